@@ -1,0 +1,107 @@
+# How the house is built: a module takes all source files of its folders, a test program all of its folder. So a new
+# file needs no line here.
+
+enable_testing()
+include(GoogleTest)
+
+add_compile_options(-Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror
+                    -fno-strict-aliasing)
+include_directories(${CMAKE_SOURCE_DIR})
+
+if(SANITIZE)
+    add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=${SANITIZE})
+endif()
+
+find_program(MOLD mold)
+if(MOLD AND CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+# The compiler cache serves all work trees of the project: it looks at file contents, not at places.
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER
+        ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+# The include rules are checked before anything is compiled.
+find_package(Python3 REQUIRED COMPONENTS Interpreter)
+add_custom_target(check_includes ALL
+                  COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/check_includes.py ${CMAKE_SOURCE_DIR}
+                  COMMENT "Checking who includes whom")
+
+set(STANDARD_HEADERS <algorithm> <array> <cstdint> <cstring> <functional> <map> <memory> <span> <string>
+                     <string_view> <vector>)
+
+function(house_sources result)
+    set(found)
+    foreach(folder ${ARGN})
+        file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+        list(APPEND found ${sources})
+    endforeach()
+    set(${result} ${found} PARENT_SCOPE)
+endfunction()
+
+# A module binds to its own names first, then to those of the modules it is linked with.
+function(house_module name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "FOLDERS;LINKS;EXTRA")
+    house_sources(sources ${arg_FOLDERS})
+    if(NOT sources)
+        return()
+    endif()
+    add_library(${name} SHARED ${sources} ${arg_EXTRA})
+    target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS})
+    target_link_options(${name} PRIVATE -Wl,-Bsymbolic)
+    add_dependencies(${name} check_includes)
+    house_link(${name} ${arg_LINKS})
+endfunction()
+
+function(house_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "FOLDERS;LINKS")
+    house_sources(sources ${arg_FOLDERS})
+    if(NOT sources)
+        return()
+    endif()
+    add_executable(${name} ${sources})
+    add_dependencies(${name} check_includes)
+    house_link(${name} ${arg_LINKS})
+endfunction()
+
+# Links what exists: a module without sources has no target yet.
+function(house_link name)
+    foreach(library ${ARGN})
+        if(TARGET ${library} OR NOT library MATCHES "^(platform|inst|menu|rsenv|panelcore)")
+            target_link_libraries(${name} PUBLIC ${library})
+        endif()
+    endforeach()
+endfunction()
+
+# Each test is a test of CTest of its own, and so a process of its own.
+function(house_tests folder)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINKS;EXTRA")
+    house_sources(sources ${folder})
+    if(NOT sources)
+        return()
+    endif()
+    string(REGEX REPLACE "^tests/" "" name ${folder})
+    string(REPLACE "/" "_" name test_${name})
+    add_executable(${name} ${sources} ${arg_EXTRA})
+    add_dependencies(${name} check_includes)
+    target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS} <gtest/gtest.h>)
+    house_link(${name} ${arg_LINKS} GTest::gtest_main)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+endfunction()
+
+function(house_benchmarks folder)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINKS")
+    house_sources(sources ${folder})
+    if(NOT sources)
+        return()
+    endif()
+    string(REPLACE "/" "_" name ${folder})
+    add_executable(${name} ${sources})
+    add_dependencies(${name} check_includes)
+    house_link(${name} ${arg_LINKS} benchmark::benchmark_main)
+endfunction()
