@@ -1,0 +1,15 @@
+// Feedback for parts of the panel that watch single keywords of the switcher's objects.
+
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+class CExtFeedbackIfc {
+public:
+    virtual ~CExtFeedbackIfc() = default;
+
+    virtual void SendMessage(std::span<const std::uint8_t> message) = 0;  // valid only during the call
+    virtual void CompleteCycle() = 0;                                     // all that was due has been sent
+    virtual void TickTrigger() = 0;
+};
