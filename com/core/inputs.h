@@ -1,0 +1,16 @@
+// The video inputs that exist, in the order in which a step goes through them.
+
+#pragma once
+
+#include "com/core/types.h"
+
+std::span<const TVideoInputNumber> inputList();  // the plain ones first, then the signals inside the M/Es
+
+// The place in the list, -1 when it isn't there. Of a plain number only the first byte counts.
+int GetInputListIndex(TVideoInputNumber number);
+
+// 0xF9 and 0xFA are no inputs, but a crosspoint may hold them.
+constexpr bool isSpecialInput(TVideoInputNumber number) { return number.input == 0xF9 || number.input == 0xFA; }
+
+// The M/E whose own output comes back as this input; 0xFF: none.
+u8 GetMeOfInput(u8 input);

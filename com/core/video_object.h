@@ -1,0 +1,74 @@
+// An object of the switcher's or the panel's model: it has a name, keeps its state in the state areas, and its state is
+// checked at the start, kept in memories and carried in files.
+
+#pragma once
+
+#include "com/core/keywords.h"
+
+class FileDriver;
+
+class CVideoObject : public CMessageTarget {
+public:
+    using CMessageTarget::CMessageTarget;
+
+    int GetRuntimeType() const override { return 15; }
+    const char* GetName() const override { return name.data(); }
+    bool SetName(const char* newName) override;  // up to 15 characters
+
+    // --- the start, in this order ---
+
+    bool Init(TCmdDestObj newAddress) override;  // finds the records in the state areas; false: one has no room
+    virtual void InitEnvironmentSettings() {}    // reads them from the settings file
+    virtual void InitApplicationSettings();      // binds the record that is part of the application's settings
+    virtual void DriveEnvirAndAppli() {}         // tells others of the settings
+
+    // Of all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.
+    int CheckStateData(char type);
+    int CheckStateDataRange(char type);  // the sound ones in percent, -1: there are none
+    void SetStateDataToDefault(char type);
+    virtual bool CheckStateDataConsistence(bool /*andInit*/) { return true; }  // between values
+
+    // --- memories and state files: the operational record, as it is ---
+
+    virtual int SaveExtra(std::span<u8> to) const;  // answers the size, 0 when there is no room
+    // Takes a stored record, which may be older and shorter: the values beyond its end become 0.
+    virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0);
+    virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers, TCmdDestObj /*source*/)
+    {
+        return RecallExtra(stored, modifiers);
+    }
+    // Checks and repairs a stored record where it lies. Bits: 1 a value was wrong, 2 defaults were set, 4 it is shorter
+    // than today's, 16 it was changed.
+    virtual unsigned CheckExtra(std::span<u8> stored, bool andInit);
+    unsigned CheckExtra(bool andInit);  // the live record: 1 or 2
+
+    virtual int RecallEnvironment(std::span<const u8> stored, unsigned version);
+    virtual void DriveEnvironment() {}
+    virtual unsigned CheckEnvironment(std::span<u8> /*stored*/, bool /*andInit*/) { return 0; }
+
+    // --- files ---
+
+    virtual int SaveEnvironmentSettings(std::FILE*) { return 0; }  // as text: 1 written, 0 none, -1 failed
+    virtual bool ApplicationFilesArchived() const { return true; }
+    virtual int SaveApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/) { return 0; }
+    virtual int LoadApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/, u8, u8) { return 0; }
+    virtual int GetApplicationFilesTitle(std::span<char>, u8 /*which*/) const { return 0; }
+    virtual FileDriver* CreateAppDataFD(const char* /*name*/ = nullptr) { return nullptr; }
+
+    // --- in operation ---
+
+    void DriveState();                           // shows the whole state
+    void SetFeedbacksForKeywordType(char type);  // all values with this letter go out as feedback
+    virtual bool VolatileState() const { return false; }
+    virtual TVideoInputNumber GetActiveFillSource() const { return {}; }
+    virtual const char* GetKeywordName(int /*kw*/) const { return ""; }
+
+protected:
+    // Of several records of its kind in the application's settings, the one of this object.
+    virtual int settingsIndex() const { return address.co - 1; }
+
+private:
+    std::array<char, 16> name{};
+};
+
+int CheckRegDbg(int level);  // shell: how much is told of stored records that are repaired

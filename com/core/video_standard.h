@@ -1,0 +1,41 @@
+// The video standards of the switcher: a raster, a rate and a way of scanning. It runs in one at a time.
+
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+enum EVideoStandard : std::uint32_t {
+    VS_AUTOMATIC = 0,
+    VS_625 = 0x01,
+    VS_525 = 0x02,
+    VS_SEGMENTED = 0x40,      // added to an interlaced standard: its segmented form
+    VS_525_ENHANCED = 0x100,  // added to 525 lines: picture in part of the vertical blanking
+};
+
+struct VideoStandard {
+    EVideoStandard code;
+    std::uint16_t pixels, lines;  // that are seen
+    std::uint8_t rate;            // in hertz: 47 stands for 47.95, 59 for 59.94
+    std::uint8_t fieldsPerFrame;
+    std::uint16_t totalPixels, totalLines;
+    std::uint16_t lineValues[5];
+    std::uint8_t timecodeFields;  // a second
+    std::string_view name;
+};
+
+std::span<const VideoStandard> VideoStandardTable();
+const VideoStandard* findVideoStandard(EVideoStandard standard);  // null: the table doesn't have it
+
+int GetIndexFromVideoStandard(EVideoStandard standard);  // -1: the table doesn't have it
+EVideoStandard GetVideoStandardFromIndex(int index);
+
+// None of the three holds for "Automatic".
+bool VideoStandardIsSD(EVideoStandard standard);
+bool VideoStandardIsHD(EVideoStandard standard);
+bool VideoStandardIsFrameBased(EVideoStandard standard);  // progressive or segmented
+
+// The other form of the standard, or the same one where there is none.
+EVideoStandard SetVideoStandardSegmentedFrame(EVideoStandard standard, bool on);
+EVideoStandard SetVideoStandardEnhanced525VBlanking(EVideoStandard standard, bool on);
