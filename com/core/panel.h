@@ -1,28 +1,33 @@
-// What the model and the network ask of the panel's keys and lamps. In this plain form nothing is attached: the panel
-// starts, connects to its mainframe and is tested without them.
+// What the model and the network ask of the panel's keys and displays. In this plain form nothing is attached: the
+// panel starts, connects to its mainframe and is tested without them.
 
 #pragma once
+
+#include "com/core/types.h"
+
+#include <string_view>
+
+int panelModel();      // the board's device type with 16 added
+bool isNorvexPanel();  // models 26, 30 and 31
 
 class PanelPort {
 public:
     virtual ~PanelPort() = default;
 
-    virtual int model() const { return 16; }  // the board's device type, with 16 added
-    virtual bool isNorvex() const { return false; }
+    // On all buttons that are assigned to this video input.
+    virtual void setInputName(TVideoInputNumber /*input*/, std::string_view /*name*/) {}
 
-    // The name on the buttons that are assigned to a video input, by the number of the input.
-    virtual void setInputName(const unsigned char* /*input, 4 bytes*/, const char* /*name*/) {}
-
-    virtual void setConnectionLamp(bool /*isTroubled*/) {}
-
-    // Around the attach to a mainframe: the panel goes dark and shows only how far it has come, then it wakes.
+    // Around the attach to a mainframe: the panel goes dark and shows only how far it has come, then it wakes up.
     virtual void clear() {}
     virtual void showProgress(const char* /*text of 16 characters*/) {}
-    virtual void prepare() {}  // reads what the panel needs from its new mainframe
+    virtual void prepare() {}  // reads what it must know of its new mainframe
     virtual void wake() {}
 
-    // The macro recorder takes a command while a macro is being recorded.
-    virtual void record(const unsigned char* /*message*/) {}
+    // There is another mainframe: its second one must be named anew.
+    virtual void renewSimulcast() {}
+
+    // The macro that is being recorded, if there is one, takes these messages.
+    virtual void record(std::span<const u8> /*messages*/) {}
 };
 
 extern PanelPort* panel;  // never null

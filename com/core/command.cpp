@@ -1,0 +1,74 @@
+#include "com/core/command.h"
+
+#include "com/core/database.h"
+#include "com/core/dispatcher.h"
+#include "com/core/error_log.h"
+#include "com/core/message_box.h"
+
+// --- composing ---------------------------------------------------------------------------------------------------
+
+void CCommandComposer::New(EArgClass newClass, TCmdDestObj newDestination, u8 kw)
+{
+    argumentClass = newClass;
+    destination = newDestination;
+    isWhole = true;
+    pos = HEADER_ROOM;
+    Append(destination);
+    Append(kw);
+}
+
+bool CCommandComposer::Append(std::span<const u8> bytes)
+{
+    asserted(pos != 0, "m_eState == ST_APPEND");
+    if (!asserted(pos != 0 && bytes.size() <= buffer.size() - pos, "FALSE"))
+        return isWhole = false;
+    if (!bytes.empty())
+        std::memcpy(buffer.data() + pos, bytes.data(), bytes.size());
+    pos += bytes.size();
+    return true;
+}
+
+bool CCommandComposer::Append(std::string_view text)
+{
+    const std::string_view sent = text.size() <= 255 ? text : "";
+    return Append(static_cast<u8>(sent.size())) &&
+           Append(std::span(reinterpret_cast<const u8*>(sent.data()), sent.size()));
+}
+
+std::span<u8> CCommandComposer::Complete()
+{
+    if (!asserted(pos != 0, "m_eState != ST_NONE") || !isWhole)
+        return {};
+    return closeMessage(std::span(buffer).first(pos), argumentClass);
+}
+
+// --- sending -----------------------------------------------------------------------------------------------------
+
+static constexpr std::uint32_t TRACE_SENT = 0x8;
+
+static void traceSent(std::span<const u8> message)
+{
+    CVideoObjectMsg msg;
+    if (takeMessage(message, msg))
+        msg.Print();
+}
+
+void CCommandSender::DoSend(SendOptions to)
+{
+    if (argumentClass != AC_READ && !CDataBase::GetInstance()->IsValidCommandTarget(destination))
+        return;
+    const std::span<const u8> message = Complete();
+    if (message.empty())
+        return;
+    if (traces(TRACE_SENT, 1))
+        traceSent(message);
+    CMsgDispatcher::GetInstance()->DispatchOutgoingMsgAlreadyFiltered(message, ROOM, to);
+}
+
+void CCommandSender::DoSendTo(EMsgBoxAddrKind kind, std::uint32_t device)
+{
+    const std::span<const u8> message = Complete();
+    CMsgBox* box = CMsgBox::GetInstance();
+    if (!message.empty() && asserted(box, "pcMsgBox != NULL"))
+        box->SendMessageTo(message, kind, device);
+}

@@ -1,0 +1,162 @@
+#include "com/core/scheduler.h"
+
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "platform/io/io.h"
+
+#include <new>
+
+static CTickScheduler* instance = nullptr;
+static std::uint32_t vTicks = 0;  // counted by the clock, whether PActivity keeps up or not
+
+static void TickForScheduler(Arg) { ++vTicks; }
+
+CTickScheduler* CTickScheduler::GetInstance(int elements)
+{
+    if (instance)
+        return instance;
+    instance = new CTickScheduler(elements);
+    CEventManager* events = CEventManager::GetInstance(EVENTS_GLOBAL);
+    if (asserted(events, "pCEventManager != NULL"))
+        events->CallByEvent(EV_TICK, {instance, &CTickScheduler::Execute});
+    sysClkUserConnect(TickForScheduler, 0);
+    return instance;
+}
+
+int CTickScheduler::DeleteInstance()
+{
+    if (!instance) {
+        SYSTEM_ERROR("Instance does not exist");
+        return ERROR;
+    }
+    if (CEventManager* events = CEventManager::GetInstance(EVENTS_GLOBAL))
+        events->DeleteFunction(EV_TICK, {instance, &CTickScheduler::Execute});
+    sysClkConnect(usrClock, 0);
+    delete std::exchange(instance, nullptr);
+    return OK;
+}
+
+CTickScheduler::CTickScheduler(int elements)
+{
+    SetDebug(0xFFFC);
+    jobs.reserve(static_cast<std::size_t>(elements));
+}
+
+std::uint32_t CTickScheduler::TickGet() const { return vTicks; }
+
+// --- jobs --------------------------------------------------------------------------------------------------------
+
+int CTickScheduler::ScheduleAfter(std::uint32_t ticks, JobHandle* handle, Callback call, Arg p1, Arg p2, Arg p3)
+{
+    return add({.started = vTicks, .ticks = ticks, .call = call, .parameters = {p1, p2, p3}}, handle);
+}
+
+int CTickScheduler::RunBlink(std::uint32_t ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1, Arg p2,
+                             Arg p3)
+{
+    const std::uint32_t started = first == AT_ONCE ? vTicks - ticks : vTicks;
+    return add({.started = started, .ticks = ticks, .isPeriodic = true, .call = call, .parameters = {p1, p2, p3}},
+               handle);
+}
+
+int CTickScheduler::add(Job job, JobHandle* handle)
+{
+    if (!asserted(static_cast<bool>(job.call), "func != NULL") || !makeRoom())
+        return ERROR;
+    job.handle = ++lastHandle;
+    jobs.push_back(job);
+    mostJobs = std::max(mostJobs, jobs.size());
+    if (handle)
+        *handle = job.handle;
+    return OK;
+}
+
+// Grows by ten jobs at a time, so that none of the usual ones costs an allocation.
+bool CTickScheduler::makeRoom()
+{
+    if (jobs.size() < jobs.capacity())
+        return true;
+    try {
+        jobs.reserve(jobs.capacity() + 10);
+        isOutOfMemory = false;
+        return true;
+    } catch (const std::bad_alloc&) {
+        ++outOfMemoryCount;
+        if (!std::exchange(isOutOfMemory, true))
+            SYSTEM_ERROR("Out Of Resources");
+        return false;
+    }
+}
+
+CTickScheduler::Job* CTickScheduler::find(JobHandle handle)
+{
+    for (Job& job : jobs)
+        if (job.handle == handle && job.state != Job::CANCELLED)
+            return &job;
+    return nullptr;
+}
+
+int CTickScheduler::StopBlink(JobHandle* handle)
+{
+    if (!asserted(handle, "jobId != NULL"))
+        return ERROR;
+    if (*handle == 0)
+        return OK;
+    Job* job = find(*handle);
+    if (!job)
+        return ERROR;
+    job->state = Job::CANCELLED;
+    *handle = 0;
+    return OK;
+}
+
+int CTickScheduler::Retrigger(JobHandle handle)
+{
+    Job* job = find(handle);
+    if (!job)
+        return ERROR;
+    job->started = vTicks;
+    return OK;
+}
+
+// Walks by position: a job may add others, which moves the list, and stop any, which only marks them.
+void CTickScheduler::Execute(Arg, Arg, Arg)
+{
+    for (std::size_t position = 0; position < jobs.size(); ++position) {
+        if (jobs[position].state == Job::CANCELLED || vTicks - jobs[position].started < jobs[position].ticks)
+            continue;
+        jobs[position].state = Job::RUNNING;
+        const Job running = jobs[position];
+        running.call(running.parameters[0], running.parameters[1], running.parameters[2]);
+
+        Job& job = jobs[position];
+        if (job.state == Job::CANCELLED || !job.isPeriodic) {
+            job.state = Job::CANCELLED;
+            continue;
+        }
+        job.state = Job::WAITING;
+        if (job.started == running.started)  // otherwise its time began anew
+            job.started += job.ticks;        // a late job keeps its phase
+    }
+    std::erase_if(jobs, [](const Job& job) { return job.state == Job::CANCELLED; });
+}
+
+bool CTickScheduler::OnShowState()
+{
+    io::printf("\n%s %s compiled %s %s\n", GetName(), "V1.0", __DATE__, __TIME__);
+    io::printf("Allocated: %d. Scheduled: %d. MaxScheduled: %d\n", static_cast<int>(jobs.capacity()),
+               static_cast<int>(jobs.size()), static_cast<int>(mostJobs));
+    io::printf("OutofResourcesCounter: %d. OutofResources : %d. deleting %d\n", outOfMemoryCount, isOutOfMemory, 0);
+    io::printf("now = %#lx. vTicks = %#lx\n", 0ul, static_cast<unsigned long>(vTicks));
+    io::printf("Job List:\nNo. %8s %8s P E T\n", "started", "ticks");
+    int number = 0;
+    for (const Job& job : jobs) {
+        io::printf("%2d. %8x %8x %1d %1d ", number++, job.started, job.ticks, job.isPeriodic, job.state);
+        io::printf("F %10s p1=%8x p2=%8x p3=%8x func=%016lx\n",
+                   job.call.target() ? job.call.target()->GetName() : "Classless",
+                   static_cast<unsigned>(job.parameters[0]), static_cast<unsigned>(job.parameters[1]),
+                   static_cast<unsigned>(job.parameters[2]), job.call.address());
+    }
+    io::printf("counted %d Elements.\n", static_cast<int>(jobs.capacity()));
+    return true;
+}

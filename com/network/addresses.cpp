@@ -1,0 +1,179 @@
+#include "com/network/addresses.h"
+
+#include "com/core/error_log.h"
+#include "com/core/message_box.h"
+#include "com/core/panel.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+#include "platform/net/net.h"
+
+unsigned char g_cMulticastTTL = 2;  // how many networks a multicast crosses
+SHELL_VARIABLE(g_cMulticastTTL);
+
+static constexpr std::uint32_t TRACE_GROUPS = 0x10;
+static CIPAddress* instance = nullptr;
+
+CIPAddress* CIPAddress::GetInstance()
+{
+    if (!instance)
+        instance = new CIPAddress;
+    return instance;
+}
+
+static std::uint32_t parseAddress(const char* text)
+{
+    const std::uint32_t address = net::inet_addr(text);
+    return address == INADDR_NONE ? 0 : address;
+}
+
+static std::uint32_t interfaceAddress()
+{
+    char text[18] = "";
+    if (ifAddrGet(sysNetworkIfcGet(), text) == OK)
+        return parseAddress(text);
+    SYSTEM_ERROR("   SYSTEM_ERROR");
+    io::printf("CIPAddress::SetMyAddress\nCan't get the own IP address.\n");
+    return 0;
+}
+
+CIPAddress::CIPAddress() : own(interfaceAddress())
+{
+    if (own == 0) {
+        SYSTEM_ERROR("   SYSTEM_ERROR");
+        io::printf("CIPAddress::CIPAddress\nMy own address is undefined\n");
+        return;
+    }
+    everybody = htonl(0xEF000000);                             // 239.0.0.0
+    panelGroup = htonl((ntohl(own) & 0xFFFFFF) | 0xEF000000);  // until the mainframe gives another one
+}
+
+void CIPAddress::SetMyMFAddress(std::uint32_t address)
+{
+    mainframe = address;
+    panel->renewSimulcast();
+}
+
+// --- remembered addresses ----------------------------------------------------------------------------------------
+
+namespace {
+
+struct AddressFile {
+    const char *kept, *working, *written;
+};
+constexpr AddressFile FILES[] = {
+    {"/flash/mymf.txt", "/ramdisk/mymf.txt", "/ramdisk/mymf.new"},
+    {"/flash/mysp.txt", "/ramdisk/mysp.txt", "/ramdisk/mysp.new"},
+};
+
+bool readAddress(const char* path, std::uint32_t& address)
+{
+    const std::unique_ptr<FILE, io::Closer> file(io::fopen(path, "r"));
+    if (!file)
+        return false;
+    char text[17] = "";
+    address = std::fscanf(file.get(), "%16s", text) == 1 ? parseAddress(text) : 0;
+    return true;
+}
+
+bool writeText(const char* path, const char* text)
+{
+    std::FILE* const file = io::fopen(path, "w");
+    if (!file)
+        return false;
+    const bool isWritten = std::fputs(text, file) >= 0;
+    return std::fclose(file) == 0 && isWritten;
+}
+
+}  // namespace
+
+void CIPAddress::ReadAddresses()
+{
+    std::uint32_t* const addresses[] = {&mainframe, &sidePanel};
+    for (const Device device : {MAINFRAME, SIDE_PANEL}) {
+        const AddressFile& file = FILES[device];
+        if (!readAddress(file.kept, *addresses[device]) && readAddress(file.working, *addresses[device]))
+            copy(file.working, file.kept);
+    }
+}
+
+void CIPAddress::WriteNewAddr(Device device, std::uint32_t address)
+{
+    const AddressFile& file = FILES[device];
+    char text[18];
+    inet_ntoa_b({address}, text);
+    if (!writeText(file.written, text) || io::replace(file.written, file.working) == ERROR ||
+        copy(file.working, file.kept) == ERROR)
+        SYSTEM_ERROR("Could not write the new address.\n");
+}
+
+// --- groups ------------------------------------------------------------------------------------------------------
+
+void CIPAddress::SetPanelMulticastAddress(std::uint32_t address)
+{
+    if (panelGroup != 0)
+        LanDelMulti(PANEL_GROUP);
+    panelGroup = address;
+    LanAddMulti(PANEL_GROUP);
+}
+
+static int socketOption(int option, const void* value, socklen_t size)
+{
+    const CMsgBox* const box = CMsgBox::GetInstance();
+    return net::setsockopt(box ? box->SocketDescriptor() : -1, IPPROTO_IP, option, value, size);
+}
+
+static int refuse()
+{
+    char name[32] = "";
+    int found = 0;
+    if (symFindByValue(statSymTbl, errno, name, &found, nullptr) == OK)
+        io::printf("\nError: %s\n", name);
+    else
+        io::printf("\nError: %d\n", errno);
+    return ERROR;
+}
+
+int CIPAddress::changeMembership(int option, Group group) const
+{
+    const ip_mreq membership{{group == EVERYBODY ? everybody : panelGroup}, {INADDR_ANY}};
+    const int result = socketOption(option, &membership, sizeof membership);
+    if (traces(TRACE_GROUPS, 3)) {
+        char address[18];
+        inet_ntoa_b(membership.imr_multiaddr, address);
+        const bool adds = option == IP_ADD_MEMBERSHIP;
+        DebugPrint("\nMulticastAddr %s=%s %s", group == EVERYBODY ? "MULTICAST" : "PANEL_MULTICAST", address,
+                   result == OK ? (adds ? "added successful " : "deleted successful")
+                                : (adds ? "add failed" : "delete error"));
+    }
+    return result;
+}
+
+int CIPAddress::LanAddMulti(Group group)
+{
+    if (socketOption(IP_MULTICAST_TTL, &g_cMulticastTTL, sizeof g_cMulticastTTL) == ERROR ||
+        changeMembership(IP_ADD_MEMBERSHIP, group) == ERROR)
+        return refuse();
+    return OK;
+}
+
+int CIPAddress::LanDelMulti(Group group) { return changeMembership(IP_DROP_MEMBERSHIP, group); }
+
+// --- state -------------------------------------------------------------------------------------------------------
+
+bool CIPAddress::OnShowState()
+{
+    const std::pair<const char*, std::uint32_t> addresses[] = {{"myAddr", own},
+                                                               {"myMFAddr", mainframe},
+                                                               {"mySPAddr", sidePanel},
+                                                               {"multicastAddr", everybody},
+                                                               {"panelMulticastAddr", panelGroup}};
+    io::printf("***CIPAdress***\n");
+    for (const auto& [name, address] : addresses) {
+        const unsigned number = ntohl(address);
+        io::printf("%-20.20s : s_fam=%04x s_port=%04x s_addr=%08x=<%d,%d,%d,%d>\n", name, AF_INET, MESSAGE_PORT, number,
+                   number >> 24, number >> 16 & 0xFF, number >> 8 & 0xFF, number & 0xFF);
+    }
+    io::printf("***************\n");
+    return true;
+}
