@@ -10,12 +10,12 @@
 namespace board {
 
 /// Power on, or the start after a reset: to be called before each kernel::run. Lays the folder out with sound defaults
-/// where something is missing. Throws std::runtime_error, with one clear line, when the board can't be started with it.
-void start(const std::string& folder);
+/// where something is missing, and writes `lines`, "key=value", into its board.ini first. Throws std::runtime_error,
+/// with one clear line, when the board can't be started so.
+void start(const std::string& folder, const std::vector<std::string>& lines = {});
 
-/// A key of board.ini, in force at once. `set` lasts until the next start, `store` also writes it down.
+/// A key of board.ini, in force at once and until the next start. Throws std::runtime_error for an unknown one.
 void set(const std::string& key, const std::string& value);
-void store(const std::string& key, const std::string& value);
 
 /// The six contacts that steer the panel from outside: bit n-1 is PGIn, 1 active.
 void contacts(int bits);
@@ -27,6 +27,9 @@ void battery(bool good);
 
 /// Plugs a folder of the machine as the USB stick; "" pulls it.
 void stick(const std::string& hostDirectory);
+
+/// Has this switch board got its logic? Without it the board is dead: no keys, no lamps.
+bool hasLogic(int switchBoard);
 
 /// A finger on the touch screen, in pixels of its 640 x 480, and a mouse: bits 0, 1 and 2 are the left, right and
 /// middle button.
@@ -65,8 +68,7 @@ struct Notification {
     int status = 0;  // of the device and the panel: their state
     int index = 0;
     int unit = 0;  // a module's type index, a power supply's unit
-    std::string description, description2;
-    std::string text;
+    std::string description{}, description2{}, text{};
 };
 
 /// All notifications since the last call, the oldest first.

@@ -1,0 +1,148 @@
+// Contacts, temperature, battery, and the boards that answer on the I2C bus.
+#include "platform/board/bus.h"
+#include "platform/board/kept.h"
+#include "platform/board/outside.h"
+#include "platform/board/parts.h"
+#include "platform/board/settings.h"
+
+#include <cstdio>
+#include <unistd.h>
+
+using board::kept;
+using board::shared;
+
+namespace {
+
+constexpr int CONTACTS = 0x3F;  // six
+std::atomic<int> closedOutputs = 0;
+
+// --- status registers ---
+
+constexpr std::uint32_t TEMPERATURE_REGISTER = 0xC2000018, BATTERY_REGISTER = 0xC200010C;
+
+struct StatusRegister : bus::Device {
+    StatusRegister(std::uint32_t address, std::int32_t board::Kept::*clearedBy, std::uint32_t bit)
+        : fault(clearedBy), goodBit(bit)
+    {
+        bus::attach(address, address + 3, this);
+    }
+    std::uint32_t read(std::uint32_t, int) override { return shared(kept().*fault) ? ~goodBit : ~0u; }
+    void write(std::uint32_t, int, std::uint32_t) override {}
+
+    std::int32_t board::Kept::*const fault;
+    const std::uint32_t goodBit;
+};
+
+StatusRegister temperatureRegister(TEMPERATURE_REGISTER, &board::Kept::isTooHot, 1u << 0);
+StatusRegister batteryRegister(BATTERY_REGISTER, &board::Kept::isBatteryLow, 1u << 23);
+
+// --- I2C ---
+
+constexpr int SENSOR = 0x90, EEPROM = 160;
+constexpr int EEPROM_SIZE = 256, MOST_BOARDS = 6;
+constexpr int DEGREES = 40;
+
+std::string eepromFile;
+std::vector<std::uint8_t> eeprom(EEPROM_SIZE* MOST_BOARDS, 0xFF);  // of all boards, one behind the other
+
+int boardsPresent()
+{
+    switch (sysDeviceTypeGet()) {
+    case 0x100:
+        return 2;
+    case 0x0A:
+    case 0x200:
+        return 3;
+    case 0x0E:
+        return 5;
+    case 0x1F:
+        return 6;
+    default:
+        return 0;
+    }
+}
+
+/// Where the bytes stand in `eeprom`; null when no board answers there.
+std::uint8_t* identity(int bus, int device, int offset, int length)
+{
+    const bool answers = device == EEPROM && bus >= 0 && bus < boardsPresent() && offset >= 0 && length >= 0 &&
+                         length <= EEPROM_SIZE && offset <= EEPROM_SIZE - length;
+    return answers ? eeprom.data() + bus * EEPROM_SIZE + offset : nullptr;
+}
+
+int saveEeprom()
+{
+    if (eepromFile.empty())
+        return OK;
+    const std::string beside = eepromFile + ".new";
+    FILE* const stream = std::fopen(beside.c_str(), "we");
+    if (!stream)
+        return ERROR;
+    const bool good = std::fwrite(eeprom.data(), 1, eeprom.size(), stream) == eeprom.size();
+    if (std::fclose(stream) || !good || std::rename(beside.c_str(), eepromFile.c_str())) {
+        unlink(beside.c_str());
+        return ERROR;
+    }
+    return OK;
+}
+
+}  // namespace
+
+void board::climateStart(const std::string& folder)
+{
+    closedOutputs = 0;
+    eepromFile = folder + "/eeprom.bin";
+    std::fill(eeprom.begin(), eeprom.end(), 0xFF);
+    if (FILE* const stream = std::fopen(eepromFile.c_str(), "re")) {
+        (void)!std::fread(eeprom.data(), 1, eeprom.size(), stream);  // what is missing was never written
+        std::fclose(stream);
+    }
+}
+
+void board::contacts(int bits) { shared(kept().contacts) = bits & CONTACTS; }
+
+int board::outputs() { return closedOutputs; }
+
+void board::temperature(int degrees, bool tooHot)
+{
+    shared(kept().degreesAbove40) = degrees - DEGREES;
+    shared(kept().isTooHot) = tooHot;
+}
+
+void board::battery(bool good) { shared(kept().isBatteryLow) = !good; }
+
+int sysGPIGet() { return shared(kept().contacts); }
+
+void sysGPOSet(int value) { closedOutputs = value & CONTACTS; }
+
+int sysBoardTemperatureTooHigh() { return shared(kept().isTooHot); }
+
+int i2cRead(int bus, int device, int offset, int length, std::uint8_t* data)
+{
+    if (device == SENSOR && bus == 0 && length >= 0) {
+        const unsigned degrees = shared(kept().degreesAbove40) + DEGREES;
+        for (int at = 0; at < length; at++)
+            data[at] = at < 4 ? std::uint8_t(degrees >> 8 * at) : 0;
+        return OK;
+    }
+    const std::uint8_t* const bytes = identity(bus, device, offset, length);
+    if (!bytes)
+        return ERROR;
+    std::copy_n(bytes, length, data);
+    return OK;
+}
+
+int i2cWrite(int bus, int device, int offset, int length, const std::uint8_t* data)
+{
+    std::uint8_t* const bytes = identity(bus, device, offset, length);
+    if (!bytes)
+        return ERROR;
+    const std::vector<std::uint8_t> before(bytes, bytes + length);
+    std::copy_n(data, length, bytes);
+    if (saveEeprom() == OK)
+        return OK;
+    std::copy(before.begin(), before.end(), bytes);
+    return ERROR;
+}
+
+void sysUSecDelay(int) {}

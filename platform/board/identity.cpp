@@ -1,0 +1,56 @@
+// Who the board is, and its switches.
+#include "platform/board/parts.h"
+
+#include "platform/board/settings.h"
+#include "platform/board/sys.h"
+
+using board::settings;
+
+namespace {
+
+std::uint32_t errorBits = 0;
+
+}  // namespace
+
+void board::identityStart()
+{
+    errorBits = 0xE000;  // objects, tasks and start are not complete
+}
+
+int sysDeviceTypeGet() { return settings().number("type") & 0xFFFF; }
+
+int sysDeviceGroupGet() { return int(settings().number("group")); }
+
+int sysRackTypeGet() { return int(settings().number("rack")); }
+
+int sysSerialNoGet() { return settings().number("serial") & 0xFFFF; }
+
+const char* sysModel()
+{
+    static std::string model;
+    model = settings().text("model");
+    return model.c_str();
+}
+
+int sysDeviceNameGet(char* buffer, int size) { return board::answer(settings().text("name"), buffer, size); }
+
+int sysDeviceNameSet(const char* name) { return name ? settings().store("name", name) : ERROR; }
+
+int sysApplicationIDGet() { return settings().number("application") & 0xFFFF; }
+
+int sysApplicationIDSet(int id) { return settings().store("application", id & 0xFFFF); }
+
+std::uint16_t sysDilSwitchGet() { return std::uint16_t(settings().number("dil")); }
+
+int sysTestSwitch() { return int(settings().number("test")); }
+
+int sysDebugLevel = 0;
+
+void sysErrorBitSet(int bit, int value)
+{
+    if (bit < 0 || bit > 31)
+        return;
+    errorBits = value ? errorBits | 1u << bit : errorBits & ~(1u << bit);
+}
+
+std::uint32_t sysErrorBitsGet() { return errorBits; }

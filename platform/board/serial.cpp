@@ -1,0 +1,423 @@
+// The serial ports. Each has one line at its other end: a device of the machine, a cable that a test holds, or nothing.
+//
+// Time on the line is kept in nanoseconds and looked at with every tick while something is under way, so that bytes
+// take the time of their baud rate on both clocks, however coarse the ticks are.
+#include "platform/board/serial.h"
+
+#include "platform/board/outside.h"
+#include "platform/board/parts.h"
+#include "platform/board/settings.h"
+#include "platform/board/sys.h"
+#include "platform/kernel/host.h"
+
+#include <algorithm>
+#include <atomic>
+#include <deque>
+#include <fcntl.h>
+#include <mutex>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/ioctl.h>
+#include <termios.h>
+#include <thread>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+constexpr int PORTS = 6;
+constexpr int BUFFER = 64;          // bytes that the port takes at a time
+constexpr int MOST_RECEIVED = 255;  // bytes in one event
+constexpr int BITS_A_BYTE = 10;     // with start and stop bit
+constexpr std::int64_t SECOND = 1'000'000'000;
+constexpr int BREAK = 0x100, PARITY_FAULT = 0x101, FRAMING_FAULT = 0x102, OVERRUN_FAULT = 0x103;  // beside the bytes
+
+/// Bytes and breaks on their way in one direction.
+class Wire {
+public:
+    void put(int symbol, int baud)
+    {
+        lastArrives = std::max(kernel::now(), lastArrives) + SECOND * BITS_A_BYTE / std::max(baud, 1);
+        symbols.push_back({symbol, lastArrives});
+    }
+
+    /// -1 when nothing has arrived.
+    int take()
+    {
+        if (symbols.empty() || symbols.front().arrives > kernel::now())
+            return -1;
+        const int symbol = symbols.front().symbol;
+        symbols.pop_front();
+        return symbol;
+    }
+
+    bool isBusy() const { return !symbols.empty(); }
+    /// The next byte may be given now and still follows the last one without a pause.
+    bool takesMore() const { return lastArrives <= kernel::now() + SECOND / sysClkRateGet(); }
+    void clear() { *this = Wire(); }
+
+private:
+    struct Item {
+        int symbol;
+        std::int64_t arrives;
+    };
+    std::deque<Item> symbols;
+    std::int64_t lastArrives = 0;
+};
+
+// --- a device of the machine ---
+
+speed_t speedOf(int baud)
+{
+    // clang-format off
+    constexpr std::pair<int, speed_t> SPEEDS[] = {
+        {300, B300}, {600, B600}, {1200, B1200}, {2400, B2400}, {4800, B4800}, {9600, B9600}, {19200, B19200},
+        {38400, B38400}, {57600, B57600}, {115200, B115200}, {230400, B230400}, {460800, B460800}, {921600, B921600},
+    };
+    // clang-format on
+    for (const auto& [rate, speed] : SPEEDS)
+        if (baud <= rate)
+            return speed;
+    return B921600;
+}
+
+/// Reads in a thread of its own and hands over what came; writes go out as the device takes them.
+class HostDevice {
+public:
+    HostDevice(const std::string& path, std::function<void(std::vector<int>)> received)
+        : device(open(path.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)), ending(eventfd(0, EFD_CLOEXEC))
+    {
+        if (device < 0) {
+            logMsg("serial port: can't open %s: %s\n", path.c_str(), std::strerror(errno));
+            return;
+        }
+        reader = kernel::hostThread([this, received = std::move(received)] { read(received); });
+    }
+
+    ~HostDevice()
+    {
+        const std::uint64_t one = 1;
+        (void)!write(ending, &one, sizeof one);
+        if (reader.joinable())
+            reader.join();
+        if (device >= 0)
+            close(device);
+        close(ending);
+    }
+
+    HostDevice(const HostDevice&) = delete;
+    HostDevice& operator=(const HostDevice&) = delete;
+
+    void configure(int baud, int parity)
+    {
+        termios mode;
+        if (device < 0 || tcgetattr(device, &mode))
+            return;  // a plain file or a pipe has no mode
+        cfmakeraw(&mode);
+        mode.c_cflag |= CLOCAL | CREAD;
+        mode.c_cflag &= ~(PARENB | PARODD | CSTOPB | CRTSCTS);
+        if (parity)
+            mode.c_cflag |= PARENB | (parity & 1 ? PARODD : 0);
+        mode.c_iflag |= PARMRK | INPCK;  // breaks and faults arrive as marks between the bytes
+        cfsetspeed(&mode, speedOf(baud));
+        tcsetattr(device, TCSANOW, &mode);
+    }
+
+    void send(int symbol)
+    {
+        if (device < 0)
+            return;
+        setBreak(symbol == BREAK);
+        const auto byte = static_cast<std::uint8_t>(symbol);
+        if (symbol != BREAK)
+            (void)!write(device, &byte, 1);  // a device that takes nothing more loses it, as a wire does
+    }
+
+    /// A break lasts until the next byte, or to the next tick.
+    void setBreak(bool on)
+    {
+        if (on != std::exchange(isBreaking, on))
+            ioctl(device, on ? TIOCSBRK : TIOCCBRK);
+    }
+
+private:
+    void read(const std::function<void(std::vector<int>)>& received)
+    {
+        pollfd waits[] = {{device, POLLIN, 0}, {ending, POLLIN, 0}};
+        std::string marked;
+        while (poll(waits, 2, -1) >= 0 && !waits[1].revents) {
+            char part[256];
+            const ssize_t count = ::read(device, part, sizeof part);
+            if (count == 0 || (count < 0 && errno != EAGAIN && errno != EINTR))
+                return;
+            if (count > 0)
+                marked.append(part, count);
+            if (auto symbols = unmark(marked); !symbols.empty())
+                received(std::move(symbols));
+        }
+    }
+
+    /// 0xFF is the mark: doubled it is itself, before 0 and a byte it is a break (0) or a fault.
+    static std::vector<int> unmark(std::string& marked)
+    {
+        std::vector<int> symbols;
+        std::size_t at = 0;
+        const auto byte = [&](std::size_t ahead) { return static_cast<std::uint8_t>(marked[at + ahead]); };
+        while (at < marked.size()) {
+            if (byte(0) != 0xFF) {
+                symbols.push_back(byte(0));
+                at++;
+                continue;
+            }
+            if (marked.size() - at < 2 || (byte(1) == 0 && marked.size() - at < 3))
+                break;  // the rest comes later
+            if (byte(1) != 0) {
+                symbols.push_back(0xFF);
+                at += 2;
+            } else {
+                symbols.push_back(byte(2) ? PARITY_FAULT : BREAK);
+                at += 3;
+            }
+        }
+        marked.erase(0, at);
+        return symbols;
+    }
+
+    const int device, ending;
+    bool isBreaking = false;
+    std::thread reader;
+};
+
+// --- a port ---
+
+class Port final : public board::Cable {
+public:
+    int number = 0;
+
+    void start();
+    void operate(const DevDrvrParam& operation);
+    void plugCable() { hasCable = true; }
+
+    void send(std::string_view bytes) override { enter(toBytes(bytes)); }
+    void sendBreak() override { enter({BREAK}); }
+    void sendError(Fault fault) override { enter({PARITY_FAULT + int(fault)}); }
+    std::string take() override;
+    bool takeBreak() override;
+
+private:
+    static std::vector<int> toBytes(std::string_view text)
+    {
+        std::vector<int> bytes;
+        for (const char character : text)
+            bytes.push_back(static_cast<std::uint8_t>(character));
+        return bytes;
+    }
+
+    void enter(std::vector<int> symbols);
+    void wake();
+    void tick();
+    void ask();
+    void deliver();
+    int event(int code, std::uint8_t* data, int length);
+
+    // Touched by tasks and at interrupt level only.
+    bool isOpen = false, isAwake = false, wantsMore = false, hasSentBreak = false;
+    int baud = 9600, parity = 0;
+    int (*callback)(DevDrvrParam*) = nullptr;
+    Wire out, in;
+    std::unique_ptr<HostDevice> device;
+
+    std::atomic<bool> hasCable = false;
+    std::mutex guard;      // of `sent`, which other threads take
+    std::deque<int> sent;  // what has reached the cable's other end
+};
+
+void Port::start()
+{
+    device.reset();
+    isOpen = isAwake = wantsMore = false;
+    callback = nullptr;
+    out.clear();
+    in.clear();
+}
+
+void Port::operate(const DevDrvrParam& operation)
+{
+    switch (operation.code) {
+    case serial::OPEN: {
+        const std::string path = board::settings().text("port" + std::to_string(number));
+        if (!isOpen && !hasCable && !path.empty()) {
+            device =
+                std::make_unique<HostDevice>(path, [this](std::vector<int> symbols) { enter(std::move(symbols)); });
+            device->configure(baud, parity);
+        }
+        isOpen = true;
+        break;
+    }
+    case serial::CLOSE:
+        isOpen = wantsMore = false;
+        device.reset();
+        break;
+    case serial::CALLBACK:
+        callback = operation.callback;
+        break;
+    case serial::BAUD_RATE:
+        baud = operation.value;
+        break;
+    case serial::PARITY:
+        parity = operation.value;
+        break;
+    case serial::SEND_AFTER_BREAK:
+        out.put(BREAK, baud);
+        [[fallthrough]];
+    case serial::SEND:
+        wantsMore = isOpen;
+        wake();
+        return;
+    default:
+        return;  // data bits, stop bits and line modes are what every line has
+    }
+    if (device)
+        device->configure(baud, parity);
+}
+
+/// At interrupt level, with every tick while something is on its way.
+void Port::wake()
+{
+    if (std::exchange(isAwake, true))
+        return;
+    kernel::interrupt([this] { tick(); });
+}
+
+void Port::tick()
+{
+    isAwake = false;
+    if (device)
+        device->setBreak(false);
+    hasSentBreak = false;
+    for (int symbol; (symbol = out.take()) >= 0;) {
+        if (device)
+            device->send(symbol);
+        hasSentBreak = symbol == BREAK;
+        const std::lock_guard lock(guard);
+        if (hasCable)
+            sent.push_back(symbol);
+    }
+    deliver();
+    ask();
+    if (!out.isBusy() && !in.isBusy() && !wantsMore && !hasSentBreak)
+        return;
+    isAwake = true;
+    kernel::interrupt([this] { tick(); }, 1);
+}
+
+/// Asks for the next bytes as soon as the last ones have left.
+void Port::ask()
+{
+    if (!wantsMore || !isOpen || !out.takesMore())
+        return;
+    std::uint8_t buffer[BUFFER];
+    DevDrvrParam request{.port = number, .code = serial::NEXT_BYTES, .data = buffer, .length = BUFFER};
+    wantsMore = false;
+    if (!callback)
+        return;
+    callback(&request);
+    const int count = std::clamp(request.length, 0, BUFFER);
+    for (int at = 0; at < count; at++)
+        out.put(buffer[at], baud);
+    wantsMore = wantsMore || (request.more && count);
+}
+
+void Port::deliver()
+{
+    std::vector<std::uint8_t> bytes;
+    const auto pass = [&] {
+        if (!bytes.empty())
+            event(serial::BYTES_RECEIVED, bytes.data(), int(bytes.size()));
+        bytes.clear();
+    };
+    for (int symbol; (symbol = in.take()) >= 0;) {
+        if (symbol < BREAK)
+            bytes.push_back(std::uint8_t(symbol));
+        if (symbol >= BREAK || bytes.size() == MOST_RECEIVED)
+            pass();
+        switch (symbol) {
+        case BREAK:
+            event(serial::BREAK_RECEIVED, nullptr, 0);
+            break;
+        case PARITY_FAULT:
+            event(serial::PARITY_ERROR, nullptr, 0);
+            break;
+        case FRAMING_FAULT:
+            event(serial::FRAMING_ERROR, nullptr, 0);
+            break;
+        case OVERRUN_FAULT:
+            event(serial::OVERRUN, nullptr, 0);
+            break;
+        }
+    }
+    pass();
+}
+
+int Port::event(int code, std::uint8_t* data, int length)
+{
+    DevDrvrParam news{.port = number, .code = code, .data = data, .length = length};
+    return isOpen && callback ? callback(&news) : 0;
+}
+
+void Port::enter(std::vector<int> symbols)
+{
+    kernel::interrupt([this, symbols = std::move(symbols)] {
+        for (const int symbol : symbols)
+            in.put(symbol, baud);
+        wake();
+    });
+}
+
+std::string Port::take()
+{
+    const std::lock_guard lock(guard);
+    std::string bytes;
+    for (; !sent.empty() && sent.front() < BREAK; sent.pop_front())
+        bytes += char(sent.front());
+    return bytes;
+}
+
+bool Port::takeBreak()
+{
+    const std::lock_guard lock(guard);
+    const bool isNext = !sent.empty() && sent.front() == BREAK;
+    if (isNext)
+        sent.pop_front();
+    return isNext;
+}
+
+Port& port(int number)
+{
+    static auto* const ports = new Port[PORTS];  // their devices may have news until the process ends
+    ports[number - 1].number = number;
+    return ports[number - 1];
+}
+
+}  // namespace
+
+void board::serialStart()
+{
+    for (int number = 1; number <= PORTS; number++)
+        port(number).start();
+}
+
+board::Cable& board::serial(int number)
+{
+    Port& plugged = port(std::clamp(number, 1, PORTS));
+    plugged.plugCable();
+    return plugged;
+}
+
+int ObjIoctl(DevDrvrParam* operation)
+{
+    if (!operation || operation->port < 1 || operation->port > PORTS)
+        return ERROR;
+    port(operation->port).operate(*operation);
+    return OK;
+}

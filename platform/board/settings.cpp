@@ -1,0 +1,273 @@
+#include "platform/board/settings.h"
+
+#include "platform/kernel/kernel.h"
+
+#include <arpa/inet.h>
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <stdexcept>
+#include <unistd.h>
+
+namespace board {
+
+namespace {
+
+enum class Kind { text, number, numbers, address, mac };
+
+struct Key {
+    const char* name;
+    Kind kind;
+    const char* otherwise;
+};
+
+// clang-format off
+constexpr Key KEYS[] = {
+    {"type",           Kind::number,  "0"},
+    {"group",          Kind::number,  "2"},
+    {"rack",           Kind::number,  "0"},
+    {"serial",         Kind::number,  "1"},
+    {"model",          Kind::text,    "panel board"},
+    {"name",           Kind::text,    ""},
+    {"application",    Kind::number,  "4410"},
+
+    {"interface",      Kind::text,    "eth0"},
+    {"mac",            Kind::mac,     "02:00:00:00:00:01"},
+    {"address",        Kind::address, "127.0.0.2"},
+    {"mask",           Kind::address, "255.0.0.0"},
+    {"gateway",        Kind::address, "0.0.0.0"},
+    {"second.mac",     Kind::mac,     ""},
+    {"second.group",   Kind::number,  "0"},
+    {"second.type",    Kind::number,  "0"},
+    {"second.address", Kind::address, "0.0.0.0"},
+    {"second.mask",    Kind::address, "0.0.0.0"},
+    {"second.gateway", Kind::address, "0.0.0.0"},
+
+    {"dil",            Kind::number,  "0"},
+    {"test",           Kind::number,  "0"},
+    {"switchboards",   Kind::numbers, ""},
+    {"partition",      Kind::text,    "/flash1"},
+    {"minimum",        Kind::number,  "0"},
+    {"touch",          Kind::numbers, ""},
+    {"date",           Kind::number,  "0"},        // seconds that the board's date is ahead
+    {"flash0.status",  Kind::number,  "0"},
+    {"flash1.status",  Kind::number,  "0"},
+    {"flash2.status",  Kind::number,  "0"},
+    {"flash0.version", Kind::numbers, ""},         // version and patch
+    {"flash1.version", Kind::numbers, ""},
+    {"flash2.version", Kind::numbers, ""},
+
+    {"contact",        Kind::text,    ""},
+    {"location",       Kind::text,    ""},
+    {"port1",          Kind::text,    ""},
+    {"port2",          Kind::text,    ""},
+    {"port3",          Kind::text,    ""},
+    {"port4",          Kind::text,    ""},
+    {"port5",          Kind::text,    ""},
+    {"port6",          Kind::text,    ""},
+    {"usb",            Kind::text,    ""},
+    {"password",       Kind::text,    ""},
+};
+// clang-format on
+
+const Key& keyOf(std::string_view name)
+{
+    for (const Key& key : KEYS)
+        if (name == key.name)
+            return key;
+    throw std::runtime_error("unknown setting \"" + std::string(name) + "\"");
+}
+
+/// Decimal or 0x; the text must hold nothing else.
+bool toNumber(std::string_view text, std::int64_t& number)
+{
+    const std::string digits(text);
+    const bool hexadecimal = digits.starts_with("0x") || digits.starts_with("0X");
+    char* end = nullptr;
+    number = std::strtoll(digits.c_str(), &end, hexadecimal ? 16 : 10);
+    return !digits.empty() && !*end;
+}
+
+std::vector<std::string> wordsOf(std::string_view text)
+{
+    std::vector<std::string> words;
+    for (std::size_t at = 0; (at = text.find_first_not_of(" \t,", at)) != text.npos;) {
+        const std::size_t end = std::min(text.find_first_of(" \t,", at), text.size());
+        words.emplace_back(text.substr(at, end - at));
+        at = end;
+    }
+    return words;
+}
+
+bool fits(Kind kind, std::string_view value)
+{
+    const std::string text(value);
+    std::int64_t number;
+    in_addr address;
+    unsigned byte[6];
+    char rest;
+    switch (kind) {
+    case Kind::text:
+        return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
+    case Kind::number:
+        return toNumber(text, number);
+    case Kind::numbers:
+        for (const std::string& word : wordsOf(text))
+            if (!toNumber(word, number))
+                return false;
+        return true;
+    case Kind::address:
+        return inet_pton(AF_INET, text.c_str(), &address) == 1;
+    case Kind::mac:
+        return text.empty() || std::sscanf(text.c_str(), "%2x:%2x:%2x:%2x:%2x:%2x%c", byte, byte + 1, byte + 2,
+                                           byte + 3, byte + 4, byte + 5, &rest) == 6;
+    }
+    return false;
+}
+
+void check(std::string_view key, std::string_view value)
+{
+    if (!fits(keyOf(key).kind, value))
+        throw std::runtime_error("setting \"" + std::string(key) + "\" can't be \"" + std::string(value) + "\"");
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    const auto first = text.find_first_not_of(" \t\r");
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
+}
+
+/// The key and the value of a line; an empty key for an empty line and a comment.
+std::pair<std::string, std::string> split(std::string_view line)
+{
+    line = trimmed(line);
+    if (line.empty() || line.front() == '#' || line.front() == ';')
+        return {};
+    const auto equals = line.find('=');
+    if (equals == line.npos)
+        throw std::runtime_error("\"" + std::string(line) + "\" is not \"key = value\"");
+    return {std::string(trimmed(line.substr(0, equals))), std::string(trimmed(line.substr(equals + 1)))};
+}
+
+}  // namespace
+
+void Settings::open(const std::string& file)
+{
+    const std::lock_guard lock(guard);
+    path = file;
+    written.clear();
+    values.clear();
+    FILE* const stream = std::fopen(file.c_str(), "re");
+    if (!stream)
+        return;
+    std::string text;
+    for (char part[4096]; const std::size_t count = std::fread(part, 1, sizeof part, stream);)
+        text.append(part, count);
+    std::fclose(stream);
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t end = std::min(text.find('\n', at), text.size());
+        written.push_back(text.substr(at, end - at));
+        at = end + 1;
+        try {
+            const auto [key, value] = split(written.back());
+            if (key.empty())
+                continue;
+            check(key, value);
+            values[key] = value;
+        } catch (const std::runtime_error& fault) {
+            throw std::runtime_error(file + ":" + std::to_string(written.size()) + ": " + fault.what());
+        }
+    }
+}
+
+std::string Settings::text(std::string_view key) const
+{
+    const std::lock_guard lock(guard);
+    const auto found = values.find(key);
+    return found != values.end() ? found->second : keyOf(key).otherwise;
+}
+
+std::int64_t Settings::number(std::string_view key) const
+{
+    std::int64_t number = 0;
+    toNumber(text(key), number);
+    return number;
+}
+
+std::vector<std::int64_t> Settings::numbers(std::string_view key) const
+{
+    std::vector<std::int64_t> numbers;
+    for (const std::string& word : wordsOf(text(key)))
+        toNumber(word, numbers.emplace_back());
+    return numbers;
+}
+
+void Settings::set(std::string_view key, std::string_view value)
+{
+    check(key, value);
+    const std::lock_guard lock(guard);
+    values.insert_or_assign(std::string(key), std::string(value));
+}
+
+int Settings::store(std::string_view key, std::string_view value)
+{
+    const std::string text(trimmed(value));
+    if (!fits(keyOf(key).kind, text))
+        return ERROR;
+    const std::lock_guard lock(guard);
+    std::vector<std::string> lines = written;
+    const std::string line = std::string(key) + " = " + text;
+    const auto same =
+        std::find_if(lines.begin(), lines.end(), [&](const auto& old) { return split(old).first == key; });
+    if (same != lines.end())
+        *same = line;
+    else
+        lines.push_back(line);
+    if (lines != written && write(lines) != OK)
+        return ERROR;
+    written = std::move(lines);
+    values.insert_or_assign(std::string(key), text);
+    return OK;
+}
+
+void Settings::enter(std::string_view line)
+{
+    const auto [key, value] = split(line);
+    check(key, value);
+    if (store(key, value) != OK)
+        throw std::runtime_error("can't write " + path + ": " + std::strerror(errno));
+}
+
+int Settings::write(const std::vector<std::string>& lines) const
+{
+    const std::string beside = path + ".new";
+    FILE* const stream = std::fopen(beside.c_str(), "we");
+    if (!stream)
+        return ERROR;
+    for (const std::string& line : lines)
+        std::fprintf(stream, "%s\n", line.c_str());
+    const bool good = !std::fflush(stream) && !std::ferror(stream) && !fdatasync(fileno(stream));
+    if (std::fclose(stream) || !good || std::rename(beside.c_str(), path.c_str())) {
+        unlink(beside.c_str());
+        return ERROR;
+    }
+    return OK;
+}
+
+Settings& settings()
+{
+    static Settings instance;
+    return instance;
+}
+
+int answer(std::string_view text, char* buffer, int size)
+{
+    if (!buffer || size < 1)
+        return ERROR;
+    const std::size_t count = std::min<std::size_t>(text.size(), size - 1);
+    std::memcpy(buffer, text.data(), count);
+    buffer[count] = 0;
+    return OK;
+}
+
+}  // namespace board

@@ -1,0 +1,47 @@
+// board.ini: what this board is and what it keeps in its settings memory. One table knows all keys; a line that it does
+// not know stops the start instead of being overlooked.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace board {
+
+class Settings {
+public:
+    /// Reads `file`, a missing one as an empty one. Throws std::runtime_error for a line that is not understood.
+    void open(const std::string& file);
+
+    /// The value in force, or the key's default.
+    std::string text(std::string_view key) const;
+    std::int64_t number(std::string_view key) const;
+    std::vector<std::int64_t> numbers(std::string_view key) const;
+
+    /// In force until the next start. Throws std::runtime_error for an unknown key or a value that does not fit it.
+    void set(std::string_view key, std::string_view value);
+    /// In force and written down. 0 or ERROR: then nothing changes.
+    int store(std::string_view key, std::string_view value);
+    int store(std::string_view key, std::int64_t value) { return store(key, std::to_string(value)); }
+
+    /// A line of the file, from outside: in force and written down. Throws std::runtime_error when that fails.
+    void enter(std::string_view line);
+
+private:
+    int write(const std::vector<std::string>& lines) const;
+
+    mutable std::mutex guard;  // never held across a kernel call
+    std::string path;
+    std::vector<std::string> written;  // the file's lines, with comments
+    std::map<std::string, std::string, std::less<>> values;
+};
+
+Settings& settings();
+
+/// Copies a text into a caller's buffer and ends it there: 0 or ERROR, when there is no room at all.
+int answer(std::string_view text, char* buffer, int size);
+
+}  // namespace board

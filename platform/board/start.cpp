@@ -1,0 +1,125 @@
+// Switches the board on: lays its folder out, and gives every part its first state.
+//
+// Nothing of an earlier start in the same process is left but what a board keeps: settings, kept memory and volumes.
+#include "platform/board/kept.h"
+#include "platform/board/outside.h"
+#include "platform/board/parts.h"
+#include "platform/board/settings.h"
+#include "platform/io/device.h"
+#include "platform/kernel/host.h"
+#include "platform/net/lan.h"
+
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+using board::settings;
+
+namespace {
+
+std::string boardFolder;
+std::vector<std::string> volumes, ramDisks;
+
+std::string folderOf(const std::string& volume) { return boardFolder + volume; }
+
+void removeRamDisks()
+{
+    while (!ramDisks.empty())
+        sysRAMDiskDelete(std::string(ramDisks.back()).c_str());
+}
+
+/// The switch boards of some panels are dead without their logic, so a new board has a file for each kind of them. A
+/// folder that is there stays as it is.
+void layOutFirmware(const fs::path& partition)
+{
+    const fs::path firmware = partition / "firmware";
+    if (fs::exists(firmware))
+        return;
+    fs::create_directories(firmware);
+    for (const int number : {820, 830, 920, 930, 940, 952}) {
+        char name[20];
+        std::snprintf(name, sizeof name, "sw%04d.001", number);
+        std::ofstream(firmware / name) << "logic " << number << '\n';
+    }
+}
+
+}  // namespace
+
+void board::aliasStart(const char* name, const std::string& path)
+{
+    io::volumeAlias(name, path.c_str());
+    volumes.push_back(name);
+}
+
+void board::volumeStart(const std::string& folder, const char* name)
+{
+    if (io::volumeAdd(name, {.folder = folder + name}) != OK)
+        throw std::runtime_error("can't make " + folder + name + ": " + std::strerror(errno));
+    volumes.push_back(name);
+}
+
+void board::start(const std::string& folder, const std::vector<std::string>& lines)
+{
+    removeRamDisks();
+    for (const std::string& volume : volumes)
+        io::volumeRemove(volume.c_str());
+    volumes.clear();
+
+    std::error_code fault;
+    fs::create_directories(folder, fault);
+    if (fault)
+        throw std::runtime_error("can't make the board's folder " + folder + ": " + fault.message());
+    boardFolder = fs::absolute(folder).lexically_normal().string();
+    while (boardFolder.ends_with('/'))
+        boardFolder.pop_back();
+
+    settings().open(boardFolder + "/board.ini");
+    for (const std::string& line : lines)
+        settings().enter(line);
+    keptOpen(boardFolder + "/kept.bin");
+
+    identityStart();
+    partitionsStart(boardFolder);
+    layOutFirmware(io::hostPath("/flash"));
+    addressesStart();
+    dateStart();
+    pointerStart();
+    serialStart();
+    stickStart();
+    climateStart(boardFolder);
+    logicStart();
+    snmpStart();
+    runningLightStart();
+}
+
+void board::set(const std::string& key, const std::string& value)
+{
+    settings().set(key, value);
+    if (key == "address")
+        kernel::interrupt([=] { net::boardAddressSet(value.c_str()); });
+    if (key == "usb")
+        stick(value);
+}
+
+int sysRAMDiskCreate(const char* name, std::uint32_t bytes, int)
+{
+    if (!name || *name != '/' || !io::nameOk(name + 1))
+        return ERROR;
+    if (sysFileExists(name) == 0)
+        return OK;
+    if (io::volumeAdd(name, {.folder = folderOf(name), .capacity = bytes, .kept = false}) != OK)
+        return ERROR;
+    ramDisks.push_back(name);
+    return OK;
+}
+
+int sysRAMDiskDelete(const char* name)
+{
+    if (!name || !std::erase(ramDisks, name))
+        return ERROR;
+    const int result = io::volumeRemove(name);
+    std::error_code ignored;
+    fs::remove_all(folderOf(name), ignored);
+    return result;
+}
