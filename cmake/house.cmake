@@ -69,6 +69,22 @@ function(house_program name)
     house_link(${name} ${arg_LINKS})
 endfunction()
 
+# The source file puts these fonts into its module.
+function(house_fonts source)
+    set(folder /usr/share/fonts/truetype/liberation)
+    foreach(font SANS=Sans-Regular SANS_BOLD=Sans-Bold MONO=Mono-Regular MONO_BOLD=Mono-Bold)
+        string(REPLACE "=" ";" font ${font})
+        list(GET font 0 name)
+        list(GET font 1 file)
+        set(path ${folder}/Liberation${file}.ttf)
+        if(NOT EXISTS ${path})
+            message(FATAL_ERROR "${path} is missing: apt-get install fonts-liberation")
+        endif()
+        set_property(SOURCE ${source} APPEND PROPERTY COMPILE_DEFINITIONS FONT_${name}="${path}")
+        set_property(SOURCE ${source} APPEND PROPERTY OBJECT_DEPENDS ${path})
+    endforeach()
+endfunction()
+
 # Links what exists: a module without sources has no target yet.
 function(house_link name)
     foreach(library ${ARGN})

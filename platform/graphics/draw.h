@@ -28,7 +28,7 @@ struct Canvas {
 struct Pen {
     Color fore = 0, back = NONE;
     bool dotted = false;   // lines: 4 pixels on, 4 off
-    bool checked = false;  // areas: fore and back by turns, pixel by pixel
+    bool checked = false;  // areas of rectangles: fore and back by turns, pixel by pixel
 };
 
 // A line or border of width w covers (w - 1) / 2 pixels before its coordinate and w / 2 behind it; width 0 draws none.

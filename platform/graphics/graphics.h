@@ -24,13 +24,16 @@ struct ugl_bitmap {
     const std::uint16_t* row(int y) const { return pixels.data() + static_cast<std::size_t>(y) * stride; }
     /// Makes a pixel transparent: copies leave it out. The first call costs a byte for each pixel.
     void clear(int x, int y);
-    bool opaque(int x, int y) const { return mask.empty() || mask[static_cast<std::size_t>(y) * stride + x]; }
+    /// To be called after writing pixels directly.
+    void changed();
+    bool opaque(int x, int y) const { return mask.empty() || maskRow(y)[x]; }
+    const std::uint8_t* maskRow(int y) const { return mask.data() + static_cast<std::size_t>(y) * stride; }
 
     int width, height;
-    int stride;                         // pixels from a row to the next
-    std::vector<std::uint16_t> pixels;  // whoever writes them directly counts `changes` up
-    std::vector<std::uint8_t> mask;     // 0 transparent; empty: all pixels are opaque
-    unsigned changes = 1;
+    int stride;  // pixels from a row to the next
+    std::vector<std::uint16_t> pixels;
+    std::vector<std::uint8_t> mask;  // 0 transparent; empty: all pixels are opaque
+    std::uint64_t version;           // equal only for equal contents
 };
 
 inline constexpr ugl_bitmap* UGL_DISPLAY = nullptr;
@@ -62,7 +65,7 @@ int uglBitmapBlt(ugl_gc* gc, ugl_bitmap* source, int left, int top, int right, i
 
 // --- pointer: drawn by the menu itself, never by the device ---
 
-/// The image belongs to the device.
+/// The image belongs to the device and has transparent pixels; its top left corner is the point it shows.
 int uglCursorImageGet(ugl_device* device, ugl_bitmap** image);
 int uglCursorOff(ugl_device* device);
 int uglCursorPositionGet(ugl_device* device, int* x, int* y);

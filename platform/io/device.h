@@ -28,7 +28,7 @@ inline constexpr int DRIVER_MISSING = 0xC0001;
 
 /// What stands behind a descriptor. Sockets and the files of a mount derive from it.
 ///
-/// A call keeps its file alive: closing it while a task waits in it is allowed, and must end that wait (`changed`).
+/// A call keeps its file alive: closing it while a task waits in it is allowed and ends that wait.
 /// What a file does not override answers -1 with a fitting errno.
 class File {
 public:
@@ -48,7 +48,8 @@ public:
     virtual bool readable() const { return true; }
     virtual bool writable() const { return true; }
 
-    /// Waits until one of these holds. False when the time is up; ticks as in semTake.
+    /// Waits until it is; ticks as in semTake. False with errno: EWOULDBLOCK when the time is up, EBADF when the
+    /// descriptor was closed meanwhile.
     bool waitReadable(int ticks);
     bool waitWritable(int ticks);
 
@@ -59,6 +60,7 @@ protected:
 private:
     friend struct Waiter;
     std::vector<struct Waiter*> waiters;
+    bool closed = false;
 };
 
 /// Gives the file the smallest free descriptor; -1 (EMFILE) when there is none.
@@ -131,7 +133,8 @@ void timeSet(time_t date);
 
 /// Sees everything that is printed to the console; an empty function ends it.
 void consoleWatch(std::function<void(std::string_view)> watcher);
-/// Typed input for the shell's task, or for one that has taken the input. Any host thread may call it.
+/// Typed input for the shell's task, or for one that has taken the input; an empty text is its end. Any host thread may
+/// call it. A board that was never fed has no console: every read finds the end at once.
 void consoleFeed(std::string_view typed);
 /// Connects the input with what is typed at the process's own terminal.
 void consoleStart();

@@ -5,8 +5,9 @@
 // and sets it, to be compared by name.
 #pragma once
 
+#include "platform/kernel/kernel.h"
+
 #include <cstdarg>
-#include <cstdint>
 #include <cstdio>
 #include <ctime>
 #include <dirent.h>
@@ -15,7 +16,6 @@
 #include <sys/stat.h>
 #include <sys/vfs.h>
 
-using Arg = std::intptr_t;
 struct gzFile_s;  // zlib's
 
 // Requests of io::ioctl beside FIONREAD.
@@ -39,6 +39,12 @@ public:
     template <class T>
     Argument(T* pointer) : value(reinterpret_cast<Arg>(pointer))
     {
+    }
+
+    template <class T>
+    T* to() const
+    {
+        return reinterpret_cast<T*>(value);
     }
 
     const Arg value;

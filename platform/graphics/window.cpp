@@ -1,0 +1,190 @@
+// A thread of the host runs the window. It takes finished pictures and sends what the mouse does as packets of the
+// hardware; no task ever waits for it.
+#include "platform/graphics/window.h"
+
+#include "platform/board/outside.h"
+#include "platform/graphics/graphics.h"
+#include "platform/graphics/screen.h"
+#include "platform/kernel/host.h"
+
+#include <SDL.h>
+#include <atomic>
+#include <future>
+
+namespace {
+
+/// Three pictures: the menu fills one, the window shows one, and the newest finished one lies between. Both sides only
+/// exchange theirs for that one, so neither waits for the other.
+class Handover {
+public:
+    void put(const ugl_bitmap& picture)
+    {
+        pictures[filled] = picture.pixels;
+        filled = between.exchange(filled | NEW, std::memory_order_acq_rel) & ~NEW;
+    }
+    /// The newest picture, null when it was taken before.
+    const std::vector<std::uint16_t>* take()
+    {
+        if (!(between.load(std::memory_order_relaxed) & NEW))
+            return nullptr;
+        shown = between.exchange(shown, std::memory_order_acq_rel) & ~NEW;
+        return &pictures[shown];
+    }
+
+private:
+    static constexpr unsigned NEW = 4;
+    std::array<std::vector<std::uint16_t>, 3> pictures;
+    std::atomic<unsigned> between = 1;
+    unsigned filled = 0, shown = 2;
+};
+
+constexpr int WIDTH = 640, HEIGHT = 480;
+
+struct Window {
+    Handover pictures;
+    std::atomic<bool> ended = false;
+    std::thread thread;
+
+    bool create(const char* title);
+    void run();
+    void serve(const SDL_Event& event);
+
+    SDL_Window* window = nullptr;
+    SDL_Renderer* renderer = nullptr;
+    SDL_Texture* texture = nullptr;
+    bool touched = false;
+    int x = 0, y = 0;
+};
+
+std::unique_ptr<Window> open;
+
+bool Window::create(const char* title)
+{
+    if (SDL_Init(SDL_INIT_VIDEO) != 0)
+        return false;
+    SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "nearest");
+    SDL_DisplayMode desktop{};
+    SDL_GetDesktopDisplayMode(0, &desktop);
+    const int scale = std::clamp(std::min(desktop.w / WIDTH, (desktop.h - 100) / HEIGHT), 1, 2);
+    window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, WIDTH * scale, HEIGHT * scale,
+                              SDL_WINDOW_RESIZABLE);
+    renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
+    texture = renderer ? SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING, WIDTH, HEIGHT)
+                       : nullptr;
+    if (!texture)
+        return false;
+    SDL_RenderSetLogicalSize(renderer, WIDTH, HEIGHT);
+    SDL_RenderSetIntegerScale(renderer, SDL_TRUE);
+    return true;
+}
+
+void Window::run()
+{
+    while (!ended) {
+        SDL_Event event;
+        bool redraw = false;
+        for (bool any = SDL_WaitEventTimeout(&event, 10); any; any = SDL_PollEvent(&event)) {
+            serve(event);
+            redraw |= event.type == SDL_WINDOWEVENT;
+        }
+        if (const auto* picture = pictures.take()) {
+            SDL_UpdateTexture(texture, nullptr, picture->data(), WIDTH * 2);
+            redraw = true;
+        }
+        if (redraw) {
+            SDL_RenderClear(renderer);
+            SDL_RenderCopy(renderer, texture, nullptr, nullptr);
+            SDL_RenderPresent(renderer);
+        }
+    }
+}
+
+void Window::serve(const SDL_Event& event)
+{
+    const auto place = [&](int column, int line) {
+        x = std::clamp(column, 0, WIDTH - 1);
+        y = std::clamp(line, 0, HEIGHT - 1);
+    };
+    if (event.type == SDL_QUIT) {
+        ended = true;
+        kernel::stop(0);
+    } else if (event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_LEFT) {
+        place(event.button.x, event.button.y);
+        touched = true;
+        board::touch(x, y, true);
+    } else if (event.type == SDL_MOUSEMOTION && touched) {
+        place(event.motion.x, event.motion.y);
+        board::touch(x, y, true);
+    } else if (event.type == SDL_MOUSEBUTTONUP && event.button.button == SDL_BUTTON_LEFT && touched) {
+        touched = false;
+        board::touch(x, y, false);
+    } else if (event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_RIGHT) {
+        screen::rightClick();
+    }
+}
+
+int touchX = 0, touchY = 0;
+
+}  // namespace
+
+namespace screen {
+
+bool open(const char* title)
+{
+    close();
+    auto window = std::make_unique<Window>();
+    std::promise<bool> created;
+    window->thread = kernel::hostThread([self = window.get(), name = std::string(title), &created] {
+        const bool ready = self->create(name.c_str());
+        created.set_value(ready);
+        if (ready)
+            self->run();
+        SDL_Quit();
+    });
+    if (!created.get_future().get()) {
+        window->thread.join();
+        return false;
+    }
+    ::open = std::move(window);
+    return true;
+}
+
+void close()
+{
+    if (!::open)
+        return;
+    ::open->ended = true;
+    ::open->thread.join();
+    ::open.reset();
+}
+
+void present(const ugl_bitmap& picture)
+{
+    if (::open)
+        ::open->pictures.put(picture);
+}
+
+void touch(int x, int y)
+{
+    touchX = x;
+    touchY = y;
+    board::touch(x, y, true);
+}
+
+void lift() { board::touch(touchX, touchY, false); }
+
+void rightClick()
+{
+    board::mouse(0, 0, 2);
+    board::mouse(0, 0, 0);
+}
+
+void tap(int x, int y)
+{
+    touch(x, y);
+    taskDelay(4);
+    lift();
+    taskDelay(10);
+}
+
+}  // namespace screen
