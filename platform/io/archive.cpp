@@ -67,7 +67,7 @@ std::string safeName(const Header& header)
 
 class Archive {
 public:
-    Archive(int from, std::string folder) : fd(from), into(std::move(folder)) {}
+    Archive(FILE* from, std::string folder) : archive(from), into(std::move(folder)) {}
 
     int extract(bool verbose)
     {
@@ -85,23 +85,13 @@ public:
             if (!member(header, size))
                 result = -1;
             if (broken)
-                return -1;
+                return fail(EINVAL);
         }
         return fail(EINVAL);  // it ends without its two blocks of zeros
     }
 
 private:
-    bool readBlock(void* to)
-    {
-        int have = 0;
-        while (have < BLOCK) {
-            const int count = io::read(fd, static_cast<char*>(to) + have, BLOCK - have);
-            if (count <= 0)
-                return false;
-            have += count;
-        }
-        return true;
-    }
+    bool readBlock(void* to) { return std::fread(to, BLOCK, 1, archive) == 1; }
 
     bool member(const Header& header, std::int64_t size)
     {
@@ -111,16 +101,15 @@ private:
             return topItself || (!name.empty() && makeDirectories(name + '/'));
         const bool plain = (header.type == '0' || header.type == 0) && !name.empty() && makeDirectories(name);
         const std::string path = into + '/' + name;
-        Descriptor to(plain ? io::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC) : -1);
-        bool good = to != -1;
+        std::unique_ptr<FILE, Closer> to(plain ? io::fopen(path.c_str(), "w") : nullptr);
+        bool good = to != nullptr;
         char block[BLOCK];
         for (std::int64_t left = size; left > 0; left -= BLOCK) {
             if (!readBlock(block))
-                return broken = true, fail(EINVAL), false;
-            const int count = int(std::min<std::int64_t>(left, BLOCK));
-            good = good && io::write(to, block, count) == count;
+                return broken = true, false;
+            good = good && std::fwrite(block, std::min<std::int64_t>(left, BLOCK), 1, to.get()) == 1;
         }
-        return to.close() == 0 && good;
+        return to && std::fclose(to.release()) == 0 && good;
     }
 
     /// Makes all directories in front of the last slash.
@@ -133,7 +122,7 @@ private:
         return true;
     }
 
-    const int fd;
+    FILE* const archive;
     const std::string into;
     bool broken = false;
 };
@@ -144,8 +133,8 @@ private:
 int tarExtract(const char* archive, int, int verbose, const char* into)
 {
     const io::Outcome outcome;
-    const io::Descriptor from(io::open(archive, O_RDONLY));
-    if (from == -1)
+    const std::unique_ptr<FILE, io::Closer> from(io::fopen(archive, "r"));
+    if (!from)
         return -1;
-    return outcome(io::Archive(from, into ? into : io::board().directory).extract(verbose != 0));
+    return outcome(io::Archive(from.get(), into ? into : io::board().directory).extract(verbose != 0));
 }

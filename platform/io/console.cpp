@@ -21,11 +21,20 @@ public:
 
     void print(std::string_view text)
     {
+        waiting.erase(0, send(waiting));
         if (waiting.empty())
             text.remove_prefix(send(text));
-        waiting += text.substr(0, ROOM - std::min(ROOM, waiting.size()));
+        waiting += text.substr(0, ROOM - waiting.size());
         if (!waiting.empty())
             tryAgain();
+    }
+
+    /// The process ends: the terminal gets a last second for what it has not taken yet.
+    void finish()
+    {
+        pollfd ready{host, POLLOUT, 0};
+        while (!waiting.empty() && poll(&ready, 1, 1000) == 1)
+            waiting.erase(0, send(waiting));
     }
 
 private:
@@ -172,6 +181,14 @@ void log(std::string_view text)
     va_end(again);
     return length;
 }
+
+const struct Farewell {
+    ~Farewell()
+    {
+        console().output.finish();
+        console().errors.finish();
+    }
+} farewell;
 
 /// The kernel prints through the console from the moment the module is loaded.
 [[maybe_unused]] const int served = (kernel::serve({printTo, log, [](const char* path) { return hostPath(path); }}), 0);

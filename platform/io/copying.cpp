@@ -8,43 +8,12 @@
 namespace io {
 namespace {
 
-/// A file that is written beside its target and gone again unless it has taken the target's place.
-class Draft {
-public:
-    explicit Draft(const std::string& of) : target(of), name(of + ".copy")
-    {
-        while (!inUse().insert(name).second)
-            name += '+';
-    }
-    Draft(const Draft&) = delete;
-    ~Draft()
-    {
-        const TaskKeep untilRemoved;
-        const int before = errno;
-        if (!placed)
-            io::unlink(name.c_str());
-        inUse().erase(name);
-        errno = before;
-    }
-
-    const char* path() const { return name.c_str(); }
-    int place()
-    {
-        placed = replace(name.c_str(), target.c_str()) == 0;
-        return placed ? 0 : -1;
-    }
-
-private:
-    static std::set<std::string>& inUse()
-    {
-        static std::set<std::string> names;
-        return names;
-    }
-
-    const std::string target;
-    std::string name;
-    bool placed = false;
-};
+/// Two copies to the same target at a time get a name each.
+std::set<std::string>& drafts()
+{
+    static std::set<std::string> names;
+    return names;
+}
 
 /// An object applies at its close what it was given, so a copy that broke off must be called off first.
 int copyToObject(int from, const char* target)
@@ -122,6 +91,28 @@ int listInto(int fd, const std::string& path, bool recursive)
 }
 
 }  // namespace
+
+Draft::Draft(const char* of) : target(of), name(target + ".new")
+{
+    while (!drafts().insert(name).second)
+        name += '+';
+}
+
+Draft::~Draft()
+{
+    const TaskKeep untilRemoved;
+    const int before = errno;
+    if (!placed)
+        io::unlink(name.c_str());
+    drafts().erase(name);
+    errno = before;
+}
+
+int Draft::place()
+{
+    placed = replace(name.c_str(), target.c_str()) == 0;
+    return placed ? 0 : -1;
+}
 
 int copyStream(int from, int to)
 {

@@ -101,7 +101,7 @@ public:
 bool sameName(std::string_view a, std::string_view b);
 
 struct VolumeTraits {
-    std::string folder;         // on the machine; made when it is missing
+    std::string folder{};       // on the machine; made when it is missing
     std::int64_t capacity = 0;  // bytes; 0: what the machine has
     bool kept = true;           // false: a RAM disk, empty when it is added
     bool writeProtected = false;

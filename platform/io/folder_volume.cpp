@@ -135,7 +135,7 @@ public:
     {
         if (disk->gone)
             return fail(ENXIO);
-        const std::int64_t growth = std::max<std::int64_t>(0, place() + count - size());
+        const std::int64_t growth = disk->traits.capacity ? std::max<std::int64_t>(0, place() + count - size()) : 0;
         const std::int64_t missing = growth - disk->fitting(growth);
         if (missing >= count && count > 0)
             return fail(ENOSPC);

@@ -76,6 +76,24 @@ int rename(const char* from, const char* to);
 /// Puts a file that was written beside its target in the target's place, in one step.
 int replace(const char* written, const char* target);
 
+/// A file that is written beside its target: write and close path(), then place() it. Otherwise it is gone again, and
+/// the target is as it was.
+class Draft {
+public:
+    explicit Draft(const char* target);
+    Draft(const Draft&) = delete;
+    Draft& operator=(const Draft&) = delete;
+    ~Draft();
+
+    const char* path() const { return name.c_str(); }
+    int place();
+
+private:
+    const std::string target;
+    std::string name;
+    bool placed = false;
+};
+
 // --- directories ---
 
 /// One level; 0 when the directory is there afterwards, also when it was before.
