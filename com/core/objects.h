@@ -23,8 +23,8 @@ public:
 
     static CObject* GetFirstObject() { return s_pcFirstObject; }  // the oldest
     static CObject* GetLastObject() { return s_pcLastObject; }
-    CObject* GetNextObject() const { return next; }
-    CObject* GetPreviousObject() const { return previous; }
+    CObject* GetNextObject() const { return nextObject; }
+    CObject* GetPreviousObject() const { return previousObject; }
 
     virtual int GetStatus() const { return 0; }  // not 0: the object misses what it needs
     virtual bool IsReady() const { return true; }
@@ -53,7 +53,7 @@ public:
 private:
     static CObject *s_pcFirstObject, *s_pcLastObject;
 
-    CObject *previous = nullptr, *next = nullptr;
+    CObject *previousObject = nullptr, *nextObject = nullptr;
     std::uint32_t debugMask = 0xFFFC, debugLevel = 0;
 };
 
@@ -61,7 +61,7 @@ private:
 class CDataBaseEntry : public CObject {
 public:
     int GetRuntimeType() const override { return 3; }
-    virtual void SetApplication(unsigned newApplication) { application = newApplication; }
+    virtual void SetApplication(unsigned newApplication) { applicationNumber = newApplication; }
     virtual bool Init(TCmdDestObj newAddress)  // all objects exist
     {
         address = newAddress;
@@ -69,16 +69,16 @@ public:
     }
 
     TCmdDestObj GetCmdDestObj() const { return address; }
-    unsigned GetApplication() const { return application; }
-    int GetDBIndex() const { return dbIndex; }  // -1: not registered
-    void SetDBIndex(int index) { dbIndex = index; }
+    unsigned GetApplication() const { return applicationNumber; }
+    int GetDBIndex() const { return databaseIndex; }  // -1: not registered
+    void SetDBIndex(int index) { databaseIndex = index; }
 
 protected:
     TCmdDestObj address;
 
 private:
-    unsigned application = 0;
-    int dbIndex = -1;
+    unsigned applicationNumber = 0;
+    int databaseIndex = -1;
 };
 
 void refuseConversion(const std::type_info& wanted);

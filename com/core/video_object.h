@@ -5,7 +5,7 @@
 
 #include "com/core/keywords.h"
 
-class FileDriver;
+class CFileDriver;
 
 class CVideoObject : public CMessageTarget {
 public:
@@ -53,7 +53,7 @@ public:
     virtual int SaveApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/) { return 0; }
     virtual int LoadApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/, u8, u8) { return 0; }
     virtual int GetApplicationFilesTitle(std::span<char>, u8 /*which*/) const { return 0; }
-    virtual FileDriver* CreateAppDataFD(const char* /*name*/ = nullptr) { return nullptr; }
+    virtual CFileDriver* CreateAppDataFD(const char* /*name*/ = nullptr) { return nullptr; }
 
     // --- in operation ---
 

@@ -1,0 +1,252 @@
+#include "com/core/database.h"
+
+#include "com/core/error_log.h"
+#include "com/core/video_object.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+// --- the one database --------------------------------------------------------------------------------------------
+
+static CDataBase* instance = nullptr;
+
+CDataBase* CDataBase::GetInstance()
+{
+    if (instance == nullptr)
+        instance = new CDataBase;
+    asserted(instance != nullptr, "m_pTheInstance != NULL");
+    return instance;
+}
+
+void CDataBase::DeleteInstance()
+{
+    delete instance;
+    instance = nullptr;
+}
+
+CDataBase::CDataBase() { entries.reserve(E_MAX_VID_OBJECTS); }  // so that an entry stays where it is
+
+CDataBase::~CDataBase()
+{
+    for (const SDataBaseEntry& entry : entries)
+        delete entry.entry.operator->();
+}
+
+// --- the start ---------------------------------------------------------------------------------------------------
+
+int CDataBase::Register(TCmdDestObj address, const char* name, CDataBaseEntry* entry, unsigned application,
+                        unsigned attribute)
+{
+    if (entry == nullptr) {
+        SYSTEM_ERROR("pointer equal NULL");
+        return -1;
+    }
+    if (entries.size() >= E_MAX_VID_OBJECTS) {
+        SYSTEM_ERROR("array too small");
+        return -1;
+    }
+    const int index = static_cast<int>(entries.size());
+    entries.push_back({index, address, entry, entry->GetRuntimeType(), application, attribute});
+    entry->SetName(name);
+    entry->SetApplication(application);
+    entry->SetDBIndex(index);
+    return index;
+}
+
+void CDataBase::EndRegister()
+{
+    table = {};
+    for (const SDataBaseEntry& entry : entries) {
+        auto& row = table[entry.address.cd];
+        row.resize(std::max<std::size_t>(row.size(), entry.address.co + 1u));
+        row[entry.address.co] = &entry;
+    }
+}
+
+// The start record names the object that is being initialised, for the report after a start that came to a stop.
+static void noteInStartRecord(const char* name)
+{
+    std::snprintf(pBufferedSRAMStart + 48, 40, "%s->Init", name);
+    pBufferedSRAMStart[88] = '\0';
+}
+
+bool CDataBase::InitAllObjects()
+{
+    bool result = true;
+    for (const SDataBaseEntry& entry : entries) {
+        if (sysDebugLevel > 2) {
+            DebugPrint("STRC-%s->Init\n", entry.entry->GetName());
+            taskDelay(30);
+        }
+        noteInStartRecord(entry.entry->GetName());
+        result &= entry.entry->Init(entry.address);
+    }
+    return result;
+}
+
+// --- finding objects ---------------------------------------------------------------------------------------------
+
+PDataBaseEntry CDataBase::GetEntry(TCmdDestObj address) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    if (entry == nullptr && traces(0x8, 3))
+        DebugPrint("Database::GetEntry Cd=0x%x Co=0x%x not found !!!\n", address.cd, address.co);
+    return entry != nullptr ? entry->entry : nullptr;
+}
+
+PDataBaseEntry CDataBase::GetEntryCdCo(TCmdDestObj address) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    if (entry != nullptr)
+        return entry->entry;
+    io::printf("\nDBEntry CD:%02x CO:%02x not found in database (maxPos:%d).", address.cd, address.co,
+               static_cast<int>(entries.size()));
+    asserted(false, "FALSE");
+    return nullptr;
+}
+
+PDataBaseEntry CDataBase::GetEntryWithApplicationMask(TCmdDestObj address, unsigned application) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    return entry != nullptr && entry->application == application ? entry->entry : nullptr;
+}
+
+PMessageTarget CDataBase::GetEntryMsgTarget(TCmdDestObj address) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    return entry != nullptr && (entry->runtimeType & 7) == 7 ? static_cast<CMessageTarget*>(entry->entry.operator->())
+                                                             : nullptr;
+}
+
+PVideoObject CDataBase::GetEntryVideoObject(TCmdDestObj address) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    return entry != nullptr && (entry->runtimeType & 15) == 15 ? static_cast<CVideoObject*>(entry->entry.operator->())
+                                                               : nullptr;
+}
+
+PDataBaseEntry CDataBase::GetEntryWithIndex(int index) const
+{
+    return index >= 0 && index < std::ssize(entries) ? entries[index].entry : nullptr;
+}
+
+// --- applications ------------------------------------------------------------------------------------------------
+
+void CDataBase::assign(SDataBaseEntry& entry, unsigned application)
+{
+    entry.application = application;
+    entry.entry->SetApplication(application);
+}
+
+unsigned CDataBase::GetApplication(TCmdDestObj address) const
+{
+    return GetEntryCdCo(address) ? find(address)->application : ALL_APPLICATIONS;
+}
+
+bool CDataBase::SetApplication(TCmdDestObj address, unsigned application)
+{
+    constexpr u8 ALL = 0xFF;
+    if (address.cd == ALL && address.co != ALL) {
+        SYSTEM_ERROR("   SYSTEM_ERROR");
+        return false;
+    }
+    const bool isSingle = address.co != ALL && address.cd > CD_ME3;  // the objects of an M/E stay together
+    if (isSingle && (find(address) == nullptr || find(address)->application == ALL_APPLICATIONS))
+        return false;
+    for (SDataBaseEntry& entry : entries)
+        if (entry.application != ALL_APPLICATIONS && (address.cd == ALL || entry.address.cd == address.cd) &&
+            (!isSingle || &entry == find(address)))
+            assign(entry, application);
+    return true;
+}
+
+bool CDataBase::SetApplication()
+{
+    io::printf("CDataBase::SetApplication() : driving all objects\n");
+    for (SDataBaseEntry& entry : entries) {
+        if (entry.application == ALL_APPLICATIONS)
+            continue;
+        assign(entry, entry.application);
+        if (entry.runtimeType == 15)
+            static_cast<CVideoObject*>(entry.entry.operator->())->InitApplicationSettings();
+    }
+    return true;
+}
+
+void CDataBase::SetThisApplicationToDefault(unsigned application)
+{
+    if (!asserted(application != ALL_APPLICATIONS, "FALSE"))
+        return;
+    for (SDataBaseEntry& entry : entries)
+        if (entry.application == application)
+            assign(entry, 0);
+}
+
+bool CDataBase::HasVideoObjectInAppli(TCmdDestObj address, unsigned application) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    return entry != nullptr && entry->isOf(application);
+}
+
+bool CDataBase::IsValidCommandTarget(TCmdDestObj address) const
+{
+    const SDataBaseEntry* const entry = find(address);
+    return entry == nullptr || entry->isOf(currentApplication);
+}
+
+bool CDataBase::BelongToSameAppli(TCmdDestObj one, TCmdDestObj other) const
+{
+    const SDataBaseEntry *const first = find(one), *const second = find(other);
+    return first == nullptr || second == nullptr || first->isOf(second->application) ||
+           second->application == ALL_APPLICATIONS;
+}
+
+void CDataBase::FeedbackAppliTable()
+{
+    constexpr int APPLICATION_TABLE = 17;
+    if (CMessageTarget* const control = GetEntryMsgTarget({CD_MAINFRAME, 2}))
+        control->feedbackBits.Set(APPLICATION_TABLE);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+static const char RULE[] = "--------------------------------------------------------------------------------\n";
+
+static void printTitle(const char* title)
+{
+    io::printf("%s                        %s\n%s"
+               "No   CD  CO  TYPE  APP  ATT0  ATT1  ATT2  ATT3  ATT4   Ptr      Name        \n",
+               RULE, title, RULE);
+}
+
+static void print(int number, const CDataBase::SDataBaseEntry& entry)
+{
+    io::printf("%3i. %2x  %2x  %4x%5i %5i %5i %5i %5i %5i  %8p  %s\n", number, entry.address.cd, entry.address.co,
+               entry.runtimeType, entry.application, entry.attribute, 0, 0, 0, 0,
+               static_cast<const void*>(entry.entry.operator->()), entry.entry->GetName());
+}
+
+void CDataBase::PrintDataBaseContents() const
+{
+    io::printf("\n");
+    printTitle("DataBase Contents");
+    for (const SDataBaseEntry& entry : entries)
+        print(entry.index, entry);
+
+    printTitle("DataBase Contents Sorted");
+    int number = 0;
+    for (const auto& row : table)
+        for (const SDataBaseEntry* const entry : row)
+            if (entry != nullptr)
+                print(number++, *entry);
+    io::printf("%scurrentAppNo=%d\n%s", RULE, static_cast<int>(currentApplication), RULE);
+}
+
+bool CDataBase::OnShowMenu() { return OnShowState(); }
+
+bool CDataBase::OnShowState()
+{
+    PrintDataBaseContents();
+    return true;
+}
