@@ -46,6 +46,9 @@ public:
     ~HostWork();
     HostWork(const HostWork&) = delete;
     HostWork& operator=(const HostWork&) = delete;
+
+private:
+    bool away;
 };
 
 // For host calls that take time but end by themselves: in real time other tasks run meanwhile. `call` touches nothing

@@ -11,6 +11,8 @@
 
 #include "platform/kernel/kernel.h"
 
+#include <string_view>
+
 namespace kernel {
 
 enum class Kind : unsigned char { Nothing, Number, Text, Variable };
@@ -52,6 +54,7 @@ private:
     void enter();
 };
 
+const Symbol* findSymbol(std::string_view name);  // the newest
 int spawnFromShell(FUNCPTR entry, Caller caller, const Arg* arguments);
 
 }  // namespace kernel

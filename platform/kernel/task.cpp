@@ -1,0 +1,172 @@
+#include "platform/kernel/processor.h"
+
+#include <cstring>
+
+using kernel::fail;
+using kernel::Order;
+using kernel::processor;
+using kernel::Processor;
+using kernel::Task;
+using kernel::Wait;
+
+int kernel::spawn(const char* name, int priority, int stackSize, FUNCPTR entry, Caller caller, const Arg* arguments)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    if (!entry || priority < 0 || priority > 255 || cpu.stopping)
+        return fail(EINVAL);
+    auto task = std::make_unique<Task>();
+    task->name = name ? name : "";
+    task->priority = priority;
+    task->stackSize = std::max(stackSize, 0);
+    task->entry = entry;
+    task->caller = caller;
+    std::copy_n(arguments, mostArguments, task->arguments.begin());
+    return cpu.spawn(std::move(task));
+}
+
+int taskDelay(int ticks)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    cpu.beforeWaiting(WAIT_FOREVER);
+    if (ticks > 0)
+        cpu.wait(Wait::Delay, nullptr, nullptr, ticks);
+    else
+        cpu.giveTurn();
+    return OK;
+}
+
+int taskIdVerify(int task) { return processor().find(task) ? OK : ERROR; }
+
+int taskNameToId(const char* name)
+{
+    Processor& cpu = processor();
+    for (const auto& [id, task] : cpu.tasks)
+        if (name && task->name == name && task->host == cpu.currentHost() && task->wait != Wait::Dead)
+            return id;
+    return fail(KERNEL_NO_OBJECT);
+}
+
+const char* taskName(int task)
+{
+    const Task* const found = processor().find(task);
+    return found ? found->name.c_str() : "";
+}
+
+int taskPrioritySet(int task, int priority)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    Task* const found = cpu.find(task);
+    if (!found)
+        return ERROR;
+    if (priority < 0 || priority > 255)
+        return fail(EINVAL);
+    found->priority = priority;
+    cpu.renew(*found);
+    cpu.afterWaking();
+    return OK;
+}
+
+int taskPriorityGet(int task, int* priority)
+{
+    const Task* const found = processor().find(task);
+    if (!found)
+        return ERROR;
+    *priority = found->priority;
+    return OK;
+}
+
+int taskDelete(int task)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    Task* target = cpu.find(task);
+    if (!target)
+        return ERROR;
+    if (target == &cpu.self()) {
+        cpu.obey(Order::End);
+        return OK;
+    }
+    cpu.beforeWaiting(WAIT_FOREVER);
+    target = cpu.find(task);  // it may have ended meanwhile
+    if (!target)
+        return OK;
+    cpu.command(*target, Order::End);
+    cpu.self().lendsTo = target;
+    cpu.wait(Wait::End, target, &target->heirs, WAIT_FOREVER);
+    return OK;
+}
+
+int taskRestart(int task)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    Task* const target = cpu.find(task);
+    if (!target)
+        return ERROR;
+    if (target == &cpu.self()) {
+        cpu.obey(Order::Restart);
+        return OK;
+    }
+    cpu.command(*target, Order::Restart);
+    cpu.afterWaking();
+    return OK;
+}
+
+int taskSuspend(int task)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    Task* const target = cpu.find(task);
+    if (!target)
+        return ERROR;
+    if (target == &cpu.self())
+        cpu.beforeWaiting(WAIT_FOREVER);
+    cpu.suspend(*target);
+    return OK;
+}
+
+int taskResume(int task)
+{
+    Processor& cpu = processor();
+    if (cpu.level > 0)
+        return fail(KERNEL_AT_INTERRUPT);
+    Task* const target = cpu.find(task);
+    if (!target)
+        return ERROR;
+    cpu.resume(*target);
+    return OK;
+}
+
+TaskKeep::TaskKeep() { ++processor().self().keeps; }
+TaskKeep::~TaskKeep() { --processor().self().keeps; }
+
+int taskHostGet() { return processor().currentHost(); }
+void taskHostSet(int host) { processor().currentHost() = host; }
+
+void taskLock() { ++processor().self().taskLocks; }
+
+void taskUnlock()
+{
+    Processor& cpu = processor();
+    if (cpu.self().taskLocks > 0 && --cpu.self().taskLocks == 0)
+        cpu.afterWaking();
+}
+
+int intLock() { return processor().self().intLocks++; }
+
+void intUnlock(int key)
+{
+    Processor& cpu = processor();
+    cpu.self().intLocks = key;
+    if (key == 0)
+        cpu.afterWaking();
+}
