@@ -1,0 +1,189 @@
+// The event loop of a menu and what it serves: the queue of events, the windows on the screen, the devices.
+//
+// One pass of the loop serves the events that stand in the queue, paints what is damaged, polls all devices and waits a
+// little. A running dialog makes such passes inside the handler that opened it. Everything runs in one task.
+#pragma once
+
+#include "platform/toolkit/window.h"
+
+#include <deque>
+
+struct ugl_event_q;
+class ZafScreenDisplay;
+
+// --- devices ---
+
+/// Polled in every pass, whatever its state. Belongs to whoever made it.
+class ZafDevice {
+public:
+    ZafDevice(int type, ZafEventType state) : m_type(type), m_state(state) {}
+    ZafDevice(const ZafDevice&) = delete;
+    ZafDevice& operator=(const ZafDevice&) = delete;
+    virtual ~ZafDevice();
+
+    virtual ZafDevice* Find(int numberID);
+    virtual ZafDevice* Find(const char* stringID);
+    virtual int ClassID() const;
+    virtual const char* ClassName() const;
+    virtual bool IsA(int classID) const;
+    virtual bool IsA(const char* className) const;
+    /// D_ON and D_OFF switch it, D_STATE asks; answers the state.
+    virtual ZafEventType Event(const ZafEventStruct& event);
+    virtual void Poll() = 0;
+    virtual ZafEventType SetDeviceState(ZafEventType state) { return m_state = state; }
+
+    ZafEventType DeviceState() const { return m_state; }
+    int DeviceType() const { return m_type; }
+    void SetStringID(const char* id) { m_stringID = id ? id : ""; }
+    const char* StringID() const { return m_stringID.c_str(); }
+
+private:
+    int m_type;
+    ZafEventType m_state;
+    std::string m_stringID;
+};
+
+/// Posts its message to its target at every interval, at most one waiting in the queue. Ends with its target.
+class ZafTimer : public ZafDevice {
+public:
+    ZafTimer(ZafEventType state, int ms);
+
+    void SetTarget(ZafWindowObject* target) { m_target = target; }
+    void SetMessage(long message) { m_message = message; }
+    /// Counts from now on.
+    void SetInterval(int ms);
+
+    void Poll() override;
+    ZafEventType SetDeviceState(ZafEventType state) override;
+
+private:
+    ZafReference<> m_target;
+    long m_message = 0;
+    int m_interval;       // ticks
+    std::uint32_t m_due;  // tick of the next message
+    std::uint64_t m_posted = 0;
+};
+
+// --- events ---
+
+class ZafEventManager {
+public:
+    ZafEventManager();
+    ~ZafEventManager();
+
+    /// Polled from the next pass on; may be called in a poll.
+    void Add(ZafDevice* device);
+    void Subtract(ZafDevice* device);
+    /// Null if none.
+    ZafDevice* Device(const char* stringID);
+
+    /// Copies the event to the end of the queue; no other placement than 2 is used. In the menu's task only. When the
+    /// target is gone before its turn, a positive code goes to the parent it had, a negative one is dropped.
+    void Put(const ZafEventStruct& event, int placement = 2);
+    /// Sees every event that is taken from the queue, before it is dispatched.
+    void SetSpy(void (*spy)(const ZafEventStruct&)) { m_spy = spy; }
+
+private:
+    friend class ZafTimer;
+    friend class ZafWindowManager;
+
+    struct Entry {
+        std::uint64_t number;
+        ZafEventStruct event;
+        std::vector<ZafReference<>> targets;  // the target and its parents
+    };
+    struct Polled {
+        std::uint64_t number;
+        ZafDevice* device;
+    };
+
+    void ReadInput();
+    /// Takes the next event numbered below `end`; false when there is none.
+    bool Take(std::uint64_t end, ZafEventStruct& event);
+    void PollAll();
+    void Wait(bool busy);
+
+    std::deque<Entry> m_queue;
+    std::vector<Polled> m_devices;
+    std::uint64_t m_next = 1;  // number of the next event or device
+    void (*m_spy)(const ZafEventStruct&) = nullptr;
+    ugl_event_q* m_input = nullptr;
+    int m_sleep = 0;  // ticks until the next timer is due
+};
+
+// --- windows ---
+
+/// Owns popups, keypads and keyboards from Add on: they are destroyed when they close.
+class ZafWindowManager {
+public:
+    ZafWindowManager();
+    virtual ~ZafWindowManager();
+
+    /// Puts the window in front, on the screen and into focus. A window already there stays as it is.
+    virtual ZafWindowObject* Add(ZafWindowObject* window, ZafWindowObject* position = nullptr);
+    /// Takes it off the screen without deleting it; one not there is left alone.
+    virtual ZafWindowObject* Subtract(ZafWindowObject* window);
+    ZafWindowObject* First() const;  // the backmost
+    ZafWindowObject* Last() const;   // the front window
+
+    /// Dispatches one event: a pointer event to the object that holds the pointer or is hit, one with a target to it,
+    /// both on to the parents while the answer is S_UNKNOWN; an answer to a dialog to the innermost running one; any
+    /// other to the front window.
+    ZafEventType Event(const ZafEventStruct& event);
+
+    ZafWindowObject* FocusObject() const;  // innermost object with the focus, null if none
+    ZafDialogWindow* ModalDialog() const;  // innermost running dialog, null if none
+    /// Pointer events go to this object until the release; null gives them free.
+    void SetCapture(ZafWindowObject* object);
+    ZafWindowObject* Capture() const;
+
+private:
+    friend class ZafApplication;
+    friend class ZafDialogWindow;
+    friend class ZafWindow;
+    friend class ZafWindowObject;
+    struct Inside;
+    std::unique_ptr<Inside> m_inside;
+};
+
+// --- application ---
+
+/// One at a time: a second one has error 13.
+class ZafApplication {
+public:
+    ZafApplication();
+    ~ZafApplication();
+    ZafApplication(const ZafApplication&) = delete;
+    ZafApplication& operator=(const ZafApplication&) = delete;
+
+    int Error() const { return m_error; }
+
+    /// The menu itself: each module defines its own.
+    int Main();
+    void LinkMain() {}
+
+    /// Runs the event loop until Stop.
+    ZafEventType Control(unsigned flags = 0);
+    /// Also ends running dialogs, innermost first, with S_DLG_CANCEL.
+    void Stop();
+    /// One pass without waiting, for tests; false when there was nothing to do.
+    bool Pass();
+
+    ZafWindowManager* windowManager = nullptr;
+    ZafEventManager* eventManager = nullptr;
+
+private:
+    int m_error = 0;
+    bool m_stopped = false;
+    std::unique_ptr<ZafScreenDisplay> m_display;
+};
+
+/// Says on the console that there is no application; answers 1.
+int ZafNotConstructed();
+
+/// Body of the menu's task. With internal linkage, so that each module starts its own Main.
+[[maybe_unused]] static inline int ZafVxWorksMain()
+{
+    ZafApplication application;
+    return application.Error() == 13 ? ZafNotConstructed() : application.Main();
+}

@@ -1,0 +1,311 @@
+// What the menus are made of: objects with a place, a look and an event function, and the windows that hold them.
+//
+// Coordinates of an object start at its client area: behind its border, below its title. Its children are placed in
+// them, events reach it in them, and the two Convert functions speak them.
+#pragma once
+
+#include "platform/toolkit/data.h"
+#include "platform/toolkit/types.h"
+
+#include <functional>
+
+class ZafDisplay;
+class ZafEventManager;
+class ZafWindow;
+class ZafWindowManager;
+
+/// Base of every widget. Setters answer the value now in force.
+class ZafWindowObject : public ZafElement {
+public:
+    // The one application's; null without.
+    static ZafWindowManager* windowManager;
+    static ZafEventManager* eventManager;
+    static ZafDisplay* display;
+
+    /// The place counts from the parent's client area.
+    ZafWindowObject(int left, int top, int width, int height);
+    ZafWindowObject(const ZafWindowObject& other);
+    ZafWindowObject& operator=(const ZafWindowObject&) = delete;
+    ~ZafWindowObject() override;
+    virtual ZafWindowObject* Duplicate();
+
+    // --- where it is ---
+
+    /// Null for a window on the screen.
+    ZafWindowObject* Parent() const { return m_parent; }
+    /// The outermost window, also before it is shown; an object without parent is its own root.
+    ZafWindowObject* RootObject();
+    ZafWindowManager* WindowManager() const { return windowManager; }
+    ZafWindowObject* Next() const { return static_cast<ZafWindowObject*>(ZafElement::Next()); }
+    ZafWindowObject* Previous() const { return static_cast<ZafWindowObject*>(ZafElement::Previous()); }
+
+    const ZafRegionStruct& Region() const { return m_region; }
+    virtual void SetRegion(const ZafRegionStruct& region);
+    /// From the object's coordinates to the screen's. The strip of a titled group counts only once it is on the screen.
+    ZafPositionStruct ConvertToScreenPosition(const ZafPositionStruct& position) const;
+    ZafPositionStruct ConvertToObjectPosition(const ZafPositionStruct& screen) const;
+
+    /// On the screen: its window has been added to the manager, hidden or not.
+    bool OnScreen() const { return m_stage != OFF; }
+    virtual void* OSScreenID() const;  // not null while on the screen
+    /// The region has changed: paints the old and the new place.
+    virtual void OSSize();
+
+    // --- events ---
+
+    /// Serves what concerns every object and answers S_UNKNOWN to all else. Overrides handle theirs and pass on the
+    /// rest. May be called directly.
+    virtual ZafEventType Event(const ZafEventStruct& event);
+    /// E_MOUSE becomes L_MOVE to L_END_SELECT, every other type is answered as it is.
+    ZafEventType LogicalEvent(const ZafEventStruct& event) const;
+    /// Every pointer event comes down this way: a window hands it to the child it hits, an object to its own Event.
+    virtual ZafEventType DispatchMouseEvent(const ZafEventStruct& event);
+    /// The child at this place, null if none.
+    virtual ZafWindowObject* FindMouseObject(const ZafPositionStruct& position);
+    /// A child has got or lost the focus.
+    virtual void NotifyFocus(ZafWindowObject* child, bool focus);
+    virtual ZafEventType ScrollEvent(const ZafEventStruct& event);
+
+    /// At once when no dialog runs above this object's window, else when the handler that opened it has returned to
+    /// the event loop. Forgotten when the object is destroyed.
+    void AfterDialog(std::function<void()> work);
+
+    static void SetInitialDelay(int ms);  // of repeating buttons
+    static int InitialDelay();
+    static int RepeatDelay();
+
+    // --- state ---
+
+    /// For the classes with a text. Copies at once; null counts as "".
+    virtual void SetText(const char* text);
+    virtual const char* Text() const;
+    /// Takes no touches. `Disabled` includes the parents.
+    virtual bool SetDisabled(bool disabled);
+    bool Disabled() const;
+    /// Hidden: neither drawn nor touched, with all children; calls to it still work.
+    virtual bool SetVisible(bool visible);
+    bool Visible() const { return m_visible; }
+    /// An override that does nothing refuses the focus. Before its window is shown: gets the focus with it.
+    virtual bool SetFocus(bool focus);
+    bool Focus() const;                           // it or something in it has the focus
+    virtual bool SetNoncurrent(bool noncurrent);  // takes no focus when pressed
+    bool Noncurrent() const { return m_noncurrent; }
+
+    // --- look ---
+
+    void SetTextColor(std::uint8_t color, std::uint8_t mono = ZAF_MONO_NULL);
+    std::uint8_t TextColor() const { return m_textColor; }
+    void SetBackgroundColor(std::uint8_t color, std::uint8_t mono = ZAF_MONO_NULL);
+    std::uint8_t BackgroundColor() const { return m_backgroundColor; }
+
+    /// Called by painting with S_REDISPLAY. Answers the code. The children draw themselves afterwards.
+    virtual ZafEventType Draw(const ZafEventStruct& event, ZafEventType code);
+    /// Background colour, and a border if bordered.
+    virtual ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code);
+    virtual ZafEventType DrawBackground(ZafRegionStruct& region, ZafEventType code);
+    /// Takes the border off the region.
+    virtual ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code);
+    virtual ZafEventType DrawFocus(ZafRegionStruct& region, ZafEventType code);
+
+    /// Until EndDraw the display draws in the coordinates of the answered region: (0, 0, width - 1, height - 1) of the
+    /// object, border included, of a titled group the part below its title. Clipped to what is visible of the object.
+    /// Pairs nest. Outside a painting it draws at once, and the windows above are painted again.
+    ZafRegionStruct BeginDraw();
+    void EndDraw();
+
+    int PaletteState() const;  // ZafPaletteState bits
+    /// The class's palette with the object's own colours.
+    ZafPaletteStruct Palette(int type, int state);
+    virtual ZafPaletteStruct MapClassPalette(int type, int state);
+
+    /// 2 pixels inside the region; the client area is what remains.
+    virtual bool SetBordered(bool bordered);
+    bool Bordered() const { return m_bordered; }
+
+    // --- support objects: scroll bars, which lie above the children and in no list of them ---
+
+    virtual bool SetSupportObject(bool support);
+    bool SupportObject() const { return m_support; }
+    int RegionType() const { return m_regionType; }
+    /// 0 keeps the region; with 2 the object takes its parent's MaxRegion at S_SIZE.
+    void SetRegionType(int type) { m_regionType = type; }
+    /// What a child may fill: the whole client area.
+    virtual ZafRegionStruct MaxRegion(ZafWindowObject* object, int vertical = 0, int horizontal = 0);
+
+    // --- identity ---
+
+    void SetNumberID(int id) { m_numberID = id; }
+    int NumberID() const { return m_numberID; }
+    void SetStringID(const char* id) { m_stringID = id ? id : ""; }
+    const char* StringID() const { return m_stringID.c_str(); }
+    virtual int ClassID() const;
+    virtual const char* ClassName() const;
+    virtual bool IsA(int classID) const;
+    virtual bool IsA(const char* className) const;
+    virtual int DefaultImage();
+
+    // --- kept, without effect; except that S_CLOSE does not destroy a window that is not destroyable ---
+
+    virtual bool SetAcceptDrop(bool value);
+    virtual bool SetParentPalette(bool value);
+    virtual bool SetDestroyable(bool value);
+    virtual bool SetLocked(bool value);
+    virtual bool SetMaximized(bool value);
+    virtual bool SetMinimized(bool value);
+    virtual bool SetModal(bool value);
+    virtual bool SetMoveable(bool value);
+    virtual bool SetNormalHotKeys(bool value);
+    virtual bool SetSizeable(bool value);
+    virtual bool SetTemporary(bool value);
+    virtual ZafWindowObject* SetOwner(ZafWindowObject* owner);
+    virtual int SetSelectionType(int type);
+    bool SetOSDraw(bool value);
+    int SetCoordinateType(int type);
+    bool SetAutoSize(bool value);
+    bool Destroyable() const { return Flag(DESTROYABLE); }
+    bool Maximized() const { return Flag(MAXIMIZED); }
+    bool Sizeable() const { return Flag(SIZEABLE); }
+
+protected:
+    /// Corner of the client area within the region.
+    virtual ZafPositionStruct ClientOrigin() const;
+    /// Notes the object's place as damaged. Does nothing while the object draws itself: a text that its own drawing
+    /// shortens must not ask for the next painting.
+    void Redraw();
+
+private:
+    friend class ZafWindow;
+    friend class ZafWindowManager;
+    friend class ZafReferenceBase;
+
+    // An object comes to the screen in steps, and never overtakes its parent.
+    enum Stage : std::uint8_t { OFF, CREATED, SIZED, READY };
+    enum Flags {
+        ACCEPT_DROP,
+        PARENT_PALETTE,
+        DESTROYABLE,
+        LOCKED,
+        MAXIMIZED,
+        MINIMIZED,
+        MODAL,
+        MOVEABLE,
+        NORMAL_HOT_KEYS,
+        SIZEABLE,
+        TEMPORARY,
+        OS_DRAW,
+        AUTO_SIZE
+    };
+    bool Flag(Flags flag) const { return m_flags >> flag & 1; }
+    bool SetFlag(Flags flag, bool value);
+
+    const std::uint64_t m_id;  // never used again; ZafReference finds the living object by it
+    ZafWindowObject* m_parent = nullptr;
+    ZafWindowObject* m_owner = nullptr;
+    ZafRegionStruct m_region;
+    ZafRegionStruct m_painted;  // place on the screen where it was painted last
+    std::string m_stringID;
+    int m_numberID = 0, m_regionType = 0, m_selectionType = 0;
+    std::uint32_t m_flags = 1u << DESTROYABLE;
+    Stage m_stage = OFF;
+    bool m_wasPainted = false;  // has had S_PAINT since S_CREATE
+    bool m_visible = true, m_disabled = false, m_noncurrent = false, m_bordered = false, m_support = false;
+    std::uint8_t m_textColor = ZAF_CLR_BLACK, m_backgroundColor = ZAF_CLR_WHITE;
+};
+
+/// Refers to an object that may be deleted meanwhile: null from then on.
+class ZafReferenceBase {
+public:
+    explicit ZafReferenceBase(const ZafWindowObject* object) : m_id(object ? object->m_id : 0) {}
+    ZafWindowObject* Object() const;
+
+private:
+    std::uint64_t m_id;
+};
+
+template <class T = ZafWindowObject>
+class ZafReference : public ZafReferenceBase {
+public:
+    ZafReference(T* object = nullptr) : ZafReferenceBase(object) {}
+    T* get() const { return static_cast<T*>(Object()); }
+    T* operator->() const { return get(); }
+    explicit operator bool() const { return Object(); }
+};
+
+/// Owns its children and draws them above itself, in the order of adding.
+class ZafWindow : public ZafWindowObject {
+public:
+    ZafWindow(int left, int top, int width, int height);
+    /// Copies the children with Duplicate.
+    ZafWindow(const ZafWindow& other);
+    ~ZafWindow() override;
+    ZafWindowObject* Duplicate() override;
+
+    /// At the end or before `position`; visible at once when the window is. One already in it stays where it is.
+    /// Answers the child.
+    virtual ZafWindowObject* Add(ZafWindowObject* child, ZafWindowObject* position = nullptr);
+    /// Takes it out undeleted and answers it. Null or a stranger: nothing.
+    virtual ZafWindowObject* Subtract(ZafWindowObject* child);
+    /// Deletes all children; support objects stay.
+    void Destroy();
+
+    ZafWindowObject* First() const { return static_cast<ZafWindowObject*>(m_children.First()); }
+    ZafWindowObject* Last() const { return static_cast<ZafWindowObject*>(m_children.Last()); }
+    ZafWindowObject* operator()(int index) const;  // null outside
+    int Count() const { return m_children.Count(); }
+    ZafWindowObject* SupportFirst() const { return static_cast<ZafWindowObject*>(m_supports.First()); }
+
+    void SetRegion(const ZafRegionStruct& region) override;
+    ZafEventType Event(const ZafEventStruct& event) override;
+    ZafEventType DispatchMouseEvent(const ZafEventStruct& event) override;
+    ZafWindowObject* FindMouseObject(const ZafPositionStruct& position) override;
+    void NotifyFocus(ZafWindowObject* child, bool focus) override;
+    ZafEventType ScrollEvent(const ZafEventStruct& event) override;
+    int ClassID() const override;
+    const char* ClassName() const override;
+    bool IsA(int classID) const override;
+    bool IsA(const char* className) const override;
+
+private:
+    friend class ZafWindowManager;
+    ZafList m_children, m_supports;
+    ZafReference<> m_focusChild;  // gets the focus together with the window
+};
+
+/// A window with a title. With a title that is not empty the client area begins 21 pixels below the top.
+class ZafGroup : public ZafWindow {
+public:
+    ZafGroup(int left, int top, int width, int height, const char* title);
+    ZafWindowObject* Duplicate() override;
+
+    void SetText(const char* title) override;
+    const char* Text() const override { return m_title.c_str(); }
+
+    /// Called before Draw by painting.
+    virtual ZafEventType DrawFrame(const ZafEventStruct& event, ZafEventType code);
+    /// As BeginDraw, for the whole group from (0, 0). Converting its corner to the screen still gives the corner of the
+    /// client area.
+    ZafRegionStruct BeginDrawFrame();
+
+protected:
+    ZafPositionStruct ClientOrigin() const override;
+
+private:
+    std::string m_title;
+};
+
+/// Asks the operator something: Control runs the event loop inside the caller's handler until there is an answer.
+class ZafDialogWindow : public ZafWindow {
+public:
+    ZafDialogWindow(int left, int top, int width, int height);
+
+    ZafEventType Event(const ZafEventStruct& event) override;
+    /// Shows the dialog in front and answers the code that ended it: the first from S_DLG_OK to S_DIALOG_LAST that its
+    /// Event answers, or S_CLOSE. The dialog stays the caller's.
+    virtual ZafEventType Control(unsigned flags = 0);
+
+private:
+    friend class ZafWindowManager;
+    void End(ZafEventType answer);
+    ZafEventType m_answer = 0;  // 0: none yet
+    bool m_running = false;
+};
