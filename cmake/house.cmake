@@ -94,7 +94,8 @@ function(house_link name)
     endforeach()
 endfunction()
 
-# Each test is a test of CTest of its own, and so a process of its own.
+# Each test is a test of CTest of its own, and so a process of its own. Suites whose name begins with MachineLan use the
+# machine's own network, where they would hear each other's broadcasts: they run one at a time.
 function(house_tests folder)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINKS;EXTRA")
     house_sources(sources ${folder})
@@ -107,7 +108,9 @@ function(house_tests folder)
     add_dependencies(${name} check_includes)
     target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS} <gtest/gtest.h>)
     house_link(${name} ${arg_LINKS} GTest::gtest_main)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER -MachineLan* PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER MachineLan*
+                         PROPERTIES TIMEOUT 120 RESOURCE_LOCK machine_lan)
 endfunction()
 
 function(house_benchmarks folder)

@@ -115,7 +115,13 @@ int read(int fd, void* to, int count)
 {
     const Outcome outcome;
     const auto file = descriptorFile(fd);
-    return file ? outcome(file->read(to, count)) : -1;
+    if (!file)
+        return -1;
+    if (file->returned.empty())
+        return outcome(file->read(to, count));
+    const std::size_t again = file->returned.copy(static_cast<char*>(to), std::size_t(std::max(count, 0)));
+    file->returned.erase(0, again);
+    return outcome(int(again));
 }
 
 int write(int fd, const void* from, int count)

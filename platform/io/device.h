@@ -53,13 +53,18 @@ public:
     bool waitReadable(int ticks);
     bool waitWritable(int ticks);
 
+    /// Gives back what was read but not used: the next io::read gets it first. For files without a position.
+    void unread(std::string_view bytes) { returned.insert(0, bytes); }
+
 protected:
     /// Readable, writable or closed may have changed: lets those who wait look again. Also at interrupt level.
     void changed();
 
 private:
     friend struct Waiter;
+    friend int read(int fd, void* to, int count);
     std::vector<struct Waiter*> waiters;
+    std::string returned;
     bool closed = false;
 };
 

@@ -1,0 +1,204 @@
+#include "platform/net/ftp.h"
+
+#include "platform/kernel/kernel.h"
+#include "platform/net/lan.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdarg>
+#include <cstdio>
+
+namespace net::ftp {
+namespace {
+
+constexpr std::size_t LONGEST_LINE = 2048;
+constexpr int REPLY_SECONDS = 30;
+
+struct Reply {
+    int digit = -1;
+    std::string text;
+};
+
+// A reply may have several lines: "230-welcome" up to "230 logged in".
+Reply replyRead(Socket& control)
+{
+    std::string line;
+    std::string code;
+    do {
+        if (!lineRead(control, line, REPLY_SECONDS))
+            return {};
+        if (code.empty())
+            code = line.substr(0, 3);
+    } while (line.size() > 3 && (line[3] == '-' || !line.starts_with(code)));
+    return {code.size() == 3 && code[0] >= '1' && code[0] <= '5' ? code[0] - '0' : -1, line};
+}
+
+Reply command(int control, std::string line)
+{
+    const auto socket = socketOf(control);
+    if (!socket)
+        return {};
+    if (line.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+        return {5, {}};
+    line += "\r\n";
+    const int size = static_cast<int>(line.size());
+    return socket->write(line.data(), size) == size ? replyRead(*socket) : Reply{};
+}
+
+std::string formatted(const char* format, va_list arguments)
+{
+    va_list again;
+    va_copy(again, arguments);
+    std::string line(static_cast<std::size_t>(std::max(std::vsnprintf(nullptr, 0, format, again), 0)), 0);
+    va_end(again);
+    std::vsnprintf(line.data(), line.size() + 1, format, arguments);
+    return line;
+}
+
+}  // namespace
+
+bool lineRead(Socket& control, std::string& line, int seconds)
+{
+    line.clear();
+    for (char next; line.size() < LONGEST_LINE; line += next) {
+        if (!control.waitReadable(seconds * sysClkRateGet()) || control.read(&next, 1) != 1)
+            return false;
+        if (next != '\n')
+            continue;
+        if (line.ends_with('\r'))
+            line.pop_back();
+        return true;
+    }
+    return false;
+}
+
+std::string placeText(const sockaddr_in& place)
+{
+    std::string text = textOf(place.sin_addr.s_addr);
+    std::ranges::replace(text, '.', ',');
+    const int port = ntohs(place.sin_port);
+    return text + "," + std::to_string(port >> 8) + "," + std::to_string(port & 255);
+}
+
+bool placeRead(const std::string& text, sockaddr_in& place)
+{
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        unsigned part[6];
+        if (std::sscanf(text.c_str() + at, "%3u,%3u,%3u,%3u,%3u,%3u", &part[0], &part[1], &part[2], &part[3], &part[4],
+                        &part[5]) != 6)
+            continue;
+        if (std::ranges::any_of(part, [](unsigned each) { return each > 255; }))
+            return false;
+        place = socketAddress(htonl(part[0] << 24 | part[1] << 16 | part[2] << 8 | part[3]),
+                              static_cast<int>(part[4] << 8 | part[5]));
+        return true;
+    }
+    return false;
+}
+
+}  // namespace net::ftp
+
+using net::ftp::Reply;
+
+int ftpHookup(const char* host)
+{
+    const std::uint32_t address = net::hostAddress(host);
+    if (address == 0xFFFFFFFF)
+        return net::result(EHOSTUNREACH);
+    const auto socket = net::socketMake(SOCK_STREAM);
+    if (int refused = socket->connect(net::socketAddress(address, net::servicePort("ftp"))))
+        return net::result(refused);
+    int digit;
+    while ((digit = net::ftp::replyRead(*socket).digit) == 1)
+        ;
+    return digit == 2 ? io::descriptorAdd(socket) : net::result(ECONNREFUSED);
+}
+
+int ftpLogin(int control, const char* user, const char* password, const char* account)
+{
+    const std::pair<const char*, const char*> steps[] = {{"USER ", user}, {"PASS ", password}, {"ACCT ", account}};
+    for (const auto& [command, value] : steps) {
+        const int digit = net::ftp::command(control, command + std::string(value ? value : "")).digit;
+        if (digit == 2)
+            return 0;
+        if (digit != 3)
+            break;
+    }
+    return net::result(EACCES);
+}
+
+int ftpCommand(int control, const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    std::string line = net::ftp::formatted(format, arguments);
+    va_end(arguments);
+    return net::ftp::command(control, std::move(line)).digit;
+}
+
+int ftpReplyGet(int control, int last)
+{
+    const auto socket = net::socketOf(control);
+    const int digit = socket ? net::ftp::replyRead(*socket).digit : -1;
+    if (socket && last)
+        socket->shutdown();
+    return digit;
+}
+
+// The server is connected at the address of its control connection, whatever it names: it may stand behind another.
+int ftpDataConnInitPassiveMode(int control)
+{
+    sockaddr_in place{};
+    const auto socket = net::socketOf(control);
+    const Reply reply = net::ftp::command(control, "PASV");
+    if (reply.digit != 2 || !net::ftp::placeRead(reply.text.substr(3), place))
+        return net::result(EPROTO);
+    place.sin_addr = socket->remote.sin_addr;
+    const auto data = net::socketMake(SOCK_STREAM);
+    const int refused = data->connect(place);
+    return refused ? net::result(refused) : io::descriptorAdd(data);
+}
+
+int ftpDataConnInit(int control)
+{
+    const auto data = net::socketMake(SOCK_STREAM);
+    if (int refused = data->listen())
+        return net::result(refused);
+    const std::string place = net::ftp::placeText(net::socketAddress(data->owner.address, data->port));
+    return net::ftp::command(control, "PORT " + place).digit == 2 ? io::descriptorAdd(data) : net::result(EPROTO);
+}
+
+int ftpDataConnGet(int listening)
+{
+    const io::Descriptor closed(listening);
+    const auto socket = net::socketOf(listening);
+    std::shared_ptr<net::Socket> data;
+    if (!socket || !socket->waitReadable(net::ftp::REPLY_SECONDS * sysClkRateGet()))
+        return -1;
+    const int refused = socket->accept(data);
+    return refused ? net::result(refused) : io::descriptorAdd(std::move(data));
+}
+
+int ftpXfer(const char* host, const char* user, const char* password, const char* account, const char* command,
+            const char* directory, const char* file, int* control, int* data)
+{
+    io::Descriptor talk(ftpHookup(host));
+    if (talk < 0 || ftpLogin(talk, user, password, account) != 0 || ftpCommand(talk, "TYPE I") != 2 ||
+        (directory && *directory && ftpCommand(talk, "CWD %s", directory) != 2))
+        return -1;
+    io::Descriptor carry(ftpDataConnInitPassiveMode(talk));
+    const bool passive = carry >= 0;
+    if (!passive)
+        carry = io::Descriptor(ftpDataConnInit(talk));
+    if (carry < 0 || ftpCommand(talk, command, file) != 1)
+        return -1;
+    if (!passive)
+        carry = io::Descriptor(ftpDataConnGet(carry.release()));
+    if (carry < 0)
+        return -1;
+    *control = talk.release();
+    *data = carry.release();
+    return 0;
+}

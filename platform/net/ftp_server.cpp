@@ -1,0 +1,362 @@
+// The board's FTP server, for installations: one user, and the flash volumes only. A session's task hears commands and
+// answers them; a file moves in a task beside it, so that a transfer can be given up.
+#include "platform/net/ftp.h"
+#include "platform/net/servers.h"
+
+#include "platform/kernel/kernel.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <map>
+#include <sys/stat.h>
+
+namespace net {
+namespace {
+
+constexpr int PRIORITY = 150;
+constexpr int MOST_SESSIONS = 8;
+constexpr int IDLE_SECONDS = 900;
+constexpr int DATA_SECONDS = 30;
+constexpr int PIECE = 16384;
+constexpr std::string_view USER = "target";
+constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3"};
+
+struct Server {
+    std::string password;
+    int sessions = 0;
+};
+
+Server& server()
+{
+    static auto& boards = *new std::map<int, Server>;
+    return boards[taskHostGet()];
+}
+
+void say(Socket& control, std::string text)
+{
+    text += "\r\n";
+    control.write(text.data(), static_cast<int>(text.size()));
+}
+
+// One file on its way. It replaces an old one only when it has arrived whole.
+struct Carriage {
+    std::shared_ptr<Socket> control;
+    std::shared_ptr<Socket> data;  // listening in passive mode
+    sockaddr_in client{};          // its place in active mode
+    std::string file;
+    std::unique_ptr<io::Draft> draft;  // of a file that is stored
+    io::Descriptor fd;
+    bool givenUp = false;
+    bool done = false;
+
+    bool open()
+    {
+        if (file.empty())
+            return false;
+        fd = io::Descriptor(draft ? io::open(draft->path(), O_WRONLY | O_CREAT | O_TRUNC)
+                                  : io::open(file.c_str(), O_RDONLY));
+        return fd >= 0;
+    }
+
+    bool connect()
+    {
+        if (!data) {
+            data = socketMake(SOCK_STREAM);
+            return data->connect(client) == 0;
+        }
+        std::shared_ptr<Socket> caller;
+        if (!data->waitReadable(DATA_SECONDS * sysClkRateGet()) || data->accept(caller) != 0 ||
+            caller->remote.sin_addr.s_addr != client.sin_addr.s_addr)
+            return false;
+        data = std::move(caller);
+        return true;
+    }
+
+    bool move()
+    {
+        char piece[PIECE];
+        for (;;) {
+            const int count = draft ? data->read(piece, PIECE) : io::read(fd, piece, PIECE);
+            if (count <= 0 || givenUp)
+                return count == 0 && !givenUp;
+            if ((draft ? io::write(fd, piece, count) : data->write(piece, count)) != count)
+                return false;
+        }
+    }
+
+    const char* run()
+    {
+        if (!connect())
+            return "425 no data connection";
+        const bool moved = move();
+        const bool closed = fd.close() == 0;
+        if (!moved)
+            return "426 broken off";
+        return !draft ? "226 sent" : closed && draft->place() == 0 ? "226 stored" : "452 the file cannot be written";
+    }
+};
+
+void carry(std::shared_ptr<Carriage>* given)
+{
+    const std::unique_ptr<std::shared_ptr<Carriage>> owner(given);
+    Carriage& carriage = **owner;
+    const char* reply = carriage.run();
+    if (carriage.data)
+        carriage.data->shutdown();
+    carriage.done = true;
+    say(*carriage.control, reply);
+}
+
+class Session {
+public:
+    explicit Session(std::shared_ptr<Socket> talk) : control(std::move(talk)) {}
+
+    ~Session()
+    {
+        if (busy())
+            giveUp();
+    }
+
+    void run()
+    {
+        say(*control, "220 ready");
+        for (std::string line; open;) {
+            if (!lineRead(line))
+                return;
+            const std::size_t space = std::min(line.find(' '), line.size());
+            std::string command = line.substr(0, space);
+            std::ranges::transform(command, command.begin(), [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
+            const std::string reply = answer(command, line.substr(std::min(space + 1, line.size())));
+            if (!reply.empty())
+                say(*control, reply);
+        }
+    }
+
+private:
+    struct Command {
+        const char* name;
+        const char* (Session::*run)(const std::string& argument);
+        bool loginFirst;
+    };
+    static const Command commands[];
+
+    bool busy() const { return carriage && !carriage->done; }
+
+    bool lineRead(std::string& line)
+    {
+        while (!ftp::lineRead(*control, line, IDLE_SECONDS))
+            if (!busy() || control->readable())
+                return false;
+        return true;
+    }
+
+    // Nothing when a transfer has begun: its own task answers at the end.
+    const char* answer(const std::string& name, const std::string& argument);
+
+    void giveUp()
+    {
+        carriage->givenUp = true;
+        if (carriage->data)
+            carriage->data->shutdown();
+    }
+
+    // The path that a name means, or nothing when it leaves the flash volumes.
+    std::string path(std::string name) const
+    {
+        std::ranges::replace(name, '\\', '/');
+        while (name.size() > 1 && name.ends_with('/'))
+            name.pop_back();
+        if (!name.starts_with('/'))
+            name = directory + "/" + name;
+        const std::string volume = name.substr(1, name.find('/', 1) - 1);
+        const bool shown = std::ranges::find(VOLUMES, volume) != std::end(VOLUMES);
+        return shown && io::pathOk(name.c_str()) ? name : std::string();
+    }
+
+    const char* user(const std::string& name)
+    {
+        userNamed = name == USER;
+        loggedIn = false;
+        return "331 password, please";
+    }
+
+    const char* pass(const std::string& password)
+    {
+        loggedIn = userNamed && password == server().password;
+        if (loggedIn)
+            return "230 logged in";
+        taskDelay(sysClkRateGet());  // nobody tries many
+        open = ++refusals < 3;
+        return "530 refused";
+    }
+
+    const char* type(const std::string& kind)
+    {
+        return kind.starts_with('I') || kind.starts_with('i') ? "200 binary" : "504 binary only";
+    }
+
+    const char* changeDirectory(const std::string& name)
+    {
+        struct stat found;
+        const std::string wanted = path(name);
+        if (wanted.empty() || io::stat(wanted.c_str(), &found) != 0 || !S_ISDIR(found.st_mode))
+            return "550 there is no such directory";
+        directory = wanted;
+        return "250 done";
+    }
+
+    const char* makeDirectory(const std::string& name)
+    {
+        const std::string wanted = path(name);
+        return !wanted.empty() && io::mkdir(wanted.c_str()) == 0 ? "257 done" : "550 refused";
+    }
+
+    const char* remove(const std::string& name)
+    {
+        const std::string wanted = path(name);
+        return !wanted.empty() && io::unlink(wanted.c_str()) == 0 ? "250 done" : "550 refused";
+    }
+
+    const char* passive(const std::string&)
+    {
+        data = socketMake(SOCK_STREAM);
+        if (data->listen() != 0)
+            return "425 no port";
+        client = control->remote;
+        text = "227 passive (" + ftp::placeText(socketAddress(control->owner.address, data->port)) + ")";
+        return text.c_str();
+    }
+
+    // Only to the client itself: the board is no relay into its network.
+    const char* active(const std::string& place)
+    {
+        data = nullptr;
+        const bool good = ftp::placeRead(place, client) && ntohs(client.sin_port) >= 1024;
+        client.sin_addr = control->remote.sin_addr;
+        placeKnown = good;
+        return good ? "200 done" : "501 no such place";
+    }
+
+    const char* store(const std::string& name) { return transfer(name, true); }
+    const char* retrieve(const std::string& name) { return transfer(name, false); }
+
+    const char* transfer(const std::string& name, bool storing)
+    {
+        if (busy() || (!data && !placeKnown))
+            return "425 no data connection";
+        auto next = std::make_shared<Carriage>();
+        next->control = control;
+        next->data = std::move(data);
+        next->client = client;
+        next->file = path(name);
+        if (storing && !next->file.empty())
+            next->draft = std::make_unique<io::Draft>(next->file.c_str());
+        data = nullptr;
+        placeKnown = false;
+        if (!next->open())
+            return storing ? "553 the file cannot be written" : "550 there is no such file";
+        // The client may wait for this before it lets itself be connected.
+        say(*control, "150 now");
+        carriage = next;
+        auto owner = std::make_unique<std::shared_ptr<Carriage>>(std::move(next));
+        if (taskSpawn("tFtpdData", PRIORITY, 0, 60000, carry, owner.get()) == ERROR) {
+            carriage->done = true;
+            return "451 no task";
+        }
+        owner.release();  // NOLINT: the task owns it
+        return "";
+    }
+
+    const char* abort(const std::string&)
+    {
+        if (busy())
+            giveUp();
+        return "226 given up";
+    }
+
+    const char* nothing(const std::string&) { return "200 here"; }
+
+    const char* quit(const std::string&)
+    {
+        open = false;
+        return "221 goodbye";
+    }
+
+    const std::shared_ptr<Socket> control;
+    std::shared_ptr<Socket> data;
+    std::shared_ptr<Carriage> carriage;
+    sockaddr_in client{};
+    std::string directory = "/flash";
+    std::string text;
+    bool placeKnown = false;
+    bool userNamed = false;
+    bool loggedIn = false;
+    bool open = true;
+    int refusals = 0;
+};
+
+// clang-format off
+const Session::Command Session::commands[] = {
+    {"USER", &Session::user,            false},
+    {"PASS", &Session::pass,            false},
+    {"QUIT", &Session::quit,            false},
+    {"NOOP", &Session::nothing,         true},
+    {"TYPE", &Session::type,            true},
+    {"CWD",  &Session::changeDirectory, true},
+    {"MKD",  &Session::makeDirectory,   true},
+    {"DELE", &Session::remove,          true},
+    {"PASV", &Session::passive,         true},
+    {"PORT", &Session::active,          true},
+    {"STOR", &Session::store,           true},
+    {"RETR", &Session::retrieve,        true},
+    {"ABOR", &Session::abort,           true},
+};
+// clang-format on
+
+const char* Session::answer(const std::string& name, const std::string& argument)
+{
+    for (const Command& command : commands)
+        if (name == command.name)
+            return command.loginFirst && !loggedIn ? "530 log in first" : (this->*command.run)(argument);
+    return "502 not known";
+}
+
+struct Guest {
+    explicit Guest(std::shared_ptr<Socket> who) : socket(std::move(who)) { ++server().sessions; }
+    ~Guest() { --server().sessions; }
+    const std::shared_ptr<Socket> socket;
+};
+
+void serve(Guest* given)
+{
+    const std::unique_ptr<Guest> guest(given);
+    Session(guest->socket).run();
+}
+
+void hear()
+{
+    const auto socket = socketMake(SOCK_STREAM);
+    if (!serverBind(*socket, "ftpd") || socket->listen() != 0)
+        return;
+    for (std::shared_ptr<Socket> caller; socket->accept(caller) == 0;) {
+        if (server().sessions >= MOST_SESSIONS) {
+            say(*caller, "421 too many");
+            caller = nullptr;
+            continue;
+        }
+        auto guest = std::make_unique<Guest>(std::move(caller));
+        if (taskSpawn("tFtpdSession", PRIORITY, 0, 40000, serve, guest.get()) != ERROR)
+            guest.release();  // NOLINT: the task owns it
+    }
+}
+
+}  // namespace
+
+void ftpServerStart(const std::string& password)
+{
+    server().password = password;
+    if (taskNameToId("tFtpd") == ERROR)
+        taskSpawn("tFtpd", PRIORITY - 1, 0, 20000, hear);
+}
+
+}  // namespace net

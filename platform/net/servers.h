@@ -1,0 +1,16 @@
+// The servers of a board, and what they have in common.
+#pragma once
+
+#include "platform/net/socket.h"
+
+#include <string>
+
+namespace net {
+
+// Takes the port of a service; prints one line when that is refused, and the server stays off.
+bool serverBind(Socket& socket, const char* service);
+
+void tftpServerStart();
+void ftpServerStart(const std::string& password);
+
+}  // namespace net

@@ -1,0 +1,202 @@
+// The board's TFTP server. One task hears the requests; each transfer runs in a task of its own, because the panel
+// fetches from itself.
+#include "platform/net/servers.h"
+#include "platform/net/transfer.h"
+
+#include "platform/kernel/kernel.h"
+#include "platform/net/lan.h"
+#include "platform/net/tftp.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <map>
+#include <memory>
+
+namespace net {
+namespace {
+
+using tftp::Transfer;
+
+constexpr int PRIORITY = 150;
+constexpr std::size_t MOST_TRANSFERS = 8;
+constexpr std::size_t PIECE = 4096;
+
+// Which names are served, by their beginning.
+struct Admission {
+    std::string prefix;
+    bool writing;
+};
+
+struct Server {
+    std::vector<Admission> admitted{{"/ramdisk", false}, {"/bd", true}, {"/usb", true}, {"/flash3", true}};
+    std::vector<sockaddr_in> clients;  // whose transfers run: a repeated request starts no second one
+};
+
+Server& server()
+{
+    static auto& boards = *new std::map<int, Server>;
+    return boards[taskHostGet()];
+}
+
+thread_local std::uint32_t client = 0;
+
+bool admitted(const std::string& file, bool writing)
+{
+    return io::pathOk(file.c_str()) && std::ranges::any_of(server().admitted, [&](const Admission& each) {
+               return file.starts_with(each.prefix) && (each.writing || !writing);
+           });
+}
+
+bool writeAll(int fd, std::string_view bytes)
+{
+    while (!bytes.empty()) {
+        const int written = io::write(fd, bytes.data(), static_cast<int>(std::min(bytes.size(), PIECE * 16)));
+        if (written <= 0)
+            return false;
+        bytes.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
+bool same(const sockaddr_in& a, const sockaddr_in& b)
+{
+    return a.sin_addr.s_addr == b.sin_addr.s_addr && a.sin_port == b.sin_port;
+}
+
+// On the list while its transfer lives, however that ends.
+struct Busy {
+    explicit Busy(const sockaddr_in& whom) : who(whom) { server().clients.push_back(who); }
+    Busy(const Busy&) = delete;
+    ~Busy()
+    {
+        std::erase_if(server().clients, [&](const sockaddr_in& each) { return same(each, who); });
+    }
+    const sockaddr_in who;
+};
+
+struct Request {
+    Busy from;
+    std::string file;
+    bool writing;
+    bool ascii;
+
+    void store(Transfer& transfer) const
+    {
+        std::string whole;
+        const auto take = [&](std::string_view piece) {
+            whole += piece;
+            return whole.size() <= tftp::LARGEST_FILE;
+        };
+        if (!transfer.receive(tftp::packet(tftp::ACKNOWLEDGE, 0), take))
+            return;
+        if (io::hostPath(file.c_str()).empty())
+            toObject(transfer, whole);
+        else
+            toDisk(transfer, whole);
+        if (!transfer.error)
+            transfer.linger();
+    }
+
+    void toDisk(Transfer& transfer, const std::string& whole) const
+    {
+        io::Draft draft(file.c_str());
+        io::Descriptor fd(io::open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
+        if (fd >= 0 && writeAll(fd, whole) && fd.close() == 0 && draft.place() == 0)
+            transfer.acknowledgeLast();
+        else
+            transfer.refuse(tftp::DISK_FULL, "the file cannot be written");
+    }
+
+    // An object takes its data over at the close, which may take long: the client has its answer before.
+    void toObject(Transfer& transfer, const std::string& whole) const
+    {
+        const io::Descriptor fd(io::open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC));
+        if (fd >= 0 && writeAll(fd, whole))
+            return transfer.acknowledgeLast();
+        io::ioctl(fd, FIODISCARD);
+        transfer.refuse(tftp::DENIED, "the object does not take it");
+    }
+
+    void fetch(Transfer& transfer) const
+    {
+        const io::Descriptor fd(io::open(file.c_str(), O_RDONLY));
+        if (fd < 0)
+            return transfer.refuse(tftp::NOT_FOUND, "there is no such file");
+        transfer.send([&](std::string& piece) {
+            piece.resize(PIECE);
+            const int count = io::read(fd, piece.data(), PIECE);
+            piece.resize(static_cast<std::size_t>(std::max(count, 0)));
+            return count >= 0;
+        });
+    }
+};
+
+void serve(Request* given)
+{
+    const std::unique_ptr<Request> request(given);
+    client = request->from.who.sin_addr.s_addr;
+    Transfer transfer(request->from.who, Transfer::FINAL, request->ascii);
+    if (!admitted(request->file, request->writing))
+        transfer.refuse(tftp::DENIED, "not served");
+    else if (request->writing)
+        request->store(transfer);
+    else
+        request->fetch(transfer);
+}
+
+// A request: its kind, the name and the mode, each text with a zero behind it.
+std::unique_ptr<Request> parse(const Datagram& datagram)
+{
+    const std::string& bytes = datagram.bytes;
+    const std::size_t nameEnd = bytes.find('\0', 2);
+    if (bytes.size() < 4 || bytes[0] != 0 || (bytes[1] != tftp::READ && bytes[1] != tftp::WRITE) ||
+        nameEnd == std::string::npos)
+        return nullptr;
+    std::string name = bytes.substr(2, nameEnd - 2);
+    std::ranges::replace(name, '\\', '/');
+    const char first = nameEnd + 1 < bytes.size() ? bytes[nameEnd + 1] : 'o';
+    return std::unique_ptr<Request>(
+        new Request{Busy(datagram.from), std::move(name), bytes[1] == tftp::WRITE, first == 'n' || first == 'N'});
+}
+
+void hear()
+{
+    const auto socket = socketMake(SOCK_DGRAM);
+    if (!serverBind(*socket, "tftpd"))
+        return;
+    for (Datagram datagram; socket->receive(datagram, 0) == 0;) {
+        const auto& clients = server().clients;
+        const bool running = std::ranges::any_of(clients, [&](const auto& each) { return same(each, datagram.from); });
+        // One too many is not answered: the client asks again.
+        if (running || clients.size() >= MOST_TRANSFERS)
+            continue;
+        std::unique_ptr<Request> request = parse(datagram);
+        if (request && taskSpawn("tTftpdXfer", PRIORITY, 0, 40000, serve, request.get()) != ERROR)
+            request.release();  // NOLINT: the task owns it
+    }
+}
+
+}  // namespace
+
+std::uint32_t tftpdClient() { return client; }
+
+void tftpServerStart()
+{
+    if (taskNameToId("tTftpd") == ERROR)
+        taskSpawn("tTftpd", PRIORITY - 1, 0, 20000, hear);
+}
+
+}  // namespace net
+
+int tftpdDirectoryAdd(const char* prefix)
+{
+    if (!prefix || !*prefix)
+        return net::result(EINVAL);
+    auto& admitted = net::server().admitted;
+    const auto known = std::ranges::find(admitted, prefix, &net::Admission::prefix);
+    if (known == admitted.end())
+        admitted.push_back({prefix, true});
+    else
+        known->writing = true;
+    return 0;
+}

@@ -1,0 +1,41 @@
+#include "tests/platform/net/lives.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+std::string live(Lan lan, const net::LanRules& rules, const std::function<std::string()>& scene)
+{
+    int told[2];
+    EXPECT_EQ(::pipe(told), 0);
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+        ::close(told[0]);
+        const int result = kernel::run({.simulated = lan == IN_MEMORY}, [&] {
+            if (lan == IN_MEMORY)
+                net::lanSimulate(rules);
+            const std::string text = scene();
+            return ::write(told[1], text.data(), text.size()) == static_cast<ssize_t>(text.size()) ? 0 : 1;
+        });
+        std::exit(result || testing::Test::HasFailure());
+    }
+    ::close(told[1]);
+    std::string text;
+    char piece[4096];
+    for (ssize_t size; (size = ::read(told[0], piece, sizeof piece)) > 0;)
+        text.append(piece, static_cast<std::size_t>(size));
+    ::close(told[0]);
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0) << "the scene failed, see above";
+    return text;
+}
+
+void live(Lan lan, const std::function<void()>& scene)
+{
+    live(lan, {}, [&] {
+        scene();
+        return std::string();
+    });
+}

@@ -1,0 +1,166 @@
+#include "tests/platform/net/lives.h"
+
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+
+#include <cerrno>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int PORT = 20247;
+const sockaddr_in ANY{AF_INET, htons(PORT), {}, {}};
+
+sockaddr_in at(const char* address, int port = PORT)
+{
+    return {AF_INET, htons(static_cast<std::uint16_t>(port)), {net::inet_addr(address)}, {}};
+}
+
+int bind(int fd, const sockaddr_in& address)
+{
+    return net::bind(fd, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+}
+
+int send(int fd, const std::string& text, const sockaddr_in& to)
+{
+    return net::sendto(fd, text.data(), text.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+}
+
+// What waits within 200 ms, with its sender: "hello from 127.0.0.2:20247".
+std::string heard(int fd, int room = 100)
+{
+    fd_set set;
+    FD_ZERO(&set);
+    FD_SET(fd, &set);
+    timeval wait{0, 200000};
+    if (net::select(fd + 1, &set, nullptr, nullptr, &wait) != 1)
+        return "nothing";
+    char text[100];
+    char address[18];
+    sockaddr_in from{};
+    socklen_t size = sizeof from;
+    const int count =
+        net::recvfrom(fd, text, static_cast<std::size_t>(room), 0, reinterpret_cast<sockaddr*>(&from), &size);
+    if (count < 0)
+        return "failure";
+    inet_ntoa_b(from.sin_addr, address);
+    return std::string(text, static_cast<std::size_t>(count)) + " from " + address + ":" +
+           std::to_string(ntohs(from.sin_port));
+}
+
+// A socket as the message box opens it, of board 0 (127.0.0.2) or 1 (127.0.0.3).
+int messageBox(int board)
+{
+    return on(board, [] {
+        const int yes = 1;
+        const int fd = net::socket(AF_INET, SOCK_DGRAM, 0);
+        EXPECT_EQ(net::setsockopt(fd, SOL_SOCKET, SO_BROADCAST, &yes, sizeof yes), 0);
+        EXPECT_EQ(bind(fd, ANY), 0);
+        return fd;
+    });
+}
+
+void join(int fd, const char* group)
+{
+    const ip_mreq request{{net::inet_addr(group)}, {}};
+    EXPECT_EQ(net::setsockopt(fd, IPPROTO_IP, IP_ADD_MEMBERSHIP, &request, sizeof request), 0);
+}
+
+void receive(int fd)
+{
+    char byte;
+    net::recvfrom(fd, &byte, 1, 0, nullptr, nullptr);
+}
+
+void datagrams()
+{
+    const int panel = messageBox(0);
+    const int mainframe = messageBox(1);
+
+    send(panel, "hello", at("127.0.0.3"));
+    EXPECT_EQ(heard(mainframe), "hello from 127.0.0.2:20247");
+
+    send(panel, "who is there", at("255.255.255.255"));
+    EXPECT_EQ(heard(mainframe), "who is there from 127.0.0.2:20247");
+    EXPECT_EQ(heard(panel), "nothing") << "a board does not hear its own broadcast";
+
+    join(panel, "239.0.0.0");
+    send(panel, "group", at("239.0.0.0"));
+    EXPECT_EQ(heard(panel), "group from 127.0.0.2:20247") << "but its own multicast";
+    EXPECT_EQ(heard(mainframe), "nothing") << "it is no member";
+    join(mainframe, "239.0.0.0");
+    send(panel, "group", at("239.0.0.0"));
+    EXPECT_EQ(heard(mainframe), "group from 127.0.0.2:20247");
+    EXPECT_EQ(heard(panel), "group from 127.0.0.2:20247");
+
+    send(panel, "self", at("127.0.0.1"));
+    EXPECT_EQ(heard(panel), "self from 127.0.0.1:20247");
+    EXPECT_EQ(heard(mainframe), "nothing");
+
+    send(panel, "longer than asked", at("127.0.0.3"));
+    send(panel, "", at("127.0.0.3"));
+    send(panel, "last", at("127.0.0.3"));
+    EXPECT_EQ(heard(mainframe, 6), "longer from 127.0.0.2:20247");
+    int waiting = -1;
+    EXPECT_EQ(io::ioctl(mainframe, FIONREAD, &waiting), 0);
+    EXPECT_EQ(waiting, 0);
+    EXPECT_EQ(heard(mainframe), " from 127.0.0.2:20247");
+    EXPECT_EQ(heard(mainframe), "last from 127.0.0.2:20247");
+    EXPECT_EQ(net::recvfrom(mainframe, &waiting, 4, MSG_DONTWAIT, nullptr, nullptr), -1);
+    EXPECT_EQ(errno, EWOULDBLOCK);
+
+    EXPECT_EQ(send(panel, "nowhere", at("0.0.0.0")), -1);
+    EXPECT_EQ(errno, EADDRNOTAVAIL);
+
+    net::cableSet(false);
+    EXPECT_EQ(send(panel, "lost", at("127.0.0.3")), 4) << "nobody sees an error without a cable";
+    send(mainframe, "lost", at("127.0.0.2"));
+    EXPECT_EQ(heard(mainframe), "nothing");
+    EXPECT_EQ(heard(panel), "nothing");
+    net::cableSet(true);
+    send(mainframe, "back", at("127.0.0.2"));
+    EXPECT_EQ(heard(panel), "back from 127.0.0.3:20247");
+}
+
+void portsAndEnds()
+{
+    const int first = messageBox(0);
+    const int second = net::socket(AF_INET, SOCK_DGRAM, 0);
+    EXPECT_EQ(bind(second, ANY), -1);
+    EXPECT_EQ(errno, EADDRINUSE);
+    EXPECT_EQ(send(second, "no broadcast", at("255.255.255.255")), -1) << "without permission";
+
+    // A task that waits is ended, its socket stays in use.
+    const int waiting = taskSpawn("waiting", 100, 0, 10000, receive, first);
+    kernel::settle();
+    EXPECT_EQ(taskDelete(waiting), OK);
+    const int peer = messageBox(1);
+    send(peer, "still there", at("127.0.0.2"));
+    EXPECT_EQ(heard(first), "still there from 127.0.0.3:20247");
+
+    // Shutting down frees the port and ends the waits.
+    const int freed = taskSpawn("freed", 100, 0, 10000, receive, first);
+    kernel::settle();
+    EXPECT_EQ(net::shutdown(first, SHUT_RDWR), 0);
+    taskDelay(1);
+    EXPECT_EQ(taskIdVerify(freed), ERROR);
+    EXPECT_EQ(heard(first), "failure");
+    EXPECT_EQ(bind(second, ANY), 0);
+    send(peer, "next", at("127.0.0.2"));
+    EXPECT_EQ(heard(second), "next from 127.0.0.3:20247");
+
+    // Open sockets move with the address.
+    EXPECT_EQ(net::boardAddressSet("127.0.0.9"), 0);
+    char own[18];
+    ifAddrGet("eth0", own);
+    EXPECT_STREQ(own, "127.0.0.9");
+    send(peer, "moved", at("127.0.0.9"));
+    EXPECT_EQ(heard(second), "moved from 127.0.0.3:20247");
+}
+
+}  // namespace
+
+TEST(MemoryLan, CarriesDatagrams) { live(IN_MEMORY, datagrams); }
+TEST(MachineLan, CarriesDatagrams) { live(ON_THE_MACHINE, datagrams); }
+TEST(MemoryLan, FreesPortsAndEndsWaits) { live(IN_MEMORY, portsAndEnds); }
+TEST(MachineLan, FreesPortsAndEndsWaits) { live(ON_THE_MACHINE, portsAndEnds); }
