@@ -8,6 +8,10 @@ add_compile_options(-Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor -Woverl
                     -fno-strict-aliasing)
 include_directories(${CMAKE_SOURCE_DIR})
 
+# Modules bind to their own variables first. A program must use those, and not get copies of its own as it would with
+# -fPIE.
+set(CMAKE_CXX_COMPILE_OPTIONS_PIE -fPIC)
+
 if(SANITIZE)
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${SANITIZE})
