@@ -1,0 +1,72 @@
+#include "com/model/crossbar.h"
+
+#include "com/core/event_manager.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+const KeywordTable& CCrossbar::keywords()
+{
+    using T = TCrossbar;
+    static constexpr Step hold = call<&CCrossbar::setHold>;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {SetProgram,  AT(T, program),     input(), 0, {published}},
+        {SetPreset,   AT(T, preset),      input(), 0, {published}},
+        {FillSource,  {}},
+        {KeySource,   {}},
+        {MemoPgmHold, AT(T, programHold), onOff,   0, {.actuate = hold}},
+        {MemoPstHold, AT(T, presetHold),  onOff,   0, {.actuate = hold}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T>(), rows, MemoPstHold);
+    return table;
+}
+
+int CCrossbar::GetMemoHoldOffset(TCmdDestObj memory) const
+{
+    constexpr u8 CO_MEMORY = 14;
+    return memory.cd == CD_MASTER_MEMORY ? 1 : memory == TCmdDestObj{address.cd, CO_MEMORY} ? 0 : -1;
+}
+
+void CCrossbar::setHold(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const int memory = GetMemoHoldOffset(data.take<TCmdDestObj>());
+    memory >= 0 ? apply(row, msg, data, memory) : msg.refuse();
+}
+
+// Tells the displays under the monitors. A recall comes with events of its own.
+void CCrossbar::drive(const CVideoObjectMsg& msg)
+{
+    const auto tell = [this](Arg bus, TVideoInputNumber source) {
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_ME_CROSSPOINT, address.cd, bus, source.number());
+    };
+    const bool isAll = msg.kw == 0 && !msg.bfd.fromMemo;
+    if (isAll || msg.kw == SetProgram)
+        tell(0, record<TCrossbar>().program);
+    if (isAll || msg.kw == SetPreset)
+        tell(1, record<TCrossbar>().preset);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+bool CCrossbar::OnShowState()
+{
+    const auto& [program, preset, reserved1, programHold, presetHold, reserved2] = record<TCrossbar>();
+    io::printf("\n\n-----Crossbar M/E%x STATE--------------------------------------------------\n"
+               "memoPgmHoldME    =%02x, memoPstHoldME    =%02x\nmemoPgmHoldMASTER=%02x, memoPstHoldMASTER=%02x\n"
+               "Program: %08x\nPreset : %08x\n"
+               "--------------------------------------------------------------------------\n",
+               address.cd, programHold[0], presetHold[0], programHold[1], presetHold[1], program.number(),
+               preset.number());
+    return true;
+}
+
+static void CrsbLEDDiag(u8)
+{
+    io::printf("\n+TOP LED----------------------+---------------+-----------+-----------+"
+               "\n|      |       | Set  |  Set  |      | -- X --|           | --- X --- |"
+               "\n|      |       |Progr.|Preset |      |  |  |  |  |  |  |  |  |  |  |  |"
+               "\n+-----------------------------+---------------+-----------+-----------+");
+}
+SHELL_COMMAND(CrsbLEDDiag);

@@ -1,0 +1,32 @@
+// What the mainframe does with whole objects: transfer them, reset them, take both back. The panel only remembers
+// whether the last reset can still be taken back, for the menu.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+struct TMFMisc {
+    static constexpr State state = State::operational;
+    u8 reserved[16];
+};
+
+class CMFMisc : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        TransferME = 1, TransferObject, TransferPartOfObject, UndoTransfer,
+        Reset = 6, UndoReset, InvalidateUndoReset, DefineDefault,
+    };
+    // clang-format on
+
+    CMFMisc() : CVideoObject(keywords()) {}
+
+    bool IsUndoResetEnabled() const { return isUndoResetEnabled; }
+
+private:
+    static const KeywordTable& keywords();
+    void noteReset(CVideoObjectMsg& msg, const Keyword&);
+    void forgetReset(CVideoObjectMsg&, const Keyword&) { isUndoResetEnabled = false; }
+
+    bool isUndoResetEnabled = false;
+};
