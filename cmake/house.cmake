@@ -36,6 +36,9 @@ add_custom_target(check_includes ALL
                   COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/check_includes.py ${CMAKE_SOURCE_DIR}
                   COMMENT "Checking who includes whom")
 
+# What the panel runs on, without tests.
+add_custom_target(product)
+
 set(STANDARD_HEADERS <algorithm> <array> <cstdint> <cstring> <functional> <map> <memory> <span> <string>
                      <string_view> <vector>)
 
@@ -59,6 +62,7 @@ function(house_module name)
     target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS})
     target_link_options(${name} PRIVATE -Wl,-Bsymbolic)
     add_dependencies(${name} check_includes)
+    add_dependencies(product ${name})
     house_link(${name} ${arg_LINKS})
 endfunction()
 
@@ -70,6 +74,7 @@ function(house_program name)
     endif()
     add_executable(${name} ${sources})
     add_dependencies(${name} check_includes)
+    add_dependencies(product ${name})
     house_link(${name} ${arg_LINKS})
 endfunction()
 

@@ -6,7 +6,6 @@
 #include <cstring>
 #include <fcntl.h>
 #include <stdexcept>
-#include <sys/file.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -61,7 +60,9 @@ void keptOpen(const std::string& file)
     lock = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
     if (lock < 0)
         refuse("can't write " + file);
-    if (flock(lock, LOCK_EX | LOCK_NB))
+    struct flock whole{};  // of the process, so that it goes over to the one that takes its place after a reset
+    whole.l_type = F_WRLCK;
+    if (fcntl(lock, F_SETLK, &whole))
         throw std::runtime_error(file + " is in use: another board runs in this folder");
     if (ftruncate(lock, SIZE))
         refuse("can't write " + file);

@@ -137,6 +137,15 @@ std::string_view trimmed(std::string_view text)
     return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
 }
 
+/// The file of a new board: all keys with their defaults, as comments.
+std::vector<std::string> newFile()
+{
+    std::vector<std::string> lines{"# What this board is. A key without its # holds; numbers are decimal or 0x...", ""};
+    for (const Key& key : KEYS)
+        lines.push_back(std::string("# ") + key.name + " = " + key.otherwise);
+    return lines;
+}
+
 /// The key and the value of a line; an empty key for an empty line and a comment.
 std::pair<std::string, std::string> split(std::string_view line)
 {
@@ -149,6 +158,18 @@ std::pair<std::string, std::string> split(std::string_view line)
     return {std::string(trimmed(line.substr(0, equals))), std::string(trimmed(line.substr(equals + 1)))};
 }
 
+/// The line that holds the key, else the comment that keeps its place, else a new one.
+std::string& lineOf(std::vector<std::string>& lines, std::string_view key)
+{
+    const std::string comment = "# " + std::string(key) + " =";
+    const auto holds = [&](const std::string& line) { return split(line).first == key; };
+    const auto keeps = [&](const std::string& line) { return line.starts_with(comment); };
+    if (const auto last = std::find_if(lines.rbegin(), lines.rend(), holds); last != lines.rend())
+        return *last;
+    const auto place = std::find_if(lines.begin(), lines.end(), keeps);
+    return place != lines.end() ? *place : lines.emplace_back();
+}
+
 }  // namespace
 
 void Settings::open(const std::string& file)
@@ -158,8 +179,13 @@ void Settings::open(const std::string& file)
     written.clear();
     values.clear();
     FILE* const stream = std::fopen(file.c_str(), "re");
+    if (!stream && errno == ENOENT) {
+        written = newFile();
+        if (write(written) == OK)
+            return;
+    }
     if (!stream)
-        return;
+        throw std::runtime_error("can't open " + file + ": " + std::strerror(errno));
     std::string text;
     for (char part[4096]; const std::size_t count = std::fread(part, 1, sizeof part, stream);)
         text.append(part, count);
@@ -216,13 +242,7 @@ int Settings::store(std::string_view key, std::string_view value)
         return ERROR;
     const std::lock_guard lock(guard);
     std::vector<std::string> lines = written;
-    const std::string line = std::string(key) + " = " + text;
-    const auto same =
-        std::find_if(lines.begin(), lines.end(), [&](const auto& old) { return split(old).first == key; });
-    if (same != lines.end())
-        *same = line;
-    else
-        lines.push_back(line);
+    lineOf(lines, key) = std::string(key) + " = " + text;
     if (lines != written && write(lines) != OK)
         return ERROR;
     written = std::move(lines);

@@ -37,7 +37,15 @@ public:
             waiting.erase(0, send(waiting));
     }
 
+    void flush()
+    {
+        pollfd ready{host, POLLOUT, 0};
+        while (!waiting.empty() && poll(&ready, 1, PATIENCE_MS) == 1)
+            waiting.erase(0, send(waiting));
+    }
+
 private:
+    static constexpr int PATIENCE_MS = 2000;
     static constexpr std::size_t ROOM = 1 << 20;
     static constexpr std::size_t PIECE = 256;  // taken at once by a terminal or pipe that says it is ready
 
@@ -289,6 +297,12 @@ void consoleStart()
             consoleFeed({typed, std::size_t(count)});
         consoleFeed({});
     }).detach();
+}
+
+void consoleFlush()
+{
+    console().output.flush();
+    console().errors.flush();
 }
 
 }  // namespace io

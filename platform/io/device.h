@@ -143,6 +143,8 @@ void consoleWatch(std::function<void(std::string_view)> watcher);
 void consoleFeed(std::string_view typed);
 /// Connects the input with what is typed at the process's own terminal.
 void consoleStart();
+/// Before the process ends: hands over what its output has not taken yet, as long as somebody takes it.
+void consoleFlush();
 
 }  // namespace io
 

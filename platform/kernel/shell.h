@@ -12,6 +12,7 @@
 #include "platform/kernel/kernel.h"
 
 #include <string_view>
+#include <vector>
 
 namespace kernel {
 
@@ -69,6 +70,9 @@ int spawnFromShell(FUNCPTR entry, Caller caller, const Arg* arguments);
 // Carries out one line in the calling task; ERROR for an unknown name. What the shell shows as the result goes to
 // `answer`, or to the console without one.
 int shellCall(const char* line, std::string* answer = nullptr);
+
+// The names of all commands and variables that begin so, sorted.
+std::vector<std::string> shellNames(std::string_view beginning = {});
 
 // A task with the shell's settings: a name of its own, priority 200, stack 20000.
 template <class R, class... P, class... A>

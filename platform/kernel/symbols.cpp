@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <dlfcn.h>
+#include <set>
 
 using kernel::fail;
 using kernel::Symbol;
@@ -85,6 +86,15 @@ const Symbol* kernel::findSymbol(std::string_view name)
     while (symbol && name != symbol->name)
         symbol = symbol->older;
     return symbol;
+}
+
+std::vector<std::string> shellNames(std::string_view beginning)
+{
+    std::set<std::string> names;
+    for (const Symbol* symbol = newestSymbol; symbol; symbol = symbol->older)
+        if (std::string_view(symbol->name).starts_with(beginning))
+            names.insert(symbol->name);
+    return {names.begin(), names.end()};
 }
 
 int symFindByName(SYMTAB_ID table, const char* name, void** value, SYM_TYPE* type)

@@ -1,0 +1,57 @@
+// The shell's own lines: what lies around the board, worked by hand. A module enters its commands beside their
+// definitions; what the program itself can do with keys, lamps and the screen is entered here.
+#include "platform/board/outside.h"
+#include "platform/io/io.h"
+#include "platform/kernel/host.h"
+#include "platform/kernel/shell.h"
+
+#include <filesystem>
+
+namespace {
+
+void wait(int ticks) { taskDelay(ticks); }
+
+void outputs() { io::printf("%d\n", board::outputs()); }
+
+void battery(bool isGood) { board::battery(isGood); }
+
+void plugStick(const char* folder)
+{
+    const std::string host = folder ? folder : "";
+    if (!host.empty() && !std::filesystem::is_directory(host))
+        printErr("stick: there is no folder %s\n", folder);
+    else
+        board::stick(host.empty() ? host : std::filesystem::absolute(host).string());
+}
+
+void leave() { kernel::stop(0); }
+
+void help()
+{
+    io::printf("wait TICKS                    200 are a second\n"
+               "contacts BITS                 the six that steer the panel: bit 0 is the first, 1 active\n"
+               "outputs                       the six that the panel closes\n"
+               "battery 0 or 1                1 is good\n"
+               "temperature DEGREES,TOOHOT\n"
+               "stick \"DIR\"                   plugs a folder as the USB stick; \"\" pulls it\n"
+               "exit\n\n"
+               "Arguments are numbers, 'characters' and \"texts\" with commas between them. The others:\n");
+    std::size_t column = 0;
+    for (const std::string& name : shellNames()) {
+        column = column + name.size() + 2 > 120 ? 0 : column;
+        io::printf("%s%s", column ? "  " : "\n", name.c_str());
+        column += name.size() + 2;
+    }
+    io::printf("\n");
+}
+
+SHELL_COMMAND(wait);
+SHELL_COMMAND_AS("contacts", &board::contacts);
+SHELL_COMMAND(outputs);
+SHELL_COMMAND(battery);
+SHELL_COMMAND_AS("temperature", &board::temperature);
+SHELL_COMMAND_AS("stick", &plugStick);
+SHELL_COMMAND_AS("exit", &leave);
+SHELL_COMMAND(help);
+
+}  // namespace

@@ -1,0 +1,129 @@
+#include "board/input.h"
+
+#include "platform/io/device.h"
+#include "platform/kernel/host.h"
+#include "platform/kernel/shell.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <unistd.h>
+
+#include <readline/history.h>
+#include <readline/readline.h>
+
+namespace board {
+
+namespace {
+
+constexpr int MOST_HISTORY = 500;
+
+// --- plain lines ---
+
+class Pipe final : public Input {
+public:
+    bool isTerminal() const override { return false; }
+
+    std::optional<std::string> next() override
+    {
+        // The thread may outlive this object when the board is reset or ended, so what they share is its own.
+        const auto answer = std::make_shared<std::optional<std::string>>();
+        const SEM_ID come = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+        kernel::hostThread([=] {
+            std::string line;
+            char character = 0;
+            while (read(0, &character, 1) == 1 && character != '\n')
+                line += character;
+            const bool isEnd = line.empty() && character != '\n';
+            kernel::interrupt([=] {
+                if (!isEnd)
+                    *answer = line;
+                semGive(come);
+            });
+        }).detach();
+        semTake(come, WAIT_FOREVER);
+        semDelete(come);
+        return *answer;
+    }
+};
+
+// --- a terminal ---
+
+/// The console feeds the shell's task, so a command that asks the operator something gets its answer from there too.
+int typed(FILE*)
+{
+    unsigned char character;
+    return io::read(0, &character, 1) == 1 ? character : EOF;
+}
+
+int isWaiting()
+{
+    int count = 0;
+    io::ioctl(0, FIONREAD, &count);
+    return count > 0;
+}
+
+char* completion(const char* beginning, int state)
+{
+    static std::vector<std::string> names;
+    if (state == 0)
+        names = shellNames(beginning);
+    if (names.empty())
+        return nullptr;
+    char* const name = strdup(names.back().c_str());
+    names.pop_back();
+    return name;
+}
+
+class Terminal final : public Input {
+public:
+    explicit Terminal(std::string historyFile) : file(std::move(historyFile))
+    {
+        io::consoleStart();
+        rl_readline_name = "board";
+        rl_catch_signals = 0;
+        rl_catch_sigwinch = 0;
+        rl_getc_function = typed;
+        rl_input_available_hook = isWaiting;
+        rl_variable_bind("keyseq-timeout", "0");
+        rl_variable_bind("enable-bracketed-paste", "off");
+        rl_completion_entry_function = completion;
+        using_history();
+        stifle_history(MOST_HISTORY);
+        read_history(file.c_str());
+    }
+
+    bool isTerminal() const override { return true; }
+
+    std::optional<std::string> next() override
+    {
+        const std::unique_ptr<char, decltype(&std::free)> line(readline("-> "), std::free);
+        if (!line)
+            return std::nullopt;
+        if (*line) {
+            add_history(line.get());
+            write_history(file.c_str());
+        }
+        return line.get();
+    }
+
+private:
+    const std::string file;
+};
+
+}  // namespace
+
+std::unique_ptr<Input> openInput(const std::string& folder)
+{
+    if (isatty(0) && isatty(1))
+        return std::make_unique<Terminal>(folder + "/history.txt");
+    return std::make_unique<Pipe>();
+}
+
+void closeInput()
+{
+    if (rl_readline_state & RL_STATE_TERMPREPPED)
+        rl_deprep_terminal();
+}
+
+}  // namespace board

@@ -1,0 +1,134 @@
+// The program: switches the board on, loads the panel's software, and carries out the lines that are typed.
+//
+// After a reset the process replaces itself, so that all of the software begins anew, with the same input and output,
+// on the same folder.
+#include "board/input.h"
+#include "board/modules.h"
+#include "board/options.h"
+#include "platform/board/outside.h"
+#include "platform/board/settings.h"
+#include "platform/io/device.h"
+#include "platform/kernel/host.h"
+#include "platform/kernel/shell.h"
+#include "platform/net/lan.h"
+#include "platform/net/net.h"
+
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <stdexcept>
+#include <unistd.h>
+
+namespace {
+
+constexpr int RESET = 0x100;  // a run that a reset ended answers this and the reset's code
+constexpr int BAD_START = 2;
+
+[[noreturn]] void end(int result)
+{
+    board::closeInput();
+    io::consoleFlush();
+    std::_Exit(result);  // threads may still wait for input
+}
+
+/// Ctrl-C and SIGTERM end the run as `exit` does; a second one, or a run that does not end, ends the process.
+void watchSignals(const sigset_t& signals)
+{
+    int number = 0;
+    sigwait(&signals, &number);
+    kernel::stop(0);
+    const timespec patience{5, 0};
+    sigtimedwait(&signals, nullptr, &patience);
+    static constexpr char text[] = "board: a task does not give the processor back; ended all the same\n";
+    (void)!write(2, text, sizeof text - 1);
+    std::_Exit(1);
+}
+
+void writeMainframe(const std::string& address)
+{
+    in_addr checked;
+    if (!net::inet_aton(address.c_str(), &checked))
+        throw std::runtime_error("--mainframe " + address + ": this is no address");
+    const io::Descriptor file(io::open("/flash/mymf.txt", O_WRONLY | O_CREAT | O_TRUNC));
+    if (file < 0 || io::write(file, address.data(), int(address.size())) != int(address.size()))
+        throw std::runtime_error(std::string("can't write /flash/mymf.txt: ") + std::strerror(errno));
+}
+
+void moveServices(const board::Options& options)
+{
+    for (const auto& [name, port] : options.services) {
+        if (!net::servicePort(name.c_str()))
+            throw std::runtime_error("unknown service " + name);
+        net::servicePortSet(name.c_str(), port);
+    }
+}
+
+int live(board::Options& options, const std::vector<std::string>& modules)
+{
+    const std::string password = board::settings().text("password");
+    net::serversStart(password.empty() ? nullptr : password.c_str());
+    if (!board::startModules(modules, options.hasScreen))
+        return BAD_START;
+    const auto input = board::openInput(options.folder);
+    while (const auto line = input->next()) {
+        options.hadInput = true;
+        if (shellCall(line->c_str()) != OK && !input->isTerminal())
+            options.hadFailure = true;
+    }
+    if (!options.hadInput && !input->isTerminal())
+        taskSuspend(0);  // nobody has anything to say: the board just runs
+    return 0;
+}
+
+[[noreturn]] void restart(const char* program, const board::Options& options)
+{
+    board::closeInput();
+    io::consoleFlush();
+    std::vector<std::string> arguments = options.forRestart();
+    arguments.insert(arguments.begin(), program);
+    std::vector<char*> pointers;
+    for (std::string& argument : arguments)
+        pointers.push_back(argument.data());
+    pointers.push_back(nullptr);
+    close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
+    execv("/proc/self/exe", pointers.data());
+    std::fprintf(stderr, "board: can't start again: %s\n", std::strerror(errno));
+    std::_Exit(BAD_START);
+}
+
+}  // namespace
+
+int main(int count, char** arguments)
+{
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int number : {SIGINT, SIGTERM, SIGHUP})
+        sigaddset(&signals, number);
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    std::signal(SIGPIPE, SIG_IGN);
+
+    board::Options options;
+    std::vector<std::string> modules;
+    try {
+        options = board::readOptions({arguments + 1, arguments + count});
+        if (options.folder.empty()) {
+            std::fputs(board::usage, stdout);
+            return 0;
+        }
+        modules = board::chooseModules(options.modules);
+        moveServices(options);
+        board::start(options.folder, options.settings);
+        board::layOutPackages();
+        if (!options.mainframe.empty())
+            writeMainframe(options.mainframe);
+    } catch (const std::exception& fault) {
+        std::fprintf(stderr, "board: %s\n", fault.what());
+        return BAD_START;
+    }
+    kernel::hostThread([=] { watchSignals(signals); }).detach();
+
+    const int result = kernel::run({}, [&] { return live(options, modules); });
+    if (result >= RESET)
+        restart(arguments[0], options);
+    end(result ? result : options.hadFailure);
+}

@@ -1,0 +1,124 @@
+#include "board/modules.h"
+
+#include "platform/board/sys.h"
+#include "platform/io/device.h"
+#include "platform/kernel/shell.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+namespace board {
+
+namespace {
+
+constexpr const char* VOLUME = "/modules";
+
+struct Module {
+    const char* name;
+    const char* entry;   // a line of the shell
+    bool inMaintenance;  // also loaded when only the kernel modules are wanted
+    const char* after;   // the module without which its entry would wait for ever
+};
+
+// In the order of loading, since each binds to the names of those before it. Then the entries are called in the order
+// of this table, except that the menu comes last: menuapp's BelvaneMenu is the newer one and takes the place of
+// menukernel's.
+// clang-format off
+constexpr Module MODULES[] = {
+    {"instmaster", "CreateConfigMaster", true,  nullptr},
+    {"instslave",  "CreateConfigSlave",  true,  nullptr},
+    {"menukernel", "BelvaneMenu",        true,  nullptr},
+    {"rsenv",      "RseStart 0",         false, nullptr},
+    {"panelcore",  "startMixer",         false, nullptr},
+    {"menuapp",    "BelvaneMenu",        false, "panelcore"},
+};
+// clang-format on
+
+/// Modules and packages lie beside the program, where the build puts them.
+fs::path built(const char* folder) { return fs::read_symlink("/proc/self/exe").parent_path().parent_path() / folder; }
+
+fs::path moduleFolder() { return built("lib"); }
+
+std::string fileOf(const std::string& module) { return "lib" + module + ".so"; }
+
+bool isBuilt(const std::string& module) { return fs::exists(moduleFolder() / fileOf(module)); }
+
+bool has(const std::vector<std::string>& modules, const char* name)
+{
+    return std::find(modules.begin(), modules.end(), name) != modules.end();
+}
+
+void callEntry(const Module& module)
+{
+    const std::string line = module.entry;
+    void* found = nullptr;
+    if (symFindByName(sysSymTbl, line.substr(0, line.find(' ')).c_str(), &found, nullptr) == OK)
+        shellCall(module.entry);
+    else
+        printErr("%s has no %s yet\n", module.name, module.entry);
+}
+
+}  // namespace
+
+std::vector<std::string> chooseModules(const std::vector<std::string>& named)
+{
+    std::vector<std::string> chosen;
+    for (const Module& module : MODULES)
+        if (named.empty() ? isBuilt(module.name) : has(named, module.name))
+            chosen.push_back(module.name);
+    for (const std::string& name : named) {
+        if (!has(chosen, name.c_str()))
+            throw std::runtime_error("unknown module " + name);
+        if (!isBuilt(name))
+            throw std::runtime_error("module " + name + " is not built: there is no " +
+                                     (moduleFolder() / fileOf(name)).string());
+    }
+    for (const Module& module : MODULES)
+        if (module.after && has(chosen, module.name) && !has(chosen, module.after))
+            throw std::runtime_error(std::string("module ") + module.name + " needs " + module.after);
+    return chosen;
+}
+
+void layOutPackages()
+{
+    if (!fs::exists(built("packages")))
+        return;
+    io::mkdir("/flash0/modules");
+    for (const fs::directory_entry& package : fs::directory_iterator(built("packages")))
+        for (const char* const place : {"/flash", "/flash0/modules"})
+            fs::copy_file(package, io::hostPath(place) / package.path().filename(), fs::copy_options::update_existing);
+}
+
+bool startModules(const std::vector<std::string>& modules, bool hasScreen)
+{
+    if (io::volumeAdd(VOLUME, {.folder = moduleFolder().string(), .writeProtected = true}) != OK)
+        return false;
+    std::vector<const Module*> started;
+    for (const Module& module : MODULES) {
+        if (!has(modules, module.name) || (sysStartModeGet() != 0 && !module.inMaintenance))
+            continue;
+        if (!ld(0, 0, (VOLUME + ('/' + fileOf(module.name))).c_str()))
+            return false;
+        started.push_back(&module);
+    }
+    std::string ignored;  // a machine without a display goes on without a window
+    if (hasScreen && has(modules, "menukernel"))
+        shellCall("screenOpen \"Panel\"", &ignored);
+    const auto isMenu = [](const Module* module) { return !std::strcmp(module->entry, "BelvaneMenu"); };
+    const Module* menu = nullptr;
+    for (const Module* module : started) {
+        if (isMenu(module))
+            menu = module;
+        else
+            callEntry(*module);
+    }
+    if (menu)
+        callEntry(*menu);
+    return true;
+}
+
+}  // namespace board
