@@ -187,7 +187,7 @@ template <class... Layouts>
 constexpr Records records()
 {
     Records all;
-    const auto add = [&]<class Layout>(const Layout*) {
+    [[maybe_unused]] const auto add = [&]<class Layout>(const Layout*) {
         static_assert(Plain<Layout>, "a record is made of u8 and the Stored numbers");
         Records::One& one = all.of[static_cast<u8>(Layout::state)];
         if (one.size != 0)
