@@ -1,0 +1,136 @@
+#include "tests/platform/net/disks.h"
+#include "tests/platform/net/lives.h"
+
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr const char* DEVICE = "127.0.0.3";
+
+void device()
+{
+    diskAdd("/ramdisk");
+    on(1, [] {
+        diskAdd("/flash");
+        diskAdd("/flash1");
+        diskAdd("/ramdisk");
+        net::serversStart("key");
+    });
+    taskDelay(1);
+}
+
+int descriptorsFree() { return io::Descriptor(io::open("/ramdisk", O_RDONLY)); }
+
+int stored(int control, int data, const std::string& text)
+{
+    EXPECT_EQ(io::write(data, text.data(), static_cast<int>(text.size())), static_cast<int>(text.size()));
+    io::close(data);
+    return ftpReplyGet(control);
+}
+
+void bothModes()
+{
+    device();
+    const std::string text = pattern(300000);
+    const int first = descriptorsFree();
+    const int control = ftpHookup(DEVICE);
+    ASSERT_GE(control, 0);
+    EXPECT_EQ(ftpCommand(control, "STOR early"), 5) << "before the login";
+    EXPECT_EQ(ftpLogin(control, "target", "key", ""), 0);
+    EXPECT_EQ(ftpCommand(control, "TYPE I"), 2);
+    EXPECT_EQ(ftpCommand(control, "CWD %s", "/flash1"), 2);
+    EXPECT_EQ(ftpCommand(control, "MKD %s", "boot"), 2);
+    EXPECT_EQ(ftpCommand(control, "CWD %s", "boot"), 2);
+
+    int data = ftpDataConnInitPassiveMode(control);
+    EXPECT_EQ(ftpCommand(control, "STOR %s", "passive.bin"), 1);
+    EXPECT_EQ(stored(control, data, text), 2);
+    EXPECT_TRUE(on(1, [] { return fileRead("/flash1/boot/passive.bin"); }) == text);
+
+    data = ftpDataConnInit(control);
+    EXPECT_EQ(ftpCommand(control, "RETR %s", "passive.bin"), 1);
+    data = ftpDataConnGet(data);
+    EXPECT_EQ(ftpCommand(control, "NOOP"), 2) << "answered while a file moves";
+    EXPECT_TRUE(restOf(data) == text);
+    io::close(data);
+    EXPECT_EQ(ftpReplyGet(control), 2);
+
+    // Names that would leave the flash volumes, or end the line.
+    for (const char* name : {"/ramdisk", "..", "/flash1/../ramdisk", "/"})
+        EXPECT_EQ(ftpCommand(control, "CWD %s", name), 5) << name;
+    EXPECT_EQ(ftpCommand(control, "DELE %s", "x\r\nDELE passive.bin"), 5);
+    EXPECT_EQ(ftpCommand(control, "DELE %s", "passive.bin"), 2) << "it was still there";
+    EXPECT_EQ(ftpCommand(control, "QUIT"), 2);
+    EXPECT_EQ(ftpCommand(control, "NOOP"), -1);
+    io::close(control);
+    EXPECT_EQ(descriptorsFree(), first);
+}
+
+void wholeTransfers()
+{
+    device();
+    const int first = descriptorsFree();
+    int control;
+    int data;
+    EXPECT_EQ(ftpXfer(DEVICE, "target", "wrong", "", "STOR %s", "/flash", "clip", &control, &data), -1);
+    EXPECT_EQ(ftpXfer(DEVICE, "target", "key", "", "RETR %s", "/flash", "missing", &control, &data), -1);
+    EXPECT_EQ(ftpXfer("127.0.0.77", "target", "key", "", "RETR %s", "", "clip", &control, &data), -1);
+    EXPECT_EQ(descriptorsFree(), first) << "nothing is left open";
+
+    on(1, [] { fileWrite("/flash/clip", "old"); });
+    for (const bool givenUp : {true, false}) {
+        ASSERT_EQ(ftpXfer(DEVICE, "target", "key", "", "STOR %s", "/flash", "clip", &control, &data), 0);
+        io::write(data, "new", 3);
+        if (givenUp) {
+            EXPECT_GT(ftpCommand(control, "ABOR"), 0);
+        }
+        io::close(data);
+        if (!givenUp) {
+            EXPECT_EQ(ftpReplyGet(control, 1), 2);
+        }
+        io::close(control);
+        taskDelay(10);
+        EXPECT_EQ(on(1, [] { return fileRead("/flash/clip"); }), givenUp ? "old" : "new");
+    }
+    disksRemove();
+}
+
+void otherPorts()
+{
+    for (const char* service : {"ftpd", "ftp"})
+        net::servicePortSet(service, 2121);
+}
+
+}  // namespace
+
+TEST(MemoryLan, MovesFilesByFtpInBothModes) { live(IN_MEMORY, bothModes); }
+TEST(MemoryLan, ReplacesFilesByWholeOnesOnly) { live(IN_MEMORY, wholeTransfers); }
+TEST(MachineLan, MovesFilesByFtpInBothModes)
+{
+    live(ON_THE_MACHINE, [] {
+        otherPorts();
+        bothModes();
+    });
+}
+
+TEST(MachineLan, GoesOnWithoutAServerWhosePortIsTaken)
+{
+    live(ON_THE_MACHINE, [] {
+        std::string printed;
+        io::consoleWatch([&](std::string_view text) { printed += text; });
+        otherPorts();
+        on(1, [] {
+            sockaddr_in taken{AF_INET, htons(2121), {}, {}};
+            const int other = net::socket(AF_INET, SOCK_STREAM, 0);
+            EXPECT_EQ(net::bind(other, reinterpret_cast<const sockaddr*>(&taken), sizeof taken), 0);
+            EXPECT_EQ(net::listen(other, 1), 0);
+        });
+        device();
+        taskDelay(10);
+        io::consoleWatch({});
+        EXPECT_EQ(printed, "ftpd: port 2121 cannot be used (Address already in use), the server stays off\n");
+    });
+}

@@ -1,0 +1,121 @@
+#include "tests/platform/net/disks.h"
+#include "tests/platform/net/lives.h"
+
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <cerrno>
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string namesIn(const char* path)
+{
+    std::string names;
+    const std::unique_ptr<io::DIR, io::Closer> directory(io::opendir(path));
+    while (const dirent* entry = directory ? io::readdir(directory.get()) : nullptr)
+        names += std::string(entry->d_name) + " ";
+    return names;
+}
+
+void mountAndUse()
+{
+    on(1, [] {
+        diskAdd("/hd0");
+        diskAdd("/flash");
+        EXPECT_EQ(nfsdInit(1, 1, 25, 0, 0, 0), 0);
+        EXPECT_NE(taskNameToId("tNfsd"), ERROR);
+    });
+    taskDelay(1);
+    hostAdd("mainframe", "127.0.0.3");
+    EXPECT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), -1) << "not exported";
+    EXPECT_EQ(errno, EACCES);
+    on(1, [] { EXPECT_EQ(nfsExport("/hd0", htonl(0x7F000009)), 0); });
+    EXPECT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), -1) << "exported to another";
+    on(1, [] { EXPECT_EQ(nfsExport("/hd0/", htonl(0x7F000002)), 0); });
+    ASSERT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), 0);
+
+    const std::string text = pattern(20000);
+    EXPECT_EQ(io::mkdir("/mfhdd/clips"), 0);
+    fileWrite("/mfhdd/clips/One.mov", text);
+    EXPECT_TRUE(on(1, [] { return fileRead("/hd0/clips/One.mov"); }) == text);
+    EXPECT_TRUE(fileRead("/mfhdd/clips/one.MOV") == text) << "found in any case of its letters";
+    fileWrite("/mfhdd/clips/one.mov", "short");
+    EXPECT_EQ(on(1, [] { return fileRead("/hd0/clips/One.mov"); }), "short");
+
+    struct stat info;
+    EXPECT_EQ(io::stat("/mfhdd/clips/one.mov", &info), 0);
+    EXPECT_TRUE(S_ISREG(info.st_mode) && info.st_size == 5);
+    struct statfs space;
+    EXPECT_EQ(io::statfs("/mfhdd", &space), 0);
+    EXPECT_GT(static_cast<long>(space.f_bavail), 0);
+
+    std::string all;
+    on(1, [&] {
+        for (int number = 100; number < 700; ++number) {
+            const std::string name = "a_clip_with_a_long_name_" + std::to_string(number);
+            fileWrite("/hd0/clips/" + name, "");
+            all += name + " ";
+        }
+    });
+    EXPECT_EQ(namesIn("/mfhdd/clips"), "One.mov " + all) << "in several pieces";
+    EXPECT_EQ(io::rename("/mfhdd/clips/one.mov", "/mfhdd/two.mov"), 0);
+    EXPECT_EQ(io::rmdir("/mfhdd/clips"), -1);
+    EXPECT_EQ(errno, ENOTEMPTY);
+    EXPECT_EQ(fileRead("/mfhdd/two.mov"), "short");
+
+    // The export ends under an open file, then the mount.
+    const io::Descriptor fd(io::open("/mfhdd/two.mov", O_RDONLY));
+    char byte;
+    on(1, [] { EXPECT_EQ(nfsUnexport("/hd0"), 0); });
+    EXPECT_EQ(io::read(fd, &byte, 1), -1);
+    EXPECT_EQ(errno, ESTALE);
+    EXPECT_EQ(nfsUnmount("/mfhdd"), 0);
+    EXPECT_EQ(io::read(fd, &byte, 1), -1);
+    EXPECT_EQ(fileRead("/mfhdd/two.mov"), "missing");
+    disksRemove();
+}
+
+}  // namespace
+
+TEST(MemoryLan, MountsByNfsUnderLossAndDoubling)
+{
+    const net::LanRules bad{
+        .seed = 3, .mostDelayTicks = 3, .lostOf1000 = 50, .doubledOf1000 = 100, .swappedOf1000 = 50};
+    live(IN_MEMORY, bad, [] { return mountAndUse(), std::string(); });
+}
+
+TEST(MachineLan, MountsByNfs)
+{
+    live(ON_THE_MACHINE, [] {
+        for (const char* service : {"nfsd", "nfs"})
+            net::servicePortSet(service, 20490);
+        for (const char* service : {"portmapd", "portmap"})
+            net::servicePortSet(service, 20111);
+        mountAndUse();
+    });
+}
+
+TEST(MemoryLan, WaitsThreeSecondsForASilentMount)
+{
+    live(IN_MEMORY, [] {
+        const auto within = [](int seconds, auto&& call) {
+            const std::uint32_t begin = tickGet();
+            EXPECT_EQ(call(), -1);
+            EXPECT_EQ(errno, ETIMEDOUT);
+            EXPECT_LE(tickGet() - begin, static_cast<unsigned>(seconds * sysClkRateGet()));
+        };
+        within(3, [] { return nfs2Mount("127.0.0.77", "/hd0", "/mfhdd"); });
+        on(1, [] {
+            diskAdd("/hd0");
+            nfsdInit(1, 1, 25, 0, 0, 0);
+            nfsExport("/hd0");
+        });
+        taskDelay(1);
+        ASSERT_EQ(nfs2Mount("127.0.0.3", "/hd0", "/mfhdd"), 0);
+        net::cableSet(false);
+        within(3, [] { return io::open("/mfhdd/clips/new", O_WRONLY | O_CREAT); });
+        within(3, [] { return io::unlink("/mfhdd/old"); });
+        disksRemove();
+    });
+}

@@ -1,0 +1,203 @@
+#include "tests/platform/net/disks.h"
+#include "tests/platform/net/lives.h"
+
+#include "platform/net/transfer.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr const char* MAINFRAME = "127.0.0.3";
+
+// Board 0 is the panel, board 1 a mainframe; both serve.
+void boards()
+{
+    for (int board : {0, 1})
+        on(board, [] {
+            diskAdd("/flash3");
+            diskAdd("/ramdisk");
+            net::serversStart(nullptr);
+        });
+}
+
+int copy(const char* command, const char* remote, int fd, const char* host = MAINFRAME, const char* mode = "binary")
+{
+    return tftpCopy(host, 0, remote, command, mode, fd);
+}
+
+io::Descriptor opened(const char* path, int flags) { return io::Descriptor(io::open(path, flags)); }
+constexpr int NEW = O_RDWR | O_CREAT | O_TRUNC;
+
+// An object file, which can neither be read twice nor positioned.
+struct Object {
+    io::Device device;
+    std::string bytes;
+    std::size_t place = 0;
+    bool closed = false;
+} object;
+
+void objectAdd()
+{
+    const int driver =
+        iosDrvInstall([](io::Device*, char*, int) -> Arg { return reinterpret_cast<Arg>(&object); }, nullptr,
+                      [](io::Device*, char*, int, int) -> Arg {
+                          object.closed = false;
+                          object.place = 0;
+                          return reinterpret_cast<Arg>(&object);
+                      },
+                      [](Arg) {
+                          object.closed = true;
+                          return 0;
+                      },
+                      [](Arg, char* to, int count) {
+                          const std::size_t size = object.bytes.copy(to, static_cast<std::size_t>(count), object.place);
+                          object.place += size;
+                          return static_cast<int>(size);
+                      },
+                      [](Arg, char* from, int count) {
+                          object.bytes.append(from, static_cast<std::size_t>(count));
+                          return count;
+                      },
+                      nullptr);
+    iosDevAdd(&object.device, "reglst", driver);
+}
+
+void moveFiles()
+{
+    boards();
+    for (const std::size_t size : {0, 511, 512, 513, 5000}) {
+        const std::string text = pattern(size);
+        fileWrite("/flash3/sent", text);
+        EXPECT_EQ(copy("put", "/flash3/there", opened("/flash3/sent", O_RDONLY)), 0) << size;
+        EXPECT_EQ(on(1, [] { return fileRead("/flash3/there"); }), text) << size;
+        EXPECT_EQ(copy("get", "\\flash3\\there", opened("/flash3/back", NEW)), 0) << size;
+        EXPECT_EQ(fileRead("/flash3/back"), text) << size;
+    }
+    fileWrite("/ramdisk/error.txt", "own");
+    for (const char* own : {"127.0.0.1", "127.0.0.2", "panel"}) {
+        EXPECT_EQ(copy("get", "/ramdisk/error.txt", opened("/flash3/back", NEW), own), 0) << own;
+        EXPECT_EQ(fileRead("/flash3/back"), "own");
+    }
+    disksRemove();
+}
+
+void tryAgain()
+{
+    boards();
+    objectAdd();
+    const std::string text = pattern(3000);
+    on(1, [&] { fileWrite("/ramdisk/list", text); });
+    fileWrite("/flash3/list", "<" + text);
+
+    for (const char* path : {"/flash3/new", "reglst.bin"}) {
+        object.bytes.clear();
+        io::Descriptor fd = opened(path, NEW);
+        EXPECT_EQ(copy("get", "/ramdisk/missing", fd), -1);
+        EXPECT_EQ(errno, ENOENT);
+        EXPECT_EQ(copy("get", "/ramdisk/list", fd), 0);
+        fd.close();
+        EXPECT_TRUE((path[0] == '/' ? fileRead(path) : object.bytes) == text) << path;
+    }
+    for (const char* path : {"/flash3/list", "reglst.bin"}) {
+        object.bytes = "<" + text;
+        io::Descriptor fd = opened(path, O_RDONLY);
+        char first;
+        io::read(fd, &first, 1);
+        EXPECT_EQ(copy("put", "/ramdisk/protected", fd), -1);
+        EXPECT_EQ(errno, EACCES);
+        EXPECT_EQ(copy("put", "/flash3/list", fd), 0);
+        EXPECT_TRUE(on(1, [] { return fileRead("/flash3/list"); }) == text) << path;
+    }
+
+    // A silent host costs at most five seconds.
+    const std::uint32_t begin = tickGet();
+    EXPECT_EQ(copy("get", "/ramdisk/list", opened("/flash3/new", NEW), "127.0.0.77"), -1);
+    EXPECT_LE(tickGet() - begin, 5u * 200);
+    disksRemove();
+}
+
+void refuseNames()
+{
+    boards();
+    on(1, [] {
+        diskAdd("/flash");
+        fileWrite("/flash/secret", "secret");
+        fileWrite("/flash3/text", "one\ntwo\n");
+    });
+    const io::Descriptor fd = opened("/flash3/new", NEW);
+    for (const char* name : {"/flash/secret", "/flash3/../flash/secret", "\\ramdisk\\..\\flash\\secret", "secret", ""})
+        EXPECT_EQ(copy("get", name, fd), -1) << name;
+    on(1, [] { tftpdDirectoryAdd("/flash/sec"); });
+    EXPECT_EQ(copy("get", "/flash/secret", fd), 0);
+    EXPECT_EQ(copy("get", "/flash3/text", fd, MAINFRAME, "ascii"), 0);
+    EXPECT_EQ(fileRead("/flash3/new"), "secretone\ntwo\n");
+    disksRemove();
+}
+
+// The stream beside the caller, as the file transfer of the panel uses it.
+void streams()
+{
+    boards();
+    const std::string text = pattern(70000);
+    on(1, [&] { fileWrite("/flash3/clip", text); });
+    int data;
+    int error;
+    ASSERT_EQ(tftpXfer(MAINFRAME, 0, "/flash3/clip", "get", "binary", &data, &error), 0);
+    EXPECT_TRUE(restOf(data) == text);
+    io::close(data);
+    EXPECT_EQ(restOf(error), "");
+    io::close(error);
+
+    ASSERT_EQ(tftpXfer(MAINFRAME, 0, "/flash3/none", "get", "binary", &data, &error), 0);
+    EXPECT_EQ(restOf(data), "");
+    io::close(data);
+    EXPECT_EQ(restOf(error), "there is no such file");
+    io::close(error);
+
+    for (const bool givenUp : {true, false}) {
+        ASSERT_EQ(tftpXfer(MAINFRAME, 0, "/flash3/copy", "put", "binary", &data, &error), 0);
+        EXPECT_EQ(io::write(data, text.data(), 1000), 1000);
+        io::close(data);
+        if (!givenUp) {
+            EXPECT_EQ(restOf(error), "");
+        }
+        io::close(error);
+        taskDelay(200);
+        EXPECT_EQ(on(1, [] { return fileRead("/flash3/copy"); }), givenUp ? "missing" : text.substr(0, 1000));
+    }
+    disksRemove();
+}
+
+}  // namespace
+
+TEST(MemoryLan, MovesFilesByTftpUnderLossAndDoubling)
+{
+    const net::LanRules bad{
+        .seed = 7, .mostDelayTicks = 3, .lostOf1000 = 100, .doubledOf1000 = 100, .swappedOf1000 = 50};
+    live(IN_MEMORY, bad, [] { return moveFiles(), std::string(); });
+}
+
+TEST(MachineLan, MovesFilesByTftp)
+{
+    live(ON_THE_MACHINE, [] {
+        for (const char* service : {"tftpd", "tftp"})
+            net::servicePortSet(service, 6969);
+        moveFiles();
+    });
+}
+
+TEST(MemoryLan, LeavesADescriptorAsItWasForTheNextTry) { live(IN_MEMORY, tryAgain); }
+TEST(MemoryLan, ServesAdmittedNamesOnly) { live(IN_MEMORY, refuseNames); }
+TEST(MemoryLan, StreamsFilesByTftp) { live(IN_MEMORY, streams); }
+
+TEST(MemoryLan, CountsBlocksBeyond65535)
+{
+    live(IN_MEMORY, [] {
+        boards();
+        const std::string text = pattern(65537 * 512 + 100);
+        fileWrite("/flash3/sent", text);
+        EXPECT_EQ(copy("put", "/flash3/there", opened("/flash3/sent", O_RDONLY)), 0);
+        EXPECT_TRUE(on(1, [] { return fileRead("/flash3/there"); }) == text);
+        disksRemove();
+    });
+}
