@@ -60,9 +60,10 @@ std::vector<std::shared_ptr<File>>& table()
 
 bool waitFor(File& file, int ticks, bool (File::*ready)() const)
 {
+    const int before = errno;
+    pointOfChange(ticks);
     if ((file.*ready)())
         return true;
-    const int before = errno;
     const auto look = [&] { return Waiter::closed(file) || (file.*ready)(); };
     const bool done = ticks != 0 && Waiter({&file}).wait(ticks, look);
     errno = !done ? EWOULDBLOCK : Waiter::closed(file) ? EBADF : before;
@@ -70,6 +71,13 @@ bool waitFor(File& file, int ticks, bool (File::*ready)() const)
 }
 
 }  // namespace
+
+void pointOfChange(int ticks)
+{
+    const int before = errno;
+    semTake(nullptr, ticks);
+    errno = before;
+}
 
 File::~File() = default;
 int File::read(void*, int) { return fail(EBADF); }
@@ -171,6 +179,7 @@ int select(int highestPlusOne, fd_set* readable, fd_set* writable, fd_set* excep
         std::shared_ptr<File> file;
     };
     const Outcome outcome;
+    pointOfChange(ticks);
     std::vector<Wanted> wanted;
     std::vector<File*> files;
     for (int fd = 0; fd < std::min(highestPlusOne, FD_SETSIZE); ++fd) {

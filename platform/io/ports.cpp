@@ -49,6 +49,7 @@ public:
 
     int ioctl(int request, Argument argument) override
     {
+        pointOfChange(NO_WAIT);
         switch (request) {
         case FIONREAD:
             *argument.to<int>() = int(port->waiting.size());

@@ -64,6 +64,10 @@ private:
     const int before = errno;
 };
 
+/// Lets waiting news and better tasks in. Whatever may wait does this also when it need not: otherwise a task that
+/// always finds something to read would shut all others out.
+void pointOfChange(int ticks);
+
 /// -1 with this errno.
 inline int fail(int reason)
 {
