@@ -10,10 +10,15 @@
 #include <utility>
 
 struct ugl_event_q {
+    ugl_event_q(ugl_input_service* source, int entries) : service(source), room(static_cast<std::size_t>(entries)) {}
+    ugl_event_q(const ugl_event_q&) = delete;
+    ugl_event_q& operator=(const ugl_event_q&) = delete;
+    ~ugl_event_q() { semDelete(arrived); }
+
     ugl_input_service* service;
     std::size_t room;
     std::deque<ugl_event> events;
-    SEM_ID arrived;
+    SEM_ID arrived = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
 };
 
 namespace {
@@ -37,7 +42,7 @@ struct ugl_input_service {
     std::vector<ugl_input_dev*> devices;
     std::map<const ugl_input_dev*, std::uint16_t> buttons;  // those held down, device by device
     std::uint16_t buttonState = 0;
-    std::vector<ugl_event_q*> queues;
+    std::vector<std::unique_ptr<ugl_event_q>> queues;
     ugl_event_handler handler;
 };
 
@@ -144,8 +149,6 @@ int uglInputServiceDestroy(ugl_input_service* service)
     taskDelete(service->task);
     for (ugl_input_dev* device : service->devices)
         device->service = nullptr;
-    for (ugl_event_q* queue : service->queues)
-        queue->service = nullptr;
     delete service;
     return 0;
 }
@@ -186,7 +189,7 @@ int uglInputMsgPost(ugl_input_service* service, const ugl_input_msg* message)
     for (const Callback& callback : service->handler.callbacks)
         if (callback.type == event.type && callback.function(callback.parameter, &event, &data) != 0)
             return 0;
-    for (ugl_event_q* queue : service->queues)
+    for (const auto& queue : service->queues)
         put(*queue, event);
     return 0;
 }
@@ -206,19 +209,15 @@ ugl_event_q* uglEventQCreate(ugl_input_service* service, int entries)
 {
     if (!service || entries <= 0)
         return nullptr;
-    auto* queue = new ugl_event_q{service, static_cast<std::size_t>(entries), {}, semBCreate(SEM_Q_FIFO, SEM_EMPTY)};
-    service->queues.push_back(queue);
-    return queue;
+    service->queues.push_back(std::make_unique<ugl_event_q>(service, entries));
+    return service->queues.back().get();
 }
 
 int uglEventQDestroy(ugl_event_q* queue)
 {
     if (!queue)
         return -1;
-    if (queue->service)
-        std::erase(queue->service->queues, queue);
-    semDelete(queue->arrived);
-    delete queue;
+    std::erase_if(queue->service->queues, [&](const auto& kept) { return kept.get() == queue; });
     return 0;
 }
 

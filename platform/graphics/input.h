@@ -78,6 +78,7 @@ int uglInputMsgPost(ugl_input_service* service, const ugl_input_msg* message);
 // --- events ---
 
 /// Every event goes into every queue. A full one drops its oldest move, and only without any its oldest event.
+/// Queues end with their service.
 ugl_event_q* uglEventQCreate(ugl_input_service* service, int entries);
 int uglEventQDestroy(ugl_event_q* queue);
 /// Waits until there is an event; false when the time is up. Ticks as in semTake.
