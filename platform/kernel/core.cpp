@@ -17,6 +17,7 @@ namespace {
 cpu_set_t allCores;
 bool knowsCores = false;
 int core = -1;
+pid_t chooser = 0;  // a forked process takes a core of its own
 
 bool claim(int number)
 {
@@ -55,8 +56,10 @@ void allowAllCores()
 {
     if (!knowsCores)
         knowsCores = sched_getaffinity(0, sizeof allCores, &allCores) == 0;
-    if (knowsCores && core < 0)
+    if (knowsCores && chooser != getpid()) {
+        chooser = getpid();
         core = findCore();
+    }
 }
 
 void chooseCore()

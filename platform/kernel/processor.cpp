@@ -180,7 +180,13 @@ void Processor::afterWaking()
 void Processor::beforeWaiting(int waitTicks)
 {
     afterWaking();
-    if (waitTicks != NO_WAIT && level == 0 && mustObey(self()) && std::uncaught_exceptions() == 0)
+    if (waitTicks != NO_WAIT)
+        checkOrder();
+}
+
+void Processor::checkOrder() const
+{
+    if (mustObey(self()) && std::uncaught_exceptions() == 0)
         throw Unwind{};
 }
 
@@ -199,11 +205,9 @@ int Processor::wait(Wait kind, const void* object, TaskList* waiters, int waitTi
         start(task, waitTicks);
     raise(task.lendsTo, task.effective);
     change(choose());
-    if (task.outcome != obeysOrder)
-        return task.outcome;
-    if (std::uncaught_exceptions() == 0)
-        throw Unwind{};
-    return KERNEL_DELETED;
+    if (task.outcome == obeysOrder || stopping)
+        checkOrder();
+    return task.outcome == obeysOrder ? KERNEL_DELETED : task.outcome;
 }
 
 void Processor::endWait(Task& task, int outcome)
@@ -229,6 +233,8 @@ void Processor::giveTurn()
     ready.remove(self());
     ready.add(self());
     change(best());
+    if (stopping)
+        checkOrder();
 }
 
 void Processor::settle()
@@ -339,8 +345,7 @@ void Processor::suspend(Task& task)
     if (&task != &self())
         return;
     change(choose());
-    if (mustObey(task) && std::uncaught_exceptions() == 0)
-        throw Unwind{};
+    checkOrder();
 }
 
 void Processor::resume(Task& task)
@@ -374,6 +379,7 @@ void* Processor::begin(void* argument)
     static thread_local Leaver leaver;
     Task& task = *static_cast<Task*>(argument);
     leaver.task = own = &task;
+    task.stackTop = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
     pthread_setname_np(pthread_self(), task.name.substr(0, 15).c_str());
     task.signal.wait();
     if (task.bornOutside)
@@ -384,10 +390,10 @@ void* Processor::begin(void* argument)
 
 bool Processor::startThread(Task& task)
 {
-    // The sizes asked for were measured on a smaller processor: real frames are several times as large, those of
-    // sanitizers more. Untouched pages cost nothing.
+    // The sizes asked for suit a smaller processor: real frames are several times as large, those of sanitizers more,
+    // and thread-local objects lie there too. Untouched pages cost nothing.
     constexpr std::size_t page = 4096;
-    const std::size_t size = (512 * 1024 + 16 * static_cast<std::size_t>(task.stackSize)) / page * page;
+    const std::size_t size = (1024 * 1024 + 16 * static_cast<std::size_t>(task.stackSize)) / page * page;
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     pthread_attr_setstacksize(&attributes, size);
@@ -518,12 +524,10 @@ std::uint64_t Processor::ticksDue() const
 
 void Processor::letIn()
 {
-    const int error = errno;
     if (hasNews.load(std::memory_order_acquire))
         letInNews();
     if (!simulated && !stopping)
         letInTicks();
-    errno = error;
 }
 
 // Late ticks come one after the other. One that wakes the task to run next holds up the rest, so that a better task
@@ -582,19 +586,16 @@ void Processor::letInNews()
 
 void Processor::leaveForHost()
 {
-    const int error = errno;
     letIn();
     Task& task = self();
     if (task.list)
         ready.remove(task);
     task.wait = Wait::Host;
     hand(best());
-    errno = error;
 }
 
 void Processor::returnFromHost(Task& task)
 {
-    const int error = errno;
     {
         const std::lock_guard lock(newsMutex);
         news.push_back({nullptr, 0, 0, &task});
@@ -602,7 +603,6 @@ void Processor::returnFromHost(Task& task)
     }
     newsSignal.set();
     task.signal.wait();
-    errno = error;
 }
 
 HostWork::HostWork()
@@ -744,7 +744,8 @@ void Processor::watch(Signal& signal, std::int64_t deadline)
 // debugger is no silence. A task that comes to no point of change can't be ended, only named.
 void Processor::checkPatience()
 {
-    if (quietMs >= patienceMs + std::max(patienceMs / 5, 2)) {
+    constexpr int answerMs = 1000;
+    if (quietMs >= patienceMs + answerMs) {
         const Task& task = &self() == &keeper && !tasks.empty() ? *tasks.rbegin()->second : self();
         const std::string text = "kernel: task '" + task.name + "' keeps the processor; the process ends here\n";
         if (write(2, text.data(), text.size()) < 0)

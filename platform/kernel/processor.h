@@ -110,6 +110,7 @@ struct Task final : Timer {
 
     Signal signal;
     pthread_t thread{};
+    std::atomic<std::uintptr_t> stackTop{0};
     bool hasThread = false;
     bool bornOutside = false;  // not by a task, so its thread still has to choose its core
 };
@@ -171,6 +172,7 @@ public:
     // Points of change: the first follows what may have woken somebody, the second opens each call that may wait.
     void afterWaking();
     void beforeWaiting(int ticks);
+    void checkOrder() const;  // ends or restarts the caller
     // The caller waits; answers 0 or an error number.
     int wait(Wait kind, const void* object, TaskList* waiters, int ticks);
     void endWait(Task& task, int outcome);
@@ -301,6 +303,7 @@ void allowAllCores();
 template <class F>
 void Processor::atInterruptLevel(int host, F&& code)
 {
+    const int error = errno;
     const int outerHost = interruptHost;
     interruptHost = host;
     ++level;
@@ -311,6 +314,7 @@ void Processor::atInterruptLevel(int host, F&& code)
     }
     --level;
     interruptHost = outerHost;
+    errno = error;
 }
 
 }  // namespace kernel

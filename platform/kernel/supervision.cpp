@@ -4,6 +4,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <deque>
 #include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -47,15 +48,15 @@ const char* statusText(int status)
 int marginOf(const Task& task)
 {
     pthread_attr_t attributes;
-    if (!task.hasThread || pthread_getattr_np(task.thread, &attributes) != 0)
+    if (!task.stackTop || pthread_getattr_np(task.thread, &attributes) != 0)
         return task.stackSize;
     void* begin = nullptr;
     std::size_t size = 0;
     pthread_attr_getstack(&attributes, &begin, &size);
     pthread_attr_destroy(&attributes);
     const auto address = (reinterpret_cast<std::uintptr_t>(begin) + pageSize - 1) / pageSize * pageSize;
-    std::vector<unsigned char> pages(size / pageSize);
-    if (pages.empty() || mincore(reinterpret_cast<void*>(address), pages.size() * pageSize, pages.data()) != 0)
+    std::vector<unsigned char> pages((task.stackTop - address) / pageSize + 1);
+    if (mincore(reinterpret_cast<void*>(address), pages.size() * pageSize, pages.data()) != 0)
         return task.stackSize;
     const auto used = std::find_if(pages.begin(), pages.end(), [](unsigned char page) { return page & 1; });
     return static_cast<int>(std::int64_t{task.stackSize} * (used - pages.begin()) /
@@ -175,7 +176,8 @@ PART_ID memPartCreate(void* begin, std::size_t size)
         errno = EINVAL;
         return nullptr;
     }
-    return new KernelPartition{static_cast<char*>(begin), size};
+    static auto* const partitions = new std::deque<KernelPartition>;
+    return &partitions->emplace_back(KernelPartition{static_cast<char*>(begin), size});
 }
 
 void* memPartAlloc(PART_ID partition, std::size_t size)

@@ -31,11 +31,13 @@ int taskDelay(int ticks)
     Processor& cpu = processor();
     if (cpu.level > 0)
         return fail(KERNEL_AT_INTERRUPT);
-    cpu.beforeWaiting(WAIT_FOREVER);
-    if (ticks > 0)
+    if (ticks > 0) {
+        cpu.checkOrder();  // and no late tick before the wait has begun: a loop of taskDelay(1) sees each
         cpu.wait(Wait::Delay, nullptr, nullptr, ticks);
-    else
+    } else {
+        cpu.beforeWaiting(WAIT_FOREVER);
         cpu.giveTurn();
+    }
     return OK;
 }
 

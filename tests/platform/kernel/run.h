@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/kernel/host.h"
+
+#include <functional>
+#include <list>
+#include <string>
+
+// A run in simulated time whose first task is `body`.
+inline int simulate(const std::function<void()>& body)
+{
+    return kernel::run({.simulated = true, .patienceMs = 10000}, [&] {
+        body();
+        return 0;
+    });
+}
+
+// A task from a function object.
+inline int start(const char* name, int priority, std::function<void()> body)
+{
+    static std::list<std::function<void()>> bodies;
+    bodies.push_back(std::move(body));
+    return taskSpawn(
+        name, priority, 0, 10000, +[](const std::function<void()>* function) { (*function)(); }, &bodies.back());
+}
+
+// Adds a letter to a trace when it is destroyed.
+struct Mark {
+    ~Mark() { trace += letter; }
+    std::string& trace;
+    char letter;
+};
