@@ -143,6 +143,10 @@ MODULE_ID ld(int, int, const char* path)
             return module.get();
     const kernel::Services& services = kernel::processor().services;
     const std::string hostPath = services.hostPath ? services.hostPath(path) : path;
+    if (hostPath.empty()) {  // which the host would take for the program itself
+        errno = ENOENT;
+        return nullptr;
+    }
     auto module = std::make_unique<KernelModule>();
     module->path = path;
     module->file = module->path.substr(module->path.rfind('/') + 1);

@@ -80,6 +80,7 @@ TEST(KernelShell, CarriesOutALine)
 
 TEST(KernelShell, TheNewestModuleWins)
 {
+    kernel::serve({.hostPath = [](const char* path) { return std::string(path); }});
     simulate([] {
         Dl_info platform;
         ASSERT_NE(dladdr(reinterpret_cast<void*>(&shellCall), &platform), 0);
