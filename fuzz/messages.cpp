@@ -1,0 +1,34 @@
+// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only keyword 0 brings
+// a whole record as it is.
+
+#include "com/core/command.h"
+#include "com/core/dispatcher.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "fuzz/board.h"
+#include "tests/com/core/all_objects.h"
+
+static void prepare()
+{
+    createSemaphores();
+    operationPhase = OP_NORMAL;
+    CMessageTarget::SetPtrToCommandSender(new CCommandSender);
+    createAllObjects();
+}
+
+static int tryDatagram(const std::uint8_t* data, std::size_t size)
+{
+    CVideoObjectMsg msg;
+    bool hasRecord = false;
+    for (std::span<const u8> left(data, size); takeMessage(left, msg);)
+        hasRecord |= msg.kw == 0;
+
+    CMsgDispatcher::GetInstance()->DispatchMsg({data, size});
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        if (!wrongValues(object).empty() && !hasRecord)
+            std::abort();
+    });
+    return 0;
+}
+
+int main(int argc, char** argv) { return fuzzOnBoard(argc, argv, prepare, tryDatagram); }

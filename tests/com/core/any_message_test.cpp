@@ -1,0 +1,52 @@
+// For every class of the model: whatever arrives, a check finds nothing to repair afterwards. It finds functions that
+// store what they shouldn't, and rows whose fields overlap.
+
+#include "com/core/command.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "tests/com/core/all_objects.h"
+#include "tests/com/core/board_test.h"
+
+#include <random>
+
+namespace {
+
+TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
+{
+    run([&] {
+        createSemaphores();
+        operationPhase = OP_NORMAL;
+        CCommandSender sender;
+        CMessageTarget::SetPtrToCommandSender(&sender);
+        createAllObjects();
+
+        std::mt19937 chance(1);
+        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+            ASSERT_EQ(wrongValues(object), "") << object.GetName() << ": defaults";
+            for (int round = 0; round < 20000; ++round) {
+                std::vector<u8> data(chance() % 12);
+                std::ranges::generate(data, [&] { return chance() % 3 == 0 ? chance() : chance() % 4; });
+                CVideoObjectMsg msg;
+                msg.argumentClass = static_cast<EArgClass>(chance() % 8);
+                msg.destination = object.GetCmdDestObj();
+                msg.kw = static_cast<u8>(chance() % object.GetLastKeyword() + 1);
+                msg.bfd.actuate = msg.bfd.fromSocket = true;
+                msg.bfd.drive = msg.argumentClass != AC_READ;
+                msg.bfd.feedbackUnicast = !msg.bfd.drive;
+                msg.data = data;
+                const int kw = msg.kw;
+                object.ParseMessage(msg);
+
+                const auto live = object.record(State::operational);
+                const std::vector<u8> before(live.begin(), live.end());
+                ASSERT_TRUE(wrongValues(object).empty() && std::ranges::equal(live, before))
+                    << object.GetName() << ", round " << round << ": keyword " << kw << ", class "
+                    << int{msg.argumentClass} << ", data " << testing::PrintToString(data);
+            }
+        });
+        CMessageTarget::SetPtrToCommandSender(nullptr);
+        CDataBase::DeleteInstance();
+    });
+}
+
+}  // namespace
