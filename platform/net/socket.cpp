@@ -59,7 +59,12 @@ int Socket::bind(int wantedPort)
     if (wantedPort && portTaken(*this, wantedPort))
         return EADDRINUSE;
     explicitPort = wantedPort != 0;
-    return attach(wantedPort);
+    const int refused = attach(wantedPort);
+    if (refused) {
+        detach();
+        port = 0;
+    }
+    return refused;
 }
 
 int Socket::optionSet(int level, int option, const void* value, socklen_t size)

@@ -121,16 +121,21 @@ TEST(MachineLan, GoesOnWithoutAServerWhosePortIsTaken)
     live(ON_THE_MACHINE, [] {
         std::string printed;
         io::consoleWatch([&](std::string_view text) { printed += text; });
-        otherPorts();
-        on(1, [] {
-            sockaddr_in taken{AF_INET, htons(2121), {}, {}};
-            const int other = net::socket(AF_INET, SOCK_STREAM, 0);
-            EXPECT_EQ(net::bind(other, reinterpret_cast<const sockaddr*>(&taken), sizeof taken), 0);
-            EXPECT_EQ(net::listen(other, 1), 0);
-        });
-        device();
+        for (const auto& [type, service, port] :
+             {std::tuple{SOCK_STREAM, "ftpd", 2121}, std::tuple{SOCK_DGRAM, "nfsd", 20490}}) {
+            const sockaddr_in place{AF_INET, htons(static_cast<std::uint16_t>(port)), {}, {}};
+            const int taken = net::socket(AF_INET, type, 0);
+            EXPECT_EQ(net::bind(taken, reinterpret_cast<const sockaddr*>(&place), sizeof place), 0);
+            net::servicePortSet(service, port);
+        }
+        net::servicePortSet("tftpd", 6969);
+        net::servicePortSet("portmapd", 20111);
+        net::serversStart("key");
+        EXPECT_EQ(nfsdInit(1, 1, 25, 0, 0, 0), 0);
         taskDelay(10);
+        EXPECT_NE(taskNameToId("tNfsd"), ERROR) << "an installation looks for it by name";
         io::consoleWatch({});
-        EXPECT_EQ(printed, "ftpd: port 2121 cannot be used (Address already in use), the server stays off\n");
+        EXPECT_EQ(printed, "nfsd: port 20490 cannot be used (Address already in use), the server stays off\n"
+                           "ftpd: port 2121 cannot be used (Address already in use), the server stays off\n");
     });
 }
