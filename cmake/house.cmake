@@ -6,9 +6,6 @@ include(GoogleTest)
 
 add_compile_options(-Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror
                     -fno-strict-aliasing)
-# In programs too: they then use a module's variables in place. Otherwise each would get a copy of its own, which the
-# module, bound to its own names, never sees.
-add_compile_options(-fPIC)
 include_directories(${CMAKE_SOURCE_DIR})
 
 # Modules bind to their own variables first. A program must use those, and not get copies of its own as it would with

@@ -1,19 +1,29 @@
-// What can be typed about the screen.
+// The screen from the shell: its window, a finger, and a picture of what it shows.
 #include "platform/graphics/screen.h"
-
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
 namespace {
 
-void savePicture(const char* file)
+int screenOpen(const char* title)
 {
-    if (!file || !screen::save(screen::picture(), file))
-        printErr("screen: can't write %s\n", file ? file : "a picture without a name");
+    if (screen::open(title ? title : "Panel"))
+        return OK;
+    printErr("screenOpen: this machine has no display\n");
+    return ERROR;
 }
 
-SHELL_COMMAND_AS("touch", &screen::tap);
-SHELL_COMMAND_AS("screen", &savePicture);
-SHELL_COMMAND_AS("screenOpen", &screen::open);
+/// To a path of the machine that the board runs on.
+int picture(const char* file)
+{
+    if (file && screen::save(screen::picture(), file))
+        return OK;
+    printErr("picture: can't write %s\n", file ? file : "without a file name, like picture \"screen.png\"");
+    return ERROR;
+}
+
+SHELL_COMMAND(screenOpen);
+SHELL_COMMAND(picture);
+SHELL_COMMAND_AS("tap", &screen::tap);
 
 }  // namespace
