@@ -10,14 +10,16 @@ import sys
 
 HOUSE = """
 platform/kernel platform/io platform/net platform/board platform/electronics platform/graphics platform/toolkit
-installation/transport installation/master installation/slave frameworkStep2
+installation/transport installation/master installation/slave menu/widgets menu/device_control kernelmenu frameworkStep2
 com/core com/state com/settings com/files com/network com/model com/vq70
 com/devices com/memory com/effects com/tally com/remote com/system
 panel/hardware panel/state panel/areas panel/settings panel/memory panel/remote panel/system panel/drive panel/start
-menu/runtime menu/widgets menu/params menu/controls menu/pages kernelmenu
+menu/runtime menu/params menu/controls menu/pages
 board peers tests bench fuzz
 """.split()
 LAYERS = ("com", "panel", "menu")
+# The maintenance menu runs without the panel's software, and so does what it is made of.
+PLAIN = ("menu/widgets/", "menu/device_control/")
 INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"')
 
 
@@ -40,7 +42,7 @@ def fault(path, included, exists):
     if own is None or other <= own:
         return None
     layer = path.split("/")[0]
-    if path.endswith(".cpp") and layer in LAYERS and included.split("/")[0] == layer:
+    if path.endswith(".cpp") and layer in LAYERS and included.split("/")[0] == layer and not path.startswith(PLAIN):
         return None
     if path.endswith(".h"):
         return f"{HOUSE[other]} stands below {HOUSE[own]}: declare what you need, and include it in the source file"

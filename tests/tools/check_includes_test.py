@@ -15,10 +15,13 @@ CASES = [  # file, what it includes, whether that is allowed
     ("panel/areas/aux/x.h", "panel/areas/y.h", True),
     ("platform/io/i.cpp", "platform/net/n.h", False),
     ("platform/io/i.cpp", "n.h", False),
+    ("menu/runtime/r.cpp", "menu/widgets/w.h", True),
+    ("menu/widgets/w.cpp", "menu/runtime/r.h", False),
+    ("menu/widgets/w.cpp", "com/core/b.h", False),
     ("tests/com/t.cpp", "menu/runtime/r.h", True),
 ]
 FILES = ["platform/kernel/k.h", "platform/net/n.h", "com/core/b.h", "com/model/m.h", "panel/state/s.h",
-         "panel/areas/aux/x.h", "panel/areas/y.h", "menu/runtime/r.h"]
+         "panel/areas/aux/x.h", "panel/areas/y.h", "menu/runtime/r.h", "menu/widgets/w.h"]
 
 failed = 0
 for file, included, allowed in CASES:
