@@ -66,6 +66,8 @@ void callEntry(const Module& module)
 
 std::vector<std::string> chooseModules(const std::vector<std::string>& named)
 {
+    if (named == std::vector<std::string>{"none"})
+        return {};
     std::vector<std::string> chosen;
     for (const Module& module : MODULES)
         if (named.empty() ? isBuilt(module.name) : has(named, module.name))

@@ -6,7 +6,8 @@
 
 namespace board {
 
-/// The modules to load: those named, or all that are built. Throws std::runtime_error for one that is not to be had.
+/// The modules to load: those named ("none" for the bare board), or all that are built. Throws std::runtime_error for
+/// one that is not to be had.
 std::vector<std::string> chooseModules(const std::vector<std::string>& named);
 
 /// Puts the software packages that the build has made where the board looks for them.

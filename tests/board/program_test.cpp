@@ -1,0 +1,220 @@
+// The program itself, driven as a script or an operator drives it.
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <pty.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int PATIENCE_MS = 60'000;
+
+/// The program as a process, with a pipe or a terminal at its input and output.
+class Program {
+public:
+    enum class Console { pipe, terminal };
+
+    Program(const fs::path& folder, std::vector<std::string> arguments, Console console = Console::pipe)
+    {
+        // The board alone: what the panel's software does at its start has tests of its own.
+        arguments.insert(arguments.begin(), {"board", "--folder", folder.string(), "--modules", "none", "--no-peer",
+                                             "--service", "tftpd=" + std::to_string(30000 + getpid() % 30000)});
+        int in[2], out[2];
+        if (console == Console::terminal) {
+            EXPECT_EQ(openpty(&in[1], &in[0], nullptr, nullptr, nullptr), 0);
+            out[0] = dup(in[1]);
+            out[1] = dup(in[0]);
+        } else {
+            EXPECT_TRUE(pipe(in) == 0 && pipe(out) == 0);
+        }
+        process = fork();
+        if (process == 0) {
+            setsid();
+            dup2(in[0], 0);
+            dup2(out[1], 1);
+            dup2(out[1], 2);
+            close_range(3, ~0u, 0);
+            std::vector<char*> pointers;
+            for (std::string& argument : arguments)
+                pointers.push_back(argument.data());
+            pointers.push_back(nullptr);
+            const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
+            execv(program.c_str(), pointers.data());
+            std::_Exit(127);
+        }
+        close(in[0]);
+        close(out[1]);
+        input = in[1];
+        output = out[0];
+    }
+
+    ~Program()
+    {
+        if (process > 0)
+            kill(process, SIGKILL);
+        end();
+        close(output);
+    }
+
+    Program(const Program&) = delete;
+
+    void type(const std::string& text) { EXPECT_EQ(write(input, text.data(), text.size()), ssize_t(text.size())); }
+
+    /// Reads on until the text has come; answers what came up to its end since the last call.
+    std::string until(const std::string& text)
+    {
+        std::size_t found;
+        while ((found = printed.find(text)) == printed.npos && more()) {
+        }
+        EXPECT_NE(found, printed.npos) << "no \"" << text << "\" in: " << printed;
+        const std::string before = printed.substr(0, found == printed.npos ? found : found + text.size());
+        printed.erase(0, before.size());
+        return before;
+    }
+
+    /// Everything that still comes.
+    std::string rest()
+    {
+        if (input >= 0)
+            close(input);
+        input = -1;
+        while (more()) {
+        }
+        return std::exchange(printed, {});
+    }
+
+    void signal(int number) const { kill(process, number); }
+
+    /// How the process ended.
+    int end()
+    {
+        if (input >= 0)
+            close(input);
+        input = -1;
+        int status = -1;
+        if (process > 0)
+            waitpid(process, &status, 0);
+        process = -1;
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+private:
+    bool more()
+    {
+        pollfd ready{output, POLLIN, 0};
+        char part[4096];
+        if (poll(&ready, 1, PATIENCE_MS) != 1)
+            return false;
+        const ssize_t count = read(output, part, sizeof part);
+        if (count > 0)
+            printed.append(part, std::size_t(count));
+        return count > 0;
+    }
+
+    pid_t process = -1;
+    int input = -1, output = -1;
+    std::string printed;
+};
+
+class ProgramTest : public testing::Test {
+protected:
+    ProgramTest()
+    {
+        std::string name = (fs::temp_directory_path() / "board.XXXXXX").string();
+        folder = mkdtemp(name.data());
+    }
+    ~ProgramTest() override { fs::remove_all(folder); }
+
+    fs::path folder;
+};
+
+}  // namespace
+
+TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
+{
+    Program board(folder, {"--set", "serial=77", "--mainframe", "127.0.1.2"});
+    board.type("# what an examiner would type\n\nsysSerialNoGet\ncontacts 5\nsysGPIGet\nsysGPOSet(3)\n"
+               "outputs\nsysFileExists \"/flash/mymf.txt\"\nnonsense 3\nwait 2\nsysModel");
+    EXPECT_EQ(board.rest(), "77 (0x4d)\n5 (0x5)\n3\n0 (0x0)\nunknown command 'nonsense'\npanel board\n");
+    EXPECT_EQ(board.end(), 1) << "a line was not understood";
+    std::string address;
+    std::getline(std::ifstream(folder / "flash1" / "mymf.txt"), address);
+    EXPECT_EQ(address, "127.0.1.2");
+
+    Program again(folder, {});
+    again.type("sysSerialNoGet\nexit\nsysModel\n");
+    EXPECT_EQ(again.rest(), "77 (0x4d)\n");
+    EXPECT_EQ(again.end(), 0);
+}
+
+TEST_F(ProgramTest, InputGoesOnAfterAReset)
+{
+    fs::create_directory(folder / "stick");
+    Program board(folder, {"--set", "serial=5"});
+    board.type("sysResetIdent\ncontacts 9\nstick \"" + (folder / "stick").string() +
+               "\"\nsysSNMPContactSet \"Jo\"\nsysHWReset 7\n"
+               "sysResetIdent\nsysGPRGet\nsysGPIGet\nBulkPlugged\nsysSerialNoGet\nsysHWReset 0\n");
+    EXPECT_EQ(board.rest(), "128 (0x80)\n0 (0x0)\n1 (0x1)\n64 (0x40)\n9 (0x9)\n1 (0x1)\n5 (0x5)\n");
+    EXPECT_EQ(board.end(), 0);
+}
+
+TEST_F(ProgramTest, SignalsEndItCleanly)
+{
+    for (const int number : {SIGTERM, SIGINT}) {
+        Program board(folder, {});
+        board.type("sysGPRSet 3\nsysGPRGet\nwait 1000000\n");
+        board.until("3 (0x3)\n");
+        board.signal(number);
+        EXPECT_EQ(board.end(), 0);
+    }
+}
+
+TEST_F(ProgramTest, BadInputIsOneClearLine)
+{
+    std::ofstream(folder / "file") << "no folder";
+    struct Case {
+        std::vector<std::string> arguments;
+        std::string complaint;
+    };
+    const Case cases[] = {
+        {{"--hedless"}, "unknown option --hedless"},
+        {{"--folder"}, "--folder needs a value"},
+        {{"--folder", (folder / "file").string()}, "can't"},
+        {{"--modules", "menuap"}, "unknown module menuap"},
+        {{"--set", "tpye=3"}, "unknown setting \"tpye\""},
+        {{"--set", "type"}, "\"type\" is not \"key = value\""},
+        {{"--address", "300.1.1.1"}, "\"address\" can't be \"300.1.1.1\""},
+        {{"--mainframe", "studio"}, "--mainframe studio"},
+        {{"--service", "ntp=5"}, "unknown service ntp"},
+        {{"--service", "tftpd=0"}, "--service tftpd=0"},
+    };
+    for (const Case& each : cases) {
+        Program board(folder, each.arguments);
+        const std::string said = board.rest();
+        EXPECT_TRUE(said.starts_with("board: ") && said.find(each.complaint) != said.npos) << said;
+        EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 1) << said;
+        EXPECT_NE(board.end(), 0);
+    }
+}
+
+TEST_F(ProgramTest, TerminalCompletesAndRemembers)
+{
+    Program board(folder, {}, Program::Console::terminal);
+    board.until("-> ");
+    board.type("sysSer\t\n");
+    board.until("sysSerialNoGet");
+    board.until("1 (0x1)\r\n-> ");
+    board.type("sysHWReset 0\n");
+    board.until("\r\n-> ");
+    board.type("\x1B[A\x1B[A\n");  // two lines back, over the reset
+    board.until("1 (0x1)\r\n-> ");
+    board.type("nonsense\nexit\n");
+    board.until("unknown command");
+    EXPECT_EQ(board.end(), 0) << "a slip of the fingers is no failure";
+}
