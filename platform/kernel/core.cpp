@@ -74,8 +74,9 @@ void chooseCore()
 
 std::thread hostThread(std::function<void()> body)
 {
-    return std::thread([body = std::move(body)] {
-        if (knowsCores)
+    // Before the first run nothing is confined to a core yet, and the cores are still to be looked up.
+    return std::thread([body = std::move(body), isConfined = knowsCores] {
+        if (isConfined)
             sched_setaffinity(0, sizeof allCores, &allCores);
         body();
     });

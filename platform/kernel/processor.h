@@ -209,7 +209,7 @@ public:
     std::atomic<Task*> running;
     std::atomic<bool> active{false};
     bool simulated = false;
-    bool stopping = false;
+    std::atomic<bool> stopping = false;  // the keeper looks at it while a task runs
     int level = 0;  // above 0: interrupt level
     int rate = 200;
     std::uint64_t ticks = 0;
