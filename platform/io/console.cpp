@@ -29,14 +29,7 @@ public:
             tryAgain();
     }
 
-    /// The process ends: the terminal gets a last second for what it has not taken yet.
-    void finish()
-    {
-        pollfd ready{host, POLLOUT, 0};
-        while (!waiting.empty() && poll(&ready, 1, 1000) == 1)
-            waiting.erase(0, send(waiting));
-    }
-
+    /// A terminal that takes nothing any more is given up.
     void flush()
     {
         pollfd ready{host, POLLOUT, 0};
@@ -191,11 +184,7 @@ void log(std::string_view text)
 }
 
 const struct Farewell {
-    ~Farewell()
-    {
-        console().output.finish();
-        console().errors.finish();
-    }
+    ~Farewell() { consoleFlush(); }
 } farewell;
 
 /// The kernel prints through the console from the moment the module is loaded.

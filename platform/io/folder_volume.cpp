@@ -67,6 +67,13 @@ bool locateFile(const std::string& folder, const std::string& path, Found& found
     return S_ISLNK(found.info.st_mode) ? (fail(EACCES), false) : true;
 }
 
+/// The board's date, which may be another than the machine's.
+void stamp(int host, time_t date)
+{
+    const timespec accessedAndChanged[2] = {{date, 0}, {date, 0}};
+    ::futimens(host, accessedAndChanged);
+}
+
 std::int64_t bytesBelow(const std::string& folder)
 {
     std::int64_t sum = 0;
@@ -140,11 +147,10 @@ public:
         if (missing >= count && count > 0)
             return fail(ENOSPC);
         const int before = errno;
-        const timespec date{io::time(), 0};  // which may be another than the machine's
+        const time_t date = io::time();
         const int written = disk->work([&] {
             const int result = int(::write(host, from, count - missing));
-            const timespec accessedAndChanged[2] = {date, date};
-            ::futimens(host, accessedAndChanged);
+            stamp(host, date);
             return result;
         });
         if (written < 0)
@@ -179,6 +185,8 @@ public:
             return int(::lseek(host, 0, SEEK_CUR));
         case FIOGETFL:
             return answer(access & O_ACCMODE);
+        case FIOSYNC:
+            return disk->traits.kept ? disk->work([&] { return ::fsync(host); }) : 0;
         case FIOFLUSH:
         case FIOSETOPTIONS:
         case FIODISCARD:
@@ -212,6 +220,7 @@ public:
         if (writes && disk->traits.writeProtected)
             return fail(EROFS), nullptr;
         Found found;
+        const time_t date = io::time();
         const int fd = disk->work([&] {
             if (!locate(folder(), path, found))
                 return -1;
@@ -219,7 +228,10 @@ public:
                 return fail(EACCES);
             if (found.exists && !S_ISREG(found.info.st_mode) && !S_ISDIR(found.info.st_mode))
                 return fail(EACCES);
-            return ::open(found.path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, mode | 0600);
+            const int host = ::open(found.path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, mode | 0600);
+            if (host >= 0 && (!found.exists || flags & O_TRUNC))
+                stamp(host, date);
+            return host;
         });
         if (fd < 0)
             return nullptr;
@@ -262,8 +274,6 @@ public:
                 const std::string name = fs::path(to).filename();
                 return ::rename(source.path.c_str(), fs::path(target.path).replace_filename(name).c_str());
             }
-            if (disk->traits.kept && S_ISREG(source.info.st_mode) && !bringToDisk(source.path))
-                return -1;
             return ::rename(source.path.c_str(), target.path.c_str());
         });
         if (result == 0 && target.exists && source.path != target.path)
@@ -321,15 +331,6 @@ private:
         if (result == 0)
             forget(found);
         return result;
-    }
-
-    static bool bringToDisk(const std::string& path)
-    {
-        const int fd = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-        const bool done = fd >= 0 && ::fsync(fd) == 0;
-        if (fd >= 0)
-            ::close(fd);
-        return done;
     }
 
     const std::shared_ptr<Disk> disk;

@@ -117,7 +117,15 @@ int mkdir(const char* path)
 }
 
 int rename(const char* from, const char* to) { return move(from, to, false); }
-int replace(const char* written, const char* target) { return move(written, target, true); }
+
+int replace(const char* written, const char* target)
+{
+    // Otherwise a power failure could leave the new name with nothing behind it.
+    const Descriptor file(io::open(written, O_RDONLY));
+    if (file == -1 || io::ioctl(file, FIOSYNC) != 0)
+        return -1;
+    return move(written, target, true);
+}
 
 int stat(const char* path, struct stat* result)
 {

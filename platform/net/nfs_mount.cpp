@@ -248,6 +248,7 @@ public:
             return static_cast<int>(position);
         case FIOGETFL:
             return answer(access & O_ACCMODE);
+        case FIOSYNC:
         case FIOFLUSH:
         case FIOSETOPTIONS:
         case FIODISCARD:
