@@ -140,7 +140,7 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
 
     if (const Keyword* const row = this->row(msg.kw)) {
         const Manner manner = row->special.manner | keywords.manner;
-        if (msg.actuates())
+        if (msg.actuates() && !(isOfPanel() && msg.argumentClass == AC_ANSWER))
             actuate(*row, msg, manner);
         if (msg.bfd.check && row->special.check != nullptr)
             row->special.check(*this, msg, *row);
@@ -197,6 +197,7 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
     for (const u8 kw : row.special.alsoMarks)
         if (kw != 0)
             feedbackBits.Set(kw);
+    msg.bfd.feedbackUnicast = isOfPanel();
 }
 
 void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index)
@@ -281,7 +282,9 @@ unsigned CMessageTarget::checkText(const Keyword& row, int index, bool andInit)
 
 void CMessageTarget::answer(const CVideoObjectMsg& msg, std::span<const u8> data) const
 {
-    if (m_pCommandSender != nullptr)
+    if (m_pCommandSender != nullptr && isOfPanel() && !msg.bfd.feedbackMulticast)
+        m_pCommandSender->Send(TO_SIDE_PANEL, AC_ANSWER, address, msg.kw, data);
+    else if (m_pCommandSender != nullptr)
         m_pCommandSender->Answer(msg, data);
 }
 

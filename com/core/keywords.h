@@ -230,6 +230,9 @@ struct KeywordTable {
     std::span<const Keyword> of(u8 kw) const { return rows.subspan(starts[kw], starts[kw + 1] - starts[kw]); }
 };
 
+// In place of an actuation: the value can only be read.
+inline constexpr Step readOnly = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) { msg.refuse(); };
+
 // --- who answers keywords ----------------------------------------------------------------------------------------
 
 class CCommandSender;
@@ -299,7 +302,9 @@ protected:
     // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.
     virtual u8 variant() const { return 0; }
 
-    // An instance code of the panel's own: its records lie in the panel's state areas.
+    // Most objects mirror one of the mainframe: what it answers is their value. One of the panel's own decides for
+    // itself: an answer doesn't change it, the side panel hears of each change, and its records lie in the panel's own
+    // state areas.
     virtual bool isOfPanel() const { return false; }
 
     // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. Keyword 0 stands for

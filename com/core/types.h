@@ -36,6 +36,8 @@ using u32 = Stored<std::uint32_t>;
 using s32 = Stored<std::int32_t>;
 using f32 = Stored<float>;
 
+using Arg = std::intptr_t;  // an argument of an event, a job or a shell command: a number or a pointer
+
 template <class Value>
 concept Plain = std::is_trivially_copyable_v<Value> && alignof(Value) == 1;  // u8, Stored, and records of them
 

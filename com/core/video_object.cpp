@@ -2,6 +2,9 @@
 
 #include "com/core/database.h"
 #include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/settings/environment_file.h"
+#include "com/settings/settings.h"
 #include "com/state/state_area.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -15,9 +18,19 @@ SHELL_VARIABLE(global_LogDetailedCheckResults);
 int CheckRegDbg(int level) { return sCheckDbg = level; }
 SHELL_COMMAND(CheckRegDbg);
 
+static CVideoObjectMsg checkMessage(TCmdDestObj address, int kw, bool andInit)
+{
+    CVideoObjectMsg msg;
+    msg.destination = address;
+    msg.kw = static_cast<u8>(kw);
+    msg.bfd.check = true;
+    msg.bfd.andInit = andInit;
+    return msg;
+}
+
 bool CVideoObject::SetName(const char* newName)
 {
-    std::snprintf(name.data(), name.size(), "%s", newName);
+    std::snprintf(objectName.data(), objectName.size(), "%s", newName);
     return true;
 }
 
@@ -41,7 +54,7 @@ bool CVideoObject::Init(TCmdDestObj newAddress)
     bool result = true;
     for (const State state : {State::operational, State::application, State::environment}) {
         const Records::One& record = keywords.records.of[static_cast<u8>(state)];
-        if (record.size == 0 || record.inSettings != 0)
+        if (record.size == 0 || (record.inSettings != 0 && !isOfPanel()))
             continue;
         bind(state, stateArea(areaOf(state, isOfPanel())).Allocate(address, record.size));
         if (this->record(state).empty()) {
@@ -56,7 +69,7 @@ bool CVideoObject::Init(TCmdDestObj newAddress)
 void CVideoObject::InitApplicationSettings()
 {
     const Records::One& record = keywords.records.of[static_cast<u8>(State::application)];
-    if (record.inSettings == 0)
+    if (record.inSettings == 0 || isOfPanel())
         return;
     const CDataBase& database = *CDataBase::GetInstance();
     const auto application = static_cast<u8>(database.GetApplication(address));
@@ -69,17 +82,54 @@ void CVideoObject::InitApplicationSettings()
         bind(State::application, settings.subspan(place, record.size));
 }
 
-// --- checks ------------------------------------------------------------------------------------------------------
+// --- settings of the installation --------------------------------------------------------------------------------
 
-static CVideoObjectMsg checkMessage(TCmdDestObj address, int kw, bool andInit)
+std::span<const Setting> CVideoObject::settings() const { return {}; }
+
+// A mirror starts with defaults, until the mainframe tells its settings.
+void CVideoObject::InitEnvironmentSettings()
 {
-    CVideoObjectMsg msg;
-    msg.destination = address;
-    msg.kw = static_cast<u8>(kw);
-    msg.bfd.check = true;
-    msg.bfd.andInit = andInit;
-    return msg;
+    const auto checkAll = [this](bool andInit) {
+        for (const Keyword& row : keywords.rows)
+            if (row.field.size != 0 && row.field.state == State::environment) {
+                CVideoObjectMsg msg = checkMessage(address, row.kw, andInit);
+                ParseMessage(msg);
+            }
+    };
+    checkAll(true);
+    if (!isOfPanel() || settings().empty())
+        return;
+    for (const Setting& setting : settings())
+        readSetting(*this, setting, GetEnvironmentProfile(GetName(), setting.key));
+    checkAll(false);
 }
+
+int CVideoObject::SaveEnvironmentSettings(std::FILE* file)
+{
+    if (!isOfPanel() || settings().empty())
+        return 0;
+    std::string section = std::string("[") + GetName() + "]\r\n";
+    for (const Setting& setting : settings())
+        section += lineOf(*this, setting);
+    return std::fputs(section.c_str(), file) < 0 ? -1 : 1;
+}
+
+void CVideoObject::DriveEnvirAndAppli()
+{
+    if (!record(State::environment).empty())
+        AnnounceEnvSettings(false);
+}
+
+void CVideoObject::AnnounceEnvSettings(bool isChange)
+{
+    CEventManager& events = *CEventManager::GetInstance(EVENTS_GLOBAL);
+    events.TriggerEvent(EV_ENVIRONMENT_SETTINGS, address.word(),
+                        reinterpret_cast<Arg>(record(State::environment).data()), 0xFFFF);
+    if (isChange && isOfPanel())
+        events.TriggerEvent(EV_SAVE_ENVIRONMENT);
+}
+
+// --- checks ------------------------------------------------------------------------------------------------------
 
 int CVideoObject::CheckStateData(char type)
 {
@@ -259,6 +309,13 @@ int CVideoObject::RecallEnvironment(std::span<const u8> stored, unsigned)
 }
 
 // --- in operation ------------------------------------------------------------------------------------------------
+
+void CVideoObject::ParseMessage(CVideoObjectMsg& msg)
+{
+    CMessageTarget::ParseMessage(msg);
+    if ((msg.actuates() || msg.bfd.drive) && msg.kw <= GetLastKeyword() && (KeywordType(msg.kw) | 0x20) == 'e')
+        AnnounceEnvSettings(msg.actuates());
+}
 
 void CVideoObject::DriveState()
 {

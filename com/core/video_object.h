@@ -6,21 +6,22 @@
 #include "com/core/keywords.h"
 
 class CFileDriver;
+struct Setting;
 
 class CVideoObject : public CMessageTarget {
 public:
     using CMessageTarget::CMessageTarget;
 
     int GetRuntimeType() const override { return 15; }
-    const char* GetName() const override { return name.data(); }
+    const char* GetName() const override { return objectName.data(); }
     bool SetName(const char* newName) override;  // up to 15 characters
 
     // --- the start, in this order ---
 
     bool Init(TCmdDestObj newAddress) override;  // finds the records in the state areas; false: one has no room
-    virtual void InitEnvironmentSettings() {}    // reads them from the settings file
+    virtual void InitEnvironmentSettings();      // defaults, or what the panel's environment file says
     virtual void InitApplicationSettings();      // binds the record that is part of the application's settings
-    virtual void DriveEnvirAndAppli() {}         // tells others of the settings
+    virtual void DriveEnvirAndAppli();           // tells others of the settings
 
     // Of all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.
     int CheckStateData(char type);
@@ -48,7 +49,11 @@ public:
 
     // --- files ---
 
-    virtual int SaveEnvironmentSettings(std::FILE*) { return 0; }  // as text: 1 written, 0 none, -1 failed
+    // Of an object of the panel's own, in the environment file; with the settings as its section: 1, none: 0, -1
+    // failed.
+    virtual std::span<const Setting> settings() const;
+    virtual int SaveEnvironmentSettings(std::FILE* file);
+
     virtual bool ApplicationFilesArchived() const { return true; }
     virtual int SaveApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/) { return 0; }
     virtual int LoadApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/, u8, u8) { return 0; }
@@ -57,8 +62,10 @@ public:
 
     // --- in operation ---
 
-    void DriveState();                           // shows the whole state
-    void SetFeedbacksForKeywordType(char type);  // all values with this letter go out as feedback
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    virtual void AnnounceEnvSettings(bool isChange);  // to whoever uses the settings of the installation
+    void DriveState();                                // shows the whole state
+    void SetFeedbacksForKeywordType(char type);       // all values with this letter go out as feedback
     virtual bool VolatileState() const { return false; }
     virtual TVideoInputNumber GetActiveFillSource() const { return {}; }
     virtual const char* GetKeywordName(int /*kw*/) const { return ""; }
@@ -68,7 +75,7 @@ protected:
     virtual int settingsIndex() const { return address.co - 1; }
 
 private:
-    std::array<char, 16> name{};
+    std::array<char, 16> objectName{};
 };
 
 int CheckRegDbg(int level);  // shell: how much is told of stored records that are repaired

@@ -29,7 +29,7 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 CVideoObjectMsg msg;
                 msg.argumentClass = static_cast<EArgClass>(chance() % 8);
                 msg.destination = object.GetCmdDestObj();
-                msg.kw = static_cast<u8>(chance() % object.GetLastKeyword() + 1);
+                msg.kw = static_cast<u8>(chance() % std::max(object.GetLastKeyword(), 1) + 1);
                 msg.bfd.actuate = msg.bfd.fromSocket = true;
                 msg.bfd.drive = msg.argumentClass != AC_READ;
                 msg.bfd.feedbackUnicast = !msg.bfd.drive;

@@ -1,0 +1,122 @@
+#include "com/settings/environment_file.h"
+
+#include "com/core/error_log.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+
+int profileDebug = 0;
+SHELL_VARIABLE(profileDebug);
+
+using Section = std::map<std::string, std::string, std::less<>>;
+using Profile = std::map<std::string, Section, std::less<>>;
+
+static constexpr const char* FILES[] = {"/ramdisk/envir_cp.ini", "/flash/envir_cp.ini", "/flash/envir_cp.new",
+                                        "/flash/envir_cp.old"};
+static std::optional<Profile> profile;
+
+// --- reading -----------------------------------------------------------------------------------------------------
+
+// A value ends at a blank or a comment; in quotation marks only at the closing one.
+static std::string_view valueIn(std::string_view text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    const bool isQuoted = text.starts_with('"');
+    text.remove_prefix(isQuoted);
+    return text.substr(0, text.find_first_of(isQuoted ? "\"" : " \t;"));
+}
+
+static void readLine(std::string_view line, Profile& into, Section*& section)
+{
+    line = line.substr(0, line.find_first_of("\r\n"));
+    if (line.starts_with('[')) {
+        const auto end = line.find(']');
+        section = end != line.npos ? &into[std::string(line.substr(1, end - 1))] : nullptr;
+        return;
+    }
+    const auto equals = line.find('=');
+    if (section == nullptr || equals == line.npos || line.find(';') < equals)
+        return;
+    const auto key = line.substr(0, line.find_last_not_of(" \t", equals - 1) + 1);
+    section->emplace(key, valueIn(line.substr(equals + 1)));  // of several lines the first counts
+}
+
+static bool read(const char* path, Profile& into)
+{
+    const std::unique_ptr<std::FILE, io::Closer> file(io::fopen(path, "r"));
+    if (profileDebug > 1)
+        io::printf("GetEnvironmentProfile opened %s: %s\n", path, file ? "OK" : "ERROR");
+    Section* section = nullptr;
+    std::string line;
+    for (int character = 0; file && character != EOF;) {
+        character = std::fgetc(file.get());
+        if (character != EOF)
+            line += static_cast<char>(character);
+        if (character == '\n' || character == '\r' || character == EOF) {
+            readLine(line, into, section);
+            line.clear();
+        }
+    }
+    return !into.empty();
+}
+
+static Profile readProfile()
+{
+    Profile result;
+    if (std::string_view(sysModel()) == "RPX TR4471")  // keeps no such files
+        return result;
+    for (const char* path : FILES)
+        if (read(path, result))
+            return result;
+    CErrorBox::GetInstance()->WriteToLogFile("%s: open failed\n", "CacheEnvironmentProfile");
+    return result;
+}
+
+std::string GetEnvironmentProfile(std::string_view section, std::string_view key)
+{
+    if (!profile)
+        profile = readProfile();
+    std::string value;
+    if (const auto found = profile->find(section); found != profile->end())
+        if (const auto line = found->second.find(key); line != found->second.end())
+            value = line->second;
+    if (profileDebug >= 4)
+        io::printf("GetEnvironmentProfile searched [%.*s] %.*s. value=%s\n", static_cast<int>(section.size()),
+                   section.data(), static_cast<int>(key.size()), key.data(), value.c_str());
+    return value;
+}
+
+void InvalidateEnvironmentCache() { profile.reset(); }
+
+// --- into flash --------------------------------------------------------------------------------------------------
+
+int CopyEnvironmentToFlash(const char* source)
+{
+    constexpr const char *PRESENT = "/flash/envir_cp.ini", *NEWER = "/flash/envir_cp.new",
+                         *OLDER = "/flash/envir_cp.old";
+    const auto log = [](const char* what, const char* from, const char* to) {
+        CErrorBox::GetInstance()->WriteToLogFile("CopyEnvironmentToFlash: %s (%s, %s) failed\n", what, from, to);
+        return -1;
+    };
+    const io::Descriptor from(io::open(source, O_RDONLY));
+    if (from < 0) {
+        CErrorBox::GetInstance()->WriteToLogFile("CopyEnvironmentToFlash: %s is not readable\n", source);
+        return -1;
+    }
+    // The copy is whole before the present file gives way to it.
+    io::Descriptor to(io::creat(NEWER, O_WRONLY));
+    if (to < 0 || io::copyStream(from, to) != 0 || to.close() != 0)
+        return log("copy", source, PRESENT);
+    io::unlink(OLDER);
+    if (io::rename(PRESENT, OLDER) != 0)
+        log("rename", PRESENT, OLDER);
+    if (io::replace(NEWER, PRESENT) != 0)
+        return log("copy", source, PRESENT);
+    if (profileDebug > 0)
+        io::printf("CopyEnvironmentToFlash (%s) DONE.\n", source);
+    return 0;
+}

@@ -1,0 +1,246 @@
+#include "com/tally/gpo.h"
+
+#include "com/core/database.h"
+#include "com/core/event_manager.h"
+#include "com/core/scheduler.h"
+#include "com/core/text.h"
+#include "com/core/video_standard.h"
+#include "com/settings/settings.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+
+// --- rows --------------------------------------------------------------------------------------------------------
+
+const KeywordTable& CGPO::keywords()
+{
+    using A = TGPOApplication;
+    using E = TGPOEnvironment;
+    static constexpr Special event{
+        .actuate = call<&CGPO::setEvent>, .check = call<&CGPO::checkEvent>, .answer = call<&CGPO::answerEvent>};
+    static constexpr Step toRest = call<&CGPO::rest>;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Name,             TEXT(A, name),        text()},
+        {TriggerEvent,     event},
+        {RepresentedState, event},
+        {Trigger,          {.manner = unmarked, .actuate = call<&CGPO::fire>}},
+        {Enable,           AT(TGPO, enabled),    onOff,         1},
+        {Status,           AT(TGPO, status),     onOff,         0, {.manner = silent, .actuate = readOnly}},
+        {Shape,            AT(E, shape),         onOff,         0, {.then = toRest}},
+        {IdleState,        AT(E, idleState),     onOff,         0, {.then = toRest}},
+        {PulseDuration,    AT(E, pulseDuration), range(0, 255), 2},
+        {AttachedInput,    AT(E, attachedInput), range(0, 255)},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<TGPO, A, E>(), rows, AttachedInput, answered | published,
+                                        "-AAA----OOO-----EEEE");
+    return table;
+}
+
+std::span<const Setting> CGPO::settings() const
+{
+    using E = TGPOEnvironment;
+    static constexpr Choice shapes[] = {{"Pulse", PULSE}, {"Static", STATIC}},
+                            idleStates[] = {{"Open", 0}, {"Closed", 1}};
+    // clang-format off
+    static constexpr Setting all[] = {
+        {"Shape",         AT(E, shape),         choice(shapes)},
+        {"IdleState",     AT(E, idleState),     choice(idleStates)},
+        {"PulseDuration", AT(E, pulseDuration), decimal(2, 255)},
+        {"AttachedInput", AT(E, attachedInput), decimal(0, 62)},
+    };
+    // clang-format on
+    return all;
+}
+
+// --- the event that an output follows, and the one it stands for
+// ------------------------------------------------------
+
+static constexpr u8 NO_EVENT = 0xFF, TALLY = 0x19;
+
+// Their values in the order in which a message carries them.
+static std::span<const Keyword> partsOf(u8 kw)
+{
+    using A = TGPOApplication;
+    static constexpr std::uint32_t codes[] = {NO_EVENT, TALLY}, sources[] = {0, 1, 2, 3, CD_TALLY},
+                                   instances[] = {0, 8, 0, 1, 2, 3, 4};
+    static constexpr auto partsAt = [](std::uint16_t distance) {
+        const auto at = [distance](Field field) {
+            field.offset += distance;
+            return field;
+        };
+        return std::to_array<Keyword>({
+            {0, at(AT(A, trigger.code)), oneOf(codes), NO_EVENT},
+            {0, at(AT(A, trigger.source.cd)), oneOf(sources)},
+            {0, at(AT(A, trigger.source.co)), oneOf(instances), 8},
+            {0, at(AT(A, trigger.value1)), range(0, 2)},
+            {0, at(AT(A, trigger.value2)), range(0, 0x200)},
+        });
+    };
+    static constexpr auto trigger = partsAt(0), represented = partsAt(sizeof(A::Event));
+    return kw == CGPO::TriggerEvent ? trigger : represented;
+}
+
+TGPOApplication::Event& CGPO::eventOf(const Keyword& row) const
+{
+    TGPOApplication& settings = record<TGPOApplication>();
+    return row.kw == TriggerEvent ? settings.trigger : settings.represented;
+}
+
+void CGPO::setEvent(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    for (const Keyword& part : partsOf(row.kw))
+        apply(part, msg, data);
+    TGPOApplication::Event& event = eventOf(row);
+    if (event.code != TALLY)
+        event.value1 = event.value2 = 0;
+}
+
+void CGPO::checkEvent(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (eventOf(row).code == 0)
+        eventOf(row).code = NO_EVENT;
+    unsigned best = CHK_NOK;
+    for (const Keyword& part : partsOf(row.kw))
+        best = std::min(best, check(part, msg.bfd.andInit));
+    msg.returnValue = best;
+}
+
+void CGPO::answerEvent(CVideoObjectMsg& msg, const Keyword& row)
+{
+    std::array<u8, 7> data;
+    Writer writer(data);
+    for (const Keyword& part : partsOf(row.kw))
+        writer.putBytes(bytes(part.field));
+    answer(msg, writer.written());
+}
+
+// --- the output --------------------------------------------------------------------------------------------------
+
+static int outputs = 0;           // the panel's six contacts, as last written
+static int fieldsPerSecond = 45;  // until a video standard is known
+
+static void learnVideoStandard(Arg, Arg standard, Arg)
+{
+    const VideoStandard* const row = findVideoStandard(static_cast<EVideoStandard>(standard));
+    if (row != nullptr && row->timecodeFields > 0)
+        fieldsPerSecond = row->timecodeFields;
+}
+
+bool CGPO::Init(TCmdDestObj newAddress)
+{
+    const bool result = CVideoObject::Init(newAddress);
+    CEventManager& events = *CEventManager::GetInstance(EVENTS_GLOBAL);
+    if (address == TCmdDestObj{CD_GPO, 0x81})
+        events.CallByEvent(EV_VIDEO_STANDARD, &learnVideoStandard);
+    events.CallByEvent(EV_APPLICATION_SETTINGS, {this, &CGPO::applySettings});
+    events.CallByEvent(EV_APPLICATION_ALLOCATION, {this, &CGPO::applySettings});
+    return result;
+}
+
+void CGPO::DriveEnvirAndAppli()
+{
+    setOutput(record<TGPOEnvironment>().idleState);
+    CVideoObject::DriveEnvirAndAppli();
+}
+
+// The mainframe answers for its outputs itself.
+void CGPO::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (!isOfPanel())
+        msg.bfd.feedbackUnicast = msg.bfd.feedbackMulticast = false;
+    CVideoObject::ParseMessage(msg);
+}
+
+void CGPO::setOutput(bool isClosed)
+{
+    record<TGPO>().status = isClosed;
+    if (!isOfPanel())
+        return;
+    const int bit = 1 << (address.co - 0x81);
+    outputs = isClosed ? outputs | bit : outputs & ~bit;
+    sysGPOSet(outputs);
+}
+
+// A new shape or idle state is in force at once.
+void CGPO::rest(CVideoObjectMsg& msg, const Keyword&)
+{
+    const TGPOEnvironment& settings = record<TGPOEnvironment>();
+    if (isOfPanel() && msg.changed && settings.shape == PULSE)
+        setOutput(settings.idleState);
+}
+
+// A level changes with each trigger, a pulse begins with the next tick.
+void CGPO::fire(CVideoObjectMsg& msg, const Keyword&)
+{
+    const TGPO& output = record<TGPO>();
+    if (!isOfPanel() || msg.argumentClass != AC_EVENT || output.enabled == 0)
+        return;
+    if (record<TGPOEnvironment>().shape == STATIC)
+        setOutput(output.status == 0);
+    else
+        CTickScheduler::GetInstance()->ScheduleAfter(0, nullptr, {this, &CGPO::pulse});
+}
+
+void CGPO::pulse(Arg, Arg, Arg)
+{
+    const TGPOEnvironment& settings = record<TGPOEnvironment>();
+    setOutput(settings.idleState == 0);
+    const int ticks = sysClkRateGet() * settings.pulseDuration / fieldsPerSecond;
+    CTickScheduler::GetInstance()->ScheduleAfter(ticks, nullptr, {this, &CGPO::endPulse});
+}
+
+void CGPO::endPulse(Arg, Arg, Arg) { setOutput(record<TGPOEnvironment>().idleState); }
+
+// New settings of the application: they also say whether outputs are enabled at all.
+void CGPO::applySettings(Arg application, Arg, Arg receiver)
+{
+    constexpr std::size_t GPO_ENABLE = 276;
+    if ((receiver != 0xFFFF && receiver != Arg{address.word()}) || application != Arg{GetApplication()})
+        return;
+    CheckStateData('A');
+    const PVideoObject owner =
+        CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
+    const auto settings = owner ? owner->record(State::application) : std::span<u8>();
+    if (settings.size() <= GPO_ENABLE || record<TGPO>().enabled == settings[GPO_ENABLE])
+        return;
+    record<TGPO>().enabled = settings[GPO_ENABLE];
+    feedbackBits.Set(Enable);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+static void print(const char* title, const TGPOApplication::Event& event)
+{
+    io::printf(" %s = 0x%-2.2x 0x%-2.2x 0x%-2.2x 0x%-4.4x 0x%-4.4x", title, event.source.cd, event.source.co,
+               event.code, event.value1 + 0, event.value2 + 0);
+}
+
+bool CGPO::OnShowState()
+{
+    const TGPO& output = record<TGPO>();
+    const TGPOApplication& application = record<TGPOApplication>();
+    const TGPOEnvironment& environment = record<TGPOEnvironment>();
+    const std::string_view name = textIn(application.name);
+    io::printf("\nState of CGPO instance %s\nFieldsPerSecond=%d\nOperational @ %p :\n"
+               " status=%d  enabled=%d  s[0]=0x%-2.2x  s[1]=0x%2.2x\nApplication Settings @ %p : \n Name=\"%.*s\"\n",
+               GetName(), fieldsPerSecond, static_cast<const void*>(&output), output.status, output.enabled,
+               output.reserved[0], output.reserved[1], static_cast<const void*>(&application),
+               static_cast<int>(name.size()), name.data());
+    print("TriggerEvent", application.trigger);
+    io::printf(", \n");
+    print("RepresentedState", application.represented);
+    io::printf("\nEnvironment Settings @ %p : \n shape=0x%-2.2x  idleState=0x%-2.2x  pulseDuration=0x%-2.2x  "
+               "attachedInput=0x%-2.2x\n",
+               static_cast<const void*>(&environment), environment.shape, environment.idleState,
+               environment.pulseDuration, environment.attachedInput);
+    for (int i = 0; i < 4; ++i)
+        io::printf(" spare[%1d]=0x%-2.2x", i, environment.reserved[i]);
+    io::printf("\nOverall status 1..6: ");
+    for (int i = 0; i < 6; ++i)
+        io::printf("%d", outputs >> i & 1);
+    io::printf(". My Bit is %#x\n----------------------------------------------------------\n",
+               isOfPanel() ? 1 << (address.co - 0x81) : 0);
+    return true;
+}

@@ -1,0 +1,64 @@
+// General purpose outputs: contacts that the switcher closes, for a level or a pulse. GPO1 to GPO128 are the
+// mainframe's and only mirrored here; PGO1 to PGO6 are the panel's own.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+#include <cstdint>
+
+struct TGPO {
+    static constexpr State state = State::operational;
+    u8 status, enabled, reserved[2];
+};
+struct TGPOEnvironment {
+    static constexpr State state = State::environment;
+    u8 shape, idleState, pulseDuration, attachedInput, reserved[4];
+};
+struct TGPOApplication {
+    static constexpr State state = State::application;
+    static constexpr std::uint16_t inSettings = 8112;  // of 128 in a row
+    struct Event {
+        TCmdDestObj source;
+        u8 code, reserved;
+        u16 value1, value2;
+    };
+    u8 name[32];
+    Event trigger, represented;
+};
+static_assert(sizeof(TGPO) == 4 && sizeof(TGPOEnvironment) == 8 && sizeof(TGPOApplication) == 48);
+
+class CGPO : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        Name = 1, TriggerEvent, RepresentedState, Trigger = 8, Enable, Status,
+        Shape = 16, IdleState, PulseDuration, AttachedInput,
+    };
+    // clang-format on
+    CGPO() : CVideoObject(keywords()) {}
+
+    bool Init(TCmdDestObj newAddress) override;
+    void DriveEnvirAndAppli() override;
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    std::span<const Setting> settings() const override;
+    bool OnShowState() override;
+
+private:
+    enum : u8 { PULSE, STATIC };
+
+    static const KeywordTable& keywords();
+    bool isOfPanel() const override { return address.co > 0x80; }
+
+    void setEvent(CVideoObjectMsg& msg, const Keyword& row);
+    void checkEvent(CVideoObjectMsg& msg, const Keyword& row);
+    void answerEvent(CVideoObjectMsg& msg, const Keyword& row);
+    void rest(CVideoObjectMsg&, const Keyword&);
+    void fire(CVideoObjectMsg& msg, const Keyword&);
+    TGPOApplication::Event& eventOf(const Keyword& row) const;
+
+    void setOutput(bool isClosed);
+    void pulse(Arg, Arg, Arg);
+    void endPulse(Arg, Arg, Arg);
+    void applySettings(Arg application, Arg settings, Arg);
+};
