@@ -5,6 +5,7 @@
 #include "board/input.h"
 #include "board/modules.h"
 #include "board/options.h"
+#include "board/peer.h"
 #include "platform/board/outside.h"
 #include "platform/board/settings.h"
 #include "platform/io/device.h"
@@ -121,6 +122,8 @@ int main(int count, char** arguments)
         board::layOutPackages();
         if (!options.mainframe.empty())
             writeMainframe(options.mainframe);
+        if (options.hasPeer && !options.isRestart)
+            board::startPeer();
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "board: %s\n", fault.what());
         return BAD_START;
