@@ -89,10 +89,16 @@ void layOutPackages()
 {
     if (!fs::exists(built("packages")))
         return;
-    io::mkdir("/flash0/modules");
-    for (const fs::directory_entry& package : fs::directory_iterator(built("packages")))
-        for (const char* const place : {"/flash", "/flash0/modules"})
+    std::uint16_t status = 0;
+    sysPartitionStatusGet("/flash", &status);
+    std::vector<const char*> places{"/flash0/modules"};
+    if (status == 0)  // what was installed over the network must stay as its package was
+        places.push_back("/flash");
+    for (const char* const place : places) {
+        io::mkdir(place);
+        for (const fs::directory_entry& package : fs::directory_iterator(built("packages")))
             fs::copy_file(package, io::hostPath(place) / package.path().filename(), fs::copy_options::update_existing);
+    }
 }
 
 bool startModules(const std::vector<std::string>& modules, bool hasScreen)

@@ -54,3 +54,5 @@ void sysErrorBitSet(int bit, int value)
 }
 
 std::uint32_t sysErrorBitsGet() { return errorBits; }
+
+int sysEvtBufferSave(char*) { return OK; }

@@ -29,12 +29,12 @@ void removeRamDisks()
         sysRAMDiskDelete(std::string(ramDisks.back()).c_str());
 }
 
-/// The switch boards of some panels are dead without their logic, so a new board has a file for each kind of them. A
-/// folder that is there stays as it is.
+/// The switch boards of some panels are dead without their logic, so a new board has a file for each kind of them. What
+/// somebody has put into the partition stays as it is.
 void layOutFirmware(const fs::path& partition)
 {
     const fs::path firmware = partition / "firmware";
-    if (fs::exists(firmware))
+    if (!fs::is_empty(partition))
         return;
     fs::create_directories(firmware);
     for (const int number : {820, 830, 920, 930, 940, 952}) {
