@@ -183,7 +183,7 @@ bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> mess
         return true;
     }
     if (to.isRecorded)
-        panel->record(messages);
+        thePanel->record(messages);
     return true;
 }
 

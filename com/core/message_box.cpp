@@ -3,6 +3,7 @@
 #include "com/core/dispatcher.h"
 #include "com/core/error_log.h"
 #include "com/core/phases.h"
+#include "com/core/tasks.h"
 #include "com/core/trace.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
@@ -74,6 +75,14 @@ int CMsgBox::WaitForAMsg(int ticks)
     if (count < 0)
         SYSTEM_ERROR("CMessageBox::WaitForAMsg: select failed\n");
     return count;
+}
+
+void CMsgBox::HandleNext(int ticks)
+{
+    if (WaitForAMsg(ticks) <= 0)
+        return;
+    const ModelLock model(REQUEST_COMMAND);
+    RecvMsgFromSocket();
 }
 
 void CMsgBox::RecvMsgFromSocket()

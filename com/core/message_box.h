@@ -21,6 +21,9 @@ public:
     // Waits up to so many ticks for a datagram, without the model mutex. 1: there is one, 0: none, -1: an error.
     int WaitForAMsg(int ticks);
 
+    // The same, and handles the datagram under the model mutex.
+    void HandleNext(int ticks);
+
     // All that follows is done under the model mutex.
 
     void RecvMsgFromSocket();                              // takes a datagram, if one is there, and handles it

@@ -3,7 +3,7 @@
 #include "platform/board/sys.h"
 
 static PanelPort nothingAttached;
-PanelPort* panel = &nothingAttached;
+PanelPort* thePanel = &nothingAttached;
 
 int panelModel()
 {

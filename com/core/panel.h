@@ -30,4 +30,4 @@ public:
     virtual void record(std::span<const u8> /*messages*/) {}
 };
 
-extern PanelPort* panel;  // never null
+extern PanelPort* thePanel;  // never null

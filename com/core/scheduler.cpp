@@ -6,6 +6,7 @@
 
 #include <new>
 
+static constexpr std::uint32_t TRACE_JOBS = 0x10;
 static CTickScheduler* instance = nullptr;
 static std::uint32_t vTicks = 0;  // counted by the clock, whether PActivity keeps up or not
 
@@ -127,6 +128,9 @@ void CTickScheduler::Execute(Arg, Arg, Arg)
             continue;
         jobs[position].state = Job::RUNNING;
         const Job running = jobs[position];
+        if (traces(TRACE_JOBS, 1))
+            io::printf("\n%#x:%s: EXEC job=%#lx at=%#x ticks=%#x", vTicks, "Execute", running.handle, running.started,
+                       running.ticks);
         running.call(running.parameters[0], running.parameters[1], running.parameters[2]);
 
         Job& job = jobs[position];

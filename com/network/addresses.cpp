@@ -51,7 +51,7 @@ CIPAddress::CIPAddress() : own(interfaceAddress())
 void CIPAddress::SetMyMFAddress(std::uint32_t address)
 {
     mainframe = address;
-    panel->renewSimulcast();
+    thePanel->renewSimulcast();
 }
 
 // --- remembered addresses ----------------------------------------------------------------------------------------

@@ -209,7 +209,7 @@ TEST_F(MessagesOnTheWay, CommandsGoTheirRoutes)
         int count = 0;
     } recorder;
     runPanel([&] {
-        panel = &recorder;
+        thePanel = &recorder;
         Peer mainframe(1, MAINFRAME), sidePanel(2, OTHER_PANEL, true);
         CCommandSender sender;
         const Bytes command = message(AC_SET_ABSOLUTE, {0, 1}, 5, {1, 2});
@@ -248,7 +248,7 @@ TEST_F(MessagesOnTheWay, CommandsGoTheirRoutes)
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(macro, macro.size(), TO_SIDE_PANEL);
         taskDelay(2);
         EXPECT_EQ(sidePanel.take(), (Datagrams{command + command, command + message(AC_READ, {5, 5}, 2)}));
-        panel = new PanelPort;
+        thePanel = new PanelPort;
     });
 }
 

@@ -1,0 +1,7 @@
+// One file by TFTP, with as many tries as it takes.
+
+#pragma once
+
+// "get" writes the remote file to the descriptor, "put" sends from it. 0, or -1 when all tries failed. The tries are
+// `repeats` + 1, and so many ticks lie between two of them.
+int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks);

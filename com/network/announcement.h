@@ -1,0 +1,41 @@
+// How the panel makes itself known. At its start it asks who is there and listens a moment: whoever answers with the
+// panel's own address is a conflict, and the panel leaves the network. Later it answers others, and tells everybody
+// when its partners or its name have changed.
+
+#pragma once
+
+#include "com/core/command.h"
+
+class CITry : public CObject {
+public:
+    static CITry* GetInstance();
+
+    // The Command task, once.
+    bool ITryStart();  // opens the message box; false: it can't be opened
+    void ExecuteITryPhase();
+
+    // All that follows under the model mutex.
+
+    void SendITry(EMsgBoxAddrKind kind, std::uint32_t device = 0);  // who is there?
+    void SendIAmReady();
+    void ITryRecvd() { announce(I_AM); }
+    void IAmRecvd(std::span<const u8> data);  // another device has announced itself
+
+    const std::string& GetMyName() const { return name; }
+
+    const char* GetName() const override { return "ITRY"; }
+    bool OnShowState() override;
+
+private:
+    enum Kw : u8 { I_TRY = 1, I_AM, I_AM_READY };
+
+    void refreshNameAndType();
+    void compose(CCommandComposer& message, Kw kw) const;
+    void announce(Kw kw);
+    void enterIntoDeviceTable(std::span<const u8> message) const;
+
+    std::array<u8, 6> ethernetAddr{};
+    u8 devType = 0;
+    std::string name;  // up to 32 characters
+    bool hasConflict = false;
+};

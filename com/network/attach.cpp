@@ -1,0 +1,238 @@
+#include "com/network/attach.h"
+
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/message_box.h"
+#include "com/core/panel.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "com/network/addresses.h"
+#include "com/network/announcement.h"
+#include "com/network/device_table.h"
+#include "com/network/mainframe_files.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+#include "platform/net/net.h"
+
+static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+enum SystemKw : u8 { CONNECT_MF = 4, REINIT = 12, NORMAL_OPERATION = 47, HW_OPTIONS = 49 };
+
+static ApplicationPort noApplication;
+ApplicationPort* theApplication = &noApplication;
+
+static CInitPhase* instance = nullptr;
+
+CInitPhase* CInitPhase::CreateInstance()
+{
+    if (!instance)
+        instance = new CInitPhase;
+    return instance;
+}
+
+CInitPhase* CInitPhase::GetInstance() { return instance; }
+
+// --- the way to normal operation ---------------------------------------------------------------------------------
+
+void CInitPhase::ExecuteInitPhase()
+{
+    isRunning = false;
+    {
+        const ModelLock model;
+        CIPAddress::GetInstance()->ReadAddresses();
+        thePanel->clear();
+    }
+    while (!attach()) {
+    }
+    const ModelLock model;
+    thePanel->prepare();
+    const CIPAddress& addresses = *CIPAddress::GetInstance();
+    if (CDeviceTable::GetInstance()->DeviceExists(addresses.MySPAddress()))
+        sendNormalOperation(ADDR_SIDE_PANEL);
+    isRunning = true;
+    thePanel->showProgress("System running..");
+    CCommandSender().Send(TO_MAINFRAME, AC_READ, SYSTEM, HW_OPTIONS);
+    thePanel->wake();
+    sendNormalOperation(ADDR_MAINFRAME);
+}
+
+// A restart request at any moment begins the attachment anew.
+bool CInitPhase::attach()
+{
+    isRestarting = false;
+    thePanel->showProgress(" No Connection  ");
+    if (!connect() || !loadFiles())
+        return false;
+    if (loadsApplication)
+        loadApplication();
+    if (isRestarting)
+        return false;
+    thePanel->showProgress("Finish InitPhase");
+    return true;
+}
+
+bool CInitPhase::connect()
+{
+    constexpr int ACKNOWLEDGE_TICKS = 200;
+    const std::uint32_t mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    if (mainframe == 0)
+        return refuse(" No Connection  ");
+    thePanel->showProgress("ConnectMainframe");
+    if (!CDeviceTable::GetInstance()->DeviceExists(mainframe))
+        return refuse(" No Connection  ");
+    {
+        const ModelLock model;
+        thePanel->renewSimulcast();
+        isAcknowledged = false;
+        sendConnect();
+    }
+    handleMessagesUntil([&] { return isAcknowledged || isRestarting; }, ACKNOWLEDGE_TICKS);
+    return isRestarting ? false : isAcknowledged || refuse(" No Connection  ");
+}
+
+// Waits a while before the next try, unless somebody asks for it.
+bool CInitPhase::refuse(const char* reason)
+{
+    constexpr int RETRY_TICKS = 200;
+    thePanel->showProgress(reason);
+    handleMessagesUntil([&] { return isRestarting; }, RETRY_TICKS);
+    return false;
+}
+
+// The files come by a task of their own, while this one goes on with the messages that belong to them.
+bool CInitPhase::loadFiles()
+{
+    constexpr int PRIORITY = 150, STACK = 10000;
+    const auto isTaskGone = [&] { return loadTaskId == 0 || taskIdVerify(loadTaskId) == ERROR; };
+    thePanel->showProgress("Load Systemfiles");
+    handleMessagesUntil(isTaskGone, WAIT_FOREVER);  // one of an attachment that was given up
+    areFilesLoaded = false;
+    loadTaskId = taskSpawn(
+        "TFTPLoad", PRIORITY, 0, STACK, +[](CInitPhase* phase) { phase->loadTask(); }, this);
+    if (loadTaskId == ERROR) {
+        loadTaskId = 0;
+        SYSTEM_ERROR("TFTP load task could not spawn!\n");
+        return refuse("File Load Error ");
+    }
+    handleMessagesUntil(isTaskGone, WAIT_FOREVER);
+    return areFilesLoaded && !isRestarting;
+}
+
+void CInitPhase::loadApplication()
+{
+    loadsApplication = false;
+    thePanel->showProgress("Load Serverfiles");
+    if (!theApplication->startLoading()) {
+        SYSTEM_ERROR("application load already running");
+        return;
+    }
+    thePanel->showProgress("Wait4Serverfiles");
+    handleMessagesUntil([] { return !theApplication->isLoading(); }, WAIT_FOREVER);
+}
+
+// False when the time is up.
+template <class Condition>
+bool CInitPhase::handleMessagesUntil(Condition isDone, int ticks)
+{
+    const std::uint32_t start = tickGet();
+    while (!isDone()) {
+        if (ticks != WAIT_FOREVER && tickGet() - start >= static_cast<std::uint32_t>(ticks))
+            return false;
+        CMsgBox::GetInstance()->HandleNext(1);
+    }
+    return true;
+}
+
+// --- the files ---------------------------------------------------------------------------------------------------
+
+void CInitPhase::loadTask()
+{
+    taskDelay(50);
+    {
+        const ModelLock model;
+        if (!asserted(myApplication == 0, "FALSE")) {  // the panel knows one application
+            myApplication = 0;
+            CDataBase::GetInstance()->SetCurrentAppNo(0);
+        }
+        theApplication->forget();
+    }
+    areFilesLoaded = loadMainframeFiles(isRestarting);
+}
+
+// --- requests ----------------------------------------------------------------------------------------------------
+
+void CInitPhase::ConnectMF(std::uint32_t mainframe, ELoad load)
+{
+    CIPAddress& addresses = *CIPAddress::GetInstance();
+    addresses.SetMyMFAddress(mainframe);
+    addresses.WriteNewAddr(CIPAddress::MAINFRAME, mainframe);
+    sendConnect();
+    RestartPanelRequest(load);
+}
+
+static int SConnMF(unsigned char a, unsigned char b, unsigned char c, unsigned char d)
+{
+    const ModelLock model;
+    if (instance)
+        instance->ConnectMF(std::bit_cast<std::uint32_t>(std::array<u8, 4>{a, b, c, d}));
+    return OK;
+}
+SHELL_COMMAND(SConnMF);
+
+// In normal operation the Command task sees the phase behind the message in hand, and begins anew.
+void CInitPhase::RestartPanelRequest(ELoad load)
+{
+    if (operationPhase == OP_INIT)
+        isRestarting = true;
+    loadsApplication |= load == LOAD_APPLICATION;
+    SetOperationPhase(OP_INIT);
+}
+
+// Only from the mainframe that was asked, and the group must be one of its own: its last two octets are the address's.
+void CInitPhase::ConnectMFAckReceived(std::uint32_t sender, std::uint32_t panelGroup, u8 newApplication)
+{
+    CIPAddress& addresses = *CIPAddress::GetInstance();
+    const std::uint32_t mainframe = addresses.MyMFAddress();
+    if (sender != mainframe || (ntohl(panelGroup ^ mainframe) & 0xFFFF) != 0)
+        return;
+    addresses.SetPanelMulticastAddress(panelGroup);
+    isAcknowledged = true;
+    myApplication = newApplication;
+    CDataBase::GetInstance()->SetCurrentAppNo(newApplication);
+    CITry::GetInstance()->SendIAmReady();
+}
+
+void CInitPhase::sendConnect()
+{
+    const CITry& me = *CITry::GetInstance();
+    CCommandSender sender;
+    sender.New(AC_SET_ABSOLUTE, SYSTEM, CONNECT_MF);
+    sender.Append(u32(CIPAddress::GetInstance()->MyAddress()));
+    sender.Append(static_cast<u8>(panelModel()));
+    sender.Append(std::string_view(me.GetMyName()));
+    sender.DoSendTo(ADDR_MAINFRAME);
+}
+
+void CInitPhase::sendNormalOperation(EMsgBoxAddrKind kind)
+{
+    CCommandSender sender;
+    sender.New(AC_SET_ABSOLUTE, SYSTEM, NORMAL_OPERATION);
+    sender.DoSendTo(kind);
+}
+
+void CInitPhase::SendReInit(EMsgBoxAddrKind kind, std::uint32_t device)
+{
+    CCommandSender sender;
+    sender.New(AC_EVENT, SYSTEM, REINIT);
+    sender.DoSendTo(kind, device);
+}
+
+bool CInitPhase::OnShowState()
+{
+    const auto mainframe = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyMFAddress());
+    const auto side = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MySPAddress());
+    io::printf("******* CInitPhase *******\nMyMF=%d.%d.%d.%d MySP=%d.%d.%d.%d MyAppliID=%d\n", mainframe[0],
+               mainframe[1], mainframe[2], mainframe[3], side[0], side[1], side[2], side[3], myApplication);
+    io::printf("**************************\n");
+    return true;
+}

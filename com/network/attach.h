@@ -1,0 +1,67 @@
+// Attaches the panel to its mainframe: waits until the mainframe is there, asks it to take the panel, and fetches the
+// files that describe the installation. It starts over until it succeeds, and again whenever the panel shall work with
+// another mainframe or has lost its own.
+
+#pragma once
+
+#include "com/core/messages.h"
+#include "com/core/objects.h"
+
+#include <string>
+
+// What the attachment asks of the application's settings and of their loader. In this plain form there is no
+// application, and nothing of it is loaded.
+class ApplicationPort {
+public:
+    virtual ~ApplicationPort() = default;
+    virtual void forget() {}                      // its settings and files: others follow
+    virtual std::string name() { return {}; }     // empty until the mainframe has told it
+    virtual bool startLoading() { return true; }  // false: it is loading already
+    virtual bool isLoading() { return false; }
+};
+extern ApplicationPort* theApplication;  // never null
+
+class CInitPhase : public CObject {
+public:
+    enum ELoad : bool { NO_LOAD, LOAD_APPLICATION };
+
+    static CInitPhase* CreateInstance();
+    static CInitPhase* GetInstance();  // null before CreateInstance
+
+    void ExecuteInitPhase();  // the Command task; returns when the panel is attached
+
+    // All that follows under the model mutex.
+
+    void ConnectMF(std::uint32_t mainframe, ELoad load = NO_LOAD);  // dials it and remembers it
+    void RestartPanelRequest(ELoad load = NO_LOAD);
+
+    // The mainframe takes the panel and gives it a group for what concerns its panels.
+    void ConnectMFAckReceived(std::uint32_t sender, std::uint32_t panelGroup, u8 application);
+
+    void SendReInit(EMsgBoxAddrKind kind, std::uint32_t device = 0);
+    bool IsSystemRunning() const { return isRunning; }
+    u8 GetMyApplication() const { return myApplication; }
+
+    const char* GetName() const override { return "INITPH"; }
+    bool OnShowState() override;
+
+private:
+    bool attach();
+    bool connect();
+    bool loadFiles();
+    void loadApplication();
+    bool refuse(const char* reason);
+    template <class Condition>
+    bool handleMessagesUntil(Condition isDone, int ticks);
+    void sendConnect();
+    void sendNormalOperation(EMsgBoxAddrKind kind);
+    void loadTask();
+
+    bool isRunning = false;
+    bool isAcknowledged = false;
+    bool isRestarting = false;
+    bool loadsApplication = false;
+    u8 myApplication = 0;
+    bool areFilesLoaded = false;
+    int loadTaskId = 0;
+};

@@ -1,0 +1,129 @@
+// The devices on the installation's network: they come when they announce themselves or answer a ping, and leave when
+// they stop answering. A device that comes or leaves tells the panel at once, and losing the mainframe starts a new
+// attachment. All of it under the model mutex.
+
+#pragma once
+
+#include "com/core/objects.h"
+#include "platform/kernel/kernel.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+enum EDeviceType : u8 {
+    DEV_VQ70 = 0,
+    DEV_PANEL = 1,
+    DEV_UNKNOWN = 2,
+    DEV_SIDE_PANEL = 3,
+    DEV_MODULE = 4,  // of a mainframe; is never pinged and leaves with it
+    DEV_VR70 = 5,
+    DEV_QUEL = 6,
+    DEV_NORVEX_SD = 7,  // these two have a RAM recorder
+    DEV_NORVEX_HD = 8,
+    DEV_ANY = 0xFF,
+};
+EDeviceType GenericType(u8 rawType);
+const char* deviceTypeName(u8 rawType);
+
+struct TDEVICE_INFO {
+    std::array<u8, 6> enetAddr{};
+    std::uint32_t ipAddr = 0;         // network order, as all addresses
+    std::uint32_t connectedAddr = 0;  // the mainframe that the device works with
+    std::uint32_t attachedAddr = 0;   // a panel's side panel, and the other way round
+    EDeviceType genericType = DEV_UNKNOWN;
+    u8 devType = 0;  // as announced
+    u8 appNo = 0;
+    std::string devName;  // up to 32 characters
+};
+
+class CDeviceTable : public CObject {
+public:
+    static CDeviceTable* GetInstance();
+    static int DeleteInstance();
+
+    enum EAnnounced : bool { OTHER, MYSELF };
+    void IAmCommand(EAnnounced who, std::span<const u8> data);  // an announcement, by this panel or another device
+    void Clear();                                               // but for the panel itself
+
+    std::uint32_t GetMyIpAddr() const { return own.ipAddr; }  // 0 until the panel has announced itself
+    bool DeviceExists(std::uint32_t address) const { return GetDeviceInfo(address).has_value(); }
+    std::optional<TDEVICE_INFO> GetDeviceInfo(std::uint32_t address) const;  // also of the panel itself
+    std::vector<TDEVICE_INFO> GetDevices(EDeviceType type = DEV_ANY) const;  // the others
+
+    struct ErrorCounts {
+        int all = 0, fatal = 0;
+    };
+    ErrorCounts GetDeviceErrorCount(std::uint32_t address) const;
+    void SetDeviceErrorCount(std::uint32_t address, ErrorCounts counts);
+
+    // --- pings, a cycle each interval ---
+
+    void StartPing();
+    void PongCommand(std::span<const u8> data);                                    // an answer that came as a message
+    void SetPingInterval(int tenthsOfASecond) { pingInterval = tenthsOfASecond; }  // 0: no pings
+    void SetPongThreshold(int lostPongs) { pongThreshold = lostPongs; }            // 0: nobody is ever removed
+    void PingPause(Arg isOn, Arg, Arg) { isPaused = isOn == 0; }
+
+    void Show(int mode) const;  // 0 with Ethernet addresses, 1 with partners, 10 statistics of the pings
+    int ShowType(const char* title, EDeviceType type) const;  // answers how many there are
+    void ClassTest(int level);
+    const char* GetName() const override { return "DEVTAB"; }
+    bool OnShowState() override;
+
+private:
+    struct Entry {
+        TDEVICE_INFO info;
+        std::uint32_t sentPings = 0, rcvdPongs = 0, lostPongs = 0;
+        bool isWaiting = false;      // for a pong
+        std::uint32_t sentAt = 0;    // tick of the last ping
+        int waitTime = 0;            // ticks that the last answer took
+        std::uint16_t sequence = 0;  // of the last ping
+        int lastErrno = 0;
+        bool isErrorLogged = false;
+        ErrorCounts errors;
+    };
+
+    CDeviceTable();
+    ~CDeviceTable() override;
+
+    Entry* find(std::uint32_t address);
+    const Entry* find(std::uint32_t address) const { return const_cast<CDeviceTable*>(this)->find(address); }
+    void addDevice(const TDEVICE_INFO& info);
+    void removeDevice(std::uint32_t address);
+    void updateErrorBits();
+    void tellPanel();
+    int pingableDevices() const;
+
+    int ticksToNextCycle() const;
+    void pingTask();
+    void runCycle();
+    void removeSilentDevices();
+    void pingSome();
+    void sendPing(Entry& entry);
+    void receivePongs();
+    void takePong(std::uint32_t address, std::uint16_t sequence);
+    void fastPongTask();
+    bool openFastPong();
+    void answerPing();
+
+    void printDevice(const TDEVICE_INFO& info, int mode) const;
+
+    TDEVICE_INFO own;
+    ErrorCounts ownErrors;
+    std::vector<Entry> entries;
+
+    int pingInterval = 10;  // tenths of a second
+    int pongThreshold = 6;
+    bool isPaused = false;
+    bool isLoopback = false;  // the self-test answers its pings itself
+    std::uint32_t lastCycle = 0;
+    std::uint16_t lastSequence = 0;
+    int triesWithoutDevices = 0;
+
+    int pingTaskId = 0, fastPongTaskId = 0;
+    int pingSocket = -1, fastPongSocket = -1;
+    int pingsWithoutBuffer = 0, pongsWithoutBuffer = 0;
+    int fastPongErrno = 0;
+    bool isFastPongErrorLogged = false;
+};

@@ -1,0 +1,221 @@
+#include "com/network/mainframe_files.h"
+
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/tasks.h"
+#include "com/files/tftp_copy.h"
+#include "com/network/addresses.h"
+#include "com/network/attach.h"
+#include "com/network/device_table.h"
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+
+#include <cerrno>
+
+// --- one file ----------------------------------------------------------------------------------------------------
+
+static void printDuration(const char* format, std::uint32_t since)
+{
+    const std::uint32_t ticks = tickGet() - since;
+    io::printf(format, static_cast<int>(ticks / 200), static_cast<int>(ticks % 200 / 2));
+}
+
+static bool fetch(const char* remote, int fd)
+{
+    char host[18];
+    inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, host);
+    if (appTFTPCopy(host, remote, "get", fd, 30, 40) == OK)
+        return true;
+    io::printf(" copy FAILED");
+    return false;
+}
+
+// An object takes the contents in when its file is closed, unless they are discarded before.
+static bool fetchDirectly(const char* path)
+{
+    io::Descriptor file(io::open(path, O_WRONLY | O_CREAT | O_TRUNC));
+    if (file < 0) {
+        io::printf("\nOpen %s fails.\n", path);
+        return false;
+    }
+    io::printf("\nget File: %s", path);
+    std::uint32_t start = tickGet();
+    if (!fetch(path, file)) {
+        io::ioctl(file, FIODISCARD);
+        return false;
+    }
+    printDuration(" COPIED in %i.%02isec", start);
+    start = tickGet();
+    const bool isTaken = file.close() == OK;
+    printDuration(" / DRV in %i.%02isec", start);
+    return isTaken;
+}
+
+// First wholly onto the RAM disk; a file that has no room there comes directly.
+static bool fetchBuffered(const char* path)
+{
+    static constexpr char BUFFER[] = "/appdisk/tempFile";
+    io::Descriptor buffer(io::open(BUFFER, O_RDWR | O_CREAT | O_TRUNC));
+    if (buffer < 0)
+        return false;
+    const auto freeBytes = [&] {
+        int bytes = 0;
+        if (io::ioctl(buffer, FIONFREE, &bytes) == OK)
+            io::printf("\nfree bytes available for %s = %i", BUFFER, bytes);
+        return bytes;
+    };
+    freeBytes();
+    io::printf("\nget buffered File: %s", path);
+    std::uint32_t start = tickGet();
+    if (!fetch(path, buffer)) {
+        const int error = errno;
+        const bool isFull = freeBytes() == 0;
+        buffer.close();
+        io::remove(BUFFER);
+        if (!isFull)
+            return false;
+        io::printf("\nretry with unbufferd load...lastErrorCode = Module:%i, Code:%i", error >> 16, error & 0xFFFF);
+        return fetchDirectly(path);
+    }
+    buffer.close();
+    printDuration(" CPY in %i.%02isec", start);
+    start = tickGet();
+    const bool isTaken = copy(BUFFER, path) == OK;
+    printDuration(" / DRV in %i.%02isec", start);
+    io::remove(BUFFER);
+    return isTaken;
+}
+
+// --- all files ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+enum Stage : u8 {
+    APPLICATION = 1 << 0,
+    STATE = 1 << 1,
+    REGISTERS = 1 << 2,
+    ENVIRONMENT = 1 << 3,
+    RECORDER = 1 << 4,
+    STORE_1 = 1 << 5,
+    STORE_2 = 1 << 6,
+    EFFECTS = 1 << 7,
+};
+constexpr u8 BASE = APPLICATION | STATE | REGISTERS | ENVIRONMENT;
+constexpr int UNTIL_LOADED = 0;
+
+struct File {
+    Stage stage;
+    const char* path;  // %s is the name of the application, %d a number from 0
+    bool (*fetch)(const char* path);
+    u8 needs;         // the stages that must be done before
+    int tries;        // then the load goes on without the file
+    int count;        // as many must have come
+    bool ofRecorder;  // only mainframes with a RAM recorder have it
+};
+constexpr File FILES[] = {
+    // clang-format off
+    {APPLICATION, "/appli/%s/appli.ini", fetchBuffered, 0,                           UNTIL_LOADED, 1, false},
+    {STATE,       "/appli/%s/state.bin", fetchDirectly, APPLICATION,                 UNTIL_LOADED, 1, false},
+    {REGISTERS,   "reglst.bin",          fetchDirectly, APPLICATION | STATE,         UNTIL_LOADED, 1, false},
+    {ENVIRONMENT, "/envir_mf.bin",       fetchDirectly, BASE & ~ENVIRONMENT,         UNTIL_LOADED, 1, false},
+    {RECORDER,    "/rr_meta.bin",        fetchDirectly, BASE,                        4,            1, true},
+    {STORE_1,     "/fr_meta1.bin",       fetchDirectly, BASE,                        1,            1, false},
+    {STORE_2,     "/fr_meta2.bin",       fetchDirectly, (BASE & ~ENVIRONMENT) | STORE_1, 1,        1, false},
+    {EFFECTS,     "/tl_eff%d",           fetchDirectly, BASE,                        UNTIL_LOADED, 4, true},
+    // clang-format on
+};
+
+class Load {
+public:
+    Load(const std::string& newName, const bool& newIsGivenUp) : name(newName), isGivenUp(newIsGivenUp)
+    {
+        const auto mainframe = CDeviceTable::GetInstance()->GetDeviceInfo(CIPAddress::GetInstance()->MyMFAddress());
+        const bool hasRecorder = mainframe && mainframe->genericType >= DEV_NORVEX_SD;
+        for (const File& file : FILES)
+            if (file.ofRecorder && !hasRecorder)
+                done |= file.stage;
+    }
+
+    void run()
+    {
+        while (done != 0xFF && !isGivenUp) {
+            for (const File& file : FILES)
+                if (!(done & file.stage) && (done & file.needs) == file.needs && !isGivenUp)
+                    load(file);
+            if (done != 0xFF && !isGivenUp)
+                taskDelay(40);
+        }
+    }
+
+private:
+    void load(const File& file)
+    {
+        int& loaded = loadedOf[static_cast<std::size_t>(&file - FILES)];
+        for (int attempt = 0; attempt < std::max(file.tries, 1) && loaded < file.count && !isGivenUp; ++attempt)
+            for (int number = 0; number < file.count && !isGivenUp; ++number)
+                loaded += file.fetch(pathOf(file, number).c_str());
+        if (isGivenUp || (loaded < file.count && file.tries == UNTIL_LOADED))
+            return;
+        done |= file.stage;
+        if (file.stage == APPLICATION) {
+            const ModelLock model;
+            CDataBase::GetInstance()->SetApplication();
+        }
+    }
+
+    std::string pathOf(const File& file, int number) const
+    {
+        std::string path = file.path;
+        if (const auto place = path.find("%s"); place != path.npos)
+            path.replace(place, 2, name);
+        if (const auto place = path.find("%d"); place != path.npos)
+            path.replace(place, 2, std::to_string(number));
+        return path;
+    }
+
+    const std::string name;
+    const bool& isGivenUp;
+    u8 done = 0;
+    int loadedOf[std::size(FILES)] = {};
+};
+
+// The answer reaches the application's settings.
+std::string askForName()
+{
+    constexpr int TRIES = 6, ANSWER_TICKS = 51;
+    for (int attempt = 0; attempt < TRIES; ++attempt) {
+        {
+            const ModelLock model;
+            CCommandSender sender;
+            sender.New(AC_READ, {CD_APPLICATION, 0}, 1);
+            sender.DoSendTo(ADDR_MAINFRAME);
+            sender.New(AC_READ, {CD_MAINFRAME, 2}, 0x11);
+            sender.DoSendTo(ADDR_MAINFRAME);
+        }
+        for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
+            if (const std::string name = theApplication->name(); !name.empty())
+                return name;
+            taskDelay(1);
+        }
+    }
+    return {};
+}
+
+}  // namespace
+
+bool loadMainframeFiles(const bool& isGivenUp)
+{
+    constexpr int LONGEST_NAME = 99;
+    const std::string name = askForName();
+    if (name.empty())
+        return false;
+    if (!io::nameOk(name.c_str(), LONGEST_NAME)) {
+        SYSTEM_ERROR("The TFTP Read Request MF-files fails.\n");
+        return false;
+    }
+    constexpr char RULE[] = "#######################################\n";
+    io::printf("%sapp #%d : name=\"%s\" (%s)\n%s", RULE, 0, name.c_str(), "own", RULE);
+    Load(name, isGivenUp).run();
+    return !isGivenUp;
+}

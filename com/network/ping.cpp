@@ -1,0 +1,270 @@
+// Pings. Once a cycle the panel asks its mainframe, its side panel and one of the others whether they are still there.
+// Others ask the panel: a task of high priority answers them, whatever the panel is busy with.
+
+#include "com/network/device_table.h"
+
+#include "com/core/error_log.h"
+#include "com/core/tasks.h"
+#include "com/network/addresses.h"
+#include "com/network/announcement.h"
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+
+#include <cerrno>
+
+namespace {
+
+constexpr std::uint16_t PING_PORT = 20249;
+
+// A datagram with one message to the system object.
+struct TPing {
+    u16 length = 11;
+    u8 header = AC_EVENT << 5 | 10;
+    TCmdDestObj destination{CD_SYSTEM, 1};
+    u8 kw = 51;
+    u16 sequence = 0;
+    u32 address = 0;  // of who sends it
+    u8 isPing = 1;    // 0: an answer
+
+    bool isFor(bool asksForAnswer) const
+    {
+        return destination == TPing{}.destination && kw == TPing{}.kw && isPing == asksForAnswer;
+    }
+};
+static_assert(sizeof(TPing) == 13);
+
+// An unreachable network gets a route through the device itself.
+bool addRoute(std::uint32_t address, int error)
+{
+    if (error != ENETUNREACH && error != EHOSTUNREACH)
+        return false;
+    char host[18], network[18];
+    inet_ntoa_b({address}, host);
+    inet_netof_string(host, network);
+    routeNetAdd(network, host);
+    io::printf("%s line %d, routeNetAdd (%s, %s)", __FILE__, __LINE__, network, host);
+    return true;
+}
+
+bool send(int socket, const TPing& ping, const sockaddr_in& to)
+{
+    return net::sendto(socket, &ping, sizeof ping, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to) >= 0;
+}
+
+}  // namespace
+
+// --- asking ------------------------------------------------------------------------------------------------------
+
+void CDeviceTable::StartPing()
+{
+    constexpr int PING_PRIORITY = 170, PONG_PRIORITY = 50, STACK = 10000;
+    if (pingTaskId > 0)
+        return;
+    pingSocket = net::socket(AF_INET, SOCK_DGRAM, 0);
+    if (pingSocket < 0)
+        SYSTEM_ERROR("socket creation failed");
+    pingTaskId = taskSpawn(
+        "PingTask", PING_PRIORITY, 0, STACK, +[](CDeviceTable* table) { table->pingTask(); }, this);
+    if (pingTaskId == ERROR)
+        SYSTEM_ERROR("spawn PingTask failed");
+    fastPongTaskId = taskSpawn(
+        "FastPongTask", PONG_PRIORITY, 0, STACK, +[](CDeviceTable* table) { table->fastPongTask(); }, this);
+    if (fastPongTaskId == ERROR)
+        SYSTEM_ERROR("spawn FastPongTask failed");
+}
+
+void CDeviceTable::pingTask()
+{
+    while (true) {
+        const int ticks = ticksToNextCycle();
+        fd_set readable;
+        FD_ZERO(&readable);
+        if (pingSocket >= 0)
+            FD_SET(pingSocket, &readable);
+        const int rate = sysClkRateGet();
+        timeval wait{ticks / rate, ticks % rate * (1000000 / rate) + 1000};
+        const int count = net::select(pingSocket + 1, &readable, nullptr, nullptr, &wait);
+        const ModelLock model;
+        if (count > 0)
+            receivePongs();
+        else if (pingInterval > 0)
+            runCycle();
+    }
+}
+
+int CDeviceTable::ticksToNextCycle() const
+{
+    const int cycle = std::max(pingInterval / 10, 0) * sysClkRateGet();
+    const int passed = static_cast<int>(tickGet() - lastCycle);
+    return pingInterval > 0 ? std::max(cycle - passed, 1) : sysClkRateGet();
+}
+
+void CDeviceTable::runCycle()
+{
+    lastCycle = tickGet();
+    if (!isPaused) {
+        removeSilentDevices();
+        if (pingableDevices() > 0) {
+            triesWithoutDevices = 0;
+            pingSome();
+        } else {
+            ++triesWithoutDevices;
+            CITry::GetInstance()->SendITry(ADDR_SYSTEM);
+        }
+    }
+    updateErrorBits();
+}
+
+void CDeviceTable::removeSilentDevices()
+{
+    const std::uint32_t timeout = static_cast<std::uint32_t>(sysClkRateGet());
+    std::vector<std::uint32_t> silent;
+    for (Entry& entry : entries) {
+        const std::uint32_t waited = lastCycle - entry.sentAt;
+        if (!entry.isWaiting || waited < timeout)
+            continue;
+        entry.isWaiting = false;
+        entry.waitTime = static_cast<int>(waited);
+        if (++entry.lostPongs >= static_cast<std::uint32_t>(pongThreshold) && pongThreshold > 0)
+            silent.push_back(entry.info.ipAddr);
+    }
+    for (const std::uint32_t address : silent)
+        if (find(address))
+            removeDevice(address);
+}
+
+void CDeviceTable::pingSome()
+{
+    const auto canBePinged = [](const Entry& entry) {
+        return entry.info.genericType != DEV_MODULE && !entry.isWaiting;
+    };
+    for (const std::uint32_t partner : {own.connectedAddr, own.attachedAddr}) {
+        Entry* const entry = find(partner);
+        if (entry && canBePinged(*entry))
+            sendPing(*entry);
+        else if (!entry && partner == own.connectedAddr && partner != 0)
+            CITry::GetInstance()->SendITry(ADDR_GIVEN, partner);
+    }
+    // The others take turns: the one that has waited longest.
+    Entry* next = nullptr;
+    for (Entry& entry : entries)
+        if (canBePinged(entry) && entry.info.ipAddr != own.connectedAddr && entry.info.ipAddr != own.attachedAddr &&
+            (!next || static_cast<int>(entry.sentAt - next->sentAt) < 0))
+            next = &entry;
+    if (next)
+        sendPing(*next);
+}
+
+void CDeviceTable::sendPing(Entry& entry)
+{
+    TPing ping;
+    ping.sequence = entry.sequence = ++lastSequence;
+    ping.address = own.ipAddr;
+    entry.sentAt = tickGet();
+    if (isLoopback) {
+        entry.isWaiting = true;
+        ++entry.sentPings;
+        takePong(entry.info.ipAddr, entry.sequence);
+        return;
+    }
+    if (send(pingSocket, ping, socketAddress(entry.info.ipAddr, PING_PORT))) {
+        entry.isWaiting = true;
+        ++entry.sentPings;
+        entry.lastErrno = 0;
+        entry.isErrorLogged = false;
+        return;
+    }
+    entry.lastErrno = errno;
+    if (addRoute(entry.info.ipAddr, entry.lastErrno))
+        return;
+    pingsWithoutBuffer += entry.lastErrno == ENOBUFS;
+    if (std::exchange(entry.isErrorLogged, true))
+        return;
+    SYSTEM_ERROR(" CDeviceTable::SendPing sendTo failed");
+    CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE__, __LINE__, ERROR,
+                                             static_cast<unsigned>(entry.lastErrno));
+}
+
+void CDeviceTable::receivePongs()
+{
+    TPing pong;
+    for (int size; (size = net::recvfrom(pingSocket, &pong, sizeof pong, MSG_DONTWAIT, nullptr, nullptr)) >= 0;)
+        if (size == sizeof pong && pong.isFor(false))
+            takePong(pong.address, pong.sequence);
+}
+
+void CDeviceTable::PongCommand(std::span<const u8> data)
+{
+    Reader reader(data);
+    u16 sequence;
+    u32 address;
+    if (reader.take(sequence) && reader.take(address))
+        takePong(address, sequence);
+}
+
+void CDeviceTable::takePong(std::uint32_t address, std::uint16_t sequence)
+{
+    Entry* const entry = find(address);
+    if (!entry) {
+        TDEVICE_INFO unknown;
+        unknown.ipAddr = address;
+        unknown.devType = 0xFF;
+        if (address != 0 && address != own.ipAddr)
+            addDevice(unknown);
+        return;
+    }
+    ++entry->rcvdPongs;
+    entry->lostPongs = 0;
+    if (!entry->isWaiting || entry->sequence != sequence)
+        return;
+    entry->isWaiting = false;
+    entry->waitTime = static_cast<int>(tickGet() - entry->sentAt);
+}
+
+// --- answering ---------------------------------------------------------------------------------------------------
+
+void CDeviceTable::fastPongTask()
+{
+    while (!openFastPong())
+        taskDelay(sysClkRateGet());
+    while (true)
+        answerPing();
+}
+
+bool CDeviceTable::openFastPong()
+{
+    const auto refuse = [&](const char* reason) {
+        if (!std::exchange(isFastPongErrorLogged, true))
+            SYSTEM_ERROR("%s", reason);
+        return false;
+    };
+    if (fastPongSocket < 0)
+        fastPongSocket = net::socket(AF_INET, SOCK_DGRAM, 0);
+    if (fastPongSocket < 0)
+        return refuse("fastPongSocket creation failed");
+    const sockaddr_in any = socketAddress(0, PING_PORT);
+    if (net::bind(fastPongSocket, reinterpret_cast<const sockaddr*>(&any), sizeof any) == ERROR)
+        return refuse("fastPongSocket bind failed");
+    return true;
+}
+
+void CDeviceTable::answerPing()
+{
+    TPing ping;
+    sockaddr_in from{};
+    socklen_t fromSize = sizeof from;
+    const int size =
+        net::recvfrom(fastPongSocket, &ping, sizeof ping, 0, reinterpret_cast<sockaddr*>(&from), &fromSize);
+    if (size < 0)
+        taskDelay(1);  // never without a pause: nobody below would run again
+    if (size != sizeof ping || !ping.isFor(true))
+        return;
+    ping.isPing = 0;
+    ping.address = own.ipAddr;
+    if (send(fastPongSocket, ping, from) || (addRoute(from.sin_addr.s_addr, errno) && send(fastPongSocket, ping, from)))
+        return;
+    pongsWithoutBuffer += errno == ENOBUFS;
+    if (std::exchange(fastPongErrno, errno) == 0)
+        CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE__, __LINE__, ERROR,
+                                                 static_cast<unsigned>(fastPongErrno));
+}
