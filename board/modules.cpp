@@ -5,6 +5,7 @@
 #include "platform/kernel/shell.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <stdexcept>
@@ -113,9 +114,9 @@ bool startModules(const std::vector<std::string>& modules, bool hasScreen)
             return false;
         started.push_back(&module);
     }
-    std::string ignored;  // a machine without a display goes on without a window
-    if (hasScreen && has(modules, "menukernel"))
-        shellCall("screenOpen \"Panel\"", &ignored);
+    const bool hasDisplay = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+    if (hasScreen && hasDisplay && has(modules, "menukernel"))
+        shellCall("screenOpen \"Panel\"");
     const auto isMenu = [](const Module* module) { return !std::strcmp(module->entry, "BelvaneMenu"); };
     const Module* menu = nullptr;
     for (const Module* module : started) {

@@ -5,25 +5,21 @@
 
 namespace {
 
-int screenOpen(const char* title)
+void screenOpen(const char* title)
 {
-    if (screen::open(title ? title : "Panel"))
-        return OK;
-    printErr("screenOpen: this machine has no display\n");
-    return ERROR;
+    if (!screen::open(title ? title : "Panel"))
+        printErr("screenOpen: this machine has no display\n");
 }
 
 /// To a path of the machine that the board runs on.
-int picture(const char* file)
+void save(const char* file)
 {
-    if (file && screen::save(screen::picture(), file))
-        return OK;
-    printErr("picture: can't write %s\n", file ? file : "without a file name, like picture \"screen.png\"");
-    return ERROR;
+    if (!file || !screen::save(screen::picture(), file))
+        printErr("screen: can't write %s\n", file ? file : "without a file name, like screen \"panel.png\"");
 }
 
 SHELL_COMMAND(screenOpen);
-SHELL_COMMAND(picture);
-SHELL_COMMAND_AS("tap", &screen::tap);
+SHELL_COMMAND_AS("screen", &save);
+SHELL_COMMAND_AS("touch", &screen::tap);
 
 }  // namespace
