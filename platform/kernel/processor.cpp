@@ -1,6 +1,5 @@
 #include "platform/kernel/processor.h"
 
-#include <csignal>
 #include <cstdlib>
 #include <exception>
 #include <unistd.h>
@@ -39,7 +38,9 @@ Processor& processor()
 {
     Processor& one = processorForAll();
     if (one.active && !one.isHeldByCaller()) [[unlikely]] {
-        print(2, "kernel: call from a thread that doesn't hold the processor; host threads use kernel::interrupt\n");
+        static std::atomic<bool> reported{false};
+        if (!reported.exchange(true))
+            print(2, "kernel: called by a thread without the processor; host threads use kernel::interrupt\n");
         if (one.simulated)
             std::abort();
     }
@@ -398,14 +399,15 @@ bool Processor::startThread(Task& task)
     pthread_attr_init(&attributes);
     pthread_attr_setstacksize(&attributes, size);
     task.bornOutside = &self() == &keeper;
-    task.hasThread = pthread_create(&task.thread, &attributes, &begin, &task) == 0;
+    const int error = pthread_create(&task.thread, &attributes, &begin, &task);
     pthread_attr_destroy(&attributes);
-    return task.hasThread;
+    return error == 0;
 }
 
 int Processor::spawn(std::unique_ptr<Task> newTask)
 {
-    joinFinished();
+    if (!isLocked())  // a module that is being loaded holds locks of the host that an ending thread may need
+        joinFinished();
     const int id = ++lastId;
     Task& task = *newTask;
     task.id = id;

@@ -111,7 +111,6 @@ struct Task final : Timer {
     Signal signal;
     pthread_t thread{};
     std::atomic<std::uintptr_t> stackTop{0};
-    bool hasThread = false;
     bool bornOutside = false;  // not by a task, so its thread still has to choose its core
 };
 
@@ -311,6 +310,8 @@ void Processor::atInterruptLevel(int host, F&& code)
         code();
     } catch (const std::exception& fault) {
         print(2, std::string("interrupt: ") + fault.what() + "\n");
+    } catch (...) {
+        print(2, "interrupt: unknown exception\n");
     }
     --level;
     interruptHost = outerHost;
