@@ -18,7 +18,7 @@ struct LanRules {
     int mostDelayTicks = 1;  // datagrams between two boards still arrive in order, unless they are swapped
     int lostOf1000 = 0;
     int doubledOf1000 = 0;
-    int swappedOf1000 = 0;                   // how many arrive behind the one that was sent after them
+    int swappedOf1000 = 0;                   // how many are late, so that those sent meanwhile overtake them
     std::vector<std::string> unreachable{};  // networks as "10.1.0.0/16": sending there fails with ENETUNREACH
 };
 

@@ -63,15 +63,23 @@ bool same(const sockaddr_in& a, const sockaddr_in& b)
     return a.sin_addr.s_addr == b.sin_addr.s_addr && a.sin_port == b.sin_port;
 }
 
-// On the list while its transfer lives, however that ends.
-struct Busy {
+// On the list until its transfer is done, however that ends.
+class Busy {
+public:
     explicit Busy(const sockaddr_in& whom) : who(whom) { server().clients.push_back(who); }
     Busy(const Busy&) = delete;
-    ~Busy()
+    ~Busy() { done(); }
+
+    void done()
     {
-        std::erase_if(server().clients, [&](const sockaddr_in& each) { return same(each, who); });
+        if (std::exchange(listed, false))
+            std::erase_if(server().clients, [&](const sockaddr_in& each) { return same(each, who); });
     }
+
     const sockaddr_in who;
+
+private:
+    bool listed = true;
 };
 
 struct Request {
@@ -80,7 +88,7 @@ struct Request {
     bool writing;
     bool ascii;
 
-    void store(Transfer& transfer) const
+    void store(Transfer& transfer)
     {
         std::string whole;
         const auto take = [&](std::string_view piece) {
@@ -93,8 +101,10 @@ struct Request {
             toObject(transfer, whole);
         else
             toDisk(transfer, whole);
-        if (!transfer.error)
-            transfer.linger();
+        if (transfer.error)
+            return;
+        from.done();
+        transfer.linger();
     }
 
     void toDisk(Transfer& transfer, const std::string& whole) const

@@ -19,7 +19,7 @@ void device()
         diskAdd("/ramdisk");
         net::serversStart("key");
     });
-    taskDelay(1);
+    kernel::settle();
 }
 
 int descriptorsFree() { return io::Descriptor(io::open("/ramdisk", O_RDONLY)); }

@@ -1,8 +1,30 @@
 #include "tests/platform/net/lives.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
+#include <net/if.h>
+#include <sched.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+namespace {
+
+// A loopback of its own, where the machine allows that: nothing else that runs here is heard or in the way.
+void networkSeparate()
+{
+    if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
+        return;
+    const int fd = ::socket(AF_INET, SOCK_DGRAM, 0);
+    ifreq loopback{};
+    std::strcpy(loopback.ifr_name, "lo");
+    loopback.ifr_flags = IFF_UP;
+    EXPECT_EQ(::ioctl(fd, SIOCSIFFLAGS, &loopback), 0);
+    ::close(fd);
+}
+
+}  // namespace
 
 std::string live(Lan lan, const net::LanRules& rules, const std::function<std::string()>& scene)
 {
@@ -12,6 +34,8 @@ std::string live(Lan lan, const net::LanRules& rules, const std::function<std::s
     const pid_t child = fork();
     if (child == 0) {
         ::close(told[0]);
+        if (lan == ON_THE_MACHINE)
+            networkSeparate();
         const int result = kernel::run({.simulated = lan == IN_MEMORY}, [&] {
             if (lan == IN_MEMORY)
                 net::lanSimulate(rules);

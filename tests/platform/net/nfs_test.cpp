@@ -26,7 +26,7 @@ void mountAndUse()
         EXPECT_EQ(nfsdInit(1, 1, 25, 0, 0, 0), 0);
         EXPECT_NE(taskNameToId("tNfsd"), ERROR);
     });
-    taskDelay(1);
+    kernel::settle();
     hostAdd("mainframe", "127.0.0.3");
     EXPECT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), -1) << "not exported";
     EXPECT_EQ(errno, EACCES);
@@ -111,7 +111,7 @@ TEST(MemoryLan, WaitsThreeSecondsForASilentMount)
             nfsdInit(1, 1, 25, 0, 0, 0);
             nfsExport("/hd0");
         });
-        taskDelay(1);
+        kernel::settle();
         ASSERT_EQ(nfs2Mount("127.0.0.3", "/hd0", "/mfhdd"), 0);
         net::cableSet(false);
         within(3, [] { return io::open("/mfhdd/clips/new", O_WRONLY | O_CREAT); });

@@ -74,7 +74,7 @@ TEST(MemoryLan, ServesOnAfterNonsense)
             nfsdInit(1, 1, 25, 0, 0, 0);
             nfsExport("/hd0");
         });
-        taskDelay(1);
+        kernel::settle();
         ASSERT_EQ(nfs2Mount("127.0.0.3", "/hd0", "/mfhdd"), 0);
         EXPECT_EQ(fileRead("/mfhdd/file"), "file");
 
