@@ -6,7 +6,29 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+
+bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data)
+{
+    TBinaryTime::Bcd sent;
+    if (!data.take(sent) || !msg.hasValue() || msg.argumentClass == AC_READ)
+        return false;
+    if (msg.isStep())
+        time += TBinaryTime::of(sent);
+    else
+        time = TBinaryTime::of(sent);
+    return true;
+}
+
+bool applyReal(f32& number, const CVideoObjectMsg& msg, Reader& data, float low, float high)
+{
+    f32 sent;
+    if (!data.take(sent) || !msg.hasValue() || msg.argumentClass == AC_READ || std::isnan(sent))
+        return false;
+    number = std::clamp(msg.isStep() ? number + sent : sent + 0, low, high);
+    return true;
+}
 
 static constexpr int TICKS = 4;  // that a change takes
 

@@ -5,7 +5,12 @@
 
 #include "com/core/messages.h"
 #include "com/core/objects.h"
+#include "com/core/timecode.h"
 #include "platform/kernel/kernel.h"
+
+// For values that no row can hold: what a message does with a time or a real number. False: it has no value for it.
+bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data);
+bool applyReal(f32& number, const CVideoObjectMsg& msg, Reader& data, float low, float high);
 
 class CActuate : public CObject {
 public:

@@ -106,6 +106,13 @@ Number CMessageTarget::value(u8 kw, int index) const
     return isNumber && index >= 0 && index < row->field.count ? value(row->field, index) : 0;
 }
 
+std::string_view CMessageTarget::textValue(u8 kw, int index) const
+{
+    const Keyword* const row = this->row(kw);
+    const bool isText = row != nullptr && row->field.size != 0 && row->rule.kind == Rule::text;
+    return isText && index >= 0 && index < row->field.count ? textIn(bytes(row->field, index)) : std::string_view();
+}
+
 void CMessageTarget::store(const Field& field, int index, Number number)
 {
     std::memcpy(bytes(field, index).data(), &number, field.size);

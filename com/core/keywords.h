@@ -259,6 +259,7 @@ public:
     // For lamps, pages and settings files: the row that counts now, and its values.
     const Keyword* row(u8 kw) const;           // null: there is none
     Number value(u8 kw, int index = 0) const;  // 0 where there is no row
+    std::string_view textValue(u8 kw, int index = 0) const;
     Number value(const Field& field, int index = 0) const;
     void store(const Field& field, int index, Number number);
     std::span<u8> bytes(const Field& field, int index = 0) const;

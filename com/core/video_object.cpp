@@ -239,7 +239,6 @@ int CVideoObject::RecallExtra(std::span<const u8> stored, unsigned)
     const auto count = std::min(stored.size(), live.size());
     std::ranges::copy(live, scratch.begin());
     std::ranges::copy(stored.first(count), live.begin());
-    std::ranges::fill(live.subspan(count), u8{0});
     for (const Keyword& row : keywords.rows)
         if ((row.special.manner & stays) != 0 && row.field.state == State::operational)
             for (int i = 0; i < row.field.count; ++i) {

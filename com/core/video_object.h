@@ -32,7 +32,7 @@ public:
     // --- memories and state files: the operational record, as it is ---
 
     virtual int SaveExtra(std::span<u8> to) const;  // answers the size, 0 when there is no room
-    // Takes a stored record, which may be older and shorter: the values beyond its end become 0.
+    // Takes a stored record. One of an earlier version may be shorter: the values beyond its end stay.
     virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0);
     virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers, TCmdDestObj /*source*/)
     {

@@ -171,6 +171,8 @@ TEST_F(KeywordsTest, EachKindOfRowTakesWhatItMay)
 
         parse(sample, CSample::Name, SET, {9, 'A', '\t', 'B', 'C', 'D', 'E', 'F', 'G', 'H'});
         EXPECT_EQ(std::memcmp(sample.record<TSample>().name, "\7A_BCDEF", 8), 0);
+        EXPECT_EQ(sample.textValue(CSample::Name), "A_BCDEF");
+        EXPECT_EQ(sample.textValue(CSample::On), "");
         parse(sample, CSample::Name, SET, {2, ' ', ' '});
         EXPECT_EQ(std::memcmp(sample.record<TSample>().name, "\1?", 2), 0);
     });
