@@ -186,6 +186,25 @@ TEST_F(Files, AreStreamsOfTheCLibrary)
     EXPECT_FALSE(io::gzopen("/flash/../flash1/x", "wb9"));
 }
 
+TEST_F(Files, BelongToTheirBoard)
+{
+    run([this] {
+        taskHostSet(1);
+        const int added = io::volumeAdd("/", {.folder = folder + "/peer"});
+        EXPECT_EQ(added, 0);
+        write("/show", "the peer's");
+        EXPECT_EQ(io::mkdir("/flash"), 0);
+        EXPECT_EQ(read("/flash/../show"), "the peer's");
+        write("/flash/show", "also the peer's");
+        taskHostSet(0);
+        EXPECT_EQ(read("/show"), "-");
+        EXPECT_EQ(read("/flash/show"), "-");
+        taskHostSet(1);
+        io::volumeRemove("/");
+        taskHostSet(0);
+    });
+}
+
 TEST_F(Files, CarryTheBoardsDate)
 {
     run([] {
