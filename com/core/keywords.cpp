@@ -19,6 +19,8 @@ CCommandSender* CMessageTarget::m_pCommandSender = nullptr;
 static Number numberOf(std::span<const u8> bytes, bool isSigned)
 {
     std::uint32_t bits = 0;
+    if (bytes.empty())
+        return 0;
     std::memcpy(&bits, bytes.data(), bytes.size());
     const auto unused = 32 - 8 * bytes.size();
     return isSigned ? Number{static_cast<std::int32_t>(bits << unused) >> unused} : Number{bits};
@@ -89,9 +91,18 @@ const Keyword* CMessageTarget::row(u8 kw) const
     return nullptr;
 }
 
+bool CMessageTarget::missesRecord(State state) const
+{
+    SYSTEM_ERROR("%s: no record %d\n", GetName(), static_cast<int>(state));
+    return false;
+}
+
 std::span<u8> CMessageTarget::bytes(const Field& field, int index) const
 {
-    return areas[static_cast<u8>(field.state)].subspan(field.offset + field.distance * index, field.size);
+    const auto record = areas[static_cast<u8>(field.state)];
+    const std::size_t place = field.offset + field.distance * static_cast<std::size_t>(index);
+    const bool isInside = index >= 0 && index < field.count && place + field.size <= record.size();
+    return isInside ? record.subspan(place, field.size) : std::span<u8>();
 }
 
 Number CMessageTarget::value(const Field& field, int index) const
@@ -103,19 +114,21 @@ Number CMessageTarget::value(u8 kw, int index) const
 {
     const Keyword* const row = this->row(kw);
     const bool isNumber = row != nullptr && row->field.size != 0 && row->rule.kind != Rule::text;
-    return isNumber && index >= 0 && index < row->field.count ? value(row->field, index) : 0;
+    return isNumber ? value(row->field, index) : 0;
 }
 
 std::string_view CMessageTarget::textValue(u8 kw, int index) const
 {
     const Keyword* const row = this->row(kw);
     const bool isText = row != nullptr && row->field.size != 0 && row->rule.kind == Rule::text;
-    return isText && index >= 0 && index < row->field.count ? textIn(bytes(row->field, index)) : std::string_view();
+    return isText ? textIn(bytes(row->field, index)) : std::string_view();
 }
 
 void CMessageTarget::store(const Field& field, int index, Number number)
 {
-    std::memcpy(bytes(field, index).data(), &number, field.size);
+    const auto to = bytes(field, index);
+    if (!to.empty())
+        std::memcpy(to.data(), &number, to.size());
 }
 
 char CMessageTarget::KeywordType(int kw) const

@@ -262,7 +262,7 @@ public:
     std::string_view textValue(u8 kw, int index = 0) const;
     Number value(const Field& field, int index = 0) const;
     void store(const Field& field, int index, Number number);
-    std::span<u8> bytes(const Field& field, int index = 0) const;
+    std::span<u8> bytes(const Field& field, int index = 0) const;  // empty outside the record
 
     template <class Layout>
     bool has() const
@@ -272,8 +272,9 @@ public:
     template <class Layout>
     Layout& record() const
     {
-        assert(has<Layout>());
-        return *reinterpret_cast<Layout*>(areas[static_cast<u8>(Layout::state)].data());
+        static Layout none;  // all zero; what is written there is lost
+        const bool isThere = has<Layout>() || missesRecord(Layout::state);
+        return isThere ? *reinterpret_cast<Layout*>(areas[static_cast<u8>(Layout::state)].data()) : none = {};
     }
     std::span<u8> record(State state) const { return areas[static_cast<u8>(state)]; }
     void bind(State state, std::span<u8> record);
@@ -325,10 +326,10 @@ protected:
     std::array<std::span<u8>, 4> areas;  // the records, by State
 
 private:
+    bool missesRecord(State state) const;  // reports it, and answers false
     void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
     void answerRow(const CVideoObjectMsg& msg, const Keyword& row) const;
     void takeWholeRecord(const CVideoObjectMsg& msg);
-    bool applyText(const Keyword& row, Reader& data, int index);
     unsigned checkText(const Keyword& row, int index, bool andInit);
 
     u8 bound = 0;  // the records that are there, a bit for each; without one of them the object has no rows
