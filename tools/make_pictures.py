@@ -100,8 +100,8 @@ def polygon(*points, radius=0.0):
 # --- buttons ---
 
 EDGE = (16, 24, 36)
-SLATE = ((72, 90, 114), (44, 58, 78))
-AMBER = ((176, 84, 8), (208, 108, 16))
+SLATE = ((72, 88, 112), (40, 56, 80))
+AMBER = ((176, 80, 0), (208, 112, 32))
 PALE = (112, 140, 172)
 LAMP_OFF, LAMP_ON, LAMP_OTHER = (24, 34, 48), (255, 224, 140), (140, 232, 255)
 
@@ -112,9 +112,9 @@ def button(width, height, state, marked=False, radius=9):
         return picture.draw(box(1, 1, width - 1, height - 1, radius), PALE)
     top, bottom = AMBER if state == "pressed" else SLATE
     picture.draw(box(0, 0, width, height, radius), EDGE)
-    # Few steps: each is a colour of the palette.
+    # In steps that the screen shows evenly: 8 in each colour.
     picture.draw(box(2, 2, width - 2, height - 2, radius - 2),
-                 lambda y: mix(top, bottom, round(5 * y / height) / 5))
+                 lambda y: mix(top, bottom, round(4 * y / height) / 4))
     light = mix(top, WHITE, 0.28) if state == "released" else mix(top, EDGE, 0.55)
     picture.draw(box(radius, 2, width - radius, 3), light)
     if marked:

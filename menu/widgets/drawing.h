@@ -1,0 +1,40 @@
+// What all widgets draw with: the menus' fonts and colours, and the pictures on "/bitmaps". Everything is made at its
+// first use and stays; pictures belong to these functions.
+#pragma once
+
+#include "platform/toolkit/types.h"
+
+class ZafBitmapStruct;
+class ZafDisplay;
+
+/// All are bold.
+enum EFont { FONT_FIXED_14, FONT_FIXED_18, FONT_10, FONT_14, FONT_18 };
+
+enum EColor {
+    COLOR_KEY,    // transparent in pictures
+    COLOR_FRAME,  // frames and popups
+    COLOR_PAGE,
+};
+
+/// The display's handle, -1 for a font that it refused. A number beyond the table means FONT_14.
+signed char GetFont(EFont font);
+/// An entry of the palette. A number beyond the table means COLOR_PAGE.
+std::uint8_t GetColor(EColor color);
+/// An entry that shows the colour, made if there is none yet.
+std::uint8_t FindColor(int red, int green, int blue);
+
+/// Reads "/bitmaps/" and the name: an uncompressed picture of 24 bits a pixel. One that was read before is shared. Null
+/// on failure.
+ZafBitmapStruct* ReadBMPFromFile(const char* name, std::uint8_t reportMissing);
+/// What lies behind all pages; null if there is none.
+ZafBitmapStruct* GetBgndBMP();
+/// 0 to 514; null for patterns without a picture.
+ZafBitmapStruct* GetWipePatternBMP(int pattern);
+
+/// Fills the region in the display's colours, with round corners: bit 0 top left, 1 top right, 2 bottom left, 3 bottom
+/// right.
+void RoundedRect(const ZafRegionStruct& region, ZafDisplay* display, int radius, int corners);
+
+/// Reads the header of a still or clip file. False, and the results at their defaults, when it is none.
+bool ParsePixHeader(const char* path, char* standardName, int nameSize, int& numFrames, int& id, bool& keyFlag,
+                    short& groups);
