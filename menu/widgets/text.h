@@ -1,6 +1,8 @@
 // Fits texts into widgets, and writes and reads timecodes.
 #pragma once
 
+#include "platform/toolkit/types.h"
+
 class ZafDisplay;
 class ZafStringData;
 
@@ -10,6 +12,9 @@ void CalcTextSize(ZafStringData* text, int& width, int& height, ZafDisplay* disp
 bool WrapText(ZafStringData* text, int maxWidth, ZafDisplay* display, bool breakWords);
 /// Cuts every line that is too wide. True when the text was changed.
 bool CutText(ZafStringData* text, int maxWidth, ZafDisplay* display);
+
+/// Draws the lines of a text below each other, from the top of the region on.
+void DrawLines(ZafDisplay& display, ZafRegionStruct region, const char* text, ZafHzJustify justify);
 
 /// Copies what fits and always ends it; the size is at least 1. A null source is an empty text.
 void safe_strcpy(char* destination, const char* source, unsigned long size);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "menu/widgets/button.h"
+
+/// Owns buttons of which one stands for the present choice. A window, frame or page derives from it beside its base.
+class CYMRadioGroup {
+public:
+    virtual ~CYMRadioGroup() = default;
+    /// Decides what a touch means. The group shows the choice, no button does by itself.
+    virtual void SelectButton(int) {}
+};
+
+/// Hands its value to the group that it stands in: its parent, or else its root window.
+class CYMRadioButton : public CYMButton {
+public:
+    CYMRadioButton(int left, int top, ZafStringData* text, int value, long event, ZafBitmapData* bitmap,
+                   EButtonSize size, EFont font);
+    CYMRadioButton(int left, int top, int width, int height, int value, EFont font);
+
+    virtual int GetValue() const { return m_value; }
+    virtual void SetValue(int value) { m_value = value; }
+    void ButtonPressed() override;
+
+private:
+    int m_value;
+};
