@@ -1,0 +1,117 @@
+// The lists of the menus: rows of cells, one of which is selected, or several marked.
+#pragma once
+
+#include "menu/widgets/button.h"
+#include "platform/toolkit/table.h"
+
+class CYMScrollBar;
+class CYMTable;
+
+struct CYMTableColumnDef {
+    enum Type { TEXT_LEFT, TEXT_RIGHT, TEXT_CENTER, PICTURE };
+
+    int type;
+    int width;  // 0: hidden; -1 ends the list
+};
+
+/// Told of every change of the selection.
+class CYMTableClient {
+public:
+    virtual ~CYMTableClient() = default;
+    virtual void SetTableRow(int row) = 0;
+};
+
+/// What lets a digipot of the panel step through a table. Without a panel there is none.
+class CYMTableDigipots {
+public:
+    virtual ~CYMTableDigipots() = default;
+    /// From now on it calls the table's Step, until the table gives it back.
+    virtual void Take(CYMTable& table, int digipot) = 0;
+    virtual void GiveBack(CYMTable& table, int digipot) = 0;
+};
+
+class CYMTable : public ZafTable {
+public:
+    enum ESelectionMode {
+        SM_SINGLE,         // a frame shows the selected row, which scrolling and the digipot take along
+        SM_MULTI,          // a press marks a row or takes the mark off
+        SM_SINGLE_MARKED,  // as SM_SINGLE; the owner marks rows
+    };
+
+    class CYMTableRecord : public ZafTableRecord {
+    public:
+        using ZafTableRecord::ZafTableRecord;
+        ZafWindowObject* Duplicate() override;
+
+        virtual void SetChildFocus(bool focus);
+        virtual void SetFgColor(std::uint8_t color);
+        virtual void SetBgColor(std::uint8_t color);
+
+    private:
+        void UpdateChildren();
+        std::uint8_t m_fgColor = ZAF_CLR_BLACK, m_bgColor = ZAF_CLR_WHITE;
+        bool m_childFocus = false;
+    };
+
+    /// `digipot` is -1 for none, or 0 to 3. The client may be null.
+    CYMTable(int left, int top, int width, int height, int rows, const CYMTableColumnDef* columns, ESelectionMode mode,
+             int digipot, CYMTableClient* client, bool scrollBar);
+    ~CYMTable() override;
+
+    /// Fills the cells of row `record.Offset()`: they are its children, in the order of the columns.
+    int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
+
+    void SetMaxOffset(long maxOffset) override;
+    void SetTopOffset(long offset) override;
+    /// Changes the number of rows by inserting or deleting some, so marks and texts of the others stay.
+    virtual void AdjustMaxOffset(long maxOffset);
+
+    virtual void SetSelection(int row);
+    virtual int GetSelection() const { return m_selection; }
+    virtual void SetMultiSel(int row, bool on);
+    virtual bool GetMultiSel(int row) const;
+    virtual std::uint8_t GetMultiSelColor(int row) const;
+    virtual void EnsureVisible(int row);
+    /// Shows selection and marks on the rows in view.
+    virtual void UpdateSelection();
+    virtual void SelectionChanged();
+    /// Edits the selected row. The argument is the column or choice of the button that was pressed.
+    virtual void Modify(int) {}
+    /// A positive increment moves the selection up, by one row.
+    void Step(int increment);
+
+    ZafEventType Event(const ZafEventStruct& event) override;
+
+    static CYMTableDigipots* s_digipots;
+
+protected:
+    virtual void CheckScrollbar();
+
+private:
+    void AddColumns(const CYMTableColumnDef* columns, ZafTableRecord& record);
+    bool HasSelection() const { return m_mode != SM_MULTI; }
+    void Press(const ZafPositionStruct& position);
+    void Scroll(const ZafEventStruct& event);
+
+    long m_topOffset = 0;  // as last set
+    int m_selection = 0;
+    ESelectionMode m_mode;
+    std::vector<bool> m_marks;
+    CYMTableClient* m_client;
+    CYMScrollBar* m_scrollBar = nullptr;
+    int m_digipot;
+};
+
+class CYMTableModifyButton : public CYMButton {
+public:
+    CYMTableModifyButton(int left, int top, ZafStringData* text, CYMTable* table, int column, EButtonSize size,
+                         EFont font)
+        : CYMButton(left, top, text, 0, nullptr, TYPE_PLAIN, size, font), m_table(table), m_column(column)
+    {
+    }
+    void ButtonPressed() override { m_table->Modify(m_column); }
+
+private:
+    CYMTable* m_table;
+    int m_column;
+};
