@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/toolkit/types.h"
+
+/// What windows ask of the panel's menu: other pages, and whether something is wrong. The maintenance menu has one page
+/// and no host: there such requests do nothing.
+class CYMMenuHost {
+public:
+    enum EWarning { NO_WARNING, ERRORS, FATAL_ERRORS };
+
+    virtual ~CYMMenuHost() = default;
+
+    /// The page changes when no handler runs and no dialog waits for its answer.
+    virtual void GotoDialogDelayed(int page, unsigned char user, int argument) = 0;
+    virtual void GotoNextDialog() = 0;
+    virtual void GotoLastMenu() = 0;
+    virtual void ToggleLiveMode() = 0;
+    virtual EWarning Warning() = 0;
+
+    static CYMMenuHost* s_host;
+};
+
+// Events of buttons that concern no page by itself.
+inline constexpr ZafEventType YM_EVENT_GOTO_MENU = 10000;  // and the page's number, up to 26384
+inline constexpr ZafEventType YM_EVENT_NEXT_MENU = 26385;
+inline constexpr ZafEventType YM_EVENT_KEYBOARD = 26386;
+inline constexpr ZafEventType YM_EVENT_NUMPAD = 26467;
+inline constexpr ZafEventType YM_EVENT_LIVE_MODE = 26516;
+inline constexpr ZafEventType YM_EVENT_PREV_MENU = 26517;
+inline constexpr ZafEventType YM_EVENT_CLOSE_POPUP = 26518;
+
+/// Carries out a request for another page; false for every other event.
+bool Navigate(ZafEventType code);

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "menu/widgets/page_window.h"
+
+class CYMKeyboard;
+class CYMLabel;
+
+/// Gets the text that the operator types.
+class CYMKeyboardClient {
+public:
+    CYMKeyboardClient() = default;
+    CYMKeyboardClient(const CYMKeyboardClient&) = delete;
+    CYMKeyboardClient& operator=(const CYMKeyboardClient&) = delete;
+    /// Closes a keyboard that is still open.
+    virtual ~CYMKeyboardClient();
+
+    virtual void SetTextValue(const char* text) = 0;
+    virtual void SetKeyboard(CYMKeyboard* keyboard) { m_keyboard = keyboard; }
+
+private:
+    CYMKeyboard* m_keyboard = nullptr;
+};
+
+/// To be made, given its text with Init, and added to the window manager, which owns it then.
+class CYMKeyboard : public CYMWindowBase {
+public:
+    CYMKeyboard();
+    ~CYMKeyboard() override;
+
+    /// The first key replaces the whole text.
+    void Init(const char* title, const char* text, CYMKeyboardClient* client, int maxLen);
+    virtual void SetClient(CYMKeyboardClient* client) { m_client = client; }
+
+    const char* GetDlgTitle() override { return m_dialogTitle.c_str(); }
+    ZafEventType Event(const ZafEventStruct& event) override;
+
+private:
+    void Press(int code);
+    void Show();
+    void Close();
+
+    CYMKeyboardClient* m_client = nullptr;
+    std::string m_text, m_dialogTitle = "Keyboard";
+    std::size_t m_cursor = 0, m_maxLength = 256;
+    CYMButtonBase* m_shiftKeys[2]{};
+    CYMLabel* m_field;
+    bool m_shift = false;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "menu/widgets/page_window.h"
+
+class CYMLabel;
+class CYMNumpad;
+
+/// Gets the number that the operator types.
+class CYMNumpadClient {
+public:
+    CYMNumpadClient() = default;
+    CYMNumpadClient(const CYMNumpadClient&) = delete;
+    CYMNumpadClient& operator=(const CYMNumpadClient&) = delete;
+    /// Closes a keypad that is still open.
+    virtual ~CYMNumpadClient();
+
+    virtual void SetNumValue(double value) = 0;
+    virtual void SetNumpad(CYMNumpad* numpad) { m_numpad = numpad; }
+
+private:
+    CYMNumpad* m_numpad = nullptr;
+};
+
+/// To be made, given its value with Init, and added to the window manager, which owns it then.
+class CYMNumpad : public CYMWindowBase {
+public:
+    CYMNumpad();
+    ~CYMNumpad() override;
+
+    /// Shows the value with that many decimals, but keeps it whole until it is changed.
+    virtual void Init(double value, const char* title, CYMNumpadClient* client, int precision);
+    virtual void SetClient(CYMNumpadClient* client) { m_client = client; }
+
+    const char* GetDlgTitle() override;
+    ZafEventType Event(const ZafEventStruct& event) override;
+
+    // The keypads share one clipboard.
+    void copyValue();
+    void pasteValue();
+    void showFullPrecision();
+    bool hasHiddenDigits() const { return m_hiddenDigits; }
+
+protected:
+    enum Key { CANCEL = 256, BACKSPACE, OK_KEY, CLEAR, LEFT, RIGHT, POINT, SIGN, MISC };
+
+    /// Serves a key; false for one that closes the keypad.
+    virtual bool Press(int key);
+    /// With an untouched text, replaces it.
+    void InsertCharacter(char character, std::size_t position, bool replaceSelection);
+    void DeleteCharacter(int position, bool replaceSelection);
+    bool TakeSelection();
+    void ShowNew(std::string text);
+    void Show();
+    void Close();
+
+    CYMNumpadClient* m_client = nullptr;
+    std::string m_text, m_dialogTitle, m_shownTitle;
+    std::size_t m_cursor = 0;
+    CYMLabel* m_field;
+
+private:
+    double m_value = 0;
+    int m_precision = 0;
+    bool m_hiddenDigits = false;
+    static double m_clipboard;
+};
