@@ -147,6 +147,15 @@ void CMsgDispatcher::CheckCommandQueue()
 
 // --- outgoing ----------------------------------------------------------------------------------------------------
 
+// A session that asked may have ended since.
+static bool isAlive(const CObject* wanted)
+{
+    const CObject* object = CObject::GetLastObject();
+    while (object && object != wanted)
+        object = object->GetPreviousObject();
+    return object != nullptr;
+}
+
 bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> messages, std::size_t room, SendOptions to)
 {
     if (!to.isSent) {
@@ -156,9 +165,9 @@ bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> mess
     CMsgBox* const box = CMsgBox::GetInstance();
     switch (to.route) {
     case ROUTE_ANSWER:
-        if (sender)
+        if (sender && (sender == box || isAlive(sender)))
             sender->DispatchCallback(messages);
-        else if (box)
+        else if (!sender && box)
             box->AddFeedbackMsg(messages, ADDR_GIVEN);
         return true;
     case ROUTE_SIDE_PANEL:

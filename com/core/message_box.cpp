@@ -197,7 +197,7 @@ bool CMsgBox::transmit(std::span<const u8> messages, const sockaddr_in& to)
         inet_ntoa_b(to.sin_addr, host);
         inet_netof_string(host, network);
         routeNetAdd(network, net::ownName());
-        CErrorBox::GetInstance()->WriteToLogFile("%s line %d, routeNetAdd (%s, %s)", __FILE__, __LINE__, network,
+        CErrorBox::GetInstance()->WriteToLogFile("%s line %d, routeNetAdd (%s, %s)", __FILE_NAME__, __LINE__, network,
                                                  net::ownName());
     }
     noteFailure(errno);

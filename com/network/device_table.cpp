@@ -71,7 +71,7 @@ CDeviceTable* CDeviceTable::GetInstance()
 
 int CDeviceTable::DeleteInstance()
 {
-    CErrorBox::GetInstance()->WriteToLogFile("%s line %d: %s %s\n", __FILE__, __LINE__, taskName(0),
+    CErrorBox::GetInstance()->WriteToLogFile("%s line %d: %s %s\n", __FILE_NAME__, __LINE__, taskName(0),
                                              "CDeviceTable::DeleteInstance");
     delete std::exchange(instance, nullptr);
     return OK;

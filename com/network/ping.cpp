@@ -42,7 +42,7 @@ bool addRoute(std::uint32_t address, int error)
     inet_ntoa_b({address}, host);
     inet_netof_string(host, network);
     routeNetAdd(network, host);
-    io::printf("%s line %d, routeNetAdd (%s, %s)", __FILE__, __LINE__, network, host);
+    io::printf("%s line %d, routeNetAdd (%s, %s)", __FILE_NAME__, __LINE__, network, host);
     return true;
 }
 
@@ -181,7 +181,7 @@ void CDeviceTable::sendPing(Entry& entry)
     if (std::exchange(entry.isErrorLogged, true))
         return;
     SYSTEM_ERROR(" CDeviceTable::SendPing sendTo failed");
-    CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE__, __LINE__, ERROR,
+    CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE_NAME__, __LINE__, ERROR,
                                              static_cast<unsigned>(entry.lastErrno));
 }
 
@@ -265,6 +265,6 @@ void CDeviceTable::answerPing()
         return;
     pongsWithoutBuffer += errno == ENOBUFS;
     if (std::exchange(fastPongErrno, errno) == 0)
-        CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE__, __LINE__, ERROR,
-                                                 static_cast<unsigned>(fastPongErrno));
+        CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE_NAME__, __LINE__,
+                                                 ERROR, static_cast<unsigned>(fastPongErrno));
 }

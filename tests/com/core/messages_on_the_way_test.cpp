@@ -167,11 +167,13 @@ TEST_F(MessagesOnTheWay, AnswersReachWhoAsked)
         struct Session : CObject {
             void DispatchCallback(std::span<const u8> message) override { answers = {message.begin(), message.end()}; }
             Bytes answers;
-        } session;
-        CMsgDispatcher::GetInstance()->DispatchMsg(read7, &session);
+        };
+        auto session = std::make_unique<Session>();
+        CMsgDispatcher::GetInstance()->DispatchMsg(read7, session.get());
         EXPECT_EQ(second->keywords, Bytes{4});
-        EXPECT_EQ(session.answers, answer7);
-        CMsgDispatcher::GetInstance()->DispatchMsg({});
+        EXPECT_EQ(session->answers, answer7);
+        session.reset();
+        CCommandSender().Send(TO_REQUESTER, AC_ANSWER, {0, 1}, 7);  // nobody is there any more
     });
 }
 
