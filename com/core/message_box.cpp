@@ -106,7 +106,7 @@ void CMsgBox::RecvMsgFromSocket()
     Reader reader({received.data(), static_cast<std::size_t>(length)});
     const std::size_t announced = reader.take<u16>();
     const auto messages = reader.rest().first(std::min(announced, reader.rest().size()));
-    trace("ProcessMessage", messages, from);
+    trace(TRACE_DATAGRAMS, "ProcessMessage", messages, from);
     CMsgDispatcher::GetInstance()->DispatchMsg(messages, this, from.sin_addr.s_addr);
 }
 
@@ -122,7 +122,7 @@ bool CMsgBox::isForUs(std::uint32_t sender) const
 
 void CMsgBox::RecvMsgFromIntern(std::span<const u8> messages)
 {
-    trace("RecvMsgFromIntern", messages, lastSender);
+    trace(TRACE_DATAGRAMS, "RecvMsgFromIntern", messages, lastSender);
     CMsgDispatcher::GetInstance()->DispatchMsg(messages);
     SendFeedback();
 }
@@ -154,7 +154,7 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
         return false;
     }
     const sockaddr_in to = addressOf(kind, device);
-    trace("SendMessage", messages, to);
+    trace(TRACE_DATAGRAMS, "SendMessage", messages, to);
     const std::uint32_t mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (to.sin_addr.s_addr != mainframe || mainframe == 0)
         return transmit(messages, to);
@@ -239,8 +239,7 @@ void CMsgBox::AddFeedbackMsg(std::span<const u8> message, EMsgBoxAddrKind kind)
     }
     std::copy(message.begin(), message.end(), feedback.begin() + static_cast<std::ptrdiff_t>(feedbackLength));
     feedbackLength += message.size();
-    if (traces(TRACE_FEEDBACK, 3))
-        trace("AddFeedbackMessage", message, addressOf(kind, 0));
+    trace(TRACE_FEEDBACK, "AddFeedbackMessage", message, addressOf(kind, 0));
     if (feedbackLength == MOST_FEEDBACK)
         SendFeedback();
 }
@@ -253,9 +252,10 @@ void CMsgBox::SendFeedback()
 
 // --- what is going on --------------------------------------------------------------------------------------------
 
-void CMsgBox::trace(const char* action, std::span<const u8> messages, const sockaddr_in& peer) const
+void CMsgBox::trace(std::uint32_t category, const char* action, std::span<const u8> messages,
+                    const sockaddr_in& peer) const
 {
-    if (!traces(TRACE_DATAGRAMS | TRACE_FEEDBACK, 3))
+    if (!traces(category, 3))
         return;
     char address[18];
     inet_ntoa_b(peer.sin_addr, address);

@@ -55,7 +55,7 @@ private:
     bool transmit(std::span<const u8> messages, const sockaddr_in& to);
     void noteFailure(int error);
     void noteSuccess();
-    void trace(const char* action, std::span<const u8> messages, const sockaddr_in& peer) const;
+    void trace(std::uint32_t category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const;
 
     int descriptor = -1;
     sockaddr_in lastSender{};

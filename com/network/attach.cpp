@@ -32,6 +32,12 @@ CInitPhase* CInitPhase::CreateInstance()
 
 CInitPhase* CInitPhase::GetInstance() { return instance; }
 
+static void show(const char* progress)
+{
+    const ModelLock model;
+    thePanel->showProgress(progress);
+}
+
 // --- the way to normal operation ---------------------------------------------------------------------------------
 
 void CInitPhase::ExecuteInitPhase()
@@ -60,14 +66,14 @@ void CInitPhase::ExecuteInitPhase()
 bool CInitPhase::attach()
 {
     isRestarting = false;
-    thePanel->showProgress(" No Connection  ");
+    show(" No Connection  ");
     if (!connect() || !loadFiles())
         return false;
     if (loadsApplication)
         loadApplication();
     if (isRestarting)
         return false;
-    thePanel->showProgress("Finish InitPhase");
+    show("Finish InitPhase");
     return true;
 }
 
@@ -77,7 +83,7 @@ bool CInitPhase::connect()
     const std::uint32_t mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (mainframe == 0)
         return refuse(" No Connection  ");
-    thePanel->showProgress("ConnectMainframe");
+    show("ConnectMainframe");
     if (!CDeviceTable::GetInstance()->DeviceExists(mainframe))
         return refuse(" No Connection  ");
     {
@@ -94,7 +100,7 @@ bool CInitPhase::connect()
 bool CInitPhase::refuse(const char* reason)
 {
     constexpr int RETRY_TICKS = 200;
-    thePanel->showProgress(reason);
+    show(reason);
     handleMessagesUntil([&] { return isRestarting; }, RETRY_TICKS);
     return false;
 }
@@ -104,7 +110,7 @@ bool CInitPhase::loadFiles()
 {
     constexpr int PRIORITY = 150, STACK = 10000;
     const auto isTaskGone = [&] { return loadTaskId == 0 || taskIdVerify(loadTaskId) == ERROR; };
-    thePanel->showProgress("Load Systemfiles");
+    show("Load Systemfiles");
     handleMessagesUntil(isTaskGone, WAIT_FOREVER);  // one of an attachment that was given up
     areFilesLoaded = false;
     loadTaskId = taskSpawn(
@@ -121,12 +127,12 @@ bool CInitPhase::loadFiles()
 void CInitPhase::loadApplication()
 {
     loadsApplication = false;
-    thePanel->showProgress("Load Serverfiles");
+    show("Load Serverfiles");
     if (!theApplication->startLoading()) {
         SYSTEM_ERROR("application load already running");
         return;
     }
-    thePanel->showProgress("Wait4Serverfiles");
+    show("Wait4Serverfiles");
     handleMessagesUntil([] { return !theApplication->isLoading(); }, WAIT_FOREVER);
 }
 

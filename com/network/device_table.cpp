@@ -87,6 +87,7 @@ CDeviceTable::CDeviceTable()
 
 CDeviceTable::~CDeviceTable()
 {
+    const TaskKeep keep;
     for (const int task : {fastPongTaskId, pingTaskId})
         if (task > 0)
             taskDelete(task);

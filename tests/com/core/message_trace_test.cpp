@@ -1,3 +1,4 @@
+#include "com/core/command.h"
 #include "com/core/error_log.h"
 #include "com/core/numbering.h"
 #include "com/core/trace.h"
@@ -86,6 +87,28 @@ TEST_F(Trace, KeepsTheLastHundredMessages)
         trace.PrintBuffer(io::standard(1));
         EXPECT_NE(takeConsole().find(" ev FF 25 00 00 01 02 00 00 00 00 00 00 00 00 00 00 00 00 00 00 ....\n"),
                   std::string::npos);
+    });
+}
+
+TEST_F(Trace, ComposerSendsWholeMessagesOnly)
+{
+    run([&] {
+        CCommandComposer composer;
+        struct {
+            std::size_t data, length;
+            u8 first;
+        } const cases[] = {{0, 4, 1 << 5 | 3}, {27, 31, 1 << 5 | 30}, {28, 34, 1 << 5 | 31}, {1372, 1378, 1 << 5 | 31}};
+        for (const auto& [data, length, first] : cases) {
+            composer.New(AC_SET_ABSOLUTE, {0, 1}, 2);
+            EXPECT_TRUE(composer.Append(std::span<const u8>(std::vector<u8>(data))));
+            ASSERT_EQ(composer.Complete().size(), length);
+            EXPECT_EQ(composer.Complete()[0], first);
+            EXPECT_EQ(parse(composer.Complete()).data.size(), data);
+        }
+        EXPECT_EQ(sysErrorBitsGet() & 1 << 7, 0u);
+        EXPECT_FALSE(composer.Append(u8{0}));
+        EXPECT_TRUE(composer.Complete().empty()) << "a message without one of its values is another message";
+        EXPECT_NE(sysErrorBitsGet() & 1 << 7, 0u);
     });
 }
 
