@@ -4,6 +4,7 @@
 #include "com/core/dispatcher.h"
 #include "com/core/error_log.h"
 #include "com/core/message_box.h"
+#include "com/core/trace.h"
 
 // --- composing ---------------------------------------------------------------------------------------------------
 
@@ -49,7 +50,7 @@ static constexpr std::uint32_t TRACE_SENT = 0x8;
 static void traceSent(std::span<const u8> message)
 {
     CVideoObjectMsg msg;
-    if (takeMessage(message, msg))
+    if (takeMessage(message, msg) && !isConfidential(msg.destination, msg.kw))
         msg.Print();
 }
 
