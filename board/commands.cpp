@@ -34,6 +34,8 @@ void help()
                "battery 0 or 1                1 is good\n"
                "temperature DEGREES,TOOHOT\n"
                "stick \"DIR\"                   plugs a folder as the USB stick; \"\" pulls it\n"
+               "touch X,Y                     a finger on the screen, 640 by 480\n"
+               "screen \"FILE.png\"             a picture of what it shows\n"
                "exit\n\n"
                "Arguments are numbers, 'characters' and \"texts\" with commas between them. The others:\n");
     std::size_t column = 0;

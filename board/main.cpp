@@ -14,6 +14,7 @@
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
 
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstring>
@@ -32,11 +33,14 @@ constexpr int BAD_START = 2;
     std::_Exit(result);  // threads may still wait for input
 }
 
+std::atomic<bool> isEnded = false;  // by a signal: a reset at the same moment does not bring the board back
+
 /// Ctrl-C and SIGTERM end the run as `exit` does; a second one, or a run that does not end, ends the process.
 void watchSignals(const sigset_t& signals)
 {
     int number = 0;
     sigwait(&signals, &number);
+    isEnded = true;
     kernel::stop(0);
     const timespec patience{5, 0};
     sigtimedwait(&signals, nullptr, &patience);
@@ -128,10 +132,12 @@ int main(int count, char** arguments)
         std::fprintf(stderr, "board: %s\n", fault.what());
         return BAD_START;
     }
-    kernel::hostThread([=] { watchSignals(signals); }).detach();
-
-    const int result = kernel::run({}, [&] { return live(options, modules); });
-    if (result >= RESET)
+    // Signals wait until the run can be ended.
+    const int result = kernel::run({}, [&] {
+        kernel::hostThread([=] { watchSignals(signals); }).detach();
+        return live(options, modules);
+    });
+    if (result >= RESET && !isEnded)
         restart(arguments[0], options);
-    end(result ? result : options.hadFailure);
+    end(result && result < RESET ? result : options.hadFailure);
 }

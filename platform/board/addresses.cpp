@@ -63,9 +63,31 @@ int macGet(int interface, std::uint8_t* mac)
     return OK;
 }
 
+/// Two panels on one LAN need two Ethernet addresses. A new board that was given a network address of its own gets the
+/// other from it, and keeps it from then on, as a real one does.
+void chooseMac()
+{
+    if (settings().has("mac"))
+        return;
+    std::string mac = settings().text("mac");
+    if (settings().has("address")) {
+        const std::uint32_t address = ntohl(net::inet_addr(settings().text("address").c_str()));
+        char text[18];
+        std::snprintf(text, sizeof text, "02:00:%02x:%02x:%02x:%02x", address >> 24, address >> 16 & 0xFF,
+                      address >> 8 & 0xFF, address & 0xFF);
+        mac = text;
+    }
+    settings().store("mac", mac);
+}
+
 }  // namespace
 
-void board::addressesStart() { net::boardAddressSet(settings().text("address").c_str()); }
+void board::addressesStart()
+{
+    chooseMac();
+    net::cableSet(true);
+    net::boardAddressSet(settings().text("address").c_str());
+}
 
 char* sysNetworkIfcGet()
 {

@@ -60,7 +60,7 @@ void keptOpen(const std::string& file)
     lock = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
     if (lock < 0)
         refuse("can't write " + file);
-    struct flock whole{};  // of the process, so that it goes over to the one that takes its place after a reset
+    struct flock whole {};  // of the process, so that it goes over to the one that takes its place after a reset
     whole.l_type = F_WRLCK;
     if (fcntl(lock, F_SETLK, &whole))
         throw std::runtime_error(file + " is in use: another board runs in this folder");

@@ -228,6 +228,12 @@ std::vector<std::int64_t> Settings::numbers(std::string_view key) const
     return numbers;
 }
 
+bool Settings::has(std::string_view key) const
+{
+    const std::lock_guard lock(guard);
+    return values.find(key) != values.end();
+}
+
 void Settings::set(std::string_view key, std::string_view value)
 {
     check(key, value);

@@ -20,6 +20,8 @@ public:
     std::string text(std::string_view key) const;
     std::int64_t number(std::string_view key) const;
     std::vector<std::int64_t> numbers(std::string_view key) const;
+    /// Does somebody want another value than the default, or the default itself?
+    bool has(std::string_view key) const;
 
     /// In force until the next start. Throws std::runtime_error for an unknown key or a value that does not fit it.
     void set(std::string_view key, std::string_view value);

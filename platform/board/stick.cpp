@@ -6,6 +6,8 @@
 #include "platform/io/device.h"
 #include "platform/kernel/host.h"
 
+#include <filesystem>
+
 int BulkPlugged = 0;
 SEM_ID BulkPluggedSema = nullptr;
 
@@ -17,7 +19,7 @@ void plug(const std::string& folder)
 {
     if (BulkPlugged)
         io::volumeRemove(STICK);
-    BulkPlugged = !folder.empty() && io::volumeAdd(STICK, {.folder = folder, .slow = true}) == OK;
+    BulkPlugged = std::filesystem::is_directory(folder) && io::volumeAdd(STICK, {.folder = folder, .slow = true}) == OK;
     board::answer(BulkPlugged ? folder : "", board::kept().stick, sizeof board::kept().stick);
 }
 

@@ -77,6 +77,19 @@ TEST_F(BoardTest, SettingsComeBackAfterARestart)
     });
 }
 
+TEST_F(BoardTest, TwoPanelsHaveTwoEthernetAddresses)
+{
+    const auto mac = [this](const char* name, const std::vector<std::string>& settings) {
+        board::start((folder / name).string(), settings);
+        std::uint8_t bytes[6] = {};
+        EXPECT_EQ(sysEnetAddrGet(0, bytes), OK);
+        return std::vector<int>(bytes, bytes + 6);
+    };
+    EXPECT_EQ(mac("first", {}), (std::vector{2, 0, 0, 0, 0, 1}));
+    EXPECT_EQ(mac("second", {"address=127.0.1.3"}), (std::vector{2, 0, 127, 0, 1, 3}));
+    EXPECT_EQ(mac("second", {"address=127.0.1.4"}), (std::vector{2, 0, 127, 0, 1, 3})) << "it has it for good";
+}
+
 TEST_F(BoardTest, DateIsTheBoardsOwn)
 {
     const time_t before = time(nullptr);
@@ -131,7 +144,7 @@ TEST_F(BoardTest, SettingsFileSaysWhatIsWrongWithIt)
     EXPECT_EQ(refusal("type = 0x1G\n"), file + ":1: setting \"type\" can't be \"0x1G\"");
     EXPECT_EQ(refusal("serial\n"), file + ":1: \"serial\" is not \"key = value\"");
     EXPECT_EQ(refusal("mac = 02:00\n"), file + ":1: setting \"mac\" can't be \"02:00\"");
-    EXPECT_EQ(refusal("; mine\n\n  type=0x1F  \n# name = \nserial = 7\nserial = 8"), "");
+    EXPECT_EQ(refusal("; mine\nmac=02:00:00:00:00:07\n  type=0x1F  \n# name = \nserial = 7\nserial = 8"), "");
     EXPECT_EQ(sysDeviceTypeGet(), 0x1F);
     EXPECT_EQ(sysSerialNoGet(), 8);
 
@@ -140,5 +153,6 @@ TEST_F(BoardTest, SettingsFileSaysWhatIsWrongWithIt)
     EXPECT_EQ(sysApplicationIDSet(9), OK);
     std::ostringstream written;
     written << std::ifstream(file).rdbuf();
-    EXPECT_EQ(written.str(), "; mine\n\n  type=0x1F  \nname = Left\nserial = 7\nserial = 8\napplication = 9\n");
+    EXPECT_EQ(written.str(),
+              "; mine\nmac=02:00:00:00:00:07\n  type=0x1F  \nname = Left\nserial = 7\nserial = 8\napplication = 9\n");
 }
