@@ -23,6 +23,14 @@ bool hasVisible(std::string_view text)
     return std::ranges::any_of(text, [](char character) { return character != ' ' && isShown(character); });
 }
 
+bool equalIgnoringCase(std::string_view one, std::string_view other)
+{
+    const auto lower = [](char character) {
+        return character >= 'A' && character <= 'Z' ? static_cast<char>(character | 0x20) : character;
+    };
+    return std::ranges::equal(one, other, {}, lower, lower);
+}
+
 bool storeText(std::span<u8> field, std::string_view text, bool isNeverBlank)
 {
     if (field.empty())

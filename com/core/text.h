@@ -9,6 +9,7 @@
 
 std::string_view textIn(std::span<const u8> field);  // never longer than the field holds
 bool hasVisible(std::string_view text);
+bool equalIgnoringCase(std::string_view one, std::string_view other);
 
 // Answers whether the field changed. A text without a visible character becomes "?" where it must not be blank.
 bool storeText(std::span<u8> field, std::string_view text, bool isNeverBlank = false);

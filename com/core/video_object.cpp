@@ -4,7 +4,7 @@
 #include "com/core/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/settings/environment_file.h"
-#include "com/settings/settings.h"
+#include "com/settings/parser.h"
 #include "com/state/state_area.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -112,6 +112,15 @@ int CVideoObject::SaveEnvironmentSettings(std::FILE* file)
     for (const Setting& setting : settings())
         section += lineOf(*this, setting);
     return std::fputs(section.c_str(), file) < 0 ? -1 : 1;
+}
+
+std::span<const TextLine> CVideoObject::applicationLines(std::string_view) const { return {}; }
+
+void CVideoObject::takeSettings(std::span<const u8> settings)
+{
+    const auto live = record(State::application);
+    std::ranges::copy(settings.first(std::min(settings.size(), live.size())), live.begin());
+    SetFeedbacksForKeywordType(isOfPanel() ? 'a' : 'A');
 }
 
 void CVideoObject::DriveEnvirAndAppli()

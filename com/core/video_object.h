@@ -5,8 +5,8 @@
 
 #include "com/core/keywords.h"
 
-class CFileDriver;
 struct Setting;
+struct TextLine;
 
 class CVideoObject : public CMessageTarget {
 public:
@@ -58,7 +58,12 @@ public:
     virtual int SaveApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/) { return 0; }
     virtual int LoadApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/, u8, u8) { return 0; }
     virtual int GetApplicationFilesTitle(std::span<char>, u8 /*which*/) const { return 0; }
-    virtual CFileDriver* CreateAppDataFD(const char* /*name*/ = nullptr) { return nullptr; }
+
+    // Of an object with a section of its own in an application's file: the lines, over its application record. A load
+    // fills a fresh record, prepared with what stands for keys that the file lacks, and then hands it to the object.
+    virtual std::span<const TextLine> applicationLines(std::string_view file) const;
+    virtual void prepareSettings(std::span<u8> /*zeros*/) const {}
+    virtual void takeSettings(std::span<const u8> settings);
 
     // --- in operation ---
 

@@ -53,8 +53,7 @@ std::span<const Setting> CGPO::settings() const
     return all;
 }
 
-// --- the event that an output follows, and the one it stands for
-// ------------------------------------------------------
+// --- the event that an output follows, and the one it stands for ---------------------------------------------------
 
 static constexpr u8 NO_EVENT = 0xFF, TALLY = 0x19;
 
@@ -77,11 +76,11 @@ static std::span<const Keyword> partsOf(u8 kw)
             {0, at(AT(A, trigger.value2)), range(0, 0x200)},
         });
     };
-    static constexpr auto trigger = partsAt(0), represented = partsAt(sizeof(A::Event));
+    static constexpr auto trigger = partsAt(0), represented = partsAt(sizeof(UCdCoPlus));
     return kw == CGPO::TriggerEvent ? trigger : represented;
 }
 
-TGPOApplication::Event& CGPO::eventOf(const Keyword& row) const
+UCdCoPlus& CGPO::eventOf(const Keyword& row) const
 {
     TGPOApplication& settings = record<TGPOApplication>();
     return row.kw == TriggerEvent ? settings.trigger : settings.represented;
@@ -92,7 +91,7 @@ void CGPO::setEvent(CVideoObjectMsg& msg, const Keyword& row)
     Reader data(msg.data);
     for (const Keyword& part : partsOf(row.kw))
         apply(part, msg, data);
-    TGPOApplication::Event& event = eventOf(row);
+    UCdCoPlus& event = eventOf(row);
     if (event.code != TALLY)
         event.value1 = event.value2 = 0;
 }
@@ -196,7 +195,7 @@ void CGPO::endPulse(Arg, Arg, Arg) { setOutput(record<TGPOEnvironment>().idleSta
 // New settings of the application: they also say whether outputs are enabled at all.
 void CGPO::applySettings(Arg application, Arg, Arg receiver)
 {
-    constexpr std::size_t GPO_ENABLE = 276;
+    constexpr std::size_t GPO_ENABLE = offsetof(TAppSet, gpoEnable);
     if ((receiver != 0xFFFF && receiver != Arg{address.word()}) || application != Arg{GetApplication()})
         return;
     CheckStateData('A');
@@ -211,7 +210,7 @@ void CGPO::applySettings(Arg application, Arg, Arg receiver)
 
 // --- for the shell -----------------------------------------------------------------------------------------------
 
-static void print(const char* title, const TGPOApplication::Event& event)
+static void print(const char* title, const UCdCoPlus& event)
 {
     io::printf(" %s = 0x%-2.2x 0x%-2.2x 0x%-2.2x 0x%-4.4x 0x%-4.4x", title, event.source.cd, event.source.co,
                event.code, event.value1 + 0, event.value2 + 0);

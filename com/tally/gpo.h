@@ -4,6 +4,7 @@
 #pragma once
 
 #include "com/core/video_object.h"
+#include "com/settings/application_record.h"
 
 #include <cstdint>
 
@@ -15,18 +16,7 @@ struct TGPOEnvironment {
     static constexpr State state = State::environment;
     u8 shape, idleState, pulseDuration, attachedInput, reserved[4];
 };
-struct TGPOApplication {
-    static constexpr State state = State::application;
-    static constexpr std::uint16_t inSettings = 8112;  // of 128 in a row
-    struct Event {
-        TCmdDestObj source;
-        u8 code, reserved;
-        u16 value1, value2;
-    };
-    u8 name[32];
-    Event trigger, represented;
-};
-static_assert(sizeof(TGPO) == 4 && sizeof(TGPOEnvironment) == 8 && sizeof(TGPOApplication) == 48);
+static_assert(sizeof(TGPO) == 4 && sizeof(TGPOEnvironment) == 8);
 
 class CGPO : public CVideoObject {
 public:
@@ -55,7 +45,7 @@ private:
     void answerEvent(CVideoObjectMsg& msg, const Keyword& row);
     void rest(CVideoObjectMsg&, const Keyword&);
     void fire(CVideoObjectMsg& msg, const Keyword&);
-    TGPOApplication::Event& eventOf(const Keyword& row) const;
+    UCdCoPlus& eventOf(const Keyword& row) const;
 
     void setOutput(bool isClosed);
     void pulse(Arg, Arg, Arg);

@@ -110,7 +110,7 @@ TEST_F(GpoTest, ClosesForAPulseOrUntilTheNextTrigger)
 TEST_F(GpoTest, KeepsTheEventItFollows)
 {
     runOutput("", [&](CGPO& output) {
-        const TGPOApplication::Event& event = output.record<TGPOApplication>().trigger;
+        const UCdCoPlus& event = output.record<TGPOApplication>().trigger;
         send(output, CGPO::TriggerEvent, AC_SET_ABSOLUTE, {0x19, CD_TALLY, 0, 2, 0, 44, 1});
         EXPECT_EQ(std::tuple(event.code, event.source.cd, event.value1 + 0, event.value2 + 0),
                   std::tuple(0x19, CD_TALLY, 2, 300));
