@@ -1,26 +1,19 @@
 // Volumes and files for scenes with transfers.
 #pragma once
 
+#include "tests/platform/net/lives.h"
+
 #include "platform/io/device.h"
 #include "platform/io/io.h"
 
 #include <filesystem>
 #include <string>
 
-// Gives the caller's board a volume in a folder of this process that is new and empty.
+// Gives the caller's board a volume in a new and empty folder, which goes with the scene.
 inline void diskAdd(const std::string& name, std::int64_t capacity = 0)
 {
-    const auto folder = std::filesystem::temp_directory_path() /
-                        ("net_test_" + std::to_string(getpid()) + "_" + std::to_string(taskHostGet())) / name.substr(1);
-    std::filesystem::remove_all(folder);
+    const auto folder = std::filesystem::path(sceneFolder(getpid())) / std::to_string(taskHostGet()) / name.substr(1);
     io::volumeAdd(name.c_str(), {.folder = folder, .capacity = capacity});
-}
-
-inline void disksRemove()
-{
-    for (int board = 0; board < 4; ++board)
-        std::filesystem::remove_all(std::filesystem::temp_directory_path() /
-                                    ("net_test_" + std::to_string(getpid()) + "_" + std::to_string(board)));
 }
 
 inline void fileWrite(const std::string& path, const std::string& text)

@@ -95,7 +95,6 @@ void wholeTransfers()
         taskDelay(10);
         EXPECT_EQ(on(1, [] { return fileRead("/flash/clip"); }), givenUp ? "old" : "new");
     }
-    disksRemove();
 }
 
 void otherPorts()

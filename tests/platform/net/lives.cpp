@@ -1,6 +1,7 @@
 #include "tests/platform/net/lives.h"
 
 #include <cstring>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <net/if.h>
 #include <sched.h>
@@ -25,6 +26,11 @@ void networkSeparate()
 }
 
 }  // namespace
+
+std::string sceneFolder(int process)
+{
+    return std::filesystem::temp_directory_path() / ("net_test_" + std::to_string(process));
+}
 
 std::string live(Lan lan, const net::LanRules& rules, const std::function<std::string()>& scene)
 {
@@ -52,6 +58,7 @@ std::string live(Lan lan, const net::LanRules& rules, const std::function<std::s
     ::close(told[0]);
     int status = -1;
     waitpid(child, &status, 0);
+    std::filesystem::remove_all(sceneFolder(child));
     EXPECT_EQ(status, 0) << "the scene failed, see above";
     return text;
 }

@@ -15,6 +15,9 @@ enum Lan { IN_MEMORY, ON_THE_MACHINE };
 std::string live(Lan lan, const net::LanRules& rules, const std::function<std::string()>& scene);
 void live(Lan lan, const std::function<void()>& scene);
 
+// Where the process of a scene may keep files. It is gone when the scene ends.
+std::string sceneFolder(int process);
+
 // Does something as another board of the LAN.
 template <class F>
 auto on(int board, F&& what)

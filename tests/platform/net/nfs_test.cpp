@@ -73,7 +73,6 @@ void mountAndUse()
     EXPECT_EQ(nfsUnmount("/mfhdd"), 0);
     EXPECT_EQ(io::read(fd, &byte, 1), -1);
     EXPECT_EQ(fileRead("/mfhdd/two.mov"), "missing");
-    disksRemove();
 }
 
 }  // namespace
@@ -116,6 +115,5 @@ TEST(MemoryLan, WaitsThreeSecondsForASilentMount)
         net::cableSet(false);
         within(3, [] { return io::open("/mfhdd/clips/new", O_WRONLY | O_CREAT); });
         within(3, [] { return io::unlink("/mfhdd/old"); });
-        disksRemove();
     });
 }

@@ -97,6 +97,5 @@ TEST(MemoryLan, ServesOnAfterNonsense)
         EXPECT_EQ(
             tftpCopy("127.0.0.3", 0, "/flash3/got", "put", "binary", io::Descriptor(io::open("/mfhdd/sent", O_RDONLY))),
             0);
-        disksRemove();
     });
 }

@@ -78,7 +78,6 @@ void moveFiles()
         EXPECT_EQ(copy("get", "/ramdisk/error.txt", opened("/flash3/back", NEW), own), 0) << own;
         EXPECT_EQ(fileRead("/flash3/back"), "own");
     }
-    disksRemove();
 }
 
 void tryAgain()
@@ -113,7 +112,6 @@ void tryAgain()
     const std::uint32_t begin = tickGet();
     EXPECT_EQ(copy("get", "/ramdisk/list", opened("/flash3/new", NEW), "127.0.0.77"), -1);
     EXPECT_LE(tickGet() - begin, 5u * 200);
-    disksRemove();
 }
 
 void refuseNames()
@@ -131,7 +129,6 @@ void refuseNames()
     EXPECT_EQ(copy("get", "/flash/secret", fd), 0);
     EXPECT_EQ(copy("get", "/flash3/text", fd, MAINFRAME, "ascii"), 0);
     EXPECT_EQ(fileRead("/flash3/new"), "secretone\ntwo\n");
-    disksRemove();
 }
 
 // The stream beside the caller, as the file transfer of the panel uses it.
@@ -165,7 +162,6 @@ void streams()
         taskDelay(200);
         EXPECT_EQ(on(1, [] { return fileRead("/flash3/copy"); }), givenUp ? "missing" : text.substr(0, 1000));
     }
-    disksRemove();
 }
 
 }  // namespace
@@ -198,6 +194,5 @@ TEST(MemoryLan, CountsBlocksBeyond65535)
         fileWrite("/flash3/sent", text);
         EXPECT_EQ(copy("put", "/flash3/there", opened("/flash3/sent", O_RDONLY)), 0);
         EXPECT_TRUE(on(1, [] { return fileRead("/flash3/there"); }) == text);
-        disksRemove();
     });
 }
