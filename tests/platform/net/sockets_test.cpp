@@ -1,6 +1,6 @@
 #include "tests/platform/net/lives.h"
 
-#include "platform/io/io.h"
+#include "platform/io/device.h"
 #include "platform/net/net.h"
 
 #include <cerrno>
@@ -164,3 +164,24 @@ TEST(MemoryLan, CarriesDatagrams) { live(IN_MEMORY, datagrams); }
 TEST(MachineLan, CarriesDatagrams) { live(ON_THE_MACHINE, datagrams); }
 TEST(MemoryLan, FreesPortsAndEndsWaits) { live(IN_MEMORY, portsAndEnds); }
 TEST(MachineLan, FreesPortsAndEndsWaits) { live(ON_THE_MACHINE, portsAndEnds); }
+
+TEST(MemoryLan, TellsUnreachableNetworksAndTakenAddresses)
+{
+    live(IN_MEMORY, [] {
+        net::lanSimulate({.unreachable = {"10.2.0.0/16", "10.9.9.9"}});
+        const int fd = messageBox(0);
+        for (const char* address : {"10.2.255.1", "10.9.9.9"}) {
+            EXPECT_EQ(send(fd, "x", at(address)), -1) << address;
+            EXPECT_EQ(errno, ENETUNREACH);
+        }
+        EXPECT_EQ(send(fd, "x", at("10.3.0.1")), 1) << "lost without a word: no such board";
+
+        std::string logged;
+        io::consoleWatch([&](std::string_view text) { logged += text; });
+        on(1, [] { net::boardAddressSet("10.1.2.3"); });
+        EXPECT_EQ(logged, "");
+        net::boardAddressSet("10.1.2.3");
+        EXPECT_NE(logged.find("is using my IP address 10.1.2.3\n"), std::string::npos);
+        io::consoleWatch({});
+    });
+}
