@@ -23,6 +23,9 @@ public:
     virtual void prepare() {}  // reads what it must know of its new mainframe
     virtual void wake() {}
 
+    // One of its four rows of buses shows this M/E from now on.
+    virtual void showMe(int /*row*/, std::uint8_t /*me*/) {}
+
     // There is another mainframe: its second one must be named anew.
     virtual void renewSimulcast() {}
 

@@ -117,7 +117,7 @@ struct TAppSet : ApplicationPart {
     u8 storageLocation[80];
     u32 serverAddress, reportAddress;  // in network order
     TPanelAllocation aPanel[16];       // those in use stand in front
-    u16 colorLimit;
+    s16 colorLimit;
     u8 reserved1[17];
     u8 norvexPolymixMode, colorLimitOn, format16To9, auxPvwMode, vIntervalBlack, replaceAsync;
     u8 gpiEnable, editEnable, vtrEnable, gpoEnable;

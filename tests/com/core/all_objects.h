@@ -5,35 +5,22 @@
 #include "com/core/database.h"
 #include "com/core/video_object.h"
 #include "com/model/crossbar.h"
+#include "com/settings/application_settings.h"
+#include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
 #include "com/tally/gpo.h"
 
 #include <string>
 
-// Holds the application's settings, of which many objects have a part.
-class ApplicationStandIn : public CVideoObject {
-    struct Settings {
-        static constexpr State state = State::application;
-        u8 bytes[19914];
-    };
-    static const KeywordTable& keywords()
-    {
-        static constexpr KeywordTable table(records<Settings>(), {}, 0);
-        return table;
-    }
-
-public:
-    ApplicationStandIn() : CVideoObject(keywords()) {}
-};
-
 // Each with its defaults, as after the first start.
 inline void createAllObjects()
 {
     CDataBase& database = *CDataBase::GetInstance();
-    database.Register({CD_APPLICATION, 0}, "DEFAULT", new ApplicationStandIn);
+    database.Register({CD_APPLICATION, 0}, "DEFAULT", new CAppSettings);
     database.Register({CD_PP, 1}, "CRSBAR_0", new CCrossbar);
     database.Register({CD_GPO, 1}, "GPO1", new CGPO);
     database.Register({CD_GPO, 0x81}, "PGO1", new CGPO);
+    database.Register({CD_MAINFRAME, 1}, "MF_ENVIR", new CMfEnvironment);
     database.Register({CD_MAINFRAME, 0x10}, "MFMISC", new CMFMisc);
     database.EndRegister();
     database.InitAllObjects();

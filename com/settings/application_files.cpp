@@ -1,0 +1,4 @@
+#include "com/settings/application_settings.h"
+
+void CAppSettings::CreateApplicationFiles() {}
+void CAppSettings::DeleteApplicationFiles() {}

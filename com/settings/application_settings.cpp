@@ -1,0 +1,235 @@
+#include "com/settings/application_settings.h"
+
+#include "com/core/actuation.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+const KeywordTable& CAppSettings::keywords()
+{
+    using T = TAppSet;
+    static constexpr std::uint32_t coupleModes[] = {0, 1, 2, 3, 4};
+    static constexpr Special enable{.manner = resets | silent},
+        crop{.manner = unmarked, .actuate = call<&CAppSettings::setCrop>, .check = call<&CAppSettings::checkCrop>};
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {ApplicationName,   TEXT(T, name), text(), "default", {.manner = answered | published,
+                            .check = call<&CAppSettings::checkName>, .then = call<&CAppSettings::renewFiles>}},
+        {StorageLocation,   TEXT(T, storageLocation),  text(), 0, {.actuate = call<&CAppSettings::setLocation>}},
+        {ReportSP,          AT(T, reportAddress),      range(0, 0xFFFFFFFF), 0, {silent}},
+        {ServerSP,          AT(T, serverAddress),      range(0, 0xFFFFFFFF), 0, {silent}},
+        {GpiEnable,         AT(T, gpiEnable),          onOff, 1, enable},
+        {EditEnable,        AT(T, editEnable),         onOff, 1, enable},
+        {VtrEnable,         AT(T, vtrEnable),          onOff, 1, enable},
+        {GpoEnable,         AT(T, gpoEnable),          onOff, 1, enable},
+        {AuxCPEnable,       AT(T, auxEnable),          onOff, 1, enable},
+        {NorvexPolymixMode, AT(T, norvexPolymixMode),  onOff, 0, {resets}},
+        {ColorLimit,        AT(T, colorLimit),         range(0, 4095), 4095, {atOnce}},
+        {ColLimitOn,        AT(T, colorLimitOn),       onOff, 1},
+        {FieldDominance,    AT(T, fieldDominance),     range(0, 2), 1},
+        {Format16To9,       AT(T, format16To9),        onOff},
+        {AuxPvwBus,         AT(T, auxPvwBus),          range(0, 48)},
+        {AuxPvwMode,        AT(T, auxPvwMode),         onOff},
+        {VIntervalBlack,    AT(T, vIntervalBlack),     onOff},
+        {ReplaceAsync,      AT(T, replaceAsync),       onOff},
+        {AkaColor,          AT(T, akaAutoColor),       range(0, 1)},
+        {AkaMode,           AT(T, akaAlignMode),       range(0, 1)},
+        {KeyMemoryAutoSave, AT(T, keyMemoryAutoSave),  onOff, 1},
+        {VIntervalBlackHD,  {.manner = unmarked, .actuate = call<&CAppSettings::setBlackMask>}},
+        {DskOptionEnable,   AT(T, dskOptionEnable),    onOff},
+        {HalfMeCoupleMode,  AT(T, halfMeCoupleMode),   oneOf(coupleModes), 0, {.then = call<&CAppSettings::findPartner>}},
+        {HalfMeCoupledTo,   AT(T, halfMeCoupledTo),    range(0, 255, wraps), 255, {.then = call<&CAppSettings::leavePartner>}},
+        {ProductionCrop4To3Left, crop},  {ProductionCrop4To3Right, crop},
+        {ProductionCrop4To3Top, crop},   {ProductionCrop4To3Bottom, crop},
+        {ProductionCrop16To9Left, crop}, {ProductionCrop16To9Right, crop},
+        {ProductionCrop16To9Top, crop},  {ProductionCrop16To9Bottom, crop},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T>(), rows, ProductionCropUnity, usual,
+                                        "-AAAAA----------OOOOO-----------AAAAAAAAAAAAAAAAAAAAAAAA-");
+    return table;
+}
+
+// --- messages ----------------------------------------------------------------------------------------------------
+
+// Without an application only its name counts, and what belongs to the picture of any.
+void CAppSettings::ParseMessage(CVideoObjectMsg& msg)
+{
+    const bool isNew = msg.actuates();
+    if (msg.kw <= GetLastKeyword() && msg.bfd.actuate && msg.argumentClass != AC_ANSWER) {
+        SYSTEM_ERROR("   SYSTEM_ERROR");
+        io::printf("CAppSettings::ParseMessage: illegal argument class 0x%02x\n", msg.argumentClass);
+    } else {
+        const bool isForAny = msg.kw <= ApplicationName || msg.kw == VIntervalBlackHD || msg.kw > HalfMeCoupledTo;
+        if (!isForAny && !IsRunning())
+            msg.refuse();
+        CVideoObject::ParseMessage(msg);
+    }
+    if (isNew)
+        tell(msg.kw == ColorLimit || msg.kw == ColLimitOn ? EV_COLOR_LIMITER : EV_APPLICATION_SETTINGS);
+}
+
+void CAppSettings::tell(int event) const
+{
+    CEventManager::GetInstance(EVENTS_GLOBAL)
+        ->TriggerEvent(event, address.co, reinterpret_cast<Arg>(record(State::application).data()), 0xFFFF);
+}
+
+void CAppSettings::renewFiles(CVideoObjectMsg& msg, const Keyword&)
+{
+    if (!msg.changed)
+        return;
+    DeleteApplicationFiles();
+    CreateApplicationFiles();
+}
+
+// The default application always has a name.
+void CAppSettings::checkName(CVideoObjectMsg& msg, const Keyword& row)
+{
+    TAppSet& now = appSet();
+    DeleteApplicationFiles();
+    msg.returnValue = check(row, msg.bfd.andInit);
+    if (!hasVisible(textIn(now.name))) {
+        storeText(now.name, row.start.text);
+        msg.returnValue = CHK_INIT_OK;
+    }
+    if (msg.bfd.andInit)
+        ClearDeviceList();
+    CreateApplicationFiles();
+}
+
+void CAppSettings::setLocation(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (data.take(appSet().serverAddress))
+        apply(row, msg, data);
+}
+
+// Masks say which bits the values set: both words, or only the first one.
+void CAppSettings::setBlackMask(CVideoObjectMsg& msg, const Keyword&)
+{
+    const std::size_t words = msg.data.size() < 4 * sizeof(u32) ? 1 : 2;
+    if (msg.data.size() < words * 2 * sizeof(u32))
+        return;
+    Reader masks(msg.data), values(msg.data.subspan(words * sizeof(u32)));
+    for (std::size_t i = 0; i < words; ++i) {
+        const std::uint32_t mask = masks.take<u32>(), value = values.take<u32>();
+        u32& bits = appSet().vIntervalBlackHD[i];
+        bits = (bits & ~mask) | (mask & value);
+    }
+}
+
+// --- the half M/E works with another M/E, or alone -----------------------------------------------------------------
+
+static constexpr u8 ALONE = 255;
+
+static constexpr bool needsPartner(u8 mode) { return mode >= 1 && mode <= 3; }
+
+void CAppSettings::findPartner(CVideoObjectMsg&, const Keyword&)
+{
+    TAppSet& now = appSet();
+    if (!needsPartner(now.halfMeCoupleMode) || now.halfMeCoupledTo != ALONE)
+        return;
+    now.halfMeCoupledTo = CD_PP;
+    feedbackBits.Set(HalfMeCoupledTo);
+}
+
+void CAppSettings::leavePartner(CVideoObjectMsg&, const Keyword&)
+{
+    TAppSet& now = appSet();
+    const bool isAlone = now.halfMeCoupledTo == ALONE;
+    if (isAlone ? !needsPartner(now.halfMeCoupleMode) : now.halfMeCoupleMode != 0)
+        return;
+    now.halfMeCoupleMode = isAlone ? 0 : 1;
+    feedbackBits.Set(HalfMeCoupleMode);
+}
+
+// --- production crop: the part of the picture that the keyers work on -----------------------------------------------
+
+static constexpr struct {
+    float low, high, start;
+} CROPS[] = {{-4.318F, -3.5F, -4.18F},   {3.5F, 4.318F, 4.18F},   {2.5F, 3.33F, 3.06F},  {-3.33F, -2.5F, -3.06F},
+             {-16.771F, -15.5F, -16.7F}, {15.5F, 16.771F, 16.7F}, {8.5F, 9.613F, 9.16F}, {-9.613F, -8.5F, -9.16F}};
+
+void CAppSettings::setCrop(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const int edge = row.kw - ProductionCrop4To3Left;
+    Reader data(msg.data);
+    applyReal(appSet().productionCrop[edge], msg, data, CROPS[edge].low, CROPS[edge].high);
+}
+
+void CAppSettings::checkCrop(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const auto& [low, high, start] = CROPS[row.kw - ProductionCrop4To3Left];
+    f32& edge = appSet().productionCrop[row.kw - ProductionCrop4To3Left];
+    const bool isSound = edge >= low && edge <= high;
+    if (!isSound || msg.bfd.andInit)
+        edge = start;
+    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+}
+
+// --- all at once -------------------------------------------------------------------------------------------------
+
+void CAppSettings::ClearAppSettings(TAppSet& settings, EClearSettings what)
+{
+    const TAppSet before = settings;
+    if (what == ALL || what == CONTENT)
+        settings = {};
+    if (what == CONTENT) {  // what an older file doesn't carry stays
+        const auto keep = [&](auto TAppSet::*field) {
+            std::memcpy(&(settings.*field), &(before.*field), sizeof(settings.*field));
+        };
+        keep(&TAppSet::name), keep(&TAppSet::storageLocation), keep(&TAppSet::serverAddress);
+        keep(&TAppSet::reportAddress), keep(&TAppSet::aPanel), keep(&TAppSet::reserved1), keep(&TAppSet::vtrEnable);
+        keep(&TAppSet::keyMemoryAutoSave), keep(&TAppSet::akaAutoColor), keep(&TAppSet::akaAlignMode);
+        keep(&TAppSet::dvxChannels), keep(&TAppSet::vtrCtl), keep(&TAppSet::reserved2);
+        keep(&TAppSet::productionCrop);
+        settings.halfMeCoupledTo = ALONE;
+        settings.videoStore.vkLevel = 400;
+        settings.tally[0].indexes[1] = 0x400000;
+    }
+    if (what == ALL || what == CONTENT)
+        for (TMeMiscApplication& misc : settings.misc) {
+            misc.meCoupleTo = ALONE;
+            misc.pvwAssignment[1] = 1;
+            for (auto& cascade : misc.cascadeConfig)
+                std::ranges::fill(cascade, u8{1});
+        }
+    if (what == IDENTITY) {
+        settings.name[0] = settings.storageLocation[0] = 0;
+        settings.serverAddress = settings.reportAddress = 0;
+    }
+    if (what == DEVICE_ALLOCATIONS)
+        std::ranges::fill(settings.aPanel, TPanelAllocation{});
+}
+
+void CAppSettings::ClearSettings()
+{
+    ClearAppSettings(appSet(), ALL);
+    feedbackBits.SetAllBits();
+}
+
+// Identity that the file lacks stays, and so does what no file carries.
+void CAppSettings::DriveSettingsLoad(const TAppSet& loaded)
+{
+    TAppSet& now = appSet();
+    TAppSet next = loaded;
+    if (!asserted(loaded.name[0] > 0, "FALSE"))
+        std::ranges::copy(now.name, next.name);
+    if (loaded.storageLocation[0] == 0)
+        std::ranges::copy(now.storageLocation, next.storageLocation);
+    std::ranges::copy(now.aPanel, next.aPanel);
+    std::ranges::copy(now.reserved1, next.reserved1);
+    std::ranges::copy(now.dvxChannels, next.dvxChannels);
+    std::ranges::copy(now.reserved2, next.reserved2);
+    now = next;
+
+    for (int kw = ApplicationName; kw < ProductionCropUnity; ++kw)
+        if (KeywordType(kw) != '-' && kw != ReportSP && kw != ServerSP && kw != AllocateDevice)
+            feedbackBits.Set(kw);
+    tell(EV_APPLICATION_SETTINGS);
+    tell(EV_APPLICATION_ALLOCATION);
+}

@@ -1,0 +1,78 @@
+// The object "DEFAULT": the settings of the application that is loaded. They are the mainframe's; the panel takes them
+// from its answers and from the application's file. Each other object has its part of the record, and events tell when
+// it changes.
+
+#pragma once
+
+#include "com/core/video_object.h"
+#include "com/settings/application_record.h"
+
+class CAppSettings : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        ApplicationName = 1, StorageLocation, ReportSP, ServerSP, AllocateDevice,
+        GpiEnable = 16, EditEnable, VtrEnable, GpoEnable, AuxCPEnable,
+        NorvexPolymixMode = 32, ColorLimit, ColLimitOn, FieldDominance, Format16To9, AuxPvwBus, AuxPvwMode,
+        VIntervalBlack, ReplaceAsync, AkaColor, AkaMode, KeyMemoryAutoSave, VIntervalBlackHD, DskOptionEnable,
+        HalfMeCoupleMode, HalfMeCoupledTo,
+        ProductionCrop4To3Left, ProductionCrop4To3Right, ProductionCrop4To3Top, ProductionCrop4To3Bottom,
+        ProductionCrop16To9Left, ProductionCrop16To9Right, ProductionCrop16To9Top, ProductionCrop16To9Bottom,
+        ProductionCropUnity,
+    };
+    // clang-format on
+    CAppSettings() : CVideoObject(keywords()) {}
+
+    TAppSet& appSet() const { return record<TAppSet>(); }
+    bool IsRunning() const { return appSet().name[0] != 0; }  // an application is loaded
+
+    // What a file doesn't name: everything, who the application is, its panels, or what the file carries.
+    enum EClearSettings { ALL, IDENTITY, DEVICE_ALLOCATIONS, CONTENT };
+    static void ClearAppSettings(TAppSet& settings, EClearSettings what);
+    void ClearSettings();
+
+    void DriveSettingsLoad(const TAppSet& loaded);  // from a file
+
+    // The files of the application, which the mainframe reads and writes. They exist while it has a name.
+    void CreateApplicationFiles();
+    void DeleteApplicationFiles();
+
+    // --- who the application is ---
+
+    std::string_view GetAppName() const;
+    bool IsAppName(std::string_view name) const;
+    bool StoreDataComplete() const;  // it could be stored
+    bool CreateNewApplication(std::string_view name, std::uint32_t server, std::uint32_t report,
+                              std::string_view storageLocation);
+    bool RenameApplication(std::uint32_t report, std::uint32_t server, std::string_view name,
+                           std::string_view storageLocation);
+
+    // --- the panels that work with it ---
+
+    // To this application or to another one, which takes the panel away from this. False: the table is full, or the
+    // panel was none of this application.
+    bool AllocatePanel(std::uint32_t address, u8 application, u8 deviceType, u8 unitIndex);
+    void ClearDeviceList();
+    int GetCpUnitNumber(std::uint32_t address) const;                  // 0: a device without one, -1: not allocated
+    int GetApplicationNr(std::uint32_t address, u8& unitIndex) const;  // -1: not allocated
+    void ByeByePanels();                                               // they look for their mainframe again
+    void SendStoreOrLoadAppliToPanels(bool isStore);
+
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void renewFiles(CVideoObjectMsg& msg, const Keyword&);
+    void checkName(CVideoObjectMsg& msg, const Keyword& row);
+    void setLocation(CVideoObjectMsg& msg, const Keyword& row);
+    void setBlackMask(CVideoObjectMsg& msg, const Keyword&);
+    void setCrop(CVideoObjectMsg& msg, const Keyword& row);
+    void checkCrop(CVideoObjectMsg& msg, const Keyword& row);
+    void findPartner(CVideoObjectMsg&, const Keyword&);
+    void leavePartner(CVideoObjectMsg&, const Keyword&);
+    void drive(const CVideoObjectMsg& msg) override;
+
+    void numberPanels();
+    void tell(int event) const;
+};

@@ -1,0 +1,91 @@
+// The object "MF_ENVIR": how the mainframe is installed, as it tells: video standards, references, timing, and tables
+// for inputs, source substitution and the serial tally.
+
+#pragma once
+
+#include "com/core/video_object.h"
+#include "com/core/video_standard.h"
+
+struct TMfEnvrnmEnvironment {
+    static constexpr State state = State::environment;
+
+    s16 genlockPhase;
+    u8 ppWipeGeneratorMissing[2];
+    u16 standard;  // 0: it follows the reference
+    u8 syncInputSelect, digitalRefInputHDStd;
+    u8 segmentedFrame, enh525VBlanking;
+    u8 isPatchPanelActive, reserved1;
+    u8 patchPanel[97];  // the physical input of each logical one; black stays black
+    u8 digitalRefInput;
+    u8 reserved2[48];
+    u8 autoStandardPreselectIsHD;
+    u8 isTallyOutActive;
+    u16 tallyOut[3][120];  // red, green, yellow: the tally of each bit
+    u8 syncInputSelectMultiStdHD, reserved3[2];
+    u8 isTallyInActive;
+    u16 tallyIn[3][40];
+    u8 substitution[9];  // the table in general, of the program buses and of the preset buses of PP and ME1 to ME3
+    u8 reserved4;
+};
+static_assert(sizeof(TMfEnvrnmEnvironment) == 1134 && offsetof(TMfEnvrnmEnvironment, patchPanel) == 12 &&
+              offsetof(TMfEnvrnmEnvironment, autoStandardPreselectIsHD) == 158 &&
+              offsetof(TMfEnvrnmEnvironment, tallyOut) == 160 && offsetof(TMfEnvrnmEnvironment, tallyIn) == 884 &&
+              offsetof(TMfEnvrnmEnvironment, substitution) == 1124);
+
+struct TMfEnvrnmStatus {
+    static constexpr State state = State::own;
+
+    s16 timingVertical, timingHorizontal;  // of AUX 1
+    u16 externalReference, reserved;       // video standards, as is
+    u16 currentStandard;
+    s16 pixelLow, lineLow, pixelHigh, lineHigh, pixelsPerLine;  // the range of the phasing
+    u8 whiteMatteReplacement;
+};
+static_assert(sizeof(TMfEnvrnmStatus) == 21);
+
+class CMfEnvironment : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        GenlockPhase = 1, Standard, ExternRef, Timing, WipGenInstall, LoadEnvironment, StoreEnvironment,
+        SyncInputSelect, PhasingRange, InputSubstitution, InputPatchPanelActivate, InputPatchPanelSet,
+        InputPatchPanelSetAll, SegmentedFrame, Enhanced525VBlanking, DigitalRefInputSDStandard, CurrentStandard,
+        InputSubstitutionArray, DigitalRefInputHDStandard, AutoStandardPreselectIsHD, SyncInputSelectMultiStandardHD,
+        WhiteMatteReplacement = 31, SerialTallyOutAssignActive, SerialTallyOutAssign, SerialTallyOutAssignAll,
+        SerialTallyInAssignActive, SerialTallyInAssign, SerialTallyInAssignAll,
+    };
+    // clang-format on
+    CMfEnvironment();
+
+    const TMfEnvrnmStatus& status() const { return live; }
+
+    void InitEnvironmentSettings() override;
+    int RecallEnvironment(std::span<const u8> stored, unsigned version) override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void drive(const CVideoObjectMsg& msg) override;
+    void driveStandard();
+
+    void setStandard(CVideoObjectMsg& msg, const Keyword& row);
+    void setTiming(CVideoObjectMsg& msg, const Keyword&);
+    void answerTiming(CVideoObjectMsg& msg, const Keyword&);
+    void setPhasingRange(CVideoObjectMsg& msg, const Keyword&);
+
+    void keepBlack(CVideoObjectMsg&, const Keyword&);
+    void setPatchPanel(CVideoObjectMsg& msg, const Keyword& row);
+    void setSubstitution(CVideoObjectMsg& msg, const Keyword&);
+    void checkSubstitution(CVideoObjectMsg& msg, const Keyword&);
+    void setTallyOut(CVideoObjectMsg& msg, const Keyword&);
+    void setTallyOutColour(CVideoObjectMsg& msg, const Keyword&);
+    void checkTallyOut(CVideoObjectMsg& msg, const Keyword&);
+    void setTallyIn(CVideoObjectMsg& msg, const Keyword&);
+    void setTallyInColour(CVideoObjectMsg& msg, const Keyword&);
+    void checkTallyIn(CVideoObjectMsg& msg, const Keyword&);
+
+    TMfEnvrnmStatus live{};
+};
+
+// That the mainframe runs in. Without an object that knows it, the board's clock tells at least the field rate.
+EVideoStandard GetCurrentStandard();

@@ -1,0 +1,277 @@
+#include "panel/state/panel_state.h"
+
+#include "com/core/error_log.h"
+#include "com/state/state_area.h"
+#include "panel/hardware/model.h"
+#include "panel/state/fields.h"
+#include "panel/state/switcher.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+static constexpr u8 NONE = 0xFF;
+
+// --- the records -------------------------------------------------------------------------------------------------
+
+// What holds while a record has no owner yet.
+static TControlPanel noPanel;
+static TCpEnvironment noEnvironment;
+static TCpApplication noApplication;
+static TCpPersonalSettings noPersonalSettings = [] {
+    TCpPersonalSettings settings{};
+    settings.beeperEnabled = settings.keyClickEnabled = 1;
+    std::fill_n(reinterpret_cast<u8*>(&settings) + offsetof(TCpPersonalSettings, xbarToSPDelegationEnabled), 8, u8{1});
+    settings.cpanelToSPMasterDelegationEnabled = settings.spToCPanelMasterDelegationEnabled = 1;
+    settings.sourceHuntingEnabled = settings.asyncEnabled = 1;
+    std::ranges::fill(settings.busLevelDelAssignment, NONE);
+    return settings;
+}();
+
+static std::span<u8> bytesOf(auto& record) { return {reinterpret_cast<u8*>(&record), sizeof record}; }
+
+static TControlPanel& keptPanel()
+{
+    const auto record = stateArea(Area::panelVideo).Allocate({CD_PANEL, 1}, sizeof(TControlPanel));
+    const bool isThere = asserted(!record.empty(), "m_ptCP != NULL");
+    return isThere ? *reinterpret_cast<TControlPanel*>(record.data()) : noPanel;
+}
+
+CControlpanelState::CControlpanelState()
+    : chosen(keptPanel()), personal(&noPersonalSettings), environment(&noEnvironment), application(&noApplication)
+{
+    beginAnew();
+}
+
+CControlpanelState& panelState()
+{
+    static CControlpanelState state;
+    return state;
+}
+
+// What was under way when the panel stopped is over.
+void CControlpanelState::beginAnew()
+{
+    if (!isNorvexPanel())
+        chosen.positionerDelegationLocked = 0;
+    chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NONE;
+    chosen.timecodeKeyword = chosen.timecodeCounter = 0;
+    std::ranges::fill(chosen.timecode, u8{0});
+    std::ranges::fill(chosen.transDuration, NONE);
+    for (auto& pad : chosen.numPad)
+        pad.cd = pad.co = pad.keyword = pad.componentIndex = 0;
+}
+
+void CControlpanelState::ClearStateOperational()
+{
+    io::printf("Clearing controlpanel operational state ...\n");
+    chosen = {};
+    chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NONE;
+    std::ranges::fill(chosen.transDuration, NONE);
+    const int rows = panelKeys().rows;
+    for (int row = 1; row < rows; ++row)
+        chosen.meDelegation[recordRow(row, rows)] = static_cast<u8>(row);
+    std::ranges::fill(chosen.faderActive, u8{1});
+    std::fill_n(chosen.memoDelegation + 1, 3, u8{1});
+    std::ranges::fill(chosen.groupEnabled, NONE);
+}
+
+int CControlpanelState::CheckStateOperational()
+{
+    const bool isTraced = sysDebugLevel > 0;
+    int wrong = 0;
+    for (std::size_t i = 0; u8 & byte : bytesOf(chosen)) {
+        const PanelField& field = panelFields()[i++];
+        if (byte <= field.most)
+            continue;
+        if (isTraced)
+            DebugPrint("Error : Idx=%s val=0x%-2.2x maxAllowed=0x%-2.2x\n", field.name.data(), byte, field.most);
+        byte = 0;
+        ++wrong;
+    }
+    return wrong;
+}
+
+// --- as a file -----------------------------------------------------------------------------------------------------
+
+int CControlpanelState::Save(const char* path) const
+{
+    io::Draft draft(path);
+    io::Descriptor file(io::creat(draft.path(), O_WRONLY));
+    const bool isWritten = file >= 0 && io::write(file, &chosen, sizeof chosen) == sizeof chosen && file.close() == 0;
+    return isWritten ? draft.place() : -1;
+}
+
+int CControlpanelState::Restore(const char* path)
+{
+    io::Descriptor file(io::open(path, O_RDONLY));
+    if (file < 0)
+        return -1;
+    TControlPanel stored = chosen;  // a shorter file leaves the rest as it is
+    if (io::read(file, &stored, sizeof stored) < 0)
+        return -1;
+    chosen = stored;
+    CheckStateOperational();
+    return 0;
+}
+
+// --- sections, gangs, rows -----------------------------------------------------------------------------------------
+
+static void assignBit(auto& word, int bit, bool on)
+{
+    const auto mask = 1u << bit;
+    word = static_cast<std::remove_cvref_t<decltype(word + 0)>>(on ? word | mask : word & ~mask);
+}
+
+bool CControlpanelState::IsGroupEnabled(int section) const
+{
+    return now.isLocked == 0 && (chosen.groupEnabled[section >> 3 & 15] >> (section & 7) & 1) != 0;
+}
+
+void CControlpanelState::SetGroupEnabled(int section, bool on)
+{
+    u8& byte = chosen.groupEnabled[section >> 3 & 15];
+    byte = static_cast<u8>(on ? byte | 1 << (section & 7) : byte & ~(1 << (section & 7)));
+}
+
+bool CControlpanelState::IsGangMode(int number) const
+{
+    return number >= 0 && number < 64 && ((number < 32 ? chosen.gangModeLow : chosen.gangModeHigh) >> number % 32 & 1);
+}
+
+void CControlpanelState::SetGangMode(int number, bool on)
+{
+    if (number >= 0 && number < 64)
+        assignBit(number < 32 ? chosen.gangModeLow : chosen.gangModeHigh, number % 32, on);
+}
+
+bool CControlpanelState::IsMEDelEnabled(int row, int button) const
+{
+    const bool isThere = row >= 0 && row < 5 && button >= 0 && button < 5;
+    return isThere && (application->meDelEnableMask >> (5 * row + button) & 1) != 0;
+}
+
+TControlPanel::MaKE& CControlpanelState::maKE(int row)
+{
+    TControlPanel::MaKE* const all[] = {&chosen.maKEPP, &chosen.maKEME1, &chosen.maKEME2, &chosen.maKEME3};
+    return *all[row & 3];
+}
+
+u8* CControlpanelState::xBarLevel(int row, EBusRow bus)
+{
+    if (row == 4)
+        return bus == BACKGROUND_ROW ? &chosen.auxDisplayLevel : bus == PROGRAM_ROW ? &chosen.auxInputLevel : nullptr;
+    if (row < 0 || row > 3)
+        return nullptr;
+    switch (bus) {
+    case BACKGROUND_ROW:
+        return &chosen.xBarInputLevel[row];
+    case PROGRAM_ROW:
+        return &chosen.xBarPgmLevel[row];
+    case PRESET_ROW:
+        return &chosen.xBarPstLevel[row];
+    case KEY_ROW_1:
+        return &chosen.xBarKey1Level[row];
+    case KEY_ROW_2:
+        return row != 0 ? &chosen.xBarKey2Level[row] : nullptr;
+    case KEY_DISPLAY_ROW:
+        return row == 0 || isNorvexPanel() ? &chosen.xBarKey2Level[row] : nullptr;
+    }
+    return nullptr;
+}
+
+// --- what a key delegation button stands for -----------------------------------------------------------------------
+
+bool CControlpanelState::IsKeyPPDelShiftable() const
+{
+    return panelModel() == 18 || panelModel() == 19 || environment->keyDelPPShiftable != 0;
+}
+
+bool CControlpanelState::IsKeyDelegationShifted(int row) const
+{
+    return row == 0 && IsKeyPPDelShiftable() && chosen.keyDelegationLevel[0] != 0;
+}
+
+struct KeyerButtons {
+    u8 co[8], ci[8];
+};
+static constexpr KeyerButtons PP{{0x20, 0x21, 0x22, NONE, 0x24, 0x25, 0x26, NONE}, {3, 4, 5, NONE, 8, 9, 10, NONE}},
+    PP_WITH_KEY_4{{0x20, 0x21, 0x22, NONE, 0x23, 0x24, 0x25, NONE}, {3, 4, 5, NONE, 6, 8, 9, NONE}},
+    PP_SHIFTABLE{{0x20, 0x21, 0x22, 0x23, 0x24, 0x25, 0x26, NONE}, {3, 4, 5, 6, 8, 9, 10, NONE}},
+    ME{{0x20, 0x21, 0x22, NONE, 0x23, NONE, NONE, NONE}, {3, 4, 5, NONE, 6, NONE, NONE, NONE}},
+    ME_SHIFTABLE{{0x20, 0x21, 0x22, 0x23, NONE, NONE, NONE, NONE}, {3, 4, 5, 6, NONE, NONE, NONE, NONE}};
+
+// With the DSK delegation on, a button may stand for any keyer: 1 to 7 those of the program/preset M/E, then four of
+// each M/E.
+static CControlpanelState::KeyTarget delegatedDsk(int choice)
+{
+    if (choice < 8)
+        return {CD_PP, static_cast<u8>(0x1F + choice), static_cast<u8>(choice + (choice < 5 ? 2 : 3))};
+    if (choice < 24)
+        return {static_cast<u8>(choice / 4 - 1), static_cast<u8>(0x20 + choice % 4), static_cast<u8>(3 + choice % 4)};
+    return {NONE, NONE, NONE};
+}
+
+CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, int button) const
+{
+    if (button < 0 || button > 7)
+        return {me, NONE, NONE};
+    if (const u8 choice = environment->dskDelegation[button];
+        row == 0 && environment->enableDskDelegation != 0 && choice != 0)
+        return delegatedDsk(choice);
+
+    const bool isShiftable = IsKeyPPDelShiftable(), hasKey4 = hasFourthKeyer(me), isPP = row == 0 && me == CD_PP;
+    const auto pick = [&](bool isWithKey4) -> const KeyerButtons& {
+        if (isPP)
+            return isShiftable ? PP_SHIFTABLE : isWithKey4 ? PP_WITH_KEY_4 : PP;
+        return isWithKey4 ? ME_SHIFTABLE : ME;
+    };
+    // The keyer follows what is fitted, its component index how the keys are delegated.
+    const KeyerButtons& keyers = pick(isPP ? hasKey4 : row == 0 ? isShiftable : isLayered(me) || hasKey4);
+    const KeyerButtons& components = pick(isPP ? isLayered(me) || hasKey4 : isShiftable);
+    return {me, keyers.co[button], components.ci[button]};
+}
+
+// --- calibration, menu panel, names --------------------------------------------------------------------------------
+
+void CControlpanelState::SetFaderAdjust(int fader, const TCpEnvironment::Fader& adjusted)
+{
+    if (fader < 0 || fader >= 5)
+        return;
+    environment->faderAdjust[fader] = adjusted;
+    now.faderAdjustState = adjusted.adjusted != 0 ? 4 : 1;
+}
+
+void CControlpanelState::SetJoystickAdjust(int axis, int low, int middle, int high, bool isAdjusted)
+{
+    if (axis < 0 || axis >= 3)
+        return;
+    const auto word = [](int number) { return static_cast<std::int16_t>(number); };
+    environment->joystickMin[axis] = word(low);
+    environment->joystickMid[axis] = word(middle);
+    environment->joystickMax[axis] = word(high);
+    environment->joystickChecksum[axis] = word(low + middle + high);
+    environment->joystickAdjusted = isAdjusted;
+    now.joystickAdjustState = isAdjusted ? 5 : 1;
+}
+
+void CControlpanelState::SetYMenuButton(int button, bool isPressed)
+{
+    if (button < 0 || button >= 12)
+        return;
+    now.lastChangedButton = static_cast<u8>(button);
+    ++now.buttonCount[button];
+    assignBit(now.buttonState, button, isPressed);
+}
+
+const std::string& CControlpanelState::GetUserWipeName(int number) const
+{
+    static const std::string none;
+    return number >= 0 && number < std::ssize(userWipeNames) ? userWipeNames[number] : none;
+}
+
+void CControlpanelState::SetUserWipeName(int number, std::string_view name)
+{
+    if (number >= 0 && number < std::ssize(userWipeNames))
+        userWipeNames[number] = name.substr(0, 20);
+}

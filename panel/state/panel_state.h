@@ -1,0 +1,70 @@
+// What the panel remembers, in one place: sections and menus read it after every change, and keep no copy.
+//
+//     panelState().chosen.maskDelegation       chosen by the operator, kept over a restart
+//     panelState().personal->beeperEnabled     his own settings, and those of the installation and the application
+//     panelState().now.isLocked                true at this moment only
+
+#pragma once
+
+#include "com/core/objects.h"
+#include "panel/state/records.h"
+
+#include <string>
+
+enum EBusRow { BACKGROUND_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2, KEY_DISPLAY_ROW };
+enum EDigipotGroup { DIGIPOT_GROUPS = 6 };
+
+class CControlpanelState : public CObject {
+public:
+    TControlPanel& chosen;
+    TPanelStatic now;
+
+    // Never null. Before their owners have attached them, they hold what a panel without settings does.
+    TCpPersonalSettings* personal;
+    TCpEnvironment* environment;
+    TCpApplication* application;
+
+    // --- what follows from several values ---
+
+    bool IsGroupEnabled(int section) const;  // a locked panel has none
+    void SetGroupEnabled(int section, bool on);
+    bool IsGangMode(int number) const;  // 0 to 63
+    void SetGangMode(int number, bool on);
+    bool IsMEDelEnabled(int row, int button) const;
+
+    TControlPanel::MaKE& maKE(int row);
+    u8* xBarLevel(int row, EBusRow bus);  // the shift level of a bus; row 4: the aux section. Null: it has none
+
+    bool IsKeyPPDelShiftable() const;
+    bool IsKeyDelegationShifted(int row) const;
+    struct KeyTarget {
+        u8 cd, co, ci;  // 0xFF: none
+    };
+    KeyTarget GetKeyTarget(int row, u8 me, int button) const;  // what a key delegation button stands for
+
+    void SetFaderAdjust(int fader, const TCpEnvironment::Fader& adjusted);
+    void SetJoystickAdjust(int axis, int low, int middle, int high, bool isAdjusted);
+    void SetYMenuButton(int button, bool isPressed);  // of the menu panel
+
+    const std::string& GetUserWipeName(int number) const;  // 0 to 30
+    void SetUserWipeName(int number, std::string_view name);
+
+    // --- the start, files, and the shell ---
+
+    void ClearStateOperational();
+    int CheckStateOperational();       // answers how many bytes were wrong and are 0 now
+    int Save(const char* path) const;  // 0 or -1
+    int Restore(const char* path);
+
+    const char* GetName() const override { return "CPSTATE"; }
+    bool OnShowState() override;
+
+private:
+    friend CControlpanelState& panelState();
+    CControlpanelState();
+    void beginAnew();
+
+    std::array<std::string, 31> userWipeNames;
+};
+
+CControlpanelState& panelState();
