@@ -57,6 +57,7 @@ public:
     ZafEventType SetDeviceState(ZafEventType state) override;
 
 private:
+    friend class ZafEventManager;
     ZafReference<> m_target;
     long m_message = 0;
     int m_interval;       // ticks
@@ -102,6 +103,7 @@ private:
     bool Take(std::uint64_t end, ZafEventStruct& event);
     void PollAll();
     void Wait(bool busy);
+    void DropTimers(const ZafWindowObject& object);
 
     std::deque<Entry> m_queue;
     std::vector<Polled> m_devices;
@@ -136,14 +138,82 @@ public:
     /// Pointer events go to this object until the release; null gives them free.
     void SetCapture(ZafWindowObject* object);
     ZafWindowObject* Capture() const;
+    /// Is its press being served, or does it hold the pointer?
+    bool Holds(const ZafWindowObject& object) const;
+
+    /// This part of the screen is painted in the next pass.
+    void Damage(const ZafRegionStruct& screen);
 
 private:
     friend class ZafApplication;
     friend class ZafDialogWindow;
     friend class ZafWindow;
     friend class ZafWindowObject;
-    struct Inside;
-    std::unique_ptr<Inside> m_inside;
+
+    // --- the loop ---
+    using Ended = std::function<bool()>;
+    void Loop(const Ended& ended);
+    bool Pass(const Ended& ended);
+    void RunDialog(ZafDialogWindow& dialog, const Ended& ended);
+    void Stop();
+    void Settle();
+    void Close(ZafWindowObject& window);
+    bool DialogAbove(ZafWindowObject& object) const;
+
+    // --- events ---
+    ZafEventType Send(ZafWindowObject& object, const ZafEventStruct& event);
+    ZafEventType SendUp(ZafWindowObject* object, const ZafEventStruct& event);
+    ZafEventType Pointer(const ZafEventStruct& event);
+    ZafEventType Press(const ZafEventStruct& event);
+    ZafEventType Deliver(ZafWindowObject& window, const ZafEventStruct& event);
+    void FocusPressed(ZafWindowObject* object);
+    ZafWindowObject* HitWindow(const ZafPositionStruct& screen) const;
+    void Hold(const ZafReference<>& object);
+
+    // --- focus, and what is forgotten with an object ---
+    void MoveFocus(ZafWindowObject* object);
+    void Activate(ZafWindowObject* window);
+    void DropPointer(const ZafWindowObject& object);
+    void Forget(ZafWindowObject& object);
+
+    // --- painting ---
+    bool Paint();
+    void FirstPaint(ZafWindowObject& object);
+    void Paint(ZafWindowObject& object, const ZafRegionStruct& clip);
+    void Moves(ZafWindowObject& object);
+    ZafRegionStruct BeginDraw(ZafWindowObject& object, const ZafRegionStruct& visible);
+
+    struct Later {
+        ZafReference<> object;
+        std::function<void()> work;
+    };
+    struct Moved {
+        ZafReference<> object;
+        ZafRegionStruct from;  // where it was painted last
+    };
+    // The finger, from press to release.
+    enum Touch {
+        FREE,       // nobody has taken the press: events go by hit test
+        DECIDING,   // the press is being served; what comes meanwhile is swallowed
+        HELD,       // by m_holder
+        SWALLOWED,  // whoever held it is gone, hidden, disabled or below a dialog
+    };
+
+    ZafList m_windows;                                     // the backmost first
+    std::vector<ZafReference<ZafDialogWindow>> m_dialogs;  // running, innermost last
+    std::vector<ZafReference<>> m_closed;                  // to be destroyed
+    std::vector<Later> m_later;
+    std::uint64_t m_loopBegan = 0;  // older windows may have a handler below the running loop
+    bool m_stopped = false;
+
+    ZafReference<> m_focus, m_holder;
+    Touch m_touch = FREE;
+
+    std::vector<ZafRegionStruct> m_damage;
+    std::vector<Moved> m_moved;
+    const ZafWindowObject* m_drawing = nullptr;
+    ZafRegionStruct m_clip;
+    bool m_painting = false, m_unpainted = false;  // m_unpainted: some object waits for its S_PAINT
 };
 
 // --- application ---
@@ -174,8 +244,9 @@ public:
 
 private:
     int m_error = 0;
-    bool m_stopped = false;
     std::unique_ptr<ZafScreenDisplay> m_display;
+    std::unique_ptr<ZafEventManager> m_events;
+    std::unique_ptr<ZafWindowManager> m_windows;
 };
 
 /// Says on the console that there is no application; answers 1.

@@ -30,7 +30,7 @@ public:
     bool SetAllowToggling(bool toggling) { return m_toggling = toggling; }  // without effect
     int SetDepth(int depth) { return m_depth = depth; }                     // without effect
 
-    bool Depressed() const { return m_depressed; }  // finger down and inside
+    bool Depressed() const;  // finger down and inside
     int ButtonType() const { return m_type; }
     int HotKeyIndex() const { return -1; }
 
@@ -57,9 +57,9 @@ public:
     bool IsA(const char* className) const override;
 
 private:
-    void SetDepressed(bool depressed);
+    void SetInside(bool inside);
+    void StartRepeating();
     void Select(const ZafEventStruct& event);
-    void StopRepeating();
 
     ZafStringData* m_text = nullptr;
     ZafBitmapData* m_bitmap = nullptr;
@@ -69,7 +69,9 @@ private:
     int m_type, m_depth = 1;
     ZafHzJustify m_horizontal = hzCenter;
     ZafVtJustify m_vertical = vtCenter;
-    bool m_send = false, m_repeats = false, m_onDown = false, m_toggling = false, m_depressed = false;
+    bool m_send = false, m_repeats = false, m_onDown = false, m_toggling = false;
+    bool m_inside = false;     // of the touch that began here
+    bool m_atRelease = false;  // that touch has selected nothing yet
 };
 
 /// One line of text, 23 pixels high, in a table record as high as that. Presses go to the parent.
@@ -95,7 +97,7 @@ public:
     bool IsA(const char* className) const override;
 
 private:
-    ZafStringData* m_text;
+    ZafStringData* m_text = nullptr;
     ZafHzJustify m_horizontal = hzLeft;
     ZafVtJustify m_vertical = vtCenter;
 };
@@ -115,13 +117,16 @@ public:
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafEventType ScrollEvent(const ZafEventStruct& event) override;
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
-    ZafPaletteStruct MapClassPalette(int type, int state) override;
 
 private:
-    std::vector<std::string> Lines();
-    void UpdateBar();
+    void Changed();
+    void ScrollTo(long line);
+    std::vector<std::string> Lines() const;
+    int LineHeight() const;
+    ZafPaletteStruct TextPalette() const;
+    ZafRegionStruct TextArea() const;
 
-    ZafStringData* m_text;
+    ZafStringData* m_text = nullptr;
     signed char m_font = 0;
     long m_top = 0;  // first line shown
     bool m_viewOnly = false;

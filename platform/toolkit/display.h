@@ -101,6 +101,9 @@ private:
         bool taken;
     };
     State& Top();
+    int ColorOf(std::uint8_t color) const;
+    const ugl_font& FontOf(signed char font) const { return *m_fonts[m_fonts.size() > std::size_t(font) ? font : 0]; }
+    void Convert(const ZafBitmapStruct& bitmap) const;
 
     ugl_device* m_device;
     ugl_gc* m_gc = nullptr;

@@ -13,6 +13,7 @@ public:
 
     long Offset() const { return m_offset; }
     bool SetFocus(bool focus) override;
+    ZafWindowObject* Add(ZafWindowObject* child, ZafWindowObject* position = nullptr) override;
 
 private:
     friend class ZafTable;
@@ -53,15 +54,16 @@ public:
     /// The filled record of any row, in view or not (then valid until the next call); null outside the rows.
     ZafTableRecord* Record(long offset);
 
-    void SetRegion(const ZafRegionStruct& region) override;
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafWindowObject* FindMouseObject(const ZafPositionStruct& position) override;
     ZafEventType ScrollEvent(const ZafEventStruct& event) override;
 
 private:
+    int ClientHeight() const;
     int Rows() const;  // wholly visible
-    void UpdateRecords(long changedFrom);
-    void UpdateBar();
+    long LastTop() const;
+    void Resized(long changed);
+    void Refill(long changed);
     std::unique_ptr<ZafTableRecord> MakeRecord(long offset);
 
     std::unique_ptr<ZafTableRecord> m_template, m_spare;

@@ -3,6 +3,7 @@
 // All coordinates are pixels, all regions include their right and bottom edge.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 
@@ -16,6 +17,15 @@ enum ZafVtJustify { vtTop, vtBottom, vtCenter };
 struct ZafPositionStruct {
     int column = 0, line = 0;
     int coordinateType = 2;  // pixels, the only one
+
+    ZafPositionStruct operator+(const ZafPositionStruct& other) const
+    {
+        return {column + other.column, line + other.line};
+    }
+    ZafPositionStruct operator-(const ZafPositionStruct& other) const
+    {
+        return {column - other.column, line - other.line};
+    }
 };
 
 struct ZafRegionStruct {
@@ -24,11 +34,25 @@ struct ZafRegionStruct {
 
     int Width() const { return right - left + 1; }
     int Height() const { return bottom - top + 1; }
+    bool Empty() const { return right < left || bottom < top; }
+    ZafPositionStruct Corner() const { return {left, top}; }
     bool Contains(const ZafPositionStruct& position) const
     {
         return position.column >= left && position.column <= right && position.line >= top && position.line <= bottom;
     }
+    /// What both have in common; may be empty.
+    ZafRegionStruct Common(const ZafRegionStruct& other) const
+    {
+        return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+                std::min(bottom, other.bottom)};
+    }
+    bool operator==(const ZafRegionStruct& other) const
+    {
+        return left == other.left && top == other.top && right == other.right && bottom == other.bottom;
+    }
 };
+
+inline constexpr ZafRegionStruct ZAF_NOWHERE{0, 0, -1, -1};
 
 struct ZafScrollStruct {
     long current = 0, minimum = 0, maximum = 0, showing = 0, delta = 0;

@@ -57,7 +57,7 @@ public:
     /// rest. May be called directly.
     virtual ZafEventType Event(const ZafEventStruct& event);
     /// E_MOUSE becomes L_MOVE to L_END_SELECT, every other type is answered as it is.
-    ZafEventType LogicalEvent(const ZafEventStruct& event) const;
+    static ZafEventType LogicalEvent(const ZafEventStruct& event);
     /// Every pointer event comes down this way: a window hands it to the child it hits, an object to its own Event.
     virtual ZafEventType DispatchMouseEvent(const ZafEventStruct& event);
     /// The child at this place, null if none.
@@ -172,14 +172,25 @@ protected:
     /// Notes the object's place as damaged. Does nothing while the object draws itself: a text that its own drawing
     /// shortens must not ask for the next painting.
     void Redraw();
+    /// As BeginDraw, from this corner of the whole object on.
+    ZafRegionStruct BeginDraw(const ZafPositionStruct& corner);
 
 private:
     friend class ZafWindow;
     friend class ZafWindowManager;
     friend class ZafReferenceBase;
 
-    // An object comes to the screen in steps, and never overtakes its parent.
+    // An object comes to the screen in these steps and never overtakes its parent.
     enum Stage : std::uint8_t { OFF, CREATED, SIZED, READY };
+    void Enter(Stage stage);
+    void Step(Stage stage);
+    void Leave();
+
+    ZafEventType TakePointer(const ZafEventStruct& event);
+    ZafRegionStruct ScreenRegion() const;  // border and title included
+    ZafRegionStruct ClientOnScreen() const;
+    ZafRegionStruct VisibleRegion() const;  // the part of it that parents let show; empty when hidden
+
     enum Flags {
         ACCEPT_DROP,
         PARENT_PALETTE,
@@ -198,16 +209,19 @@ private:
     bool Flag(Flags flag) const { return m_flags >> flag & 1; }
     bool SetFlag(Flags flag, bool value);
 
-    const std::uint64_t m_id;  // never used again; ZafReference finds the living object by it
+    static std::uint64_t s_made;
+    const std::uint64_t m_number;                      // the higher, the later it was made
+    mutable std::shared_ptr<ZafWindowObject*> m_life;  // shared with the references; null from the end on
+    ZafWindow* m_asWindow = nullptr;                   // this, while it has children
     ZafWindowObject* m_parent = nullptr;
     ZafWindowObject* m_owner = nullptr;
     ZafRegionStruct m_region;
-    ZafRegionStruct m_painted;  // place on the screen where it was painted last
     std::string m_stringID;
     int m_numberID = 0, m_regionType = 0, m_selectionType = 0;
     std::uint32_t m_flags = 1u << DESTROYABLE;
     Stage m_stage = OFF;
     bool m_wasPainted = false;  // has had S_PAINT since S_CREATE
+    bool m_wantsFocus = false;  // asked for it before it had a window on the screen
     bool m_visible = true, m_disabled = false, m_noncurrent = false, m_bordered = false, m_support = false;
     std::uint8_t m_textColor = ZAF_CLR_BLACK, m_backgroundColor = ZAF_CLR_WHITE;
 };
@@ -215,11 +229,11 @@ private:
 /// Refers to an object that may be deleted meanwhile: null from then on.
 class ZafReferenceBase {
 public:
-    explicit ZafReferenceBase(const ZafWindowObject* object) : m_id(object ? object->m_id : 0) {}
-    ZafWindowObject* Object() const;
+    explicit ZafReferenceBase(const ZafWindowObject* object);
+    ZafWindowObject* Object() const { return m_life ? *m_life : nullptr; }
 
 private:
-    std::uint64_t m_id;
+    std::shared_ptr<ZafWindowObject*> m_life;
 };
 
 template <class T = ZafWindowObject>
@@ -265,8 +279,15 @@ public:
     bool IsA(int classID) const override;
     bool IsA(const char* className) const override;
 
+protected:
+    ZafList& Children() { return m_children; }
+
 private:
     friend class ZafWindowManager;
+    friend class ZafWindowObject;
+    /// Children first, then support objects, whatever the calls do to them or to this window.
+    void ForEach(const std::function<void(ZafWindowObject&)>& call);
+
     ZafList m_children, m_supports;
     ZafReference<> m_focusChild;  // gets the focus together with the window
 };
