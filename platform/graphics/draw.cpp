@@ -177,12 +177,14 @@ void line(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& pen, 
     if (pen.fore == NONE || width <= 0)
         return;
     const ugl_rect area = placed(canvas, {std::min(x1, x2), std::min(y1, y2), std::max(x1, x2), std::max(y1, y2)});
+    // Its ends are as thick as the line, so two that meet in a corner close it.
+    const int before = (width - 1) / 2, behind = width / 2;
     if (y1 == y2) {
         const Band rows = band(area.top, width, canvas.bounds.top, canvas.bounds.bottom);
-        stroke(canvas, {area.left, rows.from, area.right, rows.to}, pen, true);
+        stroke(canvas, {area.left - before, rows.from, area.right + behind, rows.to}, pen, true);
     } else if (x1 == x2) {
         const Band columns = band(area.left, width, canvas.bounds.left, canvas.bounds.right);
-        stroke(canvas, {columns.from, area.top, columns.to, area.bottom}, pen, false);
+        stroke(canvas, {columns.from, area.top - before, columns.to, area.bottom + behind}, pen, false);
     } else if (width == 1) {
         thinLine(canvas, x1 + canvas.x, y1 + canvas.y, x2 + canvas.x, y2 + canvas.y, pen);
     } else {

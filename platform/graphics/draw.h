@@ -31,7 +31,8 @@ struct Pen {
     bool checked = false;  // areas of rectangles: fore and back by turns, pixel by pixel
 };
 
-// A line or border of width w covers (w - 1) / 2 pixels before its coordinate and w / 2 behind it; width 0 draws none.
+// A line or border of width w covers (w - 1) / 2 pixels before its coordinate and w / 2 behind it, at its ends too;
+// width 0 draws none.
 
 void rectangle(const Canvas& canvas, const ugl_rect& box, const Pen& pen, int width, bool fill);
 void line(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& pen, int width);

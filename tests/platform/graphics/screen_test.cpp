@@ -62,7 +62,7 @@ TEST(Drawing, LinesAndBordersCoverTheirPixels)
         {"a line outside stays outside", [](auto& c, auto& pen) { draw::line(c, 0, 5, 5, 5, pen, 1); },
          "...... ...... ...... ...... ...... "},
         {"a line of 3", [](auto& c, auto& pen) { draw::line(c, 2, 2, 4, 2, pen, 3); },
-         "...... ..###. ..###. ..###. ...... "},
+         "...... .##### .##### .##### ...... "},
         {"slanted", [](auto& c, auto& pen) { draw::line(c, 5, 0, 1, 4, pen, 1); },
          ".....# ....#. ...#.. ..#... .#.... "},
         {"dotted", [](auto& c, draw::Pen pen) { pen.dotted = true, draw::line(c, 0, 0, 5, 0, pen, 1); },
