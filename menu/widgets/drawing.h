@@ -35,6 +35,9 @@ ZafBitmapStruct* GetWipePatternBMP(int pattern);
 /// right.
 void RoundedRect(const ZafRegionStruct& region, ZafDisplay* display, int radius, int corners);
 
+/// The body of popups and dialogs: round, with a dark rim.
+void DrawPanel(const ZafRegionStruct& region, ZafDisplay* display);
+
 /// Puts a picture into a region that may be smaller than it: what is too much is taken out of its middle.
 void DrawFitted(const ZafRegionStruct& region, ZafDisplay* display, const ZafBitmapStruct& picture);
 

@@ -15,9 +15,12 @@ public:
     virtual ~CYMKeyboardClient();
 
     virtual void SetTextValue(const char* text) = 0;
-    virtual void SetKeyboard(CYMKeyboard* keyboard) { m_keyboard = keyboard; }
+    /// A second one closes the first: a button may be touched twice before it opens anything.
+    virtual void SetKeyboard(CYMKeyboard* keyboard);
 
 private:
+    void Close();
+
     CYMKeyboard* m_keyboard = nullptr;
 };
 
@@ -37,7 +40,6 @@ public:
 private:
     void Press(int code);
     void Show();
-    void Close();
 
     CYMKeyboardClient* m_client = nullptr;
     std::string m_text, m_dialogTitle = "Keyboard";

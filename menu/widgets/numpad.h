@@ -15,9 +15,12 @@ public:
     virtual ~CYMNumpadClient();
 
     virtual void SetNumValue(double value) = 0;
-    virtual void SetNumpad(CYMNumpad* numpad) { m_numpad = numpad; }
+    /// A second one closes the first: a button may be touched twice before it opens anything.
+    virtual void SetNumpad(CYMNumpad* numpad);
 
 private:
+    void Close();
+
     CYMNumpad* m_numpad = nullptr;
 };
 
@@ -41,8 +44,6 @@ public:
     bool hasHiddenDigits() const { return m_hiddenDigits; }
 
 protected:
-    enum Key { CANCEL = 256, BACKSPACE, OK_KEY, CLEAR, LEFT, RIGHT, POINT, SIGN, MISC };
-
     /// Serves a key; false for one that closes the keypad.
     virtual bool Press(int key);
     /// With an untouched text, replaces it.
@@ -51,7 +52,6 @@ protected:
     bool TakeSelection();
     void ShowNew(std::string text);
     void Show();
-    void Close();
 
     CYMNumpadClient* m_client = nullptr;
     std::string m_text, m_dialogTitle, m_shownTitle;

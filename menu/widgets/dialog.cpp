@@ -1,0 +1,60 @@
+#include "menu/widgets/dialog.h"
+
+#include "menu/widgets/host.h"
+#include "menu/widgets/label.h"
+#include "menu/widgets/radio.h"
+
+namespace {
+
+constexpr int LINE_HEIGHT = 17;
+
+struct Answer {
+    const char* text;
+    int x;
+    ZafEventType answer;
+};
+constexpr Answer ANSWERS[][3]{
+    {{"OK", 135, S_DLG_OK}},
+    {{"OK", 80, S_DLG_OK}, {"Cancel", 190, S_DLG_CANCEL}},
+    {{"Yes", 80, S_DLG_YES}, {"No", 190, S_DLG_NO}},
+    {{"Yes", 25, S_DLG_YES}, {"No", 135, S_DLG_NO}, {"Cancel", 245, S_DLG_CANCEL}},
+};
+
+}  // namespace
+
+CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const char* text)
+    : ZafDialogWindow(left, top, width, height)
+{
+    const std::uint8_t color = GetColor(COLOR_FRAME);
+    SetBackgroundColor(color);
+    const std::string_view message = text ? text : "";
+    m_extraHeight = LINE_HEIGHT * static_cast<int>(std::count(message.begin(), message.end(), '\n'));
+    auto* label = new CYMLabel(20, 20, width - 40, FONT_14, text, true, ZAF_CLR_BLACK, color, hzCenter, true);
+    label->SetHeight(23 + m_extraHeight);
+    Add(label);
+    const int newTop = top - m_extraHeight / 2;
+    SetRegion({left, newTop, left + width - 1, newTop + height + m_extraHeight - 1});
+}
+
+ZafEventType CYMDialogBase::Event(const ZafEventStruct& event)
+{
+    if ((event.type >= S_DIALOG_USER && event.type <= S_DIALOG_LAST) || Navigate(event.type))
+        return event.type;
+    return ZafDialogWindow::Event(event);
+}
+
+ZafEventType CYMDialogBase::Draw(const ZafEventStruct&, ZafEventType code)
+{
+    const ZafRegionStruct region = BeginDraw();
+    DrawPanel(region, display);
+    EndDraw();
+    return code;
+}
+
+CYMDialog::CYMDialog(EDlgType type, const char* text) : CYMDialogBase(140, 160, 360, 160, text)
+{
+    for (const auto& [caption, x, answer] : ANSWERS[type])
+        if (caption)
+            Add(new CYMRadioButton(x, 65 + m_extraHeight, new ZafStringData(caption), 0, answer, nullptr,
+                                   CYMButton::SIZE_90, FONT_18));
+}

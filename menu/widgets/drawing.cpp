@@ -1,0 +1,288 @@
+#include "menu/widgets/drawing.h"
+
+#include "menu/widgets/text.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+#include "platform/toolkit/data.h"
+#include "platform/toolkit/display.h"
+#include "platform/toolkit/files.h"
+#include "platform/toolkit/window.h"
+
+#include <cstring>
+
+// --- fonts and colours ---
+
+namespace {
+
+struct FontDef {
+    const char* family;
+    int pixels;
+};
+constexpr FontDef s_fontDef[]{
+    {"Courier", 14}, {"Courier", 18}, {"Helvetica", 10}, {"Helvetica", 14}, {"Helvetica", 18}};
+
+struct ColorDef {
+    int red, green, blue;
+};
+constexpr ColorDef s_colorDef[]{{0, 128, 128}, {30, 106, 183}, {90, 159, 228}};
+
+constexpr std::uint8_t PICK_COLOR = 254;
+constexpr std::uint8_t NO_COLOR = 255;  // also a transparent pixel
+
+int customColorCount = 0;  // highest entry that was made for a picture
+
+/// 5, 6 and 5 bits: what the screen can tell apart.
+int colorKey(int red, int green, int blue) { return (red & 0xF8) << 8 | (green & 0xFC) << 3 | (blue & 0xFF) >> 3; }
+
+std::vector<std::uint8_t> baseColors(ZafDisplay& display)
+{
+    std::vector<std::uint8_t> index(0x10000, NO_COLOR);
+    for (int color = 0; color < 16; ++color) {
+        int red = 0, green = 0, blue = 0;
+        display.ColorInfo(static_cast<std::uint8_t>(color), red, green, blue);
+        index[colorKey(red, green, blue)] = static_cast<std::uint8_t>(color);
+    }
+    return index;
+}
+
+void ColorCnt() { io::printf("Colors used: %d of 255\n", customColorCount); }
+SHELL_COMMAND(ColorCnt);
+
+}  // namespace
+
+signed char GetFont(EFont font)
+{
+    static const auto g_font = [] {
+        std::array<signed char, std::size(s_fontDef)> handles;
+        for (std::size_t row = 0; row < handles.size(); ++row) {
+            const auto& [family, pixels] = s_fontDef[row];
+            handles[row] = ZafWindowObject::display->AddFont(-1, family, pixels, 1, 0, 0);
+            if (handles[row] == -1)
+                io::printf("Failed to register font %d (%s %d)\n", static_cast<int>(row), family, pixels);
+        }
+        return handles;
+    }();
+    return g_font[static_cast<unsigned>(font) < g_font.size() ? font : FONT_14];
+}
+
+std::uint8_t GetColor(EColor color)
+{
+    static const auto g_color = [] {
+        std::array<std::uint8_t, std::size(s_colorDef)> entries;
+        for (std::size_t row = 0; row < entries.size(); ++row)
+            entries[row] = ZafWindowObject::display->AddColor(PICK_COLOR, s_colorDef[row].red, s_colorDef[row].green,
+                                                              s_colorDef[row].blue);
+        return entries;
+    }();
+    return g_color[static_cast<unsigned>(color) < g_color.size() ? color : COLOR_PAGE];
+}
+
+std::uint8_t FindColor(int red, int green, int blue)
+{
+    static std::vector<std::uint8_t> index = baseColors(*ZafWindowObject::display);
+    std::uint8_t& entry = index[colorKey(red & 0xFF, green & 0xFF, blue)];
+    if (entry == NO_COLOR) {
+        entry = ZafWindowObject::display->AddColor(PICK_COLOR, red & 0xFF, green & 0xFF, blue & 0xFF);
+        customColorCount = std::max(customColorCount, static_cast<int>(entry));
+    }
+    return entry;
+}
+
+// --- pictures ---
+
+namespace {
+
+constexpr int FILE_HEADER = 14, INFO_HEADER = 40;
+constexpr int MOST_PIXELS = 4096;  // each way
+
+template <class T>
+T field(const std::uint8_t* bytes)
+{
+    T value;
+    std::memcpy(&value, bytes, sizeof value);
+    return value;
+}
+
+std::vector<std::uint8_t> readRest(ZafDiskFile& file, long offset)
+{
+    std::vector<std::uint8_t> data(static_cast<std::size_t>(std::max(file.Length() - offset, 0L)));
+    file.Seek(offset, SEEK_SET);
+    std::size_t done = 0;
+    while (done < data.size()) {
+        const int count = file.Read(&data[done], static_cast<int>(std::min<std::size_t>(data.size() - done, 8192)));
+        if (count <= 0)
+            break;
+        done += static_cast<std::size_t>(count);
+    }
+    data.resize(done);
+    return data;
+}
+
+/// Rows of blue, green and red, the lowest first, each filled up to whole words.
+std::uint8_t* toPalette(const std::vector<std::uint8_t>& data, int width, int height, std::size_t stride)
+{
+    auto* pixels = new std::uint8_t[static_cast<std::size_t>(width) * height];
+    const auto& [keyRed, keyGreen, keyBlue] = s_colorDef[COLOR_KEY];
+    std::uint8_t* next = pixels;
+    for (int y = height - 1; y >= 0; --y) {
+        const std::uint8_t* from = &data[static_cast<std::size_t>(y) * stride];
+        for (int x = 0; x < width; ++x, from += 3) {
+            const bool isKey = from[2] == keyRed && from[1] == keyGreen && from[0] == keyBlue;
+            *next++ = isKey ? NO_COLOR : FindColor(from[2], from[1], from[0]);
+        }
+    }
+    return pixels;
+}
+
+}  // namespace
+
+ZafBitmapStruct* ReadBMPFromFile(const char* name, std::uint8_t reportMissing)
+{
+    static std::map<std::string, ZafBitmapStruct, std::less<>> pictures;
+    if (!name || !*name)
+        return nullptr;
+    if (const auto known = pictures.find(name); known != pictures.end())
+        return &known->second;
+    ZafDiskFile file((std::string("/bitmaps/") + name).c_str(), 0x21);
+    if (file.Error()) {
+        if (reportMissing)
+            io::printf("Error reading bitmap file '%s'\n", name);
+        return nullptr;
+    }
+    std::uint8_t header[FILE_HEADER + INFO_HEADER]{};
+    const bool isWhole = file.Read(header, sizeof header) == sizeof header;
+    const int bits = field<std::uint16_t>(header + 28);
+    const auto width = field<std::int32_t>(header + 18), height = field<std::int32_t>(header + 22);
+    const std::size_t stride = (static_cast<std::size_t>(width) * 3 + 3) / 4 * 4;
+    const bool isPicture = isWhole && header[0] == 'B' && header[1] == 'M';
+    if (isPicture && bits != 24) {
+        io::printf("Error reading bitmap file '%s': unsupported format (%d bit)\n", name, bits);
+        return nullptr;
+    }
+    const bool isSound = isPicture && width > 0 && width <= MOST_PIXELS && height > 0 && height <= MOST_PIXELS;
+    std::vector<std::uint8_t> data;
+    if (isSound)
+        data = readRest(file, field<std::uint32_t>(header + 10));
+    if (!isSound || data.size() < stride * height) {
+        io::printf("Error reading bitmap file '%s': wrong format\n", name);
+        return nullptr;
+    }
+    ZafBitmapStruct& picture = pictures[name];
+    picture = ZafBitmapStruct(width, height, toPalette(data, width, height, stride));
+    picture.SetStaticHandle(true);
+    ZafWindowObject::display->ConvertToOSBitmap(picture);
+    return &picture;
+}
+
+ZafBitmapStruct* GetBgndBMP()
+{
+    static ZafBitmapStruct* const background = ReadBMPFromFile("bgnd.bmp", 1);
+    return background;
+}
+
+ZafBitmapStruct* GetWipePatternBMP(int pattern)
+{
+    static constexpr int PATTERNS = 515;
+    if (pattern < 0 || pattern >= PATTERNS)
+        return nullptr;
+    static const auto s_wipePatternBitmap = [] {
+        std::array<ZafBitmapStruct*, PATTERNS> bitmaps;
+        for (int number = 0; number < PATTERNS; ++number)
+            bitmaps[number] = ReadBMPFromFile(("wipe" + std::to_string(number) + ".bmp").c_str(), 0);
+        return bitmaps;
+    }();
+    return s_wipePatternBitmap[pattern];
+}
+
+// --- shapes ---
+
+void RoundedRect(const ZafRegionStruct& region, ZafDisplay* display, int radius, int corners)
+{
+    const int left = region.left, top = region.top, right = region.right, bottom = region.bottom;
+    const int across = 2 * radius - 3, down = 2 * radius - 5;
+    const auto isRound = [&](int corner) { return (corners & corner) != 0; };
+    if (isRound(2))
+        display->Ellipse(right - across, top, right, top + down, 0, 90, 0, true);
+    if (isRound(1))
+        display->Ellipse(left, top, left + across, top + down, 90, 180, 0, true);
+    if (isRound(4))
+        display->Ellipse(left, bottom - down, left + across, bottom, 180, 270, 0, true);
+    if (isRound(8))
+        display->Ellipse(right - across, bottom - down, right, bottom, 270, 360, 0, true);
+    const int inset = radius - 2;
+    display->Rectangle(left + isRound(1) * inset, top, right - isRound(2) * inset, top + radius, 0, true);
+    display->Rectangle(left, top + inset, right, bottom - inset, 0, true);
+    display->Rectangle(left + isRound(4) * inset, bottom - radius, right - isRound(8) * inset, bottom, 0, true);
+}
+
+void DrawPanel(const ZafRegionStruct& region, ZafDisplay* display)
+{
+    constexpr int RIM = 4, ALL_CORNERS = 15;
+    const ZafRegionStruct inside{region.left + RIM, region.top + RIM, region.right - RIM, region.bottom - RIM};
+    display->SetForeground(ZAF_CLR_BLACK);
+    display->SetBackground(ZAF_CLR_BLACK);
+    RoundedRect(region, display, 12, ALL_CORNERS);
+    display->SetForeground(GetColor(COLOR_FRAME));
+    display->SetBackground(GetColor(COLOR_FRAME));
+    RoundedRect(inside, display, 8, ALL_CORNERS);
+}
+
+void DrawFitted(const ZafRegionStruct& region, ZafDisplay* display, const ZafBitmapStruct& picture)
+{
+    const int width = std::min(region.Width(), picture.width), height = std::min(region.Height(), picture.height);
+    const bool isNarrow = width < picture.width, isLow = height < picture.height;
+    const int left = isNarrow ? width / 2 : width, top = isLow ? height / 2 : height;
+    const auto piece = [&](int x, int y, int across, int down) {
+        const ZafRegionStruct part{x, y, x + across - 1, y + down - 1};
+        display->Bitmap(region.left + (x ? left : 0), region.top + (y ? top : 0), picture, &part);
+    };
+    piece(0, 0, left, top);
+    if (isNarrow)
+        piece(picture.width - width + left, 0, width - left, top);
+    if (isLow)
+        piece(0, picture.height - height + top, left, height - top);
+    if (isNarrow && isLow)
+        piece(picture.width - width + left, picture.height - height + top, width - left, height - top);
+}
+
+// --- stills and clips ---
+
+bool ParsePixHeader(const char* path, char* standardName, int nameSize, int& numFrames, int& id, bool& keyFlag,
+                    short& groups)
+{
+    static constexpr char MAGIC[] = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX";
+    safe_strcpy(standardName, "unknown", static_cast<unsigned long>(nameSize));
+    numFrames = 0;
+    id = -1;
+    keyFlag = false;
+    groups = 0;
+
+    ZafDiskFile file(path, 0x21);
+    char bytes[1024];
+    const int count = file.Error() ? 0 : file.Read(bytes, sizeof bytes);
+    const std::string_view header(bytes, static_cast<std::size_t>(std::max(count, 0)));
+    // Two texts, each with a zero behind it, and four bytes between them.
+    const std::size_t first = header.find('\0');
+    const std::size_t last = first == header.npos ? first : header.find('\0', first + 5);
+    if (last == header.npos || !header.starts_with(MAGIC))
+        return false;
+
+    const char* text = bytes + first + 5;
+    if (const char* item = std::strstr(text, "numframes"))
+        std::sscanf(item, "numframes=%d", &numFrames);
+    if (const char* item = std::strstr(text, "standard")) {
+        // "1080x50i" or the name alone
+        int lines;
+        char name[64];
+        if (std::sscanf(item, "standard=%dx%63s", &lines, name) == 2 || std::sscanf(item, "standard=%63s", name) == 1)
+            safe_strcpy(standardName, name, static_cast<unsigned long>(nameSize));
+    }
+    if (const char* item = std::strstr(text, "ID"))
+        std::sscanf(item, "ID=%d", &id);
+    keyFlag = std::strstr(text, "kNumframes") != nullptr;
+    const char* const groupNames[]{"aAGroup", "aBGroup", "aCGroup", "aDGroup"};
+    for (int bit = 0; bit < 4; ++bit)
+        if (std::strstr(text, groupNames[bit]))
+            groups = static_cast<short>(groups | 1 << bit);
+    return true;
+}

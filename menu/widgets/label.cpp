@@ -1,0 +1,185 @@
+#include "menu/widgets/label.h"
+
+#include "menu/widgets/text.h"
+#include "platform/toolkit/display.h"
+
+#include <utility>
+
+namespace {
+
+constexpr int LEAST_TEXT_HEIGHT = 21;
+
+ZafRegionStruct inside(const ZafRegionStruct& region, int width)
+{
+    return {region.left + width, region.top + width, region.right - width, region.bottom - width};
+}
+
+int widthOf(ZafDisplay& display, std::string_view text)
+{
+    return text.empty() ? 0 : display.TextSize(text.data(), static_cast<int>(text.size())).Width();
+}
+
+}  // namespace
+
+CYMLabel::CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, std::uint8_t fgColor,
+                   std::uint8_t bgColor, ZafHzJustify hzJustify, bool wrap)
+    : ZafPrompt(left, top, width, text),
+      m_font(font),
+      m_fgColor(fgColor),
+      m_bgColor(border ? ZAF_CLR_WHITE : bgColor),
+      m_borderOn(border),
+      m_wrap(wrap),
+      m_hzJustify(hzJustify)
+{
+    SetVtJustify(vtTop);
+}
+
+ZafWindowObject* CYMLabel::Duplicate() { return new CYMLabel(*this); }
+
+void CYMLabel::SetHeight(int height)
+{
+    ZafRegionStruct region = Region();
+    region.bottom = region.top + height;
+    SetRegion(region);
+}
+
+// Labels are set after every change of the switcher: the same value again asks for no drawing.
+void CYMLabel::SetFgColor(std::uint8_t color)
+{
+    if (std::exchange(m_fgColor, color) != color)
+        Event(S_REDISPLAY);
+}
+
+void CYMLabel::SetBgColor(std::uint8_t color)
+{
+    if (std::exchange(m_bgColor, color) != color)
+        Event(S_REDISPLAY);
+}
+
+void CYMLabel::SetBorderOn(bool on)
+{
+    if (std::exchange(m_borderOn, on) != on)
+        Event(S_REDISPLAY);
+}
+
+void CYMLabel::SetBorderType(EBorderType type)
+{
+    if (std::exchange(m_borderType, type) != type)
+        Event(S_REDISPLAY);
+}
+
+void CYMLabel::SetCursorPos(int position, std::uint8_t redraw)
+{
+    m_cursor = position;
+    if (redraw)
+        Event(S_REDISPLAY);
+}
+
+void CYMLabel::SetSelectionOn(std::uint8_t on, std::uint8_t redraw)
+{
+    m_selectionOn = on != 0;
+    if (redraw)
+        Event(S_REDISPLAY);
+}
+
+ZafEventType CYMLabel::ClassDraw(const ZafEventStruct&, ZafEventType code)
+{
+    const ZafRegionStruct region = BeginDraw();
+    DrawLabel(region);
+    EndDraw();
+    return code;
+}
+
+ZafEventType CYMLabel::DrawBorder(ZafRegionStruct& region, ZafEventType code)
+{
+    const int left = region.left, top = region.top, right = region.right - 1, bottom = region.bottom - 1;
+    display->SetBackground(m_bgColor);
+    display->SetForeground(ZAF_CLR_BLACK);
+    if (m_borderType == BORDER_THIN || m_borderType == BORDER_CLOSED) {
+        const int width = m_borderType == BORDER_THIN ? 2 : 4;
+        display->Rectangle(left, top, right, bottom, width, true);
+        region = inside(region, width);
+        return code;
+    }
+    display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
+    if (m_borderType == BORDER_LEFT)
+        display->Line(left, top, left, bottom, 4);
+    display->Line(left, top, right, top, 4);
+    display->Line(left, bottom, right, bottom, 4);
+    if (m_borderType == BORDER_RIGHT)
+        display->Line(right, top, right, bottom, 4);
+    return code;
+}
+
+void CYMLabel::DrawLabel(ZafRegionStruct region)
+{
+    if (m_borderOn) {
+        DrawBorder(region, 0);
+    } else {
+        display->SetBackground(m_bgColor);
+        display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
+    }
+    if (!StringData()->Text() || Disabled())
+        return;
+    ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
+    palette.fore = m_fgColor;
+    palette.back = m_bgColor;
+    palette.font = GetFont(m_font);
+    display->SetPalette(palette);
+    if (m_cursor < 0 || m_cursor > StringData()->Length())
+        DrawFitted(region);
+    else
+        DrawEntry(region);
+}
+
+void CYMLabel::DrawFitted(const ZafRegionStruct& region)
+{
+    ZafStringData& text = *StringData();
+    const bool isOneLine = std::string_view(text.Text()).find('\n') == std::string_view::npos;
+    if (isOneLine && m_wrap)
+        WrapText(&text, region.Width(), display, false);
+    CutText(&text, region.Width(), display);
+    int width = 0, height = 0;
+    CalcTextSize(&text, width, height, display);
+    const int room = std::max({region.Height(), height, LEAST_TEXT_HEIGHT});
+    ZafRegionStruct area{region.left, region.top, region.right, region.top + room - 1};
+
+    const std::string_view shown = text.Text();
+    if (shown.find('\n') == shown.npos)
+        display->Text(area.left, area.top, area.right, area.bottom, text.Text(), -1, m_hzJustify, VtJustify());
+    else
+        DrawLines(*display, area, text.Text(), m_hzJustify);
+}
+
+void CYMLabel::DrawEntry(const ZafRegionStruct& region)
+{
+    // The text scrolls so that the cursor stays in sight.
+    std::string shown = Text();
+    std::size_t cursor = static_cast<std::size_t>(m_cursor);
+    while (!shown.empty() && widthOf(*display, shown) > region.Width()) {
+        if (cursor > 0) {
+            shown.erase(0, 1);
+            --cursor;
+        } else {
+            shown.pop_back();
+        }
+    }
+    std::string under = " ";
+    if (cursor < shown.size())
+        std::swap(under[0], shown[cursor]);
+
+    const int top = region.top + 2, bottom = region.bottom - 2;
+    const int width = widthOf(*display, shown), left = region.left + (region.Width() - width) / 2;
+    if (m_selectionOn && width > 0) {
+        display->SetForeground(ZAF_CLR_WHITE);
+        display->SetBackground(ZAF_CLR_BLUE);
+        display->Text(left, top, left + width - 1, bottom, shown.c_str(), -1, hzCenter, vtCenter, -1, true);
+    } else {
+        display->Text(region.left, top, region.right, bottom, shown.c_str(), -1, hzCenter, vtCenter);
+    }
+    const int cell = left + widthOf(*display, std::string_view(shown).substr(0, cursor));
+    display->SetForeground(ZAF_CLR_WHITE);
+    display->SetBackground(m_fgColor);
+    display->Text(cell, top, cell + widthOf(*display, under) - 1, bottom, under.c_str(), -1, hzCenter, vtCenter, -1,
+                  true);
+}

@@ -1,0 +1,192 @@
+#include "menu/widgets/page_window.h"
+
+#include "menu/widgets/keyboard.h"
+#include "menu/widgets/numpad.h"
+#include "menu/widgets/text.h"
+#include "platform/graphics/config.h"
+#include "platform/kernel/kernel.h"
+#include "platform/toolkit/application.h"
+#include "platform/toolkit/display.h"
+
+#include <utility>
+
+ugl_bitmap* CYMWindowBase::m_bmpBuffer = nullptr;
+
+// --- title: also leads to the diagnosis when something is wrong ---
+
+class CYMWindowBase::CYMDlgTitleButton : public CYMButtonBase {
+public:
+    CYMDlgTitleButton() : CYMButtonBase(330, 10, 300, 30, new ZafStringData(""), 0, nullptr, FONT_14)
+    {
+        SetTextColor(ZAF_CLR_BLACK);
+        updateDisplay();
+    }
+
+    void updateDisplay()
+    {
+        CYMMenuHost* host = CYMMenuHost::s_host;
+        const CYMMenuHost::EWarning now = host ? host->Warning() : CYMMenuHost::NO_WARNING;
+        if (std::exchange(m_warning, now) != now)
+            CYMButtonBase::Event(S_REDISPLAY);
+    }
+
+    void ButtonPressed() override
+    {
+        constexpr int MID_INSTALL_DIAGNOSIS = 0x617;
+        if (m_warning != CYMMenuHost::NO_WARNING && CYMMenuHost::s_host)
+            CYMMenuHost::s_host->GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1);
+    }
+
+    ZafEventType Draw(const ZafEventStruct&, ZafEventType code) override
+    {
+        ZafRegionStruct region = BeginDraw();
+        DrawBackground(region, code);
+        ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
+        palette.font = GetFont(FONT_14);
+        display->SetPalette(palette);
+        ZafStringData title(Text());
+        CutText(&title, region.Width() - 8, display);
+        display->Text(region.left, region.top, region.right, region.bottom, title.Text(), -1, hzCenter, vtCenter);
+        if (m_warning != CYMMenuHost::NO_WARNING)
+            if (const ZafBitmapStruct* icon =
+                    ReadBMPFromFile(m_warning == CYMMenuHost::ERRORS ? "warning.bmp" : "warningRed.bmp", 1))
+                for (const int left : {0, 268})
+                    display->Bitmap(region.left + left, region.top, *icon);
+        EndDraw();
+        return code;
+    }
+
+    ZafEventType DrawBackground(ZafRegionStruct& region, ZafEventType code) override
+    {
+        display->SetForeground(ZAF_CLR_BLACK);
+        display->SetBackground(ZAF_CLR_WHITE);
+        display->Rectangle(region.left, region.top, region.right, region.bottom, 2, true);
+        return code;
+    }
+
+protected:
+    ZafBitmapStruct* GetBgdBitmap(bool) override { return nullptr; }
+
+private:
+    CYMMenuHost::EWarning m_warning = CYMMenuHost::NO_WARNING;
+};
+
+// --- window ---
+
+CYMWindowBase::CYMWindowBase() : CYMWindowBase(0, 0, 640, 480) { Add(m_title = new CYMDlgTitleButton); }
+
+CYMWindowBase::CYMWindowBase(int left, int top, int width, int height) : ZafWindow(left, top, width, height)
+{
+    SetBackgroundColor(GetColor(COLOR_PAGE));
+}
+
+void CYMWindowBase::UpdateDlgTitle()
+{
+    if (m_title)
+        m_title->SetText(GetDlgTitle());
+}
+
+void CYMWindowBase::UpdateWarning()
+{
+    if (m_title)
+        m_title->updateDisplay();
+}
+
+ZafEventType CYMWindowBase::Event(const ZafEventStruct& event)
+{
+    CYMMenuHost* host = CYMMenuHost::s_host;
+    if (Navigate(event.type))
+        return event.type;
+    switch (event.type) {
+    case YM_EVENT_KEYBOARD:
+        windowManager->Add(new CYMKeyboard);
+        return event.type;
+    case YM_EVENT_NUMPAD:
+        windowManager->Add(new CYMNumpad);
+        return event.type;
+    case YM_EVENT_LIVE_MODE:
+        if (host)
+            host->ToggleLiveMode();
+        return event.type;
+    case YM_EVENT_PREV_MENU:
+        if (host)
+            host->GotoLastMenu();
+        return event.type;
+    default:
+        return ZafWindow::Event(event);
+    }
+}
+
+ZafEventType CYMWindowBase::Draw(const ZafEventStruct&, ZafEventType code)
+{
+    const ZafRegionStruct region = BeginDraw();
+    if (const ZafBitmapStruct* page = GetBgndBMP()) {
+        const ZafPositionStruct place = ConvertToScreenPosition({region.left, region.top});
+        const ZafRegionStruct part{place.column, place.line, place.column + region.Width() - 1,
+                                   place.line + region.Height() - 1};
+        display->Bitmap(region.left, region.top, *page, &part);
+    } else {
+        display->SetBackground(GetColor(COLOR_PAGE));
+        display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
+    }
+    EndDraw();
+    return code;
+}
+
+// --- screen ---
+
+namespace {
+
+/// The menu draws into a bitmap of its own, which is copied to the screen a few times a second.
+struct Screen {
+    explicit Screen(ZafScreenDisplay& display)
+        : device(display.Device()), gc(uglGcCreate(device)), page(display.CreateOSBitmap(640, 480))
+    {
+        display.SetDrawBitmap(page.get());
+        uglCursorImageGet(device, &pointer);
+        uglCursorOff(device);
+        under = std::make_unique<ugl_bitmap>(pointer->width, pointer->height);
+    }
+
+    void Copy()
+    {
+        int x = 0, y = 0;
+        const bool isMouse = lastPs2ModeAbsolute == 0;
+        const int right = pointer->width - 1, bottom = pointer->height - 1;
+        uglBatchStart(gc);
+        if (isMouse) {
+            uglCursorPositionGet(device, &x, &y);
+            uglBitmapBlt(gc, page.get(), x, y, x + right, y + bottom, under.get(), 0, 0);
+            uglBitmapBlt(gc, pointer, 0, 0, right, bottom, page.get(), x, y);
+        }
+        uglBitmapBlt(gc, page.get(), 0, 0, 639, 479, UGL_DISPLAY, 0, 0);
+        if (isMouse)
+            uglBitmapBlt(gc, under.get(), 0, 0, right, bottom, page.get(), x, y);
+        uglBatchEnd(gc);
+    }
+
+    ugl_device* device;
+    ugl_gc* gc;
+    std::unique_ptr<ugl_bitmap> page, under;
+    ugl_bitmap* pointer = nullptr;
+};
+
+}  // namespace
+
+void CYMWindowBase::UpdateGraphics()
+{
+    constexpr std::uint32_t PAUSE_TICKS = 5;
+    static std::unique_ptr<Screen> screen;
+    static std::uint32_t lastTick = 0;
+    if (!screen) {
+        auto* real = dynamic_cast<ZafScreenDisplay*>(display);
+        if (!real)
+            return;
+        screen = std::make_unique<Screen>(*real);
+        m_bmpBuffer = screen->page.get();
+    }
+    if (tickGet() - lastTick <= PAUSE_TICKS)
+        return;
+    screen->Copy();
+    lastTick = tickGet();
+}

@@ -1,0 +1,270 @@
+#include "menu/widgets/table.h"
+
+#include "menu/widgets/label.h"
+#include "menu/widgets/picture.h"
+#include "menu/widgets/scroll_bar.h"
+#include "platform/io/io.h"
+
+#include <utility>
+
+CYMTableDigipots* CYMTable::s_digipots = nullptr;
+
+// --- rows ---
+
+ZafWindowObject* CYMTable::CYMTableRecord::Duplicate() { return new CYMTableRecord(*this); }
+
+void CYMTable::CYMTableRecord::SetChildFocus(bool focus)
+{
+    if (std::exchange(m_childFocus, focus) != focus)
+        UpdateChildren();
+}
+
+void CYMTable::CYMTableRecord::SetFgColor(std::uint8_t color)
+{
+    if (std::exchange(m_fgColor, color) != color)
+        UpdateChildren();
+}
+
+void CYMTable::CYMTableRecord::SetBgColor(std::uint8_t color)
+{
+    if (std::exchange(m_bgColor, color) != color)
+        UpdateChildren();
+}
+
+void CYMTable::CYMTableRecord::UpdateChildren()
+{
+    for (ZafWindowObject* child = First(); child; child = child->Next()) {
+        if (auto* label = dynamic_cast<CYMLabel*>(child)) {
+            label->SetFgColor(m_fgColor);
+            label->SetBgColor(m_bgColor);
+            label->SetBorderOn(m_childFocus);
+        } else if (auto* picture = dynamic_cast<CYMBitmap*>(child)) {
+            picture->SetBackgroundColor(m_bgColor);
+            picture->SetBorderOn(m_childFocus);
+        }
+    }
+}
+
+// --- table ---
+
+namespace {
+
+constexpr int ROW_HEIGHT = 30;
+
+/// The frames of a row's cells join into one around the whole row: which sides does a cell close?
+struct Sides {
+    bool left, right;
+};
+
+Sides sidesOf(const CYMTableColumnDef* columns, int index)
+{
+    const auto isHidden = [&](int other) { return columns[other].width == 0; };
+    int before = index - 1, behind = index + 1;
+    while (before >= 0 && isHidden(before))
+        --before;
+    while (isHidden(behind))
+        ++behind;
+    return {before < 0, columns[behind].width < 0};
+}
+
+template <class Type>
+Type borderOf(Sides sides, Type closed, Type left, Type middle, Type right)
+{
+    return sides.left ? (sides.right ? closed : left) : sides.right ? right : middle;
+}
+
+}  // namespace
+
+CYMTable::CYMTable(int left, int top, int width, int height, int rows, const CYMTableColumnDef* columns,
+                   ESelectionMode mode, int digipot, CYMTableClient* client, bool scrollBar)
+    : ZafTable(left, top, width, height), m_mode(mode), m_client(client), m_digipot(digipot)
+{
+    SetBordered(true);
+    SetBackgroundColor(ZAF_CLR_WHITE);
+    auto* record = new CYMTableRecord(width, ROW_HEIGHT);
+    SetVirtualRecord(record);
+    if (scrollBar)
+        Add(m_scrollBar = new CYMScrollBar);
+    AddColumns(columns, *record);
+    CYMTable::SetMaxOffset(rows - 1);
+    if (m_digipot >= 0 && s_digipots)
+        s_digipots->Take(*this, m_digipot);
+}
+
+CYMTable::~CYMTable()
+{
+    if (m_digipot >= 0 && s_digipots)
+        s_digipots->GiveBack(*this, m_digipot);
+}
+
+void CYMTable::AddColumns(const CYMTableColumnDef* columns, ZafTableRecord& record)
+{
+    int x = 0;
+    for (int index = 0; columns[index].width >= 0; ++index) {
+        const auto& [type, width] = columns[index];
+        const Sides sides = sidesOf(columns, index);
+        if (type == CYMTableColumnDef::PICTURE) {
+            auto* cell = new CYMBitmap(x, 0, width, ROW_HEIGHT);
+            cell->SetBorderType(borderOf(sides, CYMBitmap::BORDER_CLOSED, CYMBitmap::BORDER_LEFT,
+                                         CYMBitmap::BORDER_MIDDLE, CYMBitmap::BORDER_RIGHT));
+            cell->SetBackgroundColor(ZAF_CLR_WHITE);
+            record.Add(cell);
+        } else if (type >= CYMTableColumnDef::TEXT_LEFT && type <= CYMTableColumnDef::TEXT_CENTER) {
+            auto* cell = new CYMLabel(x, 0, width, FONT_18, "", false, ZAF_CLR_BLACK, ZAF_CLR_WHITE,
+                                      static_cast<ZafHzJustify>(type), false);
+            cell->SetVtJustify(vtCenter);
+            cell->SetBorderType(borderOf(sides, CYMLabel::BORDER_CLOSED, CYMLabel::BORDER_LEFT, CYMLabel::BORDER_MIDDLE,
+                                         CYMLabel::BORDER_RIGHT));
+            record.Add(cell);
+        } else {
+            io::printf("CYMTable ctor: unknown column type %d\n", type);
+            continue;
+        }
+        x += width;
+    }
+}
+
+int CYMTable::ReadRecordData(ZafTableRecord&, ZafWindowObject*)
+{
+    io::printf("CYMTable::ReadRecordData() : base class version called\n");
+    return 0;
+}
+
+void CYMTable::SetMaxOffset(long maxOffset)
+{
+    if (m_mode != SM_SINGLE && maxOffset != MaxOffset())
+        m_marks.assign(static_cast<std::size_t>(std::max(maxOffset + 1, 0L)), false);
+    ZafTable::SetMaxOffset(maxOffset);
+    CheckScrollbar();
+}
+
+void CYMTable::AdjustMaxOffset(long maxOffset)
+{
+    while (MaxOffset() > std::max(maxOffset, -1L))
+        DeleteRecord(MaxOffset());
+    while (MaxOffset() < maxOffset)
+        InsertRecord(std::max(MaxOffset(), 0L));
+    if (m_mode != SM_SINGLE)
+        m_marks.resize(static_cast<std::size_t>(MaxOffset() + 1));
+    CheckScrollbar();
+}
+
+void CYMTable::SetTopOffset(long offset)
+{
+    m_topOffset = offset;
+    ZafTable::SetTopOffset(offset);
+}
+
+void CYMTable::CheckScrollbar()
+{
+    if (m_scrollBar)
+        m_scrollBar->SetDisabled(BottomOffset() - TopOffset() >= MaxOffset());
+}
+
+// --- selection ---
+
+void CYMTable::SetSelection(int row)
+{
+    m_selection = row;
+    if (HasSelection())
+        EnsureVisible(row);
+    else
+        SetMultiSel(row, !GetMultiSel(row));
+    UpdateSelection();
+    SelectionChanged();
+}
+
+void CYMTable::SetMultiSel(int row, bool on)
+{
+    if (row >= 0 && row < static_cast<int>(m_marks.size()))
+        m_marks[row] = on;
+}
+
+bool CYMTable::GetMultiSel(int row) const { return row >= 0 && row < static_cast<int>(m_marks.size()) && m_marks[row]; }
+
+std::uint8_t CYMTable::GetMultiSelColor(int row) const { return GetMultiSel(row) ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_WHITE; }
+
+void CYMTable::EnsureVisible(int row)
+{
+    if (row < TopOffset())
+        SetTopOffset(row);
+    else if (row > BottomOffset())
+        SetBottomOffset(row);
+}
+
+void CYMTable::UpdateSelection()
+{
+    for (ZafWindowObject* child = First(); child; child = child->Next()) {
+        auto* record = dynamic_cast<CYMTableRecord*>(child);
+        if (!record)
+            continue;
+        const int row = static_cast<int>(record->Offset());
+        if (HasSelection())
+            record->SetChildFocus(row == m_selection);
+        if (m_mode != SM_SINGLE)
+            record->SetBgColor(GetMultiSelColor(row));
+    }
+}
+
+void CYMTable::SelectionChanged()
+{
+    if (m_client)
+        m_client->SetTableRow(m_selection);
+}
+
+void CYMTable::Step(int increment)
+{
+    if (!HasSelection())
+        return;
+    int row = m_selection;
+    if (increment > 0 && row > 0)
+        --row;
+    else if (increment < 0 && row < MaxOffset())
+        ++row;
+    SetSelection(row);
+}
+
+// --- events ---
+
+void CYMTable::Press(const ZafPositionStruct& position)
+{
+    for (ZafTableRecord* record = First(); record; record = static_cast<ZafTableRecord*>(record->Next()))
+        if (record->Region().Contains(position))
+            return SetSelection(static_cast<int>(record->Offset()));
+}
+
+/// The selected row stays in view: the selection goes along.
+void CYMTable::Scroll(const ZafEventStruct& event)
+{
+    const int selection = std::exchange(m_selection, -1);
+    UpdateSelection();
+    ZafTable::Event(event);
+    m_selection = selection;
+    if (HasSelection() && MaxOffset() >= 0)
+        m_selection = static_cast<int>(std::clamp<long>(selection, TopOffset(), BottomOffset()));
+    UpdateSelection();
+    SelectionChanged();
+}
+
+ZafEventType CYMTable::Event(const ZafEventStruct& event)
+{
+    const ZafEventType code = LogicalEvent(event);
+    switch (code) {
+    case L_BEGIN_SELECT:
+        Press(event.position);
+        return code;
+    case S_VSCROLL:
+        Scroll(event);
+        return code;
+    case S_SCROLL_RANGE:
+        ZafTable::Event(event);
+        SetTopOffset(m_topOffset);
+        if (HasSelection())
+            EnsureVisible(m_selection);
+        UpdateSelection();
+        CheckScrollbar();
+        return code;
+    default:
+        return ZafTable::Event(event);
+    }
+}
