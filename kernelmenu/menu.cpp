@@ -1,0 +1,55 @@
+// The maintenance menu: runs when only the kernel modules are loaded, and needs nothing of the panel's software.
+#include "menu/widgets/start.h"
+#include "menu/widgets/text.h"
+#include "platform/board/bus.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+#include "platform/toolkit/application.h"
+
+SEM_ID semBRightMouseClick = nullptr;
+ugl_input_service* eventServiceId = nullptr;
+ugl_event_q* qId = nullptr;
+
+namespace {
+
+constexpr const char* name = "menukernel";
+constexpr const char* version = "SW4440.693";
+constexpr const char* creationDate = __DATE__ ", " __TIME__;
+
+}  // namespace
+
+void SWVersion() { io::printf("\n%s Application created %s in %s\n", name, version, creationDate); }
+void SW4440() { SWVersion(); }
+SHELL_COMMAND(SWVersion);
+SHELL_COMMAND(SW4440);
+
+void GetShortSwVersion(char* buffer, unsigned long size) { safe_strcpy(buffer, version, size); }
+void GetSwVersionDateTime(char* buffer, unsigned long size) { copyVersion(buffer, size, version, creationDate); }
+
+void initMenu() { prepareMenuDisks("/flash0/modules"); }
+
+int BelvaneMenu()
+{
+    initMenu();
+    if (taskSpawn("tMenu", 141, 8, 150000, ZafVxWorksMain) == ERROR) {
+        io::printf("failed to spawn tMenu\n");
+        return -1;
+    }
+    return 0;
+}
+SHELL_COMMAND(BelvaneMenu);
+
+int ZafApplication::Main()
+{
+    LinkMain();
+    ZafWindowObject::SetInitialDelay(500);
+    loadTouchCalibration();
+    semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
+    watchRightButton(semBRightMouseClick, eventServiceId, qId);
+    // The board expects these three, in this order.
+    bus::write8(0xA0002000, 0x10);
+    bus::write8(0xA0002100, 0x00);
+    bus::write8(0xA0002200, 0x70);
+    Control(0);
+    return 0;
+}
