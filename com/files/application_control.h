@@ -1,0 +1,38 @@
+// The object "APPCTRL": hears which objects belong to which application, and how loading, storing and deleting
+// applications goes on. The menu shows these reports.
+
+#pragma once
+
+#include "com/core/keywords.h"
+
+#include <deque>
+#include <string>
+
+class CAppControl : public CMessageTarget {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        AllocateResource = 2, DataBaseAppliState = 17, LoadApplication = 32, LoadAppliReady, LoadAppliInProc,
+        DeleteAppliReady = 37, DeleteAppliInProc, StoreApplication = 41, StoreAppliReady, StoreAppliInProc,
+    };
+    // clang-format on
+    CAppControl() : CMessageTarget(keywords()) {}
+
+    // The last 20 reports, the newest first. An empty text behind the last one.
+    std::string GetAppLoadMessage(int age) const;
+    int GetAppLoadMessageCount() const { return static_cast<int>(messages.size()); }
+    void ClearAppLoadMessages() { messages.clear(); }
+    void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
+
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    const char* GetName() const override { return "APPCTRL"; }
+
+private:
+    static const KeywordTable& keywords();
+    void allocate(CVideoObjectMsg& msg, const Keyword&);
+    void allocateAll(CVideoObjectMsg& msg, const Keyword&);
+    void reportProgress(CVideoObjectMsg& msg, const Keyword& row);
+    void reportReady(CVideoObjectMsg& msg, const Keyword& row);
+
+    std::deque<std::string> messages;
+};

@@ -1,0 +1,63 @@
+// The object "APPLOAD": copies what the panel and its objects add to an application to where the application is stored,
+// and back. It does one job at a time, in a task of its own, and reports to the device that asked for it.
+
+#pragma once
+
+#include "com/core/command.h"
+#include "com/core/file_driver.h"
+#include "com/core/keywords.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class CAppSettings;
+
+struct TAppLoad {
+    enum Mode { LOAD, STORE } mode = LOAD;
+    std::string name;                      // up to 31 characters
+    std::string storageLocation;           // up to 79: a directory of the server, or one of the panel itself
+    std::uint32_t server = 0, report = 0;  // in network order; without a report address nothing is reported
+    u8 application = 0;
+    int unit = 0;  // of the panel in the application, from 1
+};
+
+class CAppLoad : public CMessageTarget {
+public:
+    CAppLoad();
+    bool Init(TCmdDestObj newAddress) override;
+
+    // Takes a job. A store begins at once, a load when the panel attaches to its mainframe again. False: another job is
+    // under way, or a text is too long.
+    bool Request(const TAppLoad& newJob);
+    bool StartLoading();  // false: it is loading already
+    bool AppLoadActive() const { return isActive; }
+    void LoaderTask();  // never ends
+
+    // Files that were written with the mark "-APP_LOAD-" behind their name are not taken in at once: their drivers wait
+    // here, up to 16 of them.
+    bool AddFileDriver(std::unique_ptr<CFileDriver>& driver);
+    void DeleteFiledrivers() { drivers.clear(); }
+    void CheckHardware(bool andInit);
+    void DriveHardware(int call);
+
+    const char* GetName() const override { return "APPLOAD"; }
+    bool OnShowState() override;
+
+private:
+    enum Feedback : u8 { LOAD_READY = 33, LOAD_PROGRESS = 34, STORE_READY = 42, STORE_PROGRESS = 43 };
+
+    CAppSettings* settings() const;
+    bool isStoredHere() const;
+    std::string unitPath(bool inPanelStore) const;
+    bool storeApplication();
+    bool loadApplication();
+    bool fetch(const char* remote, const char* local, const char* title);
+    void copyFilesOfObjects();
+    void report(Feedback what, std::string_view text = {});
+
+    TAppLoad job;
+    bool isActive = false;
+    std::uint16_t progress = 0;
+    std::vector<std::unique_ptr<CFileDriver>> drivers;
+};

@@ -1,0 +1,39 @@
+// The object "CPStore": applications that the panel keeps on its own storage, a directory for each. It lists, deletes
+// and renames them. To store or load one it asks the mainframe, which then uses the panel as its file server.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+#include <string>
+#include <vector>
+
+class CAppArchiveCPStoreSupport : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        SetApplicationBase = 2, StoreApplication, LoadApplication, GetApplicationNames, DeleteApplication,
+        RenameApplication, ProgressDelete,
+    };
+    // clang-format on
+    CAppArchiveCPStoreSupport() : CVideoObject(keywords()) {}
+
+    std::vector<std::string> storedApplications() const;  // by name
+
+    const char* GetName() const override { return "CPStoreSupport"; }
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void setBase(CVideoObjectMsg& msg, const Keyword&);
+    void storeOrDelete(CVideoObjectMsg& msg, const Keyword& row);
+    void load(CVideoObjectMsg& msg, const Keyword&);
+    void rename(CVideoObjectMsg& msg, const Keyword&);
+    void printProgress(CVideoObjectMsg& msg, const Keyword&);
+
+    std::string pathOf(std::string_view name) const { return base + '/' + std::string(name); }
+    void storeApplication(const std::string& name);
+    void deleteApplication(const std::string& name);
+
+    std::string base, current;
+};

@@ -1,0 +1,10 @@
+// A keyword of the panel's object: copies one file between the panel and a server of the network, by TFTP or FTP, in a
+// task of its own. The menu moves clips and stills this way, and follows the copy in what the panel remembers.
+
+#pragma once
+
+#include "com/core/keywords.h"
+
+inline constexpr u8 FILE_TRANSFER = 58, FILE_TRANSFER_PROGRESS = 59, FILE_TRANSFER_ERROR = 60;
+
+void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword& row);  // the actuation of the first
