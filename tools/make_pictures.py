@@ -175,10 +175,10 @@ INK = (40, 52, 70)
 
 def warning(colour, mark):
     return (Picture(32, 30, WHITE)
-            .draw(polygon((16, 5), (27, 25), (5, 25), radius=2.5), INK)
-            .draw(polygon((16, 7), (25.5, 24), (6.5, 24), radius=1.5), colour)
-            .draw(box(14.6, 11, 17.4, 18.5, 1), mark)
-            .draw(circle(16, 21.8, 1.7), mark))
+            .draw(polygon((16, 6.5), (25, 23.5), (7, 23.5), radius=2.2), INK)
+            .draw(polygon((16, 8.5), (23.5, 22.5), (8.5, 22.5), radius=1.2), colour)
+            .draw(box(14.7, 11.5, 17.3, 18, 1), mark)
+            .draw(circle(16, 20.8, 1.6), mark))
 
 
 def panel():

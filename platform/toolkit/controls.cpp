@@ -409,7 +409,9 @@ ZafEventType ZafText::ClassDraw(const ZafEventStruct& event, ZafEventType code)
     const int height = LineHeight();
     display->SetClipRegion(area);
     int y = area.top;
-    for (auto line = static_cast<std::size_t>(m_top); line < lines.size() && y <= area.bottom; ++line, y += height)
+    // Whole lines only, but at least one.
+    const int last = std::max(area.top, area.bottom - height + 2);
+    for (auto line = static_cast<std::size_t>(m_top); line < lines.size() && y <= last; ++line, y += height)
         drawText({area.left, y, area.right, y + height - 1}, lines[line].c_str(), hzLeft, vtTop);
     EndDraw();
     return code;

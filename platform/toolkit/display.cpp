@@ -53,7 +53,15 @@ ZafScreenDisplay::~ZafScreenDisplay() { uglGcDestroy(m_gc); }
 
 ugl_bitmap* ZafScreenDisplay::CreateOSBitmap(int width, int height) { return new ugl_bitmap(width, height); }
 
-void ZafScreenDisplay::SetDrawBitmap(ugl_bitmap* bitmap) { m_bitmap = bitmap ? bitmap : m_own.get(); }
+/// The new one goes on with what the old one shows.
+void ZafScreenDisplay::SetDrawBitmap(ugl_bitmap* bitmap)
+{
+    ugl_bitmap* const next = bitmap ? bitmap : m_own.get();
+    const ugl_rect all{0, 0, next->width - 1, next->height - 1};
+    if (next != m_bitmap)
+        draw::bitmap({next, 0, 0, all, all}, 0, 0, *m_bitmap, all);
+    m_bitmap = next;
+}
 
 void ZafScreenDisplay::Show()
 {
