@@ -134,7 +134,7 @@ void CMessageTarget::store(const Field& field, int index, Number number)
 char CMessageTarget::KeywordType(int kw) const
 {
     if (keywords.letters.empty())
-        return 'O';
+        return isOfPanel() ? 'o' : 'O';
     if (!asserted(kw >= 0 && kw <= keywords.last, "keyword < (int) NELEMENTS(kwSettingType)"))
         return '-';
     const char letter = keywords.letters[kw];
@@ -319,6 +319,8 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
     };
     if (row.field.count == 1)
         return answer(msg, valueOf(0));
+    if ((row.special.manner & together) != 0)
+        return answer(msg, {valueOf(0).data(), valueOf(row.field.count - 1).data() + row.field.size});
 
     const bool asksForOne = msg.bfd.feedbackUnicast && !msg.data.empty();
     for (int i = 0; i < row.field.count; ++i) {

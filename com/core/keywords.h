@@ -132,6 +132,7 @@ enum Manner : std::uint16_t {
     resets = 32,    // every check restores the default
     silent = 64,    // a check repairs the value and reports nothing
     stays = 128,    // a recall from a memory leaves the value as it is
+    together = 256,  // several values go out in one message, without their index
 };
 constexpr Manner operator|(Manner one, Manner other)
 {

@@ -26,6 +26,24 @@ public:
     // One of its four rows of buses shows this M/E from now on.
     virtual void showMe(int /*row*/, std::uint8_t /*me*/) {}
 
+    // A section works on this object from now on, and those that go with it.
+    virtual void delegate(std::uint8_t /*section*/, TDelegation /*to*/) {}
+
+    // Whether the panel can control this device.
+    virtual bool isMachine(TCmdDestObj) const { return true; }
+
+    // The keypad of the first row types for the side panel, or for the panel again.
+    virtual void lendKeypad(bool /*toSidePanel*/) {}
+
+    // An effects memory has recalled what the operator had chosen then: what can't be now is corrected.
+    virtual void settle() {}
+
+    virtual void beep(int /*milliseconds*/) {}
+
+    // The next step of a calibration, which the operator follows in the menu. They answer the step that is reached.
+    virtual std::uint8_t adjustFaders(std::uint8_t /*step*/) { return 1; }
+    virtual std::uint8_t adjustJoystick(std::uint8_t /*step*/) { return 1; }
+
     // There is another mainframe: its second one must be named anew.
     virtual void renewSimulcast() {}
 

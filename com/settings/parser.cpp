@@ -110,7 +110,7 @@ static std::string textOf(const TextLine& line, int number, std::span<const u8> 
         conversion = next;
     }
     text += rest;
-    if (const auto mark = text.find('#'); number != 0 && mark != text.npos)
+    if (const auto mark = text.find('#'); line.special.repeated.count != 0 && mark != text.npos)
         text.replace(mark, 1, std::to_string(number));
     return text + "\r\n";
 }
@@ -125,7 +125,7 @@ std::string textOf(std::span<const TextLine> lines, std::span<const u8> record)
         const auto together = lines.first(std::max<std::size_t>(end - lines.begin(), 1));
         for (std::size_t i = 0; i < std::max<std::size_t>(repeated.count, 1); ++i)
             for (const TextLine& line : together)
-                text += textOf(line, repeated.count == 0 ? 0 : static_cast<int>(i) + 1,
+                text += textOf(line, static_cast<int>(i) + repeated.first,
                                record.subspan(std::min(i * repeated.distance, record.size())));
         lines = lines.subspan(together.size());
     }
@@ -359,8 +359,9 @@ std::span<u8> CParser::recordOf(const TextLine& line, int number) const
     const TextRepeat repeated = line.special.repeated;
     if (repeated.count == 0)
         return section.record;
-    const std::size_t place = static_cast<std::size_t>(number - 1) * repeated.distance;
-    const bool isThere = number >= 1 && number <= repeated.count && place < section.record.size();
+    const int index = number - repeated.first;
+    const std::size_t place = static_cast<std::size_t>(index) * repeated.distance;
+    const bool isThere = index >= 0 && index < repeated.count && place < section.record.size();
     return isThere ? section.record.subspan(place) : std::span<u8>();
 }
 

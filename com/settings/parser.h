@@ -22,8 +22,9 @@ enum Accepted : u8 { whatFits, flag, signed12, unsigned12, meSection };
 
 struct TextLine;
 
-struct TextRepeat {  // lines with the numbers 1 to count
+struct TextRepeat {  // lines with numbers
     std::uint16_t count = 0, distance = 0;
+    u8 first = 1;
     friend constexpr bool operator==(TextRepeat, TextRepeat) = default;
 };
 
@@ -88,7 +89,7 @@ public:
 protected:
     virtual TextSection DetectSectionKey(std::string_view name) = 0;
 
-    // One value that the line accepts, and its place in the line. The number is that of the key, or 0.
+    // One value that the line accepts, and its place in the line. The number is that of the key, if it has one.
     virtual void OnEntryInt(const TextLine& line, int number, int index, int value);
     virtual void OnEntryString(const TextLine& line, int number, int index, std::string_view text);
 

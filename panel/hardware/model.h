@@ -13,6 +13,20 @@ const PanelKeys& panelKeys();
 
 inline bool hasMenuPanel() { return isNorvexPanel(); }
 
-// A small panel has the rows of the highest M/Es: where its row lies among the four that the panel remembers. Messages
-// count the panel's rows.
+// A small panel has the rows of the highest M/Es: where its row lies among the four that are remembered. Messages count
+// the panel's rows.
 constexpr int recordRow(int row, int rows) { return row == 0 ? 0 : row + 4 - rows; }
+inline int recordRow(int row)  // -1: the panel has no such row
+{
+    const int rows = panelKeys().rows;
+    return row >= 0 && row < rows ? recordRow(row, rows) : -1;
+}
+
+// The values of the four rows as messages carry them, with zeros behind the panel's last row.
+inline std::array<u8, 4> byPanelRow(std::span<const u8, 4> values)
+{
+    std::array<u8, 4> result{};
+    for (int row = 0; row < panelKeys().rows; ++row)
+        result[row] = values[recordRow(row)];
+    return result;
+}

@@ -129,6 +129,8 @@ static_assert(sizeof(TCpApplication) == 40);
 
 // What is true at this moment and begins anew with each start.
 struct TPanelStatic {
+    static constexpr State state = State::own;
+
     struct Digipots {  // of the menu
         u8 cd[4] = {}, co[4] = {}, kw[4] = {}, ci[4] = {}, fifth[4] = {};
         f32 factor[4] = {1, 1, 1, 1};

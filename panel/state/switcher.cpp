@@ -3,12 +3,14 @@
 #include "com/core/database.h"
 #include "com/core/keywords.h"
 
-// The system object holds what the mainframe has told of its hardware, a byte for each option.
+// The system object holds what the mainframe has told of its hardware, a byte for each option. As long as nothing is
+// known, everything is there.
 static int option(int number)
 {
     constexpr u8 HW_OPTIONS = 49;
     const CMessageTarget* const system = CDataBase::GetInstance()->GetEntryMsgTarget({CD_SYSTEM, 1});
-    return system != nullptr ? static_cast<int>(system->value(HW_OPTIONS, number)) : 0;
+    const bool isKnown = system != nullptr && system->row(HW_OPTIONS) != nullptr;
+    return isKnown ? static_cast<int>(system->value(HW_OPTIONS, number)) : 0xFF;
 }
 
 bool isMEAvailable(int me)

@@ -1,0 +1,303 @@
+#include "panel/settings/control_panel.h"
+
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/event_manager.h"
+#include "com/core/panel.h"
+#include "com/network/addresses.h"
+#include "panel/hardware/model.h"
+#include "panel/settings/side_panel.h"
+#include "panel/state/panel_state.h"
+#include "panel/state/switcher.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <cfloat>
+
+static constexpr u8 NONE = 0xFF;
+
+const KeywordTable& CMpControlPanel::keywords()
+{
+    using T = TControlPanel;
+    using S = TPanelStatic;
+    using P = CMpControlPanel;
+    static constexpr std::uint32_t mes[] = {0, 1, 2, 3, 4, NONE}, dves[] = {1, 2, 0x10, 0x11, 0x12, 0x13, NONE};
+    static constexpr Special picture{.manner = unmarked, .actuate = call<&P::moveMenuPicture>};
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {0,                   {.check = call<&P::reset>}},
+        {Beep,                {.manner = unmarked, .actuate = call<&P::beep>}},
+        {FaderActive,         AT(T, faderActive),       onOff, 1, {.actuate = call<&P::setFader>,
+                              .answer = call<&P::answerFaders>}},
+        {PanelLock,           AT(S, isLocked),          onOff, 0, {.manner = unmarked, .actuate = call<&P::lock>}},
+        {TMemoKeypadActivate, AT(T, tmemoKeypadActive), onOff, 0, {.actuate = call<&P::activateKeypad>}},
+        {AutoDelegation,      {.actuate = call<&P::delegate>, .answer = call<&P::answerDelegation>}},
+        {MEDelegation,        AT(T, meDelegation),      oneOf(mes), {0, 1}, {.actuate = call<&P::delegateME>,
+                              .answer = call<&P::answerRows>}},
+        {MemoDelegation,      AT(T, memoDelegation),    onOff, 1, {.actuate = call<&P::delegateMemory>,
+                              .check = call<&P::checkMemories>, .answer = call<&P::answerRows>}},
+        {MappingDve,          AT(T, wipeDve),           oneOf(dves), {1, 1}, {.manner = together,
+                              .actuate = call<&P::mapDve>}},
+        {YMenuSetLamp,        {.manner = unmarked, .actuate = call<&P::setMenuLamp>}},
+        {YMenuTableIncr,      {.manner = unmarked, .actuate = call<&P::stepMenuTable>}},
+        {YMenuDPMZoom,        picture},
+        {YMenuDPMOffset,      picture},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered);
+    return table;
+}
+
+CMpControlPanel::CMpControlPanel() : CVideoObject(keywords())
+{
+    bind(State::own, {reinterpret_cast<u8*>(&panelState().now), sizeof(TPanelStatic)});
+}
+
+CMpControlPanel* CMpControlPanel::find() { return CDataBase::GetInstance()->GetEntryVideoObject({CD_PANEL, 1}); }
+
+// The panel's memory is there before all objects.
+bool CMpControlPanel::Init(TCmdDestObj newAddress)
+{
+    CDataBaseEntry::Init(newAddress);
+    bind(State::operational, {reinterpret_cast<u8*>(&panelState().chosen), sizeof(TControlPanel)});
+    CEventManager::GetInstance(EVENTS_GLOBAL)
+        ->CallByEvent(EV_SYSTEM_OPTIONS, {this, &CMpControlPanel::systemOptionsChanged});
+    return true;
+}
+
+void CMpControlPanel::DriveEnvirAndAppli() { CheckMEDelegation(); }
+
+int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
+{
+    feedbackBits.SetAllBits();
+    const int taken = CVideoObject::RecallExtra(stored, modifiers);
+    thePanel->settle();
+    return taken;
+}
+
+// With all its defaults the object is as after the first start.
+void CMpControlPanel::reset(CVideoObjectMsg& msg, const Keyword&)
+{
+    if (msg.bfd.andInit)
+        panelState().ClearStateOperational();
+}
+
+// --- what may only be asked for by an event ------------------------------------------------------------------------
+
+static bool isEvent(CVideoObjectMsg& msg)
+{
+    if (msg.argumentClass != AC_EVENT) {
+        msg.refuse();
+        return false;
+    }
+    msg.argumentClass = AC_SET_ABSOLUTE;
+    return true;
+}
+
+// On all panels, or on the one that is named.
+void CMpControlPanel::beep(CVideoObjectMsg& msg, const Keyword&)
+{
+    u32 panel;
+    const bool isForUs = msg.data.empty() || (msg.data.size() == sizeof panel && Reader(msg.data).take(panel) &&
+                                              panel == CIPAddress::GetInstance()->MyAddress());
+    if (isEvent(msg) && isForUs && panelState().personal->beeperEnabled != 0)
+        thePanel->beep(5);
+}
+
+void CMpControlPanel::lock(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (isEvent(msg))
+        apply(row, msg, data);
+}
+
+void CMpControlPanel::delegateMemory(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
+    if (isEvent(msg) && place >= 0)
+        apply(row, msg, data, place);
+}
+
+void CMpControlPanel::setMenuLamp(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 lamp = 0, isOn = 0;
+    if (!isEvent(msg) || !data.take(lamp) || !data.take(isOn) || lamp > 15)
+        return;
+    u16& lamps = panelState().now.buttonLamps;
+    lamps = static_cast<std::uint16_t>(isOn != 0 ? lamps | 1 << lamp : lamps & ~(1 << lamp));
+}
+
+// --- faders, keypads, DVEs -----------------------------------------------------------------------------------------
+
+void CMpControlPanel::setFader(CVideoObjectMsg& msg, const Keyword& row)
+{
+    constexpr u8 MACHINE_CONTROL = 4;
+    Reader data(msg.data);
+    u8 fader = 0;
+    const bool isThere = data.take(fader);
+    const int place = !isThere ? -1 : fader == MACHINE_CONTROL ? fader : recordRow(fader);
+    place >= 0 ? apply(row, msg, data, place) : msg.refuse();
+}
+
+void CMpControlPanel::answerFaders(CVideoObjectMsg& msg, const Keyword&)
+{
+    const auto& active = record<TControlPanel>().faderActive;
+    const auto rows = byPanelRow(std::span(active).first<4>());
+    const u8 all[] = {rows[0], rows[1], rows[2], rows[3], active[4]};
+    answer(msg, all);
+}
+
+void CMpControlPanel::activateKeypad(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (msg.argumentClass == AC_EVENT)
+        msg.argumentClass = AC_SET_ABSOLUTE;
+    Reader data(msg.data);
+    apply(row, msg, data);
+    thePanel->lendKeypad(record<TControlPanel>().tmemoKeypadActive != 0);
+}
+
+// Wipes and machine control work with the same one.
+void CMpControlPanel::mapDve(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    u8 dve = 0;
+    if (!data.take(dve) || dve > 1)
+        return msg.refuse();
+    apply(row, msg, data, dve);
+    TControlPanel& now = record<TControlPanel>();
+    now.machineDve[dve] = now.wipeDve[dve];
+}
+
+void CMpControlPanel::KeyPressed(int key)
+{
+    static constexpr std::uint16_t keys[] = {0x300, 0x301, 0x302, 0x303,  0x304,  0x305,  0x306,  0x307,  0x308, 0x309,
+                                             0x30A, 0x30B, 0x30F, 0x540A, 0x5408, 0x540C, 0x5409, 0x540B, 0x312};
+    const auto found = std::ranges::find(keys, key);
+    if (found != std::end(keys))
+        CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::KeyPressed,
+                              static_cast<u8>(found - keys));
+}
+
+// --- delegation ----------------------------------------------------------------------------------------------------
+
+void CMpControlPanel::delegate(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    if (!data.take(lastDelegation))
+        return msg.refuse();
+    const auto [section, cd, co, keyword, option] = lastDelegation;
+    thePanel->delegate(section, {cd, co, keyword, 0, option});
+}
+
+void CMpControlPanel::answerDelegation(CVideoObjectMsg& msg, const Keyword&) { answer(msg, lastDelegation); }
+
+void CMpControlPanel::answerRows(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const TControlPanel& now = record<TControlPanel>();
+    const auto values = byPanelRow(row.kw == MEDelegation ? now.meDelegation : now.memoDelegation);
+    answer(msg, std::span(values).first(panelKeys().rows));
+}
+
+void CMpControlPanel::checkMemories(CVideoObjectMsg& msg, const Keyword& row)
+{
+    msg.returnValue = check(row, msg.bfd.andInit);
+    if (msg.bfd.andInit)
+        record<TControlPanel>().memoDelegation[0] = 0;
+}
+
+bool CMpControlPanel::mayShow(int row, int me) const
+{
+    const TCmdDestObj crossbar{static_cast<u8>(me), 1};
+    return isMEAvailable(me) && CDataBase::GetInstance()->HasVideoObjectInAppli(crossbar) &&
+           panelState().IsMEDelEnabled(row, me);
+}
+
+static constexpr int MENU_PANEL = 4;  // as a row
+
+void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
+    const u8 me = Reader(data).take<u8>();
+    const bool isAllowed = me > CD_HALF_ME || mayShow(panelModel() == 26 ? MENU_PANEL : place, me);
+    if (place < 0 || data.rest().empty() || !isAllowed)
+        return msg.refuse();
+    apply(row, msg, data, place);
+    thePanel->showMe(place, record<TControlPanel>().meDelegation[place]);
+}
+
+u8 CMpControlPanel::firstFor(int row) const
+{
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        if (mayShow(row, me))
+            return me;
+    return NONE;
+}
+
+bool CMpControlPanel::CheckMEDelegation()
+{
+    TControlPanel& now = record<TControlPanel>();
+    bool isChanged = false;
+    const auto change = [&](int row, u8 me) {
+        now.meDelegation[row] = me;
+        thePanel->showMe(row, me);
+        isChanged = true;
+    };
+    for (int row = 0; row < 4; ++row)
+        if (!mayShow(row, now.meDelegation[row]))
+            change(row, firstFor(row));
+    if (!mayShow(MENU_PANEL, now.norvexYMPDelegation)) {
+        const u8 first = firstFor(MENU_PANEL);
+        now.norvexYMPDelegation = first != NONE ? first : 0;
+        isChanged = true;
+        if (panelModel() == 26)
+            change(0, first);
+    }
+    if (isChanged && m_pCommandSender != nullptr)
+        m_pCommandSender->Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);
+    return isChanged;
+}
+
+// --- what the menu lets the panel's digipots do --------------------------------------------------------------------
+
+void CMpControlPanel::stepMenuTable(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 table = 0;
+    s16 step;
+    if ((msg.argumentClass != AC_SET_ABSOLUTE && !msg.isStep()) || !data.take(table) || !data.take(step) || table > 3)
+        return;
+    panelState().now.tableIncrStep = table;
+    panelState().now.tableIncrValue = std::clamp<std::int16_t>(step, -2048, 2047);
+}
+
+void CMpControlPanel::moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const bool isZoom = row.kw == YMenuDPMZoom;
+    f32& number = isZoom ? panelState().now.dpmZoom : panelState().now.dpmOffset;
+    Reader data(msg.data);
+    f32 next = number;
+    s16 step;
+    if (msg.isStep() && data.take(step))
+        next = number + static_cast<float>(std::clamp<std::int16_t>(step, -2048, 2047)) / (isZoom ? 1024.0F : 3.0F);
+    else if (msg.argumentClass != AC_SET_ABSOLUTE || !data.take(next))
+        return;
+    if (next == next)  // a number at all
+        number = std::clamp<float>(next, isZoom ? 1.0F : -FLT_MAX, FLT_MAX);
+}
+
+bool CMpControlPanel::OnShowState()
+{
+    const auto& [section, cd, co, keyword, option] = lastDelegation;
+    const TControlPanel& now = record<TControlPanel>();
+    io::printf("CMpControlPanel:\nautodel : sect=%d cd=0x%-2.2d co=0x%-2.2d kw=0x%-2.2d opt=%d", section, cd, co,
+               keyword, option);
+    io::printf("\nDVE1 assigned to %x (corresponds to the co [wipe module]) \n"
+               "DVE2 assigned to %x (corresponds to the co [wipe module]) \n"
+               "DVE1 assigned to %x (corresponds to the co [machine module]) \n"
+               "DVE2 assigned to %x (corresponds to the co [machine module]) \n",
+               now.wipeDve[0], now.wipeDve[1], now.machineDve[0], now.machineDve[1]);
+    return true;
+}

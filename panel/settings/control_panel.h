@@ -1,0 +1,58 @@
+// The object "CONTROLPANEL": the panel as a whole, for the menu, for satellite panels and for the mainframe. Its record
+// is what the operator has chosen; effects memories carry it.
+
+#pragma once
+
+#include "com/core/video_object.h"
+#include "panel/state/records.h"
+
+class CMpControlPanel : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        Beep = 2, FaderActive = 6, PanelLock = 31, TMemoKeypadActivate, AutoDelegation, MEDelegation, MemoDelegation,
+        MappingDve, YMenuSetLamp = 49, YMenuTableIncr = 52, YMenuDPMZoom, YMenuDPMOffset,
+        FileTransfer = 58, FileTransferProgress, FileTransferError,
+    };
+    // clang-format on
+    CMpControlPanel();
+    static CMpControlPanel* find();  // null: there is none
+
+    bool Init(TCmdDestObj newAddress) override;
+    void DriveEnvirAndAppli() override;
+    int RecallExtra(std::span<const u8> stored, unsigned modifiers) override;
+    using CVideoObject::RecallExtra;
+    bool OnShowState() override;
+
+    // Rows whose M/E is not there, is of another application or may not be chosen show another one. True: one did.
+    bool CheckMEDelegation();
+
+    void KeyPressed(int key);  // of the transport or the keypad, typed for the side panel
+
+private:
+    static const KeywordTable& keywords();
+    bool isOfPanel() const override { return true; }
+
+    void reset(CVideoObjectMsg& msg, const Keyword&);
+    void beep(CVideoObjectMsg& msg, const Keyword&);
+    void setFader(CVideoObjectMsg& msg, const Keyword& row);
+    void answerFaders(CVideoObjectMsg& msg, const Keyword&);
+    void lock(CVideoObjectMsg& msg, const Keyword& row);
+    void activateKeypad(CVideoObjectMsg& msg, const Keyword& row);
+    void delegate(CVideoObjectMsg& msg, const Keyword&);
+    void answerDelegation(CVideoObjectMsg& msg, const Keyword&);
+    void delegateME(CVideoObjectMsg& msg, const Keyword& row);
+    void delegateMemory(CVideoObjectMsg& msg, const Keyword& row);
+    void checkMemories(CVideoObjectMsg& msg, const Keyword& row);
+    void answerRows(CVideoObjectMsg& msg, const Keyword& row);
+    void mapDve(CVideoObjectMsg& msg, const Keyword& row);
+    void setMenuLamp(CVideoObjectMsg& msg, const Keyword&);
+    void stepMenuTable(CVideoObjectMsg& msg, const Keyword&);
+    void moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row);
+
+    bool mayShow(int row, int me) const;
+    u8 firstFor(int row) const;
+    void systemOptionsChanged(Arg, Arg, Arg) { CheckMEDelegation(); }
+
+    std::array<u8, 5> lastDelegation{};  // that was asked for: section, class code, instance code, keyword, option
+};

@@ -1,0 +1,336 @@
+#include "panel/settings/environment.h"
+
+#include "com/core/command.h"
+#include "com/core/message_box.h"
+#include "com/core/panel.h"
+#include "com/settings/settings.h"
+#include "panel/hardware/model.h"
+#include "panel/settings/personal.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <list>
+#include <vector>
+
+enum : u8 { SMALL = 1, NORVEX = 2, OTHER = 4 };  // variants: model 26, the others with a menu panel, all without
+
+static constexpr int KEYS = std::extent_v<decltype(TCpEnvironment::upkFunctions), 1>;
+
+const KeywordTable& CMpCpEnvironment::keywords()
+{
+    using E = TCpEnvironment;
+    using I = CMpCpEnvironment;
+    static constexpr Special adjusts{.actuate = call<&I::adjust>, .answer = call<&I::answerAdjust>};
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {PgmPstMode,            AT(E, pgmPstMode),            range(0, 2, wraps)},
+        {CutRight,              AT(E, cutRight),              onOff},
+        {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 1, {.on = SMALL}},
+        {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 2},
+        {SimulcastMode,         AT(Simulcast, mode),          range(0, 3, wraps), 1},
+        {SimulcastAddress,      AT(E, simulcastAddr),         range(0, 254, wraps)},
+        {EnableXBarMemo,        AT(E, xbarMemoEnabled),       onOff, 0, {.actuate = call<&I::setXBarMemo>,
+                                .answer = call<&I::answerXBarMemo>}},
+        {FaderAdjust,           adjusts},
+        {PPDSKTransDelMode,     AT(E, ppDskTransDelMode),     onOff},
+        {UserProgrammableKey,   AT(E, upkFunctions),          range(0, 67), 0, {.actuate = call<&I::setKeyFunction>,
+                                .answer = call<&I::answerKeyFunctions>}},
+        {GangModeSelectionMode, AT(E, gangModeSelectionMode), onOff},
+        {DskDelegation,         AT(E, dskDelegation),         range(0, 23)},
+        {EnableDskDelegation,   AT(E, enableDskDelegation),   onOff},
+        {NonMEUPK,              AT(E, nonMEUpkFunctions),     range(0, 20), 0, {together}},
+        {KeyDel1234,            AT(E, keyDel1234),            onOff},
+        {JoystickAdjust,        adjusts},
+        {KeyDelPPShiftable,     AT(E, keyDelPPShiftable),     onOff, 0, {.on = OTHER}},
+        {KeyDelPPShiftable,     AT(E, keyDelPPShiftable),     onOff, 0, {resets}},
+        {MEDelAssignment,       AT(E, meDelAssignment),       range(0, 5), 0, {.manner = together,
+                                .actuate = call<&I::setMEAssignment>}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<E, Simulcast>(), rows, MEDelAssignment, answered,
+                                        "----E-----EE-----------OEEEEE---EEEEEEEE");
+    return table;
+}
+
+CMpCpEnvironment::CMpCpEnvironment() : CVideoObject(keywords())
+{
+    bind(State::own, {reinterpret_cast<u8*>(&simulcast), sizeof simulcast});
+}
+
+bool CMpCpEnvironment::Init(TCmdDestObj newAddress)
+{
+    const bool result = CVideoObject::Init(newAddress);
+    if (has<TCpEnvironment>())
+        panelState().environment = &record<TCpEnvironment>();
+    return result;
+}
+
+u8 CMpCpEnvironment::variant() const { return panelModel() == 26 ? SMALL : isNorvexPanel() ? NORVEX : OTHER; }
+
+// --- in the environment file ---------------------------------------------------------------------------------------
+
+namespace {
+
+class EnvironmentLines {
+public:
+    EnvironmentLines()
+    {
+        using E = TCpEnvironment;
+        add("PgmPstMode", AT(E, pgmPstMode), 2);
+        add("CutRight", AT(E, cutRight), 1);
+        add("PPDskTransDelMode", AT(E, ppDskTransDelMode), 1);
+        for (std::uint16_t i = 0; i < 5; ++i) {
+            const std::string fader = "Fader" + std::to_string(i);
+            const auto at = [i](Field first) { return shifted(first, i * sizeof(E::Fader)); };
+            add(fader + "Lower", at(AT(E, faderAdjust[0].lower)), 4095);
+            add(fader + "Upper", at(AT(E, faderAdjust[0].upper)), 4095);
+            add(fader + "Checksum", at(AT(E, faderAdjust[0].checksum)), 8191);
+            add(fader + "Adjusted", at(AT(E, faderAdjust[0].adjusted)), 1);
+        }
+        for (std::uint16_t i = 0; i < 3; ++i) {
+            const std::string axis = std::string("Joystick") + "XYZ"[i];
+            const auto at = [i](Field first) { return shifted(first, i * sizeof(s16)); };
+            add(axis + "Min", at(AT(E, joystickMin[0])), 4095);
+            add(axis + "Mid", at(AT(E, joystickMid[0])), 4095);
+            add(axis + "Max", at(AT(E, joystickMax[0])), 4095);
+            add(axis + "Checksum", at(AT(E, joystickChecksum[0])), 12287);
+            add("JoystickAdjusted", AT(E, joystickAdjusted), 1);  // stands behind each axis
+        }
+        for (int row = 0; row < 4; ++row)
+            addKeys("UpkFunc" + std::string(ROWS[row]), KEY_NAMES, shifted(AT(E, upkFunctions[0][0]), row * KEYS), 67);
+        addKeys("UpkFunc", OTHER_KEY_NAMES, AT(E, nonMEUpkFunctions[0]), 20);
+        add("GangModeSelectionMode", AT(E, gangModeSelectionMode), 1);
+        for (int row = 0; row < 4; ++row)
+            add("XBar" + std::string(ROWS[row]) + "MemoEnabled", shifted(AT(E, xbarMemoEnabled[0]), row), 1);
+        add("SimulcastMainframeAddress", AT(E, simulcastAddr), 254);
+        for (int i = 0; i < 8; ++i)
+            add("Dsk" + std::to_string(i) + "Delegation", shifted(AT(E, dskDelegation[0]), i), 23);
+        add("EnableDskDelegation", AT(E, enableDskDelegation), 1);
+        add("KeyDel1234", AT(E, keyDel1234), 1);
+        add("KeyDelPPShiftable", AT(E, keyDelPPShiftable), 1);
+        for (int i = 0; i < 20; ++i)
+            add("MEDelAssignment_0" + std::to_string(i / 4) + "_0" + std::to_string(i % 4),
+                shifted(AT(E, meDelAssignment[0][0]), i), 5, (i + 1) % 4);
+        add("NumShiftButtons", AT(E, numShiftButtons), 2, panelModel() == 26 ? 1 : 2);
+    }
+
+    std::span<const Setting> get() const { return lines; }
+
+    static constexpr std::string_view ROWS[] = {"PP", "ME1", "ME2", "ME3"};
+
+private:
+    static constexpr std::string_view KEY_NAMES[] = {"LimitSet", "LimitOn", "DVE",      "Mix",      "Wipe1",
+                                                     "Wipe2",    "BlkPst",  "Recall99", "Loop",     "TransPVW",
+                                                     "NT_BgdB",  "NT_BgdA", "NT_Key1",  "NT_Key2",  "NT_Key3",
+                                                     "TL00",     "TL01",    "TR00",     "TR01",     "TR02",
+                                                     "TR03",     "TR04",    "TR05",     "TR06",     "TR07",
+                                                     "TR08",     "TR09",    "TR10",     "TR11",     "XB_Memo",
+                                                     "XB_KB34",  "NT_Key4", "ADD",      "FTB_Enbl", "PrioTrans"},
+                                      OTHER_KEY_NAMES[] = {"CutFTB", "AutoFTB",    "AuxSpecPP",  "Aux2nd",    "Aux3rd",
+                                                           "Aux4th", "AuxSpecME1", "AuxSpecME2", "AuxSpecME3"};
+    static_assert(std::size(KEY_NAMES) == KEYS);
+
+    static Field shifted(Field field, std::size_t bytes)
+    {
+        field.offset = static_cast<std::uint16_t>(field.offset + bytes);
+        return field;
+    }
+    void add(std::string key, Field field, int most, int start = 0)
+    {
+        lines.push_back({names.emplace_back(std::move(key)), field, decimal(start, most)});
+    }
+    void addKeys(const std::string& row, std::span<const std::string_view> keys, Field first, int most)
+    {
+        for (std::size_t i = 0; i < keys.size(); ++i)
+            add(row + '_' + std::string(keys[i]), shifted(first, i), most);
+    }
+
+    std::list<std::string> names;
+    std::vector<Setting> lines;
+};
+
+}  // namespace
+
+std::span<const Setting> CMpCpEnvironment::settings() const
+{
+    static const EnvironmentLines lines;
+    return lines.get();
+}
+
+// --- messages that name a row, a key or a button -------------------------------------------------------------------
+
+void CMpCpEnvironment::setXBarMemo(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
+    place >= 0 ? apply(row, msg, data, place) : msg.refuse();
+}
+
+void CMpCpEnvironment::answerXBarMemo(CVideoObjectMsg& msg, const Keyword&)
+{
+    answer(msg, byPanelRow(record<TCpEnvironment>().xbarMemoEnabled));
+}
+
+void CMpCpEnvironment::setKeyFunction(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
+    const u8 key = data.take<u8>();
+    if (place < 0 || key >= KEYS || (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_EVENT))
+        return;  // it is answered all the same
+    msg.argumentClass = AC_SET_ABSOLUTE;
+    apply(row, msg, data, place * KEYS + key);
+}
+
+void CMpCpEnvironment::answerKeyFunctions(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::array<u8, 4 * KEYS> functions;
+    Writer writer(functions);
+    for (int row = 0; row < panelKeys().rows; ++row)
+        writer.putBytes(record<TCpEnvironment>().upkFunctions[recordRow(row)]);
+    answer(msg, writer.written());
+}
+
+void CMpCpEnvironment::setMEAssignment(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const u8 panelRow = data.take<u8>(), button = data.take<u8>();
+    if (msg.argumentClass == AC_SET_ABSOLUTE && panelRow < 5 && button < 4)
+        apply(row, msg, data, 4 * panelRow + button);
+}
+
+// --- calibration of faders and joystick ----------------------------------------------------------------------------
+
+void CMpCpEnvironment::adjust(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (msg.argumentClass != AC_SET_ABSOLUTE || msg.data.empty())
+        return msg.refuse();
+    if (row.kw == FaderAdjust)
+        panelState().now.faderAdjustState = thePanel->adjustFaders(msg.data[0]);
+    else
+        panelState().now.joystickAdjustState = thePanel->adjustJoystick(msg.data[0]);
+}
+
+void CMpCpEnvironment::answerAdjust(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const TPanelStatic& now = panelState().now;
+    const u8 state[] = {row.kw == FaderAdjust ? now.faderAdjustState : now.joystickAdjustState};
+    answer(msg, state);
+}
+
+// One that can't be right makes all of its kind begin anew.
+void CMpCpEnvironment::checkCalibration()
+{
+    constexpr int LEAST_WAY = 255, LOWER = 0x200, MIDDLE = 0x800, UPPER = 0xE00;
+    const TCpEnvironment& now = record<TCpEnvironment>();
+    const bool areFadersSound = std::ranges::all_of(now.faderAdjust, [](const TCpEnvironment::Fader& fader) {
+        return fader.upper - fader.lower > LEAST_WAY && fader.lower + fader.upper == fader.checksum &&
+               fader.adjusted != 0;
+    });
+    bool isJoystickSound = now.joystickAdjusted != 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const int low = now.joystickMin[axis], middle = now.joystickMid[axis], high = now.joystickMax[axis];
+        isJoystickSound &= std::abs(high - low) > LEAST_WAY && low + middle + high == now.joystickChecksum[axis];
+    }
+    for (int fader = 0; fader < 5 && !areFadersSound; ++fader)
+        panelState().SetFaderAdjust(fader, {LOWER, UPPER, LOWER + UPPER, 0, 0});
+    for (int axis = 0; axis < 3 && !isJoystickSound; ++axis)
+        panelState().SetJoystickAdjust(axis, LOWER, MIDDLE, UPPER, false);
+    if (!areFadersSound)
+        io::printf("CPENVIR : Fader adjustment set to default values!\n");
+    if (!isJoystickSound)
+        io::printf("CPENVIR : Joystick adjustment set to default values!\n");
+}
+
+// --- what follows --------------------------------------------------------------------------------------------------
+
+void CMpCpEnvironment::DriveEnvirAndAppli()
+{
+    checkCalibration();
+    CMpCpPersonalSettings* const personal = CMpCpPersonalSettings::find();
+    if (isNorvexPanel() && personal != nullptr)
+        personal->DriveShiftButtons();
+    CVideoObject::DriveEnvirAndAppli();
+}
+
+void CMpCpEnvironment::RequestSimulcastInit() const
+{
+    if (CMsgBox* const box = CMsgBox::GetInstance()) {
+        box->SetSimulcastMode(simulcast.mode);
+        box->SetSimulcastAddress(record<TCpEnvironment>().simulcastAddr);
+    }
+}
+
+void CMpCpEnvironment::drive(const CVideoObjectMsg& msg)
+{
+    if (msg.kw == SimulcastMode || msg.kw == SimulcastAddress)
+        RequestSimulcastInit();
+    if (msg.kw != NumShiftButtons)
+        return;
+    const u32 mode = record<TCpEnvironment>().numShiftButtons != 0 ? 2 : 0;
+    CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 5}, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, mode);
+}
+
+// --- for the shell -------------------------------------------------------------------------------------------------
+
+static void showCalibration(const TCpEnvironment& e)
+{
+    for (int i = 0; const TCpEnvironment::Fader& fader : e.faderAdjust)
+        io::printf("FD%d : lower=0x%-4.4x upper=0x%-4.4x chk=0x%-4.4x adj=%d\n", i++, fader.lower & 0xFFFF,
+                   fader.upper & 0xFFFF, fader.checksum & 0xFFFF, fader.adjusted);
+    for (int i = 0; i < 3; ++i)
+        io::printf("Joystick%c : min=0x%-4.4x mid=0x%-4.4x max=0x%-4.4x chk=0x%-4.4x adj=%d\n", "XYZ"[i],
+                   e.joystickMin[i] & 0xFFFF, e.joystickMid[i] & 0xFFFF, e.joystickMax[i] & 0xFFFF,
+                   e.joystickChecksum[i] & 0xFFFF, e.joystickAdjusted);
+}
+
+static void showKeys(const TCpEnvironment& e)
+{
+    static constexpr const char* rows[] = {"PP ", "ME1", "ME2", "ME3"};
+    const auto show = [](std::span<const u8> functions) {
+        for (int i = 0; const u8 function : functions)
+            io::printf("[%d]=%-2.2x, ", i++, function);
+        io::printf("\n");
+    };
+    io::printf("upkFunctions :\n");
+    for (int row = 0; row < 4; ++row) {
+        io::printf("%s : ", rows[row]);
+        show(e.upkFunctions[row]);
+    }
+    io::printf("Non-ME:\n");
+    show(e.nonMEUpkFunctions);
+    for (int row = 0; row < 4; ++row)
+        io::printf("xbarMemoEnabled%s=%d\n", EnvironmentLines::ROWS[row].data(), e.xbarMemoEnabled[row]);
+}
+
+static void showDelegations(const TCpEnvironment& e)
+{
+    static constexpr const char *mes[] = {"PP ", "ME1", "ME2", "ME3", "MEh", "   "},
+                                *rows[] = {"PP:  ", "ME1: ", "ME2: ", "ME3: ", "YMP: "};
+    io::printf("DSK Delegation = ");
+    for (const u8 choice : e.dskDelegation)
+        io::printf("%d ", choice);
+    io::printf("\nME Del Button Assignment:\n");
+    for (int row = 4; row >= 0; --row) {
+        const auto name = [&](int button) { return mes[std::min<int>(e.meDelAssignment[row][button], 5)]; };
+        io::printf("%s%s %s %s %s\n", rows[row], name(0), name(1), name(2), name(3));
+    }
+}
+
+bool CMpCpEnvironment::OnShowState()
+{
+    const TCpEnvironment& e = record<TCpEnvironment>();
+    io::printf("CMpCpEnvironment\n*******************************************\n@state               =%p\n",
+               static_cast<const void*>(&e));
+    io::printf(
+        "pgmPstMode           =%d\ncutRight             =%d\nnumShiftButtons      =%d\nppDskTransDelMode    =%d\n"
+        "gangModeSelectionMode=%d\nsimulcastMode        =%d\nsimulcastMainframeAddress=%d\n"
+        "EnableDskDelegation  =%d\nKeyDel1234           =%d\nKeyDelPPShiftable    =%d\n",
+        e.pgmPstMode, e.cutRight, e.numShiftButtons, e.ppDskTransDelMode, e.gangModeSelectionMode, simulcast.mode,
+        e.simulcastAddr, e.enableDskDelegation, e.keyDel1234, e.keyDelPPShiftable);
+    showCalibration(e);
+    showKeys(e);
+    showDelegations(e);
+    return true;
+}

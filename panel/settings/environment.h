@@ -1,0 +1,49 @@
+// The object "CPENVIR": how this panel is installed. What an operator or an engineer changes here goes into the
+// environment file a second later.
+
+#pragma once
+
+#include "com/core/video_object.h"
+#include "panel/state/records.h"
+
+class CMpCpEnvironment : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        PgmPstMode = 4, LoadEnvironment = 6, StoreEnvironment, CutRight = 10, NumShiftButtons,
+        SimulcastMode = 23, SimulcastAddress, EnableXBarMemo, FaderAdjust, PPDSKTransDelMode, UserProgrammableKey,
+        GangModeSelectionMode = 32, DskDelegation, EnableDskDelegation, NonMEUPK, KeyDel1234, JoystickAdjust,
+        KeyDelPPShiftable, MEDelAssignment,
+    };
+    // clang-format on
+    CMpCpEnvironment();
+
+    bool Init(TCmdDestObj newAddress) override;
+    std::span<const Setting> settings() const override;
+    void DriveEnvirAndAppli() override;
+    bool OnShowState() override;
+
+    void RequestSimulcastInit() const;  // the panel has another mainframe
+
+private:
+    struct Simulcast {
+        static constexpr State state = State::own;
+        u8 mode = 1;  // 0 as usual, 1 the mainframe, 2 its second, 3 both
+    };
+
+    static const KeywordTable& keywords();
+    bool isOfPanel() const override { return true; }
+    u8 variant() const override;
+    void drive(const CVideoObjectMsg& msg) override;
+
+    void setXBarMemo(CVideoObjectMsg& msg, const Keyword& row);
+    void answerXBarMemo(CVideoObjectMsg& msg, const Keyword&);
+    void adjust(CVideoObjectMsg& msg, const Keyword& row);
+    void answerAdjust(CVideoObjectMsg& msg, const Keyword& row);
+    void setKeyFunction(CVideoObjectMsg& msg, const Keyword& row);
+    void answerKeyFunctions(CVideoObjectMsg& msg, const Keyword&);
+    void setMEAssignment(CVideoObjectMsg& msg, const Keyword& row);
+    void checkCalibration();
+
+    Simulcast simulcast;
+};

@@ -1,0 +1,36 @@
+#include "panel/settings/side_panel.h"
+
+#include "com/core/text.h"
+
+const KeywordTable& CMpSidePanel::keywords()
+{
+    using T = TSidePanel;
+    static constexpr Step notice = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};  // goes on to others
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {CpAction,           {.actuate = notice}},
+        {MenuCursorH,        AT(T, menuCursorH),  range(-2048, 2047), 0, {atOnce}},
+        {MenuCursorV,        AT(T, menuCursorV),  range(-2048, 2047), 0, {atOnce}},
+        {MouseButtonPressed, {.actuate = notice}},
+        {KeyPressed,         TEXT(T, keypadText), text(), "0.0", {unmarked}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T>(), rows, KeyPressed, usual, "------");
+    return table;
+}
+
+// The keypad's text comes from the mainframe, all else from panel and side panel.
+void CMpSidePanel::ParseMessage(CVideoObjectMsg& msg)
+{
+    if ((msg.argumentClass == AC_ANSWER) != (msg.kw == KeyPressed))
+        msg.refuse();
+    CVideoObject::ParseMessage(msg);
+}
+
+std::string CMpSidePanel::KeypadLine() const
+{
+    std::string line = "SP:";
+    line += textIn(record<TSidePanel>().keypadText).substr(0, 13);
+    line.resize(16, ' ');
+    return line;
+}

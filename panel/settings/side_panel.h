@@ -1,0 +1,29 @@
+// The object "SIDEPANEL": what panel and side panel tell each other: a button was pressed, the cursor of the menu, and
+// the text that the mainframe makes of the keys typed on the keypad.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+#include <string>
+
+struct TSidePanel {
+    static constexpr State state = State::operational;
+    s16 menuCursorH, menuCursorV;
+    u8 reserved1;
+    u8 keypadText[16];
+    u8 reserved2;
+};
+static_assert(sizeof(TSidePanel) == 22);
+
+class CMpSidePanel : public CVideoObject {
+public:
+    enum Kw : u8 { CpAction = 1, MenuCursorH, MenuCursorV, MouseButtonPressed, KeyPressed };
+    CMpSidePanel() : CVideoObject(keywords()) {}
+
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    std::string KeypadLine() const;  // 16 characters, for the display of the keypad
+
+private:
+    static const KeywordTable& keywords();
+};

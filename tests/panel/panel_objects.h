@@ -1,0 +1,72 @@
+// The panel's own objects, each with its defaults, as after the first start.
+
+#pragma once
+
+#include "com/core/command.h"
+#include "com/core/event_manager.h"
+#include "com/core/tasks.h"
+#include "panel/settings/application.h"
+#include "panel/settings/control_panel.h"
+#include "panel/settings/environment.h"
+#include "panel/settings/personal.h"
+#include "panel/settings/side_panel.h"
+#include "panel/state/panel_state.h"
+#include "tests/com/core/all_objects.h"
+#include "tests/com/core/board_test.h"
+
+class PanelTest : public BoardTest {
+protected:
+    template <class Object>
+    static Object& object(u8 co)
+    {
+        Object* const found = CDataBase::GetInstance()->GetEntry({CD_PANEL, co});
+        return *found;
+    }
+    static CMpControlPanel& panel() { return object<CMpControlPanel>(1); }
+    static CMpCpEnvironment& environment() { return object<CMpCpEnvironment>(3); }
+    static CMpCpApplication& application() { return object<CMpCpApplication>(4); }
+    static CMpCpPersonalSettings& personal() { return object<CMpCpPersonalSettings>(5); }
+
+    void runPanel(const std::function<void()>& body)
+    {
+        run([&] {
+            createSemaphores();
+            CCommandSender sender;
+            CMessageTarget::SetPtrToCommandSender(&sender);
+            CDataBase& database = *CDataBase::GetInstance();
+            panelState().ClearStateOperational();
+            database.Register({CD_PANEL, 1}, "CONTROLPANEL", new CMpControlPanel);
+            database.Register({CD_PANEL, 3}, "CPENVIR", new CMpCpEnvironment, CDataBase::ALL_APPLICATIONS);
+            database.Register({CD_PANEL, 4}, "CPAPPLI", new CMpCpApplication);
+            database.Register({CD_PANEL, 5}, "CPPSETTINGS", new CMpCpPersonalSettings);
+            database.Register({CD_SIDE_PANEL, 1}, "SIDEPANEL", new CMpSidePanel, CDataBase::ALL_APPLICATIONS);
+            for (const u8 me : {CD_ME1, CD_ME2, CD_ME3, CD_HALF_ME})
+                database.Register({me, 1}, "CRSBAR", new CCrossbar);
+            createAllObjects();
+            body();
+            CMessageTarget::SetPtrToCommandSender(nullptr);
+            CDataBase::DeleteInstance();
+        });
+    }
+
+    static void send(CVideoObject& to, u8 kw, std::vector<u8> data, EArgClass argumentClass = AC_SET_ABSOLUTE)
+    {
+        CVideoObjectMsg msg;
+        msg.argumentClass = argumentClass;
+        msg.destination = to.GetCmdDestObj();
+        msg.kw = kw;
+        msg.bfd.actuate = msg.bfd.drive = true;
+        msg.data = data;
+        to.ParseMessage(msg);
+        CVideoObjectMsg drive;
+        drive.bfd.drive = true;
+        while (to.DriveDevice(drive, CMessageTarget::goOn)) {
+        }
+    }
+
+    static void write(const char* path, std::string_view text)
+    {
+        const io::Descriptor file(io::creat(path, O_WRONLY));
+        ASSERT_EQ(io::write(file, text.data(), static_cast<int>(text.size())), std::ssize(text));
+    }
+};

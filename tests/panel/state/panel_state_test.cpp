@@ -1,0 +1,81 @@
+// What the panel remembers, and what follows from it.
+
+#include "panel/hardware/model.h"
+#include "panel/state/fields.h"
+#include "tests/panel/panel_objects.h"
+
+namespace {
+
+TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
+{
+    runPanel([&] {
+        CControlpanelState& state = panelState();
+        EXPECT_EQ(state.CheckStateOperational(), 0) << "defaults";
+        const std::span<u8> bytes(reinterpret_cast<u8*>(&state.chosen), sizeof state.chosen);
+        std::ranges::fill(bytes, u8{255});
+        const auto limited =
+            std::ranges::count_if(panelFields(), [](const PanelField& field) { return field.most < 255; });
+        EXPECT_EQ(state.CheckStateOperational(), limited);
+        EXPECT_EQ(std::tuple(state.chosen.unused1, state.chosen.maskDelegation, state.chosen.lastAux),
+                  std::tuple(0, 0, 255));
+
+        state.chosen.maskDelegation = 14;
+        ASSERT_EQ(state.Save("/ramdisk/panel.bin"), 0);
+        state.ClearStateOperational();
+        write("/ramdisk/short.bin", std::string(4, '\3'));
+        EXPECT_EQ(state.Restore("/ramdisk/short.bin"), 0);
+        EXPECT_EQ(std::pair(state.chosen.auxBusDelegation, state.chosen.auxInputLevel), std::pair(u8{3}, u8{0}));
+        EXPECT_EQ(state.Restore("/ramdisk/panel.bin"), 0);
+        EXPECT_EQ(state.chosen.maskDelegation, 14);
+        EXPECT_EQ(state.Restore("/ramdisk/none.bin"), -1);
+    });
+}
+
+TEST_F(PanelTest, KnowsWhatKeyDelegationButtonsStandFor)
+{
+    runPanel([&] {
+        const auto target = [](int row, u8 me, int button) {
+            const auto [cd, co, ci] = panelState().GetKeyTarget(row, me, button);
+            return std::array<int, 3>{cd, co, ci};
+        };
+        const auto is = [](int cd, int co, int ci) { return std::array{cd, co, ci}; };
+        TCpEnvironment& environment = *panelState().environment;
+        // All hardware is there as long as the mainframe hasn't told.
+        EXPECT_EQ(target(0, CD_PP, 4), is(0, 0x23, 6));
+        EXPECT_EQ(target(0, CD_ME1, 3), is(1, 0xFF, 0xFF));
+        EXPECT_EQ(target(2, CD_ME1, 3), is(1, 0x23, 0xFF));
+        environment.keyDelPPShiftable = 1;
+        EXPECT_EQ(target(0, CD_PP, 3), is(0, 0x23, 6));
+        EXPECT_EQ(target(2, CD_ME2, 3), is(2, 0x23, 6));
+        environment.dskDelegation[3] = 9;
+        EXPECT_EQ(target(0, CD_PP, 3), is(0, 0x23, 6));
+        environment.enableDskDelegation = 1;
+        EXPECT_EQ(target(0, CD_PP, 3), is(1, 0x21, 4));
+        environment.dskDelegation[3] = 7;
+        EXPECT_EQ(target(0, CD_ME3, 3), is(0, 0x26, 10));
+        EXPECT_EQ(target(1, CD_ME3, 3), is(3, 0x23, 6));
+    });
+}
+
+TEST_F(PanelTest, FindsLevelsGangsAndSections)
+{
+    runPanel([&] {
+        CControlpanelState& state = panelState();
+        EXPECT_EQ(state.xBarLevel(0, KEY_ROW_2), nullptr);
+        EXPECT_EQ(state.xBarLevel(2, KEY_DISPLAY_ROW), isNorvexPanel() ? &state.chosen.xBarKey2Level[2] : nullptr);
+        EXPECT_EQ(state.xBarLevel(4, BACKGROUND_ROW), &state.chosen.auxDisplayLevel);
+        EXPECT_EQ(&state.maKE(3), &state.chosen.maKEME3);
+        state.SetGangMode(32, true);
+        EXPECT_EQ(std::pair(state.chosen.gangModeHigh + 0, state.IsGangMode(0)), std::pair(1u, false));
+        state.SetGroupEnabled(0x7F, false);
+        EXPECT_EQ(std::pair(state.chosen.groupEnabled[15], state.IsGroupEnabled(0x7F)), std::pair(u8{0x7F}, false));
+        state.SetYMenuButton(3, true);
+        state.SetYMenuButton(3, true);
+        EXPECT_EQ(std::pair(state.now.buttonCount[3], state.now.buttonState + 0), std::pair(u8{2}, 8));
+        state.SetUserWipeName(30, "A wipe with 23 letters.");
+        EXPECT_EQ(state.GetUserWipeName(30), "A wipe with 23 lette");
+        EXPECT_TRUE(state.OnShowState());
+    });
+}
+
+}  // namespace
