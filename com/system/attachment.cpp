@@ -1,0 +1,132 @@
+// The system object's part in the network: the announcements, the attachment to a mainframe, the side panel, and what
+// other devices ask of this one.
+
+#include "com/core/command.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/text.h"
+#include "com/network/addresses.h"
+#include "com/network/announcement.h"
+#include "com/network/attach.h"
+#include "com/network/device_table.h"
+#include "com/system/system.h"
+#include "platform/board/sys.h"
+
+static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+
+template <class... Values>
+static void sendTo(EMsgBoxAddrKind kind, std::uint32_t device, EArgClass argumentClass, CSystem::Kw kw,
+                   const Values&... values)
+{
+    CCommandSender sender;
+    sender.New(argumentClass, SYSTEM, kw);
+    (sender.Append(values), ...);
+    sender.DoSendTo(kind, device);
+}
+
+// --- who is there ------------------------------------------------------------------------------------------------
+
+void CSystem::takeAnnouncement(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (row.kw == ITry)
+        return CITry::GetInstance()->ITryRecvd();
+    if (row.kw == IAm)
+        CITry::GetInstance()->IAmRecvd(msg.data);
+    CDeviceTable::GetInstance()->IAmCommand(CDeviceTable::OTHER, msg.data);
+}
+
+void CSystem::answerPing(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    const u16 tag = data.take<u16>();
+    const std::uint32_t asker = data.take<u32>();
+    u8 isRequest = 0;
+    if (!data.take(isRequest))
+        return;
+    if (isRequest == 0)
+        CDeviceTable::GetInstance()->PongCommand(msg.data);
+    else
+        sendTo(ADDR_GIVEN, asker, AC_EVENT, VQPing, tag, u32(CIPAddress::GetInstance()->MyAddress()), u8{0});
+}
+
+// --- the mainframe -----------------------------------------------------------------------------------------------
+
+void CSystem::attachToMainframe(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    const std::uint32_t panelGroup = data.take<u32>();
+    u8 application = 0;
+    if (data.take(application))
+        CInitPhase::GetInstance()->ConnectMFAckReceived(msg.sender, panelGroup, application);
+}
+
+static void rememberMainframe(std::uint32_t mainframe)
+{
+    CIPAddress& addresses = *CIPAddress::GetInstance();
+    if (mainframe == addresses.MyMFAddress())
+        return;
+    addresses.SetMyMFAddress(mainframe);
+    addresses.WriteNewAddr(CIPAddress::MAINFRAME, mainframe);
+}
+
+void CSystem::dialMainframe(CVideoObjectMsg& msg, const Keyword&)
+{
+    const std::uint32_t mainframe = Reader(msg.data).take<u32>();
+    if (mainframe == 0) {
+        SYSTEM_ERROR("New mainframe address == 0");
+        return;
+    }
+    if (CIPAddress::GetInstance()->MySPAddress() != 0)
+        sendTo(ADDR_SIDE_PANEL, 0, AC_EVENT, DialMFAck);
+    rememberMainframe(mainframe);
+    CInitPhase::GetInstance()->RestartPanelRequest();
+}
+
+void CSystem::restart(CVideoObjectMsg&, const Keyword&) { CInitPhase::GetInstance()->RestartPanelRequest(); }
+
+// --- the side panel ----------------------------------------------------------------------------------------------
+
+// A new one takes the place of the one before, which is told so.
+void CSystem::attachSidePanel(CVideoObjectMsg& msg, const Keyword&)
+{
+    CIPAddress& addresses = *CIPAddress::GetInstance();
+    const std::uint32_t sidePanel = Reader(msg.data).take<u32>(), former = addresses.MySPAddress();
+    if (sidePanel == 0) {
+        SYSTEM_ERROR("New sidepanel address == 0");
+        return;
+    }
+    sendTo(ADDR_GIVEN, sidePanel, AC_SET_ABSOLUTE, AttachCPAck, u32(addresses.MyMFAddress()),
+           CInitPhase::GetInstance()->GetMyApplication());
+    if (sidePanel != former) {
+        if (former != 0)
+            sendTo(ADDR_GIVEN, former, AC_EVENT, ByeBye, u32(former));
+        addresses.SetMySPAddress(sidePanel);
+        addresses.WriteNewAddr(CIPAddress::SIDE_PANEL, sidePanel);
+    }
+    CITry::GetInstance()->SendIAmReady();
+}
+
+void CSystem::dismissSidePanel(CVideoObjectMsg& msg, const Keyword&)
+{
+    CIPAddress& addresses = *CIPAddress::GetInstance();
+    if (msg.sender == addresses.MySPAddress())
+        addresses.SetMySPAddress(0);
+    CITry::GetInstance()->SendIAmReady();
+}
+
+// --- requests ----------------------------------------------------------------------------------------------------
+
+void CSystem::resetBoard(CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr u8 AT_ONCE = 2;
+    Reader data(msg.data);
+    const u8 how = data.take<u8>();
+    if (msg.argumentClass == AC_EVENT && (how & AT_ONCE) != 0 && equalIgnoringCase(data.takeText(), "reset"))
+        sysHWReset(0);
+}
+
+void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
+{
+    if (msg.argumentClass == AC_EVENT && !msg.data.empty())
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
+}

@@ -1,0 +1,158 @@
+#include "com/system/system.h"
+
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/text.h"
+#include "com/network/announcement.h"
+#include "com/settings/environment_file.h"
+#include "com/settings/settings.h"
+#include "com/system/users.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+static CSystem* instance = nullptr;
+
+CSystem* CSystem::GetInstance()
+{
+    if (instance == nullptr) {
+        instance = new CSystem;
+        asserted(instance != nullptr, "pcTheInstance != NULL");
+    }
+    return instance;
+}
+
+CSystem::CSystem() : CVideoObject(keywords()), userList(std::make_unique<UserList>()) {}
+CSystem::~CSystem() { instance = nullptr; }
+
+// --- rows --------------------------------------------------------------------------------------------------------
+
+const KeywordTable& CSystem::keywords()
+{
+    using E = TSystemEnvironment;
+    // What an operator has set is kept as it is, whatever software starts.
+    static constexpr Step asItIs = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
+    static constexpr Special announcement{.actuate = call<&CSystem::takeAnnouncement>},
+        user{.actuate = call<&CSystem::handleUsers>};
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {ITry,                  announcement},
+        {IAm,                   announcement},
+        {IAmReady,              announcement},
+        {ConnectMFAck,          {.actuate = call<&CSystem::attachToMainframe>}},
+        {AttachCP,              {.actuate = call<&CSystem::attachSidePanel>}},
+        {DialMF,                {.actuate = call<&CSystem::dialMainframe>}},
+        {Reinit,                {.actuate = call<&CSystem::restart>}},
+        {ByeBye,                {.actuate = call<&CSystem::dismissSidePanel>}},
+        {LoginUser,             user},
+        {InstallUser,           user},
+        {ChangePassword,        user},
+        {ChangePrivilege,       user},
+        {DeinstallUser,         user},
+        {SetDeviceName,         TEXT(E, DeviceName),    text(), "", {.check = asItIs, .then = call<&CSystem::announceName>}},
+        {SetAmericanizedKey,    AT(E, americanizedKey),  onOff, 0,  {.check = asItIs}},
+        {SetAmericanizedTMem,   AT(E, americanizedTMem), onOff, 0,  {.check = asItIs}},
+        {Reset,                 {.actuate = call<&CSystem::resetBoard>}},
+        {HWOptions,             {.actuate = call<&CSystem::takeOptions>}},
+        {VQPing,                {.actuate = call<&CSystem::answerPing>}},
+        {PeriodicMessagesCtrl,  {.actuate = call<&CSystem::switchPeriodicMessages>}},
+        {BoardSerialNumber,     {.actuate = call<&CSystem::takeSerialNumbers>}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, unmarked,
+                                        "OOOOOOOOOOOOOOOOOOOOOOOOOEE----O---------------OOOOOOO--");
+    return table;
+}
+
+bool CSystem::Init(TCmdDestObj newAddress)
+{
+    io::remove("/ramdisk/version.txt");  // other devices fetch it from there
+    copy("/flash/version.txt", "/ramdisk/version.txt");
+    return CVideoObject::Init(newAddress);
+}
+
+// --- settings of the installation ----------------------------------------------------------------------------------
+
+std::string_view CSystem::GetDeviceName() const { return textIn(record<TSystemEnvironment>().DeviceName); }
+
+std::span<const Setting> CSystem::settings() const
+{
+    static constexpr Setting all[] = {{"DeviceName", TEXT(TSystemEnvironment, DeviceName), words()}};
+    return all;
+}
+
+// The name is this panel's own, and so it is in its file; the rest comes from the mainframe.
+void CSystem::InitEnvironmentSettings()
+{
+    for (const Setting& setting : settings())
+        readSetting(*this, setting, GetEnvironmentProfile(GetName(), setting.key));
+}
+
+int CSystem::SaveEnvironmentSettings(std::FILE* file)
+{
+    std::string section = std::string("[") + GetName() + "]\r\n";
+    for (const Setting& setting : settings())
+        section += lineOf(*this, setting);
+    return std::fputs(section.c_str(), file) < 0 ? -1 : 1;
+}
+
+int CSystem::RecallEnvironment(std::span<const u8> stored, unsigned)
+{
+    auto& live = record<TSystemEnvironment>();
+    Reader reader(stored);
+    reader.takeBytes(sizeof live.DeviceName);
+    reader.take(live.americanizedKey);
+    reader.take(live.americanizedTMem);
+    return static_cast<int>(stored.size());
+}
+
+void CSystem::announceName(CVideoObjectMsg&, const Keyword&)
+{
+    AnnounceEnvSettings(true);
+    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
+    CITry::GetInstance()->SendIAmReady();
+}
+
+// --- what the mainframe tells of its hardware ----------------------------------------------------------------------
+
+void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::ranges::copy(msg.data.first(std::min(msg.data.size(), sysOptions.size())), sysOptions.begin());
+    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTIONS);
+}
+
+void CSystem::takeSerialNumbers(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    for (u16& number : boardSerialNumbers)
+        data.take(number);
+}
+
+// --- users -------------------------------------------------------------------------------------------------------
+
+void CSystem::handleUsers(CVideoObjectMsg& msg, const Keyword&) { userList->handle(msg); }
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+bool CSystem::OnShowState()
+{
+    static constexpr const char *BOARDS[] = {"Controller", "Backplane ", "OutputProc"},
+                                *RULE =
+                                    "------------------------------------------------------------------------------\n";
+    io::printf("%sSystem\n----this = %p----------------------------------------------------------\nBoard IDs :\n", RULE,
+               static_cast<void*>(this));
+    for (std::size_t i = 0; i < boardSerialNumbers.size(); ++i)
+        io::printf("  %s : %d (0x%-4.4x)\n", BOARDS[i], boardSerialNumbers[i] + 0, boardSerialNumbers[i] + 0);
+    io::printf("System options :\n");
+    for (const SystemOption& option : sysOptionList())
+        io::printf("\n%d:%s:%X  ", option.entry, option.name, sysOptions[option.entry]);
+    const std::string name(GetDeviceName());
+    io::printf("\n%sSystemEnvironmentParameters:\nDeviceName=%s\namericanizedKey=%02x, americanizedTMem=%02x\n%s", RULE,
+               name.c_str(), record<TSystemEnvironment>().americanizedKey,
+               record<TSystemEnvironment>().americanizedTMem, RULE);
+    return true;
+}
+
+// Called by name when the board is cleared to its factory state. The panel's own files go with the others.
+extern "C" void OnFactoryClear() {}
+SHELL_COMMAND(OnFactoryClear);

@@ -1,0 +1,77 @@
+// The object "SYSTEM", which every device on the installation's network has at the same address. So its keywords are
+// how devices deal with each other: they announce themselves, attach a panel to its mainframe and a side panel to its
+// panel, ask for a reset, and tell what hardware there is. It also keeps the panel's name, and the users.
+
+#pragma once
+
+#include "com/core/video_object.h"
+#include "com/system/options.h"
+
+#include <memory>
+
+class UserList;
+
+struct TSystemEnvironment {
+    static constexpr State state = State::environment;
+    u8 DeviceName[33], americanizedKey, americanizedTMem, reserved[13];
+};
+static_assert(sizeof(TSystemEnvironment) == 48);
+
+class CSystem : public CVideoObject, public HardwareOptions {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        ITry = 1, IAm, IAmReady, ConnectMF, ConnectMFAck, AttachCP, AttachCPAck, DialMF, DialMFAck,
+        StorePanelApplication, LoadPanelApplication, Reinit, TryLater, ByeBye = 15,
+        LoginUser, LoginGranted, ListUser, InstallUser, InstallUserAck, ChangePassword, ChangePrivilege, DeinstallUser,
+        SetDeviceName, SetAmericanizedKey, SetAmericanizedTMem, Reset = 31, PanelToNormalOperation = 47,
+        EmergencyOperating, HWOptions, SWOptions, VQPing, PeriodicMessagesCtrl, BoardSerialNumber,
+        ExternHWAccessEnable = 55,
+    };
+    // clang-format on
+
+    static CSystem* GetInstance();  // made with the first call; the object database takes it over
+
+    std::string_view GetDeviceName() const;  // empty: the operator gave none
+    bool IsAmericanizedKey() const { return record<TSystemEnvironment>().americanizedKey != 0; }
+    bool IsAmericanizedTMem() const { return record<TSystemEnvironment>().americanizedTMem != 0; }
+    UserList& users() { return *userList; }
+
+    bool Init(TCmdDestObj newAddress) override;
+    void InitEnvironmentSettings() override;
+    int SaveEnvironmentSettings(std::FILE* file) override;
+    int RecallEnvironment(std::span<const u8> stored, unsigned version) override;
+    std::span<const Setting> settings() const override;
+    bool OnShowState() override;
+
+private:
+    CSystem();
+    ~CSystem() override;
+    static const KeywordTable& keywords();
+    void refuseKeyword(const CVideoObjectMsg&) override {}  // of a device that knows more
+
+    // --- the network ---
+
+    void takeAnnouncement(CVideoObjectMsg& msg, const Keyword& row);
+    void attachToMainframe(CVideoObjectMsg& msg, const Keyword&);
+    void attachSidePanel(CVideoObjectMsg& msg, const Keyword&);
+    void dismissSidePanel(CVideoObjectMsg& msg, const Keyword&);
+    void dialMainframe(CVideoObjectMsg& msg, const Keyword&);
+    void restart(CVideoObjectMsg&, const Keyword&);
+    void answerPing(CVideoObjectMsg& msg, const Keyword&);
+
+    // --- requests to the panel ---
+
+    void resetBoard(CVideoObjectMsg& msg, const Keyword&);
+    void switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&);
+    void handleUsers(CVideoObjectMsg& msg, const Keyword& row);
+
+    // --- what it keeps ---
+
+    void takeOptions(CVideoObjectMsg& msg, const Keyword&);
+    void takeSerialNumbers(CVideoObjectMsg& msg, const Keyword&);
+    void announceName(CVideoObjectMsg&, const Keyword&);
+
+    std::array<u16, 3> boardSerialNumbers{0xFFFF, 0xFFFF, 0xFFFF};
+    std::unique_ptr<UserList> userList;
+};
