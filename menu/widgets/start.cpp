@@ -43,6 +43,15 @@ void prepareMenuDisks(const char* packages)
     io::remove(ARCHIVE);
 }
 
+// The last word of a packed file is the size of what it holds. zlib itself doesn't notice each file that was cut off.
+static std::uint32_t sizeInTrailer(const char* source)
+{
+    std::uint32_t size = 0;
+    const io::Descriptor file(io::open(source, O_RDONLY));
+    io::lseek(file, -static_cast<long>(sizeof size), SEEK_END);
+    return io::read(file, &size, sizeof size) == sizeof size ? size : 0;
+}
+
 int zcat(const char* source, const char* destination)
 {
     std::unique_ptr<gzFile_s, int (*)(gzFile)> input(io::gzopen(source, "rb"), gzclose);
@@ -58,11 +67,13 @@ int zcat(const char* source, const char* destination)
         return -1;
     char bytes[8192];
     int count;
-    while ((count = gzread(input.get(), bytes, sizeof bytes)) > 0)
+    std::uint32_t total = 0;
+    while ((count = gzread(input.get(), bytes, sizeof bytes)) > 0) {
+        total += static_cast<std::uint32_t>(count);
         if (io::write(output, bytes, count) != count)
             return -1;
-    // A file that was cut off shows only now.
-    const bool isWhole = count == 0 && gzclose(input.release()) == Z_OK;
+    }
+    const bool isWhole = count == 0 && (gzdirect(input.get()) != 0 || total == sizeInTrailer(source));
     return file.close() == 0 && isWhole ? 0 : -1;
 }
 
