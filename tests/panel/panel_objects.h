@@ -33,15 +33,7 @@ protected:
             createSemaphores();
             CCommandSender sender;
             CMessageTarget::SetPtrToCommandSender(&sender);
-            CDataBase& database = *CDataBase::GetInstance();
             panelState().ClearStateOperational();
-            database.Register({CD_PANEL, 1}, "CONTROLPANEL", new CMpControlPanel);
-            database.Register({CD_PANEL, 3}, "CPENVIR", new CMpCpEnvironment, CDataBase::ALL_APPLICATIONS);
-            database.Register({CD_PANEL, 4}, "CPAPPLI", new CMpCpApplication);
-            database.Register({CD_PANEL, 5}, "CPPSETTINGS", new CMpCpPersonalSettings);
-            database.Register({CD_SIDE_PANEL, 1}, "SIDEPANEL", new CMpSidePanel, CDataBase::ALL_APPLICATIONS);
-            for (const u8 me : {CD_ME1, CD_ME2, CD_ME3, CD_HALF_ME})
-                database.Register({me, 1}, "CRSBAR", new CCrossbar);
             createAllObjects();
             body();
             CMessageTarget::SetPtrToCommandSender(nullptr);

@@ -2,27 +2,21 @@
 
 #pragma once
 
-#include "com/core/database.h"
 #include "com/core/video_object.h"
 #include "com/model/crossbar.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
 #include "com/tally/gpo.h"
+#include "panel/start/objects.h"
 
 #include <string>
 
 // Each with its defaults, as after the first start.
 inline void createAllObjects()
 {
+    createObjects();
     CDataBase& database = *CDataBase::GetInstance();
-    database.Register({CD_APPLICATION, 0}, "DEFAULT", new CAppSettings);
-    database.Register({CD_PP, 1}, "CRSBAR_0", new CCrossbar);
-    database.Register({CD_GPO, 1}, "GPO1", new CGPO);
-    database.Register({CD_GPO, 0x81}, "PGO1", new CGPO);
-    database.Register({CD_MAINFRAME, 1}, "MF_ENVIR", new CMfEnvironment);
-    database.Register({CD_MAINFRAME, 0x10}, "MFMISC", new CMFMisc);
-    database.EndRegister();
     database.InitAllObjects();
     database.SetApplication();
     database.forEach<CVideoObject>([](CVideoObject& object) {

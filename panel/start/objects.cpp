@@ -1,0 +1,325 @@
+#include "panel/start/objects.h"
+
+#include "com/core/trace.h"
+#include "com/core/warning_dialog.h"
+#include "com/model/crossbar.h"
+#include "com/settings/application_settings.h"
+#include "com/settings/mainframe_environment.h"
+#include "com/system/mainframe_misc.h"
+#include "com/tally/gpo.h"
+#include "panel/settings/application.h"
+#include "panel/settings/control_panel.h"
+#include "panel/settings/environment.h"
+#include "panel/settings/personal.h"
+#include "panel/settings/side_panel.h"
+#include "panel/start/stand_in.h"
+#include "platform/io/io.h"
+
+#include <cstdio>
+
+namespace {
+
+// clang-format off
+#define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
+
+LATER(CAppArchiveCPStoreSupport);
+LATER(CAppControl);
+LATER(CAppLoad);
+LATER(CAssign);
+LATER(CAsyncDetector);
+LATER(CAuxBusCorrection);
+LATER(CAuxCp);
+LATER(CAuxCrosspoint);
+LATER(CBusCorrection);
+LATER(CColorBackground);
+LATER(CDVxChannel);
+LATER(CDVxCommon);
+LATER(CDiagnose);
+LATER(CExtAuxBus);
+LATER(CExtAuxBusCom);
+LATER(CExtAuxBusName);
+LATER(CExtDve);
+LATER(CExtPBus);
+LATER(CExternKey);
+LATER(CGPI);
+LATER(CKey);
+LATER(CMaskBus);
+LATER(CMaskStore);
+LATER(CMeMisc);
+LATER(CMemo);
+LATER(CMpCpSystem);
+LATER(CMpMaKEMemo);
+LATER(CMpMontProc);
+LATER(CMpVideoStore);
+LATER(CRamRecChannel);
+LATER(CRamRecCommon);
+LATER(CRgbBusCorrection);
+LATER(CSatPanel);
+LATER(CScaler);
+LATER(CScalerSettings);
+LATER(CSerPort);
+LATER(CSpecBus);
+LATER(CSrcSubstTable);
+LATER(CSystem);
+LATER(CTEChannelVidObj);
+LATER(CTECommonVidObj);
+LATER(CTEMaster);
+LATER(CTally);
+LATER(CTimelinesVidObj);
+LATER(CTransi);
+LATER(CUmd);
+LATER(CVideoInput);
+LATER(CVideoInputPattern);
+LATER(CVideoStoreChannel);
+LATER(CVideoStoreCommon);
+LATER(CVsdCtl);
+LATER(CVtrCtl);
+LATER(CVtrEmulation);
+LATER(CWipe);
+LATER(CXBar);
+
+// Some classes have one object, which others may have asked for already; some count their objects.
+template <class Class>
+CDataBaseEntry* a(int place)
+{
+    if constexpr (requires { Class::GetInstance(); })
+        return Class::GetInstance();
+    else if constexpr (std::is_default_constructible_v<Class>)
+        return new Class;
+    else
+        return new Class(place);
+}
+
+constexpr unsigned ALL = CDataBase::ALL_APPLICATIONS;
+
+constexpr ObjectRow TABLE[] = {
+    {a<CMfEnvironment>,            {CD_MAINFRAME, 1},            "MF_ENVIR"},
+    {a<CAppControl>,               {CD_MAINFRAME, 2},            "APPCTRL", 1, 1, ALL},
+    {a<CAppSettings>,              {CD_APPLICATION, 0},          "DEFAULT", 1, 1, ALL, 1},
+    {a<CMpSidePanel>,              {CD_SIDE_PANEL, 1},           "SIDEPANEL", 1, 1, ALL},
+    {a<CMpControlPanel>,           {CD_PANEL, 1},                "CONTROLPANEL"},
+    {a<CMpMaKEMemo>,               {CD_PANEL, 2},                "MPMAKEMEMO", 1, 1, ALL},
+    {a<CMpCpEnvironment>,          {CD_PANEL, 3},                "CPENVIR", 1, 1, ALL},
+    {a<CMpCpApplication>,          {CD_PANEL, 4},                "CPAPPLI"},
+    {a<CMpCpPersonalSettings>,     {CD_PANEL, 5},                "CPPSETTINGS"},
+    {a<CAssign>,                   {CD_PANEL, 0x10},             "CPASSIGN"},
+
+    {a<CTransi>,                   {CD_PP, 8},                   "PP_TRANSI"},
+    {a<CTransi>,                   {CD_ME1, 8},                  "ME1_TRANSI"},
+    {a<CTransi>,                   {CD_ME2, 8},                  "ME2_TRANSI"},
+    {a<CTransi>,                   {CD_ME3, 8},                  "ME3_TRANSI"},
+    {a<CWipe>,                     {CD_PP, 0x10},                "PP_WIPE%d", 2},
+    {a<CWipe>,                     {CD_ME1, 0x10},               "ME1_WIPE%d", 2},
+    {a<CWipe>,                     {CD_ME2, 0x10},               "ME2_WIPE%d", 2},
+    {a<CWipe>,                     {CD_ME3, 0x10},               "ME3_WIPE%d", 2},
+    {a<CWipe>,                     {CD_PP, 0x18},                "PP_KWIPE%d", 4},
+    {a<CWipe>,                     {CD_ME1, 0x18},               "ME1_KWIPE%d", 4},
+    {a<CWipe>,                     {CD_ME2, 0x18},               "ME2_KWIPE%d", 4},
+    {a<CWipe>,                     {CD_ME3, 0x18},               "ME3_KWIPE%d", 3},
+    {a<CWipe>,                     {CD_ME3, 0x1B},               "ME3_kWIPE4"},
+
+    {a<CTEChannelVidObj>,          {CD_PP, 0xA1},                "TE_CHAN%d", 4},
+    {a<CTECommonVidObj>,           {CD_PP, 0xB1},                "TE_GLOBAL%d", 4},
+    {a<CTEMaster>,                 {CD_PP, 0xA0},                "TE_MASTER1"},
+    {a<CTEChannelVidObj>,          {CD_ME1, 0xA1},               "ME1_TE_CHAN%d", 4},
+    {a<CTECommonVidObj>,           {CD_ME1, 0xB1},               "ME1_TE_GLOBAL%d", 4},
+    {a<CTEMaster>,                 {CD_ME1, 0xA0},               "ME1_TE_MASTER1"},
+    {a<CTEChannelVidObj>,          {CD_ME2, 0xA1},               "ME2_TE_CHAN%d", 4},
+    {a<CTECommonVidObj>,           {CD_ME2, 0xB1},               "ME2_TE_GLOBAL%d", 4},
+    {a<CTEMaster>,                 {CD_ME2, 0xA0},               "ME2_TE_MASTER1"},
+    {a<CTEChannelVidObj>,          {CD_ME3, 0xA1},               "ME3_TE_CHAN%d", 4},
+    {a<CTECommonVidObj>,           {CD_ME3, 0xB1},               "ME3_TE_GLOBAL%d", 4},
+    {a<CTEMaster>,                 {CD_ME3, 0xA0},               "ME3_TE_MASTER1"},
+    {a<CTimelinesVidObj>,          {CD_TIMELINES, 1},            "TIMELINES_VIEW"},
+
+    {a<CKey>,                      {CD_PP, 0x20},                "PP_KEY%d", 4},
+    {a<CKey>,                      {CD_ME1, 0x20},               "ME1_KEY%d", 4},
+    {a<CKey>,                      {CD_ME2, 0x20},               "ME2_KEY%d", 4},
+    {a<CKey>,                      {CD_ME3, 0x20},               "ME3_KEY%d", 4},
+    {a<CKey>,                      {CD_HALF_ME, 0x20},           "HALF_ME_KEY%d", 4},
+    {a<CExternKey>,                {CD_PP, 0x24},                "EXT_DSK%d", 3},
+    {a<CCrossbar>,                 {CD_PP, 1},                   "CRSBAR_0"},
+    {a<CCrossbar>,                 {CD_ME1, 1},                  "CRSBAR_1"},
+    {a<CCrossbar>,                 {CD_ME2, 1},                  "CRSBAR_2"},
+    {a<CCrossbar>,                 {CD_ME3, 1},                  "CRSBAR_3"},
+    {a<CSpecBus>,                  {CD_PP, 0x60},                "SPEC1PP"},
+    {a<CSpecBus>,                  {CD_ME1, 0x60},               "SPEC1ME1"},
+    {a<CSpecBus>,                  {CD_ME2, 0x60},               "SPEC1ME2"},
+    {a<CSpecBus>,                  {CD_ME3, 0x60},               "SPEC1ME3"},
+    {a<CSpecBus>,                  {CD_PP, 0x61},                "SPEC2PP"},
+    {a<CSpecBus>,                  {CD_ME1, 0x61},               "SPEC2ME1"},
+    {a<CSpecBus>,                  {CD_ME2, 0x61},               "SPEC2ME2"},
+    {a<CSpecBus>,                  {CD_ME3, 0x61},               "SPEC2ME3"},
+    {a<CBusCorrection>,            {CD_PP, 2},                   "BUSCORR_0"},
+    {a<CBusCorrection>,            {CD_ME1, 2},                  "BUSCORR_1"},
+    {a<CBusCorrection>,            {CD_ME2, 2},                  "BUSCORR_2"},
+    {a<CBusCorrection>,            {CD_ME3, 2},                  "BUSCORR_3"},
+    {a<CRgbBusCorrection>,         {CD_PP, 4},                   "RGB_BUSCORR_0"},
+    {a<CRgbBusCorrection>,         {CD_ME1, 4},                  "RGB_BUSCORR_1"},
+    {a<CRgbBusCorrection>,         {CD_ME2, 4},                  "RGB_BUSCORR_2"},
+    {a<CRgbBusCorrection>,         {CD_ME3, 4},                  "RGB_BUSCORR_3"},
+    {a<CMaskBus>,                  {CD_ME1, 3},                  "MASKBUS1"},
+    {a<CMaskBus>,                  {CD_ME2, 3},                  "MASKBUS2"},
+    {a<CMaskBus>,                  {CD_ME3, 3},                  "MASKBUS3"},
+    {a<CMaskStore>,                {CD_PP, 0x30},                "MASKST_0"},
+    {a<CMaskStore>,                {CD_ME1, 0x30},               "MASKST_1"},
+    {a<CMaskStore>,                {CD_ME2, 0x30},               "MASKST_2"},
+    {a<CMaskStore>,                {CD_ME3, 0x30},               "MASKST_3"},
+    {a<CMeMisc>,                   {CD_PP, 0x40},                "MEMISC_0"},
+    {a<CMeMisc>,                   {CD_ME1, 0x40},               "MEMISC_1"},
+    {a<CMeMisc>,                   {CD_ME2, 0x40},               "MEMISC_2"},
+    {a<CMeMisc>,                   {CD_ME3, 0x40},               "MEMISC_3"},
+    {a<CColorBackground>,          {CD_COLOR_BACKGROUND, 1},     "COLBGD%d", 3},
+    {a<CColorBackground>,          {CD_PP, 0x50},                "COLBGDPP"},
+    {a<CColorBackground>,          {CD_ME1, 0x50},               "COLBGDME1"},
+    {a<CColorBackground>,          {CD_ME2, 0x50},               "COLBGDME2"},
+    {a<CColorBackground>,          {CD_ME3, 0x50},               "COLBGDME3"},
+
+    {a<CAuxCrosspoint>,            {CD_AUX_BUS, 1},              "AUXBUS%d", 48},
+    {a<CAuxBusCorrection>,         {CD_AUX_CORRECTION, 1},       "AUXCOR%d", 48},
+    {a<CSrcSubstTable>,            {CD_SUBSTITUTION, 1},         "SUBSTAB%d", 15},
+
+    // Video inputs: black, those of the switcher's frame, its own sources, the recorders, white and flickering.
+    {a<CVideoInput>,               {CD_INPUT, 0},                "BLCK"},
+    {a<CVideoInput>,               {CD_INPUT, 1},                "IN%-2.2d", 96},
+    {a<CVideoInput>,               {CD_INPUT, 0x80},             "VSTO"},
+    {a<CVideoInput>,               {CD_INPUT, 0x81},             "SPB%d", 8},
+    {a<CVideoInput>,               {CD_INPUT, 0x89},             "RAM%d", 6},
+    {a<CVideoInput>,               {CD_INPUT, 0x90},             "COL%d", 3},
+    {a<CVideoInput>,               {CD_INPUT, 0x98},             "COLM"},
+    {a<CVideoInputPattern>,        {CD_INPUT, 0x99},             "COLT"},
+    {a<CVideoInput>,               {CD_INPUT, 0xA0},             "PP A"},
+    {a<CVideoInput>,               {CD_INPUT, 0xA1},             "M%d A", 3},
+    {a<CVideoInput>,               {CD_INPUT, 0xA4},             "MEhA"},
+    {a<CVideoInput>,               {CD_INPUT, 0xB0},             "PPp1"},
+    {a<CVideoInput>,               {CD_INPUT, 0xB1},             "M%dp1", 3},
+    {a<CVideoInput>,               {CD_INPUT, 0xB4},             "Mhp1"},
+    {a<CVideoInput>,               {CD_INPUT, 0xB8},             "VST%d", 6},
+    {a<CVideoInput>,               {CD_INPUT, 0xC0},             "PP C"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC1},             "PP D"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC2},             "M1 C"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC3},             "M1 D"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC4},             "M2 C"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC5},             "M2 D"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC6},             "M3 C"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC7},             "M3 D"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC8},             "PPKY"},
+    {a<CVideoInput>,               {CD_INPUT, 0xC9},             "M%dKY", 3},
+    {a<CVideoInput>,               {CD_INPUT, 0xD0},             "PP B"},
+    {a<CVideoInput>,               {CD_INPUT, 0xD1},             "M%d B", 3},
+    {a<CVideoInput>,               {CD_INPUT, 0xD4},             "PPp2"},
+    {a<CVideoInput>,               {CD_INPUT, 0xD5},             "PPUB"},
+    {a<CVideoInput>,               {CD_INPUT, 0xD6},             "PPUC"},
+    {a<CVideoInput>,               {CD_INPUT, 0xD7},             "M1p2"},
+    {a<CVideoInput>,               {CD_INPUT, 0xD8},             "PPp2"},
+    {a<CVideoInput>,               {CD_INPUT, 0xD9},             "M%dp2", 3},
+    {a<CVideoInput>,               {CD_INPUT, 0xDC},             "Mhp2"},
+    {a<CVideoInput>,               {CD_INPUT, 0xDD},             "M3p2"},
+    {a<CVideoInput>,               {CD_INPUT, 0xDE},             "M3UB"},
+    {a<CVideoInput>,               {CD_INPUT, 0xDF},             "M3UC"},
+    {a<CVideoInput>,               {CD_INPUT, 0xE0},             "VR%-2.2d", 16, 0},
+    {a<CVideoInput>,               {CD_INPUT, 0xF0},             "WHIT"},
+    {a<CVideoInput>,               {CD_INPUT, 0xF1},             "FLK%d", 2},
+
+    {a<CMpVideoStore>,             {CD_VIDEO_STORE, 1},          "VIDSTORE"},
+    {a<CMpMontProc>,               {CD_VIDEO_STORE, 2},          "MONTPROC%d", 2},
+    {a<CSerPort>,                  {CD_SERIAL_PORT, 0x21},       "PORT%d", 6},
+    {a<CExtDve>,                   {CD_DVE, 1},                  "DVE%d", 2},
+    {a<CDVxChannel>,               {CD_DVE, 0x10},               "DVXCHANNEL%d", 4},
+    {a<CDVxChannel>,               {CD_DVE, 0x18},               "DVXCHANNELG"},
+    {a<CDVxCommon>,                {CD_DVE, 0x20},               "DVXCOMMON"},
+    {a<CRamRecChannel>,            {CD_RECORDER, 0x10},          "RAMRECCHANNEL%d", 6},
+    {a<CRamRecCommon>,             {CD_RECORDER, 0x20},          "RAMRECCOMMON"},
+    {a<CVtrCtl>,                   {CD_RECORDER, 1},             "VTRCTL%d", 4},
+    {a<CVideoStoreChannel>,        {CD_VIDEO_STORE, 0x10},       "VSTR_%d", 6},
+    {a<CVideoStoreCommon>,         {CD_VIDEO_STORE, 0x20},       "VSTRCOMMON%d", 2},
+    {a<CVsdCtl>,                   {CD_DISK_RECORDER, 1},        "VSDCTL%d", 4},
+    {a<CUmd>,                      {CD_UMD, 1},                  "UMD_MF"},
+    {a<CAuxCp>,                    {CD_AUX_PANEL, 1},            "AUXCP%d", 4},
+    {a<CUmd>,                      {CD_UMD, 0x21},               "UMD"},
+    {a<CAuxCp>,                    {CD_AUX_PANEL, 0x21},         "AUXCP_CP%d", 10},
+    {a<CSatPanel>,                 {CD_SATELLITE_PANEL, 1},      "SAT_PANEL"},
+    {a<CGPO>,                      {CD_GPO, 1},                  "GPO%d", 128},
+    {a<CGPO>,                      {CD_GPO, 0x81},               "PGO%d", 6},
+    {a<CGPI>,                      {CD_GPI, 1},                  "GPI%d", 32},
+    {a<CGPI>,                      {CD_GPI, 0x81},               "PGI%d", 6},
+    {a<CTally>,                    {CD_TALLY, 0},                "TallyOverAll"},
+    {a<CTally>,                    {CD_TALLY, 1},                "Tally%d", 4},
+    {a<CXBar>,                     {CD_XBAR, 1},                 "XBarIdent"},
+    {a<CExtPBus>,                  {CD_PBUS, 1},                 "PBUS"},
+    {a<CVtrEmulation>,             {CD_VTR_EMULATION, 1},        "VTREMU%d", 5},
+    {a<CScalerSettings>,           {CD_INPUT_SCALER, 0xE0},      "INSCALER_SETS"},
+    {a<CScalerSettings>,           {CD_OUTPUT_SCALER, 0xE0},     "OUTSCALER_SETS"},
+    {a<CScaler>,                   {CD_INPUT_SCALER, 1},         "INSCALER%d", 30},
+    {a<CScaler>,                   {CD_OUTPUT_SCALER, 1},        "OUTSCALER%d", 12},
+    {a<CAppArchiveCPStoreSupport>, {CD_STORE, 1},                "CPStore"},
+    {a<CExtAuxBus>,                {CD_ROUTER, 1},               "ExtAuxBus"},
+    {a<CExtAuxBusName>,            {CD_AUX_BUS, 0x90},           "EABusName"},
+    {a<CExtAuxBusCom>,             {CD_AUX_BUS, 0x91},           "EABus%d", 15, 0},
+
+    {a<CMemo>,                     {CD_PP, 0x0E},                "PP_MEMO"},
+    {a<CMemo>,                     {CD_ME1, 0x0E},               "ME1_MEMO"},
+    {a<CMemo>,                     {CD_ME2, 0x0E},               "ME2_MEMO"},
+    {a<CMemo>,                     {CD_ME3, 0x0E},               "ME3_MEMO"},
+    {a<CMemo>,                     {CD_MASTER_MEMORY, 0},        "DEF_APP_MEMO"},
+
+    {a<CMFMisc>,                   {CD_MAINFRAME, 0x10},         "MFMISC"},
+    {a<CAsyncDetector>,            {CD_MAINFRAME, 0x11},         "ASYNC"},
+    {a<CDiagnose>,                 {CD_SYSTEM, 4},               "DIAGNOSIS_MF"},
+    {a<CDiagnose>,                 {CD_SYSTEM, 5},               "DIAGNOSIS_CP"},
+    {a<CMpCpSystem>,               {CD_SYSTEM, 6},               "CPSYSTEM", 1, 1, ALL},
+    {a<CSystem>,                   {CD_SYSTEM, 1},               "SYSTEM", 1, 1, ALL},
+    {a<CAppLoad>,                  {CD_SYSTEM, 3},               "APPLOAD"},
+    {a<CWarningTarget>,            {CD_SYSTEM, 2},               "WARNTRGT", 1, 1, ALL},
+    {a<CCmdTrace>,                 {CD_SYSTEM, 0x10},            "CMDTRACE"},
+
+    {a<CCrossbar>,                 {CD_HALF_ME, 1},              "HALF_CRSBAR"},
+    {a<CBusCorrection>,            {CD_HALF_ME, 2},              "HALF_BUSCORR"},
+    {a<CTransi>,                   {CD_HALF_ME, 8},              "HALF_TRANSI"},
+    {a<CMeMisc>,                   {CD_HALF_ME, 0x40},           "HALF_MEMISC"},
+    {a<CMemo>,                     {CD_HALF_ME, 0x0E},           "MEH_MEMO"},
+};
+// clang-format on
+
+// None twice: an object would be lost behind another one.
+constexpr int countObjects()
+{
+    std::array<std::array<bool, 256>, 256> isTaken{};
+    int count = 0;
+    for (const ObjectRow& row : TABLE)
+        for (int place = 0; place < row.count; ++place, ++count) {
+            bool& isThere = isTaken[row.address.cd][row.address.co + place];
+            if (isThere)
+                throw "two objects have one address";
+            isThere = true;
+        }
+    return count;
+}
+static_assert(countObjects() == 749 && countObjects() <= E_MAX_VID_OBJECTS);
+
+}  // namespace
+
+std::span<const ObjectRow> objectTable() { return TABLE; }
+
+void createObjects()
+{
+    CDataBase& database = *CDataBase::GetInstance();
+    for (const ObjectRow& row : TABLE)
+        for (int place = 0; place < row.count; ++place) {
+            char name[16];
+            std::snprintf(name, sizeof name, row.name, row.firstNumber + place);
+            database.Register({row.address.cd, static_cast<u8>(row.address.co + place)}, name, row.make(place),
+                              row.application, row.attribute);
+        }
+    database.EndRegister();
+}
+
+void showMissingClasses()
+{
+    std::map<std::string_view, std::vector<const char*>> classes;
+    CDataBase::GetInstance()->forEach<StandIn>(
+        [&](const StandIn& object) { classes[object.className].push_back(object.GetName()); });
+    for (const auto& [name, objects] : classes)
+        io::printf("class  %-26.*s %3d objects, %s to %s\n", static_cast<int>(name.size()), name.data(),
+                   static_cast<int>(objects.size()), objects.front(), objects.back());
+}
