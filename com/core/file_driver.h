@@ -1,5 +1,5 @@
-// Files without a place on a disk: their driver makes the content when somebody reads one and takes it apart when
-// somebody writes one. The object-file device opens the driver, passes the blocks on and closes it.
+// Files without a place on a disk: a driver makes the content when somebody reads one and takes it apart when somebody
+// writes one. The object file opens the driver, passes the blocks on and closes it.
 
 #pragma once
 
@@ -11,17 +11,18 @@ class CFileDriver {
 public:
     virtual ~CFileDriver() = default;
 
-    // For reading (O_RDONLY) or writing (O_WRONLY), in the format that the device's header names. 0 or -1.
-    virtual int Open(bool isFromLoader, int mode, const char* format, int application, const char* name) = 0;
+    // For reading (O_RDONLY) or writing (O_WRONLY). The name is what follows the path of the file. 0 or -1.
+    virtual int Open(int mode, const char* name) = 0;
     virtual bool OpenFailedIsOk() { return false; }
 
     virtual int Read(char* block, int room) = 0;           // the bytes placed there, 0 at the end, -1 on an error
     virtual int Write(const char* block, int length) = 0;  // -1 on an error
-    virtual int Close(bool isFileGood, int objects) = 0;   // objects: how many the file's header announced
+    virtual int Close(bool /*isFileGood*/, int /*objects that its header announced*/) { return 0; }
 
-    // After a load, asked by the driver's owner.
+    // After a good file was written: takes it in, in two steps. Of several files all take the first before any takes
+    // the second. 0 or -1.
     virtual int Check(bool /*andInit*/) { return 0; }  // 0: the data are consistent
-    virtual int Drive(int /*call*/) { return 0; }
+    virtual int Drive(int /*step 0 or 1*/) { return 0; }
 };
 
 // Lines of a text file across the borders of its blocks, in both directions.

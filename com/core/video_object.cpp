@@ -11,8 +11,8 @@
 
 #include <algorithm>
 
-static int sCheckDbg = 0;                       // how much is told of stored records that are repaired
-static int global_LogDetailedCheckResults = 1;  // wrong values at the start: 1 to the console, 2 into the error log
+static int sCheckDbg = 0;  // how much is told of stored records that are repaired
+int global_LogDetailedCheckResults = 1;
 SHELL_VARIABLE(global_LogDetailedCheckResults);
 
 int CheckRegDbg(int level) { return sCheckDbg = level; }

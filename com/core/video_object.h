@@ -54,10 +54,12 @@ public:
     virtual std::span<const Setting> settings() const;
     virtual int SaveEnvironmentSettings(std::FILE* file);
 
+    // Of an object that adds files to an application: their name for the operator, and their way to the directory of
+    // the panel's unit on a server and back. 0 or -1.
+    virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
     virtual bool ApplicationFilesArchived() const { return true; }
-    virtual int SaveApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/) { return 0; }
-    virtual int LoadApplicationFiles(u8 /*how*/, const char* /*from*/, const char* /*to*/, u8, u8) { return 0; }
-    virtual int GetApplicationFilesTitle(std::span<char>, u8 /*which*/) const { return 0; }
+    virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
+    virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
 
     // Of an object with a section of its own in an application's file: the lines, over its application record. A load
     // fills a fresh record, prepared with what stands for keys that the file lacks, and then hands it to the object.
@@ -84,3 +86,5 @@ private:
 };
 
 int CheckRegDbg(int level);  // shell: how much is told of stored records that are repaired
+
+extern int global_LogDetailedCheckResults;  // shell: wrong values go 1 to the console, 2 into the error log

@@ -31,8 +31,8 @@ private:
     static const KeywordTable& keywords();
     void allocate(CVideoObjectMsg& msg, const Keyword&);
     void allocateAll(CVideoObjectMsg& msg, const Keyword&);
-    void reportProgress(CVideoObjectMsg& msg, const Keyword& row);
-    void reportReady(CVideoObjectMsg& msg, const Keyword& row);
+    void showProgress(CVideoObjectMsg& msg, const Keyword& row);
+    void showEnd(CVideoObjectMsg& msg, const Keyword& row);
 
     std::deque<std::string> messages;
 };

@@ -3,15 +3,12 @@
 
 #pragma once
 
-#include "com/core/command.h"
 #include "com/core/file_driver.h"
 #include "com/core/keywords.h"
 
 #include <memory>
 #include <string>
 #include <vector>
-
-class CAppSettings;
 
 struct TAppLoad {
     enum Mode { LOAD, STORE } mode = LOAD;
@@ -25,7 +22,6 @@ struct TAppLoad {
 class CAppLoad : public CMessageTarget {
 public:
     CAppLoad();
-    bool Init(TCmdDestObj newAddress) override;
 
     // Takes a job. A store begins at once, a load when the panel attaches to its mainframe again. False: another job is
     // under way, or a text is too long.
@@ -45,16 +41,16 @@ public:
     bool OnShowState() override;
 
 private:
-    enum Feedback : u8 { LOAD_READY = 33, LOAD_PROGRESS = 34, STORE_READY = 42, STORE_PROGRESS = 43 };
+    bool store();
+    bool load();
+    bool storeArchive(std::string_view type, const char* title);
+    bool fetch(const std::string& remote, const char* title);
+    template <class Copy>
+    void copyFilesOfObjects(Copy copy);
+    std::string unitPath(bool isArchive) const;
 
-    CAppSettings* settings() const;
-    bool isStoredHere() const;
-    std::string unitPath(bool inPanelStore) const;
-    bool storeApplication();
-    bool loadApplication();
-    bool fetch(const char* remote, const char* local, const char* title);
-    void copyFilesOfObjects();
-    void report(Feedback what, std::string_view text = {});
+    void reportProgress(std::string_view title);
+    void report(u8 kw, std::string_view text, std::span<const u8> counter = {});
 
     TAppLoad job;
     bool isActive = false;

@@ -62,7 +62,7 @@ struct ObjectFileType {
 };
 
 template <class Driver>
-std::unique_ptr<CFileDriver> serveWith(const ObjectFile&)
+std::unique_ptr<CFileDriver> serveWith(const ObjectFile& file)
 {
-    return std::make_unique<Driver>();
+    return std::make_unique<Driver>(file);
 }

@@ -7,6 +7,11 @@
 #include "com/core/video_object.h"
 #include "com/settings/application_record.h"
 
+#include <memory>
+#include <vector>
+
+class CObjectFile;
+
 class CAppSettings : public CVideoObject {
 public:
     // clang-format off
@@ -75,4 +80,6 @@ private:
 
     void numberPanels();
     void tell(int event) const;
+
+    std::vector<std::shared_ptr<CObjectFile>> files, panelFiles;  // of the application; of this panel
 };

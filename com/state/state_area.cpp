@@ -38,12 +38,6 @@ CStateArea::CStateArea(const char* newName, int size, Memory kind) : name(newNam
     }
 }
 
-std::span<u8> CStateArea::GetStateBuffer()
-{
-    stateBuffer.resize(area.size());
-    return stateBuffer;
-}
-
 // --- records -----------------------------------------------------------------------------------------------------
 
 std::span<u8> CStateArea::Allocate(TCmdDestObj address, int size)
@@ -82,26 +76,25 @@ std::span<u8> CStateArea::GetData(TCmdDestObj address)
     return {};
 }
 
-bool CStateArea::next(std::size_t& position, Record& record) const
+bool takeRecord(std::span<u8>& left, StateRecord& record)
 {
-    const auto left = GetUsed().subspan(position);
     Reader reader(left);
     TStateRecordHeader header;
     if (!reader.take(header) || header.size > reader.rest().size())
         return false;
     record = {header.address, left.subspan(sizeof header, header.size)};
-    position += sizeof header + header.size;
+    left = left.subspan(sizeof header + header.size);
     return true;
 }
 
 int CStateArea::CheckStateFrame() const
 {
-    std::size_t position = 0;
-    Record record;
+    auto left = GetUsed();
+    StateRecord record;
     int count = 0;
-    while (next(position, record))
+    while (takeRecord(left, record))
         ++count;
-    if (position == used)
+    if (left.empty())
         return count;
     SYSTEM_ERROR("CStateArea::CheckStateFrame failure!");
     return -1;
@@ -216,10 +209,10 @@ bool CStateArea::OnShowState()
                static_cast<unsigned>(GetFreeBytes()), objectCount);
     io::printf("No. CD CO SIZE  m   No. CD CO SIZE  m   No. CD CO SIZE  m   No. CD CO SIZE  m");
 
-    std::size_t position = 0;
-    Record record;
+    auto left = GetUsed();
+    StateRecord record;
     bool isTableGood = true;
-    for (int number = 0; next(position, record); ++number) {
+    for (int number = 0; takeRecord(left, record); ++number) {
         const auto size = static_cast<unsigned>(record.data.size());
         io::printf("%s%03i %02x %02x %05u %u   ", number % 4 == 0 ? "\n" : "", number, record.address.cd,
                    record.address.co, size, size % 4);
@@ -230,7 +223,7 @@ bool CStateArea::OnShowState()
         known.size() != size ? io::printf("sizeErr(lkup=%d) ", static_cast<int>(known.size()))
                              : io::printf("stateErr(lkup=%p) ", static_cast<void*>(known.data()));
     }
-    io::printf("\nSTATE %s\nLookupTable : %s\n", position == used ? "OK" : "ERROR", isTableGood ? "OK" : "ERROR");
+    io::printf("\nSTATE %s\nLookupTable : %s\n", left.empty() ? "OK" : "ERROR", isTableGood ? "OK" : "ERROR");
     return true;
 }
 

@@ -22,6 +22,12 @@ struct TStateRecordHeader {
 };
 static_assert(sizeof(TStateRecordHeader) == 6);
 
+struct StateRecord {
+    TCmdDestObj address;
+    std::span<u8> data;
+};
+bool takeRecord(std::span<u8>& left, StateRecord& record);  // off the front. False: there is no whole one
+
 class CStateArea : public CObject {
 public:
     enum Memory : bool { kept, ordinary };  // ordinary memory starts with zeros
@@ -32,7 +38,7 @@ public:
     std::span<u8> GetData(TCmdDestObj address);  // empty: there is none. Of several the last one
 
     std::span<u8> GetUsed() const { return area.first(used); }
-    std::span<u8> GetStateBuffer();  // as large as the area: where a state file is put together and taken apart
+    std::size_t GetCapacity() const { return area.size(); }
     int GetFreeBytes() const { return static_cast<int>(area.size() - used); }
     int GetObjectCount() const { return objectCount; }
     int CheckStateFrame() const;  // counts the records; -1: they don't end where they should
@@ -51,11 +57,6 @@ public:
     bool OnShowState() override;
 
 private:
-    struct Record {
-        TCmdDestObj address;
-        std::span<u8> data;
-    };
-    bool next(std::size_t& position, Record& record) const;  // false: no whole record there
     std::span<u8> printedPart(TCmdDestObj address);
 
     const char* name;
@@ -64,7 +65,6 @@ private:
     std::size_t used = 0;
     int objectCount = 0;
     std::array<std::vector<std::span<u8>>, 256> table;  // by class code and instance code
-    std::vector<u8> stateBuffer;
 };
 
 CStateArea& stateArea(Area which);  // the first call makes all of them

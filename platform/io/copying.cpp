@@ -15,20 +15,6 @@ std::set<std::string>& drafts()
     return names;
 }
 
-/// An object applies at its close what it was given, so a copy that broke off must be called off first.
-int copyToObject(int from, const char* target)
-{
-    Descriptor to(open(target, O_WRONLY | O_CREAT | O_TRUNC));
-    if (to == -1)
-        return -1;
-    if (copyStream(from, to) == 0)
-        return to.close();
-    const int reason = errno;
-    ioctl(to, FIODISCARD);
-    to.close();
-    return fail(reason);
-}
-
 bool matches(std::string_view pattern, std::string_view name)
 {
     if (pattern.empty())
@@ -92,8 +78,11 @@ int listInto(int fd, const std::string& path, bool recursive)
 
 }  // namespace
 
-Draft::Draft(const char* of) : target(of), name(target + ".new")
+Draft::Draft(const char* of) : target(of), name(target), direct(placeOf(of).device.open != nullptr)
 {
+    if (direct)
+        return;
+    name += ".new";
     while (!drafts().insert(name).second)
         name += '+';
 }
@@ -102,7 +91,7 @@ Draft::~Draft()
 {
     const TaskKeep untilRemoved;
     const int before = errno;
-    if (!placed)
+    if (!placed && !direct)
         io::unlink(name.c_str());
     drafts().erase(name);
     errno = before;
@@ -110,7 +99,7 @@ Draft::~Draft()
 
 int Draft::place()
 {
-    placed = replace(name.c_str(), target.c_str()) == 0;
+    placed = direct || replace(name.c_str(), target.c_str()) == 0;
     return placed ? 0 : -1;
 }
 
@@ -124,6 +113,35 @@ int copyStream(int from, int to)
         if (io::write(to, piece.data(), count) != count)
             return -1;
     }
+}
+
+int readWhole(const char* path, std::string& contents)
+{
+    const Outcome outcome;
+    const Descriptor file(open(path, O_RDONLY));
+    char piece[4096];
+    int count = file == -1 ? -1 : 1;
+    contents.clear();
+    while (count > 0) {
+        count = read(file, piece, sizeof piece);
+        contents.append(piece, std::size_t(std::max(count, 0)));
+    }
+    return outcome(count);
+}
+
+int writeWhole(const char* path, std::string_view contents)
+{
+    const Outcome outcome;
+    Draft draft(path);
+    Descriptor file(open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
+    if (file == -1)
+        return -1;
+    if (write(file, contents.data(), int(contents.size())) != int(contents.size())) {
+        const int reason = errno;
+        ioctl(file, FIODISCARD);
+        return fail(reason);
+    }
+    return outcome(file.close() != 0 ? -1 : draft.place());
 }
 
 int removeMatching(const char* pattern)
@@ -154,16 +172,16 @@ int copy(const char* source, const char* target)
     const io::Descriptor from(io::open(source, O_RDONLY));
     if (from == -1)
         return -1;
-    const io::Place place = io::placeOf(target);
-    if (!place)
-        return -1;
-    if (!place.volume)
-        return outcome(io::copyToObject(from, target));
     io::Draft draft(target);
     io::Descriptor to(io::open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
-    if (to == -1 || io::copyStream(from, to) != 0 || to.close() != 0)
+    if (to == -1)
         return -1;
-    return outcome(draft.place());
+    if (io::copyStream(from, to) != 0) {
+        const int reason = errno;
+        io::ioctl(to, FIODISCARD);
+        return io::fail(reason);
+    }
+    return outcome(to.close() != 0 ? -1 : draft.place());
 }
 
 int dosFsVolFormat(const char* volume, int)

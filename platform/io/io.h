@@ -78,7 +78,8 @@ int rename(const char* from, const char* to);
 int replace(const char* written, const char* target);
 
 /// A file that is written beside its target: write and close path(), then place() it. Otherwise it is gone again, and
-/// the target is as it was.
+/// the target is as it was. An object is written itself and takes its data over at the close, so what breaks off needs
+/// a FIODISCARD before.
 class Draft {
 public:
     explicit Draft(const char* target);
@@ -92,8 +93,14 @@ public:
 private:
     const std::string target;
     std::string name;
+    const bool direct;  // an object
     bool placed = false;
 };
+
+/// All that a file holds. 0 or -1.
+int readWhole(const char* path, std::string& contents);
+/// Replaces a file in one step, or has an object take the contents. 0 or -1.
+int writeWhole(const char* path, std::string_view contents);
 
 // --- directories ---
 

@@ -1,0 +1,138 @@
+#include "com/files/application_archives.h"
+
+#include "com/core/messages.h"
+#include "com/files/archive.h"
+#include "com/files/object_file.h"
+#include "com/files/tftp_copy.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <deque>
+#include <optional>
+
+// clang-format off
+static constexpr ApplicationFileType TYPES[] = {
+    {"pattmemo",     "pattmemo", "",                  ""},
+    {"usrwipes",     "usrwipes", "",                  ""},
+    {"tmem_app",     "tmem_app", "",                  ""},
+    {"tmem_me0",     "tmem_me0", "",                  ""},
+    {"tmem_me1",     "tmem_me1", "",                  ""},
+    {"tmem_me2",     "tmem_me2", "",                  ""},
+    {"tmem_me3",     "tmem_me3", "",                  ""},
+    {"tmem_me4",     "tmem_me4", "",                  ""},
+    {"dvx",          "dvx",      "",                  ""},
+    {"dvh",          "dvh",      "",                  ""},
+    {"te_eff0",      "te_eff0",  "",                  ""},
+    {"te_eff1",      "te_eff1",  "",                  ""},
+    {"te_eff2",      "te_eff2",  "",                  ""},
+    {"te_eff3",      "te_eff3",  "",                  ""},
+    {"upk",          "upk",      "/appdisk/upk",      ""},
+    {"satpanel",     "satpanel", "/appdisk/satpanel", ""},
+    {"appli_cp_ini", "",         "/appli/current",    "appli_cp.ini"},
+    {"state_cp_bin", "state",    "/appli/current",    "state_cp.bin"},
+};
+// clang-format on
+constinit const std::span<const ApplicationFileType> applicationFileTypes = TYPES;
+
+static std::string& storeDirectory()
+{
+    static std::string directory = "/flash3/test";
+    return directory;
+}
+void SetApplicationDir(std::string directory) { storeDirectory() = std::move(directory); }
+const std::string& GetApplicationDir() { return storeDirectory(); }
+
+// --- the files ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+class CArchiveFileDriver : public CFileDriver {
+public:
+    CArchiveFileDriver(const ApplicationFileType& newType, bool newIsInStore) : type(newType), isInStore(newIsInStore)
+    {
+    }
+
+    // In the store the name is the unit's, behind a sign that sets it apart: ".cp1".
+    int Open(int mode, const char* name) override
+    {
+        directory = type.ownDirectory;
+        if (isInStore) {
+            const char* const unit = *name != 0 ? name + 1 : name;
+            if (!io::nameOk(unit))
+                return ERROR;
+            directory = GetApplicationDir() + '/' + unit + '/' + std::string(type.directory);
+            if (io::mkdir(directory.c_str()) != OK)
+                return ERROR;
+        }
+        if (mode == O_RDONLY)
+            packer.emplace(directory, type.onlyFile);
+        return OK;
+    }
+    int Read(char* block, int room) override
+    {
+        return stream.Read(block, room, [this](std::string& more) { return packer->next(more); });
+    }
+    int Write(const char* block, int length) override
+    {
+        written.insert(written.end(), block, block + length);
+        return length;
+    }
+    int Drive(int step) override { return step != 0 || unpackArchive(written, directory) ? OK : ERROR; }
+
+private:
+    const ApplicationFileType& type;
+    const bool isInStore;
+    std::string directory;
+    std::optional<ArchivePacker> packer;
+    CLineInterface stream;
+    std::vector<u8> written;
+};
+
+std::unique_ptr<CFileDriver> serve(const ObjectFile& file)
+{
+    const auto type = std::ranges::find(TYPES, file.type, &ApplicationFileType::name);
+    const bool isInStore = file.path.starts_with(STORE_ARCHIVES);
+    if (type == std::end(TYPES) || (!isInStore && type->ownDirectory.empty()))
+        return nullptr;
+    return std::make_unique<CArchiveFileDriver>(*type, isInStore);
+}
+
+const auto served = [] {
+    std::deque<ObjectFileType> all;
+    for (const ApplicationFileType& type : TYPES)
+        all.emplace_back(type.name.data(), serve);
+    return all;
+}();
+
+}  // namespace
+
+// --- to a server and back ------------------------------------------------------------------------------------------
+
+static int copyArchive(std::string_view type, std::string_view unitPath, const char* host, bool isStored)
+{
+    constexpr int REPEATS = 25, PAUSE_TICKS = 8;
+    unitPath.remove_suffix(unitPath.empty() ? 0 : 1);
+    const auto number = unitPath.substr(unitPath.find_last_not_of("0123456789") + 1);
+    if (number.empty() || number.size() == unitPath.size())
+        return ERROR;
+    std::string remote(unitPath.substr(0, unitPath.find_last_of("/\\") + 1));
+    remote.append(type).append(".cp").append(number);
+
+    const std::string local = OWN_ARCHIVES + std::string(type);
+    io::Descriptor file(io::open(local.c_str(), isStored ? O_RDONLY : O_WRONLY | O_CREAT));
+    if (file < 0)
+        return ERROR;
+    if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS) == OK)
+        return file.close();
+    io::ioctl(file, FIODISCARD);
+    return ERROR;
+}
+
+int saveArchive(std::string_view type, std::string_view unitPath, const char* host)
+{
+    return copyArchive(type, unitPath, host, true);
+}
+int loadArchive(std::string_view type, std::string_view unitPath, const char* host)
+{
+    return copyArchive(type, unitPath, host, false);
+}

@@ -1,0 +1,28 @@
+// An application has more than its settings: memories, wipes, effects, macros. Each kind of these files lies in a
+// directory, and a whole directory travels as one archive. The panel's own archives are files below "/appfiles/"; those
+// of applications that the panel keeps for the mainframe lie below "/cpStore/".
+
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+struct ApplicationFileType {
+    std::string_view name;          // of the archive
+    std::string_view directory;     // below that of the unit in a stored application
+    std::string_view ownDirectory;  // where the panel has such files itself; empty: they are the mainframe's
+    std::string_view onlyFile;      // in place of all files of the directory
+};
+extern const std::span<const ApplicationFileType> applicationFileTypes;
+
+inline constexpr char OWN_ARCHIVES[] = "/appfiles/", STORE_ARCHIVES[] = "/cpStore/";
+
+// Where "/cpStore/" and the list of an application's devices lead: to one application of the panel's store.
+void SetApplicationDir(std::string directory);
+const std::string& GetApplicationDir();
+
+// One of the panel's own archives, to a server and back. The path is the unit's directory there, with a separator
+// behind it: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1.
+int saveArchive(std::string_view type, std::string_view unitPath, const char* host);
+int loadArchive(std::string_view type, std::string_view unitPath, const char* host);

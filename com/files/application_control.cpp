@@ -1,0 +1,114 @@
+#include "com/files/application_control.h"
+
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/video_object.h"
+#include "platform/io/io.h"
+
+const KeywordTable& CAppControl::keywords()
+{
+    static constexpr Special progress{.actuate = call<&CAppControl::showProgress>},
+        end{.actuate = call<&CAppControl::showEnd>};
+    static constexpr Keyword rows[] = {
+        {AllocateResource, {.actuate = call<&CAppControl::allocate>}},
+        {DataBaseAppliState, {.actuate = call<&CAppControl::allocateAll>}},
+        {LoadAppliReady, end},
+        {LoadAppliInProc, progress},
+        {DeleteAppliReady, end},
+        {DeleteAppliInProc, progress},
+        {StoreAppliReady, end},
+        {StoreAppliInProc, progress},
+    };
+    static constexpr KeywordTable table(records<>(), rows, StoreAppliInProc);
+    return table;
+}
+
+void CAppControl::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.bfd.actuate && msg.argumentClass != AC_ANSWER && msg.kw <= GetLastKeyword()) {
+        SYSTEM_ERROR("illegal argument class");
+        CErrorBox::GetInstance()->WriteToLogFile("AC = 0x%02x, kw = 0x%02x\n", msg.argumentClass, msg.kw);
+        return;
+    }
+    CMessageTarget::ParseMessage(msg);
+}
+
+// --- which application an object belongs to ------------------------------------------------------------------------
+
+struct Allocation {
+    TCmdDestObj object;
+    u8 application;
+};
+
+void CAppControl::allocate(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    Allocation one;
+    CDataBase& database = *CDataBase::GetInstance();
+    if (!data.take(one))
+        return;
+    database.SetApplication(one.object, one.application);
+    if (one.application == CDataBase::ALL_APPLICATIONS)
+        return;
+    const CVideoObject* const settings = database.GetEntryVideoObject({CD_APPLICATION, one.application});
+    const Arg record = settings != nullptr ? reinterpret_cast<Arg>(settings->record(State::application).data()) : 0;
+    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_APPLICATION_ALLOCATION, one.application, record, 0xFFFF);
+}
+
+void CAppControl::allocateAll(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    asserted(msg.data.size() % sizeof(Allocation) == 0, "!(len % 3)");
+    for (Allocation one; data.take(one);)
+        CDataBase::GetInstance()->SetApplication(one.object, one.application);
+}
+
+// --- reports -----------------------------------------------------------------------------------------------------
+
+// Those of loads and stores begin with the address of the device that works, and the application.
+struct Reporter {
+    u8 address[4];
+    u8 application;
+};
+
+void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (row.kw == DeleteAppliInProc)
+        return AppendAppLoadMessage("deleting " + std::string(data.takeText()));
+    const int host = data.take<Reporter>().address[3];
+    const char* const what = row.kw == LoadAppliInProc ? ": ld " : ": st ";
+    AppendAppLoadMessage("IP" + std::to_string(host) + what + std::string(data.takeText()));
+}
+
+void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (row.kw == DeleteAppliReady)
+        return AppendAppLoadMessage("deleting done.");
+    const int host = data.take<Reporter>().address[3];
+    if (const auto failure = data.takeText(); !failure.empty())
+        return AppendAppLoadMessage(failure);
+    const bool isLoad = row.kw == LoadAppliReady;
+    AppendAppLoadMessage("IP" + std::to_string(host) + (isLoad ? ": loading done." : ": storing done."));
+    if (!isLoad)
+        return;
+    const time_t now = io::time();
+    tm local{};
+    char text[20];
+    AppendAppLoadMessage({text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", localtime_r(&now, &local))});
+}
+
+void CAppControl::AppendAppLoadMessage(std::string_view text)
+{
+    constexpr std::size_t KEPT = 20, LONGEST = 63;
+    messages.emplace_front(text.substr(0, LONGEST));
+    if (messages.size() > KEPT)
+        messages.pop_back();
+}
+
+std::string CAppControl::GetAppLoadMessage(int age) const
+{
+    return age >= 0 && age < GetAppLoadMessageCount() ? messages[static_cast<std::size_t>(age)] : std::string();
+}

@@ -1,0 +1,45 @@
+// "appli.ini": the settings of the application, as the mainframe and its panels exchange them.
+
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/files/object_file.h"
+#include "com/files/settings_file.h"
+#include "com/settings/application_settings.h"
+#include "com/settings/application_text.h"
+
+namespace {
+
+class CApplicationFileDriver : public CSettingsFileDriver {
+public:
+    explicit CApplicationFileDriver(const ObjectFile& file)
+        : CSettingsFileDriver("appli.ini", file.application), application(static_cast<u8>(file.application))
+    {
+        // What a file without these lines stands for.
+        constexpr float CROP[] = {-4, 4, 3, -3, -16, 16, 9, -9};
+        std::ranges::copy(CROP, loaded.productionCrop);
+        CAppSettings::ClearAppSettings(loaded, CAppSettings::CONTENT);
+    }
+
+    int Open(int mode, const char* name) override
+    {
+        settings =
+            dynamic_cast<CAppSettings*>(CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application}).operator->());
+        if (settings != nullptr)
+            return CSettingsFileDriver::Open(mode, name);
+        CErrorBox::GetInstance()->WriteToLogFile("Error: Illegal appNr = %i\n", application);
+        return -1;
+    }
+
+private:
+    std::string ownText() const override { return applicationText(settings->appSet(), application); }
+    TextSection ownSection(std::string_view name) override { return applicationSection(name, loaded); }
+    void driveOwn() override { settings->DriveSettingsLoad(loaded); }
+
+    const u8 application;
+    CAppSettings* settings = nullptr;
+    TAppSet loaded{};
+};
+
+const ObjectFileType served("APPLI_MF", serveWith<CApplicationFileDriver>);
+
+}  // namespace

@@ -1,0 +1,248 @@
+#include "com/files/application_load.h"
+
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/tasks.h"
+#include "com/core/video_object.h"
+#include "com/files/application_archives.h"
+#include "com/network/attach.h"
+#include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <algorithm>
+
+static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2};
+enum : u8 { LOAD_READY = 33, LOAD_PROGRESS = 34, STORE_READY = 42, STORE_PROGRESS = 43 };
+
+static CAppSettings* settingsOf(u8 application)
+{
+    CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
+    return settings;
+}
+
+// --- what the attachment asks ----------------------------------------------------------------------------------------
+
+namespace {
+
+class Application : public ApplicationPort {
+public:
+    explicit Application(CAppLoad& newLoader) : loader(newLoader) {}
+
+    void forget() override
+    {
+        if (CAppSettings* const settings = settingsOf(0)) {
+            settings->DeleteApplicationFiles();
+            CAppSettings::ClearAppSettings(settings->appSet(), CAppSettings::ALL);
+        }
+    }
+    std::string name() override
+    {
+        const CAppSettings* const settings = settingsOf(0);
+        return settings != nullptr ? std::string(settings->GetAppName()) : std::string();
+    }
+    bool startLoading() override { return loader.StartLoading(); }
+    bool isLoading() override { return loader.AppLoadActive(); }
+
+private:
+    CAppLoad& loader;
+};
+
+const KeywordTable noKeywords(records<>(), {}, 0);
+
+}  // namespace
+
+CAppLoad::CAppLoad() : CMessageTarget(noKeywords)
+{
+    static Application application(*this);
+    theApplication = &application;
+}
+
+// --- jobs --------------------------------------------------------------------------------------------------------
+
+bool CAppLoad::Request(const TAppLoad& newJob)
+{
+    constexpr std::size_t LONGEST_NAME = 31, LONGEST_LOCATION = 79;
+    if (isActive)
+        return false;
+    if (newJob.name.size() > LONGEST_NAME || newJob.storageLocation.size() > LONGEST_LOCATION) {
+        SYSTEM_ERROR("storage location name to long");
+        return false;
+    }
+    job = newJob;
+    return job.mode == TAppLoad::LOAD || StartLoading();
+}
+
+bool CAppLoad::StartLoading()
+{
+    if (std::exchange(isActive, true))
+        return false;
+    semGive(semBSignalAppLoad);
+    return true;
+}
+
+void CAppLoad::LoaderTask()
+{
+    semTake(semBStart, WAIT_FOREVER);
+    semGive(semBStart);
+    while (true) {
+        semTake(semBSignalAppLoad, WAIT_FOREVER);
+        progress = 1;
+        const bool isStore = job.mode == TAppLoad::STORE;
+        const bool isGood = isStore ? store() : load();
+        const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
+        report(isStore ? STORE_READY : LOAD_READY, isGood ? "" : failure);
+        isActive = false;
+    }
+}
+
+static std::string hostOf(std::uint32_t address)
+{
+    char text[18];
+    inet_ntoa_b({address}, text);
+    return text;
+}
+
+// An archive of an application that the panel itself keeps goes into its store. All else is a file of the server, where
+// directories are separated by '\'.
+std::string CAppLoad::unitPath(bool isArchive) const
+{
+    const std::string_view location = job.storageLocation;
+    const bool isStoredHere =
+        location.starts_with("/bd/") || location.starts_with("/flash3/") || location.starts_with("/usb/");
+    const std::string unit = "cp" + std::to_string(job.unit) + '\\';
+    return isArchive && isStoredHere ? STORE_ARCHIVES + unit : job.storageLocation + '\\' + unit;
+}
+
+static bool isUnit(int number) { return number >= 1 && number <= 999; }
+
+static bool isRunning(u8 application)
+{
+    const CAppSettings* const settings = settingsOf(application);
+    return settings != nullptr && settings->IsRunning();
+}
+
+bool CAppLoad::store()
+{
+    if (!isRunning(job.application) || !isUnit(job.unit) || !storeArchive("appli_cp_ini", "appli_cp.ini") ||
+        !storeArchive("state_cp_bin", "state_cp.bin"))
+        return false;
+    copyFilesOfObjects(&CVideoObject::SaveApplicationFiles);
+    return true;
+}
+
+bool CAppLoad::storeArchive(std::string_view type, const char* title)
+{
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        reportProgress(title);
+        if (saveArchive(type, unitPath(true), hostOf(job.server).c_str()) == OK)
+            return true;
+    }
+    return false;
+}
+
+// An application may have been stored without the panel's state.
+bool CAppLoad::load()
+{
+    if (!isUnit(job.unit))
+        return false;
+    bool isGood = asserted(isRunning(job.application), "FALSE") && fetch("", "appli_cp.ini");
+    isGood &= fetch("state\\", "state_cp.bin");
+    if (isGood)
+        copyFilesOfObjects(&CVideoObject::LoadApplicationFiles);
+    return isGood;
+}
+
+// Into the object of the same name.
+bool CAppLoad::fetch(const std::string& directory, const char* title)
+{
+    const std::string remote = unitPath(false) + directory + title, local = std::string("/appli/current/") + title;
+    io::Descriptor file(io::open(local.c_str(), O_WRONLY));
+    if (file < 0) {
+        SYSTEM_ERROR("open file failed!");
+        CErrorBox::GetInstance()->WriteToLogFile("\tlocFileName = '%s'\n", local.c_str());
+        return false;
+    }
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        reportProgress(title);
+        if (tftpCopy(hostOf(job.server).c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
+            return file.close() == OK;
+    }
+    io::ioctl(file, FIODISCARD);
+    return !directory.empty();
+}
+
+template <class Copy>
+void CAppLoad::copyFilesOfObjects(Copy copy)
+{
+    const std::string server = hostOf(job.server);
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
+            reportProgress(title);
+        const std::string path = unitPath(object.ApplicationFilesArchived());
+        if ((object.*copy)(job.application, server.c_str(), path.c_str()) != OK && GetDebugLevel() != 0)
+            DebugPrint("tftpCopy for video object '%s' failed!\n", object.GetName());
+    });
+}
+
+// --- reports -----------------------------------------------------------------------------------------------------
+
+void CAppLoad::reportProgress(std::string_view title)
+{
+    const u16 counter = progress++;
+    report(job.mode == TAppLoad::STORE ? STORE_PROGRESS : LOAD_PROGRESS, title,
+           {reinterpret_cast<const u8*>(&counter), sizeof counter});
+}
+
+void CAppLoad::report(u8 kw, std::string_view text, std::span<const u8> counter)
+{
+    constexpr std::size_t LONGEST = 79;
+    if (job.report == 0)
+        return;
+    const ModelLock model;
+    const std::uint32_t own = CDeviceTable::GetInstance()->GetMyIpAddr();
+    CCommandSender sender;
+    sender.New(AC_ANSWER, CONTROL, kw);
+    sender.Append(u32(own));
+    sender.Append(job.application);
+    sender.Append(text.substr(0, LONGEST));
+    sender.Append(counter);
+    job.report == own ? sender.DoSend(TO_SELF) : sender.DoSendTo(ADDR_GIVEN, job.report);
+}
+
+// --- drivers that wait -------------------------------------------------------------------------------------------
+
+bool CAppLoad::AddFileDriver(std::unique_ptr<CFileDriver>& driver)
+{
+    constexpr std::size_t ROOM = 16;
+    if (drivers.size() == ROOM)
+        return false;
+    drivers.push_back(std::move(driver));
+    return true;
+}
+
+void CAppLoad::CheckHardware(bool andInit)
+{
+    for (const auto& driver : drivers)
+        driver->Check(andInit);
+}
+
+void CAppLoad::DriveHardware(int call)
+{
+    for (const auto& driver : drivers)
+        driver->Drive(call);
+}
+
+bool CAppLoad::OnShowState()
+{
+    constexpr char RULE[] = "-------------------------------------------------------------------\n";
+    io::printf("\n%s\n\nMODULE: APPLOAD CD=0x%x  CO=0x%x\n\nAPP_NAME        = %s\nSTOR_LOC        = %s\n", RULE,
+               address.cd, address.co, job.name.c_str(), job.storageLocation.c_str());
+    io::printf("SERVER_SP       = 0x%08x\tREPORT_SP = 0x%08x\nAPPLICATION_NO. = 0x%02x\nMODE            = 0x%02x "
+               "(0=load; 1=store)\n\nSTATUS          =  %s\n%s",
+               job.server, job.report, job.application, job.mode, isActive ? "ACTIVE" : "INACTIVE", RULE);
+    return true;
+}

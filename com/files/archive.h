@@ -1,0 +1,30 @@
+// Archives: the files of a directory as one stream, each behind a head with its name, time and length.
+
+#pragma once
+
+#include "com/core/types.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct FileHead {
+    u8 name[16];  // up to 15 characters, then zeros
+    u32 time;
+    u32 length;  // all bits set: to the end of the stream
+};
+static_assert(sizeof(FileHead) == 24);
+
+class ArchivePacker {
+public:
+    ArchivePacker(std::string newDirectory, std::string_view onlyFile);
+    bool next(std::string& stream);  // appends a whole file. False: there is none left
+
+private:
+    std::string directory;
+    bool isAlone;
+    std::vector<std::string> files;  // the next one is the last
+};
+
+// Each file replaces the one of its name. False: one could not be written, or the stream ends inside of one.
+bool unpackArchive(std::span<const u8> stream, const std::string& directory);

@@ -1,0 +1,287 @@
+#include "com/files/object_file.h"
+
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/files/application_load.h"
+#include "com/files/file_header.h"
+#include "platform/io/device.h"
+#include "platform/io/io.h"
+
+#include <cerrno>
+
+// --- who serves which files ----------------------------------------------------------------------------------------
+
+static const ObjectFileType* types = nullptr;
+
+ObjectFileType::ObjectFileType(const char* newType, Serve newServe, Names newNames)
+    : type(newType), serve(newServe), names(newNames), next(std::exchange(types, this))
+{
+}
+
+static const ObjectFileType* typeOf(const ObjectFile& file)
+{
+    const ObjectFileType* found = types;
+    while (found != nullptr && found->type != file.type)
+        found = found->next;
+    return found;
+}
+
+// --- a file that is a piece of memory ------------------------------------------------------------------------------
+
+// Works on a copy: the memory changes all at once, or not at all. What a shorter file doesn't bring stays.
+class CDefaultFiledriver : public CFileDriver {
+public:
+    explicit CDefaultFiledriver(const ObjectFile& file) : memory(file.memory), guard(file.guard) {}
+
+    int Open(int, const char*) override
+    {
+        const Hold hold(guard, WAIT_FOREVER);
+        copy.assign(memory.begin(), memory.end());
+        return hold ? OK : ERROR;
+    }
+    int Read(char* block, int room) override
+    {
+        const auto left = std::span(copy).subspan(position);
+        const auto count = std::min(left.size(), static_cast<std::size_t>(std::max(room, 0)));
+        std::copy_n(left.begin(), count, block);
+        position += count;
+        return static_cast<int>(count);
+    }
+    int Write(const char* block, int length) override
+    {
+        const auto room = std::span(copy).subspan(position);
+        if (static_cast<std::size_t>(length) > room.size()) {
+            SYSTEM_ERROR("illegal file size!");
+            return ERROR;
+        }
+        std::copy_n(block, length, room.begin());
+        position += static_cast<std::size_t>(length);
+        return length;
+    }
+    int Drive(int step) override
+    {
+        constexpr int PATIENCE_TICKS = 100;
+        if (step != 0)
+            return OK;
+        const Hold hold(guard, PATIENCE_TICKS);
+        if (hold)
+            std::ranges::copy(copy, memory.begin());
+        return hold ? OK : ERROR;
+    }
+
+private:
+    struct Hold {
+        Hold(SEM_ID newGuard, int ticks) : guard(newGuard), isHeld(guard == nullptr || semTake(guard, ticks) == OK) {}
+        ~Hold()
+        {
+            if (guard != nullptr && isHeld)
+                semGive(guard);
+        }
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+        explicit operator bool() const { return isHeld; }
+
+        SEM_ID guard;
+        bool isHeld;
+    };
+
+    std::span<u8> memory;
+    SEM_ID guard;
+    std::vector<u8> copy;
+    std::size_t position = 0;
+};
+
+// --- the files in the name space -----------------------------------------------------------------------------------
+
+struct CObjectFile::Device : io::Device, std::enable_shared_from_this<Device> {
+    explicit Device(ObjectFile&& newFile) : file(std::move(newFile))
+    {
+        header = {file.hwVersion, file.type, file.format, {file.version}};
+        header.isBinary = header.isAnyVersionOk = file.format != "ASCII";
+    }
+
+    const ObjectFile file;
+    TFileHeader header;
+    std::string lastName;  // for whoever opens the file without one
+    bool isOpen = false;   // one at a time
+};
+
+namespace {
+
+constexpr char LOADER_MARK[] = "-APP_LOAD-";
+
+class Open {
+public:
+    explicit Open(CObjectFile::Device& newDevice) : device(newDevice.shared_from_this()), header(newDevice.header)
+    {
+        device->isOpen = true;
+    }
+    ~Open() { device->isOpen = false; }
+    Open(const Open&) = delete;
+    Open& operator=(const Open&) = delete;
+
+    bool open(std::string_view name, int flags);
+    int read(char* to, int room);
+    int write(const char* from, int length);
+    int close();
+    void discard() { isGood = false; }
+
+private:
+    bool takeName(std::string_view name, const ObjectFileType* type);
+    int take();
+
+    const std::shared_ptr<CObjectFile::Device> device;
+    CFileHeaderParser header;
+    std::unique_ptr<CFileDriver> driver;
+    std::string headerText;  // that is still to be read
+    int mode = O_RDONLY;
+    bool isHeaderWhole = false;
+    bool isForLoader = false;
+    bool isGood = true;
+};
+
+int refuse(int reason)
+{
+    errno = reason;
+    return ERROR;
+}
+
+bool Open::takeName(std::string_view name, const ObjectFileType* type)
+{
+    constexpr std::size_t LONGEST = 31;
+    isForLoader = name == LOADER_MARK;
+    const bool isUnit = name.starts_with(".mf") || name.starts_with(".cp");
+    if (name.empty() || isForLoader)
+        return true;
+    if (!isUnit && (type == nullptr || type->names != ObjectFileType::ANY_NAME))
+        return false;
+    if (name.size() <= LONGEST)
+        device->lastName = name;
+    return true;
+}
+
+bool Open::open(std::string_view name, int flags)
+{
+    const ObjectFile& file = device->file;
+    const ObjectFileType* const type = typeOf(file);
+    mode = flags & 0xFF;
+    if (!takeName(name, type)) {
+        errno = ENAMETOOLONG;
+        return false;
+    }
+    errno = EACCES;
+    if (mode != O_RDONLY && mode != O_WRONLY) {
+        CErrorBox::GetInstance()->WriteToLogFile("%s: illegal access mode 0x%x\n", file.path.c_str(), mode);
+        return false;
+    }
+    if (type != nullptr)
+        driver = type->serve(file);
+    else if (!file.memory.empty())
+        driver = std::make_unique<CDefaultFiledriver>(file);
+    if (!asserted(driver != nullptr, "FALSE"))
+        return false;
+    if (driver->Open(mode, device->lastName.c_str()) != OK) {
+        if (!driver->OpenFailedIsOk())
+            SYSTEM_ERROR("spec. filedriver Open() failure!");
+        errno = EACCES;
+        return false;
+    }
+    isHeaderWhole = !file.hasHeader;
+    if (file.hasHeader && mode == O_RDONLY)
+        headerText = GenerateHeader(device->header, static_cast<std::uint32_t>(file.objects));
+    return true;
+}
+
+// The header comes alone: behind it a read begins with the contents.
+int Open::read(char* to, int room)
+{
+    if (mode != O_RDONLY)
+        return refuse(EACCES);
+    if (headerText.empty())
+        return driver->Read(to, room);
+    const auto count = headerText.copy(to, static_cast<std::size_t>(std::max(room, 0)));
+    headerText.erase(0, count);
+    return static_cast<int>(count);
+}
+
+int Open::write(const char* from, int length)
+{
+    std::string_view data(from, static_cast<std::size_t>(std::max(length, 0)));
+    if (mode != O_WRONLY)
+        return refuse(EACCES);
+    if (!isHeaderWhole && isGood) {
+        const auto result = header.ParseFileHeader(data);
+        isHeaderWhole = result == CFileHeaderParser::COMPLETE;
+        isGood = result != CFileHeaderParser::REFUSED;
+    }
+    if (isGood && !data.empty())
+        isGood = driver->Write(data.data(), static_cast<int>(data.size())) != ERROR;
+    return isGood ? length : refuse(EACCES);
+}
+
+int Open::take()
+{
+    const auto loader = dynamic_cast<CAppLoad*>(CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 3}).operator->());
+    if (isForLoader)
+        return loader != nullptr && loader->AddFileDriver(driver) ? OK : ERROR;
+    const int first = driver->Drive(0), second = driver->Drive(1);
+    return first | second;
+}
+
+// A file that breaks off changes nothing, and whoever wrote it learns so.
+int Open::close()
+{
+    isGood &= mode == O_RDONLY || isHeaderWhole;
+    const int closed = driver->Close(isGood, static_cast<int>(header.objects()));
+    if (mode == O_RDONLY)
+        return OK;
+    return isGood && closed == OK && take() == OK ? OK : refuse(EIO);
+}
+
+// --- calls of the I/O system ---------------------------------------------------------------------------------------
+
+Arg openFile(io::Device* entry, char* name, int flags, int)
+{
+    auto& device = *static_cast<CObjectFile::Device*>(entry);
+    if (device.isOpen)
+        return refuse(EACCES);
+    auto file = std::make_unique<Open>(device);
+    return file->open(name, flags) ? reinterpret_cast<Arg>(file.release()) : ERROR;
+}
+Arg createFile(io::Device* entry, char* name, int flags) { return openFile(entry, name, flags, 0); }
+
+Open& fileOf(Arg file) { return *reinterpret_cast<Open*>(file); }
+int readFile(Arg file, char* to, int room) { return fileOf(file).read(to, room); }
+int writeFile(Arg file, char* from, int length) { return fileOf(file).write(from, length); }
+int closeFile(Arg file) { return std::unique_ptr<Open>(&fileOf(file))->close(); }
+int controlFile(Arg file, int request, Arg)
+{
+    if (request != FIODISCARD)
+        return refuse(ENOTTY);
+    fileOf(file).discard();
+    return OK;
+}
+
+}  // namespace
+
+CObjectFile::CObjectFile(ObjectFile file) : device(std::make_shared<Device>(std::move(file)))
+{
+    static const int driver = iosDrvInstall(createFile, nullptr, openFile, closeFile, readFile, writeFile, controlFile);
+    isThere = iosDevAdd(device.get(), device->file.path.c_str(), driver) == OK;
+    if (!isThere)
+        SYSTEM_ERROR("iosDevAdd() failed! (%s)", device->file.path.c_str());
+}
+
+CObjectFile::~CObjectFile()
+{
+    if (isThere)
+        iosDevDelete(device.get());
+}
+
+bool CObjectFile::OnShowState()
+{
+    const ObjectFile& file = device->file;
+    io::printf("%-32s %-16s %-10s %s\n", file.path.c_str(), file.type.c_str(), file.format.c_str(),
+               device->isOpen ? "open" : "");
+    return true;
+}

@@ -1,0 +1,120 @@
+// Files that are objects: what the panel writes it can read back to the same state, and a file that broke off does no
+// harm.
+
+#include "com/core/event_manager.h"
+#include "com/core/tasks.h"
+#include "com/files/file_header.h"
+#include "com/files/object_file.h"
+#include "com/state/state_area.h"
+#include "tests/com/core/all_objects.h"
+#include "tests/com/core/board_test.h"
+
+#include <random>
+
+namespace {
+
+class ObjectFileTest : public BoardTest {
+protected:
+    void runModel(const std::function<void()>& body)
+    {
+        run([&] {
+            createSemaphores();
+            CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_APPLICATION_ALLOCATION);
+            createAllObjects();
+            const CObjectFile environment({"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT", "DEVICE:VQ70", "VERSION: 1.0",
+                                           true, 0, stateArea(Area::environment).GetObjectCount()});
+            body();
+            CDataBase::DeleteInstance();
+        });
+    }
+
+    static std::string read(const char* path)
+    {
+        std::string contents;
+        EXPECT_EQ(io::readWhole(path, contents), OK) << path;
+        return contents;
+    }
+
+    // In pieces of any size.
+    static int write(const char* path, std::string_view contents, unsigned seed)
+    {
+        std::minstd_rand chance(seed);
+        io::Descriptor file(io::open(path, O_WRONLY | O_CREAT | O_TRUNC));
+        while (!contents.empty()) {
+            const auto length = std::min<std::size_t>(chance() % 700 + 1, contents.size());
+            if (io::write(file, contents.data(), static_cast<int>(length)) != static_cast<int>(length))
+                return ERROR;
+            contents.remove_prefix(length);
+        }
+        return file.close();
+    }
+
+    // Other values everywhere, all of them allowed.
+    static void changeEverything()
+    {
+        CDataBase::GetInstance()->forEach<CVideoObject>([](CVideoObject& object) {
+            for (int kw = 1; kw <= object.GetLastKeyword(); ++kw) {
+                const Keyword* const row = object.row(static_cast<u8>(kw));
+                if (row == nullptr || row->field.size == 0 || row->rule.kind == Rule::text)
+                    continue;
+                const int last = row->field.count - 1;
+                const Number now = object.value(row->field, last);
+                object.store(row->field, last, row->rule.allows(now + 1) ? now + 1 : now - 1);
+            }
+        });
+    }
+};
+
+constexpr const char* FILES[] = {"/appli/default/appli.ini", "/appli/default/state.bin", "/appli/current/state_cp.bin",
+                                 "/envir_mf.bin"};
+
+TEST_F(ObjectFileTest, ReadsBackWhatItWrites)
+{
+    runModel([] {
+        for (const char* path : FILES) {
+            const std::string before = read(path);
+            changeEverything();
+            const std::string changed = read(path);
+            EXPECT_TRUE(changed != before) << path;
+            for (const std::string& contents : {before, changed}) {
+                EXPECT_EQ(write(path, contents, 1), OK) << path;
+                EXPECT_TRUE(read(path) == contents) << path;
+            }
+        }
+    });
+}
+
+// A text is taken as far as it goes, and so are records. A header that isn't whole, or another file's, changes nothing.
+TEST_F(ObjectFileTest, TakesWhatArrivedOfAFile)
+{
+    runModel([] {
+        for (const char* path : FILES) {
+            const std::string before = read(path);
+            changeEverything();
+            const std::string after = read(path);
+            const bool isText = before.find("ASCII") != before.npos;
+            const std::size_t lines = before.find("VERSION: 1.0\r\n") + 14;
+            const std::size_t headerEnd = isText ? before.find_first_not_of("\r\n", lines) + 1 : lines + 5;
+            for (std::size_t length = 0; length < before.size(); length += length < headerEnd + 60 ? 1 : 499) {
+                ASSERT_EQ(write(path, after, 1), OK);
+                ASSERT_EQ(write(path, before.substr(0, length), 2), length < headerEnd ? ERROR : OK) << path << length;
+                const std::string now = read(path);
+                ASSERT_TRUE(now == after || length >= headerEnd) << path << " changed by " << length << " bytes";
+                if (isText)
+                    continue;
+                std::size_t record = headerEnd;
+                for (std::size_t size = 0; record < before.size(); record += size) {
+                    u32 data;
+                    std::memcpy(&data, before.data() + record + 2, sizeof data);
+                    size = sizeof(TStateRecordHeader) + data;
+                    const std::string& expected = record + size <= length ? before : after;
+                    ASSERT_EQ(now.compare(record, size, expected, record, size), 0)
+                        << path << " cut at " << length << ", the record at " << record;
+                }
+            }
+            ASSERT_EQ(write("/envir_mf.bin", read("/appli/default/state.bin"), 1), ERROR);
+        }
+    });
+}
+
+}  // namespace
