@@ -2,6 +2,8 @@
 
 #include "com/core/trace.h"
 #include "com/core/warning_dialog.h"
+#include "com/files/application_control.h"
+#include "com/files/application_load.h"
 #include "com/model/crossbar.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
@@ -23,8 +25,6 @@ namespace {
 #define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
 
 LATER(CAppArchiveCPStoreSupport);
-LATER(CAppControl);
-LATER(CAppLoad);
 LATER(CAssign);
 LATER(CAsyncDetector);
 LATER(CAuxBusCorrection);

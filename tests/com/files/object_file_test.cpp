@@ -28,6 +28,14 @@ protected:
         });
     }
 
+    // Where two files differ: the first bytes of a record are the object's address.
+    static std::string difference(std::string_view one, std::string_view other)
+    {
+        const auto [first, second] = std::ranges::mismatch(one, other);
+        const auto place = static_cast<std::size_t>(first - one.begin());
+        return " at " + std::to_string(place) + ": " + testing::PrintToString(std::string(one.substr(place - 40, 60))) +
+               " for " + testing::PrintToString(std::string(other.substr(place - 40, 60)));
+    }
     static std::string read(const char* path)
     {
         std::string contents;
@@ -49,10 +57,14 @@ protected:
         return file.close();
     }
 
-    // Other values everywhere, all of them allowed.
-    static void changeEverything()
+    // Other values everywhere, all of them allowed, and what the objects make of them. Answers the file. What is no
+    // application's stays as it is, and so does how the operator likes it.
+    static std::string changeEverything(const char* path)
     {
-        CDataBase::GetInstance()->forEach<CVideoObject>([](CVideoObject& object) {
+        constexpr TCmdDestObj PERSONAL{CD_PANEL, 5};
+        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+            if (object.GetApplication() != 0 || object.GetCmdDestObj() == PERSONAL)
+                return;
             for (int kw = 1; kw <= object.GetLastKeyword(); ++kw) {
                 const Keyword* const row = object.row(static_cast<u8>(kw));
                 if (row == nullptr || row->field.size == 0 || row->rule.kind == Rule::text)
@@ -62,6 +74,8 @@ protected:
                 object.store(row->field, last, row->rule.allows(now + 1) ? now + 1 : now - 1);
             }
         });
+        EXPECT_EQ(write(path, read(path), 3), OK);
+        return read(path);
     }
 };
 
@@ -73,12 +87,11 @@ TEST_F(ObjectFileTest, ReadsBackWhatItWrites)
     runModel([] {
         for (const char* path : FILES) {
             const std::string before = read(path);
-            changeEverything();
-            const std::string changed = read(path);
+            const std::string changed = changeEverything(path);
             EXPECT_TRUE(changed != before) << path;
             for (const std::string& contents : {before, changed}) {
                 EXPECT_EQ(write(path, contents, 1), OK) << path;
-                EXPECT_TRUE(read(path) == contents) << path;
+                EXPECT_TRUE(read(path) == contents) << path << difference(read(path), contents);
             }
         }
     });
@@ -90,8 +103,7 @@ TEST_F(ObjectFileTest, TakesWhatArrivedOfAFile)
     runModel([] {
         for (const char* path : FILES) {
             const std::string before = read(path);
-            changeEverything();
-            const std::string after = read(path);
+            const std::string after = changeEverything(path);
             const bool isText = before.find("ASCII") != before.npos;
             const std::size_t lines = before.find("VERSION: 1.0\r\n") + 14;
             const std::size_t headerEnd = isText ? before.find_first_not_of("\r\n", lines) + 1 : lines + 5;
