@@ -266,13 +266,22 @@ static constexpr Sections all[] = {
 // clang-format on
 static_assert(std::size(inputNames) == 178 && inputNames[FIRST_VIRTUAL] == "InputVR00");
 
+// -1: it is none of these.
+static int indexIn(const Sections& sections, std::string_view name)
+{
+    const auto base = sections.name.substr(0, sections.name.find('#'));
+    for (int i = 0; i < sections.count && name.starts_with(base); ++i)
+        if (sections.names.empty() ? sections.nameOf(i) == name : sections.names[static_cast<std::size_t>(i)] == name)
+            return i;
+    return -1;
+}
+
 TextSection applicationSection(std::string_view name, TAppSet& settings)
 {
     const std::span<u8> record(reinterpret_cast<u8*>(&settings), sizeof settings);
     for (const Sections& sections : all)
-        for (int i = 0; i < sections.count; ++i)
-            if (sections.nameOf(i) == name)
-                return {sections.lines, record.subspan(sections.offset + i * sections.size, sections.size)};
+        if (const int i = indexIn(sections, name); i >= 0)
+            return {sections.lines, record.subspan(sections.offset + i * sections.size, sections.size)};
     return {};
 }
 

@@ -5,10 +5,10 @@
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/network/addresses.h"
+#include "com/system/system.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
-#include "panel/state/switcher.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -207,10 +207,9 @@ void CMpControlPanel::checkMemories(CVideoObjectMsg& msg, const Keyword& row)
         record<TControlPanel>().memoDelegation[0] = 0;
 }
 
-bool CMpControlPanel::mayShow(int row, int me) const
+bool CMpControlPanel::mayShow(int row, u8 me) const
 {
-    const TCmdDestObj crossbar{static_cast<u8>(me), 1};
-    return isMEAvailable(me) && CDataBase::GetInstance()->HasVideoObjectInAppli(crossbar) &&
+    return CSystem::GetInstance()->MEAvailable(me) && CDataBase::GetInstance()->HasVideoObjectInAppli({me, 1}) &&
            panelState().IsMEDelEnabled(row, me);
 }
 

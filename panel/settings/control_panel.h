@@ -50,7 +50,7 @@ private:
     void stepMenuTable(CVideoObjectMsg& msg, const Keyword&);
     void moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row);
 
-    bool mayShow(int row, int me) const;
+    bool mayShow(int row, u8 me) const;
     u8 firstFor(int row) const;
     void systemOptionsChanged(Arg, Arg, Arg) { CheckMEDelegation(); }
 

@@ -1,10 +1,11 @@
 #include "panel/state/panel_state.h"
 
+#include "com/core/database.h"
 #include "com/core/error_log.h"
 #include "com/state/state_area.h"
+#include "com/system/system.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
-#include "panel/state/switcher.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 
@@ -212,6 +213,13 @@ static CControlpanelState::KeyTarget delegatedDsk(int choice)
     return {NONE, NONE, NONE};
 }
 
+static bool isLayered(u8 me)
+{
+    constexpr u8 TRANSITION = 8, LAYERED = 1;
+    const CMessageTarget* const transition = CDataBase::GetInstance()->GetEntryMsgTarget({me, TRANSITION});
+    return transition != nullptr && transition->value(LAYERED) != 0;
+}
+
 CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, int button) const
 {
     if (button < 0 || button > 7)
@@ -220,7 +228,9 @@ CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, i
         row == 0 && environment->enableDskDelegation != 0 && choice != 0)
         return delegatedDsk(choice);
 
-    const bool isShiftable = IsKeyPPDelShiftable(), hasKey4 = hasFourthKeyer(me), isPP = row == 0 && me == CD_PP;
+    const CSystem& system = *CSystem::GetInstance();
+    const bool hasKey4 = system.GetSysOptionKeyFullblown(me, 3) || system.GetSysOptionHDKey4(me);
+    const bool isShiftable = IsKeyPPDelShiftable(), isPP = row == 0 && me == CD_PP;
     const auto pick = [&](bool isWithKey4) -> const KeyerButtons& {
         if (isPP)
             return isShiftable ? PP_SHIFTABLE : isWithKey4 ? PP_WITH_KEY_4 : PP;

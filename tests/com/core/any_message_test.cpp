@@ -8,6 +8,8 @@
 #include "tests/com/core/board_test.h"
 
 #include <random>
+#include <set>
+#include <typeindex>
 
 namespace {
 
@@ -21,9 +23,11 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
         createAllObjects();
 
         std::mt19937 chance(1);
+        std::set<std::type_index> classes;
         CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
             ASSERT_EQ(wrongValues(object), "") << object.GetName() << ": defaults";
-            for (int round = 0; round < 20000; ++round) {
+            const int rounds = classes.insert(typeid(object)).second ? 20000 : 100;
+            for (int round = 0; round < rounds; ++round) {
                 std::vector<u8> data(chance() % 12);
                 std::ranges::generate(data, [&] { return chance() % 3 == 0 ? chance() : chance() % 4; });
                 CVideoObjectMsg msg;

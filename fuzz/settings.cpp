@@ -1,0 +1,86 @@
+// The texts of settings: the application's file with the sections of objects, the panel's environment file, and the
+// operator's own one. Whatever they hold, what was taken from them is written and read back as it is.
+
+#include "com/core/tasks.h"
+#include "com/settings/application_text.h"
+#include "com/settings/environment_file.h"
+#include "com/settings/settings_driver.h"
+#include "fuzz/board.h"
+#include "panel/settings/environment.h"
+#include "panel/settings/personal.h"
+#include "tests/com/core/all_objects.h"
+
+namespace {
+
+class Reader : public CParser {
+public:
+    Reader(TAppSet& to, CAppSettingsDriver& newObjects) : settings(to), objects(newObjects) {}
+
+    void read(std::string_view text)
+    {
+        for (std::size_t end = 0; !text.empty(); text.remove_prefix(end)) {
+            end = std::min(text.find('\n'), text.size() - 1) + 1;
+            ParseLine(text.substr(0, end));
+        }
+    }
+
+private:
+    TextSection DetectSectionKey(std::string_view name) override
+    {
+        const TextSection own = applicationSection(name, settings);
+        return own.lines.empty() ? objects.section(name) : own;
+    }
+
+    TAppSet& settings;
+    CAppSettingsDriver& objects;
+};
+
+CMpCpEnvironment* environment;
+CMpCpPersonalSettings* personal;
+
+void prepare()
+{
+    createSemaphores();
+    createAllObjects();
+    environment = CDataBase::GetInstance()->GetEntry({CD_PANEL, 3});
+    personal = CMpCpPersonalSettings::find();
+}
+
+// Empty when nothing was taken.
+std::string applicationFrom(std::string_view text)
+{
+    static const TAppSet nothing{};
+    TAppSet settings{};
+    CAppSettingsDriver objects("appli.ini", 0);
+    Reader(settings, objects).read(text);
+    objects.drive();
+    for (f32& edge : settings.productionCrop)
+        edge = 0;  // is written with six digits
+    return std::memcmp(&settings, &nothing, sizeof settings) == 0 ? "" : applicationText(settings, 0) + objects.text();
+}
+
+void write(const char* path, std::string_view text)
+{
+    const io::Descriptor file(io::creat(path, O_WRONLY));
+    io::write(file, text.data(), static_cast<int>(text.size()));
+}
+
+int tryText(const std::uint8_t* data, std::size_t size)
+{
+    const std::string_view text(reinterpret_cast<const char*>(data), size);
+    const std::string once = applicationFrom(text);
+    if (applicationFrom(once) != once)
+        std::abort();
+
+    write("/ramdisk/envir_cp.ini", text);
+    InvalidateEnvironmentCache();
+    environment->InitEnvironmentSettings();
+    if (!wrongValues(*environment).empty())
+        std::abort();
+    personal->ReadFromFile("/ramdisk/envir_cp.ini");
+    return 0;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) { return fuzzOnBoard(argc, argv, prepare, tryText); }
