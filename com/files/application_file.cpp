@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    std::string ownText() const override { return applicationText(settings->appSet(), application); }
+    std::string ownText() override { return applicationText(settings->appSet(), application); }
     TextSection ownSection(std::string_view name) override { return applicationSection(name, loaded); }
     void driveOwn() override { settings->DriveSettingsLoad(loaded); }
 

@@ -8,15 +8,15 @@ int CSettingsFileDriver::Open(int mode, const char*)
 {
     const ModelLock model;
     if (mode == O_RDONLY)
-        text = ownText() + objects.text();
+        contents = ownText() + objects.text();
     return 0;
 }
 
 int CSettingsFileDriver::Read(char* block, int room)
 {
     return lines.Read(block, room, [this](std::string& to) {
-        to += text;
-        return !std::exchange(text, {}).empty();
+        to += contents;
+        return !std::exchange(contents, {}).empty();
     });
 }
 

@@ -20,8 +20,8 @@ public:
 
 protected:
     // Under the model mutex.
-    virtual std::string ownText() const = 0;  // as it is now
-    virtual void driveOwn() = 0;              // takes over what was read
+    virtual std::string ownText() = 0;  // as it is now
+    virtual void driveOwn() = 0;        // takes over what was read
 
     virtual TextSection ownSection(std::string_view name) = 0;  // without lines: the name is none of its own
 
@@ -30,5 +30,5 @@ private:
 
     CAppSettingsDriver objects;
     CLineInterface lines;
-    std::string text;
+    std::string contents;
 };

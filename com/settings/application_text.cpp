@@ -159,6 +159,8 @@ static constexpr TextLine gpo[] = {
     {"State = \"%02x %02x %02x %04x %04x\"",   represented, {.take = takeEvent}},
 };
 
+constinit const std::span<const TextLine> gpiLines = gpi, gpoLines = gpo;
+
 static constexpr TextLine tally[] = {
     {"TallyIndex = %i", AT(TTallyApplication, indexes)},
 };

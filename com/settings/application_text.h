@@ -11,3 +11,6 @@ std::string applicationText(const TAppSet& settings, unsigned application);
 
 // Where the lines of a section belong. Without lines: the name is none of this stretch.
 TextSection applicationSection(std::string_view name, TAppSet& settings);
+
+// Of a single input or output: the panel's own have the same in another file.
+extern const std::span<const TextLine> gpiLines, gpoLines;
