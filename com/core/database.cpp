@@ -1,8 +1,8 @@
 #include "com/core/database.h"
 
 #include "com/core/error_log.h"
+#include "com/core/start_record.h"
 #include "com/core/video_object.h"
-#include "platform/board/sys.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -64,22 +64,12 @@ void CDataBase::EndRegister()
     }
 }
 
-// The start record names the object that is being initialised, for the report after a start that came to a stop.
-static void noteInStartRecord(const char* name)
-{
-    std::snprintf(pBufferedSRAMStart + 48, 40, "%s->Init", name);
-    pBufferedSRAMStart[88] = '\0';
-}
-
 bool CDataBase::InitAllObjects()
 {
     bool result = true;
     for (const SDataBaseEntry& entry : entries) {
-        if (sysDebugLevel > 2) {
-            DebugPrint("STRC-%s->Init\n", entry.entry->GetName());
-            taskDelay(30);
-        }
-        noteInStartRecord(entry.entry->GetName());
+        traceStart(3, "STRC-%s->Init\n", entry.entry->GetName());
+        noteStartDetail("%s->Init", entry.entry->GetName());
         result &= entry.entry->Init(entry.address);
     }
     return result;

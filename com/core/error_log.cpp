@@ -3,6 +3,7 @@
 
 #include "com/core/error_log.h"
 
+#include "com/core/start_record.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -326,14 +327,11 @@ int FilterBuffer(char* buffer, char replacement, int length)
 
 int DebugStartupInfo(int force)
 {
-    constexpr std::uint32_t COMPLETE = 0x1D19FDF7;
-    constexpr int TEXT = 40;
-    char* const steps[] = {pBufferedSRAMStart + 8, pBufferedSRAMStart + 48, pBufferedSRAMStart + 88};
-    for (char* step : steps)
-        FilterBuffer(step, 0, TEXT);
-    std::uint32_t completion = 0;
-    std::memcpy(&completion, pBufferedSRAMStart + 4, sizeof completion);
-    if (completion == COMPLETE && force != 1)
+    StartRecord& record = startRecord();
+    StartRecord::Text* const steps[] = {&record.step, &record.detail, &record.further};
+    for (StartRecord::Text* step : steps)
+        FilterBuffer(step->data(), 0, static_cast<int>(step->size()));
+    if (record.completion == StartRecord::COMPLETE && force != 1)
         return OK;
 
     constexpr char RULE[] = "-------------------------------------------------------------\n";
@@ -341,7 +339,7 @@ int DebugStartupInfo(int force)
     io::printf("      In the last startup phase, some problems occurred.\n");
     io::printf("      Normal operation was not reached.\n");
     for (int step = 0; step < 3; ++step)
-        io::printf("%d: %.*s\n", step + 1, TEXT, steps[step]);
+        io::printf("%d: %.*s\n", step + 1, static_cast<int>(steps[step]->size()), steps[step]->data());
     io::printf("%s", RULE);
     if (force == 0)
         taskDelay(60);  // time to read it

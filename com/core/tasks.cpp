@@ -20,6 +20,10 @@ void createSemaphores()
         *signal = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
 }
 
+static thread_local int patience = WAIT_FOREVER;
+
+void ModelLock::SetPatience(int ticks) { patience = ticks; }
+
 ModelLock::ModelLock(ModelRequest request)
 {
     struct Request {
@@ -27,7 +31,7 @@ ModelLock::ModelLock(ModelRequest request)
         ~Request() { semMVideoObjectRequest &= ~std::uint32_t{bit}; }  // also when the task is ended while it waits
         const ModelRequest bit;
     } waiting(request);
-    semTake(semMVideoObject, WAIT_FOREVER);
+    semTake(semMVideoObject, patience);
 }
 
 ModelLock::~ModelLock() { semGive(semMVideoObject); }

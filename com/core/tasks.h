@@ -35,6 +35,10 @@ public:
     ~ModelLock();
     ModelLock(const ModelLock&) = delete;
     ModelLock& operator=(const ModelLock&) = delete;
+
+    // The calling task goes on without the model when it doesn't get it in so many ticks. For the one that saves what
+    // it can when another task has failed, perhaps with the model in its hands.
+    static void SetPatience(int ticks);
 };
 
 struct MainTasks {

@@ -8,6 +8,8 @@
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
+#include "com/system/panel_options.h"
+#include "com/system/system.h"
 #include "com/tally/gpo.h"
 #include "panel/settings/application.h"
 #include "panel/settings/control_panel.h"
@@ -47,7 +49,6 @@ LATER(CMaskBus);
 LATER(CMaskStore);
 LATER(CMeMisc);
 LATER(CMemo);
-LATER(CMpCpSystem);
 LATER(CMpMaKEMemo);
 LATER(CMpMontProc);
 LATER(CMpVideoStore);
@@ -60,7 +61,6 @@ LATER(CScalerSettings);
 LATER(CSerPort);
 LATER(CSpecBus);
 LATER(CSrcSubstTable);
-LATER(CSystem);
 LATER(CTEChannelVidObj);
 LATER(CTECommonVidObj);
 LATER(CTEMaster);

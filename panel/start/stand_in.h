@@ -9,7 +9,6 @@ public:
     explicit StandIn(const char* newClassName) : CVideoObject(noRows()), className(newClassName) {}
 
     void ParseMessage(CVideoObjectMsg& msg) override { msg.returnValue = CHK_UNSUPPORTED; }
-    int GetStatus() const override { return 0; }
 
     const char* const className;
 

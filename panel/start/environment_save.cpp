@@ -1,0 +1,86 @@
+// The settings of the installation, as a file. An operator who turns a knob changes them with every step: the file is
+// written once, a second after the last change. It goes to the RAM disk, and from there to flash with the next start.
+
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/tasks.h"
+#include "com/core/video_object.h"
+#include "com/settings/environment_file.h"
+#include "panel/start/mixer.h"
+#include "platform/io/io.h"
+
+static constexpr char FILE_NAME[] = "/ramdisk/envir_cp.ini", DRAFT[] = "/ramdisk/environ.tmp";
+
+SEM_ID global_semEnvSave = nullptr;
+
+static void requestSave(Arg, Arg, Arg) { semGive(global_semEnvSave); }
+
+void subscribeEnvironmentSave()
+{
+    global_semEnvSave = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_SAVE_ENVIRONMENT, requestSave);
+}
+
+// --- writing -----------------------------------------------------------------------------------------------------
+
+static constexpr const char* WHERE = "CMixer :: WriteEnvironmentSettings";
+
+// The model may change between two sections, but not within one.
+static bool writeSections(std::FILE* file)
+{
+    bool isGood = std::fputs("device:VQ70 CONTROLPANEL\r\nENVIR_CP.INI\r\nASCII\r\nVERSION:0.0\r\n\r\n", file) >= 0;
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        int result = 0;
+        {
+            const ModelLock model;
+            result = object.SaveEnvironmentSettings(file);
+        }
+        isGood &= result >= 0 && (result == 0 || std::fputs("\r\n", file) >= 0);
+    });
+    return isGood;
+}
+
+static void writeFile()
+{
+    CErrorBox& box = *CErrorBox::GetInstance();
+    std::FILE* const file = io::fopen(DRAFT, "w");
+    if (file == nullptr) {
+        SYSTEM_ERROR("Error creating /ramdisk/environ.ini\n");
+        box.WriteToLogFile("%s: Error creating %s\n", WHERE, FILE_NAME);
+        return;
+    }
+    bool isGood = writeSections(file);
+    if (std::fclose(file) != 0) {
+        isGood = false;
+        box.WriteToLogFile("%s: EOF on fclose %s \n", WHERE, DRAFT);
+    }
+    if (!isGood || io::replace(DRAFT, FILE_NAME) != OK)
+        box.WriteToLogFile("%s: ERROR with %s no RENAME\n", WHERE, DRAFT);
+}
+
+// --- the task ----------------------------------------------------------------------------------------------------
+
+static void copyToFlash()
+{
+    struct stat file {};
+    if (io::stat(FILE_NAME, &file) != OK || file.st_size == 0)
+        return;
+    if (CopyEnvironmentToFlash(FILE_NAME) != OK) {
+        CErrorBox::GetInstance()->WriteToLogFile("%s: could not copy %s to flash\n", "EnvSave", FILE_NAME);
+        return;
+    }
+    if (profileDebug > 0)
+        io::printf("%s: copied %s to flash\n", "EnvSave", FILE_NAME);
+    io::remove(FILE_NAME);
+}
+
+void saveEnvironmentTask()
+{
+    copyToFlash();
+    while (semTake(global_semEnvSave, WAIT_FOREVER) == OK) {
+        while (semTake(global_semEnvSave, sysClkRateGet()) == OK) {
+        }
+        writeFile();
+    }
+}

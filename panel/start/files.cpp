@@ -1,0 +1,104 @@
+// What the panel serves as files: state areas, archives of applications, and lists of what lies on other devices.
+
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/files/application_archives.h"
+#include "com/files/object_file.h"
+#include "com/state/state_area.h"
+#include "panel/start/mixer.h"
+#include "panel/start/work.h"
+#include "platform/net/transfer.h"
+
+static std::vector<std::unique_ptr<CObjectFile>> files;
+
+// Peers may read and write every file whose name begins with the directory.
+static void add(ObjectFile file, const char* directory = nullptr)
+{
+    auto made = std::make_unique<CObjectFile>(std::move(file));
+    if (!asserted(made->GetStatus() == 0, "FALSE"))
+        return;
+    files.push_back(std::move(made));
+    if (directory != nullptr)
+        tftpdDirectoryAdd(directory);
+}
+
+static void addArea(const char* path, const char* type, Area which)
+{
+    const CStateArea& area = stateArea(which);
+    ObjectFile file{path, type, "BIN_OBJECT"};
+    file.objects = area.GetObjectCount();
+    file.memory = area.GetUsed();
+    add(std::move(file));
+}
+
+// --- files whose objects are still to come -----------------------------------------------------------------------
+
+namespace {
+
+// Takes what the mainframe sends, and keeps nothing.
+class Ignored : public CFileDriver {
+public:
+    explicit Ignored(const ObjectFile&) {}
+    int Open(int mode, const char*) override { return mode == O_WRONLY ? 0 : -1; }
+    bool OpenFailedIsOk() override { return true; }
+    int Read(char*, int) override { return 0; }
+    int Write(const char*, int length) override { return length; }
+};
+
+struct Later {
+    const char* path;
+    const char* type;
+    const char* name;
+    bool isWithObject;  // which will make the file itself
+    bool hasHeader;
+    const ObjectFileType served{type, serveWith<Ignored>, ObjectFileType::ANY_NAME};
+};
+// clang-format off
+const Later LATER[] = {
+    {"reglst.bin", "TMEM_REGLST_MF",   "reglst.bin: registers of the memories", true, true},
+    {"/tl_eff",    "tl_eff",           "/tl_eff: headers of the effects",       true, false},
+    {"",           "RAM_REC_BIN",      "/rr_meta.bin: clips of the recorder",   false, true},
+    {"",           "VIDEO_STORE1_BIN", "/fr_meta: pictures of the store",       false, true},
+};
+// clang-format on
+
+}  // namespace
+
+void showMissingFiles()
+{
+    for (const Later& file : LATER)
+        io::printf("%-6s %s\n", "file", file.name);
+}
+
+// --- all files ---------------------------------------------------------------------------------------------------
+
+void installFiles()
+{
+    addArea("/appli_cp.bin", "APPLI_CP_BIN", Area::panelApplication);
+    addArea("/envir_mf.bin", "ENVIR_MF_BIN", Area::environment);
+    addArea("/envir_cp.bin", "ENVIR_CP_BIN", Area::panelEnvironment);
+    for (const ApplicationFileType& type : applicationFileTypes)
+        if (!type.ownDirectory.empty()) {
+            const std::string path = OWN_ARCHIVES + std::string(type.name);
+            add({path, std::string(type.name), "BIN_BYTE"}, path.c_str());
+        }
+    for (const ApplicationFileType& type : applicationFileTypes)
+        add({STORE_ARCHIVES + std::string(type.name), std::string(type.name), "BIN_BYTE"});
+    tftpdDirectoryAdd("/cpStore");
+
+    ObjectFile devices{"/devFiles/devices.ini", "devices.ini", "BIN_BYTE"};
+    devices.hasHeader = false;
+    add(std::move(devices), "/devFiles");
+    add({"/rr_meta.bin", "RAM_REC_BIN", "BIN_OBJECT", "YSD1"}, "/rr_meta");
+    add({"/fr_meta", "VIDEO_STORE1_BIN", "BIN_OBJECT"}, "/fr_meta");
+    for (const Later& later : LATER)
+        if (later.isWithObject) {
+            ObjectFile file{later.path, later.type, "BIN_OBJECT"};
+            file.hasHeader = later.hasHeader;
+            add(std::move(file));
+        }
+    for (const char* directory : {"/appli", "/appli_cp", "/envir_cp", "/envir_mf"})
+        tftpdDirectoryAdd(directory);
+}
+
+void removeFiles() { files.clear(); }

@@ -1,0 +1,306 @@
+#include "panel/start/mixer.h"
+
+#include "com/core/actuation.h"
+#include "com/core/database.h"
+#include "com/core/dispatcher.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/message_box.h"
+#include "com/core/phases.h"
+#include "com/core/start_record.h"
+#include "com/core/tasks.h"
+#include "com/core/trace.h"
+#include "com/network/announcement.h"
+#include "com/network/attach.h"
+#include "com/settings/environment_file.h"
+#include "com/state/state_area.h"
+#include "panel/start/objects.h"
+#include "panel/start/work.h"
+#include "panel/start/supervision.h"
+#include "panel/start/version.h"
+#include "platform/board/sys.h"
+#include "platform/kernel/shell.h"
+
+#include <cstdio>
+
+static void forEachObject(void (*function)(CVideoObject&))
+{
+    CDataBase::GetInstance()->forEach<CVideoObject>(function);
+}
+
+// --- the first steps ---------------------------------------------------------------------------------------------
+
+static const char* resetCause()
+{
+    switch (sysResetIdent()) {
+    case 0x80:
+        return "POWER_ON ( power up)";
+    case 0x10:
+        return "PANELKEY ( controlpanel reset keys)";
+    case 0x08:
+        return "RESETKEY ( reset key on controller board)";
+    case 0x04:
+        return "WATCHDOG ( fatal error)";
+    case 0x01:
+        return "REGISTER ( sysHWReset called)";
+    default:
+        return "UNKNOWN";
+    }
+}
+
+static void openErrorLog()
+{
+    CErrorBox& box = *CErrorBox::GetInstance();
+    const CErrorBox::Entry entry(box);
+    box.WriteTime();
+    box.Write("Reset Ident => %s\nCurrent SoftwareVersion: %s", resetCause(), shortVersion().c_str());
+}
+
+template <Area which>
+static void checkStateFrame()
+{
+    const CStateArea& area = stateArea(which);
+    if (area.CheckStateFrame() == ERROR)
+        CErrorBox::GetInstance()->WriteToLogFile("CMixer::Create(): %s::CheckStateFrame() == ERROR\n", area.GetName());
+}
+
+// --- the objects -------------------------------------------------------------------------------------------------
+
+static void initObjects()
+{
+    noteStartDetail("CDataBase->InitAllObjects");
+    traceStart(1, "\nCDataBase->InitAllObjects");
+    CDataBase::GetInstance()->InitAllObjects();
+}
+
+static void initEnvironmentSettings()
+{
+    forEachObject([](CVideoObject& object) {
+        noteStartDetail("%s->InitEnv..", object.GetName());
+        traceStart(2, "\n%s->InitEnv..", object.GetName());
+        object.InitEnvironmentSettings();
+    });
+    InvalidateEnvironmentCache();
+}
+
+static void initApplicationSettings()
+{
+    forEachObject([](CVideoObject& object) {
+        noteStartDetail("%s->InitApp..", object.GetName());
+        traceStart(2, "\n%s->InitApp..", object.GetName());
+        object.InitApplicationSettings();
+    });
+}
+
+static void resetObjects(char type)
+{
+    CDataBase::GetInstance()->forEach<CVideoObject>([=](CVideoObject& object) { object.SetStateDataToDefault(type); });
+}
+
+// The switcher's state begins anew, since the mainframe tells it. The panel's own is kept if the software is the same
+// and nearly all objects find theirs sound.
+template <char type>
+static void checkObjects()
+{
+    constexpr const char* WHERE = "CMixer :: CheckVideoObjects";
+    constexpr bool isOfPanel = type == 'o' || type == 'a';
+    CErrorBox& box = *CErrorBox::GetInstance();
+    if (isNewSoftware())
+        box.WriteToLogFile("%s: new SW-Version detected, \n\tclear VideoObjects, data type = %c\n", WHERE, type);
+    if (isNewSoftware() || !isOfPanel)
+        return resetObjects(type);
+
+    int all = 0, bad = 0;
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        ++all;
+        bad += object.CheckStateData(type) == 0;
+    });
+    if (bad > 0)
+        box.WriteToLogFile("%s: %d of %d VideoObjects bad, data type = %c\n", WHERE, bad, all, type);
+    if (bad >= all / 10) {
+        box.WriteToLogFile("%s: clear VideoObjects, data type = %c\n", WHERE, type);
+        resetObjects(type);
+    }
+}
+
+static void checkConsistence()
+{
+    forEachObject([](CVideoObject& object) {
+        noteStartDetail("%s->Check..", object.GetName());
+        object.CheckStateDataConsistence(false);
+    });
+}
+
+static void driveSettings()
+{
+    forEachObject([](CVideoObject& object) { object.DriveEnvirAndAppli(); });
+}
+
+static void checkStatus()
+{
+    const CObject* const services[] = {
+        CDataBase::GetInstance(),      &stateArea(Area::video),  CMessageTarget::m_pCommandSender,
+        CMsgDispatcher::GetInstance(), CActuate::GetInstance(),  CEventManager::GetInstance(EVENTS_GLOBAL),
+        CITry::GetInstance(),          CInitPhase::GetInstance()};
+    for (const CObject* service : services)
+        asserted(service != nullptr && service->GetStatus() == 0, "GetStatus() == CObject::ST_READY",
+                 service != nullptr ? service->GetName() : "CheckObjects");
+    forEachObject([](CVideoObject& object) { asserted(object.GetStatus() == 0, "FALSE", object.GetName()); });
+}
+
+static void forgetFeedback()
+{
+    forEachObject([](CVideoObject& object) { object.feedbackBits.ResetAllBits(); });
+}
+
+// What a run that crashed has traced is kept together with the files that were saved then.
+static void startCommandTrace()
+{
+    if (EmergencyFileAvailable()) {
+        io::printf("\n/flash/pmLogs/... available!\n");
+        return;
+    }
+    if (CCmdTrace* const trace = CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 0x10})) {
+        trace->ClearState();
+        trace->StartTrace();
+    }
+}
+
+// --- all phases --------------------------------------------------------------------------------------------------
+
+static void startTasks()
+{
+    constexpr int TASKS_BIT = 14;
+    if (spawnTasks() != OK) {
+        noteStartDetail("Spawn Error");
+        traceStart(2, "STRC-Spawn Error\n");
+        asserted(false, "FALSE");
+        return;
+    }
+    noteStartDetail("Spawn OK");
+    traceStart(2, "STRC-Spawn OK\n");
+    SetOperationPhase(OP_BOOT);
+    semGive(semBStart);
+    sysErrorBitSet(TASKS_BIT, 0);
+}
+
+namespace {
+
+struct Phase {
+    EOpPhase phase;    // one that is the same as before is not set again
+    const char* step;  // for the start record; null: a part of the one before
+    const char* name;
+    void (*run)();
+    const char* done = nullptr;
+};
+
+// clang-format off
+constexpr Phase PHASES[] = {
+    {OP_CREATE_ERROR_BOX,        "Create Errorbox",       "Create Errorbox",            openErrorLog},
+    {OP_INSTALL_EVNT_MGRS,       "InstallEventManagers",  "InstallEventManagers",       installEventManagers},
+    {OP_CREATE_TOOL_OBJECTS,     "CreateToolObjects",     "CreateToolObjects",          createTools,              "\nTool objects created!\n"},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame1",      "CVideoState::CheckStateFrame()",         checkStateFrame<Area::video>},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",   checkStateFrame<Area::application>},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame3",      "CEnvironmentState:CheckStateFrame()",    checkStateFrame<Area::environment>},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame4",      "CEnvironmentStateCp:CheckStateFrame()",  checkStateFrame<Area::panelEnvironment>},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame5",      "CApplicationCpState:CheckStateFrame()",  checkStateFrame<Area::panelApplication>},
+    {OP_CREATE_VIDEO_OBJECTS,    "CreateVideoObjects",    "CreateVideoObjects",         createObjects,            "Video objects created!\n"},
+    {OP_INIT_TOOL_OBJECTS,       "InitToolObjects",       "InitToolObjects",            subscribeEnvironmentSave},
+    {OP_INIT_VIDEO_OBJECTS,      "InitVideoObjects",      "InitVideoObjects",           initObjects},
+    {OP_INIT_ENVIRONMENT_SETTINGS, nullptr,               "InitEnvironmentSettings",    initEnvironmentSettings},
+    {OP_INIT_APPLICATION_SETTINGS, nullptr,               "InitApplicationSettings",    initApplicationSettings},
+    {OP_MAKE_OBJECTS_KNOWN,      nullptr,                 "MakeObjectsKnown",           connectApplication,       "Tool- & video objects initialized!\n"},
+    {OP_CHECK_VIDEO_OBJECTS,     nullptr,                 "CheckVideoObjects('O')",     checkObjects<'O'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,               "CheckVideoObjects('A')",     checkObjects<'A'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,               "CheckVideoObjects('o')",     checkObjects<'o'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,               "CheckVideoObjects('a')",     checkObjects<'a'>},
+    {OP_CHECK_DATA_CONSISTENCE,  nullptr,                 "CheckVideoObjectStateConsistence", checkConsistence,   "Video objects consistence checked!\n"},
+    {OP_DRIVE_ENVIR_AND_APPLI,   "DriveEnvirAndAppli",    "DriveEnvirAndAppli",         driveSettings,            "DriveEnvirAndAppli done!\n"},
+    {OP_INSTALL_RAM_FILES,       "InstallRamFiles",       "InstallRamFiles",            installFiles,             "RAM-Files installed!\n"},
+    {OP_CHECK_OBJECTS,           "CheckObjects",          "CheckObjects",               checkStatus,              "Objects initialization check done!\n"},
+    {OP_CHECK_OBJECTS,           nullptr,                 "ResetAllMulticastFeedbackBits", forgetFeedback},
+    {OP_CHECK_OBJECTS,           nullptr,                 "InitBeforeTaskStart: the panel's keys, lamps and displays", nullptr},
+    {OP_CREATE_LOOKUP_TABLES,    "FinalizeCreationPhase", "FinalizeCreationPhase",      startCommandTrace},
+    {OP_SPAWN_AND_START_TASKS,   "SpawnAndStartTasks",    "SpawnAndStartTasks",         startTasks,               "Tasks spawned!\n"},
+};
+// clang-format on
+
+void writeStep(const char* name)
+{
+    StartRecord& record = startRecord();
+    std::snprintf(record.step.data(), record.step.size(), "%s", name);
+    record.detail[0] = record.further[0] = '\0';
+}
+
+}  // namespace
+
+void showMissingPhases() { showMissing("phase", PHASES); }
+
+static int MissingShow()
+{
+    showMissingClasses();
+    showMissingTools();
+    showMissingPhases();
+    showMissingFiles();
+    showMissingTasks();
+    return OK;
+}
+SHELL_COMMAND(MissingShow);
+
+// --- the creator -------------------------------------------------------------------------------------------------
+
+int CMixer::nInstanceCount = 0;
+
+CMixer::CMixer()
+{
+    SetOperationPhase(OP_MIXER_CTOR);
+    if (nInstanceCount > 0) {
+        io::printf("\n\n***second instance of CMixer denied!***\n\n");
+        return;
+    }
+    DebugInit();
+    if (startRecord().step[0] != '\0')  // a board that starts for the first time has nothing to report
+        DebugStartupInfo(0);
+    ++nInstanceCount;
+    isTheOne = true;
+}
+
+CMixer::~CMixer()
+{
+    if (!isTheOne)
+        return;
+    endTasks();
+    removeFiles();
+    deleteTools();
+}
+
+void CMixer::Create()
+{
+    constexpr int START_BIT = 15;
+    StartRecord& record = startRecord();
+    record.completion = 0;
+    traceStart(1, "STRC-CMixer::Create()\n");
+    for (const Phase& phase : PHASES) {
+        traceStart(2, "STRC-%s\n", phase.name);
+        if (phase.step != nullptr)
+            writeStep(phase.step);
+        if (phase.phase != operationPhase)
+            SetOperationPhase(phase.phase);
+        if (phase.run != nullptr)
+            phase.run();
+        if (phase.done != nullptr)
+            traceStart(2, "%s", phase.done);
+    }
+    record.completion = StartRecord::COMPLETE;
+    writeStep("End of Creation");
+    sysErrorBitSet(START_BIT, 0);
+    traceStart(1, "STRC-End of CMixer::Create()\n");
+}
+
+int CMixer::GetStatus() const
+{
+    const CDataBase& database = *CDataBase::GetInstance();
+    return CMsgBox::GetInstance() == nullptr || CInitPhase::GetInstance() == nullptr ||
+           CMessageTarget::m_pCommandSender == nullptr || !database.GetEntry({CD_MAINFRAME, 2}) ||
+           !database.GetEntry({CD_APPLICATION, 0});
+}

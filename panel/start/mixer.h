@@ -1,0 +1,41 @@
+// Builds the whole panel, phase by phase, and starts its tasks. Whatever fails is logged, and the start goes on.
+
+#pragma once
+
+#include "com/core/objects.h"
+#include "platform/kernel/kernel.h"
+
+class CMixer : public CObject {
+public:
+    CMixer();
+    ~CMixer() override;
+
+    bool isRefused() const { return !isTheOne; }  // there can be one in a process
+    void Create();
+
+    int GetStatus() const override;  // 0: all services exist
+    const char* GetName() const override { return "MIXER"; }
+    static int GetInstanceCount() { return nInstanceCount; }
+
+private:
+    static int nInstanceCount;
+    bool isTheOne = false;
+};
+
+// --- the phases, by file -----------------------------------------------------------------------------------------
+
+void installEventManagers();
+void createTools();
+void deleteTools();
+void connectApplication();  // to the attachment, which asks it for its name and has it loaded
+bool isNewSoftware();       // another version ran here before: what it left in kept memory is given up
+
+void installFiles();
+void removeFiles();
+
+int spawnTasks();  // 0; -1 when one of them is missing, and the others wait for ever
+void endTasks();
+
+extern SEM_ID global_semEnvSave;  // given by each change of the installation's settings
+void subscribeEnvironmentSave();
+void saveEnvironmentTask();

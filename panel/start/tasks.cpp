@@ -1,0 +1,196 @@
+// The panel's tasks, and what each does again and again.
+
+#include "com/core/tasks.h"
+
+#include "com/core/command.h"
+#include "com/core/dispatcher.h"
+#include "com/core/drive_demon.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/message_box.h"
+#include "com/core/phases.h"
+#include "com/core/start_record.h"
+#include "com/network/announcement.h"
+#include "com/network/attach.h"
+#include "panel/start/mixer.h"
+#include "panel/start/work.h"
+#include "platform/kernel/shell.h"
+
+#include <iterator>
+
+// Stays open once all tasks are there.
+static void passStartGate()
+{
+    semTake(semBStart, WAIT_FOREVER);
+    semGive(semBStart);
+}
+
+// --- PActivity: every tick ---------------------------------------------------------------------------------------
+
+static constexpr Work EVERY_TICK[] = {
+    {"ProcessInOutmap: keys, faders and lamps", nullptr},
+    {"CheckCommandQueue", [] { CMsgDispatcher::GetInstance()->CheckCommandQueue(); }},
+    {"tick event", [] { CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK); }},
+};
+
+static void periodicActivity()
+{
+    while (taskDelay(1) == OK) {
+        const ModelLock model(REQUEST_PERIODIC);
+        runAll(EVERY_TICK);
+    }
+}
+
+// --- Command: the way to the mainframe, and then what comes from the network -------------------------------------
+
+static constexpr Work ON_AIR[] = {
+    {"EnableKeyboard", nullptr},
+};
+static constexpr Work WITH_THE_NETWORK[] = {
+    {"PollReceiveQueue: messages of the remote services", nullptr},
+};
+
+// The menu learns from the panel object whether the panel is on air.
+static void tellPhase()
+{
+    constexpr TCmdDestObj PANEL{CD_PANEL, 1};
+    constexpr u8 OPERATION_PHASE = 0x32;
+    CCommandSender().Send(TO_SELF, AC_EVENT, PANEL, OPERATION_PHASE, static_cast<u8>(operationPhase));
+}
+
+static void handleNetwork()
+{
+    const int waiting = CMsgBox::GetInstance()->WaitForAMsg(1);
+    if (waiting < 0)
+        taskDelay(1);
+    const ModelLock model(REQUEST_COMMAND);
+    runAll(WITH_THE_NETWORK);
+    if (waiting > 0)
+        CMsgBox::GetInstance()->RecvMsgFromSocket();
+    if (operationPhase != OP_NORMAL)
+        tellPhase();
+}
+
+// Whoever wants another attachment changes the phase: it begins anew behind the message in hand.
+static void command()
+{
+    passStartGate();
+    SetOperationPhase(OP_I_TRY);
+    CITry::GetInstance()->ITryStart();
+    CITry::GetInstance()->ExecuteITryPhase();
+    SetOperationPhase(OP_INIT);
+    for (bool isFirst = true;; isFirst = false) {
+        CInitPhase::GetInstance()->ExecuteInitPhase();
+        SetOperationPhase(OP_NORMAL);
+        {
+            const ModelLock model;
+            tellPhase();
+            runAll(ON_AIR);
+        }
+        if (isFirst)
+            semGive(semBStartNOP);
+        while (operationPhase == OP_NORMAL)
+            handleNetwork();
+    }
+}
+
+// --- DriveDemon: what is new in the model is shown ---------------------------------------------------------------
+
+static void driveDemon()
+{
+    passStartGate();
+    while (taskDelay(2) == OK)
+        if (operationPhase == OP_NORMAL) {
+            const ModelLock model(REQUEST_DRIVE_DEMON);
+            driveMarkedObjects();
+        }
+}
+
+// --- all tasks ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Task {
+    const char* name;
+    int priority, stack;
+    void (*run)();
+    int* id = nullptr;
+};
+
+// clang-format off
+constexpr Task TASKS[] = {
+    {"DriveDemon", 143, 20000, driveDemon,       &mainTasks.driveDemon},
+    {"PActivity",  110, 30000, periodicActivity, &mainTasks.periodic},
+    {"Command",    140, 80000, command,          &mainTasks.command},
+    {"tGPI",       142, 10000, nullptr},
+    {"tSatPanel",  144, 10000, nullptr},
+    {"AppLoad",    141, 60000, nullptr},
+    {"EnvSave",    254, 20000, [] { passStartGate(); saveEnvironmentTask(); }},
+};
+// clang-format on
+
+std::array<int, std::size(TASKS)> ids{};
+
+}  // namespace
+
+int spawnTasks()
+{
+    int result = OK;
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        const Task& task = TASKS[i];
+        if (task.run == nullptr)
+            continue;
+        noteStartDetail("Spawn %s", task.name);
+        traceStart(2, "STRC-Spawn %s\n", task.name);
+        ids[i] = taskSpawn(task.name, task.priority, 0, task.stack, task.run);
+        if (task.id != nullptr)
+            *task.id = ids[i];
+        if (ids[i] == ERROR) {
+            SYSTEM_ERROR("   SYSTEM_ERROR");
+            io::printf("CMixer::SpawnAndStartTasks for %s failed!\n", task.name);
+            result = ERROR;
+        }
+    }
+    return result;
+}
+
+void endTasks()
+{
+    for (int& id : ids)
+        if (const int task = std::exchange(id, 0); task > 0)
+            taskDelete(task);
+    mainTasks = {};
+}
+
+void showMissingTasks()
+{
+    showMissing("task", TASKS);
+    showMissing("step", EVERY_TICK);
+    showMissing("step", ON_AIR);
+    showMissing("step", WITH_THE_NETWORK);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+static void ShowSema()
+{
+    const std::pair<const char*, SEM_ID> all[] = {
+        {"semMVideoObject  ", semMVideoObject}, {"semMAppModify    ", semMAppModify},
+        {"semMStateBuffer  ", semMStateBuffer}, {"semBSignalAppLoad", semBSignalAppLoad},
+        {"semBStart        ", semBStart},       {"global_semEnvSave", global_semEnvSave},
+        {"semBStartNOP     ", semBStartNOP},    {"semBSignalMenu   ", semBSignalMenu},
+    };
+    io::printf("\n");
+    for (const auto& [name, semaphore] : all)
+        io::printf("%s=%p\n", name, static_cast<const void*>(semaphore));
+}
+SHELL_COMMAND(ShowSema);
+
+static void PeriodicTaskLEDDiag(unsigned char)
+{
+    io::printf("\n+TOP LED----------------------+---------------+-----------+-----------+"
+               "\n|tick mod|       |      |       |      | -- X --|           | --- X --- |"
+               "\n|10 == 0 |       |      |       |      |  |  |  |  |  |  |  |  |  |  |  |"
+               "\n+-----------------------------+---------------+-----------+-----------+");
+}
+SHELL_COMMAND(PeriodicTaskLEDDiag);

@@ -1,0 +1,168 @@
+// The services that all objects use. They exist before any object does.
+
+#include "com/core/actuation.h"
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/dispatcher.h"
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/message_box.h"
+#include "com/core/scheduler.h"
+#include "com/core/start_record.h"
+#include "com/core/tasks.h"
+#include "com/network/announcement.h"
+#include "com/network/attach.h"
+#include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
+#include "com/state/state_area.h"
+#include "panel/start/mixer.h"
+#include "panel/start/work.h"
+#include "panel/start/version.h"
+#include "panel/state/panel_state.h"
+
+// --- events ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct EventManager {
+    unsigned number, highestEvent, capacity;
+    std::span<const u8> events;
+};
+constexpr u8 GLOBAL[] = {1, 2, 19, 3, 4, 7, 10, 11, 5, 20, 6, 9, 8, 12, 13, 15, 16, 17, 14, 18, 25, 21, 22, 24};
+constexpr u8 SECTION[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
+constexpr u8 HALF_SECTION[] = {1, 2, 4, 7, 10, 13};
+constexpr EventManager MANAGERS[] = {
+    {EVENTS_GLOBAL, 50, 2500, GLOBAL}, {CD_PP, 32, 256, SECTION},  {CD_ME1, 32, 256, SECTION},
+    {CD_ME2, 32, 256, SECTION},        {CD_ME3, 32, 256, SECTION}, {CD_HALF_ME, 32, 256, HALF_SECTION},
+};
+
+}  // namespace
+
+void installEventManagers()
+{
+    for (const EventManager& row : MANAGERS) {
+        CEventManager* const events = CEventManager::CreateInstance(row.number, row.highestEvent, row.capacity);
+        if (asserted(events != nullptr, "pcEventMgr != NULL"))
+            for (const u8 event : row.events)
+                events->DefineEvent(event);
+    }
+}
+
+// --- the software that ran here before ---------------------------------------------------------------------------
+
+static bool isSoftwareNew = true;
+
+bool isNewSoftware() { return isSoftwareNew; }
+
+// The version is the first record of the panel's area, so that any version finds it.
+static void checkVersion()
+{
+    constexpr TCmdDestObj VERSION{0xFF, 0xFF};
+    constexpr int LENGTH = 128;
+    CStateArea& area = stateArea(Area::panelVideo);
+    area.Allocate(VERSION, LENGTH);
+    isSoftwareNew = area.CheckAndUpdateSwVersion(VERSION, shortVersion().c_str()) != 1;
+}
+
+static void checkPanelState()
+{
+    constexpr int MOST_WRONG = 10;
+    traceStart(1, "STRC-CMixer: creating panel state\n");
+    if (isSoftwareNew)
+        return panelState().ClearStateOperational();
+    const int wrong = panelState().CheckStateOperational();
+    traceStart(1, "STRC-CMixer: CheckPanelState : numErrors=%d\n", wrong);
+    if (wrong > MOST_WRONG)
+        panelState().ClearStateOperational();
+}
+
+// --- all services ------------------------------------------------------------------------------------------------
+
+static CCommandSender* sender = nullptr;
+
+static void createSender()
+{
+    CMessageTarget::SetPtrToCommandSender(sender = new CCommandSender);
+    asserted(sender != nullptr, "pcCommandSender != NULL");
+}
+
+template <auto getInstance>
+static void create()
+{
+    asserted(getInstance() != nullptr, "pAnyClass != NULL");
+}
+
+// clang-format off
+static constexpr Work TOOLS[] = {
+    {"CTickScheduler",                       [] { create<[] { return CTickScheduler::GetInstance(20); }>(); }},
+    {"semaphores",                           createSemaphores},
+    {"CITry",                                create<CITry::GetInstance>},
+    {"CInitPhase",                           create<CInitPhase::CreateInstance>},
+    {"CMsgDispatcher",                       create<CMsgDispatcher::GetInstance>},
+    {"CMsgBox",                              create<CMsgBox::CreateInstance>},
+    {"software version",                     checkVersion},
+    {"panel state",                          checkPanelState},
+    {"button attachments of the macros",     nullptr},  // cleared when the software is new
+    {"CCpSysConfig",                         nullptr},
+    {"CLamp",                                nullptr},
+    {"CCommandSender",                       createSender},
+    {"CActuate",                             create<CActuate::GetInstance>},
+    {"CSoftwareSelftest",                    nullptr},
+};
+// clang-format on
+
+void createTools()
+{
+    for (const Work& tool : TOOLS) {
+        noteStartDetail("%s", tool.name);
+        traceStart(3, "CMixer: creating %s\n", tool.name);
+        if (tool.run != nullptr)
+            tool.run();
+    }
+}
+
+void showMissingTools() { showMissing("tool", TOOLS); }
+
+void deleteTools()
+{
+    theApplication = CInitPhase::noApplication();
+    CActuate::DeleteInstance();
+    CTickScheduler::DeleteInstance();
+    CDataBase::DeleteInstance();
+    CMessageTarget::SetPtrToCommandSender(nullptr);
+    delete std::exchange(sender, nullptr);
+    CMsgDispatcher::DeleteInstance();
+    CMsgBox::DeleteInstance();
+    CEventManager::DeleteInstance(EVENTS_GLOBAL);
+}
+
+// --- the application, as the attachment sees it ------------------------------------------------------------------
+
+namespace {
+
+class Application final : public ApplicationPort {
+public:
+    void forget() override
+    {
+        if (CAppSettings* const settings = object()) {
+            settings->DeleteApplicationFiles();
+            settings->ClearSettings();
+        }
+    }
+    std::string name() override
+    {
+        const CAppSettings* const settings = object();
+        return settings != nullptr && settings->IsRunning() ? std::string(settings->GetAppName()) : std::string();
+    }
+
+private:
+    static CAppSettings* object() { return CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0}); }
+};
+
+}  // namespace
+
+void connectApplication()
+{
+    static Application application;
+    theApplication = &application;
+}
