@@ -81,7 +81,7 @@ int live(board::Options& options, const std::vector<std::string>& modules)
             options.hadFailure = true;
     }
     if (!options.hadInput && !input->isTerminal())
-        taskSuspend(0);  // nobody has anything to say: the board just runs
+        semTake(semBCreate(SEM_Q_FIFO, SEM_EMPTY), WAIT_FOREVER);  // nobody has anything to say: the board just runs
     return 0;
 }
 

@@ -53,7 +53,7 @@ static void openErrorLog()
     CErrorBox& box = *CErrorBox::GetInstance();
     const CErrorBox::Entry entry(box);
     box.WriteTime();
-    box.Write("Reset Ident => %s\nCurrent SoftwareVersion: %s", resetCause(), shortVersion().c_str());
+    box.Write("\nReset Ident => %s\nCurrent SoftwareVersion: %s\n", resetCause(), shortVersion().c_str());
 }
 
 template <Area which>

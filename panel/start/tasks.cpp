@@ -3,6 +3,7 @@
 #include "com/core/tasks.h"
 
 #include "com/core/command.h"
+#include "com/core/database.h"
 #include "com/core/dispatcher.h"
 #include "com/core/drive_demon.h"
 #include "com/core/error_log.h"
@@ -10,6 +11,7 @@
 #include "com/core/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/start_record.h"
+#include "com/files/application_load.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
 #include "panel/start/mixer.h"
@@ -106,6 +108,15 @@ static void driveDemon()
         }
 }
 
+// --- AppLoad -----------------------------------------------------------------------------------------------------
+
+static void loadApplications()
+{
+    passStartGate();
+    if (CAppLoad* const loader = CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 3}))
+        loader->LoaderTask();
+}
+
 // --- all tasks ---------------------------------------------------------------------------------------------------
 
 namespace {
@@ -124,7 +135,7 @@ constexpr Task TASKS[] = {
     {"Command",    140, 80000, command,          &mainTasks.command},
     {"tGPI",       142, 10000, nullptr},
     {"tSatPanel",  144, 10000, nullptr},
-    {"AppLoad",    141, 60000, nullptr},
+    {"AppLoad",    141, 60000, loadApplications},
     {"EnvSave",    254, 20000, [] { passStartGate(); saveEnvironmentTask(); }},
 };
 // clang-format on

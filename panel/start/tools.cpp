@@ -12,7 +12,7 @@
 #include "com/core/tasks.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
-#include "com/network/device_table.h"
+#include "com/files/application_load.h"
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "panel/start/mixer.h"
@@ -125,7 +125,6 @@ void showMissingTools() { showMissing("tool", TOOLS); }
 
 void deleteTools()
 {
-    theApplication = CInitPhase::noApplication();
     CActuate::DeleteInstance();
     CTickScheduler::DeleteInstance();
     CDataBase::DeleteInstance();
@@ -142,21 +141,23 @@ namespace {
 
 class Application final : public ApplicationPort {
 public:
+    Application()
+        : settings(*static_cast<CAppSettings*>(CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0}))),
+          loader(*static_cast<CAppLoad*>(CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 3})))
+    {
+    }
     void forget() override
     {
-        if (CAppSettings* const settings = object()) {
-            settings->DeleteApplicationFiles();
-            settings->ClearSettings();
-        }
+        settings.DeleteApplicationFiles();
+        settings.ClearSettings();
     }
-    std::string name() override
-    {
-        const CAppSettings* const settings = object();
-        return settings != nullptr && settings->IsRunning() ? std::string(settings->GetAppName()) : std::string();
-    }
+    std::string name() override { return std::string(settings.IsRunning() ? settings.GetAppName() : ""); }
+    bool startLoading() override { return loader.StartLoading(); }
+    bool isLoading() override { return loader.AppLoadActive(); }
 
 private:
-    static CAppSettings* object() { return CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0}); }
+    CAppSettings& settings;
+    CAppLoad& loader;
 };
 
 }  // namespace

@@ -1,0 +1,135 @@
+// The panel starts, watches over its tasks and keeps its settings, on a board of its own.
+
+#include "com/core/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/core/phases.h"
+#include "com/core/start_record.h"
+#include "com/core/tasks.h"
+#include "com/core/video_object.h"
+#include "panel/settings/environment.h"
+#include "panel/start/supervision.h"
+#include "panel/start/version.h"
+#include "platform/kernel/shell.h"
+#include "tests/com/core/board_test.h"
+
+#include <sys/wait.h>
+
+namespace {
+
+struct Start : BoardTest {
+    // A panel lives once in a process. In a child each life begins anew, on the same board.
+    void live(const std::function<void()>& body)
+    {
+        std::fflush(nullptr);
+        const pid_t child = fork();
+        if (child == 0) {
+            run([&] {
+                shellCall("startMixer");
+                body();
+            });
+            std::fflush(nullptr);
+            std::_Exit(HasFailure());
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0) << "see the failure above";
+    }
+};
+
+TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
+{
+    constexpr const char* NEW = "new SW-Version detected";
+    live([&] {
+        EXPECT_EQ(operationPhase, OP_BOOT);
+        EXPECT_EQ(sysErrorBitsGet() & 0xC000, 0u);
+        EXPECT_EQ(console.find("OP_SPAWN_AND_START_TASKS") < console.find("OP_BOOT"), true);
+        EXPECT_EQ(console.find("In the last startup phase"), console.npos) << "there was none";
+        EXPECT_NE(contents("/ramdisk/error.log").find(NEW), std::string::npos);
+        EXPECT_EQ(contents("/ramdisk/error.log").find("Condition"), std::string::npos);
+        taskDelay(200);
+        EXPECT_EQ(operationPhase, OP_INIT);
+        io::remove("/ramdisk/error.log");
+        startRecord().completion = 0;
+        std::strcpy(startRecord().detail.data(), "PP_KEY1->Init");
+    });
+    live([&] {
+        EXPECT_NE(console.find("In the last startup phase"), console.npos);
+        EXPECT_NE(console.find("PP_KEY1->Init"), console.npos);
+        EXPECT_EQ(contents("/ramdisk/error.log").find(NEW), std::string::npos);
+        shellCall("startMixer");
+        EXPECT_EQ(operationPhase, OP_BOOT) << "it runs already";
+        shellCall("DestroyMixer");
+        EXPECT_EQ(taskNameToId("Command"), ERROR);
+        takeConsole();
+        shellCall("startMixer");
+        EXPECT_NE(console.find("second instance of CMixer denied!"), console.npos);
+    });
+}
+
+TEST_F(Start, SavesTheInstallationOnceASecondAfterTheLastChange)
+{
+    constexpr const char* FILE_NAME = "/ramdisk/envir_cp.ini";
+    live([&] {
+        taskDelay(100);
+        const auto change = [] {
+            const ModelLock model;
+            CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
+        };
+        change();
+        taskDelay(150);
+        change();
+        taskDelay(150);
+        EXPECT_EQ(contents(FILE_NAME), "");
+        taskDelay(60);
+        const std::string text = contents(FILE_NAME);
+        EXPECT_TRUE(text.starts_with("device:VQ70 CONTROLPANEL\r\nENVIR_CP.INI\r\nASCII\r\nVERSION:0.0\r\n\r\n["));
+        EXPECT_NE(text.find("[CPENVIR]\r\n"), text.npos);
+        EXPECT_TRUE(text.ends_with("\r\n\r\n"));
+    });
+    live([&] {
+        taskDelay(100);
+        EXPECT_EQ(contents(FILE_NAME), "");
+        EXPECT_NE(contents("/flash/envir_cp.ini").find("[CPENVIR]\r\n"), std::string::npos);
+    });
+}
+
+TEST_F(Start, SavesItsStateAndResetsWhenATaskHasStopped)
+{
+    live([&] {
+        board::set("dil", "0x10");  // without the reset
+        taskDelay(300);
+        EXPECT_FALSE(EmergencyFileAvailable());
+        // The worst one: it holds the model.
+        const int task = taskSpawn(
+            "stuck", 150, 0, 20000, +[] {
+                const ModelLock model;
+                taskSuspend(0);
+            });
+        taskDelay(400);
+        EXPECT_NE(console.find("MainTaskCheck: Task 'stuck' is SUSPENDED!"), console.npos);
+        EXPECT_NE(contents("/ramdisk/error.log").find("Task 'stuck' is SUSPENDED or DEAD!"), std::string::npos);
+        EXPECT_NE(contents("/flash/pmLogs/error.log").find("saving /ramdisk/error.log"), std::string::npos);
+        EXPECT_FALSE(contents("/flash/pmLogs/appli_cp.bin").empty());
+        EXPECT_TRUE(EmergencyFileAvailable());
+        taskResume(task);
+        taskDelay(300);
+        takeConsole();
+        taskDelay(300);
+        EXPECT_EQ(console.find("SUSPENDED"), console.npos);
+    });
+}
+
+TEST(Version, FitsIntoItsBuffer)
+{
+    const std::string version = shortVersion();
+    EXPECT_TRUE(version.starts_with("SW4410.693-"));
+    ASSERT_EQ(version.size(), 20u);
+    for (const unsigned long size : {10, 21, 43, 44, 64}) {
+        std::string text(size, '?');
+        GetSwVersionDateTime(text.data(), size);
+        text.resize(std::strlen(text.c_str()));
+        EXPECT_EQ(text.size(), size < 21 ? size - 1 : size < 44 ? 20 : 43) << size;
+    }
+}
+
+}  // namespace
