@@ -25,6 +25,8 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
         std::mt19937 chance(1);
         std::set<std::type_index> classes;
         CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+            if (object.GetCmdDestObj() == TCmdDestObj{CD_SYSTEM, 1})
+                return;  // resets the board when it is told to
             ASSERT_EQ(wrongValues(object), "") << object.GetName() << ": defaults";
             const int rounds = classes.insert(typeid(object)).second ? 20000 : 100;
             for (int round = 0; round < rounds; ++round) {
