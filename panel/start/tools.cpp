@@ -7,6 +7,7 @@
 #include "com/core/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/message_box.h"
+#include "com/core/panel.h"
 #include "com/core/scheduler.h"
 #include "com/core/start_record.h"
 #include "com/core/tasks.h"
@@ -15,6 +16,7 @@
 #include "com/files/application_load.h"
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
+#include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
 #include "panel/start/version.h"
@@ -160,10 +162,20 @@ private:
     CAppLoad& loader;
 };
 
+// What is asked of keys, lamps and sections comes with them.
+class Panel final : public PanelPort {
+    void renewSimulcast() override
+    {
+        static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry({CD_PANEL, 3}))->RequestSimulcastInit();
+    }
+};
+
 }  // namespace
 
 void connectApplication()
 {
     static Application application;
     theApplication = &application;
+    static Panel panel;
+    thePanel = &panel;
 }
