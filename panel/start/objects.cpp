@@ -17,6 +17,7 @@
 #include "panel/settings/personal.h"
 #include "panel/settings/side_panel.h"
 #include "panel/start/stand_in.h"
+#include "platform/board/sys.h"
 #include "platform/io/io.h"
 
 #include <cstdio>
@@ -303,6 +304,7 @@ std::span<const ObjectRow> objectTable() { return TABLE; }
 
 void createObjects()
 {
+    constexpr int OBJECTS_BIT = 13;
     CDataBase& database = *CDataBase::GetInstance();
     for (const ObjectRow& row : TABLE)
         for (int place = 0; place < row.count; ++place) {
@@ -312,6 +314,7 @@ void createObjects()
                               row.application, row.attribute);
         }
     database.EndRegister();
+    sysErrorBitSet(OBJECTS_BIT, 0);
 }
 
 void showMissingClasses()

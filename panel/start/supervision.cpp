@@ -121,6 +121,7 @@ static int checkProcessId = -1;
 void InstallCheck()
 {
     constexpr int NEEDED_STACK = 5000;
+    troubles.clear();
     if (checkProcessId != -1) {
         io::printf("%s: Check already installed\n", "InstallCheck");
         return;

@@ -170,6 +170,8 @@ void endTasks()
     for (int& id : ids)
         if (const int task = std::exchange(id, 0); task > 0)
             taskDelete(task);
+    if (const int load = taskNameToId("TFTPLoad"); load != ERROR)
+        taskDelete(load);
     mainTasks = {};
 }
 

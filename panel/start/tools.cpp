@@ -14,6 +14,7 @@
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
 #include "com/files/application_load.h"
+#include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "panel/settings/environment.h"
@@ -127,6 +128,7 @@ void showMissingTools() { showMissing("tool", TOOLS); }
 
 void deleteTools()
 {
+    CDeviceTable::DeleteInstance();
     CActuate::DeleteInstance();
     CTickScheduler::DeleteInstance();
     CDataBase::DeleteInstance();

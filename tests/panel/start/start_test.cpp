@@ -41,7 +41,7 @@ TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
     constexpr const char* NEW = "new SW-Version detected";
     live([&] {
         EXPECT_EQ(operationPhase, OP_BOOT);
-        EXPECT_EQ(sysErrorBitsGet() & 0xC000, 0u);
+        EXPECT_EQ(sysErrorBitsGet() & 0xE000, 0u);
         EXPECT_EQ(console.find("OP_SPAWN_AND_START_TASKS") < console.find("OP_BOOT"), true);
         EXPECT_EQ(console.find("In the last startup phase"), console.npos) << "there was none";
         EXPECT_NE(contents("/ramdisk/error.log").find(NEW), std::string::npos);
@@ -60,6 +60,7 @@ TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
         EXPECT_EQ(operationPhase, OP_BOOT) << "it runs already";
         shellCall("DestroyMixer");
         EXPECT_EQ(taskNameToId("Command"), ERROR);
+        taskDelay(1000);
         takeConsole();
         shellCall("startMixer");
         EXPECT_NE(console.find("second instance of CMixer denied!"), console.npos);
