@@ -160,7 +160,7 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
 
     if (const Keyword* const row = this->row(msg.kw)) {
         const Manner manner = row->special.manner | keywords.manner;
-        if (msg.actuates() && !(isOfPanel() && msg.argumentClass == AC_ANSWER))
+        if (msg.actuates() && (msg.argumentClass != AC_ANSWER || takesAnswers()))
             actuate(*row, msg, manner);
         if (msg.bfd.check && row->special.check != nullptr)
             row->special.check(*this, msg, *row);
@@ -217,7 +217,7 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
     for (const u8 kw : row.special.alsoMarks)
         if (kw != 0)
             feedbackBits.Set(kw);
-    msg.bfd.feedbackUnicast = isOfPanel();
+    msg.bfd.feedbackUnicast = isOfPanel() && msg.argumentClass != AC_ANSWER;
 }
 
 void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index)

@@ -309,6 +309,7 @@ protected:
     // itself: an answer doesn't change it, the side panel hears of each change, and its records lie in the panel's own
     // state areas.
     virtual bool isOfPanel() const { return false; }
+    virtual bool takesAnswers() const { return !isOfPanel(); }
 
     // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. Keyword 0 stands for
     // all values. The body stands with the panel if it needs the panel.

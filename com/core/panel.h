@@ -47,6 +47,9 @@ public:
     // There is another mainframe: its second one must be named anew.
     virtual void renewSimulcast() {}
 
+    // A log of all transition commands, for tracing: begins a new one, or ends it.
+    virtual void logTransitions(bool /*isOn*/) {}
+
     // The macro that is being recorded, if there is one, takes these messages.
     virtual void record(std::span<const u8> /*messages*/) {}
 };

@@ -11,6 +11,7 @@
 #include "com/network/announcement.h"
 #include "com/network/device_table.h"
 #include "com/network/mainframe_files.h"
+#include "com/system/task_list.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
@@ -21,6 +22,7 @@ enum SystemKw : u8 { CONNECT_MF = 4, REINIT = 12, NORMAL_OPERATION = 47, HW_OPTI
 static ApplicationPort noApplication;
 ApplicationPort* theApplication = &noApplication;
 
+static constexpr const char* LOAD_TASK = "TFTPLoad";
 static CInitPhase* instance = nullptr;
 
 CInitPhase* CInitPhase::CreateInstance()
@@ -114,7 +116,7 @@ bool CInitPhase::loadFiles()
     handleMessagesUntil(isTaskGone, WAIT_FOREVER);  // one of an attachment that was given up
     areFilesLoaded = false;
     loadTaskId = taskSpawn(
-        "TFTPLoad", PRIORITY, 0, STACK, +[](CInitPhase* phase) { phase->loadTask(); }, this);
+        LOAD_TASK, PRIORITY, 0, STACK, +[](CInitPhase* phase) { phase->loadTask(); }, this);
     if (loadTaskId == ERROR) {
         loadTaskId = 0;
         SYSTEM_ERROR("TFTP load task could not spawn!\n");
@@ -153,6 +155,7 @@ bool CInitPhase::handleMessagesUntil(Condition isDone, int ticks)
 
 void CInitPhase::loadTask()
 {
+    CTaskList::GetInstance()->Add(LOAD_TASK);
     taskDelay(50);
     {
         const ModelLock model;

@@ -2,17 +2,22 @@
 // other devices ask of this one.
 
 #include "com/core/command.h"
+#include "com/core/database.h"
 #include "com/core/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/files/application_load.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
 #include "com/system/system.h"
 #include "platform/board/sys.h"
+#include "platform/io/io.h"
 
-static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION_LOADER{CD_SYSTEM, 3};
 
 template <class... Values>
 static void sendTo(EMsgBoxAddrKind kind, std::uint32_t device, EArgClass argumentClass, CSystem::Kw kw,
@@ -129,4 +134,73 @@ void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.argumentClass == AC_EVENT && !msg.data.empty())
         CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
+}
+
+// Why the panel doesn't do what it was asked for is told in the trace alone.
+[[gnu::format(printf, 2, 3)]] static bool refuse(const CObject& system, const char* format, ...)
+{
+    std::va_list arguments;
+    va_start(arguments, format);
+    if (system.traces(~0u, 3))
+        io::vprintf(format, arguments);
+    va_end(arguments);
+    return false;
+}
+
+static bool isStorable(const CObject& system, const TAppLoad& job, std::uint32_t mainframe)
+{
+    constexpr const char* WHERE = "StartApplicationLoadOrSave";
+    const std::uint32_t myMainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const u8 myApplication = CInitPhase::GetInstance()->GetMyApplication();
+    if (mainframe != myMainframe)
+        return refuse(system, "%s: different storage mainframeIp. (myMf=%08x)\n", WHERE, myMainframe);
+    if (job.application != myApplication)
+        return refuse(system, "%s: different storage AppNr. (locAppNr=%i)\n", WHERE, myApplication);
+    const bool isComplete = job.server != 0 && job.unit != 0 && !job.storageLocation.empty() && !job.name.empty();
+    if (!isComplete)
+        SYSTEM_ERROR("incomplete storage data!");
+    return isComplete;
+}
+
+static bool isAcceptable(const CObject& system, const CAppLoad& loader, const TAppLoad& job, std::uint32_t mainframe)
+{
+    if (operationPhase != OP_NORMAL)
+        return refuse(system, "operationPhase = %i", operationPhase);
+    if (job.mode == TAppLoad::STORE && !isStorable(system, job, mainframe))
+        return false;
+    if (loader.AppLoadActive())
+        return refuse(system, "loader already active!\n");
+    if (mainframe == 0)
+        SYSTEM_ERROR("New mainframe address == 0!");
+    return mainframe != 0;
+}
+
+// Stores what the panel adds to the application, or attaches to the mainframe again and loads it.
+void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const bool isStore = row.kw == StorePanelApplication;
+    Reader data(msg.data);
+    const std::uint32_t mainframe = data.take<u32>();
+    TAppLoad job;
+    job.mode = isStore ? TAppLoad::STORE : TAppLoad::LOAD;
+    job.report = data.take<u32>();
+    job.server = data.take<u32>();
+    job.application = data.take<u8>();
+    job.unit = data.take<u8>();
+    job.storageLocation = data.takeText();
+    job.name = data.takeText();
+
+    CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
+    if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, *loader, job, mainframe))
+        return;
+    if (semTake(semMAppModify, NO_WAIT) != OK) {
+        refuse(*this, "semTake(semMAppModify) failed!\n");
+        return;
+    }
+    const bool isTaken = loader->Request(job);
+    semGive(semMAppModify);
+    if (!isTaken || isStore)
+        return;
+    rememberMainframe(mainframe);
+    CInitPhase::GetInstance()->RestartPanelRequest(CInitPhase::LOAD_APPLICATION);
 }

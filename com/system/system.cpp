@@ -33,7 +33,7 @@ const KeywordTable& CSystem::keywords()
     // What an operator has set is kept as it is, whatever software starts.
     static constexpr Step asItIs = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
     static constexpr Special announcement{.actuate = call<&CSystem::takeAnnouncement>},
-        user{.actuate = call<&CSystem::handleUsers>};
+        application{.actuate = call<&CSystem::copyApplication>}, user{.actuate = call<&CSystem::handleUsers>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {ITry,                  announcement},
@@ -42,6 +42,8 @@ const KeywordTable& CSystem::keywords()
         {ConnectMFAck,          {.actuate = call<&CSystem::attachToMainframe>}},
         {AttachCP,              {.actuate = call<&CSystem::attachSidePanel>}},
         {DialMF,                {.actuate = call<&CSystem::dialMainframe>}},
+        {StorePanelApplication, application},
+        {LoadPanelApplication,  application},
         {Reinit,                {.actuate = call<&CSystem::restart>}},
         {ByeBye,                {.actuate = call<&CSystem::dismissSidePanel>}},
         {LoginUser,             user},

@@ -62,6 +62,7 @@ private:
 
     // --- requests to the panel ---
 
+    void copyApplication(CVideoObjectMsg& msg, const Keyword& row);
     void resetBoard(CVideoObjectMsg& msg, const Keyword&);
     void switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&);
     void handleUsers(CVideoObjectMsg& msg, const Keyword& row);

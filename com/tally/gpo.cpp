@@ -140,7 +140,7 @@ bool CGPO::Init(TCmdDestObj newAddress)
 
 void CGPO::DriveEnvirAndAppli()
 {
-    setOutput(record<TGPOEnvironment>().idleState);
+    SetGPO(record<TGPOEnvironment>().idleState);
     CVideoObject::DriveEnvirAndAppli();
 }
 
@@ -152,7 +152,7 @@ void CGPO::ParseMessage(CVideoObjectMsg& msg)
     CVideoObject::ParseMessage(msg);
 }
 
-void CGPO::setOutput(bool isClosed)
+void CGPO::SetGPO(bool isClosed)
 {
     record<TGPO>().status = isClosed;
     if (!isOfPanel())
@@ -167,7 +167,7 @@ void CGPO::rest(CVideoObjectMsg& msg, const Keyword&)
 {
     const TGPOEnvironment& settings = record<TGPOEnvironment>();
     if (isOfPanel() && msg.changed && settings.shape == PULSE)
-        setOutput(settings.idleState);
+        SetGPO(settings.idleState);
 }
 
 // A level changes with each trigger, a pulse begins with the next tick.
@@ -177,7 +177,7 @@ void CGPO::fire(CVideoObjectMsg& msg, const Keyword&)
     if (!isOfPanel() || msg.argumentClass != AC_EVENT || output.enabled == 0)
         return;
     if (record<TGPOEnvironment>().shape == STATIC)
-        setOutput(output.status == 0);
+        SetGPO(output.status == 0);
     else
         CTickScheduler::GetInstance()->ScheduleAfter(0, nullptr, {this, &CGPO::pulse});
 }
@@ -185,12 +185,12 @@ void CGPO::fire(CVideoObjectMsg& msg, const Keyword&)
 void CGPO::pulse(Arg, Arg, Arg)
 {
     const TGPOEnvironment& settings = record<TGPOEnvironment>();
-    setOutput(settings.idleState == 0);
+    SetGPO(settings.idleState == 0);
     const int ticks = sysClkRateGet() * settings.pulseDuration / fieldsPerSecond;
     CTickScheduler::GetInstance()->ScheduleAfter(ticks, nullptr, {this, &CGPO::endPulse});
 }
 
-void CGPO::endPulse(Arg, Arg, Arg) { setOutput(record<TGPOEnvironment>().idleState); }
+void CGPO::endPulse(Arg, Arg, Arg) { SetGPO(record<TGPOEnvironment>().idleState); }
 
 // New settings of the application: they also say whether outputs are enabled at all.
 void CGPO::applySettings(Arg application, Arg, Arg receiver)

@@ -33,6 +33,7 @@ public:
     void ParseMessage(CVideoObjectMsg& msg) override;
     std::span<const Setting> settings() const override;
     bool OnShowState() override;
+    void SetGPO(bool isClosed);
 
 private:
     enum : u8 { PULSE, STATIC };
@@ -47,7 +48,6 @@ private:
     void fire(CVideoObjectMsg& msg, const Keyword&);
     UCdCoPlus& eventOf(const Keyword& row) const;
 
-    void setOutput(bool isClosed);
     void pulse(Arg, Arg, Arg);
     void endPulse(Arg, Arg, Arg);
     void applySettings(Arg application, Arg settings, Arg);

@@ -17,6 +17,7 @@
 #include "panel/settings/personal.h"
 #include "panel/settings/side_panel.h"
 #include "panel/start/stand_in.h"
+#include "panel/system/diagnosis.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 
@@ -37,7 +38,6 @@ LATER(CBusCorrection);
 LATER(CColorBackground);
 LATER(CDVxChannel);
 LATER(CDVxCommon);
-LATER(CDiagnose);
 LATER(CExtAuxBus);
 LATER(CExtAuxBusCom);
 LATER(CExtAuxBusName);

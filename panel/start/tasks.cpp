@@ -14,6 +14,7 @@
 #include "com/files/application_load.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
+#include "com/system/task_list.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
 #include "platform/kernel/shell.h"
@@ -37,6 +38,7 @@ static constexpr Work EVERY_TICK[] = {
 
 static void periodicActivity()
 {
+    CTaskList::GetInstance()->Add("PActivity");
     while (taskDelay(1) == OK) {
         const ModelLock model(REQUEST_PERIODIC);
         runAll(EVERY_TICK);
@@ -76,6 +78,7 @@ static void handleNetwork()
 // Whoever wants another attachment changes the phase: it begins anew behind the message in hand.
 static void command()
 {
+    CTaskList::GetInstance()->Add("Command");
     passStartGate();
     SetOperationPhase(OP_I_TRY);
     CITry::GetInstance()->ITryStart();

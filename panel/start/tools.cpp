@@ -17,6 +17,7 @@
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
+#include "com/system/selftest.h"
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
@@ -110,7 +111,7 @@ static constexpr Work TOOLS[] = {
     {"CLamp",                                nullptr},
     {"CCommandSender",                       createSender},
     {"CActuate",                             create<CActuate::GetInstance>},
-    {"CSoftwareSelftest",                    nullptr},
+    {"CSoftwareSelftest",                    [] { new CSoftwareSelftest; }},
 };
 // clang-format on
 
@@ -128,6 +129,7 @@ void showMissingTools() { showMissing("tool", TOOLS); }
 
 void deleteTools()
 {
+    CSoftwareSelftest::DeleteInstance();
     CDeviceTable::DeleteInstance();
     CActuate::DeleteInstance();
     CTickScheduler::DeleteInstance();

@@ -2,8 +2,10 @@
 // store what they shouldn't, and rows whose fields overlap.
 
 #include "com/core/command.h"
+#include "com/core/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/network/attach.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
 
@@ -20,15 +22,16 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
         operationPhase = OP_NORMAL;
         CCommandSender sender;
         CMessageTarget::SetPtrToCommandSender(&sender);
+        CMsgBox::CreateInstance();
+        CInitPhase::CreateInstance();
         createAllObjects();
 
         std::mt19937 chance(1);
         std::set<std::type_index> classes;
         CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
-            if (object.GetCmdDestObj() == TCmdDestObj{CD_SYSTEM, 1})
-                return;  // resets the board when it is told to
             ASSERT_EQ(wrongValues(object), "") << object.GetName() << ": defaults";
-            const int rounds = classes.insert(typeid(object)).second ? 20000 : 100;
+            const bool writesFiles = object.GetCmdDestObj() == TCmdDestObj{CD_SYSTEM, 1};
+            const int rounds = !classes.insert(typeid(object)).second ? 100 : writesFiles ? 2000 : 20000;
             for (int round = 0; round < rounds; ++round) {
                 std::vector<u8> data(chance() % 12);
                 std::ranges::generate(data, [&] { return chance() % 3 == 0 ? chance() : chance() % 4; });

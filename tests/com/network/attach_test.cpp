@@ -13,6 +13,7 @@
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
+#include "com/system/system.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
@@ -24,31 +25,13 @@ namespace {
 constexpr const char* MAINFRAME = "10.1.2.9";
 constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
 
-// The keywords of the system object that serve the attachment.
-struct System : CMessageTarget {
-    System() : CMessageTarget(noRows()) {}
+struct Settings : CMessageTarget, ApplicationPort {
+    Settings() : CMessageTarget(noRows()) {}
     static const KeywordTable& noRows()
     {
         static const KeywordTable table(records<>(), {}, 255);
         return table;
     }
-    void ParseMessage(CVideoObjectMsg& msg) override
-    {
-        if (msg.kw == 1)
-            CITry::GetInstance()->ITryRecvd();
-        if (msg.kw == 2)
-            CITry::GetInstance()->IAmRecvd(msg.data);
-        if (msg.kw == 2 || msg.kw == 3)
-            CDeviceTable::GetInstance()->IAmCommand(CDeviceTable::OTHER, msg.data);
-        Reader data(msg.data);
-        if (msg.kw == 5) {
-            const std::uint32_t group = data.take<u32>();
-            CInitPhase::GetInstance()->ConnectMFAckReceived(msg.sender, group, data.take<u8>());
-        }
-    }
-};
-
-struct Settings : System, ApplicationPort {
     void ParseMessage(CVideoObjectMsg& msg) override
     {
         if (msg.kw == 1 && msg.argumentClass == AC_ANSWER)
@@ -162,9 +145,10 @@ protected:
             createSemaphores();
             CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_PERIODIC_MESSAGES);
             CDataBase& dataBase = *CDataBase::GetInstance();
-            dataBase.Register(SYSTEM, "SYSTEM", new System);
+            dataBase.Register(SYSTEM, "SYSTEM", CSystem::GetInstance());
             dataBase.Register({CD_APPLICATION, 0}, "DEFAULT", settings = new Settings);
             dataBase.EndRegister();
+            CSystem::GetInstance()->Init(SYSTEM);
             theApplication = settings;
             thePanel = &display;
             ObjectFiles::add({"/appli/", "/envir_mf", "/fr_meta", "/rr_meta", "/tl_eff", "reglst"});

@@ -1,0 +1,222 @@
+// The health of the panel as network management sees it. The diagnosis registers the parts of the device once and sets
+// bits for their conditions; a part works out its status from them, fills its record in the board's SNMP data, and
+// notifies up to four trap targets when a condition comes or goes.
+
+#pragma once
+
+#include "com/core/video_standard.h"
+#include "platform/board/snmp.h"
+
+#include <array>
+#include <string>
+
+enum ESeverityLevel : int { SEVERITY_NONE = 4, SEVERITY_WARNING = 5, SEVERITY_FAULT = 6 };
+
+// What a part is called in traces, and what the bits of its status info mean. The first rule with one of its bits set
+// gives the status.
+struct PartNature {
+    struct Rule {
+        std::uint32_t bits, status;
+    };
+    const char* className;
+    std::uint32_t firstStatus, quietStatus, warnings, faults;
+    std::span<const Rule> rules;
+};
+
+// A part of the device. Until it is registered it has no record, and nothing it is told has an effect.
+class CSnmpComponent {
+public:
+    explicit CSnmpComponent(const PartNature& newNature) : nature(newNature) {}
+    virtual ~CSnmpComponent() = default;
+    CSnmpComponent(const CSnmpComponent&) = delete;
+    CSnmpComponent& operator=(const CSnmpComponent&) = delete;
+
+    bool Valid() const { return status != nullptr; }
+    void SetStatus(std::uint32_t value);
+    std::uint32_t GetStatus() const { return status != nullptr ? *status : 0; }
+    void SetStatusInfo(std::uint32_t bits);
+    std::uint32_t GetStatusInfo() const { return statusInfo != nullptr ? *statusInfo : 0; }
+    std::uint32_t SetStatusInfoBit(std::uint32_t bits, bool on);
+
+    // The status info in words, up to 255 characters, of a part that was registered with a description.
+    bool AppendStatusInfoDesc(std::string_view text);
+    void ClearStatusInfoDesc() { description.clear(); }
+
+    ESeverityLevel GetSeverity() const;
+    bool SeverityChanged();  // since the last call
+    virtual void CalculateOperationalState();
+    void NotifyStatus();
+    virtual void ShowData() const = 0;
+
+protected:
+    template <class Record>
+    void bind(Record*& data, Record& record, bool hasText = false)
+    {
+        data = &record;
+        status = &record.status;
+        statusInfo = &record.statusInfo;
+        hasDescription = hasText;
+        start();
+    }
+
+    struct Shown {
+        const char* label;
+        const char* format;
+        std::uint32_t value;
+    };
+    enum Ends : bool { PLAIN, BRACKET };  // the lines of some parts end with a bracket
+    void show(const void* record, Ends ends, std::initializer_list<Shown> lines) const;
+
+    const PartNature& nature;
+    std::string description;
+
+private:
+    void start();
+    virtual void notify(int /*target*/, ESeverityLevel) const {}
+
+    std::uint32_t *status = nullptr, *statusInfo = nullptr;
+    std::uint32_t lastStatusInfo = 0;
+    bool hasDescription = false;
+};
+
+class CSnmpModule : public CSnmpComponent {
+public:
+    CSnmpModule();
+    void SetRevision(std::uint16_t ry, std::uint16_t firmware, std::uint16_t hardware);
+    void SetDescription(std::string_view text1, std::string_view text2, std::uint32_t value);
+    void CalculateOperationalState() override;
+    void ShowData() const override;
+
+private:
+    friend class CSnmpDevice;
+    void notify(int target, ESeverityLevel severity) const override;
+    SnmpModuleData* data = nullptr;
+};
+
+class CSnmpPowerSupply : public CSnmpComponent {
+public:
+    CSnmpPowerSupply();
+    void SetDescription(std::string_view text);
+    void ShowData() const override;
+
+private:
+    friend class CSnmpDevice;
+    void notify(int target, ESeverityLevel severity) const override;
+    SnmpPowerSupplyData* data = nullptr;
+};
+
+// Single fans and sensors only keep their status; management hears of them through the summary of all.
+class CSnmpFan : public CSnmpComponent {
+public:
+    CSnmpFan();
+    void SetDescription(std::string_view text);
+    void ShowData() const override;
+
+protected:
+    friend class CSnmpDevice;
+    using CSnmpComponent::CSnmpComponent;
+    SnmpFanData* data = nullptr;
+};
+class CSnmpFansOverall : public CSnmpFan {
+public:
+    CSnmpFansOverall();
+
+private:
+    void notify(int target, ESeverityLevel severity) const override;
+};
+
+class CSnmpTemperatureSensor : public CSnmpComponent {
+public:
+    CSnmpTemperatureSensor();
+    void SetDescription(std::string_view text);
+    void SetValue(int degrees);
+    int GetValue() const { return data != nullptr ? static_cast<int>(data->value) : 0; }
+    void ShowData() const override;
+
+protected:
+    friend class CSnmpDevice;
+    using CSnmpComponent::CSnmpComponent;
+    SnmpTemperatureData* data = nullptr;
+};
+class CSnmpTemperatureOverall : public CSnmpTemperatureSensor {
+public:
+    CSnmpTemperatureOverall();
+
+private:
+    void notify(int target, ESeverityLevel severity) const override;
+};
+
+class CSnmpVideoTiming : public CSnmpComponent {
+public:
+    CSnmpVideoTiming();
+    void SetTimingData(EVideoStandard standard);
+    void CalculateOperationalState() override;
+    void ShowData() const override;
+
+private:
+    friend class CSnmpDevice;
+    void notify(int target, ESeverityLevel severity) const override;
+    SnmpReferenceData* data = nullptr;
+};
+
+class CSnmpDevice {
+public:
+    static CSnmpDevice* GetInstance();  // null: the board has no agent, or its data are laid out in another way
+
+    void SetDeviceGroup(std::uint32_t group) { data.deviceGroup = group; }
+    void SetDeviceType(std::uint32_t type) { data.deviceType = type; }
+    void SetRackType(std::uint32_t type) { data.rackType = type; }
+    void SetDeviceName(std::string_view name);
+    void SetDescription(std::string_view text1, std::string_view text2, std::uint32_t kind, std::string_view text3);
+
+    // Null when the agent has no room for another one.
+    CSnmpModule* RegisterModule(std::uint32_t type, int typeIndex, int slotIndex, bool hasDescription);
+    CSnmpPowerSupply* RegisterPowerSupply(std::uint32_t type, int typeIndex, bool hasDescription);
+    CSnmpFan* RegisterFan(std::uint32_t type, int typeIndex);
+    CSnmpTemperatureSensor* RegisterSensor(std::uint32_t type);
+    CSnmpVideoTiming* RegisterVideoTiming(bool hasDescription);
+    CSnmpFansOverall* RegisterFansOverall();
+    CSnmpTemperatureOverall* RegisterTemperatureOverall();
+    bool RegisterNetworkIfc(std::string_view name);
+
+    void SummariseFans();
+    void SummariseTemperatures();
+
+    // Good, or faulty: a module or power supply failed. The first check notifies in any case, then each change.
+    void CheckAndNotifyDeviceStatus();
+    void CheckAndNotifyPanelStatus();
+
+    // --- what a network manager may change ---
+
+    static constexpr int TRAP_TARGETS = 4;
+    bool SetTrapTargetIPAddress(int index, std::uint32_t address);
+    bool SetTrapTargetCommunity(int index, std::string_view community);  // up to 63 characters
+    std::uint32_t GetTrapTargetIPAddress(int index) const;
+    std::string_view GetTrapTargetCommunity(int index) const;
+    // False for a target that isn't active.
+    bool TrapTargetChanged(int index, std::uint32_t address, std::string_view community) const;
+
+    std::string_view GetAssetTag() const;
+    bool SetAssetTag(std::string_view text);  // up to 64 characters
+    std::string GetContact() const;           // these two up to 127
+    bool SetContact(const std::string& text);
+    std::string GetLocation() const;
+    bool SetLocation(const std::string& text);
+
+    void ShowData(int verbose) const;
+
+private:
+    explicit CSnmpDevice(SnmpDeviceData& newData) : data(newData) {}
+    bool isFaulty() const;
+    void updateTrapTarget(int index);
+
+    SnmpDeviceData& data;
+    std::array<CSnmpModule, 20> modules;
+    std::array<CSnmpPowerSupply, 8> powerSupplies;
+    std::array<CSnmpFan, 20> fans;
+    std::array<CSnmpTemperatureSensor, 32> sensors;
+    CSnmpVideoTiming reference;
+    CSnmpFansOverall allFans;
+    CSnmpTemperatureOverall allTemperatures;
+    int notifiedDeviceState = -1, notifiedPanelState = -1;
+};

@@ -1,0 +1,79 @@
+#include "com/system/task_list.h"
+
+#include "com/core/error_log.h"
+#include "platform/io/io.h"
+#include "platform/kernel/kernel.h"
+
+#include <algorithm>
+
+CTaskList* CTaskList::GetInstance()
+{
+    static CTaskList* const instance = new CTaskList;
+    asserted(instance != nullptr, "pcTheInstance != NULL");
+    return instance;
+}
+
+bool CTaskList::Entry::isThere() const { return !name.empty() && name == taskName(task); }
+
+CTaskList::Entry* CTaskList::find(int task)
+{
+    const auto entry =
+        std::ranges::find_if(entries, [task](const Entry& row) { return row.isThere() && row.task == task; });
+    return entry != entries.end() ? &*entry : nullptr;
+}
+
+void CTaskList::Add(const char* name)
+{
+    const auto entry = std::ranges::find(entries, false, &Entry::isThere);
+    if (entry == entries.end()) {
+        io::printf("CTaskList::Add -- No free entry (taskName=\"%s\").\n", name);
+        return;
+    }
+    const int task = taskNameToId(name);
+    if (task == ERROR) {
+        io::printf("CTaskList::Add -- Task does not exist (wrong task name=\"%s\").\n", name);
+        return;
+    }
+    *entry = {name, task, 0};
+    taskPriorityGet(task, &entry->priority);
+}
+
+void CTaskList::Delete(const char* name)
+{
+    const int task = taskNameToId(name);
+    Entry* const entry = find(task);
+    if (task == ERROR) {
+        io::printf("\nCTaskList::Delete -- Task does not exist (wrong task name=\"%s\").\n", name);
+    } else if (entry == nullptr) {
+        io::printf("\nCTaskList::Delete -- Task is not a member of the task list (taskName=\"%s\").\n", name);
+    } else {
+        *entry = {};
+        taskDelete(task);
+    }
+}
+
+int CTaskList::control(const char* name, int (*action)(int task))
+{
+    const int task = taskNameToId(name);
+    if (task == ERROR)
+        return NO_SUCH_TASK;
+    return find(task) != nullptr ? action(task) : NOT_IN_LIST;
+}
+
+int CTaskList::Suspend(const char* name) { return control(name, &taskSuspend); }
+int CTaskList::Resume(const char* name) { return control(name, &taskResume); }
+int CTaskList::Restart(const char* name) { return std::string_view(name) == "ALL" ? OK : control(name, &taskRestart); }
+
+void CTaskList::Show() const
+{
+    io::printf("\n\n\ntask list -- application tasks\n==============================\n\n"
+               "name              id        priority  status\n------------------------------------------------\n");
+    for (const Entry& entry : entries) {
+        if (!entry.isThere())
+            continue;
+        char status[12] = "";
+        taskStatusString(entry.task, status);
+        io::printf("%-17.16s %-8x  %3d       %s\n", entry.name.c_str(), entry.task, entry.priority, status);
+    }
+    io::printf("\n\n\n");
+}
