@@ -6,7 +6,6 @@
 #include "com/core/tasks.h"
 #include "com/core/video_object.h"
 #include "com/files/application_archives.h"
-#include "com/network/attach.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "platform/io/io.h"
@@ -24,42 +23,9 @@ static CAppSettings* settingsOf(u8 application)
     return settings;
 }
 
-// --- what the attachment asks ----------------------------------------------------------------------------------------
+static const KeywordTable noKeywords(records<>(), {}, 0);
 
-namespace {
-
-class Application : public ApplicationPort {
-public:
-    explicit Application(CAppLoad& newLoader) : loader(newLoader) {}
-
-    void forget() override
-    {
-        if (CAppSettings* const settings = settingsOf(0)) {
-            settings->DeleteApplicationFiles();
-            CAppSettings::ClearAppSettings(settings->appSet(), CAppSettings::ALL);
-        }
-    }
-    std::string name() override
-    {
-        const CAppSettings* const settings = settingsOf(0);
-        return settings != nullptr ? std::string(settings->GetAppName()) : std::string();
-    }
-    bool startLoading() override { return loader.StartLoading(); }
-    bool isLoading() override { return loader.AppLoadActive(); }
-
-private:
-    CAppLoad& loader;
-};
-
-const KeywordTable noKeywords(records<>(), {}, 0);
-
-}  // namespace
-
-CAppLoad::CAppLoad() : CMessageTarget(noKeywords)
-{
-    static Application application(*this);
-    theApplication = &application;
-}
+CAppLoad::CAppLoad() : CMessageTarget(noKeywords) {}
 
 // --- jobs --------------------------------------------------------------------------------------------------------
 
@@ -86,8 +52,6 @@ bool CAppLoad::StartLoading()
 
 void CAppLoad::LoaderTask()
 {
-    semTake(semBStart, WAIT_FOREVER);
-    semGive(semBStart);
     while (true) {
         semTake(semBSignalAppLoad, WAIT_FOREVER);
         progress = 1;

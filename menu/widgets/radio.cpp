@@ -1,11 +1,5 @@
 #include "menu/widgets/radio.h"
 
-CYMRadioGroup* CYMRadioGroup::Around(ZafWindowObject& object)
-{
-    auto* group = dynamic_cast<CYMRadioGroup*>(object.Parent());
-    return group ? group : dynamic_cast<CYMRadioGroup*>(object.RootObject());
-}
-
 CYMRadioButton::CYMRadioButton(int left, int top, ZafStringData* text, int value, long event, ZafBitmapData* bitmap,
                                EButtonSize size, EFont font)
     : CYMButton(left, top, text, event, bitmap, TYPE_PLAIN, size, font), m_value(value)
@@ -19,6 +13,9 @@ CYMRadioButton::CYMRadioButton(int left, int top, int width, int height, int val
 
 void CYMRadioButton::ButtonPressed()
 {
-    if (CYMRadioGroup* group = CYMRadioGroup::Around(*this))
+    auto* group = dynamic_cast<CYMRadioGroup*>(Parent());
+    if (!group)
+        group = dynamic_cast<CYMRadioGroup*>(RootObject());
+    if (group)
         group->SelectButton(m_value);
 }

@@ -29,11 +29,12 @@ private:
     void storeOrDelete(CVideoObjectMsg& msg, const Keyword& row);
     void load(CVideoObjectMsg& msg, const Keyword&);
     void rename(CVideoObjectMsg& msg, const Keyword&);
-    void printProgress(CVideoObjectMsg& msg, const Keyword&);
+    void showProgress(CVideoObjectMsg& msg, const Keyword&);
 
-    std::string pathOf(std::string_view name) const { return base + '/' + std::string(name); }
     void storeApplication(const std::string& name);
     void deleteApplication(const std::string& name);
+    std::string use(const std::string& name);  // its directory, which the files of the store lead to from now on
+    std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
     std::string base, current;
 };

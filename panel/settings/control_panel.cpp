@@ -8,6 +8,7 @@
 #include "com/system/system.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
+#include "panel/settings/file_transfer.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
@@ -42,6 +43,7 @@ const KeywordTable& CMpControlPanel::keywords()
         {YMenuTableIncr,      {.manner = unmarked, .actuate = call<&P::stepMenuTable>}},
         {YMenuDPMZoom,        picture},
         {YMenuDPMOffset,      picture},
+        {FileTransfer,        {.manner = unmarked, .actuate = transferFile}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered);

@@ -6,6 +6,7 @@
 #include "com/settings/settings.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/personal.h"
+#include "panel/settings/environment_transfer.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
@@ -25,6 +26,8 @@ const KeywordTable& CMpCpEnvironment::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {PgmPstMode,            AT(E, pgmPstMode),            range(0, 2, wraps)},
+        {LoadEnvironment,       {.manner = unmarked, .actuate = loadEnvironment}},
+        {StoreEnvironment,      {.manner = unmarked, .actuate = storeEnvironment}},
         {CutRight,              AT(E, cutRight),              onOff},
         {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 1, {.on = SMALL}},
         {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 2},

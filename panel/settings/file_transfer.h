@@ -5,6 +5,4 @@
 
 #include "com/core/keywords.h"
 
-inline constexpr u8 FILE_TRANSFER = 58, FILE_TRANSFER_PROGRESS = 59, FILE_TRANSFER_ERROR = 60;
-
-void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword& row);  // the actuation of the first
+void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword& row);

@@ -12,6 +12,7 @@
 #include "com/system/system.h"
 #include "com/tally/gpo.h"
 #include "panel/settings/application.h"
+#include "panel/settings/application_store.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/settings/personal.h"
@@ -28,7 +29,6 @@ namespace {
 // clang-format off
 #define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
 
-LATER(CAppArchiveCPStoreSupport);
 LATER(CAssign);
 LATER(CAsyncDetector);
 LATER(CAuxBusCorrection);

@@ -36,6 +36,13 @@ int sysDeviceNameGet(char* buffer, int size) { return board::answer(settings().t
 
 int sysDeviceNameSet(const char* name) { return name ? settings().store("name", name) : ERROR; }
 
+int sysFileServerUserGet(char* text, int size) { return board::answer(settings().text("files.user"), text, size); }
+
+int sysFileServerPasswordGet(char* text, int size)
+{
+    return board::answer(settings().text("files.password"), text, size);
+}
+
 int sysApplicationIDGet() { return settings().number("application") & 0xFFFF; }
 
 int sysApplicationIDSet(int id) { return settings().store("application", id & 0xFFFF); }

@@ -67,6 +67,8 @@ constexpr Key KEYS[] = {
     {"port6",          Kind::text,    ""},
     {"usb",            Kind::text,    ""},
     {"password",       Kind::text,    ""},
+    {"files.user",     Kind::text,    "ram"},
+    {"files.password", Kind::text,    ""},
 };
 // clang-format on
 

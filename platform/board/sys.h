@@ -27,6 +27,10 @@ int sysDeviceNameGet(char* buffer, int size);
 /// 0 or ERROR. Kept over restarts.
 int sysDeviceNameSet(const char* name);
 
+/// The panel's account on file servers for clips and stills: 0 or ERROR.
+int sysFileServerUserGet(char* text, int size);
+int sysFileServerPasswordGet(char* text, int size);
+
 /// 16 bits, 0 for none: then nothing can be installed.
 int sysApplicationIDGet();
 /// 0 or ERROR. Kept over restarts.

@@ -1,0 +1,161 @@
+#include "panel/settings/environment_transfer.h"
+
+#include "com/core/error_log.h"
+#include "com/core/panel.h"
+#include "com/core/text.h"
+#include "com/core/warning_dialog.h"
+#include "com/files/tftp_copy.h"
+#include "com/network/addresses.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/envir_cp.ini",
+                      IN_FLASH[] = "/flash/envir_cp.ini";
+
+namespace {
+
+struct Request {
+    std::uint32_t host, asker;  // network addresses
+    std::string remote;
+    std::vector<u8> command;
+
+    // One answer, which sends the command again.
+    void ask(const char* title, const char* line1, const char* line2, const char* label, const char* text) const
+    {
+        CWarningDialog dialog;
+        dialog.New(1, title, line1, line2);
+        dialog.AddChoice(label, text, command, CWarningDialog::WITH_CANCEL);
+        dialog.Execute(asker);
+    }
+};
+
+// False, and reported, when there is no path for a file.
+bool take(const CVideoObjectMsg& msg, Request& request)
+{
+    constexpr std::size_t LONGEST = 46;
+    Reader data(msg.data);
+    request.host = data.take<u32>();
+    const std::string_view text = data.takeText();
+    std::array<u8, LONGEST + 1> path{};
+    if (text.empty() || text.size() > LONGEST) {
+        SYSTEM_ERROR("illegal path");
+        return false;
+    }
+    storeText(path, text);
+    request.remote = std::string(textIn(path)) + '\\' + FILE_NAME;
+    request.asker = msg.sender != 0 ? msg.sender : CIPAddress::GetInstance()->MyAddress();
+    request.command.assign(msg.whole.begin(), msg.whole.end());
+    return true;
+}
+
+// In a task of its own, so that the panel goes on working.
+void start(Request&& request, void (*run)(Request*))
+{
+    constexpr int PRIORITY = 215, STACK = 20000;
+    auto* const given = new Request(std::move(request));
+    if (taskSpawn("tEnvXfer", PRIORITY, 0, STACK, run, given) == ERROR)
+        delete given;
+}
+
+bool copyFile(const Request& request, const char* command, int file)
+{
+    constexpr int REPEATS = 3, PAUSE_TICKS = 3;
+    char host[18];
+    inet_ntoa_b({request.host}, host);
+    return appTFTPCopy(host, request.remote.c_str(), command, file, REPEATS, PAUSE_TICKS) == OK;
+}
+
+}  // namespace
+
+// --- to another device -------------------------------------------------------------------------------------------
+
+static const char* storeFile(const Request& request)  // what went wrong, or null
+{
+    io::Descriptor file(io::open(ON_RAM_DISK, O_RDONLY));
+    if (file < 0)
+        file = io::Descriptor(io::open(IN_FLASH, O_RDONLY));
+    if (file < 0) {
+        SYSTEM_ERROR("open environment file failed!");
+        return "Environment file not found";
+    }
+    return copyFile(request, "put", file) ? nullptr : "TFTP copy failed";
+}
+
+static void store(Request* given)
+{
+    const std::unique_ptr<Request> request(given);
+    if (const char* const failure = storeFile(*request))
+        request->ask("Store Environment Error", "Store failed", failure, "retry", "retry to store");
+}
+
+void storeEnvironment(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
+{
+    Request request;
+    if (msg.argumentClass == AC_EVENT && take(msg, request))
+        start(std::move(request), store);
+}
+
+// --- from there ----------------------------------------------------------------------------------------------------
+
+static std::vector<u8> asked;        // the command whose question was shown last
+static bool isResetPending = false;  // the file is there, and the operator pulls the stick
+
+static const char* loadFile(const Request& request)
+{
+    io::Draft draft(ON_RAM_DISK);
+    io::Descriptor file(io::creat(draft.path(), O_WRONLY));
+    if (file < 0) {
+        SYSTEM_ERROR("create environment file failed!");
+        return "Can not create environment file !";
+    }
+    const bool isCopied = copyFile(request, "get", file) && file.close() == OK && draft.place() == OK;
+    return isCopied ? nullptr : "TFTP copy failed !";
+}
+
+// These panels would start from a stick.
+static bool mustPullStick()
+{
+    struct stat stick {};
+    return isNorvexPanel() && io::stat("/bd", &stick) == OK;
+}
+
+static void load(Request* given)
+{
+    const std::unique_ptr<Request> request(given);
+    if (const char* const failure = loadFile(*request)) {
+        request->ask("Load Environment Error", "Load failed", failure, "retry", "retry to load");
+    } else if (mustPullStick()) {
+        isResetPending = true;
+        request->ask("Load Environment", "Remove USB stick",
+                     "Environment settings have been loaded. Please remove the USB stick and press OK to reset the "
+                     "control panel.",
+                     "OK", "Reset");
+    } else {
+        sysHWReset(0);
+    }
+}
+
+// The operator's answer is the same command once more, while the question is still open.
+void loadEnvironment(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
+{
+    Request request;
+    if (msg.argumentClass != AC_EVENT || !take(msg, request))
+        return;
+    if (!CWarningDialog::IsDialogOn() || request.command != asked) {
+        isResetPending = false;
+        asked = request.command;
+        request.ask("WARNING!", "Load Environment",
+                    "You are about to load a new environment. After loading the control panel will be reset. Do you "
+                    "really want to continue?",
+                    "Load", "Load and Reset");
+    } else if (isResetPending) {
+        sysHWReset(0);
+    } else {
+        start(std::move(request), load);
+    }
+}

@@ -1,0 +1,191 @@
+#include "panel/settings/file_transfer.h"
+
+#include "com/core/error_log.h"
+#include "com/core/tasks.h"
+#include "panel/settings/control_panel.h"
+#include "panel/state/panel_state.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <memory>
+#include <string>
+
+namespace {
+
+enum Mode : u8 { IDLE, TFTP_GET, TFTP_PUT, FTP_GET, FTP_PUT, ABORT = 0xFF };
+enum Error : u8 { NONE, LOCAL_FILE, CONNECTION, BROKEN };
+
+struct Request {
+    CMessageTarget& panel;
+    Mode mode;
+    std::uint32_t server;
+    std::string local, remote;
+};
+
+class Transfer : Request {
+public:
+    explicit Transfer(Request request) : Request(std::move(request)) {}
+    void run();
+
+private:
+    bool isFtp() const { return mode == FTP_GET || mode == FTP_PUT; }
+    bool isDownload() const { return mode == TFTP_GET || mode == FTP_GET; }
+
+    Error copyFile();
+    bool connect();
+    bool copyBlocks(int from, int to);
+    bool confirm();
+
+    void show(u8 kw) const  // the menu reads the panel's memory then
+    {
+        const ModelLock model;
+        panel.markToShow(kw);
+    }
+
+    io::Descriptor data, control;  // control of FTP; of TFTP what it has to say about errors
+};
+
+bool isAborted() { return panelState().now.fileXferMode == ABORT; }
+
+// --- the copy ----------------------------------------------------------------------------------------------------
+
+void Transfer::run()
+{
+    TPanelStatic& now = panelState().now;
+    now.fileXferError = NONE;
+    show(CMpControlPanel::FileTransfer);
+    show(CMpControlPanel::FileTransferError);
+    if (const Error error = copyFile(); error != NONE) {
+        now.fileXferError = error;
+        show(CMpControlPanel::FileTransferError);
+    }
+    now.fileXferMode = IDLE;
+    show(CMpControlPanel::FileTransfer);
+    now.fileXferBytesTransferred = 0;
+    show(CMpControlPanel::FileTransferProgress);
+}
+
+// Clips and stills lie on the stick and on the recorder's disk. Nothing else is anybody's to fetch or to replace.
+bool mayCopy(const std::string& path)
+{
+    return io::pathOk(path.c_str()) && (path.starts_with("/bd/") || path.starts_with("/mfhdd/"));
+}
+
+// A file that is fetched takes its place once it is whole.
+Error Transfer::copyFile()
+{
+    io::Draft draft(local.c_str());
+    io::Descriptor file;
+    errno = EACCES;
+    if (mayCopy(local))
+        file = io::Descriptor(isDownload() ? io::creat(draft.path(), O_WRONLY) : io::open(local.c_str(), O_RDONLY));
+    if (file < 0) {
+        SYSTEM_ERROR("FTP Xfer - failed to %s local file %s, errno 0x%x", isDownload() ? "create" : "open",
+                     local.c_str(), static_cast<unsigned>(errno));
+        return LOCAL_FILE;
+    }
+    if (!connect()) {
+        SYSTEM_ERROR("FTP Xfer failed, errno 0x%x", static_cast<unsigned>(errno));
+        return CONNECTION;
+    }
+    const bool isCopied = isDownload() ? copyBlocks(data, file) : copyBlocks(file, data);
+    if (isFtp() && (!isCopied || isAborted()))
+        ftpCommand(control, "ABOR");
+    if (isAborted())
+        return NONE;
+    data.close();
+    const bool isWhole = isCopied && confirm() && file.close() == OK && (!isDownload() || draft.place() == OK);
+    return isWhole ? NONE : BROKEN;
+}
+
+bool Transfer::connect()
+{
+    char host[18], user[32], password[32];
+    inet_ntoa_b({server}, host);
+    int dataSocket = -1, controlSocket = -1;
+    int result = ERROR;
+    if (!isFtp()) {
+        result = tftpXfer(host, 0, remote.c_str(), isDownload() ? "get" : "put", "binary", &dataSocket, &controlSocket);
+    } else if (sysFileServerUserGet(user, sizeof user) == OK &&
+               sysFileServerPasswordGet(password, sizeof password) == OK) {
+        const auto slash = remote.rfind('/');
+        const std::string directory = remote.substr(0, slash == remote.npos ? 0 : slash);
+        result = ftpXfer(host, user, password, "", isDownload() ? "RETR %s" : "STOR %s", directory.c_str(),
+                         remote.c_str() + slash + 1, &controlSocket, &dataSocket);
+    }
+    if (result == OK) {
+        data = io::Descriptor(dataSocket);
+        control = io::Descriptor(controlSocket);
+    }
+    return result == OK;
+}
+
+// The panel tells how far it has come every 11 blocks, and now and then the server that it is still there.
+bool Transfer::copyBlocks(int from, int to)
+{
+    constexpr int BLOCKS_TO_SHOW = 11, BLOCKS_TO_STAY = 1001;
+    std::array<char, 4096> block;
+    std::uint32_t total = 0;
+    for (int blocks = 1;; ++blocks) {
+        const int count = io::read(from, block.data(), block.size());
+        if (count < 0)
+            SYSTEM_ERROR("FTP Xfer failed with read error, errno 0x%x", static_cast<unsigned>(errno));
+        if (count <= 0 || isAborted())
+            return count >= 0;
+        if (io::write(to, block.data(), count) != count) {
+            SYSTEM_ERROR("FTP Xfer failed with write error, errno 0x%x", static_cast<unsigned>(errno));
+            return false;
+        }
+        total += static_cast<std::uint32_t>(count);
+        if (blocks % BLOCKS_TO_SHOW == 0) {
+            panelState().now.fileXferBytesTransferred = total;
+            show(CMpControlPanel::FileTransferProgress);
+        }
+        if (isFtp() && blocks % BLOCKS_TO_STAY == 0)
+            ftpCommand(control, "NOOP");
+    }
+}
+
+// What the server says at the end.
+bool Transfer::confirm()
+{
+    constexpr int COMPLETE = 2;
+    std::array<char, 512> fault;
+    if (!isFtp())
+        return io::read(control, fault.data(), fault.size()) == 0;
+    const bool isWhole = ftpReplyGet(control) == COMPLETE;
+    return ftpCommand(control, "QUIT") == COMPLETE && isWhole;
+}
+
+}  // namespace
+
+// --- the request -------------------------------------------------------------------------------------------------
+
+// One copy at a time. While it runs it can only be given up.
+void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr int PRIORITY = 215, STACK = 30000;
+    u8& running = panelState().now.fileXferMode;
+    Reader data(msg.data);
+    const u8 mode = data.take<u8>();
+    if (msg.argumentClass != AC_SET_ABSOLUTE)
+        return;
+    if (running != IDLE && mode == ABORT)
+        running = ABORT;
+    if (running != IDLE || mode < TFTP_GET || mode > FTP_PUT)
+        return;
+    const std::uint32_t server = data.take<u32>();
+    const std::string local(data.takeText()), remote(data.takeText());
+    auto* const transfer = new Transfer({panel, static_cast<Mode>(mode), server, local, remote});
+    running = mode;
+    const int task = taskSpawn(
+        "tCPFileXfer", PRIORITY, 0, STACK, +[](Transfer* given) { std::unique_ptr<Transfer>(given)->run(); }, transfer);
+    if (task != ERROR)
+        return;
+    delete transfer;
+    running = IDLE;
+}

@@ -1,0 +1,154 @@
+// Applications on their way between the panel, a server, and the panel's own store.
+
+#include "com/core/database.h"
+#include "com/core/phases.h"
+#include "com/files/application_control.h"
+#include "com/files/application_load.h"
+#include "com/files/archive.h"
+#include "com/network/device_table.h"
+#include "panel/settings/application.h"
+#include "panel/settings/application_store.h"
+#include "platform/kernel/shell.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+#include "tests/com/core/board_test.h"
+
+namespace {
+
+constexpr const char* SERVER = "10.1.2.9";
+
+class ApplicationCopy : public BoardTest {
+protected:
+    // The whole panel, and a file server with the directory "/apps".
+    void runPanel(const std::function<void()>& body)
+    {
+        run([&] {
+            net::serversStart(nullptr);
+            taskHostSet(1);
+            net::boardAddressSet(SERVER);
+            io::volumeAdd("/apps", {.folder = folder + "/apps"});
+            tftpdDirectoryAdd("/apps");
+            net::serversStart(nullptr);
+            taskHostSet(0);
+            shellCall("startMixer");
+            taskDelay(400);  // it has announced itself
+            SetOperationPhase(OP_NORMAL);
+            body();
+        });
+    }
+
+    template <class Object>
+    static Object& object(TCmdDestObj address)
+    {
+        Object* const found = CDataBase::GetInstance()->GetEntry(address);
+        return *found;
+    }
+    static CAppLoad& loader() { return object<CAppLoad>({CD_SYSTEM, 3}); }
+    static CAppControl& control() { return object<CAppControl>({CD_MAINFRAME, 2}); }
+    static TCpApplication& settings() { return object<CMpCpApplication>({CD_PANEL, 4}).record<TCpApplication>(); }
+
+    // Answers the reports, the oldest first.
+    static std::vector<std::string> copyApplication(TAppLoad::Mode mode, const char* location, const char* server,
+                                                    int unit = 1)
+    {
+        TAppLoad job{mode, "show", location, net::inet_addr(server)};
+        job.report = CDeviceTable::GetInstance()->GetMyIpAddr();
+        job.unit = unit;
+        control().ClearAppLoadMessages();
+        EXPECT_TRUE(loader().Request(job));
+        EXPECT_TRUE(mode == TAppLoad::STORE || loader().StartLoading());
+        EXPECT_FALSE(loader().Request(job)) << "one at a time";
+        for (int ticks = 0; ticks < 100000 && loader().AppLoadActive(); ++ticks)
+            taskDelay(1);
+        std::vector<std::string> reports;
+        for (int age = control().GetAppLoadMessageCount(); age-- > 0;)
+            reports.push_back(control().GetAppLoadMessage(age));
+        return reports;
+    }
+
+    // What a server does with a stored archive: behind its header it goes into the directory of the unit.
+    void unpackOnServer(const std::string& archive, const std::string& directory)
+    {
+        taskHostSet(1);
+        std::string stream;
+        EXPECT_EQ(io::readWhole(archive.c_str(), stream), OK) << archive;
+        stream.erase(0, stream.find("VERSION: 1.0\r\n") + 14 + 5);
+        EXPECT_TRUE(unpackArchive({reinterpret_cast<const u8*>(stream.data()), stream.size()}, directory));
+        taskHostSet(0);
+    }
+};
+
+using Reports = std::vector<std::string>;
+
+TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
+{
+    lan.seed = 3;
+    lan.mostDelayTicks = 3;
+    lan.lostOf1000 = 100;
+    lan.doubledOf1000 = lan.swappedOf1000 = 50;
+    runPanel([&] {
+        taskHostSet(1);
+        for (const char* directory : {"/apps/show", "/apps/show/cp1", "/apps/show/cp1/state"})
+            io::mkdir(directory);
+        taskHostSet(0);
+        settings().logoOnAir = 2;
+        EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER),
+                  (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: storing done."}));
+        unpackOnServer("/apps/show/appli_cp_ini.cp1", "/apps/show/cp1");
+        unpackOnServer("/apps/show/state_cp_bin.cp1", "/apps/show/cp1/state");
+
+        settings().logoOnAir = 0;
+        Reports loaded = copyApplication(TAppLoad::LOAD, "\\apps\\show", SERVER);
+        ASSERT_EQ(loaded.size(), 4u);
+        loaded.pop_back();  // the time
+        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: loading done."}));
+        EXPECT_EQ(settings().logoOnAir, 2);
+
+        // Without its file the application is not loaded, and nothing changes. No panel has the number 0.
+        settings().logoOnAir = 1;
+        EXPECT_EQ(copyApplication(TAppLoad::LOAD, "\\apps\\other", SERVER).back(), "Application load failed!");
+        EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER, 0), Reports{"Application save failed!"});
+        EXPECT_EQ(settings().logoOnAir, 1);
+    });
+}
+
+TEST_F(ApplicationCopy, IsKeptByThePanelItself)
+{
+    runPanel([&] {
+        const auto& store = object<CAppArchiveCPStoreSupport>({CD_STORE, 1});
+        shellCall("cpStoreBase \"/flash3/appli\"");
+        shellCall("cpStoreSave \"show\"");
+        taskDelay(10);
+        EXPECT_EQ(store.storedApplications(), Reports{}) << "the mainframe has not brought its list of devices yet";
+
+        // What the mainframe does then: it writes that list, and has each of the devices store its files.
+        const std::string list = "; of show\r\nMF1 = main\r\nCP2 = studio\r\nCP3=\r\n";
+        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", list), OK);
+        EXPECT_EQ(store.storedApplications(), Reports{"show"});
+        struct stat status {};
+        EXPECT_EQ(io::stat("/flash3/appli/show/mf1", &status), OK);
+        EXPECT_EQ(io::stat("/flash3/appli/show/cp3", &status), ERROR) << "it has no name";
+        settings().logoOnAir = 2;
+        EXPECT_EQ(copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2).back(), "IP3: storing done.");
+        settings().logoOnAir = 0;
+        EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[2], "IP3: loading done.");
+        EXPECT_EQ(settings().logoOnAir, 2);
+
+        shellCall("cpStoreSave \"other\"");
+        taskDelay(10);
+        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", list), OK);
+        EXPECT_EQ(store.storedApplications(), (Reports{"other", "show"}));
+        for (const char* name : {"*", "..", "", "?", "../show"})
+            shellCall(("cpStoreDelete \"" + std::string(name) + '"').c_str());
+        taskDelay(100);
+        EXPECT_EQ(store.storedApplications(), (Reports{"other", "show"}));
+        control().ClearAppLoadMessages();
+        shellCall("cpStoreDelete \"other\"");
+        taskDelay(100);
+        EXPECT_EQ(store.storedApplications(), Reports{"show"});
+        EXPECT_EQ(control().GetAppLoadMessage(0), "deleting done.");
+        EXPECT_EQ(control().GetAppLoadMessage(1), "deleting mf1");
+    });
+}
+
+}  // namespace
