@@ -170,11 +170,13 @@ int spawnTasks()
 
 void endTasks()
 {
+    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis", "LanTest"};  // who spawned them is deleted next
     for (int& id : ids)
         if (const int task = std::exchange(id, 0); task > 0)
             taskDelete(task);
-    if (const int load = taskNameToId("TFTPLoad"); load != ERROR)
-        taskDelete(load);
+    for (const char* name : OF_OBJECTS)
+        if (const int task = taskNameToId(name); task != ERROR)
+            taskDelete(task);
     mainTasks = {};
 }
 

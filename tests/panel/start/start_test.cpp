@@ -60,7 +60,8 @@ TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
         EXPECT_EQ(operationPhase, OP_BOOT) << "it runs already";
         shellCall("DestroyMixer");
         EXPECT_EQ(taskNameToId("Command"), ERROR);
-        taskDelay(1000);
+        operationPhase = OP_NORMAL;
+        taskDelay(3000);  // longer than any task sleeps
         takeConsole();
         shellCall("startMixer");
         EXPECT_NE(console.find("second instance of CMixer denied!"), console.npos);
