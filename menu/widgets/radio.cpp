@@ -1,5 +1,11 @@
 #include "menu/widgets/radio.h"
 
+CYMRadioGroup* CYMRadioGroup::Around(ZafWindowObject& object)
+{
+    auto* group = dynamic_cast<CYMRadioGroup*>(object.Parent());
+    return group ? group : dynamic_cast<CYMRadioGroup*>(object.RootObject());
+}
+
 CYMRadioButton::CYMRadioButton(int left, int top, ZafStringData* text, int value, long event, ZafBitmapData* bitmap,
                                EButtonSize size, EFont font)
     : CYMButton(left, top, text, event, bitmap, TYPE_PLAIN, size, font), m_value(value)
@@ -13,9 +19,6 @@ CYMRadioButton::CYMRadioButton(int left, int top, int width, int height, int val
 
 void CYMRadioButton::ButtonPressed()
 {
-    auto* group = dynamic_cast<CYMRadioGroup*>(Parent());
-    if (!group)
-        group = dynamic_cast<CYMRadioGroup*>(RootObject());
-    if (group)
+    if (CYMRadioGroup* group = CYMRadioGroup::Around(*this))
         group->SelectButton(m_value);
 }

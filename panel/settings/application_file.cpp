@@ -45,7 +45,7 @@ std::vector<std::string> busSections()
 // Where the n-th key of this panel lies in a row, from 1 on. -1: it has no such key.
 int placeOf(int key)
 {
-    const int keys = panelKeys().sources, level = (key - 1) / keys;
+    const int keys = panelKeys().sources, level = keys > 0 ? (key - 1) / keys : TAssignTable::LEVELS;
     const bool isThere = key >= 1 && level < TAssignTable::LEVELS;
     return isThere ? TAssignTable::KEYS * (level + 1) - keys + (key - 1) % keys : -1;
 }

@@ -1,5 +1,6 @@
 // The application's file: what is written can be read back, and whatever else stands there does no harm.
 
+#include "com/core/text.h"
 #include "com/settings/application_text.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
@@ -54,6 +55,51 @@ TEST_F(ApplicationTextTest, ReadsBackWhatItWrites)
             for (std::string_view left = text; !left.empty(); left.remove_prefix(left.find('\n') + 1))
                 ASSERT_LE(left.find("\r\n"), 157u) << left.substr(0, 160);
         }
+    });
+}
+
+// Mainframes of all ages read it.
+TEST_F(ApplicationTextTest, LooksAsItAlwaysDid)
+{
+    static constexpr const char* PIECES[] = {
+        "\r\n[Location]\r\nName = \"Tom's\"\r\nPath = \"\"\r\nServerIP = \"10.1.2.3\"\r\nReportIP = \"0.0.0.0\"\r\n\r\n"
+        "[Resources]\r\n\r\n[GlobalSettings]\r\nGpiEnable = 0\r\n",
+        "AkaAutoColor = \"Green\";        (\"Blue\", \"Green\")\r\n"
+        "AkaAlignMode = \"Default\";   (\"Default\", \"AlignMode1\")\r\nAuxEnable = 0\r\n"
+        "VIntervalBlackHD = \"0x0 0xff\" ;Bit0-> AUX1...AUX20, PP_Pgm, PP_Pvw, PP_Cln, ME1_Pgm...ME3_Cln <- Bit31, "
+        "Bit32-> AUX21...AUX38\r\nDskOptionEnable = 0\r\n",
+        "VideoStore_VKLevel = 400\r\n\r\n[Dve1]\r\n\r\nEffectIdent1 = \"\"\r\nEffectAssign1 = 0\r\nReverse1 = 0\r\n"
+        "Start1 = \"00:00:00:00\"\r\nEnd1 = \"00:00:00:00\"\r\n\r\nEffectIdent2",
+        "End99 = \"00:00:00:00\"\r\n\r\nAuxBusMap = 0,0,",
+        "KeyBusCoupled = 0\r\n\r\n[MiscPP]\r\nOperationMode = 0\r\n",
+        "PvwAssignment = 0,1\r\n[MiscME1]\r\n",
+        "PvwAssignment = 0,1\r\n\r\n[InputBlack]\r\nThe4CharId = \"\"\r\nThe8CharId = \"\"\r\nCoupledKey = "
+        "0\r\n\r\n[Input01]",
+        "RealInput = 0\r\n\r\n[InputVSTORE1]\r\n",
+        "CoupledKey = 0\r\n\r\n\r\n\r\n[Gpi1]\r\nName = \"\"\r\nFunction = 0\r\nCommand = \" 0  0  0 ",
+        " 0\"\r\n\r\n[AUX1]\r\nAuxCoupled = \"00 00 00 00\"\r\n",
+        "CenterCrossVPos = 0\r\n\r\n\r\n\r\n[Gpo1]\r\nName = \"\"\r\nEvent = \"19 18 02 0001 0200\"\r\n",
+        "0000\"\r\n\r\n\r\n[Tally_System0]\r\nTallyIndex = 0,4194304,0,0,0,0\r\n",
+        "\r\n\r\n\r\n[ProductionCrop]\r\nCrop4To3Left= \"-4.180000\"\r\n",
+        "\r\n\r\n\r\n[VtrCtl1]\r\nWorkingFolder = \"\"\r\n",
+    };
+    run([] {
+        TAppSet settings{};
+        CAppSettings::ClearAppSettings(settings, CAppSettings::CONTENT);
+        storeText(settings.name, "Tom\"s");
+        settings.serverAddress = 0x0302010A;
+        settings.akaAutoColor = 1;
+        settings.vIntervalBlackHD[1] = 255;
+        settings.gpo[0].trigger = {{CD_TALLY, 2}, 0x19, 0, 1, 0x200};
+        settings.productionCrop[0] = -4.18F;
+        const std::string text = applicationText(settings, 0);
+        std::size_t place = 0;
+        for (const char* piece : PIECES) {
+            const auto found = text.find(piece, place);
+            ASSERT_NE(found, text.npos) << piece << "\nbehind\n" << text.substr(place, 300);
+            place = found;
+        }
+        EXPECT_TRUE(text.ends_with("[VtrCtl4]\r\nWorkingFolder = \"\"\r\n\r\n"));
     });
 }
 

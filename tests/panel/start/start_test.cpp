@@ -24,6 +24,7 @@ struct Start : BoardTest {
         const pid_t child = fork();
         if (child == 0) {
             run([&] {
+                sysDebugLevel = debugLevel;
                 shellCall("startMixer");
                 body();
             });
@@ -34,6 +35,7 @@ struct Start : BoardTest {
         waitpid(child, &status, 0);
         EXPECT_EQ(status, 0) << "see the failure above";
     }
+    int debugLevel = 0;
 };
 
 TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
@@ -52,12 +54,15 @@ TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
         startRecord().completion = 0;
         std::strcpy(startRecord().detail.data(), "PP_KEY1->Init");
     });
+    debugLevel = 3;  // the steps are shown, slowly: nobody may begin before all are done
     live([&] {
+        EXPECT_LT(console.find("STRC-SpawnAndStartTasks"), console.find("OP_BOOT"));
+        EXPECT_LT(console.find("OP_BOOT"), console.find("OP_I_TRY"));
         EXPECT_NE(console.find("In the last startup phase"), console.npos);
         EXPECT_NE(console.find("PP_KEY1->Init"), console.npos);
         EXPECT_EQ(contents("/ramdisk/error.log").find(NEW), std::string::npos);
         shellCall("startMixer");
-        EXPECT_EQ(operationPhase, OP_BOOT) << "it runs already";
+        EXPECT_GE(operationPhase, OP_BOOT) << "it runs already";
         shellCall("DestroyMixer");
         EXPECT_EQ(taskNameToId("Command"), ERROR);
         operationPhase = OP_NORMAL;

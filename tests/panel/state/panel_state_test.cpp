@@ -74,8 +74,25 @@ TEST_F(PanelTest, FindsLevelsGangsAndSections)
         EXPECT_EQ(std::pair(state.now.buttonCount[3], state.now.buttonState + 0), std::pair(u8{2}, 8));
         state.SetUserWipeName(30, "A wipe with 23 letters.");
         EXPECT_EQ(state.GetUserWipeName(30), "A wipe with 23 lette");
-        EXPECT_TRUE(state.OnShowState());
     });
+}
+
+TEST_F(PanelTest, ShowsAllItsStates)
+{
+    runPanel([&] {
+        EXPECT_TRUE(panelState().OnShowState());
+        for (const TCmdDestObj address : {TCmdDestObj{CD_PANEL, 1},
+                                          {CD_PANEL, 3},
+                                          {CD_PANEL, 4},
+                                          {CD_PANEL, 5},
+                                          {CD_APPLICATION, 0},
+                                          {CD_MAINFRAME, 1}})
+            EXPECT_TRUE(CDataBase::GetInstance()->GetEntry(address)->OnShowState());
+    });
+    for (const char* line :
+         {"KeyPPDSKLevel        : 0x00 (=0)\n", "\nAPP_NAME = default\n", "\nMiscME4:\n",
+          "SQ7150 output assignment table (NOT ACTIVE)", "meDelEnableMask=0x01ffffff\n", "\nYMP: ", "[31]=0xff \n"})
+        EXPECT_NE(console.find(line), console.npos) << line;
 }
 
 }  // namespace

@@ -111,7 +111,6 @@ private:
                 static_cast<ZafWindow*>(removed.Parent())->Subtract(&removed);
             delete &removed;
         };
-
         switch (object ? any(12) : 0) {
         case 0:
             if (alive < 200)
@@ -186,10 +185,9 @@ TEST(Random, TouchesOnWindowsThatComeAndGo)
 {
     const char* given = std::getenv("SEED");
     const unsigned first = given ? static_cast<unsigned>(std::strtoul(given, nullptr, 10)) : 1;
-    for (unsigned seed = first; seed < first + (given                 ? 1
-                                                : std::getenv("RUNS") ? std::atoi(std::getenv("RUNS"))
-                                                                      : 20);
-         ++seed) {
+    const char* wanted = std::getenv("RUNS");
+    const unsigned runs = given ? 1 : wanted ? static_cast<unsigned>(std::atoi(wanted)) : 20;
+    for (unsigned seed = first; seed < first + runs; ++seed) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats this run");
         Chaos chaos(seed);
         play([&](ZafApplication& application) {
