@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include "platform/kernel/record.h"
+
 #include <array>
 #include <bit>
 #include <compare>
@@ -12,34 +14,7 @@
 #include <span>
 #include <type_traits>
 
-// --- records -----------------------------------------------------------------------------------------------------
-
-// A number in a record that is stored or sent: little-endian bytes at any offset, used like the number.
-template <class Number>
-class Stored {
-public:
-    constexpr Stored() = default;
-    constexpr Stored(Number number) : bytes(std::bit_cast<Bytes>(number)) {}
-    constexpr operator Number() const { return std::bit_cast<Number>(bytes); }
-
-private:
-    using Bytes = std::array<std::uint8_t, sizeof(Number)>;
-    Bytes bytes{};
-};
-static_assert(std::endian::native == std::endian::little);
-
-using u8 = std::uint8_t;
-using s8 = std::int8_t;
-using u16 = Stored<std::uint16_t>;
-using s16 = Stored<std::int16_t>;
-using u32 = Stored<std::uint32_t>;
-using s32 = Stored<std::int32_t>;
-using f32 = Stored<float>;
-
 using Arg = std::intptr_t;  // an argument of an event, a job or a shell command: a number or a pointer
-
-template <class Value>
-concept Plain = std::is_trivially_copyable_v<Value> && alignof(Value) == 1;  // u8, Stored, and records of them
 
 // --- addresses ---------------------------------------------------------------------------------------------------
 

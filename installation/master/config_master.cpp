@@ -1,0 +1,3 @@
+#include "installation/master/master.h"
+
+CConfigMasterIfc* CConfigMasterIfc::GetInstance() { return CMaster::existing(); }

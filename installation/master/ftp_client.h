@@ -1,0 +1,37 @@
+// Copies files to and from the FTP server of another device. It works in the server's directory "/flash", into which it
+// changes before every operation. Only one operation of all clients runs at a time.
+
+#pragma once
+
+#include "platform/kernel/kernel.h"
+
+#include <string>
+
+class CUniFtp {
+public:
+    bool Connect(const char* newHost, const char* newUser, const char* newPassword);
+    bool Close();
+    bool Put(const char* localPath, const char* remotePath);
+    bool PutWithRetries(const char* localPath, const char* remotePath);
+    bool Get(const char* remotePath, const char* localPath);
+    bool MkDir(const char* remotePath) { return change(remotePath, "Create directory", "MKD %s", "create directory"); }
+    bool Del(const char* remotePath) { return change(remotePath, "Delete file", "DELE %s", "delete file"); }
+    bool XCopy(const char* sourceDirectory, const char* remoteDirectory);  // the whole tree
+    void State() const;
+    static void Info();
+
+    void Break();  // from another task: whatever runs now fails at once
+
+private:
+    bool open(const char* command, const std::string& name, const std::string& directory);
+    bool openActive(const char* command, const std::string& name);
+    bool enter(const std::string& directory);
+    bool change(const char* remotePath, const char* what, const char* command, const char* action);
+    bool transfer(int from, int to, const char* shortWrite);
+    void closeData();
+    void closeAll();
+
+    int control = -1, data = -1;
+    int retryDelay = 400, maxRetries = 10;  // ticks, attempts in passive mode
+    std::string host, user, password;
+};

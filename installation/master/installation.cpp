@@ -1,0 +1,315 @@
+// Installs software on a device from the stick:
+//
+//   sw4420.012/            a release
+//     sw4410.003/          the component for the devices with this application id
+//       filelist.dat       what belongs to it
+//
+// The device prepares one of its partitions, the master copies the component there, and the device finishes.
+
+#include "installation/master/master.h"
+#include "installation/transport/listing.h"
+#include "platform/board/settings.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <algorithm>
+#include <cstdarg>
+
+bool installViaFtp = true;
+SHELL_VARIABLE(installViaFtp);
+static int y2yUSBFileCheck = 1;
+SHELL_VARIABLE(y2yUSBFileCheck);
+
+__attribute__((format(printf, 1, 2))) static std::string text(const char* format, ...)
+{
+    char result[300];
+    std::va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(result, sizeof result, format, arguments);
+    va_end(arguments);
+    return result;
+}
+static std::string hostOf(int slot) { return text("slave%02d", slot); }
+static std::string copyTaskOf(int slot) { return text("tY2YXcopy%02d", slot); }
+
+// --- what is on the stick ------------------------------------------------------------------------------------------
+
+// The numbers of all entries of a directory that have this form.
+static std::vector<std::uint16_t> numbersIn(const std::string& directory, const char* form)
+{
+    std::vector<std::uint16_t> numbers;
+    const std::unique_ptr<io::DIR, io::Closer> entries(io::opendir(directory.c_str()));
+    for (dirent* entry = nullptr; entries && (entry = io::readdir(entries.get())) != nullptr;) {
+        unsigned number = 0;
+        if (std::sscanf(entry->d_name, form, &number) == 1)
+            numbers.push_back(static_cast<std::uint16_t>(number));
+    }
+    return numbers;
+}
+
+void CMaster::scanSource()
+{
+    constexpr std::size_t MOST_IDS = 32, MOST_VERSIONS = 16;
+    applicationIds.clear();
+    versions.clear();
+    if (source.empty())
+        return;
+    versions = numbersIn(source, "sw4420.%3u");
+    for (const int version : versions)
+        for (const std::uint16_t id : numbersIn(text("%s/sw4420.%03d", source.c_str(), version), "sw%4u."))
+            if (id != 0 && applicationIds.size() < MOST_IDS && std::ranges::count(applicationIds, id) == 0)
+                applicationIds.push_back(id);
+    versions.resize(std::min(versions.size(), MOST_VERSIONS));
+}
+
+// A package whose files aren't those of its list was damaged or is incomplete.
+bool CMaster::checkPackage(const std::string& package)
+{
+    if (sysFileExists(package.c_str()) != 0) {
+        io::printf("(CMaster::CheckInstallationSource) ERROR: %s not existing\n", package.c_str());
+        masterError = error(ERR_MASTER_INSTALLATION, "installation source error");
+        return false;
+    }
+    if (y2yUSBFileCheck == 0) {
+        logMsg("CMaster: files of %s not checked\n", package.c_str());
+        return true;
+    }
+    const TreeListing listing("/rdMstDirList", 100000, "srclist.dat");
+    if (!listing.isOnDisk() || !listing.write(package.c_str())) {
+        io::printf("(CMaster::CheckInstallationSource) WARNING: creating %s failed.\n", listing.path());
+        masterError = error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
+        return false;
+    }
+    if (sameFiles(listing.path(), (package + "/filelist.dat").c_str())) {
+        io::printf("(CMaster: Checksum OK (USB files).\n");
+        return true;
+    }
+    io::printf("(CMaster::CheckInstallationSource) ERROR: src and dest checksum are different\n");
+    masterError = error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
+    return false;
+}
+
+// --- the beginning -------------------------------------------------------------------------------------------------
+
+bool CMaster::StartInstallation(int slot, std::uint16_t version, std::uint8_t partition)
+{
+    Slave* const to = slave(slot);
+    if (to == nullptr)
+        return false;
+    if (std::exchange(to->isLogicUpdated, false))
+        return request(slot, Y2Y_CONTINUE);
+    if (source.empty())
+        return false;
+
+    const int id = to->about.applicationId;
+    if (id == 0) {
+        io::printf("CMaster::StartInstallation: invalid application ID (%d) failed\n", id);
+        return fail(error(ERR_MASTER_APPLICATION_ID, "slave: %.20s, appID: %d", to->about.deviceName, id));
+    }
+    const int newest = versions.empty() ? 0 : *std::ranges::max_element(versions);
+    const std::string release = text("%s/sw4420.%03d", source.c_str(), version != 0 ? version : newest);
+    int component = 0, patch = 0;
+    if (sysDSVersionFind(release.c_str(), id, &component) != OK) {
+        io::printf("CMaster::StartInstallation: sysDSVersionFind(%s,%d) failed\n", release.c_str(), id);
+        return fail(error(ERR_MASTER_NO_COMPONENT, "path: %s, appID: %d", release.c_str(), id));
+    }
+    const std::string package = text("%s/sw%04d.%03d", release.c_str(), id, component);
+    sysVersionGet((package + "/patch.ver").c_str(), nullptr, nullptr, nullptr, &patch);
+    const bool isStarted = prepareInstallation(
+        slot, package, version != 0 ? version : static_cast<std::uint16_t>(newest), static_cast<u8>(patch), partition);
+    return isStarted || fail(masterError);
+}
+
+bool CMaster::prepareInstallation(int slot, const std::string& package, std::uint16_t version, u8 patch, u8 partition)
+{
+    if (!checkPackage(package))
+        return false;
+    Slave* const to = slave(slot);  // it may have gone meanwhile
+    if (to == nullptr)
+        return false;
+    to->package = package;
+    to->isPrepared = true;
+    return request(slot, Y2Y_PREPARE_INSTALLATION, u32(partition), u16(version), patch);
+}
+
+// --- the copy ------------------------------------------------------------------------------------------------------
+
+bool CMaster::startCopy(int slot, const std::string& destination)
+{
+    Slave& to = *slave(slot);
+    const std::string host = hostOf(slot);
+    hostAdd(host.c_str(), dotted(to.address).c_str());
+    to.destination = installViaFtp ? destination : text("%s/Slave%02d", destination.c_str(), slot);
+    if (!installViaFtp && nfs2Mount(host.c_str(), destination.c_str(), to.destination.c_str()) != OK) {
+        logMsg("CMaster::StartInstallation: nfs2Mount (%s, %s) failed\n", host.c_str(), destination.c_str());
+        return false;
+    }
+    const std::string task = copyTaskOf(slot);
+    if (taskSpawn(
+            task.c_str(), 203, 0, 10000, +[](CMaster* me, int number) { me->copyTask(number); }, this, slot) != ERROR)
+        return true;
+    io::printf("(CMaster::StartInstallation) ERROR: taskSpawn '%s' failed.\n", task.c_str());
+    return false;
+}
+
+void CMaster::copyTask(int slot)
+{
+    const bool isCopied = copyPackage(slot);
+    Slave& to = *slave(slot);
+    if (!isCopied)
+        notify(MASTER_ERROR);
+    if (std::exchange(to.isCopyStopped, false))
+        semGive(to.copyEnded);  // who stopped it tells the device
+    else
+        sendMyself(isCopied ? Y2Y_COPY_DONE : Y2Y_COPY_FAILED, static_cast<u8>(slot));
+}
+
+bool CMaster::copyPackage(int slot)
+{
+    constexpr int MAINFRAME_GROUP = 1;
+    Slave& to = *slave(slot);
+    if (to.package.empty() || to.destination.empty())
+        return false;
+    const std::string address = dotted(to.address), password = board::settings().text("password");
+    if (installViaFtp && !to.ftp.Connect(address.c_str(), "target", password.c_str())) {
+        logMsg("CMaster::StartInstallation: FTP Connection (%s, %s) failed\n", hostOf(slot).c_str(), address.c_str());
+        return false;
+    }
+    const bool isMainframe = (to.about.deviceGroup & 0xFF) == MAINFRAME_GROUP;
+    const char* const log = isMainframe ? "/ramdisk/installMF.log" : "/ramdisk/installCP.log";
+    io::remove(log);
+    const io::Descriptor output(io::creat(log, O_WRONLY));
+    io::taskStdSet(1, output);
+    const bool isCopied = copyFiles(slot);
+    io::taskStdSet(1, -1);
+    if (installViaFtp)
+        to.ftp.Close();
+    return isCopied;
+}
+
+bool CMaster::copyFiles(int slot)
+{
+    Slave& to = *slave(slot);
+    const auto failed = [this](const char* operation, const char* what) {
+        io::printf("(CMaster::CopyFiles) ERROR: %s %s failed.\n", operation, what);
+        masterError = error(ERR_MASTER_INSTALLATION, "%s %s failed", operation, what);
+        return false;
+    };
+    const std::string file = text("list%02d.dat", slot);
+    const TreeListing listing(text("/rdDirList%02d", slot), 100000, file, "/flash/" + file);
+    if (!listing.isOnDisk())
+        io::printf("CMaster::CopyFiles: Warning: sysRAMDiskCreate(/rdDirList) failed\n");
+    if (!listing.write(to.package.c_str()))
+        return failed("creating", listing.path());
+    std::uint64_t total = 0, copied = 0;
+    const std::unique_ptr<SysFileList, void (*)(SysFileList*)> list(
+        sysFileListSizeGet(listing.path(), &total) == OK ? sysFileListInfoPrepare(listing.path()) : nullptr,
+        sysFileListInfoEnd);
+    if (!list)
+        return failed("generating", "fileinfo");
+
+    std::string from = to.package, target = to.destination;
+    for (SysFileEntry entry; !to.isCopyStopped && sysFileListInfoNext(list.get(), &entry) == OK;) {
+        if (entry.isDirectory) {
+            char relative[256];
+            if (sysBaseDirEtch(entry.name, to.package.c_str(), relative, sizeof relative) != OK)
+                return failed("mkdir", entry.name);
+            from = entry.name;
+            target = relative[0] == '.' ? to.destination : to.destination + '/' + relative;
+            if (relative[0] != '.' && !makeDirectory(to, target))
+                return failed("mkdir", target.c_str());
+            continue;
+        }
+        copied += entry.size;
+        const int percent = total == 0 ? 99 : static_cast<int>(std::min<std::uint64_t>(copied * 100 / total, 99));
+        setProgress(slot, percent, text("installing %s ...", entry.name));
+        if (!copyFile(to, from + '/' + entry.name, target + '/' + entry.name))
+            return failed("copiing", entry.name);
+    }
+    return true;
+}
+
+bool CMaster::makeDirectory(Slave& to, const std::string& directory) const
+{
+    io::printf("%smkdir ( %s )\n", installViaFtp ? "ftp::" : "", directory.c_str());
+    return installViaFtp ? to.ftp.MkDir(directory.c_str()) : io::mkdir(directory.c_str()) == OK;
+}
+
+bool CMaster::copyFile(Slave& to, const std::string& from, const std::string& target) const
+{
+    io::printf("%s ( %s, %s )\n", installViaFtp ? "ftp::put" : "copy", from.c_str(), target.c_str());
+    if (installViaFtp)
+        return to.ftp.PutWithRetries(from.c_str(), target.c_str());
+    return copy(from.c_str(), target.c_str()) == OK || copy(from.c_str(), target.c_str()) == OK;
+}
+
+// --- the end -------------------------------------------------------------------------------------------------------
+
+bool CMaster::isCopying(int slot) const { return taskNameToId(copyTaskOf(slot).c_str()) != ERROR; }
+
+// Asks the copy to end after the present file. One that doesn't in time loses its connection, and ends by that.
+bool CMaster::stopCopy(int slot, int patienceTicks)
+{
+    Slave& copying = *slave(slot);
+    if (!isCopying(slot))
+        return true;
+    copying.isCopyStopped = true;
+    const bool isInTime = semTake(copying.copyEnded, patienceTicks) == OK;
+    if (!isInTime) {
+        copying.ftp.Break();
+        semTake(copying.copyEnded, WAIT_FOREVER);
+    }
+    return isInTime;
+}
+
+void CMaster::finishCopy(int slot)
+{
+    Slave& to = *slave(slot);
+    setProgress(slot, 99, "finish installation ...");
+    if (!installViaFtp && !to.destination.empty())
+        nfsUnmount(to.destination.c_str());
+    to.package.clear();
+    to.destination.clear();
+    to.isPrepared = false;
+    hostDelete(hostOf(slot).c_str(), dotted(to.address).c_str());
+}
+
+bool CMaster::finishInstallation(int slot, ECCIMMasterInstResult result)
+{
+    if (slave(slot) == nullptr)
+        return false;
+    finishCopy(slot);
+    return request(slot, Y2Y_FINISH_INSTALLATION, u8{result});
+}
+
+void CMaster::endInstallation(int slot, u8 result)
+{
+    setProgress(slot, -1);
+    taskDelay(sysClkRateGet() / 2);
+    Slave* const to = slave(slot);
+    if (to == nullptr || std::exchange(to->isAborted, false))
+        return;
+    // A failure was told as the device's error.
+    if (result == SLAVE_LOGIC_FOLLOWS || result == SLAVE_DOUBTFUL_LOGIC_FOLLOWS)
+        to->progress = result == SLAVE_LOGIC_FOLLOWS ? -2 : -3;
+    if (result != SLAVE_FAILED && result <= SLAVE_DOUBTFUL_LOGIC_FOLLOWS)
+        to->events |= SLAVE_INSTALLATION_FINISHED;
+    notifySlot(slot);
+}
+
+bool CMaster::AbortInstallation(int slot)
+{
+    constexpr int PATIENCE_SECONDS = 60;
+    if (slave(slot) == nullptr)
+        return false;
+    const bool wasCopying = isCopying(slot);
+    if (stopCopy(slot, installViaFtp ? PATIENCE_SECONDS * sysClkRateGet() : NO_WAIT) && wasCopying)
+        io::printf("installation terminated.\n");
+    if (Slave* const to = slave(slot))
+        to->isAborted = true;
+    finishInstallation(slot, MASTER_ABORTED);
+    return true;
+}

@@ -1,0 +1,172 @@
+// The installation master: finds the devices of the installation network, asks each every five seconds whether it is
+// still there, and keeps what they tell. A device that doesn't answer three times in a row is taken out.
+
+#pragma once
+
+#include "installation/master/config_master.h"
+#include "installation/master/ftp_client.h"
+#include "installation/transport/station.h"
+#include "platform/kernel/kernel.h"
+
+#include <vector>
+
+class CMaster : public Y2YStation, public CConfigMasterIfc {
+public:
+    static CMaster* GetInstance();
+    static CMaster* existing() { return m_pTheInstance; }
+
+    bool Init();
+    void StartProcessing();
+    void ShowDB() const;
+    void ShowDBEntry(int slot) const;
+
+    // --- what the interface offers ---
+
+    bool Connect(int task) override;
+    bool GetMasterError(std::uint32_t* code, char* text) override;
+    bool RescanSlaves() override { return requestSlaves(); }
+    bool RequestSlaveData(int slot) override { return request(slot, Y2Y_FULL_ALIVE, u8{0}); }
+    std::uint32_t GetSlaveEvents(int slot) override;
+    std::uint8_t GetSlaveCount() override;
+
+    bool SendDate(int slot, int year, int month, int day, int hour, int minute, int second) override;
+    bool SendDateToAllSlaves(int year, int month, int day, int hour, int minute, int second) override;
+    bool SendNetworkParameter(int slot, const char* address, int netmask, const char* gateway) override;
+    bool SendIPAddress(int slot, const char* address) override;
+    bool SendNetmask(int slot, int netmask) override;
+    bool SendGateway(int slot, const char* gateway) override;
+    bool SendDeviceName(int slot, const char* name) override;
+
+    bool GetMACAddress(int slot, std::uint8_t* address) override;
+    bool GetIPAddress(int slot, char* address) override;
+    bool GetNetmask(int slot, int* netmask) override;
+    bool GetGateway(int slot, char* gateway) override;
+    bool GetDeviceType(int slot, std::uint8_t* group, std::uint16_t* type) override;
+    bool GetRackType(int slot, std::uint16_t* type) override;
+    bool GetDeviceName(int slot, char* name) override;
+    bool GetCommonStatus(int slot, std::uint16_t* status) override;
+    bool GetCurrentPartition(int slot, std::uint8_t* partition) override;
+    bool GetPartitionStatus(int slot, int partition, std::uint16_t* status) override;
+    bool GetAppVersion(int slot, int partition, std::uint16_t* version, std::uint8_t* patch) override;
+    bool GetKernelVersion(int slot, std::uint16_t* bootRom, std::uint16_t* bootRomPatch, std::uint16_t* kernel,
+                          std::uint16_t* kernelPatch, std::uint16_t* modules, std::uint16_t* modulesPatch) override;
+    bool RequestDate(int slot) override { return request(slot, Y2Y_DATE_REQUEST); }
+    bool GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second) override;
+    bool GetEmergencyStatus(int slot, std::uint32_t* status) override;
+    bool GetSlaveError(int slot, std::uint32_t* code, char* text) override;
+
+    bool StartInstallation(int slot, std::uint16_t version, std::uint8_t partition) override;
+    bool AbortInstallation(int slot) override;
+    bool GetInstallationProgress(int slot, char* text, int* progress) override;
+    bool ActivatePartition(int slot, std::uint8_t partition, std::uint8_t withBootFiles) override;
+    bool ReinstallBootfiles(int slot) override;
+    bool SendReset(int slot, std::uint8_t kind) override { return request(slot, Y2Y_RESET, kind); }
+    bool SendReInit(int slot, std::uint32_t components) override;
+
+    bool SendApplicationID(int slot, std::uint16_t id) override { return request(slot, Y2Y_APPLICATION_ID, u16(id)); }
+    bool GetApplicationID(int slot, std::uint16_t* id) override;
+    bool GetAllApplicationIDs(std::uint16_t* ids, int* count) override;
+    bool GetAllVersionsForUpdate(int slot, std::uint16_t* versions, int* count) override;
+    bool MassStorageDevicePresent() override { return !source.empty(); }
+    bool InstallationSourcePresent() override { return !versions.empty() && !applicationIds.empty(); }
+    bool GetSerialNo(int slot, std::uint16_t* number) override;
+
+private:
+    struct Slave {
+        bool isValid = false;
+        int aliveCounter = 3;  // rounds until it counts as gone
+        Mac mac{};
+        std::uint32_t address = 0;
+        Y2YAliveRecord about;
+        Y2YDate date;
+        std::uint32_t emergency = 0;
+        LastError error;
+        std::uint32_t events = 0;  // since they were last asked for
+        bool isLocal = false;      // on the master's own board
+
+        // A device with a second network device has a second slot for it. Orders to that one go to the device.
+        bool isPseudo = false;
+        int linked = -1;
+
+        std::string progressText;
+        int progress = -1;
+        bool isLogicUpdated = false;  // or waits for the update to go on
+
+        // An installation: where from, where to, and the copy between the two.
+        std::string package, destination;
+        bool isPrepared = false;  // asked to get ready, and hasn't answered yet
+        bool isAborted = false;
+        bool isCopyStopped = false;  // asks the copy to end, which then gives the semaphore
+        SEM_ID copyEnded = nullptr;
+        CUniFtp ftp;
+    };
+
+    Slave* slave(int slot, const char* operation = nullptr);  // null: there is none, and the operation says so
+    const Slave* slave(int slot) const { return const_cast<CMaster*>(this)->slave(slot); }
+    int findSlave(const Mac& mac) const;
+    int addSlave(const Mac& mac, const Mac& pseudoMac);
+    void enter(int slot, const Mac& mac);
+    void clear(int slot);
+    bool deleteSlave(int slot);
+
+    // --- what devices tell ---
+
+    void received(const Y2YDatagram& datagram) override;
+    void takeEmergency(Slave& from, const Y2YDatagram& datagram);
+    void takeReply(int slot, const Y2YDatagram& datagram);
+    void takePseudoReply(const Slave& device, const Y2YDatagram& datagram);
+    void takeError(int slot, const Y2YDatagram& datagram);
+    void takeInternal(const Y2YDatagram& datagram);
+    void takeInformation(int slot, const Y2YDatagram& datagram);
+    static void learn(Slave& slave, const Y2YAliveRecord& news);
+    static void learnAddress(Slave& slave, std::uint32_t address);
+
+    // --- what is asked of them ---
+
+    template <Plain... Values>
+    bool request(int slot, Y2YCommand command, const Values&... values)
+    {
+        const Slave* const to = slave(slot);
+        return to != nullptr && send(Y2Y_REQUEST, command, {.address = to->address}, values...);
+    }
+    bool requestSlaves() { return send(Y2Y_REQUEST, Y2Y_FULL_ALIVE, {}, u8{0}); }
+    bool sendPseudo(int slot, const char* operation, Y2YCommand command, u32 value);
+
+    // --- supervision ---
+
+    void aliveCheckTask();
+    void checkSlave(int slot);
+    void storageCheckTask();
+    void notify(std::uint32_t events) const;
+    void notifySlot(int slot) const { notify(1u << slot); }
+    void setProgress(int slot, int progress, const std::string& text = {}, std::uint32_t moreEvents = 0);
+    bool fail(const LastError& newError);  // answers false
+
+    // --- installation ---
+
+    void scanSource();
+    bool checkPackage(const std::string& package);
+    bool prepareInstallation(int slot, const std::string& package, std::uint16_t version, u8 patch, u8 partition);
+    bool startCopy(int slot, const std::string& destination);
+    void copyTask(int slot);
+    bool copyPackage(int slot);
+    bool copyFiles(int slot);
+    bool makeDirectory(Slave& to, const std::string& directory) const;
+    bool copyFile(Slave& to, const std::string& from, const std::string& target) const;
+    bool isCopying(int slot) const;
+    bool stopCopy(int slot, int patienceTicks);
+    void finishCopy(int slot);
+    bool finishInstallation(int slot, ECCIMMasterInstResult result);
+    void endInstallation(int slot, u8 result);
+    void endActivation(int slot, bool isDone);
+
+    static CMaster* m_pTheInstance;
+
+    std::array<Slave, SLOTS> slaves;
+    int connectedTask = -1;
+    LastError masterError;
+    std::string source;  // the stick's directory, empty without one
+    std::vector<std::uint16_t> applicationIds, versions;
+};
+
+extern bool installViaFtp;  // else through a mount of the device's partition

@@ -1,0 +1,25 @@
+// The listing of a directory tree, written to a RAM disk of its own and gone with the object. Master and slave compare
+// trees by their listings, and the master copies along one.
+
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+class TreeListing {
+public:
+    // `elsewhere` takes the file when there is no memory for the disk.
+    TreeListing(std::string newDisk, std::uint32_t bytes, const std::string& file, const std::string& elsewhere = {});
+    ~TreeListing();
+    TreeListing(const TreeListing&) = delete;
+    TreeListing& operator=(const TreeListing&) = delete;
+
+    bool write(const char* directory) const;
+    const char* path() const { return name.c_str(); }
+    bool isOnDisk() const { return !disk.empty(); }
+
+private:
+    std::string disk, name;
+};
+
+bool sameFiles(const char* oneList, const char* otherList);
