@@ -136,8 +136,8 @@ void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
         CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
 }
 
-// Why the panel doesn't do what it was asked for is told in the trace alone.
-[[gnu::format(printf, 2, 3)]] static bool refuse(const CObject& system, const char* format, ...)
+// Why the panel doesn't do what it was asked for is told in the trace alone. Answers false.
+[[gnu::format(printf, 2, 3)]] static bool trace(const CObject& system, const char* format, ...)
 {
     std::va_list arguments;
     va_start(arguments, format);
@@ -147,15 +147,16 @@ void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
     return false;
 }
 
+static constexpr const char* COPY = "StartApplicationLoadOrSave";
+
 static bool isStorable(const CObject& system, const TAppLoad& job, std::uint32_t mainframe)
 {
-    constexpr const char* WHERE = "StartApplicationLoadOrSave";
     const std::uint32_t myMainframe = CIPAddress::GetInstance()->MyMFAddress();
     const u8 myApplication = CInitPhase::GetInstance()->GetMyApplication();
     if (mainframe != myMainframe)
-        return refuse(system, "%s: different storage mainframeIp. (myMf=%08x)\n", WHERE, myMainframe);
+        return trace(system, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
     if (job.application != myApplication)
-        return refuse(system, "%s: different storage AppNr. (locAppNr=%i)\n", WHERE, myApplication);
+        return trace(system, "%s: different storage AppNr. (locAppNr=%i)\n", COPY, myApplication);
     const bool isComplete = job.server != 0 && job.unit != 0 && !job.storageLocation.empty() && !job.name.empty();
     if (!isComplete)
         SYSTEM_ERROR("incomplete storage data!");
@@ -165,11 +166,11 @@ static bool isStorable(const CObject& system, const TAppLoad& job, std::uint32_t
 static bool isAcceptable(const CObject& system, const CAppLoad& loader, const TAppLoad& job, std::uint32_t mainframe)
 {
     if (operationPhase != OP_NORMAL)
-        return refuse(system, "operationPhase = %i", operationPhase);
+        return trace(system, "operationPhase = %i", operationPhase);
     if (job.mode == TAppLoad::STORE && !isStorable(system, job, mainframe))
         return false;
     if (loader.AppLoadActive())
-        return refuse(system, "loader already active!\n");
+        return trace(system, "loader already active!\n");
     if (mainframe == 0)
         SYSTEM_ERROR("New mainframe address == 0!");
     return mainframe != 0;
@@ -189,14 +190,19 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
     job.unit = data.take<u8>();
     job.storageLocation = data.takeText();
     job.name = data.takeText();
+    trace(*this, "%s\n\tsave = %i\n\tmainfrIp = 0x%08x\n\treportIp = 0x%08x\n\tserverIP = 0x%08x\n", COPY, isStore,
+          mainframe, job.report, job.server);
+    trace(*this, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
+          job.storageLocation.c_str(), job.name.c_str());
 
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, *loader, job, mainframe))
         return;
     if (semTake(semMAppModify, NO_WAIT) != OK) {
-        refuse(*this, "semTake(semMAppModify) failed!\n");
+        trace(*this, "semTake(semMAppModify) failed!\n");
         return;
     }
+    trace(*this, "start %s application data\n", isStore ? "store" : "load");
     const bool isTaken = loader->Request(job);
     semGive(semMAppModify);
     if (!isTaken || isStore)

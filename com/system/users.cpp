@@ -11,8 +11,7 @@ static std::string_view cut(std::string_view text) { return text.substr(0, UserL
 
 // --- passwords: only a salted hash is kept -------------------------------------------------------------------------
 
-// With the hash of an earlier call as the setting it answers the same hash for the same password. It takes about ten
-// milliseconds, in which other tasks go on.
+// With the hash of an earlier call as the setting it answers the same hash for the same password.
 static std::string hashOf(std::string_view password, const char* setting)
 {
     const std::string phrase(cut(password));
@@ -23,8 +22,9 @@ static std::string hashOf(std::string_view password, const char* setting)
 
 static std::string newHashOf(std::string_view password)
 {
+    constexpr unsigned long COST = 3;  // 5 ms: the panel's keys wait for the model meanwhile
     char setting[CRYPT_GENSALT_OUTPUT_SIZE];
-    const char* const made = crypt_gensalt_rn("$y$", 0, nullptr, 0, setting, sizeof setting);
+    const char* const made = crypt_gensalt_rn("$y$", COST, nullptr, 0, setting, sizeof setting);
     return made != nullptr ? hashOf(password, setting) : "";
 }
 
