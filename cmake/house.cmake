@@ -100,7 +100,7 @@ endfunction()
 # Links what exists: a module without sources has no target yet.
 function(house_link name)
     foreach(library ${ARGN})
-        if(TARGET ${library} OR NOT library MATCHES "^(platform|inst|menu|rsenv|panelcore)")
+        if(TARGET ${library} OR NOT library MATCHES "^(platform|inst|menu|rsenv|panelcore|peers)")
             target_link_libraries(${name} PUBLIC ${library})
         endif()
     endforeach()

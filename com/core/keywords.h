@@ -252,6 +252,7 @@ public:
     virtual void ParseMessage(CVideoObjectMsg& msg);
 
     virtual int GetLastKeyword() const { return keywords.last; }
+    const KeywordTable& keywordTable() const { return keywords; }
 
     // Whose values the object keeps where: 'O' operational, 'A' application, 'E' environment, '-' nothing stored; small
     // letters for the panel's own objects.
@@ -280,6 +281,12 @@ public:
     std::span<u8> record(State state) const { return areas[static_cast<u8>(state)]; }
     void bind(State state, std::span<u8> record);
 
+    // Most objects mirror one of the mainframe: what it answers is their value. One of the panel's own decides for
+    // itself: an answer doesn't change it, the side panel hears of each change, and its records lie in the panel's own
+    // state areas.
+    virtual bool isOfPanel() const { return false; }
+    virtual bool takesAnswers() const { return !isOfPanel(); }
+
     // What is new. Feedback goes out, lamps light and pages are drawn later, each in a task of its own.
     TBitArray_256 feedbackBits;
     BitArray<256> driveBits, menuBits;
@@ -304,12 +311,6 @@ public:
 protected:
     // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.
     virtual u8 variant() const { return 0; }
-
-    // Most objects mirror one of the mainframe: what it answers is their value. One of the panel's own decides for
-    // itself: an answer doesn't change it, the side panel hears of each change, and its records lie in the panel's own
-    // state areas.
-    virtual bool isOfPanel() const { return false; }
-    virtual bool takesAnswers() const { return !isOfPanel(); }
 
     // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. Keyword 0 stands for
     // all values. The body stands with the panel if it needs the panel.

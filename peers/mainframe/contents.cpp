@@ -1,0 +1,69 @@
+// What stands in the files that a panel fetches.
+
+#include "com/core/database.h"
+#include "com/core/text.h"
+#include "com/core/video_object.h"
+#include "com/files/file_header.h"
+#include "com/settings/application_text.h"
+#include "com/state/state_area.h"
+#include "peers/mainframe/mainframe.h"
+
+namespace peer {
+
+static std::string header(const char* type, std::uint32_t objects, const char* hardware = "DEVICE:VQ70")
+{
+    TFileHeader head{hardware, type, "BIN_OBJECT", {"VERSION: 1.0"}};
+    head.isBinary = true;
+    return GenerateHeader(head, objects);
+}
+
+// A recorder has its files from the start, a store only when somebody has put them there.
+std::string Mainframe::makeFile(const std::string& path)
+{
+    const std::string directory = "/appli/" + setup.application + '/';
+    const bool hasRecorder = setup.type >> 4 >= 7;
+    if (path == directory + "appli.ini")
+        return makeApplicationFile();
+    if (path == directory + "state.bin")
+        return makeStateFile(State::operational, "STATE_MF");
+    if (path == "/envir_mf.bin")
+        return makeStateFile(State::environment, "ENVIR_MF_BIN");
+    if (path == "reglst.bin")
+        return header("TMEM_REGLST_MF", 0);
+    if (path.starts_with("/fr_meta"))
+        return header("VIDEO_STORE1_BIN", 0);
+    if (path == "/rr_meta.bin" && hasRecorder)
+        return header("RAM_REC_BIN", 0, "YSD1");
+    if (path.starts_with("/tl_eff") && hasRecorder)
+        return std::string(4, '\0');
+    return {};
+}
+
+std::string Mainframe::makeApplicationFile()
+{
+    TAppSet settings{};
+    if (Unit* const application = find({CD_APPLICATION, 0}); application != nullptr && application->has<TAppSet>())
+        settings = application->record<TAppSet>();
+    storeText(settings.name, setup.application);
+    const TFileHeader head{"DEVICE:VQ70", "APPLI_MF", "ASCII", {"VERSION: 1.0"}};
+    return GenerateHeader(head, 0) + applicationText(settings, 0);
+}
+
+// The records of all objects that live in the mainframe.
+std::string Mainframe::makeStateFile(State state, const char* type)
+{
+    std::string records;
+    std::uint32_t count = 0;
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& original) {
+        if (original.isOfPanel() || original.keywordTable().records.of[static_cast<u8>(state)].size == 0)
+            return;
+        const auto record = unit(original.GetCmdDestObj()).record(state);
+        const TStateRecordHeader head{original.GetCmdDestObj(), static_cast<std::uint32_t>(record.size())};
+        records.append(reinterpret_cast<const char*>(&head), sizeof head);
+        records.append(reinterpret_cast<const char*>(record.data()), record.size());
+        ++count;
+    });
+    return header(type, count) + records;
+}
+
+}  // namespace peer

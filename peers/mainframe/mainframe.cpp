@@ -1,0 +1,463 @@
+#include "peers/mainframe/mainframe.h"
+
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/numbering.h"
+#include "com/core/text.h"
+#include "com/network/addresses.h"
+#include "com/system/options.h"
+#include "platform/io/io.h"
+#include "platform/kernel/kernel.h"
+#include "platform/net/lan.h"
+#include "platform/net/net.h"
+
+#include <algorithm>
+
+namespace peer {
+
+namespace {
+
+constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION{CD_APPLICATION, 0};
+enum SystemKw : u8 {
+    I_TRY = 1,
+    I_AM,
+    I_AM_READY,
+    CONNECT,
+    CONNECT_ACKNOWLEDGE,
+    REINIT = 12,
+    NORMAL_OPERATION = 47,
+    HARDWARE_OPTIONS = 49,
+    PING = 51,
+};
+constexpr u8 APPLICATION_NAME = 1;
+constexpr std::uint16_t PING_PORT = 20249;
+constexpr std::uint16_t FEEDBACK_STREAM = 0x3501;
+constexpr std::size_t MOST_FEEDBACK = 1386;
+constexpr int MOST_LOST = 6;
+constexpr int PRIORITY = 20;  // what the panel does never delays it
+
+struct Ping {
+    u16 tag;
+    u32 address;  // of who sends it
+    u8 isPing;    // 0: an answer
+};
+
+// The calling task is on another host meanwhile.
+class OnHost {
+public:
+    explicit OnHost(int host) : caller(taskHostGet()) { taskHostSet(host); }
+    ~OnHost() { taskHostSet(caller); }
+    OnHost(const OnHost&) = delete;
+    OnHost& operator=(const OnHost&) = delete;
+
+private:
+    const int caller;
+};
+
+int openSocket(std::uint16_t port)
+{
+    const int opened = net::socket(AF_INET, SOCK_DGRAM, 0);
+    const sockaddr_in any = socketAddress(0, port);
+    net::bind(opened, reinterpret_cast<const sockaddr*>(&any), sizeof any);
+    return opened;
+}
+
+std::span<const u8> bytesOf(const auto& value) { return {reinterpret_cast<const u8*>(&value), sizeof value}; }
+
+std::string textOf(std::uint32_t address)
+{
+    char text[18];
+    inet_ntoa_b({address}, text);
+    return text;
+}
+
+}  // namespace
+
+// --- its life ----------------------------------------------------------------------------------------------------
+
+Mainframe::Mainframe(Setup newSetup)
+    : setup(std::move(newSetup)),
+      address(net::inet_addr(setup.address)),
+      group(htonl(0xEF010000 | (ntohl(address) & 0xFFFF)))
+{
+    hardware.fill(0);
+    for (const SystemOption& option : sysOptionList())
+        hardware[option.entry] = option.start;
+    hardware[HardwareOptions::MF_TYPE] = setup.type;
+
+    const OnHost there(setup.host);
+    net::boardAddressSet(setup.address);
+    socket = openSocket(MESSAGE_PORT);
+    pingSocket = openSocket(PING_PORT);
+    const ip_mreq everybody{{htonl(0xEF000000)}, {INADDR_ANY}};
+    net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, &everybody, sizeof everybody);
+    server = std::make_unique<FileServer>(files, [this](const std::string& path) { return makeFile(path); });
+    start<&Mainframe::serve>("mfMessages");
+    start<&Mainframe::servePings>("mfPings");
+    start<&Mainframe::watchPanels>("mfPanels");
+    restart();
+}
+
+Mainframe::~Mainframe()
+{
+    for (const int task : tasks)
+        taskDelete(task);
+    io::close(socket);
+    io::close(pingSocket);
+}
+
+template <void (Mainframe::*body)()>
+void Mainframe::start(const char* name)
+{
+    tasks.push_back(taskSpawn(
+        name, PRIORITY, 0, 30000, +[](Mainframe* me) { (me->*body)(); }, this));
+}
+
+void Mainframe::plug(bool isPlugged)
+{
+    const OnHost there(setup.host);
+    net::cableSet(isPlugged);
+}
+
+void Mainframe::restart()
+{
+    panels.clear();
+    units.clear();
+    number = 0;
+    announce(I_TRY);  // panels that worked with it before answer so
+    announce(I_AM_READY);
+}
+
+bool Mainframe::waitForPanel(int ticks) const
+{
+    const auto isRunning = [&] { return std::ranges::any_of(panels, [](auto& one) { return one.second.isRunning; }); };
+    for (; ticks > 0 && !isRunning(); --ticks)
+        taskDelay(1);
+    return isRunning();
+}
+
+std::string Mainframe::takeCommands() { return std::exchange(commands, {}); }
+
+void Mainframe::fault(const std::string& text) const
+{
+    setup.report ? setup.report("mainframe: " + text) : void(io::printf("mainframe: %s\n", text.c_str()));
+}
+
+// --- what arrives ------------------------------------------------------------------------------------------------
+
+void Mainframe::serve()
+{
+    while (true) {
+        std::array<u8, 1500> datagram;
+        sockaddr_in from{};
+        socklen_t size = sizeof from;
+        const int length =
+            net::recvfrom(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&from), &size);
+        if (answerTicks > 0)
+            taskDelay(answerTicks);
+        if (length < 0)
+            taskDelay(1);
+        else if (from.sin_addr.s_addr != address)
+            take(std::span(datagram).first(static_cast<std::size_t>(length)), from.sin_addr.s_addr);
+    }
+}
+
+void Mainframe::take(std::span<const u8> datagram, std::uint32_t sender)
+{
+    Reader reader(datagram);
+    const std::size_t length = reader.take<u16>();
+    auto left = reader.rest();
+    if (length != left.size())
+        fault("a datagram of " + std::to_string(left.size()) + " bytes says that it has " + std::to_string(length));
+    CVideoObjectMsg msg;
+    while (takeMessage(left, msg)) {
+        msg.sender = sender;
+        take(msg);
+    }
+    if (!left.empty())
+        fault("a datagram ends with " + std::to_string(left.size()) + " bytes that are no whole message");
+    flush();
+}
+
+void Mainframe::take(const CVideoObjectMsg& msg)
+{
+    if (takeAttachment(msg))
+        return;
+    if (!panels.contains(msg.sender))  // it doesn't know of a restart, or was thought to be gone
+        return send(msg.sender, AC_EVENT, SYSTEM, REINIT);
+    if (msg.destination == NumberingCommand{}.destination && msg.kw == NumberingCommand{}.kw)
+        takeNumber(msg);
+    else
+        takeCommand(msg);
+}
+
+void Mainframe::takeCommand(const CVideoObjectMsg& msg)
+{
+    Unit* const unit = find(msg.destination);
+    if (unit == nullptr)
+        return fault("there is no object " + std::to_string(msg.destination.cd) + ", " +
+                     std::to_string(msg.destination.co));
+    const bool isRead = msg.argumentClass == AC_READ;
+    if (!isRead)
+        commands += unit->describe(msg) + '\n';
+    if (const auto handler = handlers.find({msg.destination.word(), msg.kw});
+        handler != handlers.end() && handler->second(msg))
+        return;
+    if (isRead) {
+        for (const Bytes& data : unit->answers(msg.kw, msg.data.empty() ? -1 : msg.data[0]))
+            send(msg.sender, AC_ANSWER, msg.destination, msg.kw, data);
+        return;
+    }
+    if (const std::string wrong = unit->take(msg); !wrong.empty())
+        return fault(unit->describe(msg) + ": " + wrong);
+    if (msg.argumentClass != AC_EVENT)
+        for (const Bytes& data : unit->answers(msg.kw))
+            tell(msg.destination, msg.kw, data);
+}
+
+// Numbers that go on show that nothing was lost. A panel that starts, or is taken again, may begin anew.
+void Mainframe::takeNumber(const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const unsigned stream = data.take<u16>();
+    const std::uint32_t command = data.take<u32>(), next = data.take<u32>();
+    if (msg.data.size() != 10 || command != 0)
+        return fault("a number for commands has another form");
+    std::uint32_t& last = panels[msg.sender].numbers[stream];
+    if (setup.isLanReliable && last != 0 && next != last + 1)
+        fault("command " + std::to_string(next) + " follows " + std::to_string(last));
+    last = next;
+}
+
+// --- attaching panels --------------------------------------------------------------------------------------------
+
+bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
+{
+    if (msg.destination != SYSTEM)
+        return false;
+    switch (msg.kw) {
+    case I_TRY:
+        announce(I_AM);
+        return true;
+    case I_AM:
+    case I_AM_READY:
+        takeAnnouncement(msg);
+        return true;
+    case CONNECT:
+        takePanel(msg);
+        return true;
+    case NORMAL_OPERATION:
+        if (const auto panel = panels.find(msg.sender); panel != panels.end())
+            panel->second.isRunning = true;
+        return true;
+    case HARDWARE_OPTIONS:
+        send(msg.sender, AC_ANSWER, SYSTEM, HARDWARE_OPTIONS, hardware);
+        return true;
+    case PING: {
+        Ping ping = Reader(msg.data).take<Ping>();
+        ping.address = address;
+        if (std::exchange(ping.isPing, u8{0}) != 0)
+            send(msg.sender, AC_EVENT, SYSTEM, PING, bytesOf(ping));
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+void Mainframe::takePanel(const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const std::uint32_t itsAddress = data.take<u32>();
+    data.take<u8>();  // its model
+    const std::string_view name = data.takeText();
+    if (itsAddress != msg.sender || name.empty() || !data.rest().empty())
+        fault("the panel at " + textOf(msg.sender) + " asks to be taken as " + textOf(itsAddress) + ", \"" +
+              std::string(name) + '"');
+    ++connects;
+    if (!acceptsPanels)
+        return;
+    panels[msg.sender] = {};
+    Bytes data5(bytesOf(group).begin(), bytesOf(group).end());
+    data5.push_back(0);  // its application
+    send(msg.sender, AC_SET_ABSOLUTE, SYSTEM, CONNECT_ACKNOWLEDGE, data5);
+}
+
+// A panel that works with this mainframe, which knows nothing of it, shall begin anew.
+void Mainframe::takeAnnouncement(const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    data.take<std::array<u8, 6>>();  // Ethernet address
+    const std::uint32_t itsAddress = data.take<u32>();
+    data.take<u8>();  // type
+    const std::string_view name = data.takeText();
+    const std::uint32_t itsMainframe = data.take<u32>();
+    data.take<u32>();  // side panel
+    if (itsAddress != msg.sender || name.empty() || data.rest().size() != 1)
+        fault("the device at " + textOf(msg.sender) + " announces itself as " + textOf(itsAddress) + ", \"" +
+              std::string(name) + '"');
+    if (itsMainframe == address && !panels.contains(msg.sender))
+        send(msg.sender, AC_EVENT, SYSTEM, REINIT);
+}
+
+void Mainframe::announce(u8 kw)
+{
+    static constexpr std::string_view NAME = "Stand-in";
+    std::array<u8, 64> bytes;
+    Writer data(bytes);
+    data.put(std::array<u8, 6>{2, 0, 0, 1, 0, static_cast<u8>(ntohl(address))});
+    data.put(u32(address));
+    data.put(setup.type);
+    data.putText(NAME);
+    if (kw != I_TRY)
+        data.put(std::array<u8, 9>{});
+    send(htonl(0xEF000000), AC_SET_ABSOLUTE, SYSTEM, kw, data.written());
+}
+
+// --- pings -------------------------------------------------------------------------------------------------------
+
+void Mainframe::servePings()
+{
+    while (true) {
+        std::array<u8, 100> datagram;
+        sockaddr_in from{};
+        socklen_t size = sizeof from;
+        const int length =
+            net::recvfrom(pingSocket, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&from), &size);
+        if (length < 0)
+            taskDelay(1);
+        auto left = std::span<const u8>(datagram).first(static_cast<std::size_t>(std::max(length, 0)));
+        const auto whole = left;
+        left = left.subspan(std::min(left.size(), sizeof(u16)));
+        CVideoObjectMsg msg;
+        if (!takeMessage(left, msg) || msg.destination != SYSTEM || msg.kw != PING || msg.data.size() != sizeof(Ping)) {
+            fault("this is no ping");
+            continue;
+        }
+        auto& ping = *reinterpret_cast<Ping*>(datagram.data() + (msg.data.data() - whole.data()));
+        if (ping.address != from.sin_addr.s_addr)
+            fault("a ping from " + textOf(from.sin_addr.s_addr) + " says that it is from " + textOf(ping.address));
+        if (ping.isPing == 0) {
+            if (const auto panel = panels.find(from.sin_addr.s_addr); panel != panels.end())
+                panel->second.lostPongs = 0;
+            continue;
+        }
+        ping.isPing = 0;
+        ping.address = address;
+        net::sendto(pingSocket, datagram.data(), whole.size(), 0, reinterpret_cast<const sockaddr*>(&from), size);
+    }
+}
+
+// Each second: a panel that doesn't answer any more is forgotten.
+void Mainframe::watchPanels()
+{
+    constexpr int PERIOD = 200;
+    for (std::uint16_t tag = 1;; ++tag) {
+        taskDelay(PERIOD);
+        std::vector<std::uint32_t> addresses;
+        for (auto& [panel, state] : panels) {
+            ++state.lostPongs;
+            addresses.push_back(panel);
+        }
+        std::erase_if(panels, [](const auto& one) { return one.second.lostPongs > MOST_LOST; });
+        for (const std::uint32_t panel : addresses) {
+            CCommandComposer message;
+            message.New(AC_EVENT, SYSTEM, PING);
+            message.Append(Ping{tag, address, 1});
+            std::array<u8, 20> datagram;
+            Writer writer(datagram);
+            writer.put(u16(static_cast<std::uint16_t>(message.Complete().size())));
+            writer.putBytes(message.Complete());
+            const sockaddr_in to = socketAddress(panel, PING_PORT);
+            net::sendto(pingSocket, datagram.data(), writer.written().size(), 0, reinterpret_cast<const sockaddr*>(&to),
+                        sizeof to);
+        }
+    }
+}
+
+// --- values ------------------------------------------------------------------------------------------------------
+
+Unit* Mainframe::find(TCmdDestObj object)
+{
+    auto& unit = units[object.word()];
+    if (unit != nullptr)
+        return unit.get();
+    const PMessageTarget original = CDataBase::GetInstance()->GetEntryMsgTarget(object);
+    if (original == nullptr)
+        return nullptr;
+    unit = std::make_unique<Unit>(*original);
+    if (object == APPLICATION) {
+        Bytes name(1 + setup.application.size());
+        Writer(name).putText(setup.application);
+        unit->keep(APPLICATION_NAME, name);
+    }
+    return unit.get();
+}
+
+Unit& Mainframe::unit(TCmdDestObj object)
+{
+    Unit* const found = find(object);
+    if (found == nullptr)
+        throw std::invalid_argument("there is no such object");
+    return *found;
+}
+
+void Mainframe::change(TCmdDestObj object, u8 kw, std::span<const u8> data)
+{
+    CVideoObjectMsg msg;
+    msg.argumentClass = AC_SET_ABSOLUTE;
+    msg.destination = object;
+    msg.kw = kw;
+    msg.data = data;
+    Unit& changed = unit(object);
+    if (const std::string wrong = changed.take(msg); !wrong.empty())
+        fault(changed.describe(msg) + ": " + wrong);
+    for (const Bytes& answer : changed.answers(kw))
+        tell(object, kw, answer);
+    flush();
+}
+
+// --- what leaves -------------------------------------------------------------------------------------------------
+
+void Mainframe::tell(TCmdDestObj object, u8 kw, std::span<const u8> data)
+{
+    CCommandComposer message;
+    message.New(AC_ANSWER, object, kw);
+    message.Append(data);
+    const auto whole = message.Complete();
+    if (feedback.size() + whole.size() + sizeof(NumberingCommand) > MOST_FEEDBACK)
+        flush();
+    feedback.insert(feedback.end(), whole.begin(), whole.end());
+}
+
+void Mainframe::flush()
+{
+    if (feedback.empty())
+        return;
+    NumberingCommand last;
+    last.stream = FEEDBACK_STREAM;
+    last.number = ++number;
+    feedback.insert(feedback.end(), bytesOf(last).begin(), bytesOf(last).end());
+    transmit(group, std::exchange(feedback, {}));
+}
+
+void Mainframe::send(std::uint32_t to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data)
+{
+    CCommandComposer message;
+    message.New(argumentClass, object, kw);
+    message.Append(data);
+    transmit(to, message.Complete());
+}
+
+void Mainframe::transmit(std::uint32_t to, std::span<const u8> messages)
+{
+    std::array<u8, 1402> bytes;
+    Writer datagram(bytes);
+    datagram.put(u16(static_cast<std::uint16_t>(messages.size())));
+    datagram.putBytes(messages);
+    const sockaddr_in receiver = socketAddress(to);
+    net::sendto(socket, bytes.data(), datagram.written().size(), 0, reinterpret_cast<const sockaddr*>(&receiver),
+                sizeof receiver);
+}
+
+}  // namespace peer

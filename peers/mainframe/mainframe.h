@@ -1,0 +1,122 @@
+// A stand-in for the mainframe, for tests and to try the panel without a switcher. It takes panels, serves the files
+// that they fetch, and keeps a value for each keyword of each object: a command changes it, and all panels are told.
+//
+//     peer::Mainframe mainframe;                                              on a host of its own on the LAN
+//     ASSERT_TRUE(mainframe.waitForPanel(1000));
+//     ...press a key...
+//     EXPECT_EQ(mainframe.takeCommands(), "set CRSBAR_1 1 = 5\n");
+//     mainframe.set({CD_ME1, 1}, CCrossbar::SetProgram, u32(7));              as if another panel had done it
+//
+// What a mainframe would not accept is reported: a wrong length, an object or keyword that doesn't exist, a number that
+// was left out, a value that can't be.
+//
+// What the objects are it finds in the register of objects: in a test that of the panel, in a process of its own one
+// that it makes.
+
+#pragma once
+
+#include "peers/mainframe/files.h"
+#include "peers/mainframe/unit.h"
+
+#include <functional>
+#include <memory>
+#include <netinet/in.h>
+
+namespace peer {
+
+class Mainframe {
+public:
+    struct Setup {
+        int host = 1;  // of the LAN; the panel lives on 0
+        const char* address = "10.1.2.9";
+        u8 type = 0x00;  // as announced: 0x00 a VQ70-4, 0x81 one with a RAM recorder
+        std::string application = "NEWS";
+        bool isLanReliable = true;  // so a number that is left out is a fault
+        std::function<void(const std::string& fault)> report = {};
+    };
+    explicit Mainframe(Setup newSetup);
+    Mainframe() : Mainframe(Setup{}) {}
+    ~Mainframe();
+
+    // --- how it behaves: to be changed at any time ---
+
+    bool acceptsPanels = true;
+    int answerTicks = 0;        // that each datagram waits for its answer
+    void plug(bool isPlugged);  // its cable to the LAN
+    void restart();             // it has forgotten its panels and all values
+
+    // An object's keyword that needs more than to keep its value. Answers whether it was handled.
+    using Handler = std::function<bool(const CVideoObjectMsg& msg)>;
+    void on(TCmdDestObj object, u8 kw, Handler handler) { handlers[{object.word(), kw}] = std::move(handler); }
+
+    Files files;                   // in place of those that it makes itself
+    std::array<u8, 130> hardware;  // what it tells of its options, as HardwareOptions names them
+
+    // --- its values ---
+
+    // Changes a value and tells the panels. One of several stands behind its index.
+    template <class... Values>
+    void set(TCmdDestObj object, u8 kw, const Values&... values)
+    {
+        Bytes data;
+        (data.insert(data.end(), reinterpret_cast<const u8*>(&values), reinterpret_cast<const u8*>(&values + 1)), ...);
+        change(object, kw, data);
+    }
+    Unit& unit(TCmdDestObj object);  // with its values
+
+    // --- its panels ---
+
+    bool waitForPanel(int ticks) const;  // that works normally. False: none came
+    std::string takeCommands();          // what they have sent since, but for what attaches them; a line each
+    int connects = 0;                    // how often a panel has asked to be taken
+
+private:
+    struct Panel {
+        bool isRunning = false;
+        int lostPongs = 0;
+        std::map<unsigned, std::uint32_t> numbers;  // the last one of each stream
+    };
+
+    template <void (Mainframe::*body)()>
+    void start(const char* name);
+    void serve();
+    void servePings();
+    void watchPanels();
+
+    void take(std::span<const u8> datagram, std::uint32_t sender);
+    void take(const CVideoObjectMsg& msg);
+    void takeCommand(const CVideoObjectMsg& msg);
+    bool takeAttachment(const CVideoObjectMsg& msg);
+    void takePanel(const CVideoObjectMsg& msg);
+    void takeAnnouncement(const CVideoObjectMsg& msg);
+    void takeNumber(const CVideoObjectMsg& msg);
+
+    Unit* find(TCmdDestObj object);
+    void change(TCmdDestObj object, u8 kw, std::span<const u8> data);
+    void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
+    void flush();
+    void announce(u8 kw);
+    void send(std::uint32_t to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {});
+    void transmit(std::uint32_t to, std::span<const u8> messages);
+    void fault(const std::string& text) const;
+
+    std::string makeFile(const std::string& path);
+    std::string makeApplicationFile();
+    std::string makeStateFile(State state, const char* type);
+
+    const Setup setup;
+    const std::uint32_t address, group;
+    int socket = -1, pingSocket = -1;
+    std::vector<int> tasks;
+    std::unique_ptr<FileServer> server;
+
+    std::map<std::uint32_t, Panel> panels;  // by address
+    std::map<unsigned, std::unique_ptr<Unit>> units;
+    std::map<std::pair<unsigned, u8>, Handler> handlers;
+    std::string commands;
+
+    Bytes feedback;  // for all panels, collected while a datagram is handled
+    std::uint32_t number = 0;
+};
+
+}  // namespace peer
