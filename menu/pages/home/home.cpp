@@ -1,0 +1,349 @@
+#include "menu/pages/home/home.h"
+
+#include "com/core/database.h"
+#include "com/core/phases.h"
+#include "com/system/mainframe_misc.h"
+#include "com/system/system.h"
+#include "menu/controls/menu_page.h"
+#include "menu/pages/pages.h"
+#include "menu/params/worked_on.h"
+#include "menu/runtime/changes.h"
+#include "menu/runtime/command.h"
+#include "menu/widgets/popup.h"
+#include "panel/state/panel_state.h"
+#include "platform/toolkit/application.h"
+
+#include <utility>
+
+namespace {
+
+constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10};
+constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, LONG_PRESSES = 0x37;
+
+// Buttons of the menu panel. The other four open the pages that the operator has put on them.
+enum PanelButton { HOME_BUTTON, LOCK_BUTTON, LIVE_BUTTON, LAST_BUTTON, FIRST_USER_MENU, USER_MENUS = 4 };
+
+struct FamilyButton {
+    int x, y;
+    const char* label;
+    int page;
+    EFont font = FONT_18;
+};
+// clang-format off
+constexpr FamilyButton s_buttonTab[]{
+    { 25, 105, "Install",            MID_INSTALL},
+    {125, 105, "Config",             MID_CONFIG},
+    {225, 105, "Personal\nSettings", MID_PERSONAL},
+    { 25, 225, "Wipes",              MID_WIPES},
+    {125, 225, "Keyers",             MID_KEYERS},
+    {225, 225, "Bgnd\nMattes",       MID_BGND_MATTES},
+    {325, 225, "M/E",                MID_ME},
+    {425, 225, "YUV\nCorr.",         MID_YUV_CORR},
+    {525, 225, "RGB\nCorr.",         MID_RGB_CORR},
+    { 25, 305, "DPM",                MID_DPM},
+    {125, 305, "RAM\nRecorder",      MID_RAM_RECORDER},
+    {225, 305, "Master\nE-Mem",      MID_EMEM_MASTER},
+    {325, 305, "M/E\nE-Mem",         MID_EMEM_ME},
+    {425, 305, "Media\nPlayer",      MID_MEDIA_PLAYER},
+    {525, 305, "AUX",                MID_AUX},
+    { 25, 385, "Router",             MID_ROUTER},
+    {125, 385, "P-Bus",              MID_PBUS},
+    {225, 385, "Fitvane\nScalars",   MID_SCALARS, FONT_14},
+};
+constexpr CYMPopupElement s_popupRecallPreset[]{
+    {"Factory\nPreset", "", 0, 0}, {"Operat.\nPreset", "", 0, 1}, {"Undo\nRecall", "", 0, 2}, {},
+};
+// clang-format on
+
+/// Sets the whole mainframe back to a preset.
+class RecallPresetButton : public CYMPopupButton {
+public:
+    RecallPresetButton(int x, int y)
+        : CYMPopupButton(x, y, "Recall Preset", nullptr, SIZE_90, FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18)
+    {
+        SetElementList(s_popupRecallPreset);
+        SetText("Recall\nPreset");
+    }
+    void ButtonPressed() override
+    {
+        const CMFMisc* mainframe = CDataBase::GetInstance()->GetEntry(MAINFRAME_MISC);
+        EnableValue(UNDO, mainframe && mainframe->IsUndoResetEnabled());
+        CYMPopupButton::ButtonPressed();
+    }
+    void SetNumValue(int value) override
+    {
+        if (value == UNDO)
+            CYMCommand(AC_EVENT, MAINFRAME_MISC, CMFMisc::UndoReset).Send(TO_MAINFRAME_AND_MACRO);
+        else
+            CYMCommand(AC_EVENT, MAINFRAME_MISC, CMFMisc::Reset)
+                .put(std::array<u8, 3>{static_cast<u8>(value), 0xFF, 0})
+                .Send(TO_MAINFRAME_AND_MACRO);
+    }
+
+private:
+    static constexpr int UNDO = 2;
+};
+
+void setLamp(int button, bool isOn)
+{
+    CYMCommand(AC_EVENT, PANEL, SET_LAMP).put(static_cast<u8>(button)).put(static_cast<u8>(isOn)).Send(TO_SELF);
+}
+
+}  // namespace
+
+/// Looks in every pass whether another page is due: then no handler runs, unless a dialog does.
+class CYMenuHome::Watch : public ZafDevice {
+public:
+    explicit Watch(CYMenuHome& newHome) : ZafDevice(E_MOUSE, D_ON), home(newHome) { eventManager().Add(this); }
+    void Poll() override { home.Look(); }
+
+private:
+    static ZafEventManager& eventManager() { return *ZafWindowObject::eventManager; }
+    CYMenuHome& home;
+};
+
+CYMenuHome* CYMenuHome::GetInstance()
+{
+    static CYMenuHome* one = nullptr;
+    if (!one)
+        one = new CYMenuHome;
+    return one;
+}
+
+CYMenuHome::CYMenuHome()
+{
+    SetDestroyable(false);
+    for (const auto& [x, y, label, page, font] : s_buttonTab) {
+        auto* button = new CYMButton(x, y, new ZafStringData(label), YM_EVENT_GOTO_MENU + page, nullptr,
+                                     CYMButton::TYPE_PLAIN, CYMButton::SIZE_90, font);
+        m_families[page] = button;
+        Add(button);
+    }
+    Add(new RecallPresetButton(525, 385));
+    CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
+    changes.subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
+    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, LONG_PRESSES, RIGHT_CLICK})
+        changes.subscribe(this, CYMMsgDispatcher::key(PANEL, kw));
+    s_host = this;
+    m_watch = std::make_unique<Watch>(*this);
+    UpdateDlgTitle();
+    UpdateButtonState();
+}
+
+CYMenuHome::~CYMenuHome()
+{
+    CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
+    changes.unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
+    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, LONG_PRESSES, RIGHT_CLICK})
+        changes.unsubscribe(this, CYMMsgDispatcher::key(PANEL, kw));
+    s_host = nullptr;
+}
+
+void CYMenuHome::receiveAd(EPublisherType, unsigned key)
+{
+    if (key != CYMMsgDispatcher::ANY_CHANGE)
+        return PanelChanged(static_cast<u8>(key));
+    UpdateButtonState();
+    if (m_page)
+        m_page->updateDisplay();
+}
+
+// --- from page to page ---
+
+void CYMenuHome::GotoDialogDelayed(int page, unsigned char user, int argument) { m_pending = {page, argument, user}; }
+
+void CYMenuHome::GotoLastMenu() { GotoDialogDelayed(m_lastFamily, 1, -1); }
+
+void CYMenuHome::GotoNextDialog() {}  // Look does it in the next pass
+
+void CYMenuHome::Look()
+{
+    FollowPanel();
+    const bool isOutdated = m_page && m_page->Outdated();
+    if (m_pending.id < 0 && !isOutdated)
+        return;
+    if (windowManager->ModalDialog()) {
+        // Its answer is no longer wanted when the operator goes elsewhere; a page that only looks different waits.
+        if (m_pending.id >= 0)
+            eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
+        return;
+    }
+    const Request request = m_pending.id >= 0 ? std::exchange(m_pending, {}) : Request{m_current, -1, 0};
+    GotoDialog(request.id, request.user, request.argument);
+}
+
+/// A family stands for the page of it that was shown last.
+int CYMenuHome::Resolve(int id) const
+{
+    if (id & 0xFF || id == MID_HOME || findPage(id))
+        return id;
+    if (const auto last = m_lastOfFamily.find(id & MID_FAMILY); last != m_lastOfFamily.end())
+        return last->second;
+    const Page* first = firstPageOf(id & MID_FAMILY);
+    return first ? first->id : id;
+}
+
+void CYMenuHome::GotoDialog(int id, unsigned char, int)
+{
+    m_page.reset();
+    if (operationPhase != OP_NORMAL) {
+        // Until the panel has its mainframe there is only what helps to find it.
+        if ((id & MID_PAGE) == MID_INSTALL)
+            id = MID_DEVICE_CONTROL;
+        if ((id & MID_PAGE) != MID_TS_CALIBRATE && (id & MID_PAGE) != MID_DEVICE_CONTROL)
+            return;
+    }
+    id = Resolve(id);
+    const Page* page = findPage(id);
+    if (!page)
+        id = MID_HOME;
+    if (id != m_current) {
+        const int left = m_current & MID_FAMILY;
+        if (left != 0 && left != (id & MID_FAMILY))
+            m_lastFamily = left;
+        m_current = id;
+        DriveButtonLamps();
+    }
+    if (!page)
+        return;
+    m_lastOfFamily[id & MID_FAMILY] = id;
+    m_page = std::make_unique<CYMMOMenu>(*page);
+    windowManager->Add(m_page.get());
+}
+
+void CYMenuHome::ToggleLiveMode()
+{
+    m_liveMode = !m_liveMode;
+    DriveButtonLamps();
+    GotoDialogDelayed(m_current, 1, -1);
+}
+
+void CYMenuHome::ToggleMenuLock()
+{
+    m_menuLock = !m_menuLock;
+    DriveButtonLamps();
+}
+
+// --- the panel ---
+
+void CYMenuHome::PanelChanged(u8 kw)
+{
+    const bool isLocked = panelState().now.isLocked;
+    switch (kw) {
+    case PANEL_LOCK:
+        return isLocked ? GotoDialogDelayed(MID_PANEL_LOCK, 0, -1) : GotoLastMenu();
+    case MENU_BUTTONS:
+        return PanelButtons();
+    case LONG_PRESSES:
+        return PanelButtonsHeld();
+    case RIGHT_CLICK:
+        return isLocked ? void() : GotoDialogDelayed(MID_HOME, 1, -1);
+    default:
+        return;
+    }
+}
+
+/// The panel counts presses and releases, so none is missed: an odd count is a button that is down.
+void CYMenuHome::PanelButtons()
+{
+    for (std::size_t button = 0; button < m_buttonCounts.size(); ++button) {
+        const u8 count = panelState().now.buttonCount[button];
+        const u8 before = std::exchange(m_buttonCounts[button], count);
+        if (count == before)
+            continue;
+        if ((count - before) % 2 == 0)
+            PanelButtonPressed(static_cast<int>(button), !(count & 1));
+        PanelButtonPressed(static_cast<int>(button), count & 1);
+    }
+}
+
+void CYMenuHome::PanelButtonPressed(int button, bool isPressed)
+{
+    const unsigned held = panelState().now.buttonState;
+    const auto together = [&](int one, int other) {
+        const unsigned both = 1u << one | 1u << other;
+        const bool isHeld = (held & both) == both;
+        m_consumed |= isHeld ? both : 0;
+        return isHeld;
+    };
+    if (together(LOCK_BUTTON, FIRST_USER_MENU + 3))
+        return Screenshot();
+    if (together(LOCK_BUTTON, FIRST_USER_MENU + 2))
+        return GotoDialogDelayed(MID_TS_CALIBRATE, 1, -1);
+    if (!isPressed) {
+        const bool isConsumed = std::exchange(m_consumed, m_consumed & ~(1u << button)) >> button & 1;
+        const int menu = button - FIRST_USER_MENU;
+        if (!isConsumed && !(held >> LOCK_BUTTON & 1) && menu >= 0 && menu < USER_MENUS)
+            GotoDialogDelayed(static_cast<int>(panelState().chosen.userMenu[menu]), 1, -1);
+    } else if (button == HOME_BUTTON) {
+        GotoDialogDelayed(MID_HOME, 1, -1);
+    } else if (button == LOCK_BUTTON) {
+        ToggleMenuLock();
+    } else if (button == LIVE_BUTTON) {
+        ToggleLiveMode();
+    } else if (button == LAST_BUTTON) {
+        GotoLastMenu();
+    }
+}
+
+/// A long press puts the page that is shown on the button.
+void CYMenuHome::PanelButtonsHeld()
+{
+    const unsigned held = std::exchange(panelState().now.longButtonState, std::uint16_t{0});
+    if (!held)
+        return;
+    for (int menu = 0; menu < USER_MENUS; ++menu)
+        if (held >> (FIRST_USER_MENU + menu) & 1)
+            panelState().chosen.userMenu[menu] = static_cast<std::uint32_t>(GetCurrentDlgID());
+    DriveButtonLamps();
+}
+
+void CYMenuHome::DriveButtonLamps()
+{
+    setLamp(LIVE_BUTTON, m_liveMode);
+    setLamp(LOCK_BUTTON, m_menuLock);
+    for (int menu = 0; menu < USER_MENUS; ++menu)
+        setLamp(FIRST_USER_MENU + menu,
+                m_current != MID_HOME && static_cast<std::uint32_t>(m_current) == panelState().chosen.userMenu[menu]);
+}
+
+// --- the mainframe ---
+
+void CYMenuHome::FollowPanel()
+{
+    static EOpPhase seen = OP_START_MIXER;
+    if (std::exchange(seen, operationPhase) == operationPhase)
+        return;
+    if (operationPhase == OP_NORMAL) {
+        DriveButtonLamps();
+        UpdateButtonState();
+        UpdateState();
+        if (m_current == MID_HOME && m_lastFamily)
+            GotoLastMenu();
+    } else if (m_current != MID_DEVICE_CONTROL && m_page) {
+        GotoDialogDelayed(MID_HOME, 0, -1);
+    }
+}
+
+void CYMenuHome::UpdateButtonState()
+{
+    const CSystem& system = *CSystem::GetInstance();
+    const bool isHalfME = workedOn(Last::ME) == 4;  // it has neither
+    m_families[MID_RAM_RECORDER]->SetDisabled(system.GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) == 0);
+    m_families[MID_DPM]->SetDisabled(isHalfME);
+    m_families[MID_WIPES]->SetDisabled(isHalfME);
+    m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
+    const int family = m_current & MID_FAMILY;
+    if (isHalfME && (family == MID_DPM || family == MID_WIPES))
+        GotoDialogDelayed(MID_HOME, 0, -1);
+}
+
+/// Asks for values that the mainframe tells only on request.
+void CYMenuHome::UpdateState()
+{
+    constexpr u8 USER_WIPE_NAME = 0x3D, CHANNELS_ENABLED = 0x27;
+    for (u8 wipe = 0; wipe <= 30; ++wipe)
+        CYMCommand(AC_READ, {CD_PP, 0x10}, USER_WIPE_NAME).put(wipe).Send(TO_MAINFRAME);
+    for (u8 me = CD_PP; me <= CD_ME3; ++me)
+        CYMCommand(AC_READ, {me, 0xA0}, CHANNELS_ENABLED).Send(TO_MAINFRAME);
+}

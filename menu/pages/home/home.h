@@ -1,0 +1,69 @@
+// The window that lies below all pages, with a button for each family of them. It also leads from page to page, and
+// does what the panel's menu buttons ask for.
+#pragma once
+
+#include "menu/pages/home/identifiers.h"
+#include "menu/widgets/page_window.h"
+#include "menu/widgets/publisher.h"
+
+#include <map>
+#include <memory>
+
+class CYMMOMenu;
+
+class CYMenuHome : public CYMWindowBase, public CYMMenuHost, public CYMSubscriber {
+public:
+    static CYMenuHome* GetInstance();
+    ~CYMenuHome() override;
+
+    const char* GetDlgTitle() override { return "Home"; }
+    void receiveAd(EPublisherType publisher, unsigned key) override;
+
+    // --- from page to page ---
+
+    /// As soon as no handler runs and no dialog waits for its answer; the last of several requests counts. `user` is 1
+    /// when the operator asks.
+    void GotoDialogDelayed(int page, unsigned char user, int argument) override;
+    void GotoNextDialog() override;
+    void GotoLastMenu() override;
+    void ToggleLiveMode() override;
+    void ToggleMenuLock();
+    EWarning Warning() override { return NO_WARNING; }  // the diagnosis object will tell
+
+    int GetCurrentDlgID() const { return m_current & MID_PAGE; }
+    const CYMMOMenu* GetPage() const { return m_page.get(); }
+
+    /// Keeps a picture of the screen on the flash disk.
+    void Screenshot();
+
+private:
+    class Watch;
+
+    CYMenuHome();
+    void GotoDialog(int id, unsigned char user, int argument);
+    int Resolve(int id) const;
+    void Look();
+
+    void PanelChanged(unsigned char kw);
+    void PanelButtons();
+    void PanelButtonPressed(int button, bool isPressed);
+    void PanelButtonsHeld();
+    void FollowPanel();
+    void DriveButtonLamps();
+    void UpdateButtonState();
+    void UpdateState();
+
+    struct Request {
+        int id = -1, argument = -1;
+        unsigned char user = 0;
+    };
+    Request m_pending;
+    std::unique_ptr<CYMMOMenu> m_page;
+    std::unique_ptr<Watch> m_watch;
+    int m_current = MID_HOME, m_lastFamily = 0;
+    std::map<int, int> m_lastOfFamily;
+    std::map<int, CYMButton*> m_families;  // by the page that the button opens
+    std::array<std::uint8_t, 12> m_buttonCounts{};
+    unsigned m_consumed = 0;  // menu buttons whose release belongs to a combination
+    bool m_liveMode = false, m_menuLock = false;
+};

@@ -1,0 +1,11 @@
+// All pages of the menu. Each is declared here, and nothing else knows it.
+#pragma once
+
+#include "menu/controls/page.h"
+
+extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode;
+
+/// Null: there is none with this identifier.
+const Page* findPage(int id);
+/// The first one of a family; null without any.
+const Page* firstPageOf(int family);

@@ -1,0 +1,89 @@
+#include "menu/params/enum_table.h"
+
+#include "menu/widgets/popup.h"
+#include "menu/widgets/radio.h"
+
+namespace {
+
+constexpr CYMTableColumnDef s_coldef[]{{CYMTableColumnDef::TEXT_LEFT, 640}, {0, -1}};
+
+}  // namespace
+
+CYMEnumTable::CYMEnumTable(int x, int y, int width, int height, const CYMPopupElement* list, ESelectionMode mode,
+                           int digipot, const CYMTableColumnDef* columns)
+    : CYMTable(x, y, width, height, 0, columns ? columns : s_coldef, mode, digipot, nullptr, true)
+{
+    for (; list && list->text; ++list)
+        m_elements.push_back({list->text, list->value});
+    CYMTable::SetMaxOffset(static_cast<long>(m_elements.size()) - 1);
+}
+
+int CYMEnumTable::RowOf(int value) const
+{
+    const auto found = std::ranges::find(m_elements, value, &Element::value);
+    return found == m_elements.end() ? -1 : static_cast<int>(found - m_elements.begin());
+}
+
+void CYMEnumTable::SetSelectedValue(int value)
+{
+    if (const int row = RowOf(value); row >= 0)
+        SetSelection(row);
+}
+
+int CYMEnumTable::GetSelectedValue() const
+{
+    const auto row = static_cast<std::size_t>(GetSelection());
+    return row < m_elements.size() ? m_elements[row].value : 0;
+}
+
+void CYMEnumTable::HighlightValue(int value, bool on) { HighlightRow(RowOf(value), on); }
+
+void CYMEnumTable::HighlightRow(int row, bool on)
+{
+    if (row < 0 || static_cast<std::size_t>(row) >= m_elements.size())
+        return;
+    m_elements[static_cast<std::size_t>(row)].isHighlighted = on;
+    Repopulate(row);
+}
+
+void CYMEnumTable::SetMultiSelByValue(int value, bool on)
+{
+    if (const int row = RowOf(value); row >= 0)
+        SetMultiSel(row, on);
+}
+
+bool CYMEnumTable::GetMultiSelByValue(int value) const { return GetMultiSel(RowOf(value)); }
+
+int CYMEnumTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
+{
+    const auto row = static_cast<std::size_t>(record.Offset());
+    if (row >= m_elements.size())
+        return 0;
+    if (auto* shown = dynamic_cast<CYMTableRecord*>(&record))
+        shown->SetBgColor(m_elements[row].isHighlighted ? ZAF_CLR_YELLOW : GetMultiSelColor(record.Offset()));
+    std::string text = m_elements[row].text;
+    std::ranges::replace(text, '\n', ' ');  // a row has one line
+    record.First()->SetText(text.c_str());
+    return 0;
+}
+
+// --- dialog ---
+
+CYMEnumSelectDlg::CYMEnumSelectDlg(const char* title, const CYMPopupElement* list, CYMTable::ESelectionMode mode)
+    : CYMDialogBase(10, 10, 620, 460, title)
+{
+    CYMEnumSelectDlg::initButtons();
+    Add(m_table = new CYMEnumTable(10, 58, 600, 306, list, mode, 0));
+}
+
+void CYMEnumSelectDlg::initButtons()
+{
+    struct Row {
+        const char* label;
+        int x;
+        ZafEventType answer;
+    };
+    for (const auto& [label, x, answer] : {Row{"OK", 410, S_DLG_OK}, Row{"Cancel", 510, S_DLG_CANCEL}})
+        Add(new CYMRadioButton(x, 380 + m_extraHeight, new ZafStringData(label), -1, answer, nullptr,
+                               CYMButton::SIZE_90, FONT_18));
+}

@@ -1,0 +1,40 @@
+// What the video inputs are called, and which ones the operator may choose.
+#pragma once
+
+#include "com/core/types.h"
+#include "menu/widgets/popup.h"
+
+#include <string>
+#include <vector>
+
+/// "Cam 1", "ME2Fill2", "none". The short form of a signal inside an M/E is "M2F2".
+std::string GetVideoInputName(TVideoInputNumber number, bool shortForm = true);
+/// Of a physical input, as the operator named it.
+std::string GetVideoInputName(u8 input, bool shortIdent = true);
+/// Of a source that has its name from the mainframe: "m1", "cpp".
+const char* GetFixedVidInpName(u8 number);
+
+enum EVIType : u8 {
+    INPUTS_FOR_BUSES = 1,  // without black and white
+    INPUTS_ALL = 2,
+    INPUTS_PHYSICAL = 4,
+    INPUTS_EVERYTHING = 8,  // that is fitted, whatever it is for
+    INPUTS_WITHOUT_INTERNAL = 0x10,
+    INPUTS_NONE = 0x20,
+    INPUTS_OR_NONE = INPUTS_ALL | INPUTS_NONE,
+};
+
+/// A list of choices whose texts it owns; ends with an element without a text.
+class Choices {
+public:
+    void Add(std::string text, std::string shortText, int value);
+    const CYMPopupElement* Elements();
+
+private:
+    std::vector<std::pair<std::string, std::string>> m_texts;
+    std::vector<int> m_values;
+    std::vector<CYMPopupElement> m_elements;
+};
+
+/// The inputs of these types that the mainframe has. Their values are input numbers.
+Choices GetInputList(int types);

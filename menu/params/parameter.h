@@ -1,0 +1,76 @@
+// A value of the switcher as the menu shows and changes it. It is looked at whenever it is shown, and never kept.
+//
+// Where the value lies and what it may be stands in the keyword's own row. A definition only says how it is shown.
+#pragma once
+
+#include "com/core/types.h"
+
+#include <string>
+
+class CMessageTarget;
+enum EArgClass : u8;
+struct CYMPopupElement;
+struct Keyword;
+
+/// What kind of object a value belongs to. Which one is meant follows from it: the one worked on last.
+// clang-format off
+enum EMOType : u8 {
+    MOT_TRANSI, MOT_KEY, MOT_WIPE, MOT_COLBGD, MOT_TECHAN, MOT_TEMASTER, MOT_CPENV, MOT_MFENV, MOT_MFASYNC, MOT_GPI,
+    MOT_GPO, MOT_INPUT, MOT_EDITOR, MOT_AUX, MOT_MEMISC, MOT_BUSCORR, MOT_AUXCORR, MOT_MFMISC, MOT_CPPERS, MOT_SYSTEM,
+    MOT_RAMREC, MOT_RAMRECCOM, MOT_RGBCORR, MOT_CPOPERAT, MOT_APPSET, MOT_MACHINE, MOT_VTREMU, MOT_EMEM, MOT_XBAR,
+    MOT_DIAGNOSE, MOT_SUBSTAB, MOT_AUXCP, MOT_UMD, MOT_EXTAUX, MOT_EXTAUXBUS, MOT_XBARIDENT, MOT_TALLY, MOT_SCALAR,
+    MOT_PBUS, MOT_CPAPPLI, MOT_AUXCP_LOCAL, MOT_UMD_LOCAL, MOT_NONE,
+};
+// clang-format on
+
+struct Parm {
+    EMOType type = MOT_NONE;
+    u8 kw = 0;
+    u8 co = theLast;  // the instance, if it is not the one worked on last
+    u8 index = 0;     // of several values
+
+    static constexpr u8 theLast = 0xFF;
+};
+
+struct CYMParameterDef;
+
+class CYMParameter {
+public:
+    explicit CYMParameter(Parm parm);
+    /// There is such a value here, and the menu knows how to show it.
+    explicit operator bool() const;
+
+    bool GetBoolValue() const { return GetIntValue() != 0; }
+    int GetIntValue() const;       // as stored
+    double GetFloatValue() const;  // as shown
+    std::string GetTextValue() const;
+    std::string GetShortTextValue() const;
+    /// Ends with an element without a text; null when the value is no choice.
+    const CYMPopupElement* GetEnumTexts() const;
+    int GetEditPrecision() const;  // decimals
+
+    // These send a command. The value is another one when the switcher answers.
+    void SetIntValue(int value) const;
+    void SetFloatValue(double value) const;
+    void SetTextValue(const char* text) const;
+    void Trigger() const;
+    void Increment(int steps) const;
+    /// To another keyword of the same object.
+    void Send(EArgClass argumentClass, u8 kw, std::span<const u8> data) const;
+
+    TCmdDestObj GetAddress() const { return m_address; }
+    Parm GetParm() const { return m_parm; }
+    bool IsLocal() const { return m_isLocal; }  // the object is the panel's own
+
+private:
+    const char* ChosenText(const char* CYMPopupElement::*text) const;
+    bool IsArray() const;
+    void Send(EArgClass argumentClass, std::span<const u8> value) const;
+
+    Parm m_parm;
+    TCmdDestObj m_address;
+    const CMessageTarget* m_object = nullptr;
+    const Keyword* m_row = nullptr;
+    const CYMParameterDef* m_shown = nullptr;
+    bool m_isLocal = false;
+};

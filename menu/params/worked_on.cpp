@@ -1,0 +1,60 @@
+#include "menu/params/worked_on.h"
+
+#include "menu/runtime/command.h"
+#include "panel/state/panel_state.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Row {
+    u8 TControlPanel::*place;
+    struct {
+        u8 first, last;
+    } valid[2];  // the first one is also the default; an empty second one is {1, 0}
+};
+constexpr Row rows[]{
+    {&TControlPanel::lastME, {{0, 4}, {1, 0}}},
+    {&TControlPanel::lastWipe, {{16, 17}, {24, 27}}},
+    {&TControlPanel::lastKey, {{32, 35}, {1, 0}}},
+    {&TControlPanel::lastColBGD, {{1, 3}, {153, 153}}},
+    {&TControlPanel::lastTEChannel, {{161, 164}, {177, 180}}},
+    {&TControlPanel::lastAux, {{1, 48}, {1, 0}}},
+    {&TControlPanel::lastInput, {{0, 255}, {1, 0}}},
+    {&TControlPanel::lastRRChannel, {{16, 21}, {1, 0}}},
+    {&TControlPanel::lastVTREmu, {{1, 5}, {1, 0}}},
+    {&TControlPanel::lastMachine, {{1, 4}, {1, 0}}},
+    {&TControlPanel::lastEditor, {{1, 4}, {1, 0}}},
+    {&TControlPanel::lastSubstab, {{1, 15}, {1, 0}}},
+    {&TControlPanel::lastAuxCp, {{1, 4}, {1, 0}}},
+    {&TControlPanel::lastTally, {{0, 4}, {1, 0}}},
+    {&TControlPanel::lastScalar, {{1, 32}, {1, 0}}},
+    {&TControlPanel::lastCpAuxCp, {{33, 42}, {1, 0}}},
+};
+static_assert(std::size(rows) == static_cast<std::size_t>(Last::PANEL_AUX_PANEL) + 1);
+
+const Row& rowOf(Last kind) { return rows[static_cast<std::size_t>(kind)]; }
+
+}  // namespace
+
+u8 workedOn(Last kind)
+{
+    const Row& row = rowOf(kind);
+    u8& stored = panelState().chosen.*row.place;
+    const bool isValid =
+        std::ranges::any_of(row.valid, [&](const auto& part) { return stored >= part.first && stored <= part.last; });
+    if (!isValid)
+        stored = row.valid[0].first;
+    return stored;
+}
+
+void workOn(Last kind, u8 object) { panelState().chosen.*rowOf(kind).place = object; }
+
+void workOnKeyer(u8 keyer)
+{
+    constexpr u8 AUTO_DELEGATION = 0x21, KEYER_SECTION = 1;
+    workOn(Last::KEY, keyer);
+    CYMCommand(AC_SET_ABSOLUTE, {CD_PANEL, 1}, AUTO_DELEGATION)
+        .put(std::array<u8, 5>{KEYER_SECTION, workedOn(Last::ME), keyer, 0, 0})
+        .Send(TO_SELF);
+}

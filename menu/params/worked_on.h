@@ -1,0 +1,17 @@
+// Which object of each kind the operator worked on last. The panel remembers it over a restart, pages follow it.
+#pragma once
+
+#include "com/core/types.h"
+
+// clang-format off
+enum class Last : u8 {
+    ME, WIPE, KEY, COLOR_BACKGROUND, TRANSFORM_CHANNEL, AUX, INPUT, RECORDER_CHANNEL, VTR_EMULATION, MACHINE, EDITOR,
+    SUBSTITUTION_TABLE, AUX_PANEL, TALLY, SCALER, PANEL_AUX_PANEL,
+};
+// clang-format on
+
+/// The instance code, always of one that there is.
+u8 workedOn(Last kind);
+void workOn(Last kind, u8 object);
+/// The keyer section of the panel follows.
+void workOnKeyer(u8 keyer);

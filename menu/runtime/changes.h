@@ -1,0 +1,29 @@
+// Tells the menu what has changed in the model. Pages look at everything again after a change and need only ANY_CHANGE;
+// a key of its own is for an event that the state alone doesn't tell.
+#pragma once
+
+#include "com/core/types.h"
+#include "menu/widgets/publisher.h"
+#include "platform/toolkit/application.h"
+
+class CYMMsgDispatcher : public CYMPublisher, public ZafDevice {
+public:
+    /// Notified once after each batch of changes.
+    static constexpr unsigned ANY_CHANGE = 0xFFFFFFFF;
+    /// Keyword 0 stands for any of the object.
+    static constexpr unsigned key(TCmdDestObj object, u8 kw) { return unsigned{object.cd} << 16 | object.co << 8 | kw; }
+
+    static CYMMsgDispatcher* GetInstance();
+
+    /// A change of one keyword, or with 0 of the whole state. Also called by who wants to have something shown again.
+    void receiveMsg(TCmdDestObj object, u8 kw);
+    void Poll() override;
+
+private:
+    CYMMsgDispatcher() : CYMPublisher(PUBLISHER_CHANGES), ZafDevice(E_MOUSE, D_ON) {}
+    void TakeMarks();
+};
+
+/// The mouse's right button was pressed: to this object and keyword.
+inline constexpr TCmdDestObj RIGHT_CLICK_OBJECT{CD_PANEL, 1};
+inline constexpr u8 RIGHT_CLICK = 0x38;

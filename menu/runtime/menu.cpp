@@ -1,0 +1,75 @@
+#include "menu/runtime/menu.h"
+
+#include "com/core/phases.h"
+#include "menu/pages/home/home.h"
+#include "menu/runtime/changes.h"
+#include "menu/runtime/touch_log.h"
+#include "menu/widgets/page_window.h"
+#include "menu/widgets/start.h"
+#include "menu/widgets/text.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+#include "platform/toolkit/application.h"
+
+SEM_ID semBRightMouseClick = nullptr;
+MSG_Q_ID evSpyMsgQ = nullptr;
+ugl_input_service* eventServiceId = nullptr;
+ugl_event_q* qId = nullptr;
+
+namespace {
+
+constexpr const char* name = "menuapp";
+constexpr const char* version = "SW4430.693";
+constexpr const char* creationDate = __DATE__ ", " __TIME__;
+
+/// Brings what was drawn to the screen.
+class Screen : public ZafDevice {
+public:
+    Screen() : ZafDevice(E_MOUSE, D_ON) {}
+    void Poll() override { CYMWindowBase::UpdateGraphics(); }
+};
+
+}  // namespace
+
+void SWVersion() { io::printf("\n%s application '%s' created %s\n", name, version, creationDate); }
+void SW4430() { SWVersion(); }
+SHELL_COMMAND(SWVersion);
+SHELL_COMMAND(SW4430);
+
+void GetShortSwVersion(char* buffer, unsigned long size) { safe_strcpy(buffer, version, size); }
+void GetSwVersionDateTime(char* buffer, unsigned long size) { copyVersion(buffer, size, version, creationDate); }
+
+void initMenu() { prepareMenuDisks("/flash"); }
+
+int BelvaneMenu()
+{
+    while (operationPhase < OP_SPAWN_AND_START_TASKS)
+        taskDelay(4);
+    initMenu();
+    if (taskSpawn("tMenu", 141, 8, 150000, ZafVxWorksMain) == ERROR) {
+        io::printf("failed to spawn tMenu\n");
+        return -1;
+    }
+    return 0;
+}
+SHELL_COMMAND(BelvaneMenu);
+
+int ZafApplication::Main()
+{
+    LinkMain();
+    ZafWindowObject::SetInitialDelay(500);
+    loadTouchCalibration();
+    semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
+    watchRightButton(semBRightMouseClick, eventServiceId, qId);
+
+    CYMenuHome* home = CYMenuHome::GetInstance();
+    windowManager->Add(home);
+    eventManager->Add(CYMMsgDispatcher::GetInstance());
+    home->GotoDialogDelayed(MID_STARTUP_INFO, 1, -1);
+    evSpyMsgQ = msgQCreate(1000, 60, MSG_Q_FIFO);
+    eventManager->SetSpy(EventSpy);
+    Screen screen;
+    eventManager->Add(&screen);
+    Control(0);
+    return 0;
+}

@@ -1,0 +1,147 @@
+#include "menu/pages/pages.h"
+
+#include "com/core/database.h"
+#include "com/system/system.h"
+#include "menu/widgets/table.h"
+#include "tests/menu/pages/panel_menu.h"
+
+namespace {
+
+constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
+
+// Objects with the values that the pages show, in place of classes that are still to come.
+template <class Record, const KeywordTable& (*table)()>
+struct Sample : CMessageTarget {
+    Sample() : CMessageTarget(table()) { bind(State::own, {reinterpret_cast<u8*>(&record), sizeof record}); }
+    Record record{};
+};
+
+struct TKeyer {
+    static constexpr State state = State::own;
+    u8 invert, matteFill, mode, highAndLow, sizeOn;
+    u16 opacity, cleanup, density, clip, gain;
+    s16 position, size, mask[4];
+};
+const KeywordTable& keyer()
+{
+    using T = TKeyer;
+    constexpr Rule level = range(0, 4095), both = range(-2048, 2047);
+    // clang-format off
+    static constexpr Keyword rows[]{
+        {12, AT(T, invert), onOff}, {13, AT(T, opacity), level}, {14, AT(T, matteFill), onOff},
+        {31, AT(T, mode), range(0, 255), 32}, {41, AT(T, highAndLow), onOff}, {42, AT(T, cleanup), level},
+        {43, AT(T, density), level}, {44, AT(T, clip), level}, {45, AT(T, gain), level}, {64, AT(T, sizeOn), onOff},
+        {65, AT(T, position), both}, {66, AT(T, size), both}, {135, AT(T, mask[0]), both}, {136, AT(T, mask[1]), both},
+        {137, AT(T, mask[2]), both}, {138, AT(T, mask[3]), both},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T>(), rows, 161);
+    return table;
+}
+
+struct TScaler {
+    static constexpr State state = State::own;
+    u16 standard;
+    u8 isOn;
+};
+const KeywordTable& scaler()
+{
+    static constexpr Keyword rows[]{{1, AT(TScaler, standard), range(0, 65535)}, {4, AT(TScaler, isOn), onOff}};
+    static constexpr KeywordTable table(records<TScaler>(), rows, 98);
+    return table;
+}
+
+void createSamples()
+{
+    CDataBase& database = *CDataBase::GetInstance();
+    for (const u8 me : {CD_PP, CD_HALF_ME})
+        for (u8 key = 32; key < 36; ++key)
+            database.Register({me, key}, "KEY", new Sample<TKeyer, keyer>);
+    for (u8 number = 1; number <= 16; ++number)
+        database.Register({CD_INPUT_SCALER, number}, "SCALER", new Sample<TScaler, scaler>);
+    database.EndRegister();
+    database.InitAllObjects();
+}
+
+bool turns(int digipot, TCmdDestObj object, u8 kw)
+{
+    const TPanelStatic::Digipots& digipots = panelState().now.digipots;
+    return digipots.cd[digipot] == object.cd && digipots.co[digipot] == object.co && digipots.kw[digipot] == kw;
+}
+
+}  // namespace
+
+TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
+{
+    onPanel([](PanelMenu& menu) {
+        EXPECT_LOOK("home");
+        menu.tap(170, 140);  // Config
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_CONFIG_MISC);
+        EXPECT_LOOK("config_misc");
+
+        auto* button = dynamic_cast<CYMButton*>(menu.find("Auto\nAux PVW"));
+        menu.tap("Auto\nAux PVW");
+        EXPECT_EQ(menu.sent(), "23/0.26(1) 01");
+        EXPECT_EQ(dynamic_cast<Shown*>(button)->look.pressed, false);
+        menu.report(APPLICATION, 0x26, {1});
+        EXPECT_EQ(dynamic_cast<Shown*>(button)->look.pressed, true);
+        const unsigned copies = screen::copies();
+        menu.report(APPLICATION, 0x26, {1});
+        taskDelay(10);
+        EXPECT_EQ(screen::copies(), copies) << "nothing looks different";
+
+        menu.tap("Select Coupled ME");
+        EXPECT_LOOK("config_misc_popup");
+        menu.tap(300, 60);  // outside
+        EXPECT_EQ(menu.textAt("Select Coupled ME"), "None");
+
+        // 49 buses have no room in a popup.
+        menu.meanwhile([] {
+            EXPECT_LOOK("config_misc_dialog");
+            screen::tap(100, 160);  // Aux 3
+            screen::tap(450, 420);  // OK
+        });
+        menu.sent();
+        menu.tap("Select Aux PVW Bus");
+        EXPECT_EQ(menu.sent(), "23/0.25(1) 03");
+    });
+}
+
+TEST(Pages, FollowKeyerAndKeyMode)
+{
+    const auto story = [](PanelMenu& menu) {
+        menu.report({CD_PP, 32}, 31, {32});
+        menu.open(MID_KEY_MODE);
+        EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Luminance Key");
+        EXPECT_LOOK("key_mode");
+        EXPECT_TRUE(turns(1, {CD_PP, 32}, 45)) << "gain";
+
+        workOn(Last::KEY, 34);
+        settle(menu.application);
+        EXPECT_EQ(menu.title(), "PP Key 3 - Mode - Luminance Key");
+        EXPECT_TRUE(turns(1, {CD_PP, 34}, 45));
+        menu.report({CD_PP, 34}, 41, {1});  // somebody else changes to clip high and low
+        EXPECT_TRUE(turns(1, {CD_PP, 34}, 43));
+
+        menu.tap(250, 210);  // the group with size and position
+        EXPECT_TRUE(turns(1, {CD_PP, 34}, 66));
+        menu.open(MID_HOME);
+        EXPECT_TRUE(turns(1, {0, 0}, 0)) << "the digipots are free";
+    };
+    onPanel(story, createSamples);
+}
+
+TEST(Pages, TableOfScalers)
+{
+    const auto story = [](PanelMenu& menu) {
+        menu.open(MID_CONFIG_SCALAR);
+        menu.report({CD_INPUT_SCALER, 2}, 1, {37, 0});
+        menu.report({CD_INPUT_SCALER, 2}, 4, {1});
+        EXPECT_LOOK("config_scalar");
+        menu.sent();
+        menu.tap(100, 42 + 33 + 45);   // the second row
+        menu.tap(230, 42 + 282 + 30);  // Toggle Enable
+        EXPECT_EQ(menu.sent(), "4a/2.4(1) 00");
+    };
+    onPanel(story, createSamples);
+}

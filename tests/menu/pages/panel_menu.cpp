@@ -1,0 +1,136 @@
+#include "tests/menu/pages/panel_menu.h"
+
+#include "com/core/command.h"
+
+extern int cmddebug;
+
+namespace {
+
+Printed* printed = nullptr;
+
+ZafWindowObject* findIn(ZafWindow& window, std::string_view text)
+{
+    for (ZafWindowObject* child = window.First(); child; child = child->Next()) {
+        const auto* shown = dynamic_cast<const Shown*>(child);
+        if (shown && (shown->control.text == text || child->Text() == text))
+            return child;
+        if (auto* inner = dynamic_cast<ZafWindow*>(child))
+            if (ZafWindowObject* found = findIn(*inner, text))
+                return found;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+PanelMenu::PanelMenu(ZafApplication& newApplication) : application(newApplication)
+{
+    application.eventManager->Add(CYMMsgDispatcher::GetInstance());
+    application.windowManager->Add(&home());
+    operationPhase = OP_NORMAL;
+    settle(application);
+    cmddebug = 1;
+    sent();
+}
+
+PanelMenu::~PanelMenu()
+{
+    cmddebug = 0;
+    open(MID_HOME);
+}
+
+void PanelMenu::open(int page)
+{
+    home().GotoDialogDelayed(page, 1, -1);
+    settle(application);
+}
+
+void PanelMenu::tap(int x, int y)
+{
+    screen::tap(x, y);
+    settle(application);
+}
+
+void PanelMenu::tap(std::string_view text)
+{
+    ZafWindowObject* found = find(text);
+    ASSERT_NE(found, nullptr) << text;
+    const ZafPositionStruct place = found->ConvertToScreenPosition({10, 10});
+    tap(place.column, place.line);
+}
+
+ZafWindowObject* PanelMenu::find(std::string_view text) const
+{
+    return home().GetPage() ? findIn(const_cast<CYMMOMenu&>(*home().GetPage()), text) : nullptr;
+}
+
+std::string PanelMenu::textAt(std::string_view text) const
+{
+    const ZafWindowObject* found = find(text);
+    return found ? found->Text() : "nothing";
+}
+
+void PanelMenu::report(TCmdDestObj object, u8 kw, std::vector<u8> value)
+{
+    const auto target = CDataBase::GetInstance()->GetEntryMsgTarget(object);
+    ASSERT_TRUE(target);
+    CVideoObjectMsg msg;
+    msg.argumentClass = AC_ANSWER;
+    msg.destination = object;
+    msg.kw = kw;
+    msg.bfd.actuate = msg.bfd.drive = true;
+    msg.data = value;
+    target->ParseMessage(msg);
+    semGive(semBSignalMenu);
+    settle(application);
+}
+
+void PanelMenu::meanwhile(void (*act)())
+{
+    const auto wait = [](void (*then)()) {
+        while (!ZafWindowObject::windowManager->ModalDialog())
+            taskDelay(1);
+        taskDelay(10);
+        then();
+    };
+    taskSpawn("tOperator", 2, 0, 20000, static_cast<void (*)(void (*)())>(wait), act);
+}
+
+std::string PanelMenu::sent()
+{
+    std::string commands;
+    const std::string text = printed->take();
+    for (std::size_t at = 0; (at = text.find("Sending ", at)) != std::string::npos; ++at) {
+        unsigned argumentClass, cd, co, kw;
+        std::sscanf(text.c_str() + at, "Sending ac %x cd %x co %x kw %x", &argumentClass, &cd, &co, &kw);
+        if (cd == CD_PANEL && kw == 0x31)
+            continue;  // a lamp of the menu panel
+        const std::size_t end = std::min(text.find("\nSending", at), text.size());
+        const std::size_t data = text.find("Parameters:", at);
+        char head[40];
+        std::snprintf(head, sizeof head, "%x/%x.%x(%x)", cd, co, kw, argumentClass);
+        commands += (commands.empty() ? "" : " | ") + std::string(head);
+        if (data < end)
+            for (const char character : text.substr(data + 11, end - data - 11))
+                commands += character == '\n' ? "" : std::string(1, character);
+    }
+    return commands;
+}
+
+void onPanel(const std::function<void(PanelMenu&)>& body, const std::function<void()>& objects)
+{
+    onMenu([&](ZafApplication& application) {
+        createSemaphores();
+        CCommandSender sender;
+        CMessageTarget::SetPtrToCommandSender(&sender);
+        panelState().ClearStateOperational();
+        objects();
+        Printed console;
+        printed = &console;
+        {
+            PanelMenu menu(application);
+            body(menu);
+        }
+        CMessageTarget::SetPtrToCommandSender(nullptr);
+    });
+}

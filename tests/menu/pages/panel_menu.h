@@ -1,0 +1,41 @@
+// The panel's menu on a board with the model, but without a mainframe: what the menu sends is caught, and the test
+// answers in its place.
+#pragma once
+
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "menu/controls/menu_page.h"
+#include "menu/pages/home/home.h"
+#include "menu/params/worked_on.h"
+#include "menu/runtime/changes.h"
+#include "panel/state/panel_state.h"
+#include "tests/com/core/all_objects.h"
+#include "tests/menu/look.h"
+#include "tests/menu/widgets/page.h"
+
+class PanelMenu {
+public:
+    explicit PanelMenu(ZafApplication& newApplication);
+    ~PanelMenu();
+
+    void open(int page);
+    void tap(int x, int y);
+    /// Touches the control with this text.
+    void tap(std::string_view text);
+    /// The mainframe's feedback.
+    void report(TCmdDestObj object, u8 kw, std::vector<u8> value);
+    /// What went to the mainframe since the last call: "23 00 26 = 01" for each command.
+    std::string sent();
+
+    ZafWindowObject* find(std::string_view text) const;
+    std::string textAt(std::string_view text) const;
+    std::string title() const { return titleOf(home().GetPage()->GetPage()); }
+    /// The operator does this as soon as a dialog is open, in a task of his own.
+    void meanwhile(void (*act)());
+    static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
+
+    ZafApplication& application;
+};
+
+/// Runs `body` in the menu's task, with all objects of the model or those that `objects` makes.
+void onPanel(const std::function<void(PanelMenu&)>& body, const std::function<void()>& objects = createAllObjects);
