@@ -325,6 +325,11 @@ void CSnmpDevice::SetDescription(std::string_view text1, std::string_view text2,
     setText(data.description3, text3);
 }
 
+void CSnmpDevice::Clear()
+{
+    data.moduleCount = data.powerSupplyCount = data.fanCount = data.temperatureCount = data.networkCount = 0;
+}
+
 // The next record of its kind; null when all are taken.
 template <class Record, std::size_t size>
 static Record* take(Record (&records)[size], std::uint32_t& count)

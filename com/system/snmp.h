@@ -169,6 +169,8 @@ public:
     void SetDeviceName(std::string_view name);
     void SetDescription(std::string_view text1, std::string_view text2, std::uint32_t kind, std::string_view text3);
 
+    void Clear();  // of all parts, for a new start of the panel's software
+
     // Null when the agent has no room for another one.
     CSnmpModule* RegisterModule(std::uint32_t type, int typeIndex, int slotIndex, bool hasDescription);
     CSnmpPowerSupply* RegisterPowerSupply(std::uint32_t type, int typeIndex, bool hasDescription);

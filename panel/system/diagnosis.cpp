@@ -23,11 +23,17 @@ bool CDiagnose::Init(TCmdDestObj newAddress)
     constexpr int PRIORITY = 253, STACK = 5000;
     const bool result = CDiagnoseBase::Init(newAddress);
     if (isOfPanel()) {
-        const int task = taskSpawn(
+        task = taskSpawn(
             "Diagnosis", PRIORITY, 0, STACK, +[](CDiagnose* me) { me->diagnosisTask(); }, this);
         asserted(task != ERROR, "FALSE");
     }
     return result;
+}
+
+CDiagnose::~CDiagnose()
+{
+    if (task > 0 && taskIdVerify(task) == OK)
+        taskDelete(task);
 }
 
 void CDiagnose::diagnosisTask()
@@ -149,6 +155,7 @@ void CDiagnose::registerComponents()
                    "         -> components are not monitored.\n");
         return;
     }
+    device->Clear();
     describeDevice(*device);
     for (int i = 0; i < (panelModel() == LARGE_PANEL ? 5 : 3); ++i) {
         CSnmpModule* const board = device->RegisterModule(BOARDS[i].type, 0, i, true);

@@ -11,6 +11,8 @@ class CSnmpTemperatureOverall;
 
 class CDiagnose : public CDiagnoseBase {
 public:
+    ~CDiagnose() override;
+
     static constexpr const char* ERROR_FILE = "/ramdisk/error.txt";
 
     bool Init(TCmdDestObj newAddress) override;
@@ -24,6 +26,7 @@ private:
     void watchTemperature() const;
     void notifyChanges() const;
 
+    int task = 0;
     CSnmpComponent* controller = nullptr;  // these three only while the board has an agent
     CSnmpTemperatureSensor* sensor = nullptr;
     CSnmpTemperatureOverall* allTemperatures = nullptr;

@@ -220,6 +220,9 @@ TEST_F(Watch, TellsWhatIsWrongWithThePanel)
         taskDelay(PERIOD);
         EXPECT_EQ(textIn(panel.record<TDiagnosis>().contact), "Control room");
         EXPECT_EQ(other.take(), "4 30:05.01 00000000\n4 30:05.07 000a010208\n4 30:05.08 00027476");
+
+        CDataBase::DeleteInstance();
+        EXPECT_EQ(taskNameToId("Diagnosis"), ERROR) << "it works on an object that is gone";
     });
 }
 
