@@ -323,7 +323,7 @@ void Processor::renew(Task& task)
 
 void Processor::command(Task& task, Order order)
 {
-    task.order = std::max(task.order, order);
+    task.order = stopping ? Order::End : std::max(task.order, order);  // nobody begins anew when the run ends
     task.condemned = stopping;
     task.suspended = false;
     if (task.wait == Wait::None)

@@ -17,6 +17,7 @@ TEST(KernelRun, EndsTheNewestFirst)
 {
     for (int life = 0; life < 2; ++life) {
         std::string trace;
+        int lives = 0;
         const SEM_ID mutex = semMCreate(SEM_DELETE_SAFE);
         start("early", 100, [&] {  // spawned before the run
             const Mark onStack{trace, 'c'};
@@ -33,6 +34,16 @@ TEST(KernelRun, EndsTheNewestFirst)
                 semTake(mutex, WAIT_FOREVER);
             });
             start("unborn", 200, [&] { trace += '!'; });
+            start("again", 100, [&] {
+                trace += lives++ ? "!" : "";
+                taskDelay(1000);
+            });
+            start("restarts", 100, [&] {
+                struct Last {
+                    ~Last() { taskRestart(taskNameToId("again")); }  // nobody begins anew any more
+                } last;
+                taskDelay(1000);
+            });
             taskDelay(0);
             taskPrioritySet(0, 150);
             EXPECT_EQ(tickGet(), 0u);
