@@ -1,10 +1,11 @@
 // A panel that runs, with its mainframe on the same LAN: what a test presses reaches the mainframe, and what the
-// mainframe answers lights the lamps.
+// mainframe answers changes the model and lights the lamps.
 //
-//     TEST_F(RunningPanel, CutsWhenTheOperatorPressesCut)
+//     TEST_F(RunningPanel, Cuts)
 //     {
 //         live([&](peer::Mainframe& mainframe) {
-//             ...
+//             ...press a key...
+//             taskDelay(5);
 //             EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 3\n");
 //         });
 //     }
@@ -20,21 +21,29 @@
 
 class RunningPanel : public BoardTest {
 protected:
-    // The panel lives once in a process, so each life has one of its own, on the same board. Faults that the mainframe
-    // finds fail the test.
+    // From power on, in a process of its own on the same board: a panel lives only once in a process. The body begins
+    // in normal operation. What the mainframe would not accept fails the test.
     void live(const std::function<void(peer::Mainframe&)>& body)
+    {
+        start([&](peer::Mainframe& mainframe) {
+            ASSERT_TRUE(mainframe.waitForPanel(2000)) << "phase " << operationPhase << '\n' << console;
+            taskDelay(1);
+            body(mainframe);
+        });
+    }
+
+    // The same from the moment at which all tasks run.
+    void start(const std::function<void(peer::Mainframe&)>& body)
     {
         std::fflush(nullptr);
         const pid_t child = fork();
         if (child == 0) {
+            setup.isLanReliable = lan.lostOf1000 + lan.doubledOf1000 + lan.swappedOf1000 == 0;
+            setup.report = [](const std::string& fault) { ADD_FAILURE() << fault; };
             run([&] {
-                setup.isLanReliable = lan.lostOf1000 + lan.doubledOf1000 + lan.swappedOf1000 == 0;
-                setup.report = [](const std::string& fault) { ADD_FAILURE() << fault; };
                 peer::Mainframe mainframe(setup);
-                remember(setup.address);
+                io::writeWhole("/flash/mymf.txt", setup.address);
                 shellCall("startMixer");
-                ASSERT_TRUE(mainframe.waitForPanel(patienceTicks)) << "phase " << operationPhase << '\n' << console;
-                taskDelay(1);
                 body(mainframe);
             });
             std::fflush(nullptr);
@@ -45,14 +54,12 @@ protected:
         EXPECT_EQ(status, 0) << "see the failure above";
     }
 
-    peer::Mainframe::Setup setup;
-    int patienceTicks = 2000;
-
-private:
-    static void remember(const char* mainframe)
+    static bool waitFor(int ticks, const std::function<bool()>& isSo)
     {
-        std::FILE* const file = io::fopen("/flash/mymf.txt", "w");
-        std::fputs(mainframe, file);
-        std::fclose(file);
+        for (; ticks > 0 && !isSo(); --ticks)
+            taskDelay(1);
+        return isSo();
     }
+
+    peer::Mainframe::Setup setup;
 };

@@ -1,18 +1,135 @@
-// The running panel and its mainframe.
+// The panel and its mainframe: they find each other on any LAN, lose each other and come together again, and what the
+// operator wants is shown only when the mainframe has answered.
 
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/panel.h"
+#include "com/core/tasks.h"
+#include "com/model/crossbar.h"
+#include "com/network/addresses.h"
+#include "com/network/attach.h"
+#include "platform/net/net.h"
 #include "tests/panel/running_panel.h"
 
-#include "com/model/crossbar.h"
-#include "com/core/database.h"
+#include <fstream>
 
 namespace {
 
-TEST_F(RunningPanel, Attaches)
+constexpr TCmdDestObj CROSSBAR{CD_ME1, 1};
+
+CCrossbar& crossbar()
+{
+    CCrossbar* const found = CDataBase::GetInstance()->GetEntry(CROSSBAR);
+    return *found;
+}
+
+void command(auto value)
+{
+    const ModelLock model;
+    CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, CROSSBAR, CCrossbar::SetProgram, value);
+}
+
+TEST_F(RunningPanel, ShowsWhatTheMainframeAnswers)
 {
     live([&](peer::Mainframe& mainframe) {
-        EXPECT_EQ(operationPhase, OP_NORMAL);
         EXPECT_EQ(mainframe.takeCommands(), "");
+        mainframe.answerTicks = 10;
+        command(TVideoInputNumber(5));
+        taskDelay(8);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 0) << "the mainframe hasn't answered yet";
+        taskDelay(8);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+        EXPECT_EQ(mainframe.takeCommands(), "set CRSBAR_1 1 = 5\n");
+
+        mainframe.set(CROSSBAR, CCrossbar::SetPreset, TVideoInputNumber(7));
+        taskDelay(8);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetPreset), 7) << "another panel has done it";
     });
+}
+
+TEST_F(RunningPanel, TakesTheMainframesStateWhenItAttaches)
+{
+    start([&](peer::Mainframe& mainframe) {
+        mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(9));
+        ASSERT_TRUE(mainframe.waitForPanel(2000));
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 9);
+    });
+}
+
+struct Display : PanelPort {
+    void showProgress(const char* text) override { shown += std::string(text) + "|"; }
+    std::string shown;
+};
+
+TEST_F(RunningPanel, FollowsItsMainframe)
+{
+    start([&](peer::Mainframe& mainframe) {
+        Display display;
+        thePanel = &display;
+        const auto isNormal = [] { return operationPhase == OP_NORMAL; };
+        mainframe.acceptsPanels = false;
+        taskDelay(1000);
+        EXPECT_GE(mainframe.connects, 2) << "asks again";
+        EXPECT_FALSE(CInitPhase::GetInstance()->IsSystemRunning());
+        EXPECT_TRUE(display.shown.starts_with(" No Connection  |ConnectMainframe| No Connection  |")) << display.shown;
+        display.shown.clear();
+        mainframe.acceptsPanels = true;
+        ASSERT_TRUE(waitFor(2000, isNormal));
+        EXPECT_TRUE(display.shown.ends_with("ConnectMainframe|Load Systemfiles|Finish InitPhase|System running..|"))
+            << display.shown;
+        EXPECT_EQ(CIPAddress::GetInstance()->PanelMulticastAddress(), net::inet_addr("239.1.2.9"));
+        EXPECT_EQ(sysErrorBitsGet() & 0xF, 0u);
+
+        // Six pings without an answer, and the panel looks for it again.
+        mainframe.plug(false);
+        EXPECT_FALSE(waitFor(900, [&] { return !isNormal(); }));
+        EXPECT_TRUE(waitFor(900, [&] { return !isNormal(); }));
+        taskDelay(400);
+        EXPECT_EQ(sysErrorBitsGet() & 0xF, 0x5u);
+        mainframe.plug(true);
+        EXPECT_TRUE(waitFor(4000, isNormal));
+        EXPECT_EQ(sysErrorBitsGet() & 0xF, 0u);
+
+        // One that was switched off and on knows nothing of its panels, and tells them to begin anew.
+        mainframe.restart();
+        EXPECT_TRUE(waitFor(100, [&] { return !isNormal(); }));
+        EXPECT_TRUE(waitFor(2000, isNormal));
+        thePanel = new PanelPort;
+    });
+}
+
+// With SEED=n only this one. The same seed gives the same run, to the tick.
+TEST_F(RunningPanel, ReachesNormalOperationOnAnyLan)
+{
+    const char* const only = std::getenv("SEED");
+    const int first = only != nullptr ? std::atoi(only) : 1, last = only != nullptr ? first : 10;
+    lan.mostDelayTicks = 3;
+    lan.lostOf1000 = 100;
+    lan.doubledOf1000 = lan.swappedOf1000 = 50;
+    for (int seed = first; seed <= last; ++seed) {
+        SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
+        lan.seed = static_cast<std::uint32_t>(seed);
+        setup.type = seed % 2 == 0 ? 0x00 : 0x81;  // with a recorder there are more files
+        std::string traces[2];
+        for (std::string& trace : traces) {
+            const std::string traceFile = folder + ".trace";
+            std::filesystem::remove_all(folder);
+            std::filesystem::create_directory(folder);
+            start([&](peer::Mainframe& mainframe) {
+                mainframe.files["/fr_meta1.bin"] = "";  // there is none, and that holds nothing up
+                EXPECT_TRUE(waitFor(200 * 600, [] { return operationPhase == OP_NORMAL; })) << console;
+                std::FILE* const file = std::fopen(traceFile.c_str(), "w");
+                std::fprintf(file, "%u\n%s", tickGet(), console.c_str());
+                std::fclose(file);
+            });
+            std::ifstream file(traceFile);
+            trace.assign(std::istreambuf_iterator<char>(file), {});
+            std::filesystem::remove(traceFile);
+        }
+        EXPECT_EQ(traces[0], traces[1]);
+        if (HasFailure())
+            return;
+    }
 }
 
 }  // namespace
