@@ -1,0 +1,47 @@
+// The panel's lamps, as sections see them. They may be told to show the same again and again: only what differs goes
+// out. Blinking is a state like any other, so whoever draws needs no clock.
+
+#pragma once
+
+#include "panel/hardware/section.h"
+
+enum FaderLampDisplayMode { FADER_LAMPS_OFF, FADER_LAMPS_DOWN, FADER_LAMPS_UP };  // from which end the column fills
+
+class CLamp : public CObject {
+public:
+    void SetLamp(unsigned lamp, Lamp state);
+    Lamp GetLamp(unsigned lamp) const { return lamp < states.size() ? states[lamp] : Dark; }
+    void Flash(unsigned lamp);  // once, to confirm: the other way round, then lit, then dark, then as before
+    void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);
+    void SetAllLowLights(u8 level);
+
+    // Off while the panel starts or connects. When it is on again, everything goes out anew.
+    void EnableDrive(bool on);
+    void EnableBlinking(bool on) { isBlinkingEnabled = on; }
+    void Forget();  // somebody else has used the lamps: everything goes out anew
+
+    bool slowPhase() const { return phases[0]; }  // of everything that blinks slowly: 1/4 s lit, 1/4 s dark
+
+    const char* GetName() const override { return "LAMP"; }
+    bool OnShowState() override;
+
+private:
+    friend CLamp& panelLamps();
+    CLamp();
+    bool isOpen() const;
+    void show(unsigned lamp);
+    void blink();
+
+    struct Flashing {
+        unsigned lamp;
+        int stepsLeft;
+    };
+    enum Sent : u8 { Off, On, Unknown };
+
+    std::array<Lamp, 0x6000> states{};
+    std::array<Sent, 0x6000> sent;
+    std::array<Flashing, 8> flashing{};
+    std::array<bool, 2> phases{};  // slow, fast
+    bool isDriveEnabled = true, isBlinkingEnabled = true, isSecondStep = true;
+};
+CLamp& panelLamps();

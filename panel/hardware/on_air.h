@@ -1,0 +1,29 @@
+// The on-air lamps beside rows and keys: which source each of them stands for follows from what the operator has
+// delegated, and is looked up whenever they are drawn.
+//
+//     onAirSource(me, 3).isAsync = true;      a drive step: what the mainframe tells of this source
+
+#pragma once
+
+#include "com/core/types.h"
+
+// Of one source, as tally, async detection, colour corrections, keyers and transitions know it.
+struct OnAirSource {
+    bool isOnAir = false, isAsync = false, hasVideo = false;
+    bool isBusActive = true;  // false: the keyer does without the signal
+    bool isUncalibratedYuv = false, isUncalibratedRgb = false;
+};
+
+// Sections 0 to 4; 4 holds the video inputs 16 to 93 for all. Sources 1 program, 2 preset, 3 to 6 and 8 to 10 the fill
+// of the keyers, 94 to 100 their keys. Any other place can be written, and is dark.
+OnAirSource& onAirSource(int me, int source);
+bool hasKeyerVideo(int me, int component);  // 3 to 6 and 8 to 10: fill or key of that keyer has a picture
+
+enum class LogoMode : u8 { off, on, tally };
+struct LogoLamp {
+    LogoMode mode = LogoMode::off;
+    bool isOnAir = false;
+};
+extern LogoLamp logoLamp;
+
+void drawOnAirLamps();

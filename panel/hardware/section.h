@@ -1,0 +1,41 @@
+// What keys, lamps and displays know of a panel section.
+//
+// The high byte of a control's address names its section, the low byte the control. The router hands a section what
+// happens to its controls. After every change it lets all sections draw: each reads the model and the panel's memory,
+// and gives lamps and displays what they must show now. Only differences go out, so a section remembers nothing.
+
+#pragma once
+
+#include "com/core/objects.h"
+
+enum class Control : u8 { key, digipot, fader };
+
+enum Lamp : u8 { Dark, Lit, Slow, Fast };  // the last two blink
+
+using Cell = std::array<char, 4>;  // what a display shows
+
+// Registers itself for its addresses while it lives.
+class CPanelSection : public CObject {
+public:
+    explicit CPanelSection(u8 newGroupId);
+    ~CPanelSection() override;
+
+    u8 GetGroupID() const { return groupId; }
+
+    // 1 pressed, 0 released; the steps of a digipot; the place of a fader, 0 to 0x7FFF. Of the control of a satellite
+    // panel it is said what that one works on.
+    virtual void touch(Control control, int number, int value, const TDelegation* satellite = nullptr) = 0;
+
+    // What a control works on now.
+    virtual TDelegation worksOn(Control control, int number) const = 0;
+
+    // For satellite panels, whose controls have delegations of their own.
+    virtual Lamp GetLamp(int key, const TDelegation& object) const = 0;
+    virtual Cell ReadDisplay(int display, const TDelegation& object) const = 0;
+
+    // Shows every lamp and display, through `panelLamps` and `panelDisplays`. Dark, with dashes, when it is off.
+    virtual void draw() const = 0;
+
+private:
+    const u8 groupId;
+};

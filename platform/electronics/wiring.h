@@ -1,0 +1,60 @@
+// Which wire of the electronics belongs to which control of a panel. The simulated panel and the software that drives
+// it read the same tables, which are made by rule: section after section, each control takes the next free wire of the
+// right kind.
+#pragma once
+
+#include "platform/electronics/front_panel.h"
+
+#include <array>
+#include <span>
+
+namespace electronics {
+
+constexpr std::uint16_t NO_WIRE = 0xFFFF;
+constexpr Address NO_CONTROL = 0xFFFF;
+
+enum class Variant { vq70, plus, belvane };
+Variant variantOf(int model);  // an unknown model is built like the first one
+
+/// The wires of all lamps, or all displays, by address.
+class Wires {
+public:
+    std::uint16_t operator[](Address address) const
+    {
+        const auto& section = bySection[address >> 8 & 0x7F];
+        return address < 0x8000 && (address & 0xFFu) < section.size() ? section[address & 0xFF] : NO_WIRE;
+    }
+    /// The numbers of a section that the panel's tables have, fitted or not.
+    std::span<std::uint16_t> section(int id) { return bySection[id]; }
+    std::span<const std::uint16_t> section(int id) const { return bySection[id]; }
+    void resize(int id, int count) { bySection[id].assign(count, NO_WIRE); }
+
+    /// All addresses with a wire, in rising order.
+    std::vector<Address> fitted() const;
+
+private:
+    std::array<std::vector<std::uint16_t>, 0x80> bySection;
+};
+
+/// Colour groups of a Belvane panel: where the lamp bytes of each colour of the group begin; -1: no such colour.
+using ColourOffsets = std::array<std::array<std::int16_t, 4>, 37>;
+
+struct Wiring {
+    int model = 0;
+    Variant variant = Variant::vq70;
+    Wires lamps, displays;
+    std::vector<Address> keys, digipots, faders;  // by the number of the input; NO_CONTROL: none
+
+    // Plus: the lines that light the on-air strip of a bus row, at 0.
+    std::array<std::array<std::uint16_t, 3>, 17> onAirStrips{};
+
+    // Belvane
+    const ColourOffsets* colours = nullptr;
+    std::array<std::array<std::int8_t, 2>, 17> onAirGroups{};  // the colour groups of a bus row; -1: none
+    std::array<int, 80> lineLengths{};                         // of each display; 0: none
+};
+
+/// Made at the first call for this model and position of the DIL switch, and kept.
+const Wiring& wiring(int model, int dil);
+
+}  // namespace electronics
