@@ -142,8 +142,8 @@ enum Y2YError : std::uint32_t {
 
 struct LastError {
     std::uint32_t code = 0;
-    std::string detail;
+    std::string detail{};
 
     std::string text() const;  // what the code means, and the detail in a second line
 };
-LastError error(std::uint32_t code, const char* detail = "", ...) __attribute__((format(printf, 2, 3)));
+LastError error(std::uint32_t code, const char* detail, ...) __attribute__((format(printf, 2, 3)));
