@@ -20,14 +20,20 @@ static int tryDatagram(const std::uint8_t* data, std::size_t size)
 {
     CVideoObjectMsg msg;
     bool hasRecord = false;
-    for (std::span<const u8> left(data, size); takeMessage(left, msg);)
+    for (std::span<const u8> left(data, size); takeMessage(left, msg);) {
+        if (msg.destination == TCmdDestObj{CD_SYSTEM, 1})
+            return -1;  // it resets the board when it is told to
         hasRecord |= msg.kw == 0;
-
+    }
     CMsgDispatcher::GetInstance()->DispatchMsg({data, size});
-    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
-        if (!wrongValues(object).empty() && !hasRecord)
-            std::abort();
-    });
+    for (std::span<const u8> left(data, size); takeMessage(left, msg);) {
+        CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(msg.destination);
+        const std::string wrong = object != nullptr ? wrongValues(*object) : "";
+        if (wrong.empty() || hasRecord)
+            continue;
+        std::fprintf(stderr, "%s holds wrong values of its keywords%s\n", object->GetName(), wrong.c_str());
+        std::abort();
+    }
     return 0;
 }
 

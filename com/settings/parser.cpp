@@ -40,10 +40,11 @@ static std::string_view conversionIn(std::string_view form)
     return start == form.npos ? std::string_view() : form.substr(start, form.find_first_of("isxf", start) - start + 1);
 }
 
-static std::span<u8> at(std::span<u8> record, const Field& field)
+template <class Byte>
+static std::span<Byte> at(std::span<Byte> record, const Field& field)
 {
     const bool isInside = field.size != 0 && field.offset + std::size_t{field.size} <= record.size();
-    return isInside ? record.subspan(field.offset, field.size) : std::span<u8>();
+    return isInside ? record.subspan(field.offset, field.size) : std::span<Byte>();
 }
 
 static void store(std::span<u8> to, std::int64_t number) { std::memcpy(to.data(), &number, to.size()); }
@@ -61,9 +62,9 @@ static std::int64_t numberAt(std::span<const u8> bytes, bool isSigned)
 static std::string valueText(const TextLine& line, std::string_view conversion, const Field& field,
                              std::span<const u8> record)
 {
-    if (field.size == 0 || field.offset + std::size_t{field.size} > record.size())
+    const auto bytes = at(record, field);
+    if (bytes.empty())
         return {};
-    const auto bytes = record.subspan(field.offset, field.size);
     if (conversion.back() == 's' && line.special.choices.empty()) {
         std::string text(textIn(bytes));
         std::ranges::replace(text, '"', '\'');  // between the marks there is no sign for the mark itself
