@@ -118,11 +118,7 @@ static const char* loadFile(const Request& request)
 }
 
 // These panels would start from a stick.
-static bool mustPullStick()
-{
-    struct stat stick {};
-    return isNorvexPanel() && io::stat("/bd", &stick) == OK;
-}
+static bool mustPullStick() { return isNorvexPanel() && BulkPlugged != 0; }
 
 static void load(Request* given)
 {

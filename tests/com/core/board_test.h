@@ -15,6 +15,7 @@
 class BoardTest : public testing::Test {
 protected:
     static constexpr const char* ADDRESS = "10.1.2.3";
+    static constexpr int RESET = 0x100;
 
     BoardTest()
     {
@@ -26,8 +27,12 @@ protected:
     // The body is the first task. What it and others print is in `console`.
     void run(const std::function<void()>& body)
     {
+        EXPECT_EQ(runToItsEnd(body), 0) << "a task never waits, or nothing happens any more";
+    }
+    int runToItsEnd(const std::function<void()>& body)  // RESET: the panel has reset itself
+    {
         board::start(folder);
-        const int result = kernel::run({.simulated = true}, [&] {
+        return kernel::run({.simulated = true}, [&] {
             io::consoleWatch([&](std::string_view text) { console += text; });
             net::lanSimulate(lan);
             net::boardAddressSet(ADDRESS);
@@ -35,7 +40,6 @@ protected:
             io::consoleWatch({});
             return 0;
         });
-        EXPECT_EQ(result, 0) << "a task never waits, or nothing happens any more";
     }
 
     std::string takeConsole() { return std::exchange(console, {}); }

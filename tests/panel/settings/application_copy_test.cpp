@@ -1,48 +1,17 @@
 // Applications on their way between the panel, a server, and the panel's own store.
 
-#include "com/core/database.h"
-#include "com/core/phases.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
 #include "com/files/archive.h"
 #include "com/network/device_table.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
-#include "platform/kernel/shell.h"
-#include "platform/net/net.h"
-#include "platform/net/transfer.h"
-#include "tests/com/core/board_test.h"
+#include "tests/panel/settings/panel_and_server.h"
 
 namespace {
 
-constexpr const char* SERVER = "10.1.2.9";
-
-class ApplicationCopy : public BoardTest {
+class ApplicationCopy : public PanelAndServer {
 protected:
-    // The whole panel, and a file server with the directory "/apps".
-    void runPanel(const std::function<void()>& body)
-    {
-        run([&] {
-            net::serversStart(nullptr);
-            taskHostSet(1);
-            net::boardAddressSet(SERVER);
-            io::volumeAdd("/apps", {.folder = folder + "/apps"});
-            tftpdDirectoryAdd("/apps");
-            net::serversStart(nullptr);
-            taskHostSet(0);
-            shellCall("startMixer");
-            taskDelay(400);  // it has announced itself
-            SetOperationPhase(OP_NORMAL);
-            body();
-        });
-    }
-
-    template <class Object>
-    static Object& object(TCmdDestObj address)
-    {
-        Object* const found = CDataBase::GetInstance()->GetEntry(address);
-        return *found;
-    }
     static CAppLoad& loader() { return object<CAppLoad>({CD_SYSTEM, 3}); }
     static CAppControl& control() { return object<CAppControl>({CD_MAINFRAME, 2}); }
     static TCpApplication& settings() { return object<CMpCpApplication>({CD_PANEL, 4}).record<TCpApplication>(); }
@@ -58,8 +27,7 @@ protected:
         EXPECT_TRUE(loader().Request(job));
         EXPECT_TRUE(mode == TAppLoad::STORE || loader().StartLoading());
         EXPECT_FALSE(loader().Request(job)) << "one at a time";
-        for (int ticks = 0; ticks < 100000 && loader().AppLoadActive(); ++ticks)
-            taskDelay(1);
+        EXPECT_TRUE(waitUntil([] { return !loader().AppLoadActive(); }));
         std::vector<std::string> reports;
         for (int age = control().GetAppLoadMessageCount(); age-- > 0;)
             reports.push_back(control().GetAppLoadMessage(age));
@@ -69,12 +37,12 @@ protected:
     // What a server does with a stored archive: behind its header it goes into the directory of the unit.
     void unpackOnServer(const std::string& archive, const std::string& directory)
     {
-        taskHostSet(1);
-        std::string stream;
-        EXPECT_EQ(io::readWhole(archive.c_str(), stream), OK) << archive;
-        stream.erase(0, stream.find("VERSION: 1.0\r\n") + 14 + 5);
-        EXPECT_TRUE(unpackArchive({reinterpret_cast<const u8*>(stream.data()), stream.size()}, directory));
-        taskHostSet(0);
+        onServer([&] {
+            std::string stream;
+            EXPECT_EQ(io::readWhole(archive.c_str(), stream), OK) << archive;
+            stream.erase(0, stream.find("VERSION: 1.0\r\n") + 14 + 5);
+            EXPECT_TRUE(unpackArchive({reinterpret_cast<const u8*>(stream.data()), stream.size()}, directory));
+        });
     }
 };
 
@@ -86,11 +54,11 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
     lan.mostDelayTicks = 3;
     lan.lostOf1000 = 100;
     lan.doubledOf1000 = lan.swappedOf1000 = 50;
-    runPanel([&] {
-        taskHostSet(1);
-        for (const char* directory : {"/apps/show", "/apps/show/cp1", "/apps/show/cp1/state"})
-            io::mkdir(directory);
-        taskHostSet(0);
+    const int result = runPanel([&] {
+        onServer([] {
+            for (const char* directory : {"/apps/show", "/apps/show/cp1", "/apps/show/cp1/state"})
+                io::mkdir(directory);
+        });
         settings().logoOnAir = 2;
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER),
                   (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: storing done."}));
@@ -110,11 +78,12 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER, 0), Reports{"Application save failed!"});
         EXPECT_EQ(settings().logoOnAir, 1);
     });
+    EXPECT_EQ(result, 0);
 }
 
 TEST_F(ApplicationCopy, IsKeptByThePanelItself)
 {
-    runPanel([&] {
+    const int result = runPanel([&] {
         const auto& store = object<CAppArchiveCPStoreSupport>({CD_STORE, 1});
         shellCall("cpStoreBase \"/flash3/appli\"");
         shellCall("cpStoreSave \"show\"");
@@ -149,6 +118,7 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(control().GetAppLoadMessage(0), "deleting done.");
         EXPECT_EQ(control().GetAppLoadMessage(1), "deleting mf1");
     });
+    EXPECT_EQ(result, 0);
 }
 
 }  // namespace

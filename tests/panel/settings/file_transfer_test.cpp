@@ -1,0 +1,175 @@
+// Single files on their way: clips and stills, the environment, and whole directories.
+
+#include "com/core/command.h"
+#include "com/core/tasks.h"
+#include "com/core/warning_dialog.h"
+#include "com/files/tftp_directory.h"
+#include "panel/settings/control_panel.h"
+#include "panel/settings/environment.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/settings/panel_and_server.h"
+
+namespace {
+
+constexpr TCmdDestObj PANEL{CD_PANEL, 1}, ENVIRONMENT{CD_PANEL, 3};
+constexpr u8 TFTP_GET = 1, TFTP_PUT = 2, FTP_GET = 3, FTP_PUT = 4, ABORT = 0xFF;
+enum Error { NONE, LOCAL_FILE, CONNECTION, BROKEN };
+
+class FileTransfer : public PanelAndServer {
+protected:
+    FileTransfer()
+    {
+        std::filesystem::create_directories(folder + "/stick");
+        text.resize(200000);
+        for (std::size_t i = 0; i < text.size(); ++i)
+            text[i] = static_cast<char>(i * 31 + i / 251);
+    }
+
+    int runWithStick(const std::function<void()>& body)
+    {
+        return runPanel([&] {
+            board::set("files.user", "target");
+            board::set("files.password", "key");
+            board::stick(folder + "/stick");
+            taskDelay(200);  // until it is found
+            body();
+        });
+    }
+
+    template <class... Values>
+    static void send(TCmdDestObj to, EArgClass argumentClass, u8 kw, const Values&... values)
+    {
+        const ModelLock model;
+        CCommandSender().Send(TO_SELF, argumentClass, to, kw, values...);
+    }
+    static void start(u8 mode, std::string_view local, std::string_view remote, const char* server = SERVER)
+    {
+        send(PANEL, AC_SET_ABSOLUTE, CMpControlPanel::FileTransfer, mode, u32(net::inet_addr(server)), local, remote);
+    }
+    static int result()
+    {
+        EXPECT_TRUE(waitUntil([] { return panelState().now.fileXferMode == 0; }));
+        return panelState().now.fileXferError;
+    }
+
+    std::string text;
+};
+
+TEST_F(FileTransfer, CopiesClipsAndStills)
+{
+    struct Case {
+        u8 mode;
+        const char *local, *remote;
+        Error error;
+    };
+    const Case cases[] = {
+        {FTP_PUT, "/bd/clip", "/flash/clip", NONE},
+        {FTP_GET, "/bd/one", "/flash/clip", NONE},
+        {TFTP_PUT, "/bd/clip", "/apps/clip", NONE},
+        {TFTP_GET, "/bd/two", "/apps/clip", NONE},
+        {FTP_GET, "/bd/clip", "/flash/missing", CONNECTION},
+        {FTP_PUT, "/bd/missing", "/flash/clip", LOCAL_FILE},
+        {FTP_GET, "/flash/mymf.txt", "/flash/clip", LOCAL_FILE},  // nobody's to replace,
+        {TFTP_PUT, "/bd/../flash/x", "/apps/x", LOCAL_FILE},      // or to fetch
+        {TFTP_GET, "/bd/clip", "/apps/missing", BROKEN},
+    };
+    const int end = runWithStick([&] {
+        EXPECT_EQ(io::writeWhole("/bd/clip", text), OK);
+        for (const Case& one : cases) {
+            start(one.mode, one.local, one.remote);
+            EXPECT_EQ(result(), one.error) << int{one.mode} << ' ' << one.local << ' ' << one.remote;
+        }
+        for (const char* copied : {"/bd/clip", "/bd/one", "/bd/two"})
+            EXPECT_TRUE(contents(copied) == text) << copied;
+        EXPECT_EQ(contents("/flash/mymf.txt"), "");
+    });
+    EXPECT_EQ(end, 0);
+}
+
+TEST_F(FileTransfer, CanBeGivenUp)
+{
+    const int end = runWithStick([&] {
+        std::string large;
+        for (int i = 0; i < 40; ++i)
+            large += text;
+        onServer([&] { EXPECT_EQ(io::writeWhole("/flash/large", large), OK); });
+        start(FTP_GET, "/bd/clip", "/flash/large");
+        EXPECT_TRUE(waitUntil([] { return panelState().now.fileXferBytesTransferred > 0; }));
+        start(FTP_GET, "/bd/other", "/flash/large");  // one at a time
+        send(PANEL, AC_SET_ABSOLUTE, CMpControlPanel::FileTransfer, ABORT);
+        EXPECT_EQ(result(), NONE);
+        taskDelay(100);
+        EXPECT_EQ(panelState().now.fileXferBytesTransferred, 0u);
+        std::string names;
+        for (const auto& entry : std::filesystem::directory_iterator(folder + "/stick"))
+            names += entry.path().filename().string() + ' ';
+        EXPECT_EQ(names, "");
+    });
+    EXPECT_EQ(end, 0);
+}
+
+// The operator is asked, and the panel begins anew with what it has fetched.
+TEST_F(FileTransfer, TakesTheEnvironmentAlong)
+{
+    const u32 server = net::inet_addr(SERVER);
+    constexpr std::string_view path = "\\apps";
+    const int end = runPanel([&] {
+        const auto load = [&] { send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::LoadEnvironment, server, path); };
+        const auto dialog = [] {
+            const auto message = CWarningTarget::GetInstance()->GetLastWarnDlgMsg();
+            return std::string(reinterpret_cast<const char*>(message.data()), message.size());
+        };
+        ASSERT_EQ(io::writeWhole("/flash/envir_cp.ini", "[CPENVIR]\r\nCutRight=1\r\n"), OK);
+        send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::StoreEnvironment, server, path);
+        taskDelay(100);
+        onServer([] { EXPECT_EQ(contents("/apps/envir_cp.ini"), "[CPENVIR]\r\nCutRight=1\r\n"); });
+        send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::StoreEnvironment, server, std::string_view("\\other"));
+        EXPECT_TRUE(waitUntil([&] { return dialog().find("TFTP copy failed") != std::string::npos; }));
+
+        load();
+        taskDelay(100);
+        EXPECT_NE(dialog().find("Do you really want to continue?"), std::string::npos);
+        send({CD_SYSTEM, 2}, AC_SET_ABSOLUTE, CWarningTarget::WarningDialogOn, u8{1});
+        send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::LoadEnvironment, server, std::string_view("\\elsewhere"));
+        taskDelay(100);
+        EXPECT_EQ(contents("/ramdisk/envir_cp.ini"), "") << "nobody has agreed to that one";
+        load();
+        load();
+        taskDelay(1000);
+        ADD_FAILURE() << "no reset";
+    });
+    EXPECT_EQ(end, RESET);
+    EXPECT_TRUE(std::filesystem::exists(folder + "/ramdisk/envir_cp.ini"));
+}
+
+TEST_F(FileTransfer, CopiesWholeDirectories)
+{
+    constexpr struct {
+        std::string_view line, name;
+    } LINES[] = {
+        {"  a.bin \r\n", "a.bin"},   {"sub\\dir\\b.ini\r\n", "b.ini"},
+        {"my file.txt", "file.txt"}, {"x-y.bin\t\r\n", "y.bin"},
+        {"c.bin;\r\n", ""},          {"\r\n", ""},
+    };
+    for (const auto& [line, name] : LINES)
+        EXPECT_EQ(fileNameIn(line), name) << line;
+    const int end = runPanel([&] {
+        io::mkdir("/ramdisk/from");
+        io::mkdir("/ramdisk/from/below");
+        io::mkdir("/ramdisk/to");
+        io::writeWhole("/ramdisk/from/a.bin", text);
+        io::writeWhole("/ramdisk/from/b.bin", "b");
+        EXPECT_TRUE(PutFiles("/ramdisk/from/", SERVER, "\\apps\\"));
+        onServer([] {
+            EXPECT_EQ(contents("/apps/contents.cnt"), "a.bin\r\nb.bin\r\n");
+            io::remove("/apps/b.bin");
+        });
+        EXPECT_TRUE(GetFiles(SERVER, "\\apps\\", "/ramdisk/to/"));
+        EXPECT_TRUE(contents("/ramdisk/to/a.bin") == text);
+        EXPECT_EQ(contents("/ramdisk/to/b.bin"), "");
+        EXPECT_FALSE(GetFiles(SERVER, "\\apps\\none\\", "/ramdisk/to/"));
+    });
+    EXPECT_EQ(end, 0);
+}
+
+}  // namespace
