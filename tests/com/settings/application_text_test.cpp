@@ -93,6 +93,7 @@ TEST_F(ApplicationTextTest, LooksAsItAlwaysDid)
         settings.gpo[0].trigger = {{CD_TALLY, 2}, 0x19, 0, 1, 0x200};
         settings.productionCrop[0] = -4.18F;
         const std::string text = applicationText(settings, 0);
+        EXPECT_EQ(std::ranges::count(text, '['), 406);
         std::size_t place = 0;
         for (const char* piece : PIECES) {
             const auto found = text.find(piece, place);
