@@ -54,12 +54,14 @@ void CAppLoad::LoaderTask()
 {
     while (true) {
         semTake(semBSignalAppLoad, WAIT_FOREVER);
+        semTake(semMAppModify, WAIT_FOREVER);
         progress = 1;
         const bool isStore = job.mode == TAppLoad::STORE;
         const bool isGood = isStore ? store() : load();
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? STORE_READY : LOAD_READY, isGood ? "" : failure);
         isActive = false;
+        semGive(semMAppModify);
     }
 }
 

@@ -129,4 +129,57 @@ TEST_F(ObjectFileTest, TakesWhatArrivedOfAFile)
     });
 }
 
+TEST_F(ObjectFileTest, KnowsItsFilesByTheirHeader)
+{
+    constexpr struct {
+        std::string_view header;
+        bool isAccepted;
+    } CASES[] = {
+        {"other hardware\r\nregisters\r\nBIN_OBJECT\r\nVERSION: 1.0\r\n", false},
+        {"DEVICE:VQ70\r\nother type\r\nBIN_OBJECT\r\nVERSION: 1.0\r\n", false},
+        {"DEVICE:VQ70\r\nregisters\r\nASCII\r\nVERSION: 1.0\r\n", false},
+        {"DEVICE:VQ70\r\nregisters\r\nBIN_OBJECT\r\n", false},
+        {"DEVICE:VQ70\r\nregisters\r\nBIN_OBJECT\r\nVERSION: 1.0\r\n", true},
+        {"\n  device:vq70\nREGISTERS \t\r\r\nbin_object\nany version\n", true},
+    };
+    run([&] {
+        std::array<u8, 8> registers{};
+        const CObjectFile file(
+            {.path = "reglst.bin", .type = "registers", .format = "BIN_OBJECT", .memory = registers});
+        for (const auto& [header, isAccepted] : CASES) {
+            registers.fill('-');
+            const std::string contents = std::string(header) + std::string("\0\1\0\0\0abc", 8);
+            EXPECT_EQ(write("reglst.bin", contents, 4), isAccepted ? OK : ERROR) << header;
+            EXPECT_EQ(std::string(registers.begin(), registers.end()), isAccepted ? "abc-----" : "--------") << header;
+        }
+    });
+}
+
+// One at a time, and all at once or not at all.
+TEST_F(ObjectFileTest, ChangesMemoryOnlyAsAWhole)
+{
+    run([&] {
+        const SEM_ID guard = semMCreate(SEM_Q_PRIORITY);
+        std::array<u8, 8> registers{};
+        const CObjectFile file(
+            {.path = "reglst.bin", .type = "registers", .hasHeader = false, .memory = registers, .guard = guard});
+        EXPECT_EQ(write("reglst.bin", "123456789", 1), ERROR) << "too long";
+        EXPECT_EQ(registers[0], 0);
+        {
+            io::Descriptor open(io::open("reglst.bin", O_WRONLY));
+            EXPECT_EQ(io::open("reglst.bin", O_RDONLY), ERROR);
+            EXPECT_EQ(errno, EACCES);
+            char byte;
+            EXPECT_EQ(io::read(open, &byte, 1), ERROR);
+            EXPECT_EQ(io::write(open, "1234", 4), 4);
+            EXPECT_EQ(registers[0], 0);
+            EXPECT_EQ(open.close(), OK);
+        }
+        EXPECT_EQ(registers[3], '4');
+        EXPECT_EQ(io::open("reglst.bin.else", O_RDONLY), ERROR);
+        EXPECT_EQ(errno, ENAMETOOLONG);
+        EXPECT_EQ(read("reglst.bin"), std::string("1234\0\0\0\0", 8));
+    });
+}
+
 }  // namespace
