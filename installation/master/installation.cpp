@@ -33,7 +33,6 @@ __attribute__((format(printf, 1, 2))) static std::string text(const char* format
     return result;
 }
 static std::string hostOf(int slot) { return text("slave%02d", slot); }
-static std::string copyTaskOf(int slot) { return text("tY2YXcopy%02d", slot); }
 
 // --- what is on the stick ------------------------------------------------------------------------------------------
 
@@ -83,11 +82,10 @@ bool CMaster::checkPackage(const std::string& package)
         masterError = error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
         return false;
     }
-    if (sameFiles(listing.path(), (package + "/filelist.dat").c_str())) {
+    if (sameFiles(listing.path(), (package + "/filelist.dat").c_str(), "CMaster::CheckInstallationSource")) {
         io::printf("(CMaster: Checksum OK (USB files).\n");
         return true;
     }
-    io::printf("(CMaster::CheckInstallationSource) ERROR: src and dest checksum are different\n");
     masterError = error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
     return false;
 }
@@ -142,15 +140,20 @@ bool CMaster::startCopy(int slot, const std::string& destination)
     Slave& to = *slave(slot);
     const std::string host = hostOf(slot);
     hostAdd(host.c_str(), dotted(to.address).c_str());
-    to.destination = installViaFtp ? destination : text("%s/Slave%02d", destination.c_str(), slot);
-    if (!installViaFtp && nfs2Mount(host.c_str(), destination.c_str(), to.destination.c_str()) != OK) {
+    to.isViaFtp = installViaFtp;
+    to.destination = to.isViaFtp ? destination : text("%s/Slave%02d", destination.c_str(), slot);
+    if (!to.isViaFtp && nfs2Mount(host.c_str(), destination.c_str(), to.destination.c_str()) != OK) {
         logMsg("CMaster::StartInstallation: nfs2Mount (%s, %s) failed\n", host.c_str(), destination.c_str());
         return false;
     }
-    const std::string task = copyTaskOf(slot);
+    const std::string task = text("tY2YXcopy%02d", slot);
+    semTake(to.copyEnded, NO_WAIT);
+    to.isCopyStopped = false;
+    to.isCopying = true;
     if (taskSpawn(
             task.c_str(), 203, 0, 10000, +[](CMaster* me, int number) { me->copyTask(number); }, this, slot) != ERROR)
         return true;
+    to.isCopying = false;
     io::printf("(CMaster::StartInstallation) ERROR: taskSpawn '%s' failed.\n", task.c_str());
     return false;
 }
@@ -161,10 +164,10 @@ void CMaster::copyTask(int slot)
     Slave& to = *slave(slot);
     if (!isCopied)
         notify(MASTER_ERROR);
-    if (std::exchange(to.isCopyStopped, false))
-        semGive(to.copyEnded);  // who stopped it tells the device
-    else
+    if (!to.isCopyStopped)  // else who stopped it tells the device
         sendMyself(isCopied ? Y2Y_COPY_DONE : Y2Y_COPY_FAILED, static_cast<u8>(slot));
+    to.isCopying = false;
+    semGive(to.copyEnded);
 }
 
 bool CMaster::copyPackage(int slot)
@@ -174,8 +177,10 @@ bool CMaster::copyPackage(int slot)
     if (to.package.empty() || to.destination.empty())
         return false;
     const std::string address = dotted(to.address), password = board::settings().text("password");
-    if (installViaFtp && !to.ftp.Connect(address.c_str(), "target", password.c_str())) {
-        logMsg("CMaster::StartInstallation: FTP Connection (%s, %s) failed\n", hostOf(slot).c_str(), address.c_str());
+    if (to.isViaFtp && !to.ftp.Connect(address.c_str(), "target", password.c_str())) {
+        const std::string failure = text("FTP Connection (%s, %s) failed", hostOf(slot).c_str(), address.c_str());
+        logMsg("CMaster::StartInstallation: %s\n", failure.c_str());
+        masterError = error(ERR_MASTER_INSTALLATION, "%s", failure.c_str());
         return false;
     }
     const bool isMainframe = (to.about.deviceGroup & 0xFF) == MAINFRAME_GROUP;
@@ -185,7 +190,7 @@ bool CMaster::copyPackage(int slot)
     io::taskStdSet(1, output);
     const bool isCopied = copyFiles(slot);
     io::taskStdSet(1, -1);
-    if (installViaFtp)
+    if (to.isViaFtp)
         to.ftp.Close();
     return isCopied;
 }
@@ -193,6 +198,7 @@ bool CMaster::copyPackage(int slot)
 bool CMaster::copyFiles(int slot)
 {
     Slave& to = *slave(slot);
+    const std::string package = to.package, destination = to.destination;
     const auto failed = [this](const char* operation, const char* what) {
         io::printf("(CMaster::CopyFiles) ERROR: %s %s failed.\n", operation, what);
         masterError = error(ERR_MASTER_INSTALLATION, "%s %s failed", operation, what);
@@ -202,7 +208,7 @@ bool CMaster::copyFiles(int slot)
     const TreeListing listing(text("/rdDirList%02d", slot), 100000, file, "/flash/" + file);
     if (!listing.isOnDisk())
         io::printf("CMaster::CopyFiles: Warning: sysRAMDiskCreate(/rdDirList) failed\n");
-    if (!listing.write(to.package.c_str()))
+    if (!listing.write(package.c_str()))
         return failed("creating", listing.path());
     std::uint64_t total = 0, copied = 0;
     const std::unique_ptr<SysFileList, void (*)(SysFileList*)> list(
@@ -211,22 +217,23 @@ bool CMaster::copyFiles(int slot)
     if (!list)
         return failed("generating", "fileinfo");
 
-    std::string from = to.package, target = to.destination;
+    std::string from = package, target = destination;
     for (SysFileEntry entry; !to.isCopyStopped && sysFileListInfoNext(list.get(), &entry) == OK;) {
         if (entry.isDirectory) {
             char relative[256];
-            if (sysBaseDirEtch(entry.name, to.package.c_str(), relative, sizeof relative) != OK)
+            if (sysBaseDirEtch(entry.name, package.c_str(), relative, sizeof relative) != OK)
                 return failed("mkdir", entry.name);
+            const bool isTop = std::string_view(relative) == ".";
             from = entry.name;
-            target = relative[0] == '.' ? to.destination : to.destination + '/' + relative;
-            if (relative[0] != '.' && !makeDirectory(to, target))
+            target = isTop ? destination : destination + '/' + relative;
+            if (!isTop && (!io::pathOk(relative) || !makeDirectory(to, target)))
                 return failed("mkdir", target.c_str());
             continue;
         }
         copied += entry.size;
         const int percent = total == 0 ? 99 : static_cast<int>(std::min<std::uint64_t>(copied * 100 / total, 99));
         setProgress(slot, percent, text("installing %s ...", entry.name));
-        if (!copyFile(to, from + '/' + entry.name, target + '/' + entry.name))
+        if (!io::nameOk(entry.name) || !copyFile(to, from + '/' + entry.name, target + '/' + entry.name))
             return failed("copiing", entry.name);
     }
     return true;
@@ -234,27 +241,25 @@ bool CMaster::copyFiles(int slot)
 
 bool CMaster::makeDirectory(Slave& to, const std::string& directory) const
 {
-    io::printf("%smkdir ( %s )\n", installViaFtp ? "ftp::" : "", directory.c_str());
-    return installViaFtp ? to.ftp.MkDir(directory.c_str()) : io::mkdir(directory.c_str()) == OK;
+    io::printf("%smkdir ( %s )\n", to.isViaFtp ? "ftp::" : "", directory.c_str());
+    return to.isViaFtp ? to.ftp.MkDir(directory.c_str()) : io::mkdir(directory.c_str()) == OK;
 }
 
 bool CMaster::copyFile(Slave& to, const std::string& from, const std::string& target) const
 {
-    io::printf("%s ( %s, %s )\n", installViaFtp ? "ftp::put" : "copy", from.c_str(), target.c_str());
-    if (installViaFtp)
+    io::printf("%s ( %s, %s )\n", to.isViaFtp ? "ftp::put" : "copy", from.c_str(), target.c_str());
+    if (to.isViaFtp)
         return to.ftp.PutWithRetries(from.c_str(), target.c_str());
     return copy(from.c_str(), target.c_str()) == OK || copy(from.c_str(), target.c_str()) == OK;
 }
 
 // --- the end -------------------------------------------------------------------------------------------------------
 
-bool CMaster::isCopying(int slot) const { return taskNameToId(copyTaskOf(slot).c_str()) != ERROR; }
-
 // Asks the copy to end after the present file. One that doesn't in time loses its connection, and ends by that.
 bool CMaster::stopCopy(int slot, int patienceTicks)
 {
     Slave& copying = *slave(slot);
-    if (!isCopying(slot))
+    if (!copying.isCopying)
         return true;
     copying.isCopyStopped = true;
     const bool isInTime = semTake(copying.copyEnded, patienceTicks) == OK;
@@ -262,6 +267,7 @@ bool CMaster::stopCopy(int slot, int patienceTicks)
         copying.ftp.Break();
         semTake(copying.copyEnded, WAIT_FOREVER);
     }
+    semGive(copying.copyEnded);
     return isInTime;
 }
 
@@ -269,7 +275,7 @@ void CMaster::finishCopy(int slot)
 {
     Slave& to = *slave(slot);
     setProgress(slot, 99, "finish installation ...");
-    if (!installViaFtp && !to.destination.empty())
+    if (!to.isViaFtp && !to.destination.empty())
         nfsUnmount(to.destination.c_str());
     to.package.clear();
     to.destination.clear();
@@ -305,8 +311,8 @@ bool CMaster::AbortInstallation(int slot)
     constexpr int PATIENCE_SECONDS = 60;
     if (slave(slot) == nullptr)
         return false;
-    const bool wasCopying = isCopying(slot);
-    if (stopCopy(slot, installViaFtp ? PATIENCE_SECONDS * sysClkRateGet() : NO_WAIT) && wasCopying)
+    const bool wasCopying = slave(slot)->isCopying;
+    if (stopCopy(slot, slave(slot)->isViaFtp ? PATIENCE_SECONDS * sysClkRateGet() : NO_WAIT) && wasCopying)
         io::printf("installation terminated.\n");
     if (Slave* const to = slave(slot))
         to->isAborted = true;

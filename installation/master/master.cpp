@@ -480,7 +480,7 @@ void CMaster::checkSlave(int slot)
             logMsg("CMaster::AliveCheckTask(): SendAliveRequest failed.\n");
         return;
     }
-    if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || isCopying(slot)) {
+    if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->isCopying) {
         stopCopy(slot, NO_WAIT);
         finishCopy(slot);
         endInstallation(slot, SLAVE_FAILED);

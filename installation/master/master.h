@@ -94,10 +94,12 @@ private:
 
         // An installation: where from, where to, and the copy between the two.
         std::string package, destination;
+        bool isViaFtp = true;     // else the destination is a mount of the device's partition
         bool isPrepared = false;  // asked to get ready, and hasn't answered yet
         bool isAborted = false;
-        bool isCopyStopped = false;  // asks the copy to end, which then gives the semaphore
-        SEM_ID copyEnded = nullptr;
+        bool isCopying = false;
+        bool isCopyStopped = false;  // asks the copy to end
+        SEM_ID copyEnded = nullptr;  // stays full until the next copy, for all who wait
         CUniFtp ftp;
     };
 
@@ -153,7 +155,6 @@ private:
     bool copyFiles(int slot);
     bool makeDirectory(Slave& to, const std::string& directory) const;
     bool copyFile(Slave& to, const std::string& from, const std::string& target) const;
-    bool isCopying(int slot) const;
     bool stopCopy(int slot, int patienceTicks);
     void finishCopy(int slot);
     bool finishInstallation(int slot, ECCIMMasterInstResult result);
@@ -169,4 +170,4 @@ private:
     std::vector<std::uint16_t> applicationIds, versions;
 };
 
-extern bool installViaFtp;  // else through a mount of the device's partition
+extern bool installViaFtp;  // for later installations

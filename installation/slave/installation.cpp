@@ -132,10 +132,8 @@ static Fault checkFiles(const std::string& directory)
         io::printf("(CSlave::FinishInstallationProlog) ERROR: creating %s failed.\n", listing.path());
         return error(ERR_INSTALLATION, "creating %s failed", listing.path());
     }
-    if (!sameFiles(listing.path(), (directory + "/filelist.dat").c_str())) {
-        io::printf("(CSlave::FinishInstallationProlog) ERROR: src and dest checksum are different\n");
+    if (!sameFiles(listing.path(), (directory + "/filelist.dat").c_str(), "CSlave::FinishInstallationProlog"))
         return error(ERR_INSTALLATION, "checksum error");
-    }
     io::printf("(CSlave::FinishInstallationProlog) Checksum OK.\n");
     return {};
 }

@@ -34,9 +34,11 @@ bool TreeListing::write(const char* directory) const
     return file.close() == OK && isListed;
 }
 
-bool sameFiles(const char* oneList, const char* otherList)
+bool sameFiles(const char* oneList, const char* otherList, const char* caller)
 {
     int one = 0, other = 0;
-    return sysFileListChecksumGet(oneList, &one) == OK && sysFileListChecksumGet(otherList, &other) == OK &&
-           one == other;
+    if (sysFileListChecksumGet(oneList, &one) == OK && sysFileListChecksumGet(otherList, &other) == OK && one == other)
+        return true;
+    io::printf("(%s) ERROR: src and dest checksum are different %d %d\n", caller, one, other);
+    return false;
 }

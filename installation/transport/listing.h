@@ -22,4 +22,5 @@ private:
     std::string disk, name;
 };
 
-bool sameFiles(const char* oneList, const char* otherList);
+// `caller` is named when they differ.
+bool sameFiles(const char* oneList, const char* otherList, const char* caller);

@@ -204,10 +204,10 @@ int saveSystemFilesToRamdisk()
 
 int restoreSystemFilesFromRamdisk()
 {
-    if (copyTree(SAVED, SYSTEM) != OK)
+    if (!isDirectory(SAVED))
         return ERROR;
-    prune(SYSTEM, SAVED);
-    return OK;
+    prune(SYSTEM, SAVED);  // makes room: the partition may be full of what didn't fit
+    return copyTree(SAVED, SYSTEM);
 }
 
 int destroySystemFilesRamdisk() { return sysRAMDiskDelete(SAVED); }

@@ -1,0 +1,188 @@
+// The real master, with devices that are stand-ins.
+#include "tests/installation/installation_test.h"
+
+#include "platform/board/sys.h"
+#include "platform/net/transfer.h"
+
+namespace {
+
+/// Gives a stand-in's board the partition that it prepares.
+void partitionAdd(const Device& device, const std::filesystem::path& folder, std::int64_t capacity = 0)
+{
+    on(device.board, [&] {
+        io::volumeRemove("/flash");
+        io::volumeRemove("/flash2");
+        io::volumeAdd("/flash", {.folder = folder / "flash"});
+        io::volumeAdd("/flash2", {.folder = folder / "flash2", .capacity = capacity});
+    });
+}
+
+bool isInSlot(const Menu& menu, int slot)
+{
+    std::uint8_t mac[6];
+    return menu.master.GetMACAddress(slot, mac);
+}
+
+}  // namespace
+
+TEST_F(InstallationTest, DevicesAreFoundWatchedAndLost)
+{
+    liveOnLan([&] {
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        CConfigMasterIfc& master = menu.master;
+        Device late(1), recorder(2);
+        recorder.about.pseudoMac = {2, 7, 7, 7, 7, 7};
+        ASSERT_TRUE(master.RescanSlaves());
+        ASSERT_TRUE(comes([&] { return master.GetSlaveCount() == 3; }));
+        const int device = recorder.heard.size() < late.heard.size() ? 0 : isInSlot(menu, 2) ? 1 : 0;
+        char text[64] = "";
+        std::uint8_t group = 0;
+        std::uint16_t type = 0;
+
+        // The second network device has a slot of its own beside its device, and learns from it.
+        recorder.send("127.0.0.2", Y2Y_REPLY, 0xB5, bytes(u8{3}, u16(0x77), addressOf("10.9.8.7")));
+        ASSERT_TRUE(menu.isTold(2, SLAVE_IP_ADDRESS));
+        EXPECT_TRUE(master.GetDeviceType(2, &group, &type) && group == 3 && type == 0x77);
+        EXPECT_TRUE(master.GetIPAddress(2, text) && std::string(text) == "10.9.8.7");
+        EXPECT_TRUE(master.GetDeviceName(2, text) && std::string(text) == "RR on 4");
+        EXPECT_EQ(device, 1);
+
+        // What is sent to it goes to its device.
+        EXPECT_TRUE(master.SendIPAddress(2, "10.9.8.6"));
+        EXPECT_TRUE(master.SendDeviceName(1, "a name with 25 characters"));
+        EXPECT_TRUE(master.SendDateToAllSlaves(2026, 5, 4, 3, 2, 1));
+        EXPECT_FALSE(master.SendDate(3, 2026, 5, 4, 3, 2, 1) || master.SendReset(-1, 1) || master.SendReset(24, 1));
+        taskDelay(SECOND);
+        ASSERT_EQ(recorder.heardOf(Y2Y_PSEUDO_IP_ADDRESS).size(), 1u);
+        EXPECT_EQ(recorder.heardOf(Y2Y_PSEUDO_IP_ADDRESS)[0].count, 5);
+        ASSERT_EQ(recorder.heardOf(Y2Y_DEVICE_NAME).size(), 1u);
+        EXPECT_EQ(recorder.heardOf(Y2Y_DEVICE_NAME)[0].count, 21);
+        EXPECT_EQ(textOf(recorder.heardOf(Y2Y_DEVICE_NAME)[0]), "a name with 25 chara");
+        EXPECT_EQ(late.heardOf(Y2Y_DATE).size(), 1u);
+        EXPECT_EQ(recorder.heardOf(Y2Y_DATE).size(), 1u);
+
+        // A device whose address is in doubt is called by its Ethernet address.
+        recorder.send("127.0.0.2", Y2Y_EMERGENCY, Y2Y_EMERGENCY_SET, bytes(u32(EMERGENCY_ADDRESS)));
+        ASSERT_TRUE(menu.isTold(1, SLAVE_EMERGENCY));
+        EXPECT_TRUE(master.SendIPAddress(1, "127.0.0.4"));
+        taskDelay(SECOND);
+        ASSERT_EQ(recorder.heardOf(Y2Y_IP_ADDRESS).size(), 1u);
+        EXPECT_TRUE(recorder.heardOf(Y2Y_IP_ADDRESS)[0].destinationMac == recorder.mac);
+        EXPECT_EQ(late.heardOf(Y2Y_IP_ADDRESS).size(), 1u) << "everybody hears it";
+
+        // One that answers stays; one that doesn't is gone within 15 seconds, with all that belongs to it.
+        taskDelay(60 * SECOND);
+        EXPECT_EQ(master.GetSlaveCount(), 3);
+        recorder.isSilent = true;
+        taskDelay(9 * SECOND);
+        EXPECT_EQ(master.GetSlaveCount(), 3);
+        taskDelay(6 * SECOND);
+        EXPECT_EQ(master.GetSlaveCount(), 1);
+        EXPECT_TRUE(isInSlot(menu, 0) && !isInSlot(menu, 1));
+
+        // Whoever comes back with anything is asked who it is, once.
+        const std::size_t before = recorder.heardOf(Y2Y_FULL_ALIVE).size();
+        recorder.isSilent = false;
+        recorder.send("127.0.0.2", Y2Y_REPLY, 0x81, {0, 0});
+        taskDelay(SECOND);
+        EXPECT_EQ(recorder.heardOf(Y2Y_FULL_ALIVE).size(), before + 1);
+        EXPECT_EQ(master.GetSlaveCount(), 3);
+    });
+}
+
+TEST_F(InstallationTest, APackageArrivesByteForByte)
+{
+    const auto package = packageWrite(stick);
+    packageWrite(stick, {.release = 3});
+    for (const bool viaFtp : {true, false})
+        liveOnLan([&] {
+            const auto disk = folder / (viaFtp ? "ftp" : "nfs");
+            Device device(1);
+            partitionAdd(device, disk);
+            shellCall("CreateConfigMaster");
+            Menu menu;
+            on(device.board, [] { return nfsdInit(1, 1, 25, 0, 0, 0) == OK && nfsExport("/flash2") == OK; });
+            plug();
+            std::uint16_t versions[16];
+            int count = 0;
+            ASSERT_TRUE(comes([&] { return menu.master.GetAllVersionsForUpdate(0, versions, &count); }));
+            EXPECT_TRUE(count == 2 && versions[0] == 3 && versions[1] == 12);
+            if (!viaFtp)
+                menu.master.SendReInit(23, 0x4000);
+            ASSERT_TRUE(menu.master.StartInstallation(0, 0, 2));
+            EXPECT_TRUE(menu.isTold(0, SLAVE_INSTALLATION_FINISHED)) << menu.masterError();
+            EXPECT_EQ(menu.progress(0), -1);
+            EXPECT_TRUE(treeRead(disk / "flash2") == treeRead(package)) << "of the newest release";
+            const auto prepared = device.heardOf(Y2Y_PREPARE_INSTALLATION);
+            ASSERT_EQ(prepared.size(), 1u);
+            EXPECT_TRUE(std::ranges::equal(prepared[0].data(), bytes(u32(2), u16(12), u8{7})));
+            EXPECT_EQ(device.heardOf(Y2Y_FINISH_INSTALLATION).size(), 1u);
+        });
+}
+
+// Each ends with a text for the operator, an end of the installation for the device, and a master that goes on.
+TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
+{
+    struct Case {
+        const char* name;
+        std::function<void(Device&)> before;         // the installation is asked for
+        std::function<void(Device&, Menu&)> during;  // the copy
+        const char* masterError;
+        const char* deviceError;
+        int finished;  // with what the device was told to end, -1: with nothing
+    };
+    const auto package = packageWrite(stick);
+    const auto nothing = [](Device&, Menu&) {};
+    const Case cases[] = {
+        {"a damaged stick", [&](Device&) { fileWrite(package / "panel.out", "half"); }, nothing,
+         "installation error\n-> checksum error (USB files)", "", -1},
+        {"no software for this device", [](Device& device) { device.about.applicationId = 4411; }, nothing,
+         "DS component not found\n-> path: /bd/sw4420.012, appID: 4411", "", -1},
+        {"no application id", [](Device& device) { device.about.applicationId = 0; }, nothing,
+         "invalid application ID\n-> slave: device 1, appID: 0", "", -1},
+        {"a full partition", [&](Device& device) { partitionAdd(device, folder / "small", 100000); }, nothing,
+         "installation error\n-> copiing panel.out failed", "", MASTER_COPY_FAILED},
+        {"a pulled stick", [](Device&) {}, [](Device&, Menu&) { board::stick(""); }, "installation error\n-> copiing",
+         "", MASTER_COPY_FAILED},
+        {"an abort", [](Device&) {}, [](Device&, Menu& menu) { menu.master.AbortInstallation(0); }, "", "",
+         MASTER_ABORTED},
+        {"a copy that the device refuses",
+         [](Device& device) { device.refusal = error(ERR_INSTALLATION, "checksum error"); }, nothing, "",
+         "installation failed\n-> checksum error", MASTER_COPY_DONE},
+        {"a path that leaves the partition", [](Device& device) { device.prepared = "/flash2/../ramdisk"; }, nothing,
+         "", "", -1},
+        {"a device that vanishes", [](Device&) {},
+         [](Device& device, Menu& menu) {
+             on(device.board, [] { net::cableSet(false); });
+             EXPECT_TRUE(comes([&] { return !isInSlot(menu, 0); }, 20)) << "the copy holds the watch up";
+         },
+         "installation error\n-> copiing", "", -1},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        packageWrite(stick);
+        liveOnLan([&] {
+            Device device(1);
+            partitionAdd(device, folder / "disk");
+            each.before(device);
+            shellCall("CreateConfigMaster");
+            Menu menu;
+            plug();
+            ASSERT_TRUE(comes([&] { return isInSlot(menu, 0); }));
+            const bool isStarted = menu.master.StartInstallation(0, 0, 2);
+            if (isStarted && comes([&] { return menu.progress(0) > 0; }, 2))
+                each.during(device, menu);
+            taskDelay(120 * SECOND);
+            EXPECT_EQ(menu.masterError().substr(0, std::strlen(each.masterError) + !each.masterError[0]),
+                      each.masterError);
+            EXPECT_EQ(menu.errorOf(0), each.deviceError);
+            const auto finished = device.heardOf(Y2Y_FINISH_INSTALLATION);
+            EXPECT_EQ(finished.empty() ? -1 : finished[0].parameters[0], each.finished);
+            EXPECT_LE(finished.size(), 1u);
+            EXPECT_EQ(taskNameToId("tY2YXcopy00"), ERROR);
+            EXPECT_FALSE(std::filesystem::exists(folder / "ramdisk" / "panel.out"));
+            EXPECT_TRUE(menu.progress(0) == -1 || !isInSlot(menu, 0));
+        });
+    }
+}

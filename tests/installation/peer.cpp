@@ -1,0 +1,137 @@
+#include "tests/installation/peer.h"
+
+#include "platform/io/device.h"
+#include "platform/io/io.h"
+#include "platform/net/lan.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+std::vector<u8> bytes(const std::string& text) { return {text.c_str(), text.c_str() + text.size() + 1}; }
+
+std::string textOf(const Y2YDatagram& datagram, std::size_t from)
+{
+    const auto data = datagram.data();
+    const auto text = data.subspan(std::min(from, data.size()));
+    return {text.begin(), std::ranges::find(text, u8{0})};
+}
+
+u32 addressOf(const std::string& dottedText) { return net::inet_addr(dottedText.c_str()); }
+
+static sockaddr_in place(std::uint32_t address, std::uint16_t port)
+{
+    sockaddr_in result{};
+    result.sin_family = AF_INET;
+    result.sin_port = htons(port);
+    result.sin_addr.s_addr = address;
+    return result;
+}
+
+Peer::Peer(int newBoard, std::uint16_t port, std::uint16_t newOtherPort)
+    : board(newBoard),
+      address("127.0.0." + std::to_string(newBoard + 2)),
+      mac{2, 0, 0, 0, 9, static_cast<u8>(newBoard)},
+      otherPort(newOtherPort)
+{
+    const sockaddr_in own = place(0, port);
+    const int on1 = 1;
+    socket = on(board, [] { return net::socket(AF_INET, SOCK_DGRAM, 0); });
+    net::setsockopt(socket, SOL_SOCKET, SO_BROADCAST, &on1, sizeof on1);
+    EXPECT_EQ(net::bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own), 0);
+}
+
+Peer::~Peer() { io::close(socket); }
+
+Y2YDatagram Peer::datagram(Y2YMsgType type, u8 command, const std::vector<u8>& parameters) const
+{
+    Y2YDatagram made;
+    made.sourceMac = mac;
+    made.sourceAddress = addressOf(address);
+    made.type = type;
+    made.command = command;
+    made.count = static_cast<u8>(parameters.size());
+    std::ranges::copy(parameters, made.parameters.begin());
+    return made;
+}
+
+void Peer::send(const std::string& to, const Y2YDatagram& datagram) const
+{
+    const sockaddr_in target = place(addressOf(to), otherPort);
+    net::sendto(socket, &datagram, sizeof datagram, 0, reinterpret_cast<const sockaddr*>(&target), sizeof target);
+}
+
+std::optional<Y2YDatagram> Peer::hear(int ticks) const
+{
+    fd_set readable;
+    FD_ZERO(&readable);
+    FD_SET(socket, &readable);
+    if (io::select(socket + 1, &readable, nullptr, nullptr, ticks) != 1)
+        return {};
+    Y2YDatagram datagram;
+    EXPECT_EQ(net::recvfrom(socket, &datagram, sizeof datagram, 0, nullptr, nullptr), 168);
+    return datagram;
+}
+
+// --- a device ------------------------------------------------------------------------------------------------------
+
+Device::Device(int newBoard, const std::string& ftpPassword) : Peer(newBoard, Y2Y_SLAVE_PORT, Y2Y_MASTER_PORT)
+{
+    about.deviceType = 0x0e;
+    about.deviceGroup = 2;
+    about.applicationId = 4410;
+    about.currentPartition = 1;
+    about.protocolVersion = Y2Y_PROTOCOL_VERSION;
+    ("device " + std::to_string(board)).copy(about.deviceName, sizeof about.deviceName - 1);
+    on(board, [&] {
+        net::serversStart(ftpPassword.c_str());
+        // In front of the master, as if it were faster than it.
+        taskSpawn(
+            "tDevice", 100, 0, 20000, +[](Device* device) { device->live(); }, this);
+    });
+}
+
+void Device::live()
+{
+    while (true)
+        if (const auto request = hear(WAIT_FOREVER); request && !isSilent) {
+            heard.push_back(*request);
+            answer(*request);
+        }
+}
+
+std::vector<Y2YDatagram> Device::heardOf(u8 command) const
+{
+    std::vector<Y2YDatagram> found;
+    std::ranges::copy_if(heard, std::back_inserter(found), [&](const auto& each) { return each.command == command; });
+    return found;
+}
+
+void Device::answer(const Y2YDatagram& request) const
+{
+    const auto reply = [&](const std::vector<u8>& parameters) {
+        send(dotted(request.sourceAddress), Y2Y_REPLY, request.command | Y2Y_ANSWERED, parameters);
+    };
+    switch (request.command) {
+    case Y2Y_SHORT_ALIVE:
+        return reply({});
+    case Y2Y_FULL_ALIVE:
+        return reply(bytes(about));
+    case Y2Y_PREPARE_INSTALLATION:
+        return reply(bytes(prepared));
+    case Y2Y_FINISH_INSTALLATION:
+        if (request.parameters[0] != MASTER_COPY_DONE)
+            return reply({SLAVE_FAILED});
+        if (!refusal)
+            return reply({SLAVE_INSTALLED});
+        return send(dotted(request.sourceAddress), Y2Y_ERROR, 0, [&] {
+            std::vector<u8> data = bytes(u32(refusal->code));
+            std::ranges::copy(bytes(refusal->text()), std::back_inserter(data));
+            return data;
+        }());
+    default:
+        return;
+    }
+}

@@ -1,0 +1,80 @@
+// Other devices of the installation network, as their datagrams show them. Each is a board of its own on the LAN in
+// memory.
+#pragma once
+
+#include "installation/transport/station.h"
+#include "platform/kernel/kernel.h"
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+/// Does something as another board of the LAN.
+template <class F>
+auto on(int board, F&& what)
+{
+    struct Back {
+        int own = taskHostGet();
+        ~Back() { taskHostSet(own); }
+    } back;
+    taskHostSet(board);
+    return what();
+}
+
+constexpr const char* EVERYBODY = "255.255.255.255";
+
+template <Plain... Values>
+std::vector<u8> bytes(const Values&... values)
+{
+    std::vector<u8> all((sizeof values + ... + 0));
+    Writer writer(all);
+    (writer.put(values), ...);
+    return all;
+}
+std::vector<u8> bytes(const std::string& text);  // with its zero
+std::string textOf(const Y2YDatagram& datagram, std::size_t from = 0);
+u32 addressOf(const std::string& dottedText);
+
+class Peer {
+public:
+    /// Board 1 has the address 127.0.0.3, 2 has 127.0.0.4, and so on.
+    Peer(int newBoard, std::uint16_t port, std::uint16_t newOtherPort);
+    ~Peer();
+    Peer(const Peer&) = delete;
+    Peer& operator=(const Peer&) = delete;
+
+    Y2YDatagram datagram(Y2YMsgType type, u8 command, const std::vector<u8>& parameters = {}) const;
+    void send(const std::string& to, const Y2YDatagram& datagram) const;
+    void send(const std::string& to, Y2YMsgType type, u8 command, const std::vector<u8>& parameters = {}) const
+    {
+        send(to, datagram(type, command, parameters));
+    }
+    /// Nothing when the time is up.
+    std::optional<Y2YDatagram> hear(int ticks) const;
+
+    const int board;
+    const std::string address;
+    const Mac mac;
+
+private:
+    const std::uint16_t otherPort;
+    int socket = -1;
+};
+
+/// A device that does as the master says. It has flash partitions and an FTP server.
+class Device : public Peer {
+public:
+    explicit Device(int newBoard, const std::string& ftpPassword = "key");
+
+    Y2YAliveRecord about;
+    std::string prepared = "/flash2";
+    std::optional<LastError> refusal{};  // of a finished copy
+    bool isSilent = false;
+    std::vector<Y2YDatagram> heard{};
+
+    std::vector<Y2YDatagram> heardOf(u8 command) const;
+
+private:
+    void live();
+    void answer(const Y2YDatagram& request) const;
+};
