@@ -1,4 +1,7 @@
 // The maintenance menu: runs when only the kernel modules are loaded, and needs nothing of the panel's software.
+#include "installation/master/config_master.h"
+#include "menu/device_control/device_page.h"
+#include "menu/device_control/slave_events.h"
 #include "menu/widgets/start.h"
 #include "menu/widgets/text.h"
 #include "platform/board/bus.h"
@@ -46,10 +49,13 @@ int ZafApplication::Main()
     loadTouchCalibration();
     semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     watchRightButton(semBRightMouseClick, eventServiceId, qId);
+    windowManager->Add(new CYMenuSlaveControl);
     // The board expects these three, in this order.
     bus::write8(0xA0002000, 0x10);
     bus::write8(0xA0002100, 0x00);
     bus::write8(0xA0002200, 0x70);
+    eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
+    connectToMaster();
     Control(0);
     return 0;
 }

@@ -1,5 +1,6 @@
 #include "menu/pages/pages.h"
 
+#include "menu/device_control/device_page.h"
 #include "menu/pages/home/identifiers.h"
 
 namespace {
@@ -25,4 +26,11 @@ const Page* findPage(int id)
 const Page* firstPageOf(int family)
 {
     return find([family](int each) { return (each & MID_FAMILY) == family; });
+}
+
+std::unique_ptr<CYMWindowBase> makeWindow(int id)
+{
+    if ((id & MID_PAGE) == MID_DEVICE_CONTROL)
+        return std::make_unique<CYMenuSlaveControl>();
+    return nullptr;
 }

@@ -3,9 +3,15 @@
 
 #include "menu/controls/page.h"
 
+#include <memory>
+
+class CYMWindowBase;
+
 extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode;
 
 /// Null: there is none with this identifier.
 const Page* findPage(int id);
 /// The first one of a family; null without any.
 const Page* firstPageOf(int family);
+/// A window that is no page of rows; null for all others.
+std::unique_ptr<CYMWindowBase> makeWindow(int id);

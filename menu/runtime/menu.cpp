@@ -1,12 +1,17 @@
 #include "menu/runtime/menu.h"
 
 #include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "com/network/addresses.h"
+#include "com/network/attach.h"
+#include "menu/device_control/panel_link.h"
+#include "menu/device_control/slave_events.h"
 #include "menu/pages/home/home.h"
 #include "menu/runtime/changes.h"
 #include "menu/runtime/touch_log.h"
-#include "menu/widgets/page_window.h"
 #include "menu/widgets/start.h"
 #include "menu/widgets/text.h"
+#include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/application.h"
@@ -22,11 +27,21 @@ constexpr const char* name = "menuapp";
 constexpr const char* version = "SW4430.693";
 constexpr const char* creationDate = __DATE__ ", " __TIME__;
 
-/// Brings what was drawn to the screen.
-class Screen : public ZafDevice {
+/// The panel that the Device Control page runs on.
+class Panel : public CYMPanelLink {
 public:
-    Screen() : ZafDevice(E_MOUSE, D_ON) {}
-    void Poll() override { CYMWindowBase::UpdateGraphics(); }
+    bool IsMenuLockPressed() override { return panelState().now.buttonState & 2; }
+    bool IsOurs(std::uint32_t address) override
+    {
+        const CIPAddress& addresses = *CIPAddress::GetInstance();
+        return address == addresses.MyAddress() || address == addresses.MyMFAddress();
+    }
+    void ConnectMF(std::uint32_t address) override
+    {
+        const ModelLock lock;
+        if (CInitPhase* attachment = CInitPhase::GetInstance())
+            attachment->ConnectMF(address);
+    }
 };
 
 }  // namespace
@@ -62,14 +77,16 @@ int ZafApplication::Main()
     semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     watchRightButton(semBRightMouseClick, eventServiceId, qId);
 
+    Panel panel;
+    CYMPanelLink::s_link = &panel;
     CYMenuHome* home = CYMenuHome::GetInstance();
     windowManager->Add(home);
     eventManager->Add(CYMMsgDispatcher::GetInstance());
     home->GotoDialogDelayed(MID_STARTUP_INFO, 1, -1);
     evSpyMsgQ = msgQCreate(1000, 60, MSG_Q_FIFO);
     eventManager->SetSpy(EventSpy);
-    Screen screen;
-    eventManager->Add(&screen);
+    eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
+    connectToMaster();
     Control(0);
     return 0;
 }

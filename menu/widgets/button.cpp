@@ -109,8 +109,13 @@ void CYMButtonBase::DrawCaption(ZafRegionStruct region)
         keepLines(caption, isTall(m_font) ? 2 : 3);
         caption.Insert(caption.Length(), ("\n" + m_bottomText).c_str());
     }
-    CutText(&caption, room, display);
     int width = 0, height = 0;
+    CalcTextSize(&caption, width, height, display);
+    if (width > room && m_font == FONT_18) {
+        palette.font = GetFont(FONT_14);  // rather smaller than cut off
+        display->SetPalette(palette);
+    }
+    CutText(&caption, room, display);
     CalcTextSize(&caption, width, height, display);
 
     const ZafBitmapData* own = BitmapData();

@@ -144,9 +144,11 @@ void CYMenuHome::receiveAd(EPublisherType, unsigned key)
     if (key != CYMMsgDispatcher::ANY_CHANGE)
         return PanelChanged(static_cast<u8>(key));
     UpdateButtonState();
-    if (m_page)
-        m_page->updateDisplay();
+    if (CYMMOMenu* page = GetPage())
+        page->updateDisplay();
 }
+
+CYMMOMenu* CYMenuHome::GetPage() const { return dynamic_cast<CYMMOMenu*>(m_page.get()); }
 
 // --- from page to page ---
 
@@ -159,7 +161,7 @@ void CYMenuHome::GotoNextDialog() {}  // Look does it in the next pass
 void CYMenuHome::Look()
 {
     FollowPanel();
-    const bool isOutdated = m_page && m_page->Outdated();
+    const bool isOutdated = GetPage() && GetPage()->Outdated();
     if (m_pending.id < 0 && !isOutdated)
         return;
     if (windowManager->ModalDialog()) {
@@ -194,8 +196,11 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int)
             return;
     }
     id = Resolve(id);
-    const Page* page = findPage(id);
-    if (!page)
+    if (const Page* page = findPage(id))
+        m_page = std::make_unique<CYMMOMenu>(*page);
+    else
+        m_page = makeWindow(id);
+    if (!m_page)
         id = MID_HOME;
     if (id != m_current) {
         const int left = m_current & MID_FAMILY;
@@ -204,10 +209,9 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int)
         m_current = id;
         DriveButtonLamps();
     }
-    if (!page)
+    if (!m_page)
         return;
     m_lastOfFamily[id & MID_FAMILY] = id;
-    m_page = std::make_unique<CYMMOMenu>(*page);
     windowManager->Add(m_page.get());
 }
 

@@ -31,7 +31,9 @@ public:
     EWarning Warning() override { return NO_WARNING; }  // the diagnosis object will tell
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }
-    const CYMMOMenu* GetPage() const { return m_page.get(); }
+    /// Null when none, or a window of another kind, is shown.
+    CYMMOMenu* GetPage() const;
+    CYMWindowBase* GetWindow() const { return m_page.get(); }
 
     /// Keeps a picture of the screen on the flash disk.
     void Screenshot();
@@ -58,7 +60,7 @@ private:
         unsigned char user = 0;
     };
     Request m_pending;
-    std::unique_ptr<CYMMOMenu> m_page;
+    std::unique_ptr<CYMWindowBase> m_page;
     std::unique_ptr<Watch> m_watch;
     int m_current = MID_HOME, m_lastFamily = 0;
     std::map<int, int> m_lastOfFamily;

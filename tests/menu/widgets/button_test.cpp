@@ -34,7 +34,7 @@ TEST(Button, CaptionFitsInWhateverItSays)
         {"Auto Trans", nullptr, FONT_18, "Auto|Trans"},
         {"Auto\nTrans", nullptr, FONT_18, "Auto|Trans"},
         {"Transformation", nullptr, FONT_18, "Transfor|mation"},
-        {"Transformation\nOn", nullptr, FONT_18, "Transfor|On"},
+        {"Transformation\nOn", nullptr, FONT_18, "Transformat|On"},
         {"one\ntwo\nthree\nfour", "five", FONT_14, "one|two|three|five"},
         {"one\ntwo\nthree\nfour", "five", FONT_18, "one|two|five"},
         {"one", "five", FONT_18, "one|five"},

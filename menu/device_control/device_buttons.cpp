@@ -1,0 +1,454 @@
+#include "menu/device_control/device_buttons.h"
+
+#include "menu/device_control/device_page.h"
+#include "menu/device_control/devices.h"
+#include "menu/device_control/panel_link.h"
+#include "menu/widgets/dialog.h"
+#include "menu/widgets/keyboard.h"
+#include "menu/widgets/popup.h"
+#include "platform/kernel/kernel.h"
+#include "platform/toolkit/application.h"
+
+#include <arpa/inet.h>
+#include <cstdio>
+
+namespace {
+
+CConfigMasterIfc* master() { return CConfigMasterIfc::GetInstance(); }
+
+using Page = CYMenuSlaveControl;
+
+/// A popup whose choices depend on the device.
+class DevicePopup : public CYMPopupButton, public DeviceButton {
+public:
+    DevicePopup(Page& newPage, int x, int y, const char* label, const char* title)
+        : CYMPopupButton(x, y, title, nullptr, SIZE_90, FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18), page(newPage)
+    {
+        SetText(label);
+    }
+    ZafWindowObject* Object() override { return this; }
+
+    void ButtonPressed() override
+    {
+        updateDisplay();  // the lock button tells nobody when it is pressed
+        CYMPopupButton::ButtonPressed();
+    }
+
+protected:
+    /// An open window keeps its choices; only whether they can be made follows.
+    void Offer(const CYMPopupElement* elements)
+    {
+        if (!m_window)
+            SetElementList(elements);
+    }
+    void EnableValues(std::initializer_list<int> values, bool on)
+    {
+        for (const int value : values)
+            EnableValue(value, on);
+    }
+    void Refresh()
+    {
+        if (m_window)
+            m_window->updateButtonState();
+    }
+
+    Page& page;
+};
+
+// --- software ---
+
+class SoftwareButton : public DevicePopup {
+public:
+    SoftwareButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Softw.\nUpdate", "Software Update") {}
+
+    void updateDisplay() override
+    {
+        const int slot = page.GetSlave();
+        SetDisabled(!master() || groupOf(slot) == RAM_RECORDER);
+        if (!master())
+            return;
+        std::uint16_t status = 0;
+        std::uint8_t current = 0;
+        const bool hasStatus = master()->GetCommonStatus(slot, &status);
+        const bool hasPartition = master()->GetCurrentPartition(slot, &current);
+        const bool isInstalling = hasStatus && status & IS_INSTALLING;
+        const int other = hasPartition && current == 1 ? 1 : 2;
+        if (!m_window) {
+            elements[0] = isInstalling ? CYMPopupElement{"Abort\nInstall", "", 0, ABORT}
+                                       : CYMPopupElement{"Start\nInstall", "", 0, INSTALL};
+            elements[1] = {other == 1 ? "Install\nPart. 1" : "Install\nPart. 2", "", 0, INSTALL + other};
+        }
+        Offer(elements.data());
+        const bool isService = Page::IsMenuLockPressed();
+        const bool mayInstall = hasStatus && !isInstalling && master()->InstallationSourcePresent() &&
+                                (Page::m_installSlaveID < 0 || isService);
+        EnableValues({INSTALL, INSTALL + 1, INSTALL + 2}, mayInstall);
+        EnableValues({BOOT_FILES, UPDATE_LOGIC, BY_NFS}, isService);
+        EnableValue(ACTIVATE_1, hasPartition && current != 1);
+        EnableValue(ACTIVATE_2, hasPartition && current == 1);
+        Refresh();
+    }
+
+    void SetNumValue(int value) override
+    {
+        const int slot = page.GetSlave();
+        if (!master())
+            return;
+        switch (value) {
+        case INSTALL:
+        case INSTALL + 1:
+        case INSTALL + 2:
+            return Install(slot, static_cast<std::uint8_t>(value));
+        case BOOT_FILES:
+            if (confirm("Do you really want to\nre-install the boot files from\nthe currently active partition?"))
+                master()->ReinstallBootfiles(slot);
+            return;
+        case UPDATE_LOGIC:
+            if (confirm("Do you really want to reset the device and\ndo a CPLD update (takes about 2 minutes)?\n"
+                        "Do NOT switch off the device while the\nCPLD is being updated. Otherwise the device\n"
+                        "will be permanently damaged."))
+                Page::SaveReset(slot, Page::RESET_AND_UPDATE_LOGIC);
+            return;
+        case BY_NFS:
+            master()->SendReInit(slot, 0x4000);
+            return;
+        case ACTIVATE_1:
+        case ACTIVATE_2:
+            if (confirm("Do you really want to\nchange the active partition?"))
+                master()->ActivatePartition(slot, value == ACTIVATE_1 ? 1 : 2, 0);
+            return;
+        case ABORT:
+            if (confirm("Do you really want to\nabort the installation?")) {
+                master()->AbortInstallation(slot);
+                Page::m_installSlaveID = Page::m_installSlaveID == slot ? -1 : Page::m_installSlaveID;
+            }
+            return;
+        default:
+            return;
+        }
+    }
+
+private:
+    enum Choice { INSTALL, BOOT_FILES = 3, UPDATE_LOGIC, BY_NFS, ACTIVATE_1, ACTIVATE_2, ABORT };
+
+    static void Start(int slot, std::uint16_t version, std::uint8_t partition)
+    {
+        Page::m_installSlaveID = master()->StartInstallation(slot, version, partition) ? slot : -1;
+    }
+
+    static void Install(int slot, std::uint8_t partition)
+    {
+        std::array<std::uint16_t, 16> versions{};
+        int count = static_cast<int>(versions.size());
+        if (!master()->GetAllVersionsForUpdate(slot, versions.data(), &count) || count <= 0)
+            return tell("No software for this device was found\non the installation source.");
+        const std::span<const std::uint16_t> found(versions.data(), static_cast<std::size_t>(std::min(count, 16)));
+        const int newest = *std::ranges::max_element(found);
+        if (count == 1) {
+            char text[80];
+            std::snprintf(text, sizeof text, "Do you really want to\ninstall software version %d?", newest);
+            if (confirm(text))
+                Start(slot, 0, partition);  // the newest one
+        } else if (const int chosen = ChooseVersion(found, newest); chosen >= 0) {
+            Start(slot, found[static_cast<std::size_t>(chosen)], partition);
+        }
+    }
+
+    /// Answers the place in the list, -1 when cancelled.
+    static int ChooseVersion(std::span<const std::uint16_t> versions, int newest)
+    {
+        const int count = static_cast<int>(versions.size());
+        const int columns = std::min(count, 4), rows = (count - 1) / 4 + 2, margin = columns <= 2 ? 80 : 25;
+        const int width = std::max(columns, 3) * 110 + 30, height = rows * 80 + 80;
+        CYMDialogBase dialog(320 - width / 2, 240 - height / 2, width, height,
+                             "Please select the version to install\nfrom the list of available versions");
+        const auto add = [&](int x, int y, const std::string& text, ZafEventType answer) {
+            dialog.Add(new CYMRadioButton(x, y, new ZafStringData(text.c_str()), 0, answer, nullptr, SIZE_90, FONT_18));
+        };
+        for (int place = 0; place < count; ++place) {
+            const int version = versions[static_cast<std::size_t>(place)];
+            const std::string text = "V" + std::to_string(version);
+            add(margin + place % 4 * 110, 80 + place / 4 * 80, version == newest ? "Latest\n(" + text + ")" : text,
+                S_DIALOG_USER + place);
+        }
+        add(margin + columns * 110 - 110, rows * 80, "Cancel", S_DLG_CANCEL);
+        const ZafEventType answer = dialog.Control() - S_DIALOG_USER;
+        return answer >= 0 && answer < count ? static_cast<int>(answer) : -1;
+    }
+
+    std::array<CYMPopupElement, 8> elements{{
+        {"Start\nInstall", "", 0, INSTALL},
+        {"Install\nPart. 2", "", 0, INSTALL + 2},
+        {"Reinstall\nBootfiles", "", 0, BOOT_FILES},
+        {"CPLD\nUpdate", "", 0, UPDATE_LOGIC},
+        {"Install\nper NFS", "", 0, BY_NFS},
+        {"Activate\nPart. 1", "", 1, ACTIVATE_1},
+        {"Activate\nPart. 2", "", 1, ACTIVATE_2},
+        {},
+    }};
+};
+
+// --- settings ---
+
+constexpr CYMPopupElement s_popupConfig[]{
+    {"Set\nDate", "", 0, 0},
+    {"Set\nAll Dates", "", 0, 1},
+    {"Set\nIP Addr", "", 1, 2},
+    {"Set\nNetmask", "", 1, 3},
+    {"Set\nGateway", "", 2, 4},
+    {"Set\nName", "", 2, 5},
+    {},
+};
+
+class ConfigButton : public DevicePopup, public CYMKeyboardClient {
+public:
+    ConfigButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Config.\nDevice", "Configure Device") {}
+
+    void updateDisplay() override
+    {
+        const bool isRecorder = groupOf(page.GetSlave()) == RAM_RECORDER, isService = Page::IsMenuLockPressed();
+        Offer(s_popupConfig);
+        EnableValues({DATE, ALL_DATES, NAME}, !isRecorder);
+        EnableValue(ADDRESS, isService);
+        EnableValues({NETMASK, GATEWAY}, !isRecorder && isService);
+        Refresh();
+    }
+
+    void SetNumValue(int value) override
+    {
+        struct Row {
+            const char* title;
+            const char* warning;  // before the keyboard
+            std::string text;
+            int length;
+        };
+        const int device = page.GetSlave();
+        const auto caution = [](const char* what) {
+            return std::string("Caution: before changing the ") + what +
+                   ",\nplease refer to the Installation Manual.\n \nDo you want to continue?";
+        };
+        const std::string cautions[]{"", "", caution("IP address"), caution("netmask"), caution("gateway"), ""};
+        const Row rows[]{
+            {"Enter date (YYYY-MM-DD HH:MM:SS)", nullptr, dateOf(device, true), 20},
+            {"Enter date (YYYY-MM-DD HH:MM:SS)", nullptr, dateOf(device, true), 20},
+            {"Enter a new IP address", cautions[2].c_str(), addressOf(device), 16},
+            {"Enter a new netmask", cautions[3].c_str(), netmaskOf(device), 20},
+            {"Enter a new gateway address", cautions[4].c_str(), gatewayOf(device), 16},
+            {"Enter a new device name", nullptr, nameOf(device), 32},
+        };
+        if (!master() || value < DATE || value > NAME)
+            return;
+        const Row& row = rows[value];
+        if (row.warning && !confirm(row.warning))
+            return;
+        pending = value;
+        slot = device;
+        auto* keyboard = new CYMKeyboard;
+        keyboard->Init(row.title, row.text.c_str(), this, row.length);
+        windowManager->Add(keyboard);
+    }
+
+    void SetTextValue(const char* text) override
+    {
+        if (!master() || slot != page.GetSlave())
+            return;  // it was typed for another device
+        int part[6]{};
+        const int dateParts =
+            std::sscanf(text, "%d-%d-%d  %d:%d:%d", &part[0], &part[1], &part[2], &part[3], &part[4], &part[5]);
+        switch (pending) {
+        case DATE:
+            if (dateParts >= 5)
+                master()->SendDate(slot, part[0], part[1], part[2], part[3], part[4], part[5]);
+            return;
+        case ALL_DATES:
+            if (dateParts >= 5)
+                master()->SendDateToAllSlaves(part[0], part[1], part[2], part[3], part[4], part[5]);
+            return;
+        case ADDRESS:
+            master()->SendIPAddress(slot, text);
+            if (statusOf(slot) & APPLICATION_RUNS &&
+                ask("IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
+                    "Do you want to reset the device now?"))
+                Page::SaveReset(slot, Page::RESET);
+            return;
+        case NETMASK:
+            if (std::sscanf(text, "%d.%d.%d.%d", &part[0], &part[1], &part[2], &part[3]) == 4)
+                master()->SendNetmask(slot, static_cast<int>(static_cast<unsigned>(part[0]) << 24 | part[1] << 16 |
+                                                             part[2] << 8 | part[3]));
+            return;
+        case GATEWAY:
+            master()->SendGateway(slot, text);
+            return;
+        case NAME:
+            master()->SendDeviceName(slot, text);
+            return;
+        default:
+            return;
+        }
+    }
+
+private:
+    enum Setting { DATE, ALL_DATES, ADDRESS, NETMASK, GATEWAY, NAME };
+    int pending = -1, slot = -1;  // what the keyboard is open for
+};
+
+// --- reset, clear, check ---
+
+struct ResetRow {
+    CYMPopupElement element;
+    bool isService, needsHardDisk;
+    const char* question;     // null: none
+    std::uint32_t component;  // 0: a reset
+    const char* cleared;      // what then needs a reset; null: nothing
+};
+// clang-format off
+constexpr ResetRow s_resetTab[]{
+    {{"Reset\nDevice", "", 0, 0},     false, false, "Do you really want to reset this device?", 0, nullptr},
+    {{"Reset\nto Kernel", "", 0, 1},  true,  false, "Do you really want to reset this device\nand boot only the kernel (for maintenance)?", 0, nullptr},
+    {{"Clear\nRamDisk", "", 1, 4},    true,  false, "Do you really want to clear the RAM disk?", 0x1, nullptr},
+    {{"Clear\nAppDisk", "", 1, 5},    false, false, "Do you really want to clear the App. disk?", 0x2, "App. disk"},
+    {{"Clear\nFlashExt", "", 1, 6},   false, false, "Do you really want to clear\nthe extended flash disk?", 0x10000, "extended flash disk"},
+    {{"Clear\nHard Disk", "", 1, 7},  true,  true,  "Do you really want to clear\nthe hard disk?\nAfter clearing the hard disk,\nthe device will be reset.", 0x100000, nullptr},
+    {{"Clear\nAppState", "", 2, 14},  false, false, "Do you really want to\nclear the Application state?", 0x100, nullptr},
+    {{"Clear\nOpState", "", 2, 15},   false, false, "Do you really want to\nclear the operational state?", 0x200, nullptr},
+    {{"Clear\nStateMem", "", 2, 8},   true,  false, "Do you really want to\nclear the state memory (SRAM)?", 0x4, "state memory"},
+    {{"Factory\nClear", "", 2, 9},    true,  false, "Do you really want to\nclear everything?\nThe device will be reset\nautomatically afterwards.", 0x2000, nullptr},
+    {{"Check\nFlash 0", "", 3, 10},   false, false, nullptr, 0x10, nullptr},
+    {{"Check\nFlash 1", "", 3, 11},   false, false, nullptr, 0x20, nullptr},
+    {{"Check\nFlash 2", "", 3, 12},   false, false, nullptr, 0x40, nullptr},
+    {{"Check\nHard Disk", "", 3, 13}, true,  true,  "Do you really want to check\nthe hard disk?\nAfter checking the hard disk,\nthe device will be reset.", 0x200000, nullptr},
+};
+// clang-format on
+
+class ResetButton : public DevicePopup {
+public:
+    ResetButton(Page& newPage, int x, int y)
+        : DevicePopup(newPage, x, y, "Reset\nDevice", "Reset / Clear / Check Device")
+    {
+    }
+
+    void updateDisplay() override
+    {
+        const int slot = page.GetSlave(), group = groupOf(slot);
+        SetDisabled(group != CONTROL_PANEL && group != MAINFRAME);
+        std::uint16_t rack = 0;
+        const bool hasHardDisk = group == MAINFRAME && master()->GetRackType(slot, &rack) &&
+                                 (rack == 2 || rack == 3 || rack == 12 || rack == 13);
+        if (!m_window) {
+            elements.clear();
+            for (const ResetRow& row : s_resetTab)
+                if (!row.needsHardDisk || hasHardDisk)
+                    elements.push_back(row.element);
+            elements.push_back({});
+        }
+        Offer(elements.data());
+        for (const ResetRow& row : s_resetTab)
+            if (row.isService)
+                EnableValue(row.element.value, Page::IsMenuLockPressed());
+        Refresh();
+    }
+
+    void SetNumValue(int value) override
+    {
+        const int slot = page.GetSlave();
+        const auto row = std::ranges::find(s_resetTab, value, [](const ResetRow& each) { return each.element.value; });
+        if (!master() || row == std::end(s_resetTab) || (row->question && !confirm(row->question)))
+            return;
+        if (row->component == 0)
+            return Page::SaveReset(slot, value == 0 ? Page::RESET : Page::RESET_TO_KERNEL);
+        master()->SendReInit(slot, row->component);
+        if (!row->cleared)
+            return;
+        taskDelay(sysClkRateGet());  // a second, in which the device begins
+        if (ask((std::string("After clearing the ") + row->cleared +
+                 ",\na reset is required.\nDo you want to reset the device now?")
+                    .c_str()))
+            Page::SaveReset(slot, Page::RESET);
+    }
+
+private:
+    std::vector<CYMPopupElement> elements;
+};
+
+// --- plain buttons ---
+
+class PlainButton : public CYMButton, public DeviceButton {
+public:
+    using Look = bool (*)(int slot);  // can it be pressed?
+    using Act = void (*)(int slot);
+
+    PlainButton(Page& newPage, int x, int y, const char* label, Look newLook, Act newAct)
+        : CYMButton(x, y, new ZafStringData(label), 0, nullptr, TYPE_PLAIN, SIZE_90, FONT_18),
+          page(newPage),
+          look(newLook),
+          act(newAct)
+    {
+    }
+    ZafWindowObject* Object() override { return this; }
+    void updateDisplay() override { SetDisabled(!look(page.GetSlave())); }
+    void ButtonPressed() override
+    {
+        if (master())
+            act(page.GetSlave());
+    }
+
+private:
+    Page& page;
+    Look look;
+    Act act;
+};
+
+std::uint32_t emergencyOf(int slot)
+{
+    std::uint32_t emergency = 0;
+    return master() && master()->GetEmergencyStatus(slot, &emergency) ? emergency : 0;
+}
+
+void showErrors(int slot)
+{
+    std::uint32_t emergency = emergencyOf(slot);
+    std::string text;
+    for (const auto& [bit, meaning] :
+         {std::pair{0x1u, "The system date of this device is invalid.\nPlease set the date to the correct value.\n"},
+          std::pair{0x2u, "The device has the same IP address\nas some other device on the network.\n"
+                          "Please set the IP address to a unique value.\n"},
+          std::pair{0x10u, "The device has no software installed.\n"}})
+        if (emergency & bit) {
+            text += meaning;
+            emergency &= ~bit;
+        }
+    if (emergency)
+        text += text.empty() ? "One or more unknown errors\nhave been reported.\n"
+                             : "One or more additional,\nbut unknown errors have been reported.\n";
+    if (!text.empty())
+        text.pop_back();
+    tell(text.c_str());
+}
+
+}  // namespace
+
+DeviceButton* makeSoftwareButton(Page& page, int x, int y) { return new SoftwareButton(page, x, y); }
+DeviceButton* makeConfigButton(Page& page, int x, int y) { return new ConfigButton(page, x, y); }
+DeviceButton* makeResetButton(Page& page, int x, int y) { return new ResetButton(page, x, y); }
+
+DeviceButton* makeRescanButton(Page& page, int x, int y)
+{
+    return new PlainButton(
+        page, x, y, "Rescan", [](int) { return true; }, [](int) { master()->RescanSlaves(); });
+}
+
+DeviceButton* makeConnectButton(Page& page, int x, int y)
+{
+    return new PlainButton(
+        page, x, y, "Connect\nto MF", [](int slot) { return groupOf(slot) == MAINFRAME; },
+        [](int slot) {
+            if (const std::string address = addressOf(slot); !address.empty())
+                CYMPanelLink::s_link->ConnectMF(inet_addr(address.c_str()));
+        });
+}
+
+DeviceButton* makeErrorsButton(Page& page, int x, int y)
+{
+    return new PlainButton(
+        page, x, y, "Show\nErrors", [](int slot) { return emergencyOf(slot) != 0; }, showErrors);
+}

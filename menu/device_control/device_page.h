@@ -1,0 +1,44 @@
+// The page "Device Control": all devices of the installation network, what is known of the selected one, and what can
+// be done with it. It also works when the panel has no mainframe, and in the maintenance menu.
+//
+// It keeps nothing of a device: after each event of the installation master it looks at everything again.
+#pragma once
+
+#include "menu/widgets/page_window.h"
+#include "menu/widgets/publisher.h"
+
+class CYMenuSlaveControl : public CYMWindowBase, public CYMSubscriber {
+public:
+    CYMenuSlaveControl();
+    ~CYMenuSlaveControl() override;
+
+    const char* GetDlgTitle() override { return "Device Control"; }
+    void receiveAd(EPublisherType publisher, unsigned key) override;
+
+    void SetSlaveSelection(int slot);
+    int GetSlave() const { return m_slave; }
+    void updateDisplay();
+
+    enum Reset { RESET = 0, RESET_TO_KERNEL = 2, RESET_AND_UPDATE_LOGIC = 3 };
+    /// A device that this board is resets only when its stick is out: it would start from there.
+    static void SaveReset(int slot, Reset kind);
+    static bool IsMenuLockPressed();
+
+    static int m_installSlaveID;         // whose installation was started here; -1: none
+    static bool m_bBlockHardwareAccess;  // this board updates its own logic
+
+private:
+    class Table;
+    class Info;
+
+    void InstallationFinished(int slot);
+    void LogicUpdateBegins(int slot);
+    void LogicUpdateEnds(int slot);
+    void MasterError();
+    void DeviceError(int slot);
+
+    Table* m_table;
+    std::vector<Info*> m_info;
+    std::vector<class DeviceButton*> m_buttons;
+    int m_slave = 0;
+};

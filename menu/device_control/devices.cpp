@@ -1,0 +1,222 @@
+#include "menu/device_control/devices.h"
+
+#include "platform/board/sys.h"
+#include "platform/net/net.h"
+
+#include <cstdio>
+
+namespace {
+
+template <class... Values>
+std::string format(const char* pattern, Values... values)
+{
+    char text[160];
+    std::snprintf(text, sizeof text, pattern, values...);
+    return text;
+}
+
+CConfigMasterIfc* master() { return CConfigMasterIfc::GetInstance(); }
+
+/// A text that the master writes into a buffer.
+template <class Read>
+std::string textOf(Read read)
+{
+    char text[256] = "";
+    return master() && read(*master(), text) ? text : "";
+}
+
+/// Of a mainframe; -1 for others.
+int rackOf(int slot)
+{
+    std::uint16_t rack = 0;
+    return groupOf(slot) == MAINFRAME && master()->GetRackType(slot, &rack) ? rack : -1;
+}
+
+std::string mainframeType(int rack, std::uint16_t type)
+{
+    const int size = type >> 8;
+    switch (rack) {
+    case -1:
+        return "";
+    case 0:
+        return format(type & 0xFF ? "VR70-%d" : "VQ70-%d", size);
+    case 1:
+        return format("VQ70-%dS", size);
+    case 2:
+        return format("Quelto-%d", size);
+    case 3:
+        return format("VR70-%dS", size);
+    case 4:
+    case 5:
+        return format("Norvex-%d", size);
+    case 6:
+    case 7:
+    case 16:
+    case 17:
+        return format("NorvexHD-%d", size);
+    default:
+        return "MF-unknown";
+    }
+}
+
+std::string panelType(std::uint16_t type)
+{
+    constexpr const char* names[]{"C/32", "C/24",  "CLX",    nullptr, "BLX", "B",     nullptr,    "A",
+                                  "AS",   nullptr, "Norvex", nullptr, "JMK", nullptr, "Norvex-2", "Norvex-3"};
+    const char* const name = type < 0x20 ? names[type & 0xF] : nullptr;
+    return name ? format("PX-%s", name) : format("PX-unknown (%x)", type);
+}
+
+std::string dotted(unsigned value)
+{
+    return format("%d.%d.%d.%d", value >> 24, value >> 16 & 0xFF, value >> 8 & 0xFF, value & 0xFF);
+}
+
+}  // namespace
+
+int groupOf(int slot)
+{
+    std::uint8_t group = 0;
+    std::uint16_t type = 0;
+    return master() && master()->GetDeviceType(slot, &group, &type) ? group : int{NO_DEVICE};
+}
+
+std::uint16_t statusOf(int slot)
+{
+    std::uint16_t status = 0;
+    return master() && master()->GetCommonStatus(slot, &status) ? status : std::uint16_t{0};
+}
+
+std::string nameOf(int slot)
+{
+    return textOf([slot](CConfigMasterIfc& from, char* text) { return from.GetDeviceName(slot, text); });
+}
+
+std::string typeOf(int slot)
+{
+    std::uint8_t group = 0;
+    std::uint16_t type = 0;
+    if (!master() || !master()->GetDeviceType(slot, &group, &type))
+        return "";
+    switch (group) {
+    case NO_DEVICE:
+        return "no device group";
+    case MAINFRAME:
+        return mainframeType(rackOf(slot), type);
+    case CONTROL_PANEL:
+        return panelType(type);
+    case RAM_RECORDER:
+        return "RAM Recorder";
+    default:
+        return format("unkn. dev grp %02x", group);
+    }
+}
+
+std::string addressOf(int slot)
+{
+    return textOf([slot](CConfigMasterIfc& from, char* text) { return from.GetIPAddress(slot, text); });
+}
+
+std::string netmaskOf(int slot)
+{
+    int netmask = 0;
+    return master() && master()->GetNetmask(slot, &netmask) ? dotted(static_cast<unsigned>(netmask)) : "";
+}
+
+std::string gatewayOf(int slot)
+{
+    return textOf([slot](CConfigMasterIfc& from, char* text) { return from.GetGateway(slot, text); });
+}
+
+std::string dateOf(int slot, bool withSeconds)
+{
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+    if (!master() || !master()->GetDate(slot, &year, &month, &day, &hour, &minute, &second))
+        return "";
+    return format("%04d-%02d-%02d  %02d:%02d", year, month, day, hour, minute) +
+           (withSeconds ? format(":%02d", second) : "");
+}
+
+std::string commonStatusOf(int slot)
+{
+    std::uint16_t status = 0;
+    if (!master() || !master()->GetCommonStatus(slot, &status))
+        return "";
+    return status & UPDATES_LOGIC      ? "updating CPLD"
+           : status & IS_INSTALLING    ? "inst. in progress"
+           : status & APPLICATION_RUNS ? "appl. running"
+                                       : "no appl. running";
+}
+
+std::string activeMarkOf(int slot, int partition)
+{
+    std::uint8_t current = 0;
+    return master() && master()->GetCurrentPartition(slot, &current) && current == partition ? "(active)" : "";
+}
+
+std::string partitionStatusOf(int slot, int partition)
+{
+    std::uint16_t status = 0;
+    if (!master() || !master()->GetPartitionStatus(slot, partition, &status))
+        return "";
+    return status & 1 ? "inst. in progress" : status & 2 ? "OK" : status & 4 ? "inst. failed" : "unknown";
+}
+
+std::string versionOf(int slot, int partition)
+{
+    std::uint16_t version = 0;
+    std::uint8_t patch = 0;
+    if (!master() || !master()->GetAppVersion(slot, partition, &version, &patch))
+        return "";
+    return patch ? format("%d.%d", version, patch) : format("%d", version);
+}
+
+std::string kernelOf(int slot)
+{
+    std::uint16_t bootRom, bootRomPatch, kernel, kernelPatch, modules, modulesPatch;
+    const bool isKnown = master() && master()->GetKernelVersion(slot, &bootRom, &bootRomPatch, &kernel, &kernelPatch,
+                                                                &modules, &modulesPatch);
+    return isKnown ? format("B%d / K%d / M%d", bootRom, kernel, modules) : "";
+}
+
+std::string applicationIdOf(int slot)
+{
+    std::uint16_t id = 0;
+    return master() && master()->GetApplicationID(slot, &id) ? format("SW%04d", id) : "";
+}
+
+std::string serialTitleOf(int slot)
+{
+    const int rack = rackOf(slot);
+    return rack >= 0 && rack != 4 && rack != 5 ? "Serial #" : "";
+}
+
+std::string serialNumberOf(int slot)
+{
+    std::uint16_t number = 0;
+    return !serialTitleOf(slot).empty() && master()->GetSerialNo(slot, &number) ? format("%d", number) : "";
+}
+
+std::string progressOf(int slot)
+{
+    int progress = -1;
+    char text[64] = "";
+    const bool isInstalling = master() && master()->GetInstallationProgress(slot, text, &progress) && progress >= 0;
+    return isInstalling ? format("%s (%d%%)", text, progress) : "";
+}
+
+std::vector<int> devices()
+{
+    std::vector<int> slots;
+    std::uint8_t mac[6];
+    for (int slot = 0; master() && slot < CConfigMasterIfc::SLOTS; ++slot)
+        if (master()->GetMACAddress(slot, mac))
+            slots.push_back(slot);
+    return slots;
+}
+
+bool isThisBoard(int slot)
+{
+    char own[22] = "";
+    return ifAddrGet(sysNetworkIfcGet(), own) == OK && addressOf(slot) == own;
+}

@@ -1,0 +1,17 @@
+// What the Device Control page asks of the panel that it runs on. The maintenance menu has no panel behind it.
+#pragma once
+
+#include <cstdint>
+
+class CYMPanelLink {
+public:
+    virtual ~CYMPanelLink() = default;
+
+    /// Held down, the menu panel's lock button opens what may destroy data.
+    virtual bool IsMenuLockPressed() { return false; }
+    /// Is this the panel itself or its mainframe? The address is in network order, as below.
+    virtual bool IsOurs(std::uint32_t /*address*/) { return false; }
+    virtual void ConnectMF(std::uint32_t /*address*/) {}
+
+    static CYMPanelLink* s_link;  // never null
+};

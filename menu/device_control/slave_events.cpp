@@ -1,0 +1,87 @@
+#include "menu/device_control/slave_events.h"
+
+#include "installation/master/config_master.h"
+#include "menu/widgets/page_window.h"
+#include "platform/io/io.h"
+
+namespace {
+
+constexpr unsigned FIRST_MASTER_EVENT = CConfigMasterIfc::SLOTS;
+
+template <class Act>
+void forEachBit(unsigned bits, Act act)
+{
+    for (unsigned bit = 0; bit < 32; ++bit)
+        if (bits >> bit & 1)
+            act(bit);
+}
+
+template <class Act>
+void forEachKey(unsigned events, unsigned changes, Act act)
+{
+    forEachBit(events, [&](unsigned event) {
+        if (changes == 0)
+            act(event, CYMSlaveEventDispatcher::WHOLE);
+        else
+            forEachBit(changes, [&](unsigned change) { act(event, change); });
+    });
+}
+
+}  // namespace
+
+CYMSlaveEventDispatcher* CYMSlaveEventDispatcher::GetInstance()
+{
+    static auto* const one = new CYMSlaveEventDispatcher;
+    return one;
+}
+
+void CYMSlaveEventDispatcher::subscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes)
+{
+    forEachKey(events, changes,
+               [&](unsigned event, unsigned change) { CYMPublisher::subscribe(subscriber, key(event, change)); });
+}
+
+void CYMSlaveEventDispatcher::unsubscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes)
+{
+    forEachKey(events, changes, [&](unsigned event, unsigned change) {
+        if (CYMPublisher::unsubscribe(subscriber, key(event, change)))
+            return;
+        if (change == WHOLE)
+            io::printf("evt subscr %p tried to unsubscr for event %d, but wasn't subscribed\n",
+                       static_cast<void*>(subscriber), static_cast<int>(event));
+        else
+            io::printf("evt subscr %p tried to unsubscr for evt %d/%d, but wasn't subscribed\n",
+                       static_cast<void*>(subscriber), static_cast<int>(event), static_cast<int>(change));
+    });
+}
+
+void CYMSlaveEventDispatcher::receiveEvent(unsigned event, unsigned change)
+{
+    if (change != WHOLE)
+        notify(key(event, change));
+    notify(key(event));
+}
+
+void CYMSlaveEventDispatcher::Poll()
+{
+    CYMWindowBase::UpdateGraphics();
+    CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
+    std::uint32_t events = 0;
+    if (DeviceState() == D_OFF || !master || eventReceive(~0u, EVENTS_ANY, NO_WAIT, &events) != OK)
+        return;
+    forEachBit(events, [&](unsigned event) {
+        if (event >= FIRST_MASTER_EVENT)
+            receiveEvent(event, WHOLE);
+        else
+            forEachBit(master->GetSlaveEvents(static_cast<int>(event)),
+                       [&](unsigned change) { receiveEvent(event, change); });
+    });
+}
+
+void connectToMaster()
+{
+    if (CConfigMasterIfc* master = CConfigMasterIfc::GetInstance())
+        master->Connect(taskIdSelf());
+    else
+        io::printf("ERROR: can't access CConfigMasterIfc\n");
+}
