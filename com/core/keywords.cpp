@@ -34,7 +34,8 @@ bool Rule::lists(Number number) const
     return (!source.isExtended() || (flags & allInputs) != 0) && GetInputListIndex(source) >= 0;
 }
 
-// Among the video inputs: what a set or a step leads to. A byte steps through the plain ones only.
+// Among the video inputs: what a set or a step leads to. A step stays among those that the value may be, and a byte
+// holds plain ones only.
 static Number appliedInput(const Rule& rule, Number now, Number sent, bool asStep, int size)
 {
     const auto plain = [](Number number) {
@@ -45,8 +46,9 @@ static Number appliedInput(const Rule& rule, Number now, Number sent, bool asSte
     if (isSpecialInput(static_cast<std::uint32_t>(now)))
         return now;
     const auto all = inputList();
-    const Number count =
-        size > 1 ? std::ssize(all) : std::ranges::find_if(all, &TVideoInputNumber::isExtended) - all.begin();
+    const Number count = size > 1 && (rule.flags & allInputs) != 0
+                             ? std::ssize(all)
+                             : std::ranges::find_if(all, &TVideoInputNumber::isExtended) - all.begin();
     const Number place = std::max(GetInputListIndex(static_cast<std::uint32_t>(now)), 0);
     return all[range(0, count - 1, rule.ends).applied(place, static_cast<s8>(sent), true, size)].number();
 }

@@ -87,9 +87,9 @@ struct Rule {
                 return true;
         return kind == input ? isInput(number) : kind != list && number >= low && number <= keptHigh;
     }
-    constexpr bool isInput(Number number) const
+    constexpr bool isInput(Number number) const  // the compiler doesn't know the list, but what a plain number is
     {
-        return number == 0 || (!std::is_constant_evaluated() && lists(number));
+        return std::is_constant_evaluated() ? number >= 0 && number < 0xFF : lists(number);
     }
     bool lists(Number number) const;  // among the video inputs
 

@@ -18,8 +18,10 @@ public:
         text.append(block, static_cast<std::size_t>(length));
         return length;
     }
-    int Take(int) override
+    int Drive(int step) override
     {
+        if (step != 0)
+            return OK;
         const bool isWritten = io::writeWhole((directory + "/devices.ini").c_str(), text) == OK;
         return isWritten && createDirectories() ? OK : ERROR;
     }

@@ -26,10 +26,17 @@ int CSettingsFileDriver::Write(const char* block, int length)
     return length;
 }
 
-int CSettingsFileDriver::Take(int)
+int CSettingsFileDriver::Close(bool, int)
 {
     if (!lines.GetLastLine().empty())
         ParseLine(lines.GetLastLine());
+    return 0;
+}
+
+int CSettingsFileDriver::Drive(int step)
+{
+    if (step != 1)
+        return 0;
     const ModelLock model;
     driveOwn();
     objects.drive();

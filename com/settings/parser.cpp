@@ -91,6 +91,8 @@ static std::string valueText(const TextLine& line, std::string_view conversion, 
 
 static std::string textOf(const TextLine& line, int number, std::span<const u8> record)
 {
+    if (line.special.isWritten != nullptr && !line.special.isWritten(record))
+        return {};
     constexpr std::size_t LONGEST = 155;  // with comma and end 159 characters, which is what a reader has room for
     std::string text;
     std::size_t value = 0, lineStart = 0;
@@ -111,8 +113,10 @@ static std::string textOf(const TextLine& line, int number, std::span<const u8> 
         conversion = next;
     }
     text += rest;
-    if (const auto mark = text.find('#'); line.special.repeated.count != 0 && mark != text.npos)
-        text.replace(mark, 1, std::to_string(number));
+    if (const auto mark = text.find('#'); line.special.repeated.count != 0 && mark != text.npos) {
+        const bool hasTwoDigits = text.substr(mark).starts_with("##");
+        text.replace(mark, hasTwoDigits ? 2 : 1, (hasTwoDigits && number < 10 ? "0" : "") + std::to_string(number));
+    }
     return text + "\r\n";
 }
 
@@ -121,13 +125,14 @@ std::string textOf(std::span<const TextLine> lines, std::span<const u8> record)
     std::string text;
     while (!lines.empty()) {
         const TextRepeat repeated = lines[0].special.repeated;
-        const auto end = std::ranges::find_if(
-            lines, [&](const TextLine& line) { return repeated.count == 0 || line.special.repeated != repeated; });
+        const auto end = std::ranges::find_if(lines, [&](const TextLine& line) {
+            return repeated.count == 0 || !repeated.alternatesWith(line.special.repeated);
+        });
         const auto together = lines.first(std::max<std::size_t>(end - lines.begin(), 1));
         for (std::size_t i = 0; i < std::max<std::size_t>(repeated.count, 1); ++i)
             for (const TextLine& line : together)
                 text += textOf(line, static_cast<int>(i) + repeated.first,
-                               record.subspan(std::min(i * repeated.distance, record.size())));
+                               record.subspan(std::min(i * line.special.repeated.distance, record.size())));
         lines = lines.subspan(together.size());
     }
     return text;
@@ -266,10 +271,13 @@ void CParser::detectEntryKey(std::string_view name)
     valueCount = keyNumber = 0;
     entry = find(name);
     const auto base = name.substr(0, name.find_last_not_of(DIGITS) + 1);
-    if (entry == nullptr && !base.empty() && base.size() < name.size()) {
-        auto digits = name.substr(base.size());
-        entry = takeNumber(digits, keyNumber) ? find(std::string(base) + '#') : nullptr;
+    auto digits = name.substr(base.size());
+    if (entry == nullptr && !base.empty() && digits.size() == 2) {
+        entry = find(std::string(base) + "##");
+        keyNumber = 10 * (digits[0] - '0') + (digits[1] - '0');
     }
+    if (entry == nullptr && !base.empty() && !digits.empty())
+        entry = takeNumber(digits, keyNumber) ? find(std::string(base) + '#') : nullptr;
     if (entry == nullptr)
         Error("Error, illegal entry key name");
 }

@@ -7,7 +7,7 @@
 //     {"Start# = \"%02i:%02i:%02i:%02i\"", bytesOf(AT(TAppSetDve, effects[0].start)), {.repeated = EFFECTS}},
 //
 // The last place serves all values that follow: behind commas, between quotation marks behind blanks. A '#' in the key
-// is the number of the line. Lines with numbers that stand together alternate in the file.
+// is the number of the line, "##" one with two digits. Lines with numbers that stand together alternate in the file.
 
 #pragma once
 
@@ -25,7 +25,7 @@ struct TextLine;
 struct TextRepeat {  // lines with numbers
     std::uint16_t count = 0, distance = 0;
     u8 first = 1;
-    friend constexpr bool operator==(TextRepeat, TextRepeat) = default;
+    constexpr bool alternatesWith(TextRepeat other) const { return count == other.count && first == other.first; }
 };
 
 struct TextSpecial {
@@ -33,6 +33,8 @@ struct TextSpecial {
     std::span<const Choice> choices = {};  // the text stands for a value; the first one for any other
     // Reads what stands between quotation marks, in place of the common way.
     void (*take)(const TextLine& line, std::string_view text, std::span<u8> record) = nullptr;
+    // Whether there is anything to write. Without it, the line always stands in the file.
+    bool (*isWritten)(std::span<const u8> record) = nullptr;
 };
 
 struct TextLine {

@@ -4,7 +4,15 @@
 #include "com/core/warning_dialog.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/model/async_detector.h"
+#include "com/model/aux_crosspoint.h"
+#include "com/model/bus_correction.h"
+#include "com/model/color_background.h"
 #include "com/model/crossbar.h"
+#include "com/model/input.h"
+#include "com/model/scaler_settings.h"
+#include "com/model/special_bus.h"
+#include "com/model/substitution.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
@@ -30,12 +38,7 @@ namespace {
 #define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
 
 LATER(CAssign);
-LATER(CAsyncDetector);
-LATER(CAuxBusCorrection);
 LATER(CAuxCp);
-LATER(CAuxCrosspoint);
-LATER(CBusCorrection);
-LATER(CColorBackground);
 LATER(CDVxChannel);
 LATER(CDVxCommon);
 LATER(CExtAuxBus);
@@ -55,13 +58,8 @@ LATER(CMpMontProc);
 LATER(CMpVideoStore);
 LATER(CRamRecChannel);
 LATER(CRamRecCommon);
-LATER(CRgbBusCorrection);
 LATER(CSatPanel);
-LATER(CScaler);
-LATER(CScalerSettings);
 LATER(CSerPort);
-LATER(CSpecBus);
-LATER(CSrcSubstTable);
 LATER(CTEChannelVidObj);
 LATER(CTECommonVidObj);
 LATER(CTEMaster);
@@ -69,8 +67,6 @@ LATER(CTally);
 LATER(CTimelinesVidObj);
 LATER(CTransi);
 LATER(CUmd);
-LATER(CVideoInput);
-LATER(CVideoInputPattern);
 LATER(CVideoStoreChannel);
 LATER(CVideoStoreCommon);
 LATER(CVsdCtl);

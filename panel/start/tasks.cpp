@@ -170,9 +170,7 @@ int spawnTasks()
 
 void endTasks()
 {
-    // Who spawned them is deleted next.
-    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis",  "LanTest",   "tCPFileXfer",
-                                          "tEnvXfer", "tAppSavTmp", "tAppDelTmp"};
+    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis", "LanTest"};  // who spawned them is deleted next
     for (int& id : ids)
         if (const int task = std::exchange(id, 0); task > 0)
             taskDelete(task);

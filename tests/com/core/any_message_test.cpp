@@ -15,6 +15,23 @@
 
 namespace {
 
+// The operational record without what each check may change: values that start anew, bits that say nothing.
+std::vector<u8> lastingValues(const CVideoObject& object)
+{
+    const auto live = object.record(State::operational);
+    std::vector<u8> lasting(live.begin(), live.end());
+    for (int kw = 0; kw <= object.GetLastKeyword(); ++kw) {
+        const Keyword* const row = object.row(static_cast<u8>(kw));
+        if (row == nullptr || row->field.state != State::operational)
+            continue;
+        const int kept = (row->special.manner & resets) != 0 ? 0 : row->rule.keptBits;
+        for (int i = 0; i < row->field.count * row->field.size; ++i)
+            lasting[row->field.offset + i / row->field.size * row->field.distance + i % row->field.size] &=
+                static_cast<u8>(kept >> i % row->field.size * 8);
+    }
+    return lasting;
+}
+
 TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
 {
     run([&] {
@@ -46,9 +63,8 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 const int kw = msg.kw;
                 object.ParseMessage(msg);
 
-                const auto live = object.record(State::operational);
-                const std::vector<u8> before(live.begin(), live.end());
-                ASSERT_TRUE(wrongValues(object).empty() && std::ranges::equal(live, before))
+                const std::vector<u8> before = lastingValues(object);
+                ASSERT_TRUE(wrongValues(object).empty() && lastingValues(object) == before)
                     << object.GetName() << ", round " << round << ": keyword " << kw << ", class "
                     << int{msg.argumentClass} << ", data " << testing::PrintToString(data);
             }

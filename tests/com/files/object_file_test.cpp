@@ -58,7 +58,7 @@ protected:
     }
 
     // Other values everywhere, all of them allowed, and what the objects make of them. Answers the file. What is no
-    // application's stays as it is, and so does how the operator likes it.
+    // application's stays as it is, and so do how the operator likes it and what no recall changes.
     static std::string changeEverything(const char* path)
     {
         constexpr TCmdDestObj PERSONAL{CD_PANEL, 5};
@@ -67,12 +67,14 @@ protected:
                 return;
             for (int kw = 1; kw <= object.GetLastKeyword(); ++kw) {
                 const Keyword* const row = object.row(static_cast<u8>(kw));
-                if (row == nullptr || row->field.size == 0 || row->rule.kind == Rule::text)
+                const bool isNumber = row != nullptr && row->field.size != 0 && row->rule.kind != Rule::text;
+                if (!isNumber || (row->special.manner & stays) != 0)
                     continue;
                 const int last = row->field.count - 1;
                 const Number now = object.value(row->field, last);
                 object.store(row->field, last, row->rule.allows(now + 1) ? now + 1 : now - 1);
             }
+            object.CheckExtra(false);  // some values start anew with each check
         });
         EXPECT_EQ(write(path, read(path), 3), OK);
         return read(path);

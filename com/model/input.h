@@ -1,0 +1,91 @@
+// The video inputs: every source that a bus can select. An input has names, the key that belongs to it, a colour
+// correction, and what the installation has set for it. Its instance code is its number.
+
+#pragma once
+
+#include "com/model/corrections.h"
+#include "com/settings/application_record.h"
+
+struct TVideoInput {
+    static constexpr State state = State::operational;
+    TYuvCorrection yuv;
+    u8 remoteEnable, pattern, spare[2];  // pattern: only of the test pattern
+    TRgbCorrection rgb;
+};
+struct TVideoInputEnvironment {
+    static constexpr State state = State::environment;
+    u32 prerollDuration;
+    u16 identXBarOutput, identXBarLevel;  // of the router that knows the name of the source
+    u8 identXBarActive;
+    u8 command[11];  // a message; zeros: none
+    u8 spare, keyCoupled, shapedVideo, keyKnown;
+    s16 clipHi, clipLo;
+    u8 videoIdent[5], longIdent[9];
+};
+static_assert(sizeof(TVideoInput) == 48 && sizeof(TVideoInputEnvironment) == 42);
+static_assert(offsetof(TVideoInputEnvironment, spare) == 20 && offsetof(TVideoInputEnvironment, videoIdent) == 28);
+
+// The place of an input among those of the application's settings. Some have none of their own and share the last one.
+u8 GetInputIndexForTAppset(u8 input);
+
+class CVideoInput : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        CorrBrightness = 1, CorrContrast, CorrSaturation, CorrBalance, CorrOff, CorrReset,
+        VideoIdent, KeyCoupled, LongVideoIdent, RealInput, PrerollDuration, TriggerEnable, TriggerCommand,
+        IdentXBarOutput, IdentXBarActive, Uncalibrate, IdentXBarLevel, EnvShortVideoIdent, EnvLongVideoIdent,
+        EnvKeyCoupled, EnvKeyKnown, EnvShapedVideo, EnvClipHi, EnvClipLo, PatternNumber, EnvSetClipLoHiUnity = 32,
+        RgbCorrRedReset, RgbCorrRedOn, RgbCorrRedBlack, RgbCorrRedWhite, RgbCorrRedGain, RgbCorrRedGamma,
+        RgbCorrRedUncalibrate, RgbCorrRedLift,
+        RgbCorrGreenReset, RgbCorrGreenOn, RgbCorrGreenBlack, RgbCorrGreenWhite, RgbCorrGreenGain, RgbCorrGreenGamma,
+        RgbCorrGreenUncalibrate, RgbCorrGreenLift,
+        RgbCorrBlueReset, RgbCorrBlueOn, RgbCorrBlueBlack, RgbCorrBlueWhite, RgbCorrBlueGain, RgbCorrBlueGamma,
+        RgbCorrBlueUncalibrate, RgbCorrBlueLift,
+        RgbCorrSyncMask,
+    };
+    // clang-format on
+    CVideoInput() : CVideoObject(keywords()) {}
+
+    // The names that the operator reads. The application's go before those of the installation.
+    std::string_view GetIdent() const;  // up to 4 characters
+    std::string_view GetLongIdent() const;
+    std::string_view GetCurrentIdent() const;  // the short one where a router tells the name
+
+    // The input with the key that belongs to this one. Where the installation keeps the keys of all sources, it counts
+    // once it is known, or if the caller insists.
+    static constexpr u8 NO_KEY = 0xF0;
+    enum Insist : bool { ifKnown, always };
+    u8 GetCoupledKey(Insist insist = ifKnown) const;
+
+    static constexpr bool isVirtual(u8 input) { return input >= 0xE0 && input <= 0xEF; }  // stands for a real one
+
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    void InitEnvironmentSettings() override;
+    void DriveEnvirAndAppli() override;
+    bool OnShowState() override;
+
+protected:
+    enum Variant : u8 { INTERNAL = 1, VIRTUAL = 2, PATTERN = 4 };
+    u8 variant() const override;
+
+private:
+    static const KeywordTable& keywords();
+    int settingsIndex() const override { return GetInputIndexForTAppset(address.co); }
+
+    void tellName(CVideoObjectMsg& msg, const Keyword&);
+    void repairRealInput(CVideoObjectMsg& msg, const Keyword&);
+    void setRouterNumber(CVideoObjectMsg& msg, const Keyword& row);
+    void setCommand(CVideoObjectMsg& msg, const Keyword&);
+    void checkCommand(CVideoObjectMsg& msg, const Keyword&);
+};
+
+// The switcher's own test pattern.
+class CVideoInputPattern : public CVideoInput {
+public:
+    char KeywordType(int kw) const override { return kw == PatternNumber ? 'O' : CVideoInput::KeywordType(kw); }
+    bool OnShowState() override;
+
+private:
+    u8 variant() const override { return CVideoInput::variant() | PATTERN; }
+};

@@ -1,0 +1,64 @@
+// The scalers: they bring an input, or an output, from one video standard to another.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+struct TScalerApplication {
+    static constexpr State state = State::application;
+    u16 inputVideoStandard, outputVideoStandard, currentInputVideoStandard;
+    u8 reserved1[2], bypass, reserved2[3];
+    s16 hRefOffset, vRefOffset;
+};
+struct TScalerOperational {
+    static constexpr State state = State::operational;
+    u8 aspectRatioConversion, deInterlacerMode;
+    s16 detailEnhancement, detailEnhancementThreshold;
+    u8 detailEnhancementOn;
+    s16 noiseReduction;
+    u8 noiseReductionOn, freeze, cropOn, reserved1[4];
+    s16 panoramaLeft, panoramaRight, panoramaTop, panoramaBottom;
+    s16 zoom, zoomAspect, pan, tilt, size, aspect, hPosition, vPosition;
+    s16 cropLeft, cropRight, cropTop, cropBottom;
+    s16 hue, chroma, lum;  // of the colour behind the picture
+    u8 illegal;
+    s16 limit;
+    u8 limitOn, reserved2[2];
+};
+static_assert(sizeof(TScalerApplication) == 16 && sizeof(TScalerOperational) == 60);
+static_assert(offsetof(TScalerOperational, zoom) == 24 && offsetof(TScalerOperational, limit) == 55);
+
+class CScaler : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        InputVideoStandard = 1, CurrentInputVideoStandard, OutputVideoStandard, Bypass, DeInterlacerMode,
+        DetailEnhancement, DetailEnhancementThreshold, DetailEnhancementOn, NoiseReduction, NoiseReductionOn, Freeze,
+        AspectRatioConversion, Zoom, ZoomAspect, Pan, Tilt, Size, Aspect, HPosition, VPosition, VRefOffset, HRefOffset,
+        PanoramaRight, PanoramaLeft, PanoramaTop, PanoramaBottom, Reset, CropRight, CropLeft, CropTop, CropBottom,
+        CropOn, ColorBGNDLimit = 64, ColorBGNDLimitOn, ColorBGNDHue = 70, ColorBGNDChroma, ColorBGNDLum,
+        ColorBGNDIllegal, SaveSetting = 96, RecallSetting, DefaultSetting,
+    };
+    // clang-format on
+    CScaler();
+    static const KeywordTable& keywords();
+
+    int SaveExtra(std::span<u8>) const override { return 0; }  // in no memory
+    std::span<const TextLine> applicationLines(std::string_view file) const override;
+    void takeSettings(std::span<const u8> settings) override;
+    bool OnShowState() override;
+
+private:
+    struct Commands {
+        static constexpr State state = State::own;
+        u16 defaultSetting;
+        u8 reset;
+    };
+
+    void setStandard(CVideoObjectMsg& msg, const Keyword& row);
+    void setDefaultSetting(CVideoObjectMsg& msg, const Keyword& row);
+
+    Commands commands{};
+};
+
+void printScaler(const TScalerApplication& application, const TScalerOperational& operational);

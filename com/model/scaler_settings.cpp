@@ -1,0 +1,131 @@
+#include "com/model/scaler_settings.h"
+
+#include "com/core/text.h"
+#include "com/settings/parser.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+using T = TScalerSettings;
+
+const KeywordTable& CScalerSettings::keywords()
+{
+    static constexpr Keyword rows[] = {{CheckAndInit, {.check = call<&CScalerSettings::checkSets>}}};
+    static constexpr KeywordTable table(records<T>(), rows, 10, unmarked, "-AAA-------");
+    return table;
+}
+
+// The rows that check a scaler check its part of all sets. What depends on where a scaler stands is none of their
+// business: the standard that it sees, and its offsets.
+void CScalerSettings::checkSets(CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr int NEW_STANDARD = 258;
+    if (msg.bfd.andInit)
+        std::ranges::fill(record(State::application), u8{0});
+    for (Keyword row : CScaler::keywords().rows) {
+        const bool isOfPlace = row.kw == CScaler::CurrentInputVideoStandard || row.kw == CScaler::VRefOffset ||
+                               row.kw == CScaler::HRefOffset;
+        if (row.field.state == State::own || isOfPlace)
+            continue;
+        row.field.offset += row.field.state == State::operational ? sizeof(TScalerApplication) : 0;
+        row.field.state = State::application;
+        row.field = row.field.each(T::COUNT, sizeof *T::sets);
+        row.start = row.kw == CScaler::InputVideoStandard ? Start(NEW_STANDARD) : row.start;
+        check(row, msg.bfd.andInit);
+    }
+    check({0, TEXT(T, comments[0]).each(T::COUNT, sizeof *T::comments), text(), ""}, msg.bfd.andInit);
+}
+
+bool CScalerSettings::SaveSettings(unsigned set, const TScalerApplication& application,
+                                   const TScalerOperational& operational)
+{
+    if (set < T::COUNT)
+        record<T>().sets[set] = {application, operational};
+    return set < T::COUNT;
+}
+
+bool CScalerSettings::RecallSettings(unsigned set, TScalerApplication& application,
+                                     TScalerOperational& operational) const
+{
+    if (set >= T::COUNT)
+        return false;
+    application = record<T>().sets[set].application;
+    operational = record<T>().sets[set].operational;
+    return true;
+}
+
+bool CScalerSettings::SetComment(unsigned set, std::string_view comment)
+{
+    if (set < T::COUNT)
+        storeText(record<T>().comments[set], comment);
+    return set < T::COUNT;
+}
+
+// --- in the application's file -----------------------------------------------------------------------------------
+
+std::span<const TextLine> CScalerSettings::applicationLines(std::string_view file) const
+{
+    static constexpr auto ofSet = [](Field field) {
+        field.offset += field.state == State::operational ? sizeof(TScalerApplication) : 0;
+        field.state = State::application;
+        return field;
+    };
+#define A(member) AT(TScalerApplication, member)
+#define O(member) ofSet(AT(TScalerOperational, member))
+    static constexpr Field values[] = {
+        A(inputVideoStandard),
+        A(outputVideoStandard),
+        A(bypass),
+        O(aspectRatioConversion),
+        O(deInterlacerMode),
+        O(detailEnhancementOn),
+        O(detailEnhancement),
+        O(detailEnhancementThreshold),
+        O(noiseReductionOn),
+        O(noiseReduction),
+        O(freeze),
+        O(panoramaLeft),
+        O(panoramaRight),
+        O(panoramaTop),
+        O(panoramaBottom),
+        O(zoom),
+        O(zoomAspect),
+        O(pan),
+        O(tilt),
+        O(size),
+        O(aspect),
+        O(hPosition),
+        O(vPosition),
+        O(limit),
+        O(limitOn),
+        O(hue),
+        O(chroma),
+        O(lum),
+        O(illegal),
+        O(cropLeft),
+        O(cropRight),
+        O(cropTop),
+        O(cropBottom),
+        O(cropOn),
+    };
+#undef A
+#undef O
+    static constexpr TextLine lines[] = {
+        {"Set## = %i", values, {.repeated = {T::COUNT, sizeof *T::sets}}},
+        {"Comment## = \"%s\"", TEXT(T, comments[0]), {.repeated = {T::COUNT, sizeof *T::comments}}},
+    };
+    return file == "appli.ini" ? std::span(lines) : std::span<const TextLine>();
+}
+
+bool CScalerSettings::OnShowState()
+{
+    io::printf("******* CScalerSettings *******\n");
+    for (int set = 0; set < T::COUNT; ++set) {
+        io::printf("Setting %d:\n----------\n", set);
+        printScaler(record<T>().sets[set].application, record<T>().sets[set].operational);
+        const auto comment = textIn(record<T>().comments[set]);
+        io::printf("   comment: %.*s\n", static_cast<int>(comment.size()), comment.data());
+    }
+    io::printf("**************************\n");
+    return true;
+}
