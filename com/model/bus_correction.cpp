@@ -12,10 +12,10 @@ static constexpr auto yuvRows(std::uint16_t count)
                                        CorrBalance,    CorrColOff,   CorrUncalibrate};
     // clang-format off
     return std::to_array<Keyword>({
-        {CorrBrightness,  at(AT(T, brightness)),   signed12},
-        {CorrContrast,    at(AT(T, contrast)),     signed12},
-        {CorrSaturation,  at(AT(T, saturation)),   signed12},
-        {CorrBalance,     at(AT(T, balance)),      signed12},
+        {CorrBrightness,  at(AT(T, brightness)),   aroundZero},
+        {CorrContrast,    at(AT(T, contrast)),     aroundZero},
+        {CorrSaturation,  at(AT(T, saturation)),   aroundZero},
+        {CorrBalance,     at(AT(T, balance)),      aroundZero},
         {CorrColOff,      at(AT(T, colorOff)),     onOff},
         {CorrReset,       {.actuate = resetCorrection, .alsoMarks = all}},
         {CorrUncalibrate, at(AT(T, uncalibrated)), uncalibratedFlags},

@@ -20,7 +20,7 @@ struct TRgbCorrection {  // red, green, blue
 };
 static_assert(sizeof(TYuvCorrection) == 12 && sizeof(TRgbCorrection) == 32 && offsetof(TRgbCorrection, isOn) == 24);
 
-inline constexpr Rule signed12 = range(-2048, 2047), unsigned12 = range(0, 4095),
+inline constexpr Rule aroundZero = range(-2048, 2047), fromZero = range(0, 4095),
                       uncalibratedFlags = range(0, 255).keptIn(3);
 
 // The first of several corrections in a record, and how many there are.
@@ -50,12 +50,12 @@ constexpr std::array<Keyword, 8> rgbRows(int first, int color, CorrectionPlace p
     return {{
         {kw(0), {.actuate = reset, .alsoMarks = {kw(7), kw(3), kw(4), kw(5), kw(6)}}},
         {kw(1), at(AT(T, isOn[0])),         onOff},
-        {kw(2), at(AT(T, black[0])),        signed12},
-        {kw(3), at(AT(T, white[0])),        unsigned12, 1023},
-        {kw(4), at(AT(T, gain[0])),         unsigned12, 2047},
-        {kw(5), at(AT(T, gamma[0])),        signed12},
+        {kw(2), at(AT(T, black[0])),        aroundZero},
+        {kw(3), at(AT(T, white[0])),        fromZero, 1023},
+        {kw(4), at(AT(T, gain[0])),         fromZero, 2047},
+        {kw(5), at(AT(T, gamma[0])),        aroundZero},
         {kw(6), at(AT(T, uncalibrated[0])), uncalibratedFlags},
-        {kw(7), at(AT(T, black[0])),        signed12},
+        {kw(7), at(AT(T, black[0])),        aroundZero},
     }};
     // clang-format on
 }

@@ -23,14 +23,14 @@ const KeywordTable& CVideoInput::keywords()
     static constexpr CorrectionPlace rgb{offsetof(T, rgb)};
     // clang-format off
     static constexpr auto front = std::to_array<Keyword>({
-        {CorrBrightness,     AT(T, yuv.brightness),    signed12, 0, startsAnew},
-        {CorrBrightness,     AT(T, yuv.brightness),    signed12},
-        {CorrContrast,       AT(T, yuv.contrast),      signed12, 0, startsAnew},
-        {CorrContrast,       AT(T, yuv.contrast),      signed12},
-        {CorrSaturation,     AT(T, yuv.saturation),    signed12, 0, startsAnew},
-        {CorrSaturation,     AT(T, yuv.saturation),    signed12},
-        {CorrBalance,        AT(T, yuv.balance),       signed12, 0, startsAnew},
-        {CorrBalance,        AT(T, yuv.balance),       signed12},
+        {CorrBrightness,     AT(T, yuv.brightness),    aroundZero, 0, startsAnew},
+        {CorrBrightness,     AT(T, yuv.brightness),    aroundZero},
+        {CorrContrast,       AT(T, yuv.contrast),      aroundZero, 0, startsAnew},
+        {CorrContrast,       AT(T, yuv.contrast),      aroundZero},
+        {CorrSaturation,     AT(T, yuv.saturation),    aroundZero, 0, startsAnew},
+        {CorrSaturation,     AT(T, yuv.saturation),    aroundZero},
+        {CorrBalance,        AT(T, yuv.balance),       aroundZero, 0, startsAnew},
+        {CorrBalance,        AT(T, yuv.balance),       aroundZero},
         {CorrOff,            AT(T, yuv.colorOff),      onOff,    0, startsAnew},
         {CorrOff,            AT(T, yuv.colorOff),      onOff},
         {CorrReset,          {.actuate = resetCorrection, .alsoMarks = yuv}},

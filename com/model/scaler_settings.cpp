@@ -65,51 +65,27 @@ bool CScalerSettings::SetComment(unsigned set, std::string_view comment)
 
 std::span<const TextLine> CScalerSettings::applicationLines(std::string_view file) const
 {
-    static constexpr auto ofSet = [](Field field) {
-        field.offset += field.state == State::operational ? sizeof(TScalerApplication) : 0;
-        field.state = State::application;
-        return field;
-    };
-#define A(member) AT(TScalerApplication, member)
-#define O(member) ofSet(AT(TScalerOperational, member))
+    // clang-format off
     static constexpr Field values[] = {
-        A(inputVideoStandard),
-        A(outputVideoStandard),
-        A(bypass),
-        O(aspectRatioConversion),
-        O(deInterlacerMode),
-        O(detailEnhancementOn),
-        O(detailEnhancement),
-        O(detailEnhancementThreshold),
-        O(noiseReductionOn),
-        O(noiseReduction),
-        O(freeze),
-        O(panoramaLeft),
-        O(panoramaRight),
-        O(panoramaTop),
-        O(panoramaBottom),
-        O(zoom),
-        O(zoomAspect),
-        O(pan),
-        O(tilt),
-        O(size),
-        O(aspect),
-        O(hPosition),
-        O(vPosition),
-        O(limit),
-        O(limitOn),
-        O(hue),
-        O(chroma),
-        O(lum),
-        O(illegal),
-        O(cropLeft),
-        O(cropRight),
-        O(cropTop),
-        O(cropBottom),
-        O(cropOn),
+        AT(T, sets[0].application.inputVideoStandard),       AT(T, sets[0].application.outputVideoStandard),
+        AT(T, sets[0].application.bypass),                   AT(T, sets[0].operational.aspectRatioConversion),
+        AT(T, sets[0].operational.deInterlacerMode),         AT(T, sets[0].operational.detailEnhancementOn),
+        AT(T, sets[0].operational.detailEnhancement),        AT(T, sets[0].operational.detailEnhancementThreshold),
+        AT(T, sets[0].operational.noiseReductionOn),         AT(T, sets[0].operational.noiseReduction),
+        AT(T, sets[0].operational.freeze),                   AT(T, sets[0].operational.panoramaLeft),
+        AT(T, sets[0].operational.panoramaRight),            AT(T, sets[0].operational.panoramaTop),
+        AT(T, sets[0].operational.panoramaBottom),           AT(T, sets[0].operational.zoom),
+        AT(T, sets[0].operational.zoomAspect),               AT(T, sets[0].operational.pan),
+        AT(T, sets[0].operational.tilt),                     AT(T, sets[0].operational.size),
+        AT(T, sets[0].operational.aspect),                   AT(T, sets[0].operational.hPosition),
+        AT(T, sets[0].operational.vPosition),                AT(T, sets[0].operational.limit),
+        AT(T, sets[0].operational.limitOn),                  AT(T, sets[0].operational.hue),
+        AT(T, sets[0].operational.chroma),                   AT(T, sets[0].operational.lum),
+        AT(T, sets[0].operational.illegal),                  AT(T, sets[0].operational.cropLeft),
+        AT(T, sets[0].operational.cropRight),                AT(T, sets[0].operational.cropTop),
+        AT(T, sets[0].operational.cropBottom),               AT(T, sets[0].operational.cropOn),
     };
-#undef A
-#undef O
+    // clang-format on
     static constexpr TextLine lines[] = {
         {"Set## = %i", values, {.repeated = {T::COUNT, sizeof *T::sets}}},
         {"Comment## = \"%s\"", TEXT(T, comments[0]), {.repeated = {T::COUNT, sizeof *T::comments}}},

@@ -22,7 +22,7 @@ std::vector<u8> lastingValues(const CVideoObject& object)
     std::vector<u8> lasting(live.begin(), live.end());
     for (int kw = 0; kw <= object.GetLastKeyword(); ++kw) {
         const Keyword* const row = object.row(static_cast<u8>(kw));
-        if (row == nullptr || row->field.state != State::operational)
+        if (row == nullptr || row->field.state != State::operational || row->rule.kind == Rule::text)
             continue;
         const int kept = (row->special.manner & resets) != 0 ? 0 : row->rule.keptBits;
         for (int i = 0; i < row->field.count * row->field.size; ++i)
