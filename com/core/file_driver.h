@@ -1,5 +1,5 @@
 // Files without a place on a disk: a driver makes the content when somebody reads one and takes it apart when somebody
-// writes one. The object file opens the driver, passes the blocks on and closes it.
+// writes one. It lives as long as the file is open.
 
 #pragma once
 
@@ -17,12 +17,9 @@ public:
 
     virtual int Read(char* block, int room) = 0;           // the bytes placed there, 0 at the end, -1 on an error
     virtual int Write(const char* block, int length) = 0;  // -1 on an error
-    virtual int Close(bool /*isFileGood*/, int /*objects that its header announced*/) { return 0; }
 
-    // After a good file was written: takes it in, in two steps. Of several files all take the first before any takes
-    // the second. 0 or -1.
-    virtual int Check(bool /*andInit*/) { return 0; }  // 0: the data are consistent
-    virtual int Drive(int /*step 0 or 1*/) { return 0; }
+    // A whole file was written, and its contents hold from now on. 0 or -1.
+    virtual int Take(int /*objects that the header announced*/) { return 0; }
 };
 
 // Lines of a text file across the borders of its blocks, in both directions.

@@ -45,7 +45,6 @@ public:
 
     virtual int RecallEnvironment(std::span<const u8> stored, unsigned version);
     virtual void DriveEnvironment() {}
-    virtual unsigned CheckEnvironment(std::span<u8> /*stored*/, bool /*andInit*/) { return 0; }
 
     // --- files ---
 

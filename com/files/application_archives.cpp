@@ -77,7 +77,7 @@ public:
         written.insert(written.end(), block, block + length);
         return length;
     }
-    int Drive(int step) override { return step != 0 || unpackArchive(written, directory) ? OK : ERROR; }
+    int Take(int) override { return unpackArchive(written, directory) ? OK : ERROR; }
 
 private:
     const ApplicationFileType& type;

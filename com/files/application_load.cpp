@@ -179,29 +179,6 @@ void CAppLoad::report(u8 kw, std::string_view text, std::span<const u8> counter)
     job.report == own ? sender.DoSend(TO_SELF) : sender.DoSendTo(ADDR_GIVEN, job.report);
 }
 
-// --- drivers that wait -------------------------------------------------------------------------------------------
-
-bool CAppLoad::AddFileDriver(std::unique_ptr<CFileDriver>& driver)
-{
-    constexpr std::size_t ROOM = 16;
-    if (drivers.size() == ROOM)
-        return false;
-    drivers.push_back(std::move(driver));
-    return true;
-}
-
-void CAppLoad::CheckHardware(bool andInit)
-{
-    for (const auto& driver : drivers)
-        driver->Check(andInit);
-}
-
-void CAppLoad::DriveHardware(int call)
-{
-    for (const auto& driver : drivers)
-        driver->Drive(call);
-}
-
 bool CAppLoad::OnShowState()
 {
     constexpr char RULE[] = "-------------------------------------------------------------------\n";

@@ -3,12 +3,9 @@
 
 #pragma once
 
-#include "com/core/file_driver.h"
 #include "com/core/keywords.h"
 
-#include <memory>
 #include <string>
-#include <vector>
 
 struct TAppLoad {
     enum Mode { LOAD, STORE } mode = LOAD;
@@ -30,13 +27,6 @@ public:
     bool AppLoadActive() const { return isActive; }
     void LoaderTask();  // never ends
 
-    // Files that were written with the mark "-APP_LOAD-" behind their name are not taken in at once: their drivers wait
-    // here, up to 16 of them.
-    bool AddFileDriver(std::unique_ptr<CFileDriver>& driver);
-    void DeleteFiledrivers() { drivers.clear(); }
-    void CheckHardware(bool andInit);
-    void DriveHardware(int call);
-
     const char* GetName() const override { return "APPLOAD"; }
     bool OnShowState() override;
 
@@ -55,5 +45,4 @@ private:
     TAppLoad job;
     bool isActive = false;
     std::uint16_t progress = 0;
-    std::vector<std::unique_ptr<CFileDriver>> drivers;
 };

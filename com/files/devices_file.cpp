@@ -18,10 +18,8 @@ public:
         text.append(block, static_cast<std::size_t>(length));
         return length;
     }
-    int Drive(int step) override
+    int Take(int) override
     {
-        if (step != 0)
-            return OK;
         const bool isWritten = io::writeWhole((directory + "/devices.ini").c_str(), text) == OK;
         return isWritten && createDirectories() ? OK : ERROR;
     }

@@ -1,8 +1,6 @@
 #include "com/files/object_file.h"
 
-#include "com/core/database.h"
 #include "com/core/error_log.h"
-#include "com/files/application_load.h"
 #include "com/files/file_header.h"
 #include "platform/io/device.h"
 #include "platform/io/io.h"
@@ -58,11 +56,9 @@ public:
         position += static_cast<std::size_t>(length);
         return length;
     }
-    int Drive(int step) override
+    int Take(int) override
     {
         constexpr int PATIENCE_TICKS = 100;
-        if (step != 0)
-            return OK;
         const Hold hold(guard, PATIENCE_TICKS);
         if (hold)
             std::ranges::copy(copy, memory.begin());
@@ -108,8 +104,6 @@ struct CObjectFile::Device : io::Device, std::enable_shared_from_this<Device> {
 
 namespace {
 
-constexpr char LOADER_MARK[] = "-APP_LOAD-";
-
 class Open {
 public:
     explicit Open(CObjectFile::Device& newDevice) : device(newDevice.shared_from_this()), header(newDevice.header)
@@ -128,7 +122,6 @@ public:
 
 private:
     bool takeName(std::string_view name, const ObjectFileType* type);
-    int take();
 
     const std::shared_ptr<CObjectFile::Device> device;
     CFileHeaderParser header;
@@ -136,7 +129,6 @@ private:
     std::string headerText;  // that is still to be read
     int mode = O_RDONLY;
     bool isHeaderWhole = false;
-    bool isForLoader = false;
     bool isGood = true;
 };
 
@@ -149,9 +141,8 @@ int refuse(int reason)
 bool Open::takeName(std::string_view name, const ObjectFileType* type)
 {
     constexpr std::size_t LONGEST = 31;
-    isForLoader = name == LOADER_MARK;
     const bool isUnit = name.starts_with(".mf") || name.starts_with(".cp");
-    if (name.empty() || isForLoader)
+    if (name.empty() || name == "-APP_LOAD-")  // who loads an application may say so
         return true;
     if (!isUnit && (type == nullptr || type->names != ObjectFileType::ANY_NAME))
         return false;
@@ -219,23 +210,13 @@ int Open::write(const char* from, int length)
     return isGood ? length : refuse(EACCES);
 }
 
-int Open::take()
-{
-    const auto loader = dynamic_cast<CAppLoad*>(CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 3}).operator->());
-    if (isForLoader)
-        return loader != nullptr && loader->AddFileDriver(driver) ? OK : ERROR;
-    const int first = driver->Drive(0), second = driver->Drive(1);
-    return first | second;
-}
-
 // A file that breaks off changes nothing, and whoever wrote it learns so.
 int Open::close()
 {
-    isGood &= mode == O_RDONLY || isHeaderWhole;
-    const int closed = driver->Close(isGood, static_cast<int>(header.objects()));
     if (mode == O_RDONLY)
         return OK;
-    return isGood && closed == OK && take() == OK ? OK : refuse(EIO);
+    const bool isTaken = isGood && isHeaderWhole && driver->Take(static_cast<int>(header.objects())) == OK;
+    return isTaken ? OK : refuse(EIO);
 }
 
 // --- calls of the I/O system ---------------------------------------------------------------------------------------

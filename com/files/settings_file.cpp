@@ -26,17 +26,10 @@ int CSettingsFileDriver::Write(const char* block, int length)
     return length;
 }
 
-int CSettingsFileDriver::Close(bool, int)
+int CSettingsFileDriver::Take(int)
 {
     if (!lines.GetLastLine().empty())
         ParseLine(lines.GetLastLine());
-    return 0;
-}
-
-int CSettingsFileDriver::Drive(int step)
-{
-    if (step != 1)
-        return 0;
     const ModelLock model;
     driveOwn();
     objects.drive();

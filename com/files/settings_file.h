@@ -15,8 +15,7 @@ public:
     int Open(int mode, const char* name) override;
     int Read(char* block, int room) override;
     int Write(const char* block, int length) override;
-    int Close(bool isGood, int objects) override;
-    int Drive(int step) override;
+    int Take(int) override;
 
 protected:
     // Under the model mutex.

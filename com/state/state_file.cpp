@@ -33,13 +33,13 @@ void printSummary(unsigned found)
     io::printf("%s.\n", text.c_str());
 }
 
-void reportWrong(const char* state, const char* object)
+void reportWrong(const char* object)
 {
     if (global_LogDetailedCheckResults == 1)
-        io::printf("\nCheck%sState not OK for Object: %s", state, object);
+        io::printf("\nCheckVidState not OK for Object: %s", object);
     if (global_LogDetailedCheckResults == 2) {
         SYSTEM_ERROR("%s", "");
-        CErrorBox::GetInstance()->WriteToLogFile("\nCheck%sState not OK for Object: %s", state, object);
+        CErrorBox::GetInstance()->WriteToLogFile("\nCheckVidState not OK for Object: %s", object);
     }
 }
 
@@ -76,40 +76,34 @@ public:
         records.insert(records.end(), block, block + length);
         return length;
     }
-    int Close(bool isGood, int objects) override
-    {
-        objectCount = objects;
-        if (isOfPanel && isGood)
-            Check(false);
-        return OK;
-    }
-
-    int Check(bool andInit) override
-    {
-        unsigned found = 0;
-        forEach([&](CVideoObject& object, std::span<u8> data) {
-            const unsigned one =
-                isEnvironment ? object.CheckEnvironment(data, andInit) : object.CheckExtra(data, andInit);
-            if (one != 0)
-                reportWrong(isEnvironment ? "Env" : "Vid", object.GetName());
-            found |= one;
-        });
-        printSummary(found);
-        return static_cast<int>(found);
-    }
-    int Drive(int step) override
+    int Take(int objects) override
     {
         constexpr unsigned FROM_FILE = 0x40;
+        objectCount = objects;
+        if (isOfPanel)
+            check();
         forEach([&](CVideoObject& object, std::span<u8> data) {
-            if (step == 0)
-                isEnvironment ? object.RecallEnvironment(data, 0) : object.RecallExtra(data, FROM_FILE);
-            else
-                isEnvironment ? object.DriveEnvironment() : object.DriveState();
+            isEnvironment ? object.RecallEnvironment(data, 0) : object.RecallExtra(data, FROM_FILE);
+        });
+        forEach([&](CVideoObject& object, std::span<u8>) {
+            isEnvironment ? object.DriveEnvironment() : object.DriveState();
         });
         return OK;
     }
 
 private:
+    void check()
+    {
+        unsigned found = 0;
+        forEach([&](CVideoObject& object, std::span<u8> data) {
+            const unsigned one = object.CheckExtra(data, false);
+            if (one != 0)
+                reportWrong(object.GetName());
+            found |= one;
+        });
+        printSummary(found);
+    }
+
     // Nobody sees the model between two records. One without its object, or of another application's, is passed over.
     template <class Function>
     void forEach(Function function)

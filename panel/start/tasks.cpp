@@ -170,7 +170,9 @@ int spawnTasks()
 
 void endTasks()
 {
-    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis", "LanTest"};  // who spawned them is deleted next
+    // Who spawned them is deleted next.
+    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis",  "LanTest",   "tCPFileXfer",
+                                          "tEnvXfer", "tAppSavTmp", "tAppDelTmp"};
     for (int& id : ids)
         if (const int task = std::exchange(id, 0); task > 0)
             taskDelete(task);

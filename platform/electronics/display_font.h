@@ -2,6 +2,9 @@
 // face without grey levels, so that every dot of a display is on or off.
 #pragma once
 
+#include <array>
+#include <cstdint>
+
 struct bmf_font_desc {
     const char* name;
     int ascent, descent, width;
@@ -208,3 +211,7 @@ inline constexpr unsigned char BMFFont_Courier_12_page0[]{
 // clang-format on
 inline constexpr const unsigned char* BMFFont_Courier_12_pages[]{BMFFont_Courier_12_page0};
 inline constexpr bmf_font_desc BMFFont_Courier_12{"Courier", 11, 3, 7, BMFFont_Courier_12_pages};
+
+/// The font's lines from the top of a cell down, by character code; the rightmost dot is the lowest bit.
+using DisplayLines = std::array<std::array<std::uint16_t, 32>, 256>;
+const DisplayLines& displayLines();

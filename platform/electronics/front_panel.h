@@ -35,6 +35,8 @@ public:
     virtual bool turn(Address digipot, int clicks) = 0;  // positive: to the right
     virtual bool move(Address fader, int position) = 0;  // 0 to 4095; the joystick is 0x5700, 0x5701, 0x5702
 
+    virtual bool isHeld(Address key) const = 0;
+
     // Eyes and ears. What is not fitted is dark, 0 or "".
     virtual Light lamp(Address lamp) const = 0;
     virtual int lowLight(Address lamp) const = 0;         // 0 to 15

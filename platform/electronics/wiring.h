@@ -14,7 +14,15 @@ constexpr std::uint16_t NO_WIRE = 0xFFFF;
 constexpr Address NO_CONTROL = 0xFFFF;
 
 enum class Variant { vq70, plus, belvane };
-Variant variantOf(int model);  // an unknown model is built like the first one
+
+/// An unknown model is built like the first one, with fewer source keys.
+struct PanelModel {
+    int model;
+    Variant variant;
+    int rows;     // of buses, the program/preset row first; their M/Es are the highest ones
+    int sources;  // keys in a row
+};
+const PanelModel& panelModel(int model);
 
 /// The wires of all lamps, or all displays, by address.
 class Wires {
@@ -40,8 +48,7 @@ private:
 using ColourOffsets = std::array<std::array<std::int16_t, 4>, 37>;
 
 struct Wiring {
-    int model = 0;
-    Variant variant = Variant::vq70;
+    PanelModel panel{};
     Wires lamps, displays;
     std::vector<Address> keys, digipots, faders;  // by the number of the input; NO_CONTROL: none
 
@@ -49,6 +56,7 @@ struct Wiring {
     std::array<std::array<std::uint16_t, 3>, 17> onAirStrips{};
 
     // Belvane
+    int boards = 0;
     const ColourOffsets* colours = nullptr;
     std::array<std::array<std::int8_t, 2>, 17> onAirGroups{};  // the colour groups of a bus row; -1: none
     std::array<int, 80> lineLengths{};                         // of each display; 0: none
@@ -56,5 +64,13 @@ struct Wiring {
 
 /// Made at the first call for this model and position of the DIL switch, and kept.
 const Wiring& wiring(int model, int dil);
+
+// The word of the lamp chains that a wire lies in; its bit stands in the four highest bits of the wire. On VQ70 panels
+// the lamp's address decides where its words begin.
+int vq70Block(Address lamp);
+int vq70LampWord(Address lamp, std::uint16_t wire);
+constexpr int plusLampWord(std::uint16_t wire) { return (wire >> 8 & 3) * 64 + (wire >> 4 & 7) * 8 + (wire & 7); }
+constexpr int plusKeyWord(std::uint16_t wire) { return (wire >> 8 & 3) * 64 + (7 - (wire >> 4 & 7)) * 8 + (wire & 7); }
+constexpr std::uint16_t PLUS_NO_KEY = 0x800;
 
 }  // namespace electronics

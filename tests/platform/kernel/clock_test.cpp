@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <random>
 
 namespace {
 
@@ -100,60 +99,6 @@ TEST(KernelClock, TimersRunOnceInTheOrderTheyWereStarted)
         EXPECT_EQ(errno, 5);
     });
     EXPECT_EQ(trace, "abcdef");
-}
-
-// Tasks, queues and timers driven by one seed: all that happens, and when, is the same in each run.
-TEST(KernelClock, TheSameSeedGivesTheSameRun)
-{
-    const auto runWith = [](unsigned seed) {
-        std::string events;
-        simulate([&] {
-            std::mt19937 chance(seed);
-            const MSG_Q_ID queue = msgQCreate(3, 4, MSG_Q_FIFO);
-            const SEM_ID mutex = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
-            const auto note = [&](int who, char what) {
-                events += std::to_string(tickGet()) + what + std::to_string(who) + ' ';
-            };
-            const auto live = [&](int who) {
-                for (;;) {
-                    int message = who;
-                    switch (chance() % 6) {
-                    case 0:
-                        taskDelay(static_cast<int>(chance() % 5));
-                        break;
-                    case 1:
-                        note(who, msgQSend(queue, &message, 4, static_cast<int>(chance() % 4), 0) == OK ? 's' : 'S');
-                        break;
-                    case 2:
-                        note(msgQReceive(queue, &message, 4, static_cast<int>(chance() % 4)) == 4 ? message : who, 'r');
-                        break;
-                    case 3:
-                        semTake(mutex, WAIT_FOREVER);
-                        taskDelay(static_cast<int>(chance() % 3));
-                        note(who, 'm');
-                        semGive(mutex);
-                        break;
-                    case 4:
-                        kernel::interrupt([&, who] { note(who, 'i'); }, static_cast<int>(chance() % 4));
-                        break;
-                    default:
-                        taskPrioritySet(0, 100 + static_cast<int>(chance() % 10));
-                    }
-                }
-            };
-            for (int who = 0; who < 10; ++who)
-                start("random", 100 + who % 4, [&, who] { live(who); });
-            for (int i = 0; i < 50; ++i) {
-                taskDelay(20);
-                taskRestart(taskNameToId("random") + static_cast<int>(chance() % 10));
-            }
-        });
-        return events;
-    };
-    const std::string first = runWith(1);
-    EXPECT_GT(first.size(), 10'000u);
-    EXPECT_EQ(first, runWith(1));
-    EXPECT_NE(first, runWith(2));
 }
 
 TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)

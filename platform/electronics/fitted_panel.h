@@ -1,0 +1,54 @@
+// What all simulated panels share: which control hangs on which input.
+#pragma once
+
+#include "platform/board/bus.h"
+#include "platform/electronics/wiring.h"
+
+#include <atomic>
+#include <map>
+
+namespace electronics {
+
+/// Hands and eyes come from any thread, while the software reads and writes in its task: whatever both touch is atomic.
+class FittedPanel : public FrontPanel, protected bus::Device {
+public:
+    explicit FittedPanel(const Wiring& newWiring);
+    ~FittedPanel() override;
+
+    bool key(Address address, bool down) final;
+    bool isHeld(Address address) const final;
+    bool turn(Address address, int clicks) final;
+    bool move(Address address, int position) final;
+    std::vector<Address> fitted(Kind kind) const override;
+    unsigned changes() const final { return changeCount; }
+
+protected:
+    void attach(std::uint32_t first, std::uint32_t last);
+
+    virtual void turnDigipot(int input, int clicks) = 0;
+    /// Something looks different when `now` isn't what was there.
+    template <class T>
+    void show(std::atomic<T>& shown, T now)
+    {
+        if (shown != now) {
+            shown = now;
+            ++changeCount;
+        }
+    }
+
+    const Wiring& wiring;
+    std::vector<std::atomic<std::uint16_t>> keyWords;   // 16 inputs each; 0 is a pressed key
+    std::vector<std::atomic<std::uint16_t>> positions;  // of the faders
+
+private:
+    using Inputs = std::map<Address, int>;
+
+    const Inputs keys, digipots, faders;
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> ranges;
+    std::atomic<unsigned> changeCount = 0;
+};
+
+std::unique_ptr<FrontPanel> makeShiftPanel(const Wiring& wiring);   // VQ70 and Plus
+std::unique_ptr<FrontPanel> makeSwitchPanel(const Wiring& wiring);  // Belvane
+
+}  // namespace electronics

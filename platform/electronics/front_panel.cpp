@@ -1,0 +1,121 @@
+#include "platform/electronics/front_panel.h"
+
+#include "platform/board/sys.h"
+#include "platform/electronics/fitted_panel.h"
+
+#include <algorithm>
+
+namespace electronics {
+
+static std::map<Address, int> inputsOf(const std::vector<Address>& wires)
+{
+    std::map<Address, int> result;
+    for (std::size_t input = 0; input < wires.size(); input++)
+        if (wires[input] != NO_CONTROL)
+            result[wires[input]] = int(input);
+    return result;
+}
+
+FittedPanel::FittedPanel(const Wiring& newWiring)
+    : wiring(newWiring),
+      keyWords(newWiring.keys.size() / 16),
+      positions(newWiring.faders.size()),
+      keys(inputsOf(newWiring.keys)),
+      digipots(inputsOf(newWiring.digipots)),
+      faders(inputsOf(newWiring.faders))
+{
+    for (auto& word : keyWords)
+        word = 0xFFFF;
+    constexpr int JOYSTICK = 0x57, MIDDLE = 2048;
+    for (const auto& [address, input] : faders)
+        positions[input] = address >> 8 == JOYSTICK ? MIDDLE : 0;
+}
+
+FittedPanel::~FittedPanel()
+{
+    for (const auto& [first, last] : ranges)
+        bus::attach(first, last, nullptr);
+}
+
+void FittedPanel::attach(std::uint32_t first, std::uint32_t last)
+{
+    bus::attach(first, last, this);
+    ranges.emplace_back(first, last);
+}
+
+bool FittedPanel::key(Address address, bool down)
+{
+    const auto found = keys.find(address);
+    if (found == keys.end())
+        return false;
+    const std::uint16_t bit = std::uint16_t(1 << found->second % 16);
+    auto& word = keyWords[found->second / 16];
+    if (down)
+        word &= std::uint16_t(~bit);
+    else
+        word |= bit;
+    return true;
+}
+
+bool FittedPanel::isHeld(Address address) const
+{
+    const auto found = keys.find(address);
+    return found != keys.end() && !(keyWords[found->second / 16] >> found->second % 16 & 1);
+}
+
+bool FittedPanel::turn(Address address, int clicks)
+{
+    const auto found = digipots.find(address);
+    if (found != digipots.end())
+        turnDigipot(found->second, clicks);
+    return found != digipots.end();
+}
+
+bool FittedPanel::move(Address address, int position)
+{
+    const auto found = faders.find(address);
+    if (found != faders.end())
+        positions[found->second] = std::uint16_t(std::clamp(position, 0, 4095));
+    return found != faders.end();
+}
+
+std::vector<Address> FittedPanel::fitted(Kind kind) const
+{
+    const auto addresses = [](const Inputs& inputs) {
+        std::vector<Address> result;
+        for (const auto& [address, input] : inputs)
+            result.push_back(address);
+        return result;
+    };
+    switch (kind) {
+    case Kind::key:
+        return addresses(keys);
+    case Kind::digipot:
+        return addresses(digipots);
+    case Kind::fader:
+        return addresses(faders);
+    case Kind::display:
+        return wiring.displays.fitted();
+    default:
+        return wiring.lamps.fitted();
+    }
+}
+
+std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil)
+{
+    const Wiring& wires = wiring(model, dil);
+    return wires.panel.variant == Variant::belvane ? makeSwitchPanel(wires) : makeShiftPanel(wires);
+}
+
+FrontPanel& frontPanel()
+{
+    static FrontPanel* const panel = makeFrontPanel(sysDeviceTypeGet() | 16, sysDilSwitchGet()).release();
+    return *panel;
+}
+
+}  // namespace electronics
+
+int GetButtonState(int first, int second, int third)
+{
+    return first == 1 && second == 2 && third == 1 && electronics::frontPanel().isHeld(0x5C01);
+}

@@ -1,0 +1,33 @@
+// The rule that all panels are wired by. A variant says how many numbers each section has, and hands out its wires.
+#pragma once
+
+#include "platform/electronics/wiring.h"
+
+namespace electronics {
+
+struct SectionSize {
+    std::uint8_t id;
+    int lamps, displays;
+};
+
+/// Hands out the free wires of a variant, NO_WIRE when there is none left.
+class Wirer {
+public:
+    virtual ~Wirer() = default;
+    virtual std::uint16_t lamp(Address address, bool hasKey) = 0;
+    virtual std::uint16_t display(Address address) = 0;
+    virtual int input(Address key) = 0;
+};
+
+/// Section after section: the keys with their lamps and the displays, then, as far as there is room, the lamps without
+/// a key.
+void wireSections(Wiring& wiring, std::span<const SectionSize> sections, int dil, Wirer& wirer);
+
+void wireVq70(Wiring& wiring, int dil);
+void wirePlus(Wiring& wiring, int dil);
+void wireBelvane(Wiring& wiring, int dil);
+
+// Of the DIL switch; the last one is none, but tells that board 3 of a panel of model 30 is of the kind of model 31.
+constexpr int JOYSTICK_SWITCH = 1 << 7, EXTENDED_AUX_SWITCH = 1 << 8, NEWER_BOARD = 1 << 16;
+
+}  // namespace electronics
