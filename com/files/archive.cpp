@@ -60,7 +60,7 @@ bool unpackArchive(std::span<const u8> stream, const std::string& directory)
         const std::string_view text(reinterpret_cast<const char*>(contents.data()), contents.size());
         std::string name(head.name, std::ranges::find(head.name, 0));
         std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
-        const bool isWritten = io::nameOk(name.c_str()) && io::writeWhole((directory + '/' + name).c_str(), text) == OK;
+        const bool isWritten = io::nameOk(name) && io::writeWhole((directory + '/' + name).c_str(), text) == OK;
         isGood &= asserted(isWritten, "FALSE");
     }
     return isGood;

@@ -107,7 +107,7 @@ static bool copyListed(const std::string& directory, const char* failure, Copy c
         const auto end = std::min(left.find('\n'), left.size() - 1) + 1;
         const std::string name = fileNameIn(left.substr(0, end));
         left.remove_prefix(end);
-        if (io::nameOk(name.c_str()) && !copyOne(name.c_str()))
+        if (io::nameOk(name) && !copyOne(name.c_str()))
             SYSTEM_ERROR("%s\n", failure);
     }
     return true;

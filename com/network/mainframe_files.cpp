@@ -210,7 +210,7 @@ bool loadMainframeFiles(const bool& isGivenUp)
     const std::string name = askForName();
     if (name.empty())
         return false;
-    if (!io::nameOk(name.c_str(), LONGEST_NAME)) {
+    if (!io::nameOk(name, LONGEST_NAME)) {
         SYSTEM_ERROR("The TFTP Read Request MF-files fails.\n");
         return false;
     }

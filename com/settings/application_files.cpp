@@ -14,7 +14,7 @@ void CAppSettings::CreateApplicationFiles()
         file.objects = area == nullptr ? 0 : area->GetObjectCount();
         to.push_back(std::make_shared<CObjectFile>(file));
     };
-    if (!io::nameOk(name.c_str()))
+    if (!io::nameOk(name))
         return;
     if (files.empty()) {
         const std::string directory = "/appli/" + name + '/';

@@ -196,7 +196,7 @@ bool CUniFtp::Put(const char* localPath, const char* remotePath)
     }
     const Turn turn;
     io::printf("Copy file \"%s\"\t via FTP to \"%s\" ... ", remote.name.c_str(), host.c_str());
-    if (!io::nameOk(remote.name.c_str()) || !open("STOR %s", remote.name, remote.directory))
+    if (!io::nameOk(remote.name) || !open("STOR %s", remote.name, remote.directory))
         return failed("UFTP ERROR while refresh data socket!\n");
     const io::Descriptor file(io::open(localPath, O_RDONLY));
     const bool isSent =
@@ -250,7 +250,7 @@ bool CUniFtp::change(const char* remotePath, const char* what, const char* comma
         return failed("UFTP ERROR while change directory to /flash !\n");
     if (!remote.directory.empty() && ftpCommand(control, "CWD %s", remote.directory.c_str()) != COMPLETE)
         return failed("UFTP ERROR while change to working directory %s !\n", remote.directory.c_str());
-    if (!io::nameOk(remote.name.c_str()) || ftpCommand(control, command, remote.name.c_str()) != COMPLETE)
+    if (!io::nameOk(remote.name) || ftpCommand(control, command, remote.name.c_str()) != COMPLETE)
         return failed("UFTP ERROR while %s %s !\n", action, remote.name.c_str());
     return done();
 }

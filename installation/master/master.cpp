@@ -288,7 +288,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
     case Y2Y_PREPARE_INSTALLATION: {
         const auto text = data.rest();
         const std::string directory(text.begin(), std::ranges::find(text, u8{0}));
-        if (!std::exchange(from.isPrepared, false) || !io::pathOk(directory.c_str())) {
+        if (!std::exchange(from.isPrepared, false) || !io::pathOk(directory)) {
             logMsg("CMaster::ProcessMessage: no installation for slave %d\n", slot);
         } else if (!startCopy(slot, directory)) {
             fail(error(ERR_MASTER_INSTALLATION, "start of installation failed"));

@@ -41,14 +41,14 @@ static std::string takeName(Reader& data)
     std::array<u8, 64> field{};
     storeText(field, data.takeText());
     const std::string name(textIn(field));
-    return io::nameOk(name.c_str()) && hasVisible(name) ? name : std::string();
+    return io::nameOk(name) && hasVisible(name) ? name : std::string();
 }
 
 void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
 {
     constexpr std::size_t LONGEST = 127;
     const std::string directory(Reader(msg.data).takeText().substr(0, LONGEST));
-    if (io::pathOk(directory.c_str()) && io::mkdir(directory.c_str()) == OK)
+    if (io::pathOk(directory) && io::mkdir(directory.c_str()) == OK)
         base = directory;
 }
 

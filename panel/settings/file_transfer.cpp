@@ -72,7 +72,7 @@ void Transfer::run()
 // Clips and stills lie on the stick and on the recorder's disk. Nothing else is anybody's to fetch or to replace.
 bool mayCopy(const std::string& path)
 {
-    return io::pathOk(path.c_str()) && (path.starts_with("/bd/") || path.starts_with("/mfhdd/"));
+    return io::pathOk(path) && (path.starts_with("/bd/") || path.starts_with("/mfhdd/"));
 }
 
 // A file that is fetched takes its place once it is whole.

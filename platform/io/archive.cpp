@@ -62,7 +62,7 @@ std::string safeName(const Header& header)
         name.erase(0, 2);
     while (name.ends_with('/'))
         name.pop_back();
-    return !name.starts_with('/') && pathOk(name.c_str()) ? name : std::string();
+    return !name.starts_with('/') && pathOk(name) ? name : std::string();
 }
 
 class Archive {

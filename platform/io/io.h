@@ -149,10 +149,11 @@ void taskStdSet(int number, int fd);
 
 // --- names that come from outside: everything typed, received or read from a stick passes one of these first ---
 
-/// One component of a path or one argument of a command.
-bool nameOk(const char* name, int longest = 255);
+/// One component of a path or one argument of a command. Of a std::string give all, not its c_str(): a zero inside would
+/// hide what stands behind it.
+bool nameOk(std::string_view name, int longest = 255);
 /// Components of that kind between '/' or '\', with or without a leading one.
-bool pathOk(const char* path);
+bool pathOk(std::string_view path);
 
 // --- owners, so that what is open is closed when its task is ended ---
 

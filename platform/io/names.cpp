@@ -20,13 +20,10 @@ char lower(char character) { return character >= 'A' && character <= 'Z' ? char(
 
 }  // namespace
 
-bool nameOk(const char* name, int longest) { return name && componentOk(name, std::size_t(longest)); }
+bool nameOk(std::string_view name, int longest) { return componentOk(name, std::size_t(longest)); }
 
-bool pathOk(const char* path)
+bool pathOk(std::string_view rest)
 {
-    if (!path)
-        return false;
-    std::string_view rest = path;
     if (rest.starts_with('/') || rest.starts_with('\\'))
         rest.remove_prefix(1);
     while (true) {

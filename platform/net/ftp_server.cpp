@@ -170,7 +170,7 @@ private:
             name = directory + "/" + name;
         const std::string volume = name.substr(1, name.find('/', 1) - 1);
         const bool shown = std::ranges::find(VOLUMES, volume) != std::end(VOLUMES);
-        return shown && io::pathOk(name.c_str()) ? name : std::string();
+        return shown && io::pathOk(name) ? name : std::string();
     }
 
     const char* user(const std::string& name)

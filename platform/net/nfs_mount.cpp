@@ -97,7 +97,7 @@ public:
                 const std::string name(reader.text());
                 cookie = reader.fixed(4);
                 any = true;
-                if (reader.good && io::nameOk(name.c_str()))
+                if (reader.good && io::nameOk(name))
                     found.push_back(name);
             }
             more = any && reader.number() == 0 && reader.good;

@@ -171,7 +171,7 @@ private:
         const std::string component(arguments.text());
         if (component == ".")
             return 0;
-        if (!io::nameOk(component.c_str()))
+        if (!io::nameOk(component))
             return EACCES;
         path += "/" + component;
         return 0;

@@ -42,7 +42,7 @@ thread_local std::uint32_t client = 0;
 
 bool admitted(const std::string& file, bool writing)
 {
-    return io::pathOk(file.c_str()) && std::ranges::any_of(server().admitted, [&](const Admission& each) {
+    return io::pathOk(file) && std::ranges::any_of(server().admitted, [&](const Admission& each) {
                return file.starts_with(each.prefix) && (each.writing || !writing);
            });
 }

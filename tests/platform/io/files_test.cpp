@@ -242,4 +242,6 @@ TEST(Names, FromOutside)
     }
     EXPECT_TRUE(io::nameOk("12345678", 8));
     EXPECT_FALSE(io::nameOk("123456789", 8));
+    EXPECT_FALSE(io::nameOk({"a\0b", 3}));
+    EXPECT_FALSE(io::pathOk({"a\0/..", 5})) << "the rest is not hidden";
 }
