@@ -5,17 +5,12 @@
 
 #include "com/core/types.h"
 
-#include <string_view>
-
 int panelModel();      // the board's device type with 16 added
 bool isNorvexPanel();  // models 26, 30 and 31
 
 class PanelPort {
 public:
     virtual ~PanelPort() = default;
-
-    // On all buttons that are assigned to this video input.
-    virtual void setInputName(TVideoInputNumber /*input*/, std::string_view /*name*/) {}
 
     // Around the attach to a mainframe: the panel goes dark and shows only how far it has come, then it wakes up.
     virtual void clear() {}

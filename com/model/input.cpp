@@ -1,5 +1,7 @@
 #include "com/model/input.h"
 
+#include "com/core/command.h"
+#include "com/core/database.h"
 #include "com/core/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/text.h"
@@ -117,20 +119,28 @@ void CVideoInput::tellName(CVideoObjectMsg& msg, const Keyword&)
 
 // --- settings ----------------------------------------------------------------------------------------------------
 
+static constexpr struct {
+    u8 first, last, index;
+} PLACES[] = {
+    {0x00, 0x5A, 0},   {0x5B, 0x60, 172}, {0x80, 0x8C, 91},  {0x8D, 0x8E, 163}, {0x90, 0x92, 104}, {0x98, 0x98, 107},
+    {0x99, 0x99, 162}, {0xA0, 0xA3, 108}, {0xA4, 0xA4, 165}, {0xB0, 0xB3, 112}, {0xB4, 0xB4, 166}, {0xB8, 0xBD, 155},
+    {0xC0, 0xC0, 167}, {0xC1, 0xC3, 116}, {0xC4, 0xC7, 168}, {0xC8, 0xCB, 119}, {0xD0, 0xEF, 123}, {0xF0, 0xF0, 161},
+};
+
 u8 GetInputIndexForTAppset(u8 input)
 {
-    static constexpr struct {
-        u8 first, last, index;
-    } RUNS[] = {
-        {0x00, 0x5A, 0},   {0x5B, 0x60, 172}, {0x80, 0x8C, 91},  {0x8D, 0x8E, 163}, {0x90, 0x92, 104},
-        {0x98, 0x98, 107}, {0x99, 0x99, 162}, {0xA0, 0xA3, 108}, {0xA4, 0xA4, 165}, {0xB0, 0xB3, 112},
-        {0xB4, 0xB4, 166}, {0xB8, 0xBD, 155}, {0xC0, 0xC0, 167}, {0xC1, 0xC3, 116}, {0xC4, 0xC7, 168},
-        {0xC8, 0xCB, 119}, {0xD0, 0xEF, 123}, {0xF0, 0xF0, 161},
-    };
-    for (const auto& [first, last, index] : RUNS)
+    for (const auto& [first, last, index] : PLACES)
         if (input >= first && input <= last)
             return static_cast<u8>(index + input - first);
     return std::size(TAppSet{}.inputs) - 1;
+}
+
+u8 GetInputCoOfIndex(u8 place)
+{
+    for (const auto& [first, last, index] : PLACES)
+        if (place >= index && place <= index + last - first)
+            return static_cast<u8>(first + place - index);
+    return 0xFF;
 }
 
 void CVideoInput::InitEnvironmentSettings()
@@ -192,6 +202,22 @@ void CVideoInput::checkCommand(CVideoObjectMsg& msg, const Keyword&)
     if (!isSound || msg.bfd.andInit)
         std::ranges::fill(command, u8{0});
     msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+}
+
+void CVideoInput::Trigger() const
+{
+    const auto command = std::span(record<TVideoInputEnvironment>().command);
+    const std::size_t length = lengthOf(command);
+    if (command[0] == 0 || length < 4 || length > command.size() || m_pCommandSender == nullptr)
+        return;
+    const TCmdDestObj destination{command[1], command[2]};
+    const CDataBase& database = *CDataBase::GetInstance();
+    const unsigned application = database.GetApplication(destination);
+    if (application == 0xFF || application != database.GetApplication(address))
+        return;
+    m_pCommandSender->New(static_cast<EArgClass>(command[0] >> 5), destination, command[3]);
+    m_pCommandSender->Append(command.subspan(4, length - 4));
+    m_pCommandSender->DoSend(TO_SELF);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -27,6 +27,7 @@ static_assert(offsetof(TVideoInputEnvironment, spare) == 20 && offsetof(TVideoIn
 
 // The place of an input among those of the application's settings. Some have none of their own and share the last one.
 u8 GetInputIndexForTAppset(u8 input);
+u8 GetInputCoOfIndex(u8 index);  // 0xFF: shared, or none
 
 class CVideoInput : public CVideoObject {
 public:
@@ -57,6 +58,8 @@ public:
     static constexpr u8 NO_KEY = 0xF0;
     enum Insist : bool { ifKnown, always };
     u8 GetCoupledKey(Insist insist = ifKnown) const;
+
+    void Trigger() const;  // sends the source's command to its object, which must be of the same application
 
     static constexpr bool isVirtual(u8 input) { return input >= 0xE0 && input <= 0xEF; }  // stands for a real one
 

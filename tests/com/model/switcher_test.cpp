@@ -2,6 +2,7 @@
 
 #include "com/core/command.h"
 #include "com/core/event_manager.h"
+#include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
@@ -269,6 +270,7 @@ TEST_F(SwitcherTest, AnInputHasTheNameThatTheOperatorGave)
         CDataBase::GetInstance()->forEach<CVideoInput>([&](CVideoInput& one) {
             const u8 place = GetInputIndexForTAppset(one.GetCmdDestObj().co);
             EXPECT_TRUE(places.insert(place).second || place == 178) << one.GetName();
+            EXPECT_EQ(GetInputCoOfIndex(place), place == 178 ? 0xFF : one.GetCmdDestObj().co);
         });
         EXPECT_EQ(places.size(), 179u);
         EXPECT_EQ(*places.rbegin(), 178);
@@ -299,6 +301,19 @@ TEST_F(SwitcherTest, ACommandOfAnInputIsWholeOrNone)
         get<CVideoInput>(INPUT5).record<TVideoInputEnvironment>().command[0] = 0x3F;
         EXPECT_EQ(check(INPUT5, CVideoInput::TriggerCommand), CHK_NOK);
         EXPECT_EQ(sent({}), none);
+
+        // It goes to an object of the same application only: the system object is of none.
+        CCommandSender sender;
+        CMessageTarget::SetPtrToCommandSender(&sender);
+        operationPhase = OP_NORMAL;
+        const auto& other = get<CVideoInput>({CD_INPUT, 6});
+        sent({SET << 5 | 4, CD_INPUT, 6, CVideoInput::KeyCoupled, 7});
+        get<CVideoInput>(INPUT5).Trigger();
+        EXPECT_EQ(other.value(CVideoInput::KeyCoupled), 7);
+        sent({SET << 5 | 4, CD_SYSTEM, 1, CSystem::SetAmericanizedKey, 1});
+        get<CVideoInput>(INPUT5).Trigger();
+        EXPECT_FALSE(CSystem::GetInstance()->IsAmericanizedKey());
+        CMessageTarget::SetPtrToCommandSender(nullptr);
     });
 }
 
