@@ -7,30 +7,41 @@ namespace {
 
 const Page* const s_pages[]{&CYMenuConfigMisc, &CYMenuConfigScalar, &CYMenuEditKeyMode};
 
-template <class Wanted>
-const Page* find(Wanted wanted)
+template <class Window>
+std::unique_ptr<CYMWindowBase> make()
 {
-    for (const Page* page : s_pages)
-        if (wanted(page->id))
-            return page;
-    return nullptr;
+    return std::make_unique<Window>();
 }
+constexpr struct {
+    int id;
+    std::unique_ptr<CYMWindowBase> (*make)();
+} s_windows[]{{MID_DEVICE_CONTROL, make<CYMenuSlaveControl>}};
 
 }  // namespace
 
 const Page* findPage(int id)
 {
-    return find([id](int each) { return each == (id & MID_PAGE); });
-}
-
-const Page* firstPageOf(int family)
-{
-    return find([family](int each) { return (each & MID_FAMILY) == family; });
+    for (const Page* page : s_pages)
+        if (page->id == (id & MID_PAGE))
+            return page;
+    return nullptr;
 }
 
 std::unique_ptr<CYMWindowBase> makeWindow(int id)
 {
-    if ((id & MID_PAGE) == MID_DEVICE_CONTROL)
-        return std::make_unique<CYMenuSlaveControl>();
+    for (const auto& window : s_windows)
+        if (window.id == (id & MID_PAGE))
+            return window.make();
     return nullptr;
+}
+
+int firstOf(int family)
+{
+    for (const Page* page : s_pages)
+        if ((page->id & MID_FAMILY) == family)
+            return page->id;
+    for (const auto& window : s_windows)
+        if ((window.id & MID_FAMILY) == family)
+            return window.id;
+    return family;
 }

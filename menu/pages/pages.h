@@ -11,7 +11,7 @@ extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode;
 
 /// Null: there is none with this identifier.
 const Page* findPage(int id);
-/// The first one of a family; null without any.
-const Page* firstPageOf(int family);
+/// The identifier of the first page or window of a family; without any, that of the family.
+int firstOf(int family);
 /// A window that is no page of rows; null for all others.
 std::unique_ptr<CYMWindowBase> makeWindow(int id);

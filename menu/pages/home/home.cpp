@@ -181,8 +181,7 @@ int CYMenuHome::Resolve(int id) const
         return id;
     if (const auto last = m_lastOfFamily.find(id & MID_FAMILY); last != m_lastOfFamily.end())
         return last->second;
-    const Page* first = firstPageOf(id & MID_FAMILY);
-    return first ? first->id : id;
+    return firstOf(id & MID_FAMILY);
 }
 
 void CYMenuHome::GotoDialog(int id, unsigned char, int)

@@ -75,6 +75,9 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
 {
     onPanel([](PanelMenu& menu) {
         EXPECT_LOOK("home");
+        menu.tap(70, 140);  // Install
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_DEVICE_CONTROL);
+        menu.open(MID_HOME);
         menu.tap(170, 140);  // Config
         EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_CONFIG_MISC);
         EXPECT_LOOK("config_misc");
