@@ -8,6 +8,7 @@
 #include "board/peer.h"
 #include "platform/board/outside.h"
 #include "platform/board/settings.h"
+#include "platform/electronics/front_panel.h"
 #include "platform/io/device.h"
 #include "platform/kernel/host.h"
 #include "platform/kernel/shell.h"
@@ -123,6 +124,7 @@ int main(int count, char** arguments)
         modules = board::chooseModules(options.modules);
         moveServices(options);
         board::start(options.folder, options.settings);
+        electronics::frontPanel();
         board::layOutPackages();
         if (!options.mainframe.empty())
             writeMainframe(options.mainframe);

@@ -21,7 +21,7 @@ public:
                    EAccessLevel level = ALL);   // runs on into the next displays
     void PrintProgress(std::string_view text);  // 16 characters, on the displays of the first keypad
 
-    void SetAccessLevel(EAccessLevel level);
+    void SetAccessLevel(EAccessLevel newLevel) { accessLevel = newLevel; }
     EAccessLevel GetAccessLevel() const { return accessLevel; }
     void EnableDrive(bool on) { SetAccessLevel(on ? ALL : NOBODY); }
     void Forget() { shown.fill({}); }  // somebody else has used the displays: everything goes out anew

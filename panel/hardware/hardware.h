@@ -7,32 +7,25 @@
 #pragma once
 
 #include "panel/hardware/lamps.h"
-
-#include <vector>
-
-namespace electronics {
-struct Wiring;
-}
+#include "platform/electronics/wiring.h"
 
 class CControlpanelHardware : public CObject {
 public:
     // Made for this model of panel at the first call. Never null: an unknown model is worked like the first one.
     static CControlpanelHardware* GetInstance();
+    static int ReadDilSwitch();
 
     void ProcessInOutmap();  // every tick
 
-    // --- what there is ---
-
     bool HasFader(unsigned fader) const;  // or axis of the joystick
     bool HasJoystick() const { return HasFader(0x5700); }
-    static int ReadDilSwitch();
 
     // --- what it shows, in every mode ---
 
     virtual void SetLamp(unsigned lamp, bool on) = 0;
     virtual void ClearAllLamps() = 0;
     virtual void WriteDisplay(unsigned display, const char* text) = 0;  // four characters
-    virtual void WriteAllDisplays(const char* text) = 0;
+    virtual void WriteAllDisplays(const char* text);
     void ClearControlpanel();
 
     virtual void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);
@@ -47,10 +40,10 @@ public:
     virtual void SetMnemonicsDisplayInversion(int /*row*/, bool /*on*/) {}
     virtual void SetEffectsColorRGB(int /*row*/, u8 /*red*/, u8 /*green*/, u8 /*blue*/) {}  // keys of its keypad
     virtual void SetOnAirHLMode(u8 /*0: another colour, 1: brighter*/) {}
-    virtual void SetLCDContrast(u8) {}
-    virtual void SetMLCDContrast(u8) {}
-    virtual void SetTFTBacklight(u8) {}
-    virtual void SetLCDBacklight(u8) {}
+    virtual void SetLCDContrast(unsigned) {}  // these four 0 to 15
+    virtual void SetMLCDContrast(unsigned) {}
+    virtual void SetTFTBacklight(unsigned) {}
+    virtual void SetLCDBacklight(unsigned) {}
 
     void Beep(int milliseconds);
     virtual void EnableKeyboard(bool /*on*/) {}
@@ -64,21 +57,22 @@ public:
     void EnableTerminalTestOutput(bool on) { isPrinting = on; }
     virtual void TestShowButton(unsigned input, unsigned key, bool isPressed);
 
-    bool OnShowState() override;
+    const char* GetName() const override { return "CPHARDWARE"; }
 
 protected:
-    explicit CControlpanelHardware(const electronics::Wiring& newWiring);
+    // `turns` is -1 where the counter of a digipot that is turned to the right goes down.
+    explicit CControlpanelHardware(const electronics::Wiring& newWiring, int newTurns);
 
     virtual void scan() = 0;          // reads what is touched and writes the lamps
     virtual void sound(bool on) = 0;  // every tick
 
-    // What a variant has found. `steps` are those that sections get, `read` is what the counter has gone.
-    void EvaluateButton(unsigned input, unsigned key, bool isPressed);
-    void evaluateDigipot(int input, int steps, int read, int scale);
+    // What a variant has found.
+    void EvaluateButton(unsigned input, bool isPressed);
+    void evaluateDigipot(int input, int steps, int counted, int scale);
     void evaluateFader(int input, int value);
 
     const electronics::Wiring& wiring;
-    u8 lowLightLevel = 0;
+    u8 lowLightLevel = 0;  // the electronics take the upper four bits
     ETestModeType testMode = USER_MODE;
 
 private:
@@ -90,17 +84,27 @@ private:
         bool hasMoved(int value, int threshold);
     };
 
+    bool isModeKey(unsigned key, bool isPressed);
+
+    void showTestMenu();
+    void showTestKeys(bool on);
     void testDisplays(unsigned key, bool isPressed);
     void testLamps(unsigned key, bool isPressed);
     void testRows(unsigned key);
     void typeMainframe(unsigned key);
-    void showTestMenu();
-    void showTestKeys(bool on);
+    void showMainframe();
+    void testDigipot(int input, unsigned digipot, int steps, int counted);
+    void testFader(unsigned fader, int value);
 
+    const int turns;
     std::vector<Fader> faders;
     std::vector<int> turned;  // by each digipot since the display test began
     int beepTicks = 0, scanCountdown = 1;
     int patternsLeft = 0, mainframe = 0;
-    bool isPrinting = false, isHighlight = false;
+    bool isPrinting = false, isHighlighted = false;
     bool isTestKeyAHeld = false, isTestKeyBHeld = false;
 };
+
+// By the variants' own files.
+CControlpanelHardware* createShiftHardware(const electronics::Wiring& wiring);
+CControlpanelHardware* createSwitchHardware(const electronics::Wiring& wiring);

@@ -13,7 +13,10 @@ public:
     Lamp GetLamp(unsigned lamp) const { return lamp < states.size() ? states[lamp] : Dark; }
     void Flash(unsigned lamp);  // once, to confirm: the other way round, then lit, then dark, then as before
     void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);
+    void SetBusOnAirHighlight(int onAirLamp, bool on);  // the strip along a bus row, or the colour of its keys
     void SetAllLowLights(u8 level);
+
+    void StartBlinking();
 
     // Off while the panel starts or connects. When it is on again, everything goes out anew.
     void EnableDrive(bool on);
@@ -30,16 +33,20 @@ private:
     CLamp();
     bool isOpen() const;
     void show(unsigned lamp);
-    void blink();
+    void blink(Arg, Arg, Arg);
 
     struct Flashing {
-        unsigned lamp;
-        int stepsLeft;
+        unsigned lamp = 0;
+        int stepsLeft = 0;
+        bool isLit = false;
+
+        bool isOn(unsigned which) const { return stepsLeft > 0 && lamp == which; }
     };
     enum Sent : u8 { Off, On, Unknown };
 
     std::array<Lamp, 0x6000> states{};
     std::array<Sent, 0x6000> sent;
+    std::array<Sent, 17> sentHighlights;
     std::array<Flashing, 8> flashing{};
     std::array<bool, 2> phases{};  // slow, fast
     bool isDriveEnabled = true, isBlinkingEnabled = true, isSecondStep = true;

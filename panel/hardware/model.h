@@ -1,14 +1,11 @@
-// How many keys this panel has. All else about its model stands with its electronics.
+// How many bus rows and source keys this panel has. All else about its model stands with its electronics.
 
 #pragma once
 
 #include "com/core/panel.h"
+#include "platform/electronics/wiring.h"
 
-struct PanelKeys {
-    int model;
-    int rows;     // of buses, the program/preset row first; their M/Es are the highest ones
-    int sources;  // keys in a row
-};
+using PanelKeys = electronics::PanelModel;
 const PanelKeys& panelKeys();
 
 inline bool hasMenuPanel() { return isNorvexPanel(); }

@@ -27,3 +27,4 @@ struct LogoLamp {
 extern LogoLamp logoLamp;
 
 void drawOnAirLamps();
+void showOnAirState();

@@ -8,6 +8,7 @@
 class CCpSysConfig : public CObject {
 public:
     static CCpSysConfig* GetInstance();
+    void Start();  // from now on the switch is watched
 
     bool hasOnAirHighlight() const { return option != 0; }
     bool UpdateSystemOptions();                     // whether it has changed
@@ -18,7 +19,7 @@ public:
     bool OnShowState() override;
 
 private:
-    CCpSysConfig();
+    CCpSysConfig() = default;
     void CheckStatus(Arg, Arg, Arg);
     void tell();
 

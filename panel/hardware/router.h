@@ -5,6 +5,13 @@
 
 #include "panel/hardware/section.h"
 
+// Takes over the controls that are touched while it learns: the link to the satellite panels.
+class ControlLearner {
+public:
+    virtual ~ControlLearner() = default;
+    virtual void learn(Control control, unsigned address, const TDelegation& object, int value) = 0;
+};
+
 class CEvaluateHwDevice : public CObject {
 public:
     // A satellite panel says what its control works on; keys of this panel work on what their section says. Before the
@@ -28,13 +35,13 @@ public:
 
     // --- satellite panels ---
 
-    void SetLearnMode(bool on) { isLearning = on; }  // they take over the controls that are touched
+    void SetLearnMode(ControlLearner* newLearner) { learner = newLearner; }  // null ends it
     static bool IsButtonRemoteDelegateable(unsigned key);
 
-    // --- calibration, step by step; both answer the step that is reached ---
+    // --- calibration, step by step: 0 begins, 1 gives up, the others take over where faders or joystick stand ---
 
-    u8 NextStepOfFaderAdjust(u8 step);
-    u8 NextStepOfJoystickAdjust(u8 step);
+    u8 NextStepOfFaderAdjust(u8 step);     // 2 top, 3 bottom; answers the step that is reached
+    u8 NextStepOfJoystickAdjust(u8 step);  // 2 lowest, 3 middle, 4 highest
     void CheckFaderAdjustValues();
     void CheckJoystickAdjustValues();
 
@@ -44,18 +51,20 @@ public:
 private:
     friend CEvaluateHwDevice& panelRouter();
     friend CPanelSection;
-    CEvaluateHwDevice();
+    CEvaluateHwDevice() = default;
 
     struct Key {
         std::uint32_t actions = 0;
         int lastTick = 0;
         bool isPressed = false, isReleaseRefused = false;
 
-        bool accepts(bool pressed);
+        bool accepts(bool isPress);
     };
     struct Fader {
         int raw = 0, last = 0;
     };
+    static bool isHeard(unsigned address);
+    void learn(Control control, unsigned address, int value) const;
     void setFaderAdjust(bool isUpper);
     void setJoystickAdjust(int which);
 
@@ -64,7 +73,9 @@ private:
     std::array<Fader, 8> faders{};
     bool areFadersAdjusted = false, isFaderAdjustOn = false;
     bool isJoystickAdjusted = false, isJoystickAdjustOn = false;
-    bool isLearning = false;
-    std::array<unsigned, 2> lastPressed{};  // the newest first; NONE after a release
+    ControlLearner* learner = nullptr;
 };
 CEvaluateHwDevice& panelRouter();
+
+void createSections();  // all that the panel can have
+void showMissingSections();

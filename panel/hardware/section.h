@@ -29,6 +29,9 @@ public:
     // What a control works on now.
     virtual TDelegation worksOn(Control control, int number) const = 0;
 
+    // Of several keys that choose what the section works on, more than fit on the panel: the page that they show.
+    virtual int GetDelegationLevel() const { return 0; }
+
     // For satellite panels, whose controls have delegations of their own.
     virtual Lamp GetLamp(int key, const TDelegation& object) const = 0;
     virtual Cell ReadDisplay(int display, const TDelegation& object) const = 0;

@@ -14,6 +14,9 @@
 #include "com/network/attach.h"
 #include "com/settings/environment_file.h"
 #include "com/state/state_area.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/router.h"
 #include "panel/start/objects.h"
 #include "panel/start/work.h"
 #include "panel/start/supervision.h"
@@ -166,6 +169,20 @@ static void startCommandTrace()
     }
 }
 
+// Lamps and displays stay dark until the panel is on air, except for what tells how far it has come.
+static void startHardware()
+{
+    CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
+    createSections();
+    panelRouter().CheckFaderAdjustValues();
+    panelRouter().CheckJoystickAdjustValues();
+    hardware.ClearControlpanel();
+    panelLamps().EnableDrive(false);
+    panelLamps().StartBlinking();
+    panelDisplays().EnableDrive(false);
+    hardware.ResetKeyboard();
+}
+
 // --- all phases --------------------------------------------------------------------------------------------------
 
 static void startTasks()
@@ -219,7 +236,7 @@ constexpr Phase PHASES[] = {
     {OP_INSTALL_RAM_FILES,       "InstallRamFiles",       "InstallRamFiles",            installFiles,             "RAM-Files installed!\n"},
     {OP_CHECK_OBJECTS,           "CheckObjects",          "CheckObjects",               checkStatus,              "Objects initialization check done!\n"},
     {OP_CHECK_OBJECTS,           nullptr,                 "ResetAllMulticastFeedbackBits", forgetFeedback},
-    {OP_CHECK_OBJECTS,           nullptr,                 "InitBeforeTaskStart: the panel's keys, lamps and displays", nullptr},
+    {OP_CHECK_OBJECTS,           nullptr,                 "InitBeforeTaskStart",     startHardware},
     {OP_CREATE_LOOKUP_TABLES,    "FinalizeCreationPhase", "FinalizeCreationPhase",      startCommandTrace},
     {OP_SPAWN_AND_START_TASKS,   "SpawnAndStartTasks",    "SpawnAndStartTasks",         startTasks,               "Tasks spawned!\n"},
 };
@@ -241,6 +258,7 @@ static int MissingShow()
     showMissingClasses();
     showMissingTools();
     showMissingPhases();
+    showMissingSections();
     showMissingFiles();
     showMissingTasks();
     return OK;

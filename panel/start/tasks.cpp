@@ -15,6 +15,8 @@
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
 #include "com/system/task_list.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/router.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
 #include "platform/kernel/shell.h"
@@ -31,7 +33,7 @@ static void passStartGate()
 // --- PActivity: every tick ---------------------------------------------------------------------------------------
 
 static constexpr Work EVERY_TICK[] = {
-    {"ProcessInOutmap: keys, faders and lamps", nullptr},
+    {"ProcessInOutmap", [] { CControlpanelHardware::GetInstance()->ProcessInOutmap(); }},
     {"CheckCommandQueue", [] { CMsgDispatcher::GetInstance()->CheckCommandQueue(); }},
     {"tick event", [] { CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK); }},
 };
@@ -48,7 +50,7 @@ static void periodicActivity()
 // --- Command: the way to the mainframe, and then what comes from the network -------------------------------------
 
 static constexpr Work ON_AIR[] = {
-    {"EnableKeyboard", nullptr},
+    {"EnableKeyboard", [] { CControlpanelHardware::GetInstance()->EnableKeyboard(true); }},
 };
 static constexpr Work WITH_THE_NETWORK[] = {
     {"PollReceiveQueue: messages of the remote services", nullptr},
@@ -108,6 +110,7 @@ static void driveDemon()
         if (operationPhase == OP_NORMAL) {
             const ModelLock model(REQUEST_DRIVE_DEMON);
             driveMarkedObjects();
+            panelRouter().drawSections();
         }
 }
 

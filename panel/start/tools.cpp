@@ -18,6 +18,10 @@
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/option_poller.h"
+#include "panel/hardware/router.h"
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
@@ -107,8 +111,7 @@ static constexpr Work TOOLS[] = {
     {"software version",                     checkVersion},
     {"panel state",                          checkPanelState},
     {"button attachments of the macros",     nullptr},  // cleared when the software is new
-    {"CCpSysConfig",                         nullptr},
-    {"CLamp",                                nullptr},
+    {"CCpSysConfig",                         [] { CCpSysConfig::GetInstance()->Start(); }},
     {"CCommandSender",                       createSender},
     {"CActuate",                             create<CActuate::GetInstance>},
     {"CSoftwareSelftest",                    [] { new CSoftwareSelftest; }},
@@ -166,8 +169,24 @@ private:
     CAppLoad& loader;
 };
 
-// What is asked of keys, lamps and sections comes with them.
+// What is asked of sections comes with them.
 class Panel final : public PanelPort {
+    void clear() override
+    {
+        panelLamps().EnableDrive(false);
+        CControlpanelHardware::GetInstance()->ClearControlpanel();
+        panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
+    }
+    void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
+    void wake() override
+    {
+        panelLamps().EnableDrive(true);
+        panelDisplays().SetAccessLevel(CDisplay::ALL);
+        panelRouter().DriveControlAreaGroups();
+    }
+    void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
+    u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }
+    u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }
     void renewSimulcast() override
     {
         static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry({CD_PANEL, 3}))->RequestSimulcastInit();

@@ -27,7 +27,7 @@ const PanelModel& panelModel(int model);
 /// The wires of all lamps, or all displays, by address.
 class Wires {
 public:
-    std::uint16_t operator[](Address address) const
+    std::uint16_t operator[](unsigned address) const
     {
         const auto& section = bySection[address >> 8 & 0x7F];
         return address < 0x8000 && (address & 0xFFu) < section.size() ? section[address & 0xFF] : NO_WIRE;
@@ -67,8 +67,8 @@ const Wiring& wiring(int model, int dil);
 
 // The word of the lamp chains that a wire lies in; its bit stands in the four highest bits of the wire. On VQ70 panels
 // the lamp's address decides where its words begin.
-int vq70Block(Address lamp);
-int vq70LampWord(Address lamp, std::uint16_t wire);
+int vq70Block(unsigned lamp);
+int vq70LampWord(unsigned lamp, std::uint16_t wire);
 constexpr int plusLampWord(std::uint16_t wire) { return (wire >> 8 & 3) * 64 + (wire >> 4 & 7) * 8 + (wire & 7); }
 constexpr int plusKeyWord(std::uint16_t wire) { return (wire >> 8 & 3) * 64 + (7 - (wire >> 4 & 7)) * 8 + (wire & 7); }
 constexpr std::uint16_t PLUS_NO_KEY = 0x800;

@@ -51,15 +51,15 @@ private:
 
 }  // namespace
 
-int vq70Block(Address lamp)
+int vq70Block(unsigned lamp)
 {
-    const int section = lamp >> 8;
+    const unsigned section = lamp >> 8;
     if (section == 0x40 || section == 0x58 || section == 0x62)
         return 0;
     return (lamp < 0x6000 && (lamp & 0x0F38) == 0) || section == 0x61 ? 1 : 2;
 }
 
-int vq70LampWord(Address lamp, std::uint16_t wire)
+int vq70LampWord(unsigned lamp, std::uint16_t wire)
 {
     constexpr int BASES[] = {0x70, 0x60, 0x20};
     const int x = wire >> 8 & 0x0F, y = wire >> 4 & 0x0F, z = wire & 0x0F;

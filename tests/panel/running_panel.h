@@ -14,6 +14,7 @@
 
 #include "com/core/phases.h"
 #include "peers/mainframe/mainframe.h"
+#include "platform/electronics/front_panel.h"
 #include "platform/kernel/shell.h"
 #include "tests/com/core/board_test.h"
 
@@ -41,6 +42,7 @@ protected:
             setup.isLanReliable = lan.lostOf1000 + lan.doubledOf1000 + lan.swappedOf1000 == 0;
             setup.report = [](const std::string& fault) { ADD_FAILURE() << fault; };
             run([&] {
+                electronics::frontPanel();
                 peer::Mainframe mainframe(setup);
                 io::writeWhole("/flash/mymf.txt", setup.address);
                 shellCall("startMixer");

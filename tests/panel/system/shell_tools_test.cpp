@@ -30,7 +30,10 @@ TEST_F(ShellTools, FindObjectsAndShowThem)
         EXPECT_NE(all.find("CRSBAR_1"), all.npos);
         EXPECT_EQ(all.find("no objects"), all.npos);
         EXPECT_EQ(crossbars.find("PP_KEY1"), crossbars.npos);
-        EXPECT_EQ(all.substr(all.rfind("\n\n")), crossbars.substr(crossbars.rfind("\n\n"))) << "all are counted";
+        const auto count = [](const std::string& text) {
+            return text.substr(text.rfind('\n', text.find(" objects count")));
+        };
+        EXPECT_EQ(count(all), count(crossbars)) << "all are counted";
         EXPECT_EQ(say("ShowObjects \"rrsbar_1\"").find("CRSBAR_1"), std::string::npos);
 
         mainframe.set({CD_ME1, 1}, CCrossbar::SetProgram, TVideoInputNumber(5));

@@ -1,0 +1,229 @@
+// Levers and joystick end where they are mounted, not where a table says. The operator moves them to their ends once;
+// from then on each end is the end.
+
+#include "com/core/error_log.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+// The joystick's axes come last.
+static constexpr unsigned FADERS[] = {0x1100, 0x2100, 0x3100, 0x0100, 0x5400, 0x5700, 0x5701, 0x5702};
+constexpr int LEVERS = 5, AXES = 3;
+constexpr int LOWEST = 0x200, MIDDLE = 0x800, HIGHEST = 0xE00;  // of one that nobody has adjusted
+constexpr int END = 0x7FFF;
+
+// --- where a fader stands ----------------------------------------------------------------------------------------
+
+static int share(int part, int whole, int of) { return whole > 0 ? part * of / whole : part; }
+
+static int leverPlace(int lever, int raw)
+{
+    const auto& adjusted = panelState().environment->faderAdjust[lever];
+    const auto [lower, upper] = std::minmax<int>({adjusted.lower, adjusted.upper});
+    return std::clamp(share(raw - lower, upper - lower, END), 0, END);
+}
+
+static int axisPlace(int axis, int raw)
+{
+    const TCpEnvironment& settings = *panelState().environment;
+    const int low = settings.joystickMin[axis], middle = settings.joystickMid[axis], high = settings.joystickMax[axis];
+    const auto [first, last] = std::minmax({low, high});
+    const int place =
+        raw < middle ? share(raw - first, middle - first, 0x4000) : share(raw - middle, last - middle, 0x3FFF) + 0x4000;
+    const int result = std::clamp(place, 0, END);
+    return high < low ? END - result : result;
+}
+
+void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegation* satellite)
+{
+    constexpr int HIGHEST_VALUE = 4095;
+    const int index = static_cast<int>(std::ranges::find(FADERS, fader) - FADERS);
+    if (index == static_cast<int>(std::size(FADERS)))
+        return;
+    const bool isAxis = index >= LEVERS;
+    if (satellite == nullptr)
+        faders[index].raw = value;
+    CPanelSection* const section = GetGroupFromLogAddr(fader);
+    if ((isAxis ? isJoystickAdjustOn : isFaderAdjustOn) || !isHeard(fader) || section == nullptr)
+        return;
+    if (satellite != nullptr)
+        return section->touch(Control::fader, static_cast<int>(fader & 0xFF), value * END / HIGHEST_VALUE, satellite);
+    const int place = isAxis ? axisPlace(index - LEVERS, value) : leverPlace(index, value);
+    const int last = std::exchange(faders[index].last, place);
+    if (place == last)
+        return;
+    section->touch(Control::fader, static_cast<int>(fader & 0xFF), place);
+    if (!isAxis)
+        learn(Control::fader, fader, place - last);
+}
+
+// --- levers ------------------------------------------------------------------------------------------------------
+
+static void reportWrongValue(const char* what, unsigned fader, int value)
+{
+    io::printf("Wrong values in %s ==> setting to default (#%-4.4x val=%-4.4x)\n", what, fader, value);
+}
+
+static void reportWrongSum(const char* what, unsigned fader)
+{
+    io::printf("Wrong values in %s ==> setting to default (#%-4.4x chksum)\n", what, fader);
+}
+
+// Wrong values are made good. Once one was wrong, all that follow must be adjusted anew.
+void CEvaluateHwDevice::CheckFaderAdjustValues()
+{
+    constexpr const char* NAME = "FaderAdjust";
+    constexpr int HIGHEST_END = 0xFF0;
+    areFadersAdjusted = true;
+    for (int i = 0; i < LEVERS; ++i) {
+        if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[i])) {
+            panelState().SetFaderAdjust(i, {LOWEST, HIGHEST, LOWEST + HIGHEST, 1, 0});
+            continue;
+        }
+        const auto& stored = panelState().environment->faderAdjust[i];
+        int lower = stored.lower, upper = stored.upper;
+        const auto repair = [&](int& value, int standard) {
+            if (0 <= value && value <= HIGHEST_END)
+                return;
+            reportWrongValue(NAME, FADERS[i], value);
+            areFadersAdjusted = false;
+            value = standard;
+        };
+        if (lower + upper != stored.checksum) {
+            reportWrongSum(NAME, FADERS[i]);
+            areFadersAdjusted = false;
+            lower = LOWEST;
+            upper = HIGHEST;
+        }
+        repair(upper, HIGHEST);
+        repair(lower, LOWEST);
+        if (upper < lower) {
+            CErrorBox::GetInstance()->SystemError(__FILE__, __LINE__, "CheckFaderAdjustValues",
+                                                  "Wrong values in FaderAdjust ==> setting to default.");
+            areFadersAdjusted = false;
+            std::swap(lower, upper);
+        }
+        if (!areFadersAdjusted)
+            panelState().SetFaderAdjust(i, {static_cast<std::int16_t>(lower), static_cast<std::int16_t>(upper),
+                                            static_cast<std::int16_t>(lower + upper), 0, 0});
+    }
+}
+
+// A little before the end, so that it is reached for certain.
+void CEvaluateHwDevice::setFaderAdjust(bool isUpper)
+{
+    constexpr int MARGIN = 0x40;
+    for (int i = 0; i < LEVERS; ++i) {
+        if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[i]))
+            continue;
+        TCpEnvironment::Fader adjusted = panelState().environment->faderAdjust[i];
+        (isUpper ? adjusted.upper : adjusted.lower) =
+            static_cast<std::int16_t>(isUpper ? faders[i].raw - MARGIN : faders[i].raw + MARGIN);
+        adjusted.checksum = static_cast<std::int16_t>(adjusted.lower + adjusted.upper);
+        adjusted.adjusted = 1;
+        panelState().SetFaderAdjust(i, adjusted);
+    }
+    CheckFaderAdjustValues();
+}
+
+enum : u8 { BEGIN, CANCEL, FIRST, SECOND, THIRD, JOYSTICK_DONE };
+
+u8 CEvaluateHwDevice::NextStepOfFaderAdjust(u8 step)
+{
+    constexpr u8 DONE = 4;
+    isFaderAdjustOn = step == BEGIN || (isFaderAdjustOn && (step == FIRST || step == DONE));
+    if (step == FIRST || step == SECOND)
+        setFaderAdjust(step == FIRST);
+    return step == SECOND ? DONE : step > DONE ? static_cast<u8>(CANCEL) : step;
+}
+
+// --- joystick ----------------------------------------------------------------------------------------------------
+
+void CEvaluateHwDevice::CheckJoystickAdjustValues()
+{
+    constexpr const char* NAME = "JoystickAdjust";
+    constexpr int HIGHEST_END = 0x0FFF;
+    isJoystickAdjusted = true;
+    for (int axis = 0; axis < AXES; ++axis) {
+        const unsigned fader = FADERS[LEVERS + axis];
+        const TCpEnvironment& settings = *panelState().environment;
+        int low = settings.joystickMin[axis], middle = settings.joystickMid[axis], high = settings.joystickMax[axis];
+        if (!CControlpanelHardware::GetInstance()->HasFader(fader)) {
+            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, true);
+            continue;
+        }
+        const auto repair = [&](int& value, int standard) {
+            if (0 <= value && value <= HIGHEST_END)
+                return;
+            reportWrongValue(NAME, fader, value);
+            isJoystickAdjusted = false;
+            value = standard;
+        };
+        if (low + middle + high != settings.joystickChecksum[axis]) {
+            reportWrongSum(NAME, fader);
+            isJoystickAdjusted = false;
+            low = LOWEST;
+            middle = MIDDLE;
+            high = HIGHEST;
+        }
+        repair(high, HIGHEST);
+        repair(middle, MIDDLE);
+        repair(low, LOWEST);
+        if (!isJoystickAdjusted)
+            panelState().SetJoystickAdjust(axis, low, middle, high, false);
+    }
+}
+
+void CEvaluateHwDevice::setJoystickAdjust(int which)
+{
+    for (int axis = 0; axis < AXES; ++axis) {
+        if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[LEVERS + axis]))
+            continue;
+        const TCpEnvironment& settings = *panelState().environment;
+        int ends[] = {settings.joystickMin[axis], settings.joystickMid[axis], settings.joystickMax[axis]};
+        ends[which] = faders[LEVERS + axis].raw;
+        panelState().SetJoystickAdjust(axis, ends[0], ends[1], ends[2], true);
+    }
+    CheckJoystickAdjustValues();
+}
+
+u8 CEvaluateHwDevice::NextStepOfJoystickAdjust(u8 step)
+{
+    isJoystickAdjustOn =
+        step == BEGIN || (isJoystickAdjustOn && (step == FIRST || step == SECOND || step == JOYSTICK_DONE));
+    if (FIRST <= step && step <= THIRD)
+        setJoystickAdjust(step - FIRST);
+    return step == THIRD ? static_cast<u8>(JOYSTICK_DONE) : step > JOYSTICK_DONE ? static_cast<u8>(CANCEL) : step;
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+template <class Value>
+static void showRow(const char* name, const char* format, int count, Value value)
+{
+    io::printf("%s", name);
+    for (int i = 0; i < count; ++i)
+        io::printf(format, static_cast<int>(value(i)));
+    io::printf("\n");
+}
+
+bool CEvaluateHwDevice::OnShowState()
+{
+    constexpr const char* LINE = "****************************************\n";
+    const TCpEnvironment& settings = *panelState().environment;
+    io::printf("CEvaluateHwDevice\n%sFader adjust values:\n\n        M/E 1    M/E 2    M/E 3    P/P     Control\n",
+               LINE);
+    showRow("upper: ", "0x%04x   ", LEVERS, [&](int i) { return settings.faderAdjust[i].upper; });
+    showRow("lower: ", "0x%04x   ", LEVERS, [&](int i) { return settings.faderAdjust[i].lower; });
+    showRow("adj:      ", "%d        ", LEVERS, [&](int i) { return settings.faderAdjust[i].adjusted; });
+    io::printf("\nJoystick adjust values:\n\n          X        Y        Z  \n");
+    showRow("min:   ", "0x%04x   ", AXES, [&](int i) { return settings.joystickMin[i]; });
+    showRow("mid:   ", "0x%04x   ", AXES, [&](int i) { return settings.joystickMid[i]; });
+    showRow("max:   ", "0x%04x   ", AXES, [&](int i) { return settings.joystickMax[i]; });
+    showRow("adj:      ", "%d        ", AXES, [&](int) { return settings.joystickAdjusted; });
+    io::printf("%s", LINE);
+    return true;
+}

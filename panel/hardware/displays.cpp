@@ -1,0 +1,70 @@
+#include "panel/hardware/displays.h"
+
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/test_daemon.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+
+CDisplay& panelDisplays()
+{
+    static CDisplay& displays = *new CDisplay;
+    return displays;
+}
+
+// --- cells -------------------------------------------------------------------------------------------------------
+
+Cell cellOf(std::string_view text, Letters letters)
+{
+    Cell result = BLANK;
+    for (std::size_t i = 0; i < result.size() && i < text.size() && text[i] != '\0'; ++i) {
+        const unsigned char letter = static_cast<unsigned char>(text[i]);
+        result[i] = static_cast<char>(letters == Letters::upper   ? std::toupper(letter)
+                                      : letters == Letters::lower ? std::tolower(letter)
+                                                                  : letter);
+    }
+    return result;
+}
+
+Cell cellOf(int number, bool withZeros)
+{
+    char text[8];
+    std::snprintf(text, sizeof text, withZeros ? "%04d" : "%4d", std::clamp(number, 0, 9999));
+    return cellOf(text);
+}
+
+// --- out to the panel --------------------------------------------------------------------------------------------
+
+void CDisplay::WriteDisplay(unsigned display, const Cell& text, EAccessLevel level)
+{
+    CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
+    if (accessLevel > level || !hardware.IsUserMode() || display >= shown.size() || shown[display] == text)
+        return;
+    shown[display] = text;
+    hardware.WriteDisplay(display, text.data());
+    CCpTestD::GetInstance()->WriteDisplay(display, text);
+}
+
+void CDisplay::WriteText(unsigned display, std::string_view text, EAccessLevel level)
+{
+    constexpr std::size_t LONGEST = 128;
+    text = text.substr(0, LONGEST);
+    for (std::size_t i = 0; i < text.size(); i += 4)
+        WriteDisplay(display++, cellOf(text.substr(i)), level);
+}
+
+void CDisplay::PrintProgress(std::string_view text)
+{
+    constexpr unsigned KEYPAD = 0x0300;
+    for (unsigned i = 0; i < 4; ++i)
+        WriteDisplay(KEYPAD + i, cellOf(text.substr(std::min<std::size_t>(text.size(), 4 * i))), PROGRESS);
+}
+
+bool CDisplay::OnShowState()
+{
+    constexpr const char* LINE = "****************************************\n";
+    io::printf("CDisplay\n%sAccessLevel = 0x%-2.2x\n%s", LINE, accessLevel, LINE);
+    return true;
+}

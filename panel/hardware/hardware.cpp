@@ -1,0 +1,189 @@
+#include "panel/hardware/hardware.h"
+
+#include "com/core/error_log.h"
+#include "com/core/panel.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+constexpr int CLOCK_RATE = 200;
+
+static int faderLampDisplayEnabled = 0;  // 1: panels without lamps beside their faders print them
+SHELL_VARIABLE(faderLampDisplayEnabled);
+
+// --- the one object ----------------------------------------------------------------------------------------------
+
+static CControlpanelHardware* create()
+{
+    const electronics::Wiring& wiring = electronics::wiring(panelModel(), CControlpanelHardware::ReadDilSwitch());
+    asserted(wiring.panel.model == panelModel(), "FALSE", "GetInstance");
+    sysClkRateSet(CLOCK_RATE);
+    return wiring.panel.variant == electronics::Variant::belvane ? createSwitchHardware(wiring)
+                                                                 : createShiftHardware(wiring);
+}
+
+CControlpanelHardware* CControlpanelHardware::GetInstance()
+{
+    static CControlpanelHardware* instance = nullptr;
+    if (instance == nullptr)
+        instance = create();  // waits for the electronics
+    return instance;
+}
+
+CControlpanelHardware::CControlpanelHardware(const electronics::Wiring& newWiring, int newTurns)
+    : wiring(newWiring), turns(newTurns), faders(newWiring.faders.size()), turned(newWiring.digipots.size())
+{
+}
+
+int CControlpanelHardware::ReadDilSwitch() { return sysDilSwitchGet(); }
+
+bool CControlpanelHardware::HasFader(unsigned fader) const
+{
+    return fader != electronics::NO_CONTROL && std::ranges::find(wiring.faders, fader) != wiring.faders.end();
+}
+
+// --- every tick --------------------------------------------------------------------------------------------------
+
+void CControlpanelHardware::ProcessInOutmap()
+{
+    if (scanCountdown > 0) {
+        --scanCountdown;
+    } else {
+        scanCountdown = 1;
+        scan();
+    }
+    sound(beepTicks > 0);
+    if (beepTicks > 0)
+        --beepTicks;
+}
+
+void CControlpanelHardware::Beep(int milliseconds)
+{
+    beepTicks = milliseconds > 0 ? std::max(1, milliseconds * CLOCK_RATE / 1000) : 0;
+}
+
+// --- keys, digipots and faders -----------------------------------------------------------------------------------
+
+// With both test keys held, another key switches its test mode on or off. The test keys lie elsewhere on each panel.
+bool CControlpanelHardware::isModeKey(unsigned key, bool isPressed)
+{
+    struct ModeKey {
+        unsigned key;
+        ETestModeType mode;
+    };
+    constexpr ModeKey MODE_KEYS[] = {
+        {0x0102, DISPLAY_TEST}, {0x5604, DISPLAY_TEST}, {0x5B00, DISPLAY_TEST}, {0x0104, LAMP_TEST},
+        {0x5605, LAMP_TEST},    {0x5B01, LAMP_TEST},    {0x0105, ROW_TEST},     {0x5606, ROW_TEST},
+        {0x5B02, ROW_TEST},     {0x0106, CONNECTION},   {0x5602, CONNECTION},   {0x5B03, CONNECTION},
+        {0x0170, COLOUR_TEST},
+    };
+    if (key == 0x5600 || key == 0x010C || key == 0x40EA)
+        isTestKeyAHeld = isPressed;
+    if (key == 0x5601 || key == 0x010E || key == 0x40EB)
+        isTestKeyBHeld = isPressed;
+    if (!isPressed || !isTestKeyAHeld || !isTestKeyBHeld || panelState().now.isLocked != 0)
+        return false;
+    const auto found = std::ranges::find(MODE_KEYS, key, &ModeKey::key);
+    if (found == std::end(MODE_KEYS))
+        return false;
+    SetTestMode(testMode == found->mode ? USER_MODE : found->mode);
+    return true;
+}
+
+void CControlpanelHardware::EvaluateButton(unsigned input, bool isPressed)
+{
+    const unsigned key = wiring.keys[input];
+    if (isModeKey(key, isPressed))
+        return;
+    if (IsUserMode())
+        panelRouter().EvaluateButton(key, isPressed);
+    else
+        TestShowButton(input, key, isPressed);
+}
+
+void CControlpanelHardware::evaluateDigipot(int input, int steps, int counted, int scale)
+{
+    const unsigned digipot = wiring.digipots[input];
+    if (digipot == electronics::NO_CONTROL)
+        return;
+    if (IsUserMode())
+        panelRouter().EvaluateDigipot(digipot, turns * steps, scale);
+    else
+        testDigipot(input, digipot, steps, counted);
+}
+
+bool CControlpanelHardware::Fader::hasMoved(int value, int threshold)
+{
+    const int movement = value - last, distance = value - reported;
+    last = value;
+    if (movement == 0)
+        return false;
+    if ((distance > 0) != isRising) {
+        back += movement;
+        if (distance == 0 || std::abs(back) < threshold)
+            return false;
+        isRising = distance > 0;
+    }
+    back = 0;
+    reported = value;
+    return distance != 0;
+}
+
+void CControlpanelHardware::evaluateFader(int input, int value)
+{
+    constexpr unsigned JOYSTICK = 0x57;
+    const unsigned fader = wiring.faders[input];
+    if (fader == electronics::NO_CONTROL || !faders[input].hasMoved(value, fader >> 8 == JOYSTICK ? 16 : 5))
+        return;
+    if (IsUserMode())
+        panelRouter().EvaluateFader(fader, value);
+    else
+        testFader(fader, value);
+}
+
+// --- what it shows -----------------------------------------------------------------------------------------------
+
+void CControlpanelHardware::ClearControlpanel()
+{
+    ClearAllLamps();
+    WriteAllDisplays("    ");
+    panelLamps().Forget();
+    panelDisplays().Forget();
+}
+
+void CControlpanelHardware::WriteAllDisplays(const char* text)
+{
+    for (const electronics::Address display : wiring.displays.fitted())
+        WriteDisplay(display, text);
+}
+
+void CControlpanelHardware::SetFaderLamps(unsigned fader, int value, int minimum, int maximum,
+                                          FaderLampDisplayMode mode)
+{
+    constexpr int LAMPS = 15;
+    if (faderLampDisplayEnabled == 0)
+        return;
+    const int range = maximum - minimum, lit = range > 0 ? (value - minimum + range / 30) * LAMPS / range : 0;
+    std::string column(LAMPS, '-');
+    for (int i = 0; i < std::min(lit, LAMPS); ++i)
+        column[mode == FADER_LAMPS_DOWN ? i : LAMPS - 1 - i] = '#';
+    io::printf("FD%-4.4x:%s\r", fader, column.c_str());
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+static void CPanelLampSet(unsigned lamp, bool on) { CControlpanelHardware::GetInstance()->SetLamp(lamp, on); }
+SHELL_COMMAND(CPanelLampSet);
+
+static void CPanelLowLightSet(bool on, u8 level)
+{
+    CControlpanelHardware::GetInstance()->SetAllLowLights(on);
+    CControlpanelHardware::GetInstance()->SetLowLightLevel(level);
+}
+SHELL_COMMAND(CPanelLowLightSet);
+
+static void CPanelBeep(int milliseconds) { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
+SHELL_COMMAND(CPanelBeep);

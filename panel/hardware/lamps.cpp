@@ -1,0 +1,130 @@
+#include "panel/hardware/lamps.h"
+
+#include "com/core/scheduler.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/on_air.h"
+#include "panel/hardware/test_daemon.h"
+#include "platform/io/io.h"
+
+CLamp& panelLamps()
+{
+    static CLamp& lamps = *new CLamp;
+    return lamps;
+}
+
+CLamp::CLamp() { Forget(); }
+
+void CLamp::StartBlinking()
+{
+    constexpr int BLINKS_A_SECOND = 8;
+    CTickScheduler::GetInstance()->RunBlink(sysClkRateGet() / BLINKS_A_SECOND, nullptr, CTickScheduler::AFTER_PERIOD,
+                                            {this, &CLamp::blink});
+}
+
+bool CLamp::isOpen() const { return isDriveEnabled && CControlpanelHardware::GetInstance()->IsUserMode(); }
+
+void CLamp::SetLamp(unsigned lamp, Lamp state)
+{
+    if (lamp >= states.size())
+        return;
+    states[lamp] = state;
+    show(lamp);
+}
+
+// What the lamp must be at this moment goes out if it isn't so.
+void CLamp::show(unsigned lamp)
+{
+    if (!isOpen())
+        return;
+    const Lamp state = states[lamp];
+    const auto flash = std::ranges::find_if(flashing, [=](const Flashing& any) { return any.isOn(lamp); });
+    const bool isLit = flash != flashing.end() ? flash->isLit : state >= Slow ? phases[state - Slow] : state == Lit;
+    if (sent[lamp] == (isLit ? On : Off))
+        return;
+    sent[lamp] = isLit ? On : Off;
+    CControlpanelHardware::GetInstance()->SetLamp(lamp, isLit);
+    CCpTestD::GetInstance()->SetLamp(lamp, isLit);
+}
+
+// --- blinking ----------------------------------------------------------------------------------------------------
+
+void CLamp::Flash(unsigned lamp)
+{
+    const auto free = std::ranges::find(flashing, 0, &Flashing::stepsLeft);
+    if (lamp >= states.size() || free == flashing.end())
+        return;
+    *free = {.lamp = lamp, .stepsLeft = 3, .isLit = sent[lamp] != On};
+    show(lamp);
+}
+
+// Eight times a second. The fast phase changes each time, the slow one every second time, and so do single flashes.
+void CLamp::blink(Arg, Arg, Arg)
+{
+    if (!isBlinkingEnabled)
+        return;
+    isSecondStep = !isSecondStep;
+    phases[1] = !phases[1];
+    if (isSecondStep) {
+        phases[0] = !phases[0];
+        for (Flashing& flash : flashing)
+            if (flash.stepsLeft > 0) {
+                flash.isLit = --flash.stepsLeft == 2;
+                show(flash.lamp);
+            }
+        drawOnAirLamps();
+    }
+    for (unsigned lamp = 0; lamp < states.size(); ++lamp)
+        if (states[lamp] >= Slow)
+            show(lamp);
+}
+
+// --- all of them -------------------------------------------------------------------------------------------------
+
+void CLamp::Forget()
+{
+    sent.fill(Unknown);
+    sentHighlights.fill(Unknown);
+}
+
+void CLamp::EnableDrive(bool on)
+{
+    if (on && !isDriveEnabled)
+        Forget();
+    isDriveEnabled = on;
+}
+
+void CLamp::SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode)
+{
+    if (isOpen())
+        CControlpanelHardware::GetInstance()->SetFaderLamps(fader, value, minimum, maximum, mode);
+}
+
+void CLamp::SetBusOnAirHighlight(int onAirLamp, bool on)
+{
+    const Sent wanted = on ? On : Off;
+    if (onAirLamp < 0 || onAirLamp >= int(sentHighlights.size()) || sentHighlights[onAirLamp] == wanted || !isOpen())
+        return;
+    sentHighlights[onAirLamp] = wanted;
+    CControlpanelHardware::GetInstance()->SetBusOnAirHighlight(onAirLamp, on);
+}
+
+void CLamp::SetAllLowLights(u8 level)
+{
+    if (!isOpen())
+        return;
+    CControlpanelHardware::GetInstance()->SetAllLowLights(true);
+    CControlpanelHardware::GetInstance()->SetLowLightLevel(level);
+}
+
+bool CLamp::OnShowState()
+{
+    constexpr const char* LINE = "****************************************\n";
+    io::printf("CLamp\n%s", LINE);
+    showOnAirState();
+    io::printf("Blinking lamps :\n");
+    for (unsigned lamp = 0; lamp < states.size(); ++lamp)
+        if (states[lamp] >= Slow)
+            io::printf("  logAddr=0x%-4.4x speed=%s\n", lamp, states[lamp] == Fast ? "double" : "single");
+    io::printf("%s", LINE);
+    return true;
+}

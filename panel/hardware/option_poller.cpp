@@ -1,0 +1,60 @@
+#include "panel/hardware/option_poller.h"
+
+#include "com/core/event_manager.h"
+#include "com/core/panel.h"
+#include "com/system/panel_options.h"
+#include "panel/hardware/hardware.h"
+#include "platform/io/io.h"
+
+CCpSysConfig* CCpSysConfig::GetInstance()
+{
+    static CCpSysConfig* const instance = new CCpSysConfig;
+    return instance;
+}
+
+void CCpSysConfig::Start()
+{
+    UpdateSystemOptions();
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CCpSysConfig::CheckStatus});
+}
+
+void CCpSysConfig::tell() { CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTION_INDEX); }
+
+void CCpSysConfig::CheckStatus(Arg, Arg, Arg)
+{
+    constexpr int POLL_TICKS = 502;
+    if (++ticks < POLL_TICKS)
+        return;
+    ticks = 0;
+    if (const bool hasChanged = UpdateSystemOptions(); hasChanged || std::exchange(mustTell, false))
+        tell();
+}
+
+bool CCpSysConfig::UpdateSystemOptions()
+{
+    constexpr int SWITCH = 1 << 9;
+    const bool hasStrips = panelModel() != 16 && panelModel() != 17;
+    const u8 now = hasStrips && (CControlpanelHardware::ReadDilSwitch() & SWITCH) != 0;
+    if (now == option)
+        return false;
+    option = now;
+    CMpCpSystem::GetInstance()->SetSOVec(option);
+    if (!isNorvexPanel())
+        CControlpanelHardware::GetInstance()->SetAllLowLights(option == 0);
+    return true;
+}
+
+void CCpSysConfig::SetSOVecIdx(unsigned index, u8 newValue)
+{
+    if (index != CMpCpSystem::ONAIR_HIGHLIGHTING || newValue == option)
+        return;
+    option = newValue;
+    CMpCpSystem::GetInstance()->SetSOVec(option);
+    tell();
+}
+
+bool CCpSysConfig::OnShowState()
+{
+    io::printf("*********** cp system options ***********\n\r%-10.10s:%x ", "ONAIR_HIGHLIGHTING", option);
+    return true;
+}

@@ -1,0 +1,625 @@
+#include "com/core/error_log.h"
+#include "panel/hardware/switch_hardware.h"
+#include "platform/board/bus.h"
+#include "platform/board/sys.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+#include <bit>
+
+using electronics::NO_WIRE;
+
+constexpr std::uint32_t FIRST_BOARD = 0xA0000000, BOARD_DISTANCE = 0x10000;
+constexpr std::uint32_t CONTROL = 0x1000, STREAM = 0x1100, DATA = 0x1300;
+constexpr std::uint32_t SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
+constexpr std::uint32_t FAN = 0xC2000090;
+constexpr int BEEPER_PORT = 0x61, BEEPER_BIT = 2;
+constexpr u8 KEYS = 0xC0, DIGIPOTS = 0xF0, FADERS = 0xE0, LAMPS = 0x00, INTENSITIES = 0x80, LOW_LIGHTS = 0xA0;
+
+static void write(int board, std::uint32_t place, unsigned value)
+{
+    bus::write8(FIRST_BOARD + static_cast<std::uint32_t>(board) * BOARD_DISTANCE + place, static_cast<u8>(value));
+}
+
+static u8 read(int board, std::uint32_t place)
+{
+    return bus::read8(FIRST_BOARD + static_cast<std::uint32_t>(board) * BOARD_DISTANCE + place);
+}
+
+// --- start -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Intensity {
+    int board, group;
+};
+struct Model {
+    int model;
+    const char* name;
+    std::array<int, 5> kinds;               // that the boards have if they don't tell
+    std::vector<Intensity> indicators;      // shine at less than full brightness
+    std::vector<Intensity> keys, displays;  // for the shell: their lamps, their background light
+    std::vector<Intensity> evenNames, oddNames;
+};
+
+std::vector<Intensity> groups(std::initializer_list<std::array<int, 3>> runs)
+{
+    std::vector<Intensity> result;
+    for (const auto& [board, first, last] : runs)
+        for (int group = first; group <= last; ++group)
+            result.push_back({board, group});
+    return result;
+}
+
+// clang-format off
+const Model MODELS[] = {
+    {26, "PX-Norvex\n", {830, 820}, groups({{0, 14, 14}, {1, 14, 14}}), groups({{0, 0, 0}, {1, 0, 13}}),
+     groups({{0, 15, 15}, {1, 15, 15}}), {}, {}},
+    {30, "PX-Norvex-2\n", {830, 920, 930, 940}, groups({{0, 14, 14}, {1, 18, 18}}),
+     groups({{0, 0, 0}, {1, 0, 17}, {2, 0, 15}, {3, 0, 5}}), groups({{0, 15, 15}, {1, 28, 28}, {3, 28, 28}}),
+     {{1, 24}, {1, 26}, {2, 24}, {2, 26}, {2, 28}, {2, 30}}, {{1, 25}, {1, 27}, {2, 25}, {2, 27}, {2, 29}, {2, 31}}},
+    {31, "PX-Norvex-3\n", {952, 952, 952, 952, 952}, groups({{0, 25, 25}, {1, 16, 18}}),
+     groups({{0, 0, 0}, {1, 0, 2}, {1, 4, 15}, {2, 0, 23}, {3, 0, 1}, {4, 0, 23}}), groups({{0, 24, 24}, {1, 24, 25}}),
+     {{2, 24}, {2, 26}, {2, 28}, {4, 24}, {4, 26}, {4, 28}}, {{2, 25}, {2, 27}, {2, 29}, {4, 25}, {4, 27}, {4, 29}}},
+};
+// clang-format on
+
+const Model& modelOf(const electronics::Wiring& wiring)
+{
+    return *std::ranges::find(MODELS, wiring.panel.model, &Model::model);
+}
+
+}  // namespace
+
+SwitchHardware::SwitchHardware(const electronics::Wiring& newWiring)
+    : CControlpanelHardware(newWiring, +1),
+      registers(semBCreate(SEM_Q_PRIORITY, SEM_FULL)),
+      redraw(semBCreate(SEM_Q_PRIORITY, SEM_EMPTY))
+{
+    constexpr u8 INDICATORS = 0x50, CONTRAST = 0x77, CONTRAST_OF_SCREEN = 0x70, ENABLE = 0x20;
+    inputs.keys.fill(0xFF);
+    before = inputs;
+    intensities.fill(0xFF);
+    for (std::size_t i = 0; i < displays.size(); ++i)
+        displays[i].length = wiring.lineLengths[i];
+
+    lampOf.fill(electronics::NO_CONTROL);
+    for (const electronics::Address lamp : wiring.lamps.fitted())
+        lampOf[(wiring.lamps[lamp] >> 8) * GROUPS + (wiring.lamps[lamp] & 0x1F)] = lamp;
+
+    const Model& model = modelOf(wiring);
+    identifyBoards();
+    io::printf("%s", model.name);
+    for (int board = 0; board < wiring.boards; ++board)
+        if (kinds[board] == 0)
+            kinds[board] = model.kinds[board];
+    const bool isLoaded = loadLogic();
+    for (const auto& [board, group] : model.indicators)
+        SetGroupIntensity(board, group, INDICATORS);
+    for (int row = 0; row < 4; ++row) {
+        SetMnemonicsDisplayColor(row, DISPLAY_NORMAL);
+        SetEffectsColorRGB(row, 0, 0, 0);
+    }
+    for (int group = 0; group < COLOUR_GROUPS; ++group)
+        SetGroupColor(group, 0, true);
+    contrasts.fill(CONTRAST);
+    if (wiring.panel.model == 31)
+        contrasts[0] = CONTRAST_OF_SCREEN;
+    updateContrast();
+    write(1, CONTROL, read(1, CONTROL) | ENABLE);
+    writeLamps();
+    startDisplays();
+    io::printf("control panel hardware initialized %s !\n", isLoaded ? "successfully" : "with errors");
+}
+
+void SwitchHardware::identifyBoards()
+{
+    for (int board = 0; board < wiring.boards; ++board) {
+        char path[256];
+        int kind = 0;
+        if (sysSwitchboardFirmwareGet(board, &kind, 0, 0, 0) != OK || kind == 0xFFFF)
+            SYSTEM_ERROR("Failed to read firmware DS number for board %d (will use default)\n", board + 1);
+        else if (kind != 0 && sysDSFileFind("/firmware", kind, path) != OK)
+            SYSTEM_ERROR("Failed to find firmware file for DS number %d\n", kind);
+        else
+            kinds[board] = kind;
+    }
+}
+
+// A board without logic stays dark; the others work.
+bool SwitchHardware::loadLogic()
+{
+    constexpr const char* FOLDER = "/firmware";
+    constexpr int FAILURE = 0xFF;
+    bool isComplete = true;
+    for (int board = 0; board < wiring.boards; ++board) {
+        int version = 0;
+        if (sysDSVersionFind(FOLDER, kinds[board], &version) != OK) {
+            SYSTEM_ERROR("Couldn't find firmware file for SW%04d in directory %s\n", kinds[board], FOLDER);
+            isComplete = false;
+            continue;
+        }
+        char path[64];
+        std::snprintf(path, sizeof path, "%s/sw%04d.%03d", FOLDER, kinds[board], version);
+        const std::uint32_t base = FIRST_BOARD + static_cast<std::uint32_t>(board) * BOARD_DISTANCE;
+        io::printf("loading %s to 0x%08x...\n", path, base);
+        lcaPrepare(base, 1, 1, 1, 0x80, 0);
+        if (lcaLoad(path, 0) == FAILURE) {
+            SYSTEM_ERROR("Failed to load firmware file %s\n", path);
+            isComplete = false;
+        }
+    }
+    return isComplete;
+}
+
+// --- what is touched ---------------------------------------------------------------------------------------------
+
+void SwitchHardware::scan()
+{
+    constexpr int SCANS_BETWEEN_DIGIPOTS = 4, FULL_SPEED = 3;
+    const bool withDigipots = scansToDigipots == 0;
+    std::swap(inputs, before);
+    readInputs(withDigipots);
+    for (unsigned byte = 0; byte < wiring.keys.size() / 8; ++byte)
+        for (unsigned changed = inputs.keys[byte] ^ before.keys[byte]; changed != 0; changed &= changed - 1) {
+            const unsigned bit = static_cast<unsigned>(std::countr_zero(changed));
+            EvaluateButton(byte * 8 + bit, (inputs.keys[byte] >> bit & 1) == 0);
+        }
+    if (withDigipots)
+        evaluateDigipots();
+    scansToDigipots = withDigipots ? SCANS_BETWEEN_DIGIPOTS : scansToDigipots - 1;
+    for (std::size_t i = 0; i < wiring.faders.size(); ++i)
+        if (inputs.faders[i] != before.faders[i])
+            evaluateFader(static_cast<int>(i), inputs.faders[i] >> 2);
+    writeLamps();
+    bus::write8(FAN, sysBoardTemperatureTooHigh() != 0 ? FULL_SPEED : 0);
+}
+
+// Each access to a stream passes on to its next byte.
+void SwitchHardware::readInputs(bool withDigipots)
+{
+    constexpr int HIGHEST = 0x0FFF << 2;
+    const auto readStream = [this](u8 stream, int count, auto take) {
+        for (int board = 0; board < wiring.boards; ++board) {
+            write(board, STREAM, stream);
+            for (int i = 0; i < count; ++i)
+                take(board * count + i, read(board, DATA));
+        }
+    };
+    readStream(KEYS, 32, [this](int place, u8 byte) { inputs.keys[place] = byte; });
+    inputs.digipots = before.digipots;
+    if (withDigipots)
+        readStream(DIGIPOTS, 8, [this](int place, u8 byte) { inputs.digipots[place] = byte; });
+    readStream(FADERS, 16, [this](int place, u8 byte) {
+        std::uint16_t& fader = inputs.faders[place / 2];
+        fader = static_cast<std::uint16_t>(place % 2 == 0 ? byte : fader | byte << 8);
+    });
+    for (std::size_t i = 0; i < inputs.faders.size(); ++i)
+        if (inputs.faders[i] > HIGHEST)  // a board that is dead answers all ones
+            inputs.faders[i] = before.faders[i];
+}
+
+// The contacts of a digipot bounce when it turns round: the first reading in another direction doesn't count.
+void SwitchHardware::evaluateDigipots()
+{
+    constexpr int FAST = 8;
+    const bool isWide = hasWideDigipots();
+    for (std::size_t i = 0; i < wiring.digipots.size(); ++i) {
+        const auto word = [&](const Inputs& from) {
+            return isWide ? from.digipots[2 * i] | from.digipots[2 * i + 1] << 8 : int{from.digipots[i]};
+        };
+        const int now = word(inputs), last = word(before);
+        const bool hasError = isWide ? (now & 0x10) != 0 || (now & 0x06) == 0x06 : (now & 0x02) != 0;
+        if (hasError || std::popcount(static_cast<unsigned>(now)) % 2 != 0) {
+            for (std::size_t byte = isWide ? 2 * i : i; byte < (isWide ? 2 * i + 2 : i + 1); ++byte)
+                inputs.digipots[byte] = before.digipots[byte];
+            continue;
+        }
+        const int counted = isWide ? static_cast<std::int16_t>((now & 0xFF00) - (last & 0xFF00))
+                                   : static_cast<std::int8_t>((now & 0xFC) - (last & 0xFC));
+        if (counted == 0)
+            continue;
+        const int steps = counted >> (isWide ? 8 : 2), direction = steps < 0 ? -1 : 1;
+        if (std::exchange(directions[i], direction) == direction)
+            evaluateDigipot(static_cast<int>(i), steps, counted, isWide ? 1 : FAST);
+    }
+}
+
+void SwitchHardware::sound(bool on)
+{
+    const u8 port = sysInByte(BEEPER_PORT);
+    sysOutByte(BEEPER_PORT, static_cast<u8>(on ? port | BEEPER_BIT : port & ~BEEPER_BIT));
+}
+
+// --- lamps -------------------------------------------------------------------------------------------------------
+
+static u8 reversed(u8 byte)
+{
+    unsigned result = 0;
+    for (int bit = 0; bit < 8; ++bit)
+        result |= (byte >> bit & 1u) << (7 - bit);
+    return static_cast<u8>(result);
+}
+
+// All boards show the new state at the same moment.
+void SwitchHardware::writeLamps()
+{
+    constexpr u8 SHOW = 0x80;
+    const auto writeStream = [](int board, u8 stream, const auto& bytes, int count) {
+        write(board, STREAM, stream);
+        for (int i = 0; i < count; ++i)
+            write(board, DATA, bytes(board * count + i));
+    };
+    for (int board = 0; board < wiring.boards; ++board) {
+        // Some LEDs of this board are mounted the other way round.
+        const bool isTurned = wiring.panel.model == 30 && board == 1;
+        writeStream(
+            board, LAMPS,
+            [&](int i) {
+                const int place = i % LAMP_BYTES;
+                return isTurned && place < 64 && place % 8 == 0 ? reversed(lamps[i]) : lamps[i];
+            },
+            LAMP_BYTES);
+        writeStream(
+            board, INTENSITIES, [this](int i) { return intensities[i]; }, GROUPS);
+        writeStream(
+            board, LOW_LIGHTS, [this](int i) { return lowLights[i]; }, GROUPS);
+    }
+    for (int board = 0; board < wiring.boards; ++board)
+        write(board, CONTROL, read(board, CONTROL) | SHOW);
+    sysUSecDelay(10);
+    for (int board = 0; board < wiring.boards; ++board)
+        write(board, CONTROL, read(board, CONTROL) & ~SHOW);
+}
+
+void SwitchHardware::setOutput(int board, int group, int bit, bool on)
+{
+    u8& byte = lamps[(board * GROUPS + group) * 4 + bit / 8];
+    const int mask = 1 << bit % 8;
+    byte = static_cast<u8>(on ? byte | mask : byte & ~mask);
+}
+
+void SwitchHardware::setLed(unsigned wire, int colour, bool on)
+{
+    if (const int offset = wiring.colours->at(wire >> 8)[colour]; offset >= 0)
+        setOutput(offset / LAMP_BYTES, offset % LAMP_BYTES / 4, static_cast<int>(wire & 0x1F), on);
+}
+
+// Keypad keys that show effects have their colours from the effect; only their own colour tells that they are lit.
+void SwitchHardware::SetLamp(unsigned lamp, bool on)
+{
+    const unsigned wire = wiring.lamps[lamp];
+    if (wire == NO_WIRE)
+        return;
+    lit.Assign(static_cast<int>(lamp), on);
+    const bool isOfKeypad = (lamp & 0xCF00) == 0x0300;
+    for (int colour = 0; colour < (isOfKeypad ? 1 : COLOURS); ++colour)
+        setLed(wire, colour, on && isColourOn[wire >> 8][colour]);
+}
+
+void SwitchHardware::ClearAllLamps()
+{
+    lamps.fill(0);
+    lit.ResetAllBits();
+}
+
+void SwitchHardware::SetGroupColor(int group, int colour, bool on)
+{
+    if (group < 0 || group >= COLOUR_GROUPS || colour < 0 || colour >= COLOURS)
+        return;
+    isColourOn[group][colour] = on;
+    for (int place = 0; place < GROUPS; ++place)
+        if (const electronics::Address lamp = lampOf[group * GROUPS + place]; lamp != electronics::NO_CONTROL)
+            setLed(wiring.lamps[lamp], colour, on && lit[lamp]);
+    SetLowLightLevel(lowLightLevel);
+}
+
+void SwitchHardware::SetGroupIntensity(int board, int group, u8 value)
+{
+    if (0 <= board && board < BOARDS && 0 <= group && group < GROUPS)
+        intensities[board * GROUPS + group] = value;
+}
+
+void SwitchHardware::setIntensityOf(int group, int colour, u8 value)
+{
+    if (const int offset = wiring.colours->at(group)[colour]; offset >= 0)
+        intensities[offset / 4] = value;
+}
+
+void SwitchHardware::SetEffectsColorRGB(int row, u8 red, u8 green, u8 blue)
+{
+    const u8 values[COLOURS] = {0, red, green, blue};
+    for (unsigned number = 0; number <= 0x2A; ++number) {
+        const bool showsColour = number <= 0x0E || (0x16 <= number && number <= 0x18) || number == 0x2A;
+        const unsigned wire = wiring.lamps[static_cast<unsigned>(row) << 12 | 0x0300 | number];
+        for (int colour = 1; showsColour && wire != NO_WIRE && colour < COLOURS; ++colour) {
+            setLed(wire, colour, values[colour] != 0);
+            setIntensityOf(static_cast<int>(wire >> 8), colour, values[colour]);
+        }
+    }
+}
+
+// The larger panels have no low lights: their keys are told apart by colour.
+void SwitchHardware::SetLowLightLevel(u8 level)
+{
+    if (level == 0 && lowLightLevel != 0)
+        rememberedLowLight = lowLightLevel;
+    lowLightLevel = level;
+    const bool isSmall = wiring.panel.model == 26;
+    for (int group = 0; group < COLOUR_GROUPS; ++group)
+        for (int colour = 0; colour < COLOURS; ++colour)
+            if (const int offset = wiring.colours->at(group)[colour]; offset >= 0)
+                lowLights[offset / 4] = static_cast<u8>(isSmall && isColourOn[group][colour] ? level >> 2 : 0);
+    for (std::size_t i = 0; isSmall && i < lowLights.size(); ++i)
+        if (i % 16 >= 14)  // indicators, and the light behind the displays
+            lowLights[i] = i % 16 == 14 ? 0 : 0xFF;
+}
+
+void SwitchHardware::SetAllLowLights(bool on) { SetLowLightLevel(on ? rememberedLowLight : u8{0}); }
+
+void SwitchHardware::SetBusOnAirHighlight(int onAirLamp, bool on)
+{
+    constexpr u8 FULL = 0xFF, LESS = 0x80;
+    if (onAirLamp < 0 || onAirLamp >= static_cast<int>(wiring.onAirGroups.size()))
+        return;
+    const bool changesColour = highlightMode == 0;
+    for (const int group : wiring.onAirGroups[onAirLamp])
+        if (group >= 0) {
+            SetGroupColor(group, 0, !changesColour || !on);
+            SetGroupColor(group, 1, changesColour && on);
+            setIntensityOf(group, 0, changesColour || on ? FULL : LESS);
+        }
+}
+
+// --- displays' light and contrast --------------------------------------------------------------------------------
+
+void SwitchHardware::SetMnemonicsDisplayColor(int row, EDispColor colour)
+{
+    struct Light {
+        int model, row, board, even;  // the group behind it is the other colour
+    };
+    // clang-format off
+    static constexpr Light LIGHTS[] = {
+        {30, 0, 1, 0x1A}, {30, 0, 2, 0x1A}, {30, 0, 2, 0x1E}, {30, 3, 1, 0x18}, {30, 3, 2, 0x18}, {30, 3, 2, 0x1C},
+        {31, 0, 2, 0x1C}, {31, 0, 4, 0x1C}, {31, 2, 2, 0x18}, {31, 2, 4, 0x18}, {31, 3, 2, 0x1A}, {31, 3, 4, 0x1A},
+    };
+    // clang-format on
+    for (const Light& light : LIGHTS)
+        if (light.model == wiring.panel.model && light.row == row) {
+            SetGroupIntensity(light.board, light.even, colour == DISPLAY_NORMAL ? 100 : 200);
+            SetGroupIntensity(light.board, light.even + 1, colour == DISPLAY_NORMAL ? 100 : 0);
+        }
+}
+
+void SwitchHardware::updateContrast()
+{
+    constexpr u8 CONTRAST = 0x10;
+    semTake(registers, WAIT_FOREVER);
+    for (int board = 0; board < wiring.boards; ++board) {
+        write(board, SELECT, CONTRAST);
+        write(board, ADDRESS, 0);
+        write(board, VALUE, contrasts[board]);
+    }
+    semGive(registers);
+}
+
+static void setHigh(u8& byte, unsigned value) { byte = static_cast<u8>((byte & 0x0F) | value << 4); }
+static void setLow(u8& byte, unsigned value) { byte = static_cast<u8>((byte & 0xF0) | value); }
+
+void SwitchHardware::SetLCDContrast(unsigned value)
+{
+    if (value > 15)
+        return;
+    if (kinds[0] == 952)
+        setHigh(contrasts[0], value);
+    if (kinds[1] == 920 || kinds[1] == 952)
+        setHigh(contrasts[1], value);
+    if (kinds[1] == 952)
+        setLow(contrasts[1], value);
+    setHigh(contrasts[3], value);
+    updateContrast();
+}
+
+void SwitchHardware::SetMLCDContrast(unsigned value)
+{
+    if (value > 15)
+        return;
+    if (kinds[1] == 920)
+        setLow(contrasts[1], value);
+    setLow(contrasts[2], value);
+    setLow(contrasts[4], value);
+    updateContrast();
+}
+
+void SwitchHardware::SetTFTBacklight(unsigned value)
+{
+    if (value > 15)
+        return;
+    if (kinds[0] == 952)
+        setLow(contrasts[0], 15 - value);
+    updateContrast();
+}
+
+void SwitchHardware::SetLCDBacklight(unsigned value)
+{
+    const auto set = [this, value](int board, int group) { SetGroupIntensity(board, group, static_cast<u8>(value)); };
+    set(0, kinds[0] == 952 ? 0x18 : 0x0F);
+    if (wiring.panel.model == 26)
+        set(1, 0x0F);
+    if (wiring.panel.model == 30) {
+        set(1, 0x1C);
+        set(3, kinds[3] == 952 ? 0x18 : 0x1C);
+    }
+    if (wiring.panel.model == 31) {
+        set(1, 0x18);
+        set(1, 0x19);
+    }
+}
+
+// --- colour test: digits choose a group of lamps, the transition keys its colours and their brightness -------------
+
+void SwitchHardware::TestShowButton(unsigned input, unsigned key, bool isPressed)
+{
+    if (testMode == COLOUR_TEST && isPressed)
+        testColours(key);
+    CControlpanelHardware::TestShowButton(input, key, isPressed);
+}
+
+void SwitchHardware::testColours(unsigned key)
+{
+    static int group = 0, colour = 0;
+    static std::array<bool, COLOURS> isOn{};
+    static std::array<u8, COLOURS> values{255, 255, 255, 255};
+    const auto select = [&](int newColour) {
+        colour = newColour;
+        isOn[colour] = !isOn[colour];
+        SetGroupColor(group, colour, isOn[colour]);
+    };
+    const auto brighten = [&](int by) {
+        values[colour] = static_cast<u8>(std::clamp(values[colour] + by, 0, 255));
+        if (group < COLOUR_GROUPS)
+            setIntensityOf(group, colour, values[colour]);
+    };
+    if (0x0300 <= key && key <= 0x0309) {
+        const int digit = static_cast<int>(key - 0x0300);
+        group = wiring.panel.model == 26 ? digit : group % 10 * 10 + digit;
+        colour = 0;
+        isOn = {true, false, false, false};
+        values.fill(255);
+        for (const electronics::Address lamp : wiring.lamps.fitted())
+            SetLamp(lamp, wiring.lamps[lamp] >> 8 == group);
+        for (int i = 0; i < COLOURS && group < COLOUR_GROUPS; ++i) {
+            SetGroupColor(group, i, isOn[i]);
+            setIntensityOf(group, i, 255);
+        }
+    }
+    switch (key) {
+    case 0x0104:
+    case 0x0105:
+    case 0x0106:
+        select(static_cast<int>(key - 0x0104));
+        break;
+    case 0x0170:
+        select(3);
+        break;
+    case 0x0108:
+        brighten(-16);
+        break;
+    case 0x0171:
+        brighten(-1);
+        break;
+    case 0x0109:
+        brighten(+1);
+        break;
+    case 0x010A:
+        brighten(+16);
+        break;
+    default:
+        break;
+    }
+    constexpr unsigned COLUMNS_SHOWN[] = {2, 3, 4, 6};
+    for (int i = 0; i < COLOURS; ++i) {
+        char text[8];
+        std::snprintf(text, sizeof text, "0x%02x", values[i]);
+        WriteDisplay(0x0130 + COLUMNS_SHOWN[i], text);
+        WriteDisplay(0x0110 + COLUMNS_SHOWN[i], isOn[i] ? "on  " : "off ");
+    }
+    char number[8];
+    std::snprintf(number, sizeof number, "%2d  ", group);
+    WriteDisplay(0x0110, number);
+    WriteDisplay(0x0307, number);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+template <class Values>
+static void showValues(const char* title, const Values& values, int perLine, const char* format)
+{
+    io::printf("%s", title);
+    for (int i = 0; i < static_cast<int>(values.size()); ++i) {
+        if (i % perLine == 0)
+            io::printf("\n%3d-%3d:", i, i + perLine - 1);
+        io::printf(format, values[i]);
+    }
+    io::printf("\n");
+}
+
+bool SwitchHardware::OnShowState()
+{
+    io::printf("CControlpanelHardwareBelvane\n****************************************\n");
+    for (int board = 0; board < wiring.boards; ++board)
+        io::printf("PCB%d base addr = 0x%08x\n", board, FIRST_BOARD + static_cast<unsigned>(board) * BOARD_DISTANCE);
+    showValues("Outmap (Lamps):", lamps, 16, "%02x ");
+    showValues("Outmap (Intensity PWM):", intensities, 16, "%02x ");
+    showValues("Outmap (Lowlight PWM):", lowLights, 16, "%02x ");
+    showValues("Inmap (Buttons):", inputs.keys, 16, "%02x ");
+    showValues("Inmap (Digipots):", inputs.digipots, 16, "%02x ");
+    showValues("Inmap (Faders):", inputs.faders, 8, "%04x ");
+    io::printf("DisplayBuffer:\n");
+    for (int i = 0; i < DISPLAYS; ++i) {
+        if (displays[i].length == 0)
+            continue;
+        io::printf("\nDisp %02d:\n", i);
+        for (int line = 0; line < LINES; ++line) {
+            std::string text(displays[i].text[line].data(), COLUMNS);
+            std::ranges::replace(text, '\0', ' ');
+            io::printf("line %02d: \"%s\"\n", line, text.c_str());
+        }
+    }
+    return true;
+}
+
+CControlpanelHardware* createSwitchHardware(const electronics::Wiring& wiring) { return new SwitchHardware(wiring); }
+
+static SwitchHardware* switchHardware() { return dynamic_cast<SwitchHardware*>(CControlpanelHardware::GetInstance()); }
+
+static void bthwlamp(int board, int group, int bit, bool on)
+{
+    if (0 <= board && board < 5 && 0 <= group && group < 32 && 0 <= bit && bit < 32 && switchHardware() != nullptr)
+        switchHardware()->setOutput(board, group, bit, on);
+}
+SHELL_COMMAND(bthwlamp);
+
+static void btloglamp(unsigned lamp, bool on)
+{
+    if (switchHardware() != nullptr)
+        switchHardware()->SetLamp(lamp, on);
+}
+SHELL_COMMAND(btloglamp);
+
+static void btsgi(int board, int group, u8 value)
+{
+    if (switchHardware() != nullptr)
+        switchHardware()->SetGroupIntensity(board, group, value);
+}
+SHELL_COMMAND(btsgi);
+
+static void btlll(u8 level)
+{
+    if (switchHardware() != nullptr)
+        switchHardware()->SetLowLightLevel(level);
+}
+SHELL_COMMAND(btlll);
+
+static void btl2p(unsigned lamp)
+{
+    const electronics::Wiring& wiring = electronics::wiring(sysDeviceTypeGet() | 16, sysDilSwitchGet());
+    if (switchHardware() != nullptr)
+        io::printf("log addr 0x%04x translates to phys addr 0x%04x\n", lamp, wiring.lamps[lamp]);
+}
+SHELL_COMMAND(btl2p);
+
+template <std::vector<Intensity> Model::*which>
+static void setIntensities(u8 value)
+{
+    const int number = sysDeviceTypeGet() | 16;
+    const auto model = std::ranges::find(MODELS, number, &Model::model);
+    if (switchHardware() != nullptr && model != std::end(MODELS))
+        for (const auto& [board, group] : (*model).*which)
+            switchHardware()->SetGroupIntensity(board, group, value);
+}
+SHELL_COMMAND_AS("btbi", &setIntensities<&Model::keys>);
+SHELL_COMMAND_AS("btli", &setIntensities<&Model::indicators>);
+SHELL_COMMAND_AS("btdi", &setIntensities<&Model::displays>);
+SHELL_COMMAND_AS("btmyi", &setIntensities<&Model::evenNames>);
+SHELL_COMMAND_AS("btmgi", &setIntensities<&Model::oddNames>);

@@ -1,0 +1,192 @@
+// The displays of Belvane panels. Whoever writes a text only stores it; a task of its own brings the displays up to
+// date, at most ten times a second: character by character where a controller draws them, as dots where none does.
+
+#include "com/core/error_log.h"
+#include "com/core/panel.h"
+#include "panel/hardware/switch_hardware.h"
+#include "platform/board/bus.h"
+#include "platform/board/sys.h"
+#include "platform/electronics/display_font.h"
+
+constexpr int CONTROLLERS = 16;   // of a board
+constexpr int FIRST_GRAPHIC = 8;  // those before it draw characters
+constexpr std::uint32_t FIRST_BOARD = 0xA0000000, BOARD_DISTANCE = 0x10000;
+constexpr std::uint32_t SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200, DOTS = 0x2300;
+
+// --- a controller ------------------------------------------------------------------------------------------------
+
+enum Command : u8 {
+    CLEAR = 0x01,
+    FIRST_LINE = 0x02,
+    MOVES_ON = 0x06,
+    SWITCH_OFF = 0x08,
+    SWITCH_ON = 0x0C,
+    TWO_LINES = 0x38,
+    SECOND_LINE = 0xC0,
+};
+enum Register { COMMANDS, CHARACTERS };
+
+static std::uint32_t boardOf(int display)
+{
+    return FIRST_BOARD + static_cast<std::uint32_t>(display / CONTROLLERS) * BOARD_DISTANCE;
+}
+
+static void select(int display, Register which)
+{
+    bus::write8(boardOf(display) + SELECT, static_cast<u8>(display % CONTROLLERS * 2 + which));
+    bus::write8(boardOf(display) + ADDRESS, 0);
+}
+
+// A display that doesn't answer costs time on every character: after five time-outs in a row it is given up.
+bool SwitchHardware::isReady(int display)
+{
+    constexpr int MOST_POLLS = 1000, MESSAGE_TICKS = 1000, CREDIT = 5;
+    constexpr u8 BUSY = 0x80;
+    static int lastMessage = 0;
+    Display& shown = displays[display];
+    select(display, COMMANDS);
+    sysUSecDelay(1);
+    for (int poll = 0; poll <= MOST_POLLS; ++poll) {
+        if ((bus::read8(boardOf(display) + VALUE) & BUSY) == 0) {
+            shown.credit = CREDIT;
+            return true;
+        }
+        sysUSecDelay(10);
+    }
+    if (static_cast<int>(tickGet()) - lastMessage > MESSAGE_TICKS) {
+        lastMessage = static_cast<int>(tickGet());
+        SYSTEM_ERROR("Timeout while writing to display %d\n", display);
+    }
+    if (--shown.credit == 0) {
+        SYSTEM_ERROR("Display %d had 5 timeouts in a row and will be disabled now!\n", display);
+        shown.length = 0;
+    }
+    return false;
+}
+
+// --- start -------------------------------------------------------------------------------------------------------
+
+void SwitchHardware::startDisplays()
+{
+    struct Step {
+        Command command;
+        int ticks;
+    };
+    static constexpr Step STEPS[] = {{TWO_LINES, 10}, {TWO_LINES, 2}, {TWO_LINES, 2}, {TWO_LINES, 2},
+                                     {SWITCH_OFF, 2}, {CLEAR, 2},     {MOVES_ON, 0}};
+    taskDelay(10);
+    semTake(registers, WAIT_FOREVER);
+    for (int display = 0; display < DISPLAYS; ++display)
+        if (displays[display].length > 0 && display % CONTROLLERS < FIRST_GRAPHIC) {
+            select(display, COMMANDS);
+            for (const auto& [command, ticks] : STEPS) {
+                bus::write8(boardOf(display) + VALUE, command);
+                if (ticks > 0)
+                    taskDelay(ticks);
+            }
+        }
+    semGive(registers);
+    taskSpawn(
+        "tDrvDisplays", 205, 0, 100000, +[](SwitchHardware* hardware) { hardware->driveDisplays(); }, this);
+}
+
+void SwitchHardware::driveDisplays()
+{
+    constexpr int REDRAW_TICKS = 20;
+    while (taskDelay(REDRAW_TICKS) == OK && semTake(redraw, WAIT_FOREVER) == OK) {
+        semTake(registers, WAIT_FOREVER);
+        drawCharacters();
+        drawGraphics();
+        semGive(registers);
+    }
+}
+
+// --- texts -------------------------------------------------------------------------------------------------------
+
+void SwitchHardware::WriteDisplay(unsigned display, const char* text)
+{
+    const int wire = wiring.displays[display];
+    if (wire == electronics::NO_WIRE)
+        return;
+    Display& shown = displays[wire >> 8 & 0xFF];
+    const int line = wire >> 7 & 1, column = wire & 0x3F;
+    if (column > shown.length - 4)
+        return;
+    const std::size_t length = std::min<std::size_t>(std::strlen(text), 4);
+    char* const end = std::copy_n(text, length, &shown.text[line][column]);
+    std::fill_n(end, 4 - length, ' ');
+    semGive(redraw);
+}
+
+void SwitchHardware::SetMnemonicsDisplayInversion(int row, bool on)
+{
+    if (row >= 0 && row < static_cast<int>(isRowInverted.size()))
+        isRowInverted[row] = on;
+}
+
+void SwitchHardware::drawCharacters()
+{
+    const auto command = [this](int display, Command what) {
+        if (!isReady(display))
+            return false;
+        bus::write8(boardOf(display) + VALUE, what);
+        return true;
+    };
+    for (int display = 0; display < DISPLAYS; ++display) {
+        if (displays[display].length == 0 || display % CONTROLLERS >= FIRST_GRAPHIC)
+            continue;
+        bool isThere = command(display, TWO_LINES) && command(display, SWITCH_ON) && command(display, MOVES_ON);
+        for (int line = 0; line < LINES && isThere; ++line) {
+            isThere = command(display, line == 0 ? FIRST_LINE : SECOND_LINE);
+            for (int column = 0; column < displays[display].length && isThere; ++column) {
+                isThere = isReady(display);
+                if (!isThere)
+                    break;
+                const char character = displays[display].text[line][column];
+                select(display, CHARACTERS);
+                bus::write8(boardOf(display) + VALUE, static_cast<u8>(character != '\0' ? character : ' '));
+            }
+        }
+    }
+}
+
+// --- dots --------------------------------------------------------------------------------------------------------
+
+constexpr int CELL_WIDTH = 9, CELL_HEIGHT = 12;
+
+// Names of several bus rows share a board, each row on displays of its own.
+bool SwitchHardware::isInverted(int display) const
+{
+    if (wiring.panel.model == 30)
+        return isRowInverted[display % 2 == 0 ? 3 : 0];
+    const int controller = display % CONTROLLERS;
+    return isRowInverted[wiring.panel.model != 31 ? 0 : controller == 10 ? 2 : controller == 9 ? 3 : 0];
+}
+
+// Row after row of dots, all displays of a board in turn, and of each row the last byte first.
+void SwitchHardware::drawGraphics()
+{
+    constexpr u8 BEGIN = 0x80;
+    std::array<u8, COLUMNS * CELL_WIDTH / 8 + 1> dots;
+    for (int board = 0; board < wiring.boards; ++board) {
+        const int first = board * CONTROLLERS;
+        bus::write8(boardOf(first) + SELECT, 0);
+        bus::write8(boardOf(first) + ADDRESS, BEGIN);
+        for (int row = 0; row < LINES * CELL_HEIGHT; ++row)
+            for (int display = first + FIRST_GRAPHIC; display < first + CONTROLLERS; ++display) {
+                const Display& shown = displays[display];
+                const unsigned inversion = isInverted(display) ? (1u << CELL_WIDTH) - 1 : 0;
+                dots.fill(0);
+                for (int column = 0; column < shown.length; ++column) {
+                    const char character = shown.text[row / CELL_HEIGHT][column];
+                    const auto& lines = displayLines()[static_cast<u8>(character != '\0' ? character : ' ')];
+                    const unsigned line = lines[row % CELL_HEIGHT] ^ inversion;
+                    const int place = column * CELL_WIDTH, rest = 16 - CELL_WIDTH - place % 8;
+                    dots[place / 8] |= static_cast<u8>(line << rest >> 8);
+                    dots[place / 8 + 1] |= static_cast<u8>(line << rest);
+                }
+                for (int byte = shown.length * CELL_WIDTH / 8; byte-- > 0;)
+                    bus::write8(boardOf(first) + DOTS, dots[byte]);
+            }
+    }
+}

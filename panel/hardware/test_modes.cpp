@@ -1,0 +1,307 @@
+// Test modes: what is touched is shown on the panel itself. Which lamp and display belong to a key follows from the
+// wiring, so that each one that is fitted can be tried.
+
+#include "com/core/panel.h"
+#include "com/network/addresses.h"
+#include "com/network/attach.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/router.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+#include <bit>
+
+using electronics::NO_WIRE;
+
+// --- what belongs to a key ---------------------------------------------------------------------------------------
+
+constexpr unsigned NOTHING = 0xFFFF;
+
+static bool isBusRow(unsigned address) { return address < 0x4000 && (address & 0x0F00) == 0; }
+
+// The one beside it has the same address. On bus rows, names stand above each column of keys.
+static unsigned displayOf(const electronics::Wiring& wiring, unsigned control)
+{
+    const unsigned above = isBusRow(control) ? control & ~0xC0u : NOTHING;
+    for (const unsigned display : {control, above})
+        if (wiring.displays[display] != NO_WIRE)
+            return display;
+    return NOTHING;
+}
+
+enum class Colour { red, yellow, green };
+
+// What is on air is red, what is prepared is green.
+static Colour colourOf(unsigned lamp)
+{
+    const unsigned number = lamp & 0xFF;
+    const bool isOnAirLamp = number >= 0xF0;
+    if (!isBusRow(lamp))
+        return Colour::yellow;
+    if (number <= 0x22 || (isOnAirLamp && number % 4 == 0))
+        return Colour::red;
+    return (0x40 <= number && number <= 0x62) || (isOnAirLamp && number % 4 == 2) ? Colour::green : Colour::yellow;
+}
+
+// A bus, or the whole section.
+static unsigned rangeOf(unsigned key) { return isBusRow(key) ? key & ~0x3Fu : key & 0xFF00; }
+
+static int onAirLampOf(unsigned key)
+{
+    constexpr int FIRST_OF_ROW[] = {0, 3, 7, 11}, AUX = 15;
+    if (isBusRow(key))
+        return FIRST_OF_ROW[key >> 12] + static_cast<int>(key >> 6 & 3);
+    return key >> 8 == 0x40 ? AUX : -1;
+}
+
+// --- on and off --------------------------------------------------------------------------------------------------
+
+void CControlpanelHardware::SetTestMode(ETestModeType mode)
+{
+    if (mode < USER_MODE || mode > COLOUR_TEST)
+        return;
+    if (mode != testMode)
+        ClearControlpanel();
+    testMode = mode;
+    panelLamps().EnableBlinking(mode != ROW_TEST && mode != COLOUR_TEST);
+    const auto write = [this](unsigned display, std::initializer_list<const char*> texts) {
+        for (const char* const text : texts)
+            WriteDisplay(display++, text);
+    };
+    switch (mode) {
+    case USER_MODE:
+        panelRouter().DriveControlAreaGroups();
+        break;
+    case DISPLAY_TEST:
+        for (const electronics::Address key : wiring.keys)
+            if (displayOf(wiring, key) != NOTHING)
+                SetLamp(key, true);
+        WriteAllDisplays("test");
+        std::ranges::fill(turned, 0);
+        break;
+    case LAMP_TEST:
+        showTestKeys(true);
+        showTestMenu();
+        break;
+    case ROW_TEST:
+        break;
+    case CONNECTION:
+        mainframe = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyMFAddress())[3];
+        write(0x0300, {"Conn", "ectE", "Box:"});
+        showMainframe();
+        for (unsigned key = 0x0300; key < 0x030C; ++key)
+            SetLamp(key, true);
+        break;
+    case COLOUR_TEST:
+        write(0x0300, {"Sele", "ct C", "olor", "    ", "Grou", "p (0"});
+        if (panelModel() == 26)
+            write(0x0306, {"-9):", "    "});
+        else
+            write(0x0306, {panelModel() == 30 ? "-23)" : "-36)", ":   "});
+        write(0x0100, {"grp:"});
+        write(0x0102, {"wht:", "red:", "grn:"});
+        write(0x0106, {"blu:"});
+        write(0x0120, {"inte"});
+        write(0x0122, {"y:  "});
+        write(0x0130, {"nsit"});
+        break;
+    }
+}
+
+// --- what a touched control shows --------------------------------------------------------------------------------
+
+static void endLine() { io::printf("          \r"); }
+
+void CControlpanelHardware::TestShowButton(unsigned input, unsigned key, bool isPressed)
+{
+    switch (testMode) {
+    case DISPLAY_TEST:
+        testDisplays(key, isPressed);
+        break;
+    case LAMP_TEST:
+        testLamps(key, isPressed);
+        break;
+    case ROW_TEST:
+        if (isPressed)
+            testRows(key);
+        break;
+    case CONNECTION:
+        if (isPressed && 0x0300 <= key && key <= 0x030B)
+            typeMainframe(key);
+        break;
+    default:
+        break;
+    }
+    if (isPrinting) {
+        io::printf("BU phys=0x%-4.4x log=0x%-4.4x %s", input, key, isPressed ? "down" : "up");
+        endLine();
+    }
+}
+
+void CControlpanelHardware::testDisplays(unsigned key, bool isPressed)
+{
+    const unsigned display = displayOf(wiring, key);
+    char address[8];
+    std::snprintf(address, sizeof address, "%-4.4X", key);
+    if (!isPressed) {
+        WriteAllDisplays("test");
+    } else if (display == NOTHING) {
+        WriteAllDisplays(address);
+    } else {
+        WriteAllDisplays("----");
+        WriteDisplay(display, address);
+    }
+    SetLamp(key, isPressed != (display != NOTHING));
+}
+
+void CControlpanelHardware::testRows(unsigned key)
+{
+    for (const electronics::Address lamp : wiring.lamps.fitted())
+        SetLamp(lamp, rangeOf(lamp) == rangeOf(key));
+    SetBusOnAirHighlight(onAirLampOf(key), isHighlighted);
+    isHighlighted = !isHighlighted;
+}
+
+void CControlpanelHardware::testDigipot(int input, unsigned digipot, int steps, int counted)
+{
+    turned[input] += steps;
+    if (const unsigned display = displayOf(wiring, digipot); testMode == DISPLAY_TEST && display != NOTHING) {
+        char sum[12];
+        std::snprintf(sum, sizeof sum, "%-4.4X", turned[input] & 0xFFFF);
+        WriteDisplay(display, sum);
+    }
+    if (isPrinting) {
+        io::printf("DP 0x%-4.4x : incr=%d diff=%d", digipot, steps, counted);
+        endLine();
+    }
+}
+
+void CControlpanelHardware::testFader(unsigned fader, int value)
+{
+    constexpr int LOWEST = 512, HIGHEST = 3584;
+    if (const unsigned display = displayOf(wiring, fader); testMode == DISPLAY_TEST && display != NOTHING) {
+        char text[12];
+        std::snprintf(text, sizeof text, "%-4.4X", value);
+        WriteDisplay(display, text);
+    }
+    if (isPrinting) {
+        io::printf("FD %-4.4x : %d", fader, value);
+        endLine();
+    }
+    SetFaderLamps(fader, value, LOWEST, HIGHEST, FADER_LAMPS_DOWN);
+}
+
+// --- lamps, with a menu on the keys and displays of the first row ------------------------------------------------
+
+enum MenuKey : unsigned { BEEP = 0x9A, RED, YELLOW, GREEN, LOW_LIGHT, DISPLAYS };
+static constexpr const char* PATTERNS[] = {"####", "HHHH", "OOOO", "TTTT", "XXXX", "****", "*<CU"};
+
+void CControlpanelHardware::showTestKeys(bool on)
+{
+    for (const electronics::Address key : wiring.keys)
+        if (key != electronics::NO_CONTROL)
+            SetLamp(key, on);
+}
+
+void CControlpanelHardware::showTestMenu()
+{
+    constexpr unsigned TITLE = 0x88, LOW_LIGHT_STEP = 0x1E;
+    WriteAllDisplays("    ");
+    unsigned display = TITLE;
+    for (const char* const text : {"Spec", "ial ", "Test", " :  "})
+        WriteDisplay(display++, text);
+    display = BEEP;
+    for (const char* const text : {"Beep", "RedL", "YelL", "GrnL", "LowL", "Disp"})
+        WriteDisplay(display++, text);
+    char step[8];
+    std::snprintf(step, sizeof step, "%d    ", lowLightLevel >> 4);
+    WriteDisplay(LOW_LIGHT_STEP, step);
+}
+
+void CControlpanelHardware::testLamps(unsigned key, bool isPressed)
+{
+    constexpr int PATTERN_COUNT = std::size(PATTERNS);
+    if (patternsLeft > 0) {
+        if (!isPressed)
+            return;
+        if (--patternsLeft > 0)
+            return WriteAllDisplays(PATTERNS[patternsLeft - 1]);
+        showTestMenu();
+        return showTestKeys(true);
+    }
+    const auto show = [&](Colour colour) {
+        for (const electronics::Address lamp : wiring.lamps.fitted())
+            if (colourOf(lamp) == colour)
+                SetLamp(lamp, isPressed);
+    };
+    SetLamp(key, isPressed);
+    if (key == RED || key == YELLOW || key == GREEN)
+        show(key == RED ? Colour::red : key == YELLOW ? Colour::yellow : Colour::green);
+    if (key == 0x4066 || key == 0x4067)
+        SetLamp(key + 0x4C, isPressed);
+    if (!isPressed)
+        return;
+    if (key == BEEP)
+        Beep(250);
+    if (key == LOW_LIGHT) {
+        SetAllLowLights(true);
+        SetLowLightLevel(static_cast<u8>(lowLightLevel + 0x10));
+        showTestMenu();
+    }
+    if (key == DISPLAYS) {
+        patternsLeft = PATTERN_COUNT;
+        WriteAllDisplays(PATTERNS[PATTERN_COUNT - 1]);
+        showTestKeys(false);
+    }
+}
+
+// --- the number of another mainframe -----------------------------------------------------------------------------
+
+void CControlpanelHardware::showMainframe()
+{
+    char text[8];
+    std::snprintf(text, sizeof text, "%-3.3d ", mainframe);
+    WriteDisplay(0x0303, text);
+}
+
+void CControlpanelHardware::typeMainframe(unsigned key)
+{
+    constexpr unsigned CLEAR = 0x030A, ENTER = 0x030B;
+    if (key == ENTER) {
+        auto address = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyAddress());
+        address[3] = static_cast<u8>(mainframe);
+        SetTestMode(USER_MODE);
+        CInitPhase::GetInstance()->ConnectMF(std::bit_cast<std::uint32_t>(address));
+        return;
+    }
+    mainframe = key == CLEAR ? 0 : mainframe * 10 + static_cast<int>(key - 0x0300);
+    if (mainframe > 255)
+        mainframe = 0;
+    showMainframe();
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+static void CPanelTestModeSet(int mode)
+{
+    CControlpanelHardware::GetInstance()->SetTestMode(static_cast<CControlpanelHardware::ETestModeType>(mode));
+}
+SHELL_COMMAND(CPanelTestModeSet);
+
+static void CPanelTerminalTestOutputEnable(bool on)
+{
+    CControlpanelHardware::GetInstance()->EnableTerminalTestOutput(on);
+}
+SHELL_COMMAND(CPanelTerminalTestOutputEnable);
+
+static void CPanelTestMenuSet(int mode)
+{
+    if (1 <= mode && mode <= 6)
+        return CControlpanelHardware::GetInstance()->TestShowButton(0, DISPLAYS + 1 - static_cast<unsigned>(mode),
+                                                                    true);
+    io::printf("Usage : CPanelTestMenuSet <mode>\nmode=1 : display test\nmode=2 : lowlight test\n"
+               "mode=3 : green lights test\nmode=4 : yellow lights test\nmode=5 : red lights test\n"
+               "mode=6 : beeper test\n");
+}
+SHELL_COMMAND(CPanelTestMenuSet);

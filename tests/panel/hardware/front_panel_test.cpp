@@ -1,0 +1,182 @@
+// What is touched on the panel, and what is shown there: through the driver of each family of panels, on all wires.
+
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/router.h"
+#include "tests/panel/running_panel.h"
+
+#include <fstream>
+
+using electronics::Address;
+using electronics::FrontPanel;
+using electronics::frontPanel;
+using electronics::Kind;
+
+namespace {
+
+// Hears whatever is touched on the whole panel.
+class Ears {
+public:
+    struct Heard {
+        Control control;
+        Address address;
+        int value;
+        bool operator==(const Heard&) const = default;
+    };
+
+    Ears()
+    {
+        for (int id = 0; id < 0x60; ++id)
+            sections.push_back(std::make_unique<Section>(*this, static_cast<u8>(id)));
+    }
+    std::vector<Heard> take() { return std::exchange(heard, {}); }
+
+private:
+    class Section final : public CPanelSection {
+    public:
+        Section(Ears& newEars, u8 id) : CPanelSection(id), ears(newEars) {}
+        void touch(Control control, int number, int value, const TDelegation*) override
+        {
+            ears.heard.push_back({control, static_cast<Address>(GetGroupID() << 8 | number), value});
+        }
+        TDelegation worksOn(Control, int) const override { return {}; }
+        Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
+        Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
+        void draw() const override {}
+
+    private:
+        Ears& ears;
+    };
+    std::vector<Heard> heard;
+    std::vector<std::unique_ptr<Section>> sections;
+};
+
+std::ostream& operator<<(std::ostream& out, const Ears::Heard& heard)
+{
+    return out << "control " << int(heard.control) << " 0x" << std::hex << heard.address << std::dec << " = "
+               << heard.value;
+}
+
+constexpr int SEEN_TICKS = 2, DIGIPOT_TICKS = 10, TEXT_TICKS = 45;
+
+}  // namespace
+
+class PanelModels : public RunningPanel, public testing::WithParamInterface<int> {
+protected:
+    PanelModels()
+    {
+        constexpr int TYPE_OF_31 = 0x1F, JOYSTICK_AND_AUX = 0x180;
+        std::ofstream(folder + "/board.ini")
+            << "type = " << (GetParam() == 31 ? TYPE_OF_31 : GetParam() - 16) << "\ndil = " << JOYSTICK_AND_AUX << '\n';
+    }
+
+    // Each lamp in turn: what is lit, and nothing else is.
+    static void expectAlone(const std::vector<Address>& lamps, Address lit)
+    {
+        for (const Address lamp : lamps)
+            ASSERT_EQ(bool(frontPanel().lamp(lamp)), lamp == lit) << std::hex << lamp << " with " << lit;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(All, PanelModels, testing::Values(16, 20, 28, 26, 30, 31));
+
+TEST_P(PanelModels, HearsEachKeyAsItself)
+{
+    live([](peer::Mainframe&) {
+        Ears ears;
+        const auto keys = frontPanel().fitted(Kind::key);
+        ASSERT_GT(keys.size(), 200u);
+        for (const Address key : keys) {
+            for (const int value : {1, 0}) {
+                frontPanel().key(key, value);
+                taskDelay(SEEN_TICKS);
+                ASSERT_EQ(ears.take(), (std::vector<Ears::Heard>{{Control::key, key, value}}));
+            }
+        }
+        EXPECT_FALSE(frontPanel().key(0x7000, true));
+    });
+}
+
+TEST_P(PanelModels, LightsEachLampAlone)
+{
+    live([](peer::Mainframe&) {
+        CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
+        hardware.ClearControlpanel();
+        for (int row = 0; row < 4; ++row)
+            hardware.SetEffectsColorRGB(row, 0, 0, 0);
+        taskDelay(SEEN_TICKS);
+        const auto lamps = frontPanel().fitted(Kind::lamp);
+        ASSERT_GT(lamps.size(), 200u);
+        for (const Address lamp : lamps) {
+            if (lamp >= 0x6000)
+                continue;  // strips
+            hardware.SetLamp(lamp, true);
+            taskDelay(SEEN_TICKS);
+            expectAlone(lamps, lamp);
+            hardware.SetLamp(lamp, false);
+        }
+    });
+}
+
+TEST_P(PanelModels, ShowsTextsFromLeftToRight)
+{
+    live([](peer::Mainframe&) {
+        const auto displays = frontPanel().fitted(Kind::display);
+        const auto textOf = [](Address display) {
+            const std::string letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefhiklmnorstuvwxz0123456789";
+            return std::string{letters[display >> 12], letters[7 + (display >> 8 & 15)],
+                               letters[23 + (display >> 4 & 15)], letters[39 + (display & 15)]};
+        };
+        for (const Address display : displays)
+            panelDisplays().WriteText(display, textOf(display));
+        taskDelay(TEXT_TICKS);
+        for (const Address display : displays)
+            EXPECT_EQ(frontPanel().text(display), textOf(display)) << std::hex << display;
+        panelDisplays().WriteText(displays[3], "x");
+        taskDelay(TEXT_TICKS);
+        EXPECT_EQ(frontPanel().text(displays[3]), "x   ");
+    });
+}
+
+TEST_P(PanelModels, TurnsAndMovesInTheRightDirection)
+{
+    live([](peer::Mainframe&) {
+        Ears ears;
+        for (const Address digipot : frontPanel().fitted(Kind::digipot))
+            for (const int direction : {1, -1}) {
+                for (int click = 0; click < 3; ++click) {
+                    frontPanel().turn(digipot, direction);
+                    taskDelay(DIGIPOT_TICKS);
+                }
+                const auto heard = ears.take();
+                ASSERT_FALSE(heard.empty()) << std::hex << digipot;
+                for (const auto& [control, address, value] : heard)
+                    EXPECT_TRUE(control == Control::digipot && address == digipot && value * direction > 0) << value;
+            }
+        for (const Address fader : frontPanel().fitted(Kind::fader)) {
+            int reached = 0;
+            for (const int position : {4095, 0}) {
+                frontPanel().move(fader, position);
+                taskDelay(SEEN_TICKS);
+                const auto heard = ears.take();
+                ASSERT_EQ(heard.size(), 1u) << std::hex << fader;
+                EXPECT_TRUE(heard[0].control == Control::fader && heard[0].address == fader);
+                EXPECT_EQ(heard[0].value, position ? 0x7FFF : 0);
+                reached += heard[0].value;
+            }
+            EXPECT_EQ(reached, 0x7FFF);
+        }
+    });
+}
+
+TEST_P(PanelModels, BeepsAndStops)
+{
+    live([](peer::Mainframe&) {
+        taskDelay(100);
+        EXPECT_FALSE(frontPanel().beeping());
+        CControlpanelHardware::GetInstance()->Beep(50);
+        taskDelay(2);
+        EXPECT_TRUE(frontPanel().beeping());
+        taskDelay(12);
+        EXPECT_FALSE(frontPanel().beeping());
+    });
+}
