@@ -11,8 +11,6 @@
 #include "platform/kernel/shell.h"
 #include "platform/net/lan.h"
 
-constexpr int SECOND = 200;  // ticks
-
 class InstallationTest : public BoardTest {
 protected:
     /// A life of the board, 127.0.0.2, on a LAN in memory.
@@ -43,6 +41,21 @@ protected:
     }
 
     const std::filesystem::path stick = folder / "stick";
+};
+
+class SlaveTest : public InstallationTest {
+protected:
+    int liveWithMaster(const std::function<void(Master&)>& scene, std::vector<std::string> settings = {})
+    {
+        settings.insert(settings.begin(), {"address=" + DEVICE, "flash1.status=2", "flash1.version=11 0"});
+        return liveOnLan(
+            [&] {
+                Master master;
+                shellCall("CreateConfigSlave");
+                scene(master);
+            },
+            settings);
+    }
 };
 
 /// The interface as the menu uses it, with what it was told.

@@ -6,17 +6,6 @@
 
 namespace {
 
-/// Gives a stand-in's board the partition that it prepares.
-void partitionAdd(const Device& device, const std::filesystem::path& folder, std::int64_t capacity = 0)
-{
-    on(device.board, [&] {
-        io::volumeRemove("/flash");
-        io::volumeRemove("/flash2");
-        io::volumeAdd("/flash", {.folder = folder / "flash"});
-        io::volumeAdd("/flash2", {.folder = folder / "flash2", .capacity = capacity});
-    });
-}
-
 bool isInSlot(const Menu& menu, int slot)
 {
     std::uint8_t mac[6];
@@ -99,7 +88,7 @@ TEST_F(InstallationTest, APackageArrivesByteForByte)
         liveOnLan([&] {
             const auto disk = folder / (viaFtp ? "ftp" : "nfs");
             Device device(1);
-            partitionAdd(device, disk);
+            device.partitionAdd(disk);
             shellCall("CreateConfigMaster");
             Menu menu;
             on(device.board, [] { return nfsdInit(1, 1, 25, 0, 0, 0) == OK && nfsExport("/flash2") == OK; });
@@ -141,7 +130,7 @@ TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
          "DS component not found\n-> path: /bd/sw4420.012, appID: 4411", "", -1},
         {"no application id", [](Device& device) { device.about.applicationId = 0; }, nothing,
          "invalid application ID\n-> slave: device 1, appID: 0", "", -1},
-        {"a full partition", [&](Device& device) { partitionAdd(device, folder / "small", 100000); }, nothing,
+        {"a full partition", [&](Device& device) { device.partitionAdd(folder / "small", 100000); }, nothing,
          "installation error\n-> copiing panel.out failed", "", MASTER_COPY_FAILED},
         {"a pulled stick", [](Device&) {}, [](Device&, Menu&) { board::stick(""); }, "installation error\n-> copiing",
          "", MASTER_COPY_FAILED},
@@ -164,7 +153,7 @@ TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
         packageWrite(stick);
         liveOnLan([&] {
             Device device(1);
-            partitionAdd(device, folder / "disk");
+            device.partitionAdd(folder / "disk");
             each.before(device);
             shellCall("CreateConfigMaster");
             Menu menu;

@@ -57,10 +57,10 @@ Y2YDatagram Peer::datagram(Y2YMsgType type, u8 command, const std::vector<u8>& p
     return made;
 }
 
-void Peer::send(const std::string& to, const Y2YDatagram& datagram) const
+void Peer::sendBytes(const std::string& to, const std::string& bytes) const
 {
     const sockaddr_in target = place(addressOf(to), otherPort);
-    net::sendto(socket, &datagram, sizeof datagram, 0, reinterpret_cast<const sockaddr*>(&target), sizeof target);
+    net::sendto(socket, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&target), sizeof target);
 }
 
 std::optional<Y2YDatagram> Peer::hear(int ticks) const
@@ -73,6 +73,12 @@ std::optional<Y2YDatagram> Peer::hear(int ticks) const
     Y2YDatagram datagram;
     EXPECT_EQ(net::recvfrom(socket, &datagram, sizeof datagram, 0, nullptr, nullptr), 168);
     return datagram;
+}
+
+void Peer::forget() const
+{
+    while (hear(SECOND / 10)) {
+    }
 }
 
 // --- a device ------------------------------------------------------------------------------------------------------
@@ -109,6 +115,16 @@ std::vector<Y2YDatagram> Device::heardOf(u8 command) const
     return found;
 }
 
+void Device::partitionAdd(const std::filesystem::path& folder, std::int64_t capacity) const
+{
+    on(board, [&] {
+        io::volumeRemove("/flash");
+        io::volumeRemove("/flash2");
+        io::volumeAdd("/flash", {.folder = folder / "flash"});
+        io::volumeAdd("/flash2", {.folder = folder / "flash2", .capacity = capacity});
+    });
+}
+
 void Device::answer(const Y2YDatagram& request) const
 {
     const auto reply = [&](const std::vector<u8>& parameters) {
@@ -134,4 +150,39 @@ void Device::answer(const Y2YDatagram& request) const
     default:
         return;
     }
+}
+
+// --- a master ------------------------------------------------------------------------------------------------------
+
+void Master::ask(u8 command, const std::vector<u8>& parameters, const Mac& to) const
+{
+    Y2YDatagram request = datagram(Y2Y_REQUEST, command, parameters);
+    request.destinationMac = to;
+    send(DEVICE, request);
+}
+
+Y2YDatagram Master::expect(Y2YMsgType type, int command, int seconds) const
+{
+    while (const auto heard = hear(seconds * SECOND))
+        if (heard->type == type && (command < 0 || heard->command == command))
+            return *heard;
+    ADD_FAILURE() << "no datagram of type " << int{type} << ", command " << command;
+    return {};
+}
+
+Y2YDatagram Master::answerTo(u8 command, const std::vector<u8>& parameters, const Mac& to) const
+{
+    ask(command, parameters, to);
+    return expect(Y2Y_REPLY, command | Y2Y_ANSWERED);
+}
+
+std::string Master::refusalOf(u8 command, const std::vector<u8>& parameters, const Mac& to) const
+{
+    ask(command, parameters, to);
+    return textOf(expect(Y2Y_ERROR), sizeof(u32));
+}
+
+bool carries(const Y2YDatagram& datagram, const std::vector<u8>& data)
+{
+    return std::ranges::equal(datagram.data(), data);
 }

@@ -5,9 +5,11 @@
 #include "installation/transport/station.h"
 #include "platform/kernel/kernel.h"
 
-#include <functional>
+#include <filesystem>
 #include <optional>
 #include <vector>
+
+constexpr int SECOND = 200;  // ticks
 
 /// Does something as another board of the LAN.
 template <class F>
@@ -44,13 +46,18 @@ public:
     Peer& operator=(const Peer&) = delete;
 
     Y2YDatagram datagram(Y2YMsgType type, u8 command, const std::vector<u8>& parameters = {}) const;
-    void send(const std::string& to, const Y2YDatagram& datagram) const;
+    void sendBytes(const std::string& to, const std::string& bytes) const;
+    void send(const std::string& to, const Y2YDatagram& datagram) const
+    {
+        sendBytes(to, {reinterpret_cast<const char*>(&datagram), sizeof datagram});
+    }
     void send(const std::string& to, Y2YMsgType type, u8 command, const std::vector<u8>& parameters = {}) const
     {
         send(to, datagram(type, command, parameters));
     }
     /// Nothing when the time is up.
     std::optional<Y2YDatagram> hear(int ticks) const;
+    void forget() const;
 
     const int board;
     const std::string address;
@@ -73,8 +80,27 @@ public:
     std::vector<Y2YDatagram> heard{};
 
     std::vector<Y2YDatagram> heardOf(u8 command) const;
+    /// Gives its board the partition that it prepares.
+    void partitionAdd(const std::filesystem::path& folder, std::int64_t capacity = 0) const;
 
 private:
     void live();
     void answer(const Y2YDatagram& request) const;
 };
+
+/// The real slave's.
+inline const std::string DEVICE = "127.0.0.2";
+inline constexpr Mac DEVICE_MAC{2, 0, 127, 0, 0, 2};
+
+/// A master that asks one thing after the other.
+class Master : public Peer {
+public:
+    Master() : Peer(1, Y2Y_MASTER_PORT, Y2Y_SLAVE_PORT) {}
+
+    void ask(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const;
+    /// The next datagram of this kind, which is empty when it doesn't come.
+    Y2YDatagram expect(Y2YMsgType type, int command = -1, int seconds = 3) const;
+    Y2YDatagram answerTo(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const;
+    std::string refusalOf(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const;
+};
+bool carries(const Y2YDatagram& datagram, const std::vector<u8>& data);

@@ -7,51 +7,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const std::string DEVICE = "127.0.0.2";
-constexpr Mac DEVICE_MAC{2, 0, 127, 0, 0, 2};
-
-class Master : public Peer {
-public:
-    Master() : Peer(1, Y2Y_MASTER_PORT, Y2Y_SLAVE_PORT) {}
-
-    void ask(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const
-    {
-        Y2YDatagram request = datagram(Y2Y_REQUEST, command, parameters);
-        request.destinationMac = to;
-        send(DEVICE, request);
-    }
-
-    /// The next datagram of this kind, which carries nothing when it doesn't come.
-    Y2YDatagram expect(Y2YMsgType type, int command = -1, int seconds = 3) const
-    {
-        while (const auto heard = hear(seconds * SECOND))
-            if (heard->type == type && (command < 0 || heard->command == command))
-                return *heard;
-        ADD_FAILURE() << "no datagram of type " << int{type} << ", command " << command;
-        return {};
-    }
-    Y2YDatagram answerTo(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const
-    {
-        ask(command, parameters, to);
-        return expect(Y2Y_REPLY, command | Y2Y_ANSWERED);
-    }
-    std::string refusalOf(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const
-    {
-        ask(command, parameters, to);
-        return textOf(expect(Y2Y_ERROR), sizeof(u32));
-    }
-    void forget() const
-    {
-        while (hear(SECOND / 10)) {
-        }
-    }
-};
-
-bool carries(const Y2YDatagram& datagram, const std::vector<u8>& data)
-{
-    return std::ranges::equal(datagram.data(), data);
-}
-
 std::uint16_t statusOf(const char* partition)
 {
     std::uint16_t status = 0;
@@ -60,21 +15,6 @@ std::uint16_t statusOf(const char* partition)
 }
 
 }  // namespace
-
-class SlaveTest : public InstallationTest {
-protected:
-    int liveWithMaster(const std::function<void(Master&)>& scene, std::vector<std::string> settings = {})
-    {
-        settings.insert(settings.begin(), {"address=" + DEVICE, "flash1.status=2", "flash1.version=11 0"});
-        return liveOnLan(
-            [&] {
-                Master master;
-                shellCall("CreateConfigSlave");
-                scene(master);
-            },
-            settings);
-    }
-};
 
 TEST_F(SlaveTest, ADeviceTellsWhoItIsAndTakesItsSettings)
 {
