@@ -40,7 +40,8 @@ protected:
         const pid_t child = fork();
         if (child == 0) {
             setup.isLanReliable = lan.lostOf1000 + lan.doubledOf1000 + lan.swappedOf1000 == 0;
-            setup.report = [](const std::string& fault) { ADD_FAILURE() << fault; };
+            if (!setup.report)
+                setup.report = [](const std::string& fault) { ADD_FAILURE() << fault; };
             run([&] {
                 electronics::frontPanel();
                 peer::Mainframe mainframe(setup);
