@@ -74,4 +74,44 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
     });
 }
 
+// Memories and state files may hold anything. Before it is checked it is already shown and answered, and a check leaves
+// nothing for a second one.
+TEST_F(BoardTest, ARecordOfAnyContentsIsRepaired)
+{
+    run([&] {
+        createSemaphores();
+        operationPhase = OP_NORMAL;
+        createAllObjects();
+        std::mt19937 chance(1);
+        std::set<std::type_index> classes;
+        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+            if (object.record(State::operational).empty())
+                return;
+            const bool isFirst = classes.insert(typeid(object)).second;
+            for (int round = 0; round < (isFirst ? 100 : 8); ++round) {
+                std::vector<u8> stored(round % 4 == 0 ? chance() % 300 : object.record(State::operational).size());
+                std::ranges::generate(stored, [&] { return round % 2 == 0 ? chance() : chance() % 3; });
+                object.RecallExtra(stored);
+                object.feedbackBits.SetAllBits();
+                CVideoObjectMsg feedback;
+                feedback.bfd.feedbackMulticast = feedback.bfd.drive = true;
+                while (object.GenerateFeedback(feedback, CMessageTarget::goOn)) {
+                }
+                if (isFirst && round < 4)
+                    object.OnShowState();
+
+                // What an older record lacks is missing again next time.
+                const bool isWhole = stored.size() >= object.record(State::operational).size();
+                object.CheckExtra(stored, false);
+                ASSERT_TRUE(!isWhole || (object.CheckExtra(stored, false) & 1) == 0)
+                    << object.GetName() << ", round " << round;
+                object.RecallExtra(stored);
+                object.CheckExtra(false);
+                ASSERT_EQ(object.CheckExtra(false) & 1, 0u) << object.GetName() << ", round " << round;
+            }
+        });
+        CDataBase::DeleteInstance();
+    });
+}
+
 }  // namespace
