@@ -29,6 +29,7 @@ public:
 
 private:
     static const KeywordTable& keywords();
+    void drive(const CVideoObjectMsg& msg) override;
 };
 
 class CAuxBusCorrection : public CVideoObject {
@@ -38,6 +39,7 @@ public:
 
 private:
     static const KeywordTable& keywords();
+    void drive(const CVideoObjectMsg& msg) override;
 };
 
 class CRgbBusCorrection : public CVideoObject {
@@ -56,4 +58,5 @@ public:
 private:
     static const KeywordTable& keywords();
     void resetBlue(CVideoObjectMsg& msg, const Keyword& row);
+    void drive(const CVideoObjectMsg& msg) override;
 };

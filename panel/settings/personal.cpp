@@ -13,6 +13,12 @@
 
 enum : u8 { NORVEX = 1 };  // a panel with a menu panel
 
+static void showAsyncBuses(CMessageTarget&, CVideoObjectMsg&, const Keyword&)
+{
+    if (CVideoObject* const detector = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 0x11}))
+        detector->markToShow(0);
+}
+
 const KeywordTable& CMpCpPersonalSettings::keywords()
 {
     using T = TCpPersonalSettings;
@@ -25,7 +31,7 @@ const KeywordTable& CMpCpPersonalSettings::keywords()
         {LowLight,                         AT(T, lowLight),                          range(0, 4095), 0, atOnceOnly},
         {TrackballGain,                    AT(T, trackballGain),                     range(81, 4095), 819, atOnceOnly},
         {DigipotGain,                      AT(T, digipotGain),                       range(81, 4095), 819, atOnceOnly},
-        {EnableAsync,                      AT(T, asyncEnabled),                      onOff, 1},
+        {EnableAsync,                      AT(T, asyncEnabled),                      onOff, 1, {.then = showAsyncBuses}},
         {EnablePPKeyLevelFollowBgdLevel,   AT(T, ppKeyLevelFollowBgdLevelEnabled),   onOff},
         {MaKEMemoAttachmentPlayMode,       AT(T, maKEMemoAttachmentPlayMode),        range(0, 2, wraps)},
         {EnableFastCopy,                   AT(T, fastCopyEnabled),                   onOff, 1},
