@@ -1,0 +1,59 @@
+// What the mainframe tells of a source reaches the on-air lamps that stand for it.
+
+#include "com/core/drive_demon.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "panel/hardware/on_air.h"
+#include "panel/settings/personal.h"
+#include "tests/com/core/all_objects.h"
+#include "tests/com/core/board_test.h"
+
+namespace {
+
+TEST_F(BoardTest, OnAirLampsKnowWhatIsWrongWithASource)
+{
+    constexpr TCmdDestObj DETECTOR{CD_MAINFRAME, 0x11}, PERSONAL{CD_PANEL, 5};
+    constexpr bool OnAirSource::*ASYNC = &OnAirSource::isAsync, OnAirSource::*YUV = &OnAirSource::isUncalibratedYuv,
+                   OnAirSource::*RGB = &OnAirSource::isUncalibratedRgb;
+    const struct {
+        TCmdDestObj object;
+        u8 kw;
+        std::vector<u8> data;
+        int me, source;
+        bool OnAirSource::*what;
+        bool after;
+    } cases[] = {
+        {{CD_ME3, 2}, 7, {1, 1}, 3, 2, YUV, false},  // uncalibrated, but without a lamp
+        {{CD_ME3, 2}, 7, {1, 3}, 3, 2, YUV, true},
+        {{CD_ME3, 2}, 7, {6, 2}, 4, 83, YUV, true},
+        {{CD_ME3, 2}, 7, {7, 2}, 4, 87, YUV, true},
+        {{CD_HALF_ME, 2}, 7, {6, 2}, 4, 84, YUV, false},  // program/preset's second special bus
+        {{CD_AUX_CORRECTION, 48}, 7, {2}, 4, 63, YUV, true},
+        {{CD_ME2, 4}, 23, {3, 2}, 2, 4, RGB, true},  // blue alone
+        {{CD_ME2, 4}, 23, {3, 0}, 2, 4, RGB, false},
+        {DETECTOR, 1, {2, 0, 1}, 0, 2, ASYNC, true},
+        {PERSONAL, CMpCpPersonalSettings::EnableAsync, {0}, 0, 2, ASYNC, false},
+        {PERSONAL, CMpCpPersonalSettings::EnableAsync, {1}, 0, 2, ASYNC, true},
+    };
+    run([&] {
+        createSemaphores();
+        createAllObjects();
+        operationPhase = OP_NORMAL;
+        for (const auto& one : cases) {
+            CVideoObjectMsg msg;
+            msg.argumentClass = AC_SET_ABSOLUTE;
+            msg.destination = one.object;
+            msg.kw = one.kw;
+            msg.bfd.actuate = msg.bfd.drive = true;
+            msg.data = one.data;
+            CDataBase::GetInstance()->GetEntryVideoObject(one.object)->ParseMessage(msg);
+            driveMarkedObjects();
+            EXPECT_EQ(onAirSource(one.me, one.source).*one.what, one.after)
+                << "object " << int{one.object.cd} << ',' << int{one.object.co} << ", data "
+                << testing::PrintToString(one.data);
+        }
+        CDataBase::DeleteInstance();
+    });
+}
+
+}  // namespace
