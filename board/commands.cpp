@@ -29,6 +29,12 @@ void leave() { kernel::stop(0); }
 void help()
 {
     io::printf("wait TICKS                    200 are a second\n"
+               "press KEY                     by its address, as press 0x0005; also hold KEY and release KEY\n"
+               "turn DIGIPOT,CLICKS           to the right; negative to the left\n"
+               "move FADER,POSITION           0 to 4095\n"
+               "lamp KEY                      1 when it is lit\n"
+               "text DISPLAY                  its four characters\n"
+               "panel                         all lamps and displays\n"
                "contacts BITS                 the six that steer the panel: bit 0 is the first, 1 active\n"
                "outputs                       the six that the panel closes\n"
                "battery 0 or 1                1 is good\n"

@@ -153,6 +153,16 @@ TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
     EXPECT_EQ(again.end(), 0);
 }
 
+TEST_F(ProgramTest, KeysAreHeldByHand)
+{
+    Program board(folder, {"--set", "type=4"});
+    board.type("hold 0x0005\npress 0x7005\nlamp 0x0005\ntext 0x0300\npanel\n");
+    const std::string said = board.rest();
+    EXPECT_TRUE(said.starts_with("this panel has no key 0x7005\n0\n\"    \"\n")) << said;
+    EXPECT_NE(said.find("program/preset, bus rows\n"), said.npos);
+    EXPECT_NE(said.find("  0000  .....o.........................."), said.npos);
+}
+
 TEST_F(ProgramTest, InputGoesOnAfterAReset)
 {
     fs::create_directory(folder / "stick");

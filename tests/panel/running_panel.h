@@ -46,6 +46,7 @@ protected:
                 electronics::frontPanel();
                 peer::Mainframe mainframe(setup);
                 io::writeWhole("/flash/mymf.txt", setup.address);
+                beforeStart();
                 shellCall("startMixer");
                 body(mainframe);
             });
@@ -65,4 +66,5 @@ protected:
     }
 
     peer::Mainframe::Setup setup;
+    std::function<void()> beforeStart = [] {};  // the board is on, and the panel's software not yet
 };

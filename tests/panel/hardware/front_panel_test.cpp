@@ -3,6 +3,7 @@
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
+#include "tests/panel/hardware/ears.h"
 #include "tests/panel/running_panel.h"
 
 #include <fstream>
@@ -13,49 +14,6 @@ using electronics::frontPanel;
 using electronics::Kind;
 
 namespace {
-
-// Hears whatever is touched on the whole panel.
-class Ears {
-public:
-    struct Heard {
-        Control control;
-        Address address;
-        int value;
-        bool operator==(const Heard&) const = default;
-    };
-
-    Ears()
-    {
-        for (int id = 0; id < 0x60; ++id)
-            sections.push_back(std::make_unique<Section>(*this, static_cast<u8>(id)));
-    }
-    std::vector<Heard> take() { return std::exchange(heard, {}); }
-
-private:
-    class Section final : public CPanelSection {
-    public:
-        Section(Ears& newEars, u8 id) : CPanelSection(id), ears(newEars) {}
-        void touch(Control control, int number, int value, const TDelegation*) override
-        {
-            ears.heard.push_back({control, static_cast<Address>(GetGroupID() << 8 | number), value});
-        }
-        TDelegation worksOn(Control, int) const override { return {}; }
-        Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
-        Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
-        void draw() const override {}
-
-    private:
-        Ears& ears;
-    };
-    std::vector<Heard> heard;
-    std::vector<std::unique_ptr<Section>> sections;
-};
-
-std::ostream& operator<<(std::ostream& out, const Ears::Heard& heard)
-{
-    return out << "control " << int(heard.control) << " 0x" << std::hex << heard.address << std::dec << " = "
-               << heard.value;
-}
 
 constexpr int SEEN_TICKS = 2, DIGIPOT_TICKS = 10, TEXT_TICKS = 45;
 

@@ -1,0 +1,119 @@
+// Keys, lamps and displays from the shell: whoever types works the panel with his own hands and sees what it shows.
+#include "platform/electronics/front_panel.h"
+
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+#include <algorithm>
+#include <map>
+
+using electronics::Address;
+using electronics::frontPanel;
+using electronics::Kind;
+
+namespace {
+
+// --- hands -------------------------------------------------------------------------------------------------------
+
+void check(bool isThere, const char* what, int address)
+{
+    if (!isThere)
+        printErr("this panel has no %s 0x%04x\n", what, address);
+}
+
+void hold(int key) { check(frontPanel().key(Address(key), true), "key", key); }
+
+void release(int key) { check(frontPanel().key(Address(key), false), "key", key); }
+
+/// As long as a finger needs, so that the next line finds the key at rest.
+void press(int key)
+{
+    constexpr int FINGER_TICKS = 10;
+    const bool isThere = frontPanel().key(Address(key), true);
+    check(isThere, "key", key);
+    if (!isThere)
+        return;
+    taskDelay(FINGER_TICKS);
+    frontPanel().key(Address(key), false);
+    taskDelay(FINGER_TICKS);
+}
+
+void turn(int digipot, int clicks) { check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot); }
+
+void move(int fader, int position) { check(frontPanel().move(Address(fader), position), "fader", fader); }
+
+// --- eyes --------------------------------------------------------------------------------------------------------
+
+void lamp(int key) { io::printf("%d\n", bool(frontPanel().lamp(Address(key)))); }
+
+void text(int display) { io::printf("\"%s\"\n", frontPanel().text(Address(display)).c_str()); }
+
+std::string nameOf(int section)
+{
+    static constexpr const char* ROWS[] = {"program/preset", "M/E 1", "M/E 2", "M/E 3"};
+    static constexpr const char* OF_ROW[] = {"bus rows", "transition", "keyers", "keypad", "downstream keyers"};
+    static const std::map<int, const char*> OTHERS{
+        {0x40, "aux buses"},      {0x54, "machines"},   {0x55, "fade to black"}, {0x56, "matte"},
+        {0x57, "positioner"},     {0x58, "wipe"},       {0x59, "mask"},          {0x5A, "diagnosis"},
+        {0x5B, "M/E delegation"}, {0x5C, "menu panel"}, {0x63, "on-air strips"}};
+    if (section < 0x40)
+        return std::string(ROWS[section >> 4]) + ", " + OF_ROW[std::min(section & 0x0F, 4)];
+    const auto found = OTHERS.find(section);
+    return found != OTHERS.end() ? found->second : "";
+}
+
+char signOf(Address address)
+{
+    const bool isLit(frontPanel().lamp(address));
+    return frontPanel().isHeld(address) ? (isLit ? '@' : 'o') : isLit ? '#' : '.';
+}
+
+/// Lines of up to `perLine` controls, each where its number puts it.
+template <class Show>
+void drawLines(const std::vector<Address>& all, int section, int perLine, const char* nothing, Show show)
+{
+    int line = -1, place = 0;
+    for (const Address address : all) {
+        if (address >> 8 != section)
+            continue;
+        const int number = address & 0xFF;
+        if (line != number / perLine) {
+            io::printf("%s  %04x  ", line < 0 ? "" : "\n", address / perLine * perLine);
+            line = number / perLine;
+            place = 0;
+        }
+        for (; place < number % perLine; place++)
+            io::printf("%s", nothing);
+        show(address);
+        place++;
+    }
+    if (line >= 0)
+        io::printf("\n");
+}
+
+void panel()
+{
+    const auto lamps = frontPanel().fitted(Kind::lamp), displays = frontPanel().fitted(Kind::display);
+    io::printf("lamps: # lit, . dark, @ and o with the key held\n");
+    for (int section = 0, last = -1; section < 0x64; section++) {
+        const auto isHere = [=](Address address) { return address >> 8 == section; };
+        if (std::ranges::none_of(lamps, isHere))
+            continue;
+        io::printf("%s%s\n", last < 0 ? "" : "\n", nameOf(section).c_str());
+        last = section;
+        drawLines(displays, section, 16, "     ",
+                  [](Address display) { io::printf("%s|", frontPanel().text(display).c_str()); });
+        drawLines(lamps, section, 32, " ", [](Address address) { io::printf("%c", signOf(address)); });
+    }
+}
+
+SHELL_COMMAND(press);
+SHELL_COMMAND(hold);
+SHELL_COMMAND(release);
+SHELL_COMMAND(turn);
+SHELL_COMMAND(move);
+SHELL_COMMAND(lamp);
+SHELL_COMMAND(text);
+SHELL_COMMAND(panel);
+
+}  // namespace

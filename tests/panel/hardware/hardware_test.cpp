@@ -1,0 +1,303 @@
+// What lies between the wires and the sections: keys that bounce, steps that grow, faders that are adjusted, lamps that
+// blink, and the modes in which the panel tests itself.
+
+#include "com/core/tasks.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/on_air.h"
+#include "panel/hardware/option_poller.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "platform/net/net.h"
+#include "tests/panel/hardware/ears.h"
+#include "tests/panel/running_panel.h"
+
+#include <fstream>
+
+using electronics::frontPanel;
+
+class PanelHardware : public RunningPanel {
+protected:
+    void setBoard(const std::string& lines) const { std::ofstream(folder + "/board.ini") << lines; }
+
+    static void hold(unsigned key, bool isHeld = true)
+    {
+        ASSERT_TRUE(frontPanel().key(static_cast<electronics::Address>(key), isHeld));
+        taskDelay(3);
+    }
+    static void press(unsigned key)
+    {
+        hold(key);
+        taskDelay(7);
+        hold(key, false);
+        taskDelay(7);
+    }
+    static bool isLit(unsigned lamp) { return bool(frontPanel().lamp(static_cast<electronics::Address>(lamp))); }
+    static std::string text(unsigned display) { return frontPanel().text(static_cast<electronics::Address>(display)); }
+};
+
+TEST_F(PanelHardware, TakesABouncingKeyOnce)
+{
+    live([](peer::Mainframe&) {
+        constexpr unsigned KEY = 0x0005;
+        Ears ears;
+        const auto heard = [&] {
+            std::string values;
+            for (const auto& one : ears.take())
+                values += std::to_string(one.value);
+            return values;
+        };
+        const auto event = [](bool isPressed, int ticksBehind) {
+            panelRouter().EvaluateButton(KEY, isPressed);
+            taskDelay(ticksBehind);
+        };
+        event(true, 40);
+        EXPECT_TRUE(panelRouter().IsButtonPressed(KEY));
+        event(false, 3);
+        EXPECT_EQ(heard(), "10");
+        event(true, 17);  // bounces
+        event(false, 4);
+        EXPECT_EQ(heard(), "") << "the release of a press that was refused is refused too";
+        event(true, 10);
+        EXPECT_EQ(heard(), "") << "every event counts";
+        event(false, 10);
+        event(true, 10);
+        EXPECT_EQ(heard(), "1");
+        EXPECT_EQ(panelRouter().GetNumberOfPressActions(KEY), 3u);
+        event(false, 10);
+
+        // A satellite panel says what its key works on, and leaves this panel's key as it is.
+        const TDelegation object{1, 8, 3, 0, 0};
+        panelRouter().EvaluateButton(KEY, true, &object);
+        EXPECT_EQ(heard(), "01");
+        EXPECT_FALSE(panelRouter().IsButtonPressed(KEY));
+    });
+}
+
+TEST_F(PanelHardware, CountsStepsMoreTheFasterItIsTurned)
+{
+    live([](peer::Mainframe&) {
+        Ears ears;
+        struct Case {
+            int gain, steps, scale, heard;
+        };
+        constexpr Case CASES[] = {{0x800, 1, 1, 1},   {0x800, 6, 1, 32}, {0x800, -6, 1, -32},     {0x800, 6, 2, 64},
+                                  {0x800, -1, 2, -1}, {74, 5, 1, 0},     {0xFFF, 3000, 9, 0x7FFF}};
+        for (const auto& [gain, steps, scale, expected] : CASES) {
+            panelState().personal->digipotGain = static_cast<std::int16_t>(gain);
+            panelRouter().EvaluateDigipot(0x5600, steps, scale);
+            const auto heard = ears.take();
+            ASSERT_EQ(heard.size(), 1u);
+            EXPECT_EQ(heard[0].value, expected) << gain << ", " << steps << " x " << scale;
+        }
+    });
+}
+
+// The operator moves all levers to their ends: from then on a lever that doesn't get quite so far ends there as well.
+TEST_F(PanelHardware, AdjustsItsFaders)
+{
+    live([](peer::Mainframe&) {
+        Ears ears;
+        const auto moveAll = [](int position) {
+            for (const auto fader : frontPanel().fitted(electronics::Kind::fader))
+                frontPanel().move(fader, position);
+            taskDelay(3);
+        };
+        constexpr int TOP = 3500, BOTTOM = 300;
+        CEvaluateHwDevice& router = panelRouter();
+        EXPECT_EQ(router.NextStepOfFaderAdjust(0), 0);
+        moveAll(TOP);
+        EXPECT_EQ(ears.take().size(), 0u) << "nothing moves on air meanwhile";
+        EXPECT_EQ(router.NextStepOfFaderAdjust(2), 2);
+        moveAll(BOTTOM);
+        EXPECT_EQ(router.NextStepOfFaderAdjust(3), 4);
+        EXPECT_EQ(panelState().now.faderAdjustState, 4);
+
+        moveAll(TOP);
+        const auto atTop = ears.take();
+        EXPECT_EQ(atTop.size(), 5u);
+        for (const auto& heard : atTop)
+            EXPECT_EQ(heard.value, 0x7FFF);
+        moveAll(BOTTOM);
+        for (const auto& heard : ears.take())
+            EXPECT_EQ(heard.value, 0);
+        EXPECT_EQ(router.NextStepOfFaderAdjust(9), 1);
+
+        panelState().environment->faderAdjust[1].checksum = 5;  // kept memory has suffered
+        router.CheckFaderAdjustValues();
+        EXPECT_EQ(panelState().environment->faderAdjust[0].adjusted, 1);
+        EXPECT_EQ(panelState().environment->faderAdjust[1].upper, 0xE00);
+        EXPECT_EQ(panelState().environment->faderAdjust[4].adjusted, 0);
+    });
+}
+
+TEST_F(PanelHardware, BlinksAndFlashes)
+{
+    live([](peer::Mainframe&) {
+        constexpr unsigned SLOW = 0x0010, FAST = 0x0011, LIT = 0x0012;
+        panelLamps().SetLamp(SLOW, Slow);
+        panelLamps().SetLamp(FAST, Fast);
+        panelLamps().SetLamp(LIT, Lit);
+        std::string slow, fast, steady;
+        for (int step = 0; step < 16; ++step) {
+            if (step == 4)
+                panelLamps().Flash(LIT);
+            taskDelay(25);  // an eighth of a second
+            slow += isLit(SLOW) ? '#' : '.';
+            fast += isLit(FAST) ? '#' : '.';
+            steady += isLit(LIT) ? '#' : '.';
+        }
+        EXPECT_NE((slow + slow).find("##..##..##..##.."), std::string::npos) << slow;
+        EXPECT_NE((fast + fast).find("#.#.#.#.#.#.#.#."), std::string::npos) << fast;
+        EXPECT_EQ(steady.substr(0, 4), "####");
+        EXPECT_NE(steady.find("##..####"), std::string::npos) << steady;
+        EXPECT_EQ(steady[4], '.');
+    });
+}
+
+// Both test keys and a third one: the panel shows what is touched, and no section hears of it.
+TEST_F(PanelHardware, TestsItself)
+{
+    live([](peer::Mainframe& mainframe) {
+        Ears ears;
+        constexpr unsigned A = 0x5600, B = 0x5601, DISPLAYS = 0x0102, LAMPS = 0x0104, CONNECTION = 0x0106;
+        panelLamps().SetLamp(0x0010, Lit);
+        hold(A);
+        hold(B);
+        ears.take();
+        press(DISPLAYS);
+        EXPECT_EQ(text(0x1005), "test");
+        hold(0x1045);
+        EXPECT_EQ(text(0x1005), "1045") << "names stand above each column";
+        EXPECT_EQ(text(0x1006), "----");
+        hold(0x1045, false);
+        frontPanel().turn(0x0200, 5);
+        taskDelay(3);
+        EXPECT_EQ(text(0x0200), "FFFB");
+
+        press(LAMPS);
+        EXPECT_EQ(text(0x009B), "RedL");
+        EXPECT_TRUE(isLit(0x2005));
+        press(0x009F);
+        EXPECT_EQ(text(0x0300), "*<CU");
+        EXPECT_FALSE(isLit(0x2005));
+        for (const char* const pattern : {"****", "XXXX", "TTTT", "OOOO", "HHHH", "####"}) {
+            press(0x0005);
+            EXPECT_EQ(text(0x0300), pattern);
+        }
+        press(0x0005);
+        EXPECT_EQ(text(0x009F), "Disp");
+        EXPECT_TRUE(ears.take().empty());
+
+        press(LAMPS);
+        EXPECT_TRUE(CControlpanelHardware::GetInstance()->IsUserMode());
+        EXPECT_FALSE(isLit(0x2005));
+        panelLamps().SetLamp(0x0010, Lit);
+        taskDelay(3);
+        EXPECT_TRUE(isLit(0x0010)) << "what the panel showed before goes out anew";
+
+        // Another mainframe is typed on the keypad.
+        press(CONNECTION);
+        EXPECT_EQ(text(0x0303), "009 ");
+        for (const unsigned key : {0x030A, 0x0302, 0x0305, 0x0306})
+            press(key);
+        EXPECT_EQ(text(0x0303), "000 ") << "256 is no address";
+        press(0x0309);
+        press(0x030B);
+        EXPECT_TRUE(CControlpanelHardware::GetInstance()->IsUserMode());
+        EXPECT_TRUE(mainframe.waitForPanel(2000)) << "the same one";
+
+        panelState().now.isLocked = 1;
+        press(DISPLAYS);
+        EXPECT_TRUE(CControlpanelHardware::GetInstance()->IsUserMode()) << "nobody tests a locked panel";
+    });
+}
+
+// The lamp beside the program bus follows the source that is there, and the strip follows the lamp.
+TEST_F(PanelHardware, ShowsWhatIsOnAir)
+{
+    setBoard("type = 4\ndil = 0x200\n");
+    live([](peer::Mainframe&) {
+        constexpr unsigned LAMP = 0x00F0, ASYNC = 0x00F1, PRESET = 0x00F4, STRIP = 0x6300;
+        EXPECT_TRUE(CCpSysConfig::GetInstance()->hasOnAirHighlight());
+        onAirSource(0, 1).isOnAir = true;
+        taskDelay(60);
+        EXPECT_TRUE(isLit(LAMP) && isLit(STRIP) && !isLit(ASYNC) && !isLit(PRESET));
+        onAirSource(0, 1) = {.isAsync = true};
+        int timesLit = 0;
+        for (int step = 0; step < 8; ++step) {
+            taskDelay(50);
+            EXPECT_FALSE(isLit(LAMP) || isLit(STRIP));
+            timesLit += isLit(ASYNC);
+        }
+        EXPECT_EQ(timesLit, 4) << "it blinks";
+        onAirSource(9, 1).isOnAir = onAirSource(0, 200).isOnAir = true;
+        EXPECT_FALSE(onAirSource(9, 1).isOnAir) << "there is no such source";
+
+        board::set("dil", "0");
+        taskDelay(502);
+        EXPECT_FALSE(CCpSysConfig::GetInstance()->hasOnAirHighlight());
+    });
+}
+
+TEST_F(PanelHardware, StartsDarkWithoutItsLogic)
+{
+    setBoard("type = 0x1F\n");
+    beforeStart = [this] { std::filesystem::remove_all(folder + "/flash1/firmware"); };
+    live([&](peer::Mainframe&) {
+        EXPECT_NE(console.find("control panel hardware initialized with errors !"), std::string::npos);
+        Ears ears;
+        panelLamps().SetLamp(0x0010, Lit);
+        hold(0x0010);
+        frontPanel().move(0x0100, 4095);
+        taskDelay(20);
+        EXPECT_TRUE(ears.take().empty());
+        EXPECT_FALSE(isLit(0x0010));
+    });
+}
+
+// A test program on another computer works the panel. Only the one that has connected does.
+TEST_F(PanelHardware, IsWorkedFromTheNetwork)
+{
+    live([](peer::Mainframe&) {
+        constexpr int TEST_PROGRAM = 5, STRANGER = 6;
+        constexpr std::uint16_t PORT = 55000;
+        Ears ears;
+        shellCall("startCpTestD");
+        const auto address = [](const char* text) {
+            sockaddr_in result{};
+            result.sin_family = AF_INET;
+            result.sin_port = htons(PORT);
+            result.sin_addr.s_addr = net::inet_addr(text);
+            return result;
+        };
+        std::string received;
+        const auto talk = [&](int host, const char* own, std::initializer_list<std::vector<u8>> messages) {
+            taskHostSet(host);
+            net::boardAddressSet(own);
+            const io::Descriptor socket(net::socket(AF_INET, SOCK_DGRAM, 0));
+            const sockaddr_in local = address("0.0.0.0"), panel = address(ADDRESS);
+            net::bind(socket, reinterpret_cast<const sockaddr*>(&local), sizeof local);
+            for (const auto& message : messages) {
+                net::sendto(socket, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
+                            sizeof panel);
+                taskDelay(10);
+            }
+            taskDelay(50);
+            char buffer[1100];
+            for (int length;
+                 (length = net::recvfrom(socket, buffer, sizeof buffer, MSG_DONTWAIT, nullptr, nullptr)) > 0;)
+                received += std::to_string(int(u8(buffer[0]))) + ":" + std::to_string(length) + " ";
+            taskHostSet(0);
+        };
+        talk(STRANGER, "10.1.2.66", {{0x12, 0x00, 0x05}});
+        EXPECT_TRUE(ears.take().empty());
+        talk(TEST_PROGRAM, "10.1.2.55",
+             {{0x10}, {0x12, 0x00, 0x05}, {0x13, 0x00, 0x05}, {0x12, 0x00}, {0x14, 0x11, 0x00, 0x0F, 0xFF}, {0x19}});
+        EXPECT_EQ(ears.take(),
+                  (std::vector<Ears::Heard>{
+                      {Control::key, 0x0005, 1}, {Control::key, 0x0005, 0}, {Control::fader, 0x1100, 0x7FFF}}));
+        EXPECT_EQ(received, "27:1029 27:1029 27:1029 ") << "all lamps";
+        talk(STRANGER, "10.1.2.66", {{0x11}, {0x12, 0x00, 0x06}});
+        EXPECT_TRUE(ears.take().empty());
+    });
+}
