@@ -1,125 +1,30 @@
 // The program itself, driven as a script or an operator drives it.
-#include <chrono>
-#include <filesystem>
+#include "tests/board/program.h"
+
 #include <fstream>
 #include <gtest/gtest.h>
-#include <poll.h>
-#include <pty.h>
 #include <signal.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int PATIENCE_MS = 60'000;
-
-/// The program as a process, with a pipe or a terminal at its input and output.
-class Program {
+/// The board alone: what the panel's software does at its start has tests of its own.
+class BoardAlone : public Program {
 public:
-    enum class Console { pipe, terminal };
-
-    Program(const fs::path& folder, std::vector<std::string> arguments, Console console = Console::pipe)
+    BoardAlone(const fs::path& folder, std::vector<std::string> arguments, Console console = Console::pipe)
+        : Program(folder, withoutModules(std::move(arguments)), console)
     {
-        // The board alone: what the panel's software does at its start has tests of its own.
-        arguments.insert(arguments.begin(), {"board", "--folder", folder.string(), "--modules", "none", "--no-peer",
-                                             "--service", "tftpd=" + std::to_string(30000 + getpid() % 30000)});
-        int in[2], out[2];
-        if (console == Console::terminal) {
-            EXPECT_EQ(openpty(&in[1], &in[0], nullptr, nullptr, nullptr), 0);
-            out[0] = dup(in[1]);
-            out[1] = dup(in[0]);
-        } else {
-            EXPECT_TRUE(pipe(in) == 0 && pipe(out) == 0);
-        }
-        process = fork();
-        if (process == 0) {
-            setsid();
-            dup2(in[0], 0);
-            dup2(out[1], 1);
-            dup2(out[1], 2);
-            close_range(3, ~0u, 0);
-            std::vector<char*> pointers;
-            for (std::string& argument : arguments)
-                pointers.push_back(argument.data());
-            pointers.push_back(nullptr);
-            const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
-            execv(program.c_str(), pointers.data());
-            std::_Exit(127);
-        }
-        close(in[0]);
-        close(out[1]);
-        input = in[1];
-        output = out[0];
-    }
-
-    ~Program()
-    {
-        if (process > 0)
-            kill(process, SIGKILL);
-        end();
-        close(output);
-    }
-
-    Program(const Program&) = delete;
-
-    void type(const std::string& text) { EXPECT_EQ(write(input, text.data(), text.size()), ssize_t(text.size())); }
-
-    /// Reads on until the text has come; answers what came up to its end since the last call.
-    std::string until(const std::string& text)
-    {
-        std::size_t found;
-        while ((found = printed.find(text)) == printed.npos && more()) {
-        }
-        EXPECT_NE(found, printed.npos) << "no \"" << text << "\" in: " << printed;
-        const std::string before = printed.substr(0, found == printed.npos ? found : found + text.size());
-        printed.erase(0, before.size());
-        return before;
-    }
-
-    /// Everything that still comes.
-    std::string rest()
-    {
-        if (input >= 0)
-            close(input);
-        input = -1;
-        while (more()) {
-        }
-        return std::exchange(printed, {});
-    }
-
-    void signal(int number) const { kill(process, number); }
-
-    /// How the process ended.
-    int end()
-    {
-        if (input >= 0)
-            close(input);
-        input = -1;
-        int status = -1;
-        if (process > 0)
-            waitpid(process, &status, 0);
-        process = -1;
-        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
 
 private:
-    bool more()
+    static std::vector<std::string> withoutModules(std::vector<std::string> arguments)
     {
-        pollfd ready{output, POLLIN, 0};
-        char part[4096];
-        if (poll(&ready, 1, PATIENCE_MS) != 1)
-            return false;
-        const ssize_t count = read(output, part, sizeof part);
-        if (count > 0)
-            printed.append(part, std::size_t(count));
-        return count > 0;
+        arguments.insert(arguments.begin(), {"--modules", "none", "--no-peer", "--service",
+                                             "tftpd=" + std::to_string(30000 + getpid() % 30000)});
+        return arguments;
     }
-
-    pid_t process = -1;
-    int input = -1, output = -1;
-    std::string printed;
 };
 
 class ProgramTest : public testing::Test {
@@ -138,7 +43,7 @@ protected:
 
 TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
 {
-    Program board(folder, {"--set", "serial=77", "--mainframe", "127.0.1.2"});
+    BoardAlone board(folder, {"--set", "serial=77", "--mainframe", "127.0.1.2"});
     board.type("# what an examiner would type\n\nsysSerialNoGet\ncontacts 5\nsysGPIGet\nsysGPOSet(3)\n"
                "outputs\nsysFileExists \"/flash/mymf.txt\"\nnonsense 3\nwait 2\nsysModel");
     EXPECT_EQ(board.rest(), "77 (0x4d)\n5 (0x5)\n3\n0 (0x0)\nunknown command 'nonsense'\npanel board\n");
@@ -147,7 +52,7 @@ TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
     std::getline(std::ifstream(folder / "flash1" / "mymf.txt"), address);
     EXPECT_EQ(address, "127.0.1.2");
 
-    Program again(folder, {});
+    BoardAlone again(folder, {});
     again.type("sysSerialNoGet\nexit\nsysModel\n");
     EXPECT_EQ(again.rest(), "77 (0x4d)\n");
     EXPECT_EQ(again.end(), 0);
@@ -166,7 +71,7 @@ TEST_F(ProgramTest, KeysAreHeldByHand)
 TEST_F(ProgramTest, InputGoesOnAfterAReset)
 {
     fs::create_directory(folder / "stick");
-    Program board(folder, {"--set", "serial=5"});
+    BoardAlone board(folder, {"--set", "serial=5"});
     board.type("sysResetIdent\ncontacts 9\nstick \"" + (folder / "stick").string() +
                "\"\nsysSNMPContactSet \"Jo\"\nsysHWReset 7\n"
                "sysResetIdent\nsysGPRGet\nsysGPIGet\nBulkPlugged\nsysSerialNoGet\nsysHWReset 0\n");
@@ -177,7 +82,7 @@ TEST_F(ProgramTest, InputGoesOnAfterAReset)
 TEST_F(ProgramTest, SignalsEndItCleanly)
 {
     for (const int number : {SIGTERM, SIGINT}) {
-        Program board(folder, {});
+        BoardAlone board(folder, {});
         board.type("sysGPRSet 3\nsysGPRGet\nwait 1000000\n");
         board.until("3 (0x3)\n");
         board.signal(number);
@@ -205,7 +110,7 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
         {{"--service", "tftpd=0"}, "--service tftpd=0"},
     };
     for (const Case& each : cases) {
-        Program board(folder, each.arguments);
+        BoardAlone board(folder, each.arguments);
         const std::string said = board.rest();
         EXPECT_TRUE(said.starts_with("board: ") && said.find(each.complaint) != said.npos) << said;
         EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 1) << said;
@@ -215,7 +120,7 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
 
 TEST_F(ProgramTest, TerminalCompletesAndRemembers)
 {
-    Program board(folder, {}, Program::Console::terminal);
+    BoardAlone board(folder, {}, Program::Console::terminal);
     board.until("-> ");
     board.type("sysSer\t\n");
     board.until("sysSerialNoGet");

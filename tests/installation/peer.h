@@ -3,27 +3,13 @@
 #pragma once
 
 #include "installation/transport/station.h"
-#include "platform/kernel/kernel.h"
+#include "tests/platform/net/lives.h"
 
 #include <filesystem>
 #include <optional>
 #include <vector>
 
 constexpr int SECOND = 200;  // ticks
-
-/// Does something as another board of the LAN.
-template <class F>
-auto on(int board, F&& what)
-{
-    struct Back {
-        int own = taskHostGet();
-        ~Back() { taskHostSet(own); }
-    } back;
-    taskHostSet(board);
-    return what();
-}
-
-constexpr const char* EVERYBODY = "255.255.255.255";
 
 template <Plain... Values>
 std::vector<u8> bytes(const Values&... values)

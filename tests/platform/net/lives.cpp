@@ -10,9 +10,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-namespace {
-
-// A loopback of its own, where the machine allows that: nothing else that runs here is heard or in the way.
 void networkSeparate()
 {
     if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
@@ -24,8 +21,6 @@ void networkSeparate()
     EXPECT_EQ(::ioctl(fd, SIOCSIFFLAGS, &loopback), 0);
     ::close(fd);
 }
-
-}  // namespace
 
 std::string sceneFolder(int process)
 {

@@ -15,6 +15,10 @@ enum Lan { IN_MEMORY, ON_THE_MACHINE };
 std::string live(Lan lan, const net::LanRules& rules, const std::function<std::string()>& scene);
 void live(Lan lan, const std::function<void()>& scene);
 
+// Gives the calling process, and those that it starts, a loopback of their own, where the machine allows that: nothing
+// else that runs here is heard or in the way.
+void networkSeparate();
+
 // Where the process of a scene may keep files. It is gone when the scene ends.
 std::string sceneFolder(int process);
 

@@ -1,0 +1,104 @@
+#include "tests/board/program.h"
+
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <pty.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+static constexpr int PATIENCE_MS = 60'000;
+
+Program::Program(const fs::path& folder, std::vector<std::string> arguments, Console console)
+{
+    arguments.insert(arguments.begin(), {"board", "--folder", folder.string()});
+    int in[2], out[2];
+    if (console == Console::terminal) {
+        EXPECT_EQ(openpty(&in[1], &in[0], nullptr, nullptr, nullptr), 0);
+        out[0] = dup(in[1]);
+        out[1] = dup(in[0]);
+    } else {
+        EXPECT_TRUE(pipe(in) == 0 && pipe(out) == 0);
+    }
+    process = fork();
+    if (process == 0) {
+        setsid();
+        dup2(in[0], 0);
+        dup2(out[1], 1);
+        dup2(out[1], 2);
+        close_range(3, ~0u, 0);
+        std::vector<char*> pointers;
+        for (std::string& argument : arguments)
+            pointers.push_back(argument.data());
+        pointers.push_back(nullptr);
+        const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
+        execv(program.c_str(), pointers.data());
+        std::_Exit(127);
+    }
+    close(in[0]);
+    close(out[1]);
+    input = in[1];
+    output = out[0];
+}
+
+Program::~Program()
+{
+    if (process > 0)
+        kill(process, SIGKILL);
+    end();
+    close(output);
+}
+
+void Program::type(const std::string& text) const
+{
+    EXPECT_EQ(write(input, text.data(), text.size()), ssize_t(text.size()));
+}
+
+std::string Program::until(const std::string& text)
+{
+    std::size_t found;
+    while ((found = printed.find(text)) == printed.npos && more()) {
+    }
+    EXPECT_NE(found, printed.npos) << "no \"" << text << "\" in: " << printed;
+    const std::string before = printed.substr(0, found == printed.npos ? found : found + text.size());
+    printed.erase(0, before.size());
+    return before;
+}
+
+std::string Program::rest()
+{
+    if (input >= 0)
+        close(input);
+    input = -1;
+    while (more()) {
+    }
+    return std::exchange(printed, {});
+}
+
+void Program::signal(int number) const { kill(process, number); }
+
+int Program::end()
+{
+    if (input >= 0)
+        close(input);
+    input = -1;
+    int status = -1;
+    if (process > 0)
+        waitpid(process, &status, 0);
+    process = -1;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+bool Program::more()
+{
+    pollfd ready{output, POLLIN, 0};
+    char part[4096];
+    if (poll(&ready, 1, PATIENCE_MS) != 1)
+        return false;
+    const ssize_t count = read(output, part, sizeof part);
+    if (count > 0)
+        printed.append(part, std::size_t(count));
+    return count > 0;
+}

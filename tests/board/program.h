@@ -1,0 +1,38 @@
+// The program `board` as a process, driven as a script or an operator drives it.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <sys/types.h>
+#include <vector>
+
+/// With a pipe or a terminal at its input and output.
+class Program {
+public:
+    enum class Console { pipe, terminal };
+
+    Program(const std::filesystem::path& folder, std::vector<std::string> arguments, Console console = Console::pipe);
+    ~Program();
+    Program(const Program&) = delete;
+    Program& operator=(const Program&) = delete;
+
+    void type(const std::string& text) const;
+
+    /// Reads on until the text has come; answers what came up to its end since the last call.
+    std::string until(const std::string& text);
+
+    /// Everything that still comes.
+    std::string rest();
+
+    void signal(int number) const;
+
+    /// How the process ended.
+    int end();
+
+private:
+    bool more();
+
+    pid_t process = -1;
+    int input = -1, output = -1;
+    std::string printed;
+};

@@ -1,0 +1,57 @@
+// Three devices as processes of their own, on the machine's own network: a panel with the master, and two others.
+#include "tests/board/program.h"
+#include "tests/installation/stick.h"
+#include "tests/platform/net/lives.h"
+
+#include <gtest/gtest.h>
+
+namespace fs = std::filesystem;
+
+class MachineLanInstallation : public testing::Test {
+protected:
+    MachineLanInstallation()
+    {
+        networkSeparate();
+        std::string name = (fs::temp_directory_path() / "devices.XXXXXX").string();
+        folder = mkdtemp(name.data());
+    }
+    ~MachineLanInstallation() override { fs::remove_all(folder); }
+
+    static std::vector<std::string> device(const std::string& address, const std::string& module)
+    {
+        return {"--address",           address,     "--set", "password=key", "--set",     "flash1.status=2", "--set",
+                "flash1.version=11 0", "--modules", module,  "--no-peer",    "--headless"};
+    }
+
+    fs::path folder;
+};
+
+TEST_F(MachineLanInstallation, OneDeviceIsUpdatedAndStartsWithItsNewSoftware)
+{
+    const fs::path package = packageWrite(folder / "stick");
+    Program panel(folder / "panel", device("127.0.43.1", "instmaster"));
+    panel.type("testCreate\n");
+    Program mixer(folder / "mixer", device("127.0.43.2", "instslave"));
+    panel.until("slave 00 -> IP address : 127.0.43.2\n");
+    Program recorder(folder / "recorder", device("127.0.43.3", "instslave"));
+    panel.until("slave 01 -> IP address : 127.0.43.3\n");
+
+    panel.type("stick \"" + (folder / "stick").string() + "\"\n");
+    panel.until("InstSource : 1\n");
+    panel.type("testStartInstall 1,0,0\n");
+    panel.until("installation for slave 1 finished\n");
+    EXPECT_TRUE(treeRead(folder / "recorder" / "flash2") == treeRead(package)) << "byte for byte";
+    EXPECT_TRUE(fs::is_empty(folder / "mixer" / "flash2"));
+
+    panel.type("testReset 1,1\n");
+    panel.until("slave 01 -> Partition: 2\n");
+    panel.type("showDB 1\n");
+    const std::string now = panel.until("lastErrMsg");
+    EXPECT_NE(now.find("  version2    : 12\n  patch2      : 7\n"), now.npos) << now;
+    EXPECT_NE(now.find("  kernelVersion  : 0012, 0002\n"), now.npos) << now;
+    for (Program* const each : {&panel, &mixer, &recorder})
+        each->type("exit\n");
+    EXPECT_EQ(panel.end(), 0);
+    EXPECT_EQ(mixer.end(), 0);
+    EXPECT_EQ(recorder.end(), 0);
+}
