@@ -60,7 +60,7 @@ TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
 
 TEST_F(ProgramTest, KeysAreHeldByHand)
 {
-    Program board(folder, {"--set", "type=4"});
+    BoardAlone board(folder, {"--set", "type=4"});
     board.type("hold 0x0005\npress 0x7005\nlamp 0x0005\ntext 0x0300\npanel\n");
     const std::string said = board.rest();
     EXPECT_TRUE(said.starts_with("this panel has no key 0x7005\n0\n\"    \"\n")) << said;
