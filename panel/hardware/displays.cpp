@@ -43,7 +43,7 @@ void CDisplay::WriteDisplay(unsigned display, const Cell& text, EAccessLevel lev
     if (accessLevel > level || !hardware.IsUserMode() || display >= shown.size() || shown[display] == text)
         return;
     shown[display] = text;
-    hardware.WriteDisplay(display, text.data());
+    hardware.WriteDisplay(display, {text.data(), text.size()});
     CCpTestD::GetInstance()->WriteDisplay(display, text);
 }
 

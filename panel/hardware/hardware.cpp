@@ -154,7 +154,7 @@ void CControlpanelHardware::ClearControlpanel()
     panelDisplays().Forget();
 }
 
-void CControlpanelHardware::WriteAllDisplays(const char* text)
+void CControlpanelHardware::WriteAllDisplays(std::string_view text)
 {
     for (const electronics::Address display : wiring.displays.fitted())
         WriteDisplay(display, text);

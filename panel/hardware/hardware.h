@@ -9,6 +9,8 @@
 #include "panel/hardware/lamps.h"
 #include "platform/electronics/wiring.h"
 
+#include <string_view>
+
 class CControlpanelHardware : public CObject {
 public:
     // Made for this model of panel at the first call. Never null: an unknown model is worked like the first one.
@@ -24,8 +26,8 @@ public:
 
     virtual void SetLamp(unsigned lamp, bool on) = 0;
     virtual void ClearAllLamps() = 0;
-    virtual void WriteDisplay(unsigned display, const char* text) = 0;  // four characters
-    virtual void WriteAllDisplays(const char* text);
+    virtual void WriteDisplay(unsigned display, std::string_view text) = 0;  // four characters
+    virtual void WriteAllDisplays(std::string_view text);
     void ClearControlpanel();
 
     virtual void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);

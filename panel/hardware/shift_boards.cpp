@@ -56,7 +56,7 @@ public:
 
     void SetLamp(unsigned lamp, bool on) override;
     void ClearAllLamps() override;
-    void WriteDisplay(unsigned display, const char* text) override;
+    void WriteDisplay(unsigned display, std::string_view text) override;
     void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode) override;
     void SetAllLowLights(bool on) override;
     void SetLowLightLevel(u8 level) override;
@@ -302,7 +302,7 @@ void ShiftHardware::SetFaderLamps(unsigned fader, int value, int minimum, int ma
 // --- displays ----------------------------------------------------------------------------------------------------
 
 // Their cells are numbered from right to left. Memories are told apart by their data register, +0x8 to +0xD.
-void ShiftHardware::WriteDisplay(unsigned display, const char* text)
+void ShiftHardware::WriteDisplay(unsigned display, std::string_view text)
 {
     const std::uint16_t wire = wiring.displays[display];
     if (wire == NO_WIRE)
@@ -311,9 +311,10 @@ void ShiftHardware::WriteDisplay(unsigned display, const char* text)
     const std::uint32_t board = BOARDS[wire >> 14], isOdd = wire >> 12 & 1, choice = wire >> 8 & 0x0F;
     const bool isFirstChoice = choice == 0, isSecond = choice == 1 || !isPlus || board != BOARD_X;
     const std::uint32_t data = board + (isFirstChoice ? 0xA : isSecond ? 0xC : 0x8) + isOdd;
-    for (int i = 3; i >= 0; --i) {
-        bus::write8(board + CELL_ADDRESSES + isOdd, static_cast<std::uint8_t>((wire & 0xFF) + 3 - i));
-        bus::write8(data, static_cast<std::uint8_t>(text[i]));
+    for (unsigned i = 0; i < 4; ++i) {
+        const unsigned character = 3 - i;
+        bus::write8(board + CELL_ADDRESSES + isOdd, static_cast<std::uint8_t>((wire & 0xFF) + i));
+        bus::write8(data, static_cast<std::uint8_t>(character < text.size() ? text[character] : ' '));
     }
 }
 

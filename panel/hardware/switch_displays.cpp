@@ -103,7 +103,7 @@ void SwitchHardware::driveDisplays()
 
 // --- texts -------------------------------------------------------------------------------------------------------
 
-void SwitchHardware::WriteDisplay(unsigned display, const char* text)
+void SwitchHardware::WriteDisplay(unsigned display, std::string_view text)
 {
     const int wire = wiring.displays[display];
     if (wire == electronics::NO_WIRE)
@@ -112,9 +112,8 @@ void SwitchHardware::WriteDisplay(unsigned display, const char* text)
     const int line = wire >> 7 & 1, column = wire & 0x3F;
     if (column > shown.length - 4)
         return;
-    const std::size_t length = std::min<std::size_t>(std::strlen(text), 4);
-    char* const end = std::copy_n(text, length, &shown.text[line][column]);
-    std::fill_n(end, 4 - length, ' ');
+    for (std::size_t i = 0; i < 4; ++i)
+        shown.text[line][static_cast<std::size_t>(column) + i] = i < text.size() ? text[i] : ' ';
     semGive(redraw);
 }
 

@@ -13,7 +13,7 @@ public:
 
     void SetLamp(unsigned lamp, bool on) override;
     void ClearAllLamps() override;
-    void WriteDisplay(unsigned display, const char* text) override;
+    void WriteDisplay(unsigned display, std::string_view text) override;
     void SetAllLowLights(bool on) override;
     void SetLowLightLevel(u8 level) override;
     void SetBusOnAirHighlight(int onAirLamp, bool on) override;
