@@ -98,6 +98,7 @@ void CMsgDispatcher::deliver(CVideoObjectMsg& msg)
         yieldBetweenMessages();
     CCmdTrace::HookMessage(msg);
     target->ParseMessage(msg);
+    ++handled;
     semGive(semBSignalMenu);
 }
 

@@ -35,6 +35,9 @@ public:
     // Takes the feedback that would go to the panels; null: nobody.
     void SetExtFeedbackIfc(CExtFeedbackIfc* receiver) { extFeedback = receiver; }
 
+    // Grows with each message that an object has handled: what shows the model looks again.
+    std::uint32_t handledMessages() const { return handled; }
+
     int GetStatus() const override;
     const char* GetName() const override { return "MSGDISP"; }
     bool OnShowState() override;
@@ -55,6 +58,7 @@ private:
     int depth = 0;              // handlers may dispatch messages themselves
     TCmdDestObj lastDestination{0xFF, 0};
     CMessageTarget* lastTarget = nullptr;
+    std::uint32_t handled = 0;
     int failures = 0;
     TCmdDestObj failedDestination;
     std::vector<Deferred> deferred;  // the first due first

@@ -1,9 +1,10 @@
 #include "panel/hardware/router.h"
 
-#include "com/core/phases.h"
+#include "com/core/dispatcher.h"
 #include "com/network/attach.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
+#include "panel/hardware/macro_keys.h"
 #include "panel/hardware/on_air.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -79,7 +80,13 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
         state.isPressed = isPressed;
         ++state.actions;
     }
+    ++touches;
     section->touch(Control::key, static_cast<int>(key & 0xFF), isPressed, satellite);
+    if (satellite == nullptr) {
+        const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
+        if (isPressed && previous != NONE && macroAttachments != nullptr)
+            checkMacroKeys(previous, key);
+    }
     if (satellite == nullptr && learner != nullptr && IsButtonRemoteDelegateable(key)) {
         learn(Control::key, key, isPressed);
         CControlpanelHardware::GetInstance()->Beep(50);
@@ -122,7 +129,33 @@ void CEvaluateHwDevice::EvaluateDigipot(unsigned digipot, int steps, int scale, 
 
 // --- what sections show ------------------------------------------------------------------------------------------
 
-void CEvaluateHwDevice::drawSections() const
+template <class Record>
+static bool isNew(const Record& now, Record& last)
+{
+    const bool result = std::memcmp(&now, &last, sizeof now) != 0;
+    last = now;
+    return result;
+}
+
+// What sections show follows from the model, which messages change, and from the panel's memory, which anybody does.
+// Whatever else there may be is seen with the next step of blinking.
+void CEvaluateHwDevice::drawChanges()
+{
+    constexpr std::uint32_t BLINK_TICKS = 25;
+    static std::array<std::uint32_t, 3> lastCounts;
+    static TControlPanel lastChosen;
+    static TPanelStatic lastNow;
+    static TCpPersonalSettings lastPersonal;
+    const std::array<std::uint32_t, 3> counts{CMsgDispatcher::GetInstance()->handledMessages(), touches,
+                                              static_cast<std::uint32_t>(tickGet()) / BLINK_TICKS};
+    const CControlpanelState& panel = panelState();
+    const bool isMemoryNew =
+        isNew(panel.chosen, lastChosen) | isNew(panel.now, lastNow) | isNew(*panel.personal, lastPersonal);
+    if (isNew(counts, lastCounts) || isMemoryNew)
+        drawSections();
+}
+
+void CEvaluateHwDevice::drawSections()
 {
     for (const CPanelSection* const section : sections)
         if (section != nullptr)
@@ -130,7 +163,7 @@ void CEvaluateHwDevice::drawSections() const
     drawOnAirLamps();
 }
 
-void CEvaluateHwDevice::DriveControlAreaGroups() const
+void CEvaluateHwDevice::DriveControlAreaGroups()
 {
     panelLamps().Forget();
     panelDisplays().Forget();

@@ -24,8 +24,9 @@ public:
     {
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
-    void drawSections() const;            // all that differs from what is shown
-    void DriveControlAreaGroups() const;  // everything, whatever is shown
+    void drawChanges();             // if there may be any: again and again
+    void drawSections();            // all that differs from what is shown
+    void DriveControlAreaGroups();  // everything, whatever is shown
 
     // --- keys that are held on this panel ---
 
@@ -74,6 +75,9 @@ private:
     bool areFadersAdjusted = false, isFaderAdjustOn = false;
     bool isJoystickAdjusted = false, isJoystickAdjustOn = false;
     ControlLearner* learner = nullptr;
+    std::uint32_t touches = 0;
+    static constexpr unsigned NONE = 0xFFFF;
+    unsigned lastPressed = NONE;  // and nothing was released since
 };
 CEvaluateHwDevice& panelRouter();
 

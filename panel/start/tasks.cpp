@@ -110,7 +110,7 @@ static void driveDemon()
         if (operationPhase == OP_NORMAL) {
             const ModelLock model(REQUEST_DRIVE_DEMON);
             driveMarkedObjects();
-            panelRouter().drawSections();
+            panelRouter().drawChanges();
         }
 }
 

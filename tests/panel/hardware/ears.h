@@ -25,6 +25,8 @@ public:
         for (int id = 0; id < 0x60; ++id)
             sections.push_back(std::make_unique<Section>(*this, static_cast<u8>(id)));
     }
+    TDelegation object;  // that all controls work on
+
     std::vector<Heard> take() { return std::exchange(heard, {}); }
 
 private:
@@ -35,7 +37,7 @@ private:
         {
             ears.heard.push_back({control, static_cast<electronics::Address>(GetGroupID() << 8 | number), value});
         }
-        TDelegation worksOn(Control, int) const override { return {}; }
+        TDelegation worksOn(Control, int) const override { return ears.object; }
         Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
         Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
         void draw() const override {}

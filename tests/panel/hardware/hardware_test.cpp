@@ -3,6 +3,7 @@
 
 #include "com/core/tasks.h"
 #include "panel/hardware/hardware.h"
+#include "panel/hardware/macro_keys.h"
 #include "panel/hardware/on_air.h"
 #include "panel/hardware/option_poller.h"
 #include "panel/hardware/router.h"
@@ -89,6 +90,52 @@ TEST_F(PanelHardware, CountsStepsMoreTheFasterItIsTurned)
             ASSERT_EQ(heard.size(), 1u);
             EXPECT_EQ(heard[0].value, expected) << gain << ", " << steps << " x " << scale;
         }
+    });
+}
+
+// Held for two seconds, a macro's key attaches the macro to the other one. A key that is let go meanwhile does nothing.
+TEST_F(PanelHardware, AttachesMacrosToKeys)
+{
+    setBoard("type = 0x1F\n");
+    live([](peer::Mainframe&) {
+        struct Attachments final : MacroAttachments {
+            int selectedMacro(int row) const override { return 40 + row; }
+            bool attach(unsigned key, const TDelegation&, int macro, bool isAfter) override
+            {
+                return note("attach", key, macro, isAfter);
+            }
+            bool detach(unsigned key, const TDelegation&, bool isAfter) override
+            {
+                return note("detach", key, 0, isAfter);
+            }
+            bool note(const char* what, unsigned key, int macro, bool isAfter)
+            {
+                char text[40];
+                std::snprintf(text, sizeof text, "%s %04x %d %d", what, key, macro, isAfter);
+                done = text;
+                return true;
+            }
+            std::string done;
+        } attachments;
+        macroAttachments = &attachments;
+        Ears ears;
+        const auto holdBoth = [&](unsigned first, unsigned second, int ticks) {
+            hold(first);
+            hold(second);
+            taskDelay(ticks);
+            hold(first, false);
+            hold(second, false);
+            taskDelay(500);
+            return std::exchange(attachments.done, "");
+        };
+        EXPECT_EQ(holdBoth(0x2010, 0x0329, 410), "attach 2010 40 1") << "the keypad's macro, behind what the key does";
+        EXPECT_EQ(holdBoth(0x2329, 0x2010, 410), "attach 2010 42 0");
+        EXPECT_EQ(holdBoth(0x2010, 0x0329, 300), "");
+        EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "") << "the row plays no macros now";
+        ears.object = {CD_PANEL, 2, 0, 1, 0};
+        EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "attach 2010 37 0") << "on its second level";
+        EXPECT_EQ(holdBoth(0x00A2, 0x2010, 410), "detach 2010 0 0");
+        macroAttachments = nullptr;
     });
 }
 

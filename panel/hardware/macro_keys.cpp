@@ -1,0 +1,139 @@
+#include "panel/hardware/macro_keys.h"
+
+#include "com/core/scheduler.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+
+MacroAttachments* macroAttachments = nullptr;
+
+constexpr unsigned KEYPAD_MACRO = 0x0329, NO_KEY = 0xFFFF;
+
+static bool hasEditKeys() { return panelState().personal->macroEditButtons != 0; }
+
+// --- which keys -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct MacroRow {
+    unsigned first, last;  // the keys that stand for macros
+    std::array<unsigned, 3> deletes;
+
+    bool hasMacro(unsigned key) const { return first <= key && key <= last; }
+    bool isDelete(unsigned key) const { return std::ranges::find(deletes, key) != deletes.end(); }
+};
+
+// The last keys of a row are for editing, if the operator wants them.
+MacroRow keyRow(int row)
+{
+    const unsigned base = static_cast<unsigned>(row) << 12;
+    return {base + 0x80,
+            base + (hasEditKeys() ? 0x9C : 0x9F),
+            {base + 0xA2, base + 0xBD, hasEditKeys() ? base + 0x9F : NO_KEY}};
+}
+
+MacroRow keypad(int row)
+{
+    const unsigned base = static_cast<unsigned>(row) << 12;
+    return {base + KEYPAD_MACRO, base + KEYPAD_MACRO, {base + 0xBD, NO_KEY, NO_KEY}};
+}
+
+struct Pair {
+    unsigned target = 0, other = 0;  // the other key is the macro's, or deletes
+    bool deletes = false;
+    bool isAfter = false;  // the target was pressed first
+};
+
+}  // namespace
+
+static TDelegation objectOf(unsigned key)
+{
+    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
+    return section != nullptr ? section->worksOn(Control::key, static_cast<int>(key & 0xFF)) : TDelegation{};
+}
+
+static bool playsMacros(int row)
+{
+    constexpr TCmdDestObj MACROS{CD_PANEL, 2};
+    const bool hasKeyRow = row == 0 || (panelModel() == 31 && row == 2) || (row == 3 && panelModel() >= 30);
+    return hasKeyRow && objectOf((static_cast<unsigned>(row) << 12) + 0x9F).address() == MACROS;
+}
+
+// --- two seconds later ----------------------------------------------------------------------------------------------
+
+static int macroOf(unsigned key)
+{
+    const int row = static_cast<int>(key >> 12);
+    if ((key & 0x0F00) == 0x0300)
+        return macroAttachments->selectedMacro(row);
+    const int keys = panelKeys().sources, perLevel = hasEditKeys() ? keys - 3 : keys;
+    return (objectOf(key).level * perLevel + static_cast<int>(key & 0xFF) + keys - 0xA0) & 0xFF;
+}
+
+// A key of the row that shifts it stands for no macro.
+static bool isShiftKey(unsigned key)
+{
+    constexpr u8 NOTHING = 0xFF;
+    const TCpPersonalSettings& settings = *panelState().personal;
+    return (key & 0x0F00) == 0 && settings.shiftButtonsPerBusRow != 0 &&
+           settings.busLevelDelAssignment[key & 0x1F] != NOTHING;
+}
+
+static bool change(const Pair& pair)
+{
+    const TDelegation object = objectOf(pair.target);
+    if (pair.deletes)
+        return macroAttachments->detach(pair.target, object, pair.isAfter);
+    return !isShiftKey(pair.other) && macroAttachments->attach(pair.target, object, macroOf(pair.other), pair.isAfter);
+}
+
+static Arg packed(const Pair& pair)
+{
+    return static_cast<Arg>(pair.target) | static_cast<Arg>(pair.other) << 16 | Arg{pair.deletes} << 32 |
+           Arg{pair.isAfter} << 33;
+}
+
+// Unless one of them was released meanwhile.
+static void changeIfHeld(Arg keys, Arg targetActions, Arg otherActions)
+{
+    constexpr int CONFIRM_MS = 250;
+    const Pair pair{static_cast<unsigned>(keys & 0xFFFF), static_cast<unsigned>(keys >> 16 & 0xFFFF),
+                    (keys >> 32 & 1) != 0, (keys >> 33 & 1) != 0};
+    const CEvaluateHwDevice& router = panelRouter();
+    if (macroAttachments == nullptr || router.GetNumberOfPressActions(pair.target) != targetActions ||
+        router.GetNumberOfPressActions(pair.other) != otherActions || !change(pair))
+        return;
+    CControlpanelHardware::GetInstance()->Beep(CONFIRM_MS);
+    for (const unsigned key : {pair.target, pair.other})
+        if (isNorvexPanel())
+            panelLamps().Flash(key);
+}
+
+static void wait(const Pair& pair)
+{
+    constexpr unsigned SECONDS = 2;
+    CTickScheduler::GetInstance()->ScheduleAfter(
+        SECONDS * static_cast<unsigned>(sysClkRateGet()), nullptr, changeIfHeld, packed(pair),
+        panelRouter().GetNumberOfPressActions(pair.target), panelRouter().GetNumberOfPressActions(pair.other));
+}
+
+static void checkRow(const MacroRow& row, unsigned first, unsigned second)
+{
+    const auto isOneOf = [=](auto isIt) { return isIt(first) != isIt(second); };
+    if (isOneOf([&](unsigned key) { return row.hasMacro(key); }))
+        return wait(row.hasMacro(first) ? Pair{second, first, false, false} : Pair{first, second, false, true});
+    if (row.isDelete(first) && !row.hasMacro(second))
+        wait({second, first, true, false});
+    else if (row.isDelete(second) && !row.hasMacro(first))
+        wait({first, second, true, true});
+}
+
+void checkMacroKeys(unsigned first, unsigned second)
+{
+    for (int row = 0; row < 4; ++row) {
+        if (playsMacros(row))
+            checkRow(keyRow(row), first, second);
+        checkRow(keypad(row), first, second);
+    }
+}

@@ -1,0 +1,19 @@
+// A macro can be attached to any key: it then plays before or after what the key does itself. The operator holds the
+// macro's key and the other one for two seconds; with a delete key in place of the macro's he takes it off again.
+
+#pragma once
+
+#include "com/core/types.h"
+
+// The macros' part of it.
+class MacroAttachments {
+public:
+    virtual ~MacroAttachments() = default;
+    virtual int selectedMacro(int row) const = 0;  // on the keypad of that row
+    // False: nothing has changed.
+    virtual bool attach(unsigned key, const TDelegation& object, int macro, bool isAfter) = 0;
+    virtual bool detach(unsigned key, const TDelegation& object, bool isAfter) = 0;
+};
+extern MacroAttachments* macroAttachments;  // null without macros
+
+void checkMacroKeys(unsigned firstPressed, unsigned secondPressed);  // both held now
