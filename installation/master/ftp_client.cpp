@@ -176,14 +176,14 @@ bool CUniFtp::openActive(const char* command, const std::string& name)
     return data >= 0 || trouble("\nUFTP ERROR while get datasocket!\n");
 }
 
-bool CUniFtp::transfer(int from, int to, const char* shortWrite)
+bool CUniFtp::transfer(int from, int to, const char* file, const char* shortWrite)
 {
     char block[UFTP_BUFF_SIZE];
     int count;
     while ((count = io::read(from, block, sizeof block)) > 0)
         if (io::write(to, block, count) != count)
             return failed("%s", shortWrite);
-    return count == 0 || failed("UFTP ERROR while reading!\n");
+    return count == 0 || failed("UFTP ERROR while reading file %s!\n", file);
 }
 
 bool CUniFtp::Put(const char* localPath, const char* remotePath)
@@ -199,9 +199,9 @@ bool CUniFtp::Put(const char* localPath, const char* remotePath)
     if (!io::nameOk(remote.name) || !open("STOR %s", remote.name, remote.directory))
         return failed("UFTP ERROR while refresh data socket!\n");
     const io::Descriptor file(io::open(localPath, O_RDONLY));
-    const bool isSent =
-        file >= 0 ? transfer(file, data, "UFTP ERROR Invalid checksum while writing file! Disk may be full!\n")
-                  : failed("UFTP ERROR can not open file %s!\n", localPath);
+    const bool isSent = file >= 0 ? transfer(file, data, localPath,
+                                             "UFTP ERROR Invalid checksum while writing file! Disk may be full!\n")
+                                  : failed("UFTP ERROR can not open file %s!\n", localPath);
     closeData();
     const bool isTaken = control >= 0 && ftpReplyGet(control) == COMPLETE;
     if (!isSent)
@@ -231,7 +231,7 @@ bool CUniFtp::Get(const char* remotePath, const char* localPath)
         return failed("UFTP ERROR while refresh data socket!\n");
     io::Draft draft(localPath);
     io::Descriptor file(io::open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC, 0700));
-    bool isWhole = file >= 0 ? transfer(data, file, "UFTP ERROR Invalid checksum while writing file!\n")
+    bool isWhole = file >= 0 ? transfer(data, file, remotePath, "UFTP ERROR Invalid checksum while writing file!\n")
                              : failed("UFTP ERROR can not open file %s!\n", localPath);
     closeData();
     const bool isComplete = control >= 0 && ftpReplyGet(control) == COMPLETE;

@@ -27,7 +27,7 @@ private:
     bool openActive(const char* command, const std::string& name);
     bool enter(const std::string& directory);
     bool change(const char* remotePath, const char* what, const char* command, const char* action);
-    bool transfer(int from, int to, const char* shortWrite);
+    bool transfer(int from, int to, const char* file, const char* shortWrite);
     void closeData();
     void closeAll();
 

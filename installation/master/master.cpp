@@ -547,3 +547,10 @@ static void showDB(int slot)
         master->ShowDBEntry(slot);
 }
 SHELL_COMMAND(showDB);
+
+static void ShowDB()
+{
+    if (const CMaster* const master = CMaster::existing())
+        master->ShowDB();
+}
+SHELL_COMMAND(ShowDB);

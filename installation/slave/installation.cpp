@@ -79,6 +79,8 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, std::uint32_t
         logMsg("CSlave::PrepareInstallation: starting nfs server failed.\n");
         return error(ERR_INSTALLATION, "starting nfs server failed");
     }
+    if (slaveDebug & 0x4)
+        io::printf("CSlave::PrepareInstallation: preparing %s\n", directory);
     io::printf("formating %s ... ", directory);
     if (dosFsVolFormat(directory, 5) != OK) {
         logMsg("CSlave::PrepareInstallation: ERROR formating failed.\n");

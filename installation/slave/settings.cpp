@@ -86,8 +86,12 @@ bool CSlave::isAddressReported() const
 {
     const std::string complaint = "is using my IP address " + dotted(ownAddress());
     bool isReported = false;
-    for (char line[64]; logRing >= 0 && io::ioctl(logRing, io::LOG_NEXT, line) == OK;)
-        isReported |= line == complaint;
+    for (char line[64]; logRing >= 0 && io::ioctl(logRing, io::LOG_NEXT, line) == OK;) {
+        if (slaveDebug & 0x80)
+            io::printf("CheckForDuplicateIPInLog %s\n", line);
+        const std::string_view said(line);
+        isReported |= said.starts_with(complaint) && said.substr(complaint.size()).find_first_of("0123456789") != 0;
+    }
     return isReported;
 }
 

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-static int slaveDebug = 0;  // 2: all that is received
+int slaveDebug = 0;
 SHELL_VARIABLE(slaveDebug);
 
 static constexpr std::uint32_t RESTARTED_FOR_LOGIC = 0x40;  // of the general-purpose register

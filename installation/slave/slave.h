@@ -120,4 +120,6 @@ private:
     SEM_ID programmed = nullptr;
 };
 
+extern int slaveDebug;  // bits: 0x2 all that is received, 0x4 installations, 0x80 complaints about the own address
+
 int runningPartition();  // of CIMPartitionNames; -1 when unknown

@@ -27,11 +27,11 @@ std::string dotted(std::uint32_t address)
     return text;
 }
 
-static int openSocket(const char* purpose, std::uint16_t port)
+static int openSocket(std::uint16_t port)
 {
     const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (socket < 0) {
-        io::printf("Cannot open a datagram socket for %s\n", purpose);
+        io::printf("Cannot open a datagram socket for sending\n");
         return -1;
     }
     const int on = 1;
@@ -65,8 +65,8 @@ bool Y2YStation::start(std::uint16_t receivePort, std::uint16_t newPeerPort, con
     traceName = newName;
     ownPort = receivePort;
     peerPort = newPeerPort;
-    sending = openSocket("sending", 0);
-    receiving = sending < 0 ? -1 : openSocket("receiving", receivePort);
+    sending = openSocket(0);
+    receiving = sending < 0 ? -1 : openSocket(receivePort);
     char task[20];
     std::snprintf(task, sizeof task, "tY2YRecv%04x", receivePort);
     if (receiving >= 0 &&
@@ -101,6 +101,13 @@ bool Y2YStation::send(Y2YMsgType type, u8 command, To to, std::span<const u8> pa
            (to.address != Y2Y_EVERYBODY || transmit(datagram, Y2Y_MYSELF, port));
 }
 
+static std::string wayTo(std::uint32_t address)
+{
+    if (address == Y2Y_EVERYBODY)
+        return "via broadcast";
+    return "to " + (address == Y2Y_MYSELF ? "loopback" : dotted(address));
+}
+
 bool Y2YStation::transmit(const Y2YDatagram& datagram, std::uint32_t address, std::uint16_t port) const
 {
     if (sending < 0) {
@@ -108,8 +115,8 @@ bool Y2YStation::transmit(const Y2YDatagram& datagram, std::uint32_t address, st
         return false;
     }
     if (netDrvDebug != 0)
-        io::printf("--> (%s) sending %d bytes to %s (port %d).\n", traceName, static_cast<int>(sizeof datagram),
-                   dotted(address).c_str(), port);
+        io::printf("--> (%s) sending %d bytes %s (port %d).\n", traceName, static_cast<int>(sizeof datagram),
+                   wayTo(address).c_str(), port);
     const sockaddr_in to = socketAddress(address, port);
     const bool isSent = net::sendto(sending, &datagram, sizeof datagram, 0, reinterpret_cast<const sockaddr*>(&to),
                                     sizeof to) == static_cast<int>(sizeof datagram);
@@ -121,11 +128,14 @@ bool Y2YStation::transmit(const Y2YDatagram& datagram, std::uint32_t address, st
 void Y2YStation::receiverTask()
 {
     while (true) {
+        if (netDrvDebug >= 2)
+            io::printf("(%s) waiting at port %d.\n", traceName, ownPort);
         u8 bytes[1024];
         sockaddr_in from{};
         socklen_t size = sizeof from;
         const int length = net::recvfrom(receiving, bytes, sizeof bytes, 0, reinterpret_cast<sockaddr*>(&from), &size);
         if (length < 0) {
+            io::printf("socket %d: recvfrom failed.\n", receiving);
             logMsg("ReceiveMessage failed.\n");
             taskDelay(1);
             continue;

@@ -166,6 +166,12 @@ TEST_F(SlaveTest, AFailedInstallationLeavesTheOldSoftware)
             EXPECT_EQ(master.refusalOf(Y2Y_ACTIVATE_PARTITION, {2, 0}),
                       "partition status error\n-> no valid installation");
             EXPECT_EQ(fileRead(folder / "flash0" / "kernel.ver"), "17 1 0 0\n");
+            // It may be tried again, also when the master vanished meanwhile and another one has to end it.
+            EXPECT_EQ(textOf(master.answerTo(Y2Y_PREPARE_INSTALLATION, bytes(u32(0), u16(12), u8{7}))), "/flash2");
+            taskDelay(600 * SECOND);
+            master.forget();
+            master.ask(Y2Y_FINISH_INSTALLATION, {MASTER_ABORTED});
+            EXPECT_TRUE(carries(master.expect(Y2Y_REPLY, 0xC4), {SLAVE_FAILED}));
             master.ask(Y2Y_RESET, {1});
             taskDelay(SECOND);
         });
