@@ -2,6 +2,15 @@
 
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
+#include "panel/system/diagnosis_lamps.h"
+
+// A section lives as long as the panel's software.
+template <class Section>
+static void create()
+{
+    static Section& section = *new Section;
+    static_cast<void>(section);
+}
 
 static constexpr Work SECTIONS[] = {
     {"CXBarPPGroup and CXBarGroup: bus rows", nullptr},
@@ -16,7 +25,7 @@ static constexpr Work SECTIONS[] = {
     {"CTrackballGroup: positioner", nullptr},
     {"CWipeGroup: wipes", nullptr},
     {"CMaskGroup: masks", nullptr},
-    {"CDiagnosisGroup: connection and diagnosis lamps", nullptr},
+    {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},
     {"CMEDelegationGroup: M/E delegation", nullptr},
     {"CYMenuGroup: menu panel", nullptr},
 };

@@ -11,6 +11,7 @@
 #include "platform/kernel/shell.h"
 
 #include <bit>
+#include <cstdlib>
 
 using electronics::NO_WIRE;
 
@@ -305,3 +306,16 @@ static void CPanelTestMenuSet(int mode)
                "mode=6 : beeper test\n");
 }
 SHELL_COMMAND(CPanelTestMenuSet);
+
+static void CPanelShowTestMenu(int) {}  // the panel is its own test menu; service scripts call it all the same
+SHELL_COMMAND(CPanelShowTestMenu);
+
+// Does the memory keep its size?
+static void malloctest(int size, int count)
+{
+    memShow(0);
+    for (int i = 0; i < count && size >= 0; ++i)
+        std::free(std::malloc(static_cast<std::size_t>(size)));
+    memShow(0);
+}
+SHELL_COMMAND(malloctest);

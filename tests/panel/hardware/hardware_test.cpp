@@ -286,6 +286,19 @@ TEST_F(PanelHardware, ShowsWhatIsOnAir)
     });
 }
 
+TEST_F(PanelHardware, TellsHowItIs)
+{
+    live([](peer::Mainframe&) {
+        constexpr unsigned DIAGNOSIS = 0x5A00, CONNECTION = 0x5A01;
+        EXPECT_FALSE(isLit(DIAGNOSIS) || isLit(CONNECTION));
+        board::battery(false);
+        EXPECT_TRUE(waitFor(2100, [] { return isLit(DIAGNOSIS); })) << "it is looked at every ten seconds";
+        constexpr int NO_SIDE_PANEL = 3;
+        sysErrorBitSet(NO_SIDE_PANEL, 1);
+        EXPECT_TRUE(waitFor(30, [] { return isLit(CONNECTION); }));
+    });
+}
+
 TEST_F(PanelHardware, StartsDarkWithoutItsLogic)
 {
     setBoard("type = 0x1F\n");
