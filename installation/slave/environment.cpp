@@ -31,6 +31,7 @@ SavedEnvironment::SavedEnvironment(int running, int target, int runningVersion, 
     if (!isApplication(running) || !isApplication(target) || sysRAMDiskCreate(SAVED, SIZE, 0) != OK)
         return;
     isSaved = true;
+    emptied = running == target ? running : -1;
     const bool isOlder = newVersion < runningVersion;
     if (isOlder && running == target) {
         io::remove((NEWEST + ('/' + environmentFile())).c_str());
@@ -46,6 +47,8 @@ SavedEnvironment::SavedEnvironment(int running, int target, int runningVersion, 
 
 SavedEnvironment::~SavedEnvironment()
 {
+    if (emptied >= 0)
+        restoreTo(emptied);
     if (isSaved)
         sysRAMDiskDelete(SAVED);
 }

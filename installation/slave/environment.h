@@ -15,6 +15,8 @@ public:
 
 private:
     bool isSaved = false;
+    int emptied =
+        -1;  // the partition that runs, when it is the one that is emptied: it gets its files back in any case
 };
 
 // The newest environment may be on the RAM disk, and the partition that runs only has an older one.

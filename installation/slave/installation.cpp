@@ -72,6 +72,16 @@ static bool startFileServer()
     return true;
 }
 
+// The partition may have been made the next to start, by an installation before this one.
+static void keepStartable(int emptied)
+{
+    const int other = otherThan(emptied);
+    std::uint16_t found = 0;
+    sysPartitionStatusGet(CIMPartitionNames[other], &found);
+    if (other == runningPartition() || (found & INSTALLED) != 0)
+        sysPartitionActivate(CIMPartitionNames[other]);
+}
+
 Fault CSlave::emptyPartition(int partition, int version, u8 patch, std::uint32_t master)
 {
     const char* const directory = CIMPartitionNames[partition];
@@ -81,6 +91,7 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, std::uint32_t
     }
     if (slaveDebug & 0x4)
         io::printf("CSlave::PrepareInstallation: preparing %s\n", directory);
+    keepStartable(partition);
     io::printf("formating %s ... ", directory);
     if (dosFsVolFormat(directory, 5) != OK) {
         logMsg("CSlave::PrepareInstallation: ERROR formating failed.\n");

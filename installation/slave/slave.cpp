@@ -303,7 +303,9 @@ void CSlave::tell(Y2YCommand what, std::uint32_t to) const
         return say();
     case Y2Y_FULL_ALIVE:
         say(aboutMe());
-        return sysNetworkDevicePresent() != 0 ? tell(Y2Y_PSEUDO_DEVICE, to) : void();
+        if (sysNetworkDevicePresent() != 0)
+            tell(Y2Y_PSEUDO_DEVICE, to);
+        return;
     case Y2Y_PSEUDO_DEVICE:
         return say(static_cast<u8>(sysNetworkDeviceGroupGet()),
                    u16(static_cast<std::uint16_t>(sysNetworkDeviceTypeGet())), address<>(sysNetworkDeviceIPGet));

@@ -45,6 +45,9 @@ TEST_F(MachineLanInstallation, OneDeviceIsUpdatedAndStartsWithItsNewSoftware)
 
     panel.type("testReset 1,1\n");
     panel.until("slave 01 -> Partition: 2\n");
+    panel.type("testReInit 23,0x4000\ntestStartInstall 0,0,0\n");  // the other one by NFS
+    panel.until("installation for slave 0 finished\n");
+    EXPECT_TRUE(treeRead(folder / "mixer" / "flash2") == treeRead(package));
     panel.type("showDB 1\n");
     const std::string now = panel.until("lastErrMsg");
     EXPECT_NE(now.find("  version2    : 12\n  patch2      : 7\n"), now.npos) << now;

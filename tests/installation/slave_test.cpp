@@ -183,6 +183,37 @@ TEST_F(SlaveTest, AFailedInstallationLeavesTheOldSoftware)
     }
 }
 
+TEST_F(SlaveTest, WhatIsEmptiedIsNotStartedNext)
+{
+    const fs::path package = packageWrite(stick);
+    write("ramdisk/envir_cp.ini", "settings");
+    const auto install = [&](Master& master, int partition, u8 result) {
+        master.answerTo(Y2Y_PREPARE_INSTALLATION, bytes(u32(partition), u16(12), u8{7}));
+        fs::copy(package, folder / ("flash" + std::to_string(partition)), fs::copy_options::recursive);
+        master.ask(Y2Y_FINISH_INSTALLATION, {result});
+        return master.expect(Y2Y_REPLY, 0xC4).parameters[0];
+    };
+    const auto expectStartFrom = [&](int partition) {
+        liveWithMaster([&](Master& master) {
+            const auto about = Reader(master.expect(Y2Y_REPLY, 0x83).data()).take<Y2YAliveRecord>();
+            EXPECT_EQ(about.currentPartition, partition);
+        });
+    };
+    // Installed, and before the restart installed once more, in vain.
+    liveWithMaster([&](Master& master) {
+        EXPECT_EQ(install(master, 2, MASTER_COPY_DONE), SLAVE_INSTALLED);
+        EXPECT_EQ(install(master, 2, MASTER_COPY_FAILED), SLAVE_FAILED);
+    });
+    expectStartFrom(1);
+    // Over the software that runs, in vain. Its settings wait there for the next try.
+    liveWithMaster([&](Master& master) {
+        EXPECT_EQ(install(master, 2, MASTER_COPY_DONE), SLAVE_INSTALLED);
+        EXPECT_EQ(install(master, 1, MASTER_COPY_FAILED), SLAVE_FAILED);
+    });
+    expectStartFrom(2);
+    EXPECT_EQ(fileRead(folder / "flash1" / "envir_cp.ini"), "settings");
+}
+
 TEST_F(SlaveTest, OlderSoftwareGetsNoNewerSettings)
 {
     const fs::path package = packageWrite(stick);
