@@ -69,6 +69,7 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                     << int{msg.argumentClass} << ", data " << testing::PrintToString(data);
             }
         });
+        taskDelay(10000);  // what the messages have started comes to its end
         CMessageTarget::SetPtrToCommandSender(nullptr);
         CDataBase::DeleteInstance();
     });
