@@ -213,6 +213,7 @@ TEST_F(PanelTest, WhateverArrivesNothingMustBeRepaired)
                                                    << int{argumentClass} << ", data " << testing::PrintToString(data);
             }
         }
+        taskDelay(10000);  // what the messages have started comes to its end
     });
 }
 
