@@ -1,10 +1,12 @@
 // The maintenance menu: runs when only the kernel modules are loaded, and needs nothing of the panel's software.
 #include "installation/master/config_master.h"
 #include "menu/device_control/device_page.h"
+#include "menu/device_control/panel_link.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/start.h"
 #include "menu/widgets/text.h"
 #include "platform/board/bus.h"
+#include "platform/electronics/front_panel.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/application.h"
@@ -18,6 +20,12 @@ namespace {
 constexpr const char* name = "menukernel";
 constexpr const char* version = "SW4440.693";
 constexpr const char* creationDate = __DATE__ ", " __TIME__;
+
+/// The keys alone: no panel's software runs.
+class Keys : public CYMPanelLink {
+public:
+    bool IsMenuLockPressed() override { return GetButtonState(1, 2, 1) != 0; }
+};
 
 }  // namespace
 
@@ -49,6 +57,8 @@ int ZafApplication::Main()
     loadTouchCalibration();
     semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     watchRightButton(semBRightMouseClick, eventServiceId, qId);
+    static Keys keys;
+    CYMPanelLink::s_link = &keys;
     windowManager->Add(new CYMenuSlaveControl);
     // The board expects these three, in this order.
     bus::write8(0xA0002000, 0x10);

@@ -233,10 +233,11 @@ bool CMaster::GetAllVersionsForUpdate(int slot, std::uint16_t* list, int* count)
 
 bool CMaster::SendDate(int slot, int year, int month, int day, int hour, int minute, int second)
 {
-    const auto byte = [](int value) { return static_cast<u8>(value); };
-    return request(
-        slot, Y2Y_DATE,
-        Y2YDate{static_cast<std::uint16_t>(year), byte(month), byte(day), byte(hour), byte(minute), byte(second)});
+    // What doesn't fit stays wrong, so the device refuses it.
+    const auto byte = [](int value) { return static_cast<u8>(std::clamp(value, 0, 255)); };
+    return request(slot, Y2Y_DATE,
+                   Y2YDate{static_cast<std::uint16_t>(std::clamp(year, 0, 65535)), byte(month), byte(day), byte(hour),
+                           byte(minute), byte(second)});
 }
 
 bool CMaster::SendDateToAllSlaves(int year, int month, int day, int hour, int minute, int second)

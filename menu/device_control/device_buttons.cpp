@@ -3,6 +3,7 @@
 #include "menu/device_control/device_page.h"
 #include "menu/device_control/devices.h"
 #include "menu/device_control/panel_link.h"
+#include "menu/device_control/questions.h"
 #include "menu/widgets/dialog.h"
 #include "menu/widgets/keyboard.h"
 #include "menu/widgets/popup.h"
@@ -31,6 +32,7 @@ public:
     void ButtonPressed() override
     {
         updateDisplay();  // the lock button tells nobody when it is pressed
+        device = page.GetDevice();
         CYMPopupButton::ButtonPressed();
     }
 
@@ -46,13 +48,19 @@ protected:
         for (const int value : values)
             EnableValue(value, on);
     }
+    /// A window closes with the device it was opened for, before its choices go to the next one.
     void Refresh()
     {
-        if (m_window)
+        if (m_window && device != page.GetDevice() && m_window->OnScreen())
+            m_window->Event(S_CLOSE);
+        else if (m_window)
             m_window->updateButtonState();
     }
 
     Page& page;
+
+private:
+    DeviceId device{};
 };
 
 // --- software ---
@@ -64,7 +72,8 @@ public:
     void updateDisplay() override
     {
         const int slot = page.GetSlave();
-        SetDisabled(!master() || groupOf(slot) == RAM_RECORDER);
+        const int group = groupOf(slot);
+        SetDisabled(group == NO_DEVICE || group == RAM_RECORDER);
         if (!master())
             return;
         std::uint16_t status = 0;
@@ -80,8 +89,8 @@ public:
         }
         Offer(elements.data());
         const bool isService = Page::IsMenuLockPressed();
-        const bool mayInstall = hasStatus && !isInstalling && master()->InstallationSourcePresent() &&
-                                (Page::m_installSlaveID < 0 || isService);
+        const bool mayInstall =
+            hasStatus && !isInstalling && master()->InstallationSourcePresent() && (!Page::IsInstalling() || isService);
         EnableValues({INSTALL, INSTALL + 1, INSTALL + 2}, mayInstall);
         EnableValues({BOOT_FILES, UPDATE_LOGIC, BY_NFS}, isService);
         EnableValue(ACTIVATE_1, hasPartition && current != 1);
@@ -100,13 +109,13 @@ public:
         case INSTALL + 2:
             return Install(slot, static_cast<std::uint8_t>(value));
         case BOOT_FILES:
-            if (confirm("Do you really want to\nre-install the boot files from\nthe currently active partition?"))
+            if (confirm(slot, "Do you really want to\nre-install the boot files from\nthe currently active partition?"))
                 master()->ReinstallBootfiles(slot);
             return;
         case UPDATE_LOGIC:
-            if (confirm("Do you really want to reset the device and\ndo a CPLD update (takes about 2 minutes)?\n"
-                        "Do NOT switch off the device while the\nCPLD is being updated. Otherwise the device\n"
-                        "will be permanently damaged."))
+            if (confirm(slot, "Do you really want to reset the device and\ndo a CPLD update (takes about 2 minutes)?\n"
+                              "Do NOT switch off the device while the\nCPLD is being updated. Otherwise the device\n"
+                              "will be permanently damaged."))
                 Page::SaveReset(slot, Page::RESET_AND_UPDATE_LOGIC);
             return;
         case BY_NFS:
@@ -114,11 +123,11 @@ public:
             return;
         case ACTIVATE_1:
         case ACTIVATE_2:
-            if (confirm("Do you really want to\nchange the active partition?"))
+            if (confirm(slot, "Do you really want to\nchange the active partition?"))
                 master()->ActivatePartition(slot, value == ACTIVATE_1 ? 1 : 2, 0);
             return;
         case ABORT:
-            if (confirm("Do you really want to\nabort the installation?")) {
+            if (confirm(slot, "Do you really want to\nabort the installation?")) {
                 master()->AbortInstallation(slot);
                 Page::m_installSlaveID = Page::m_installSlaveID == slot ? -1 : Page::m_installSlaveID;
             }
@@ -147,7 +156,7 @@ private:
         if (count == 1) {
             char text[80];
             std::snprintf(text, sizeof text, "Do you really want to\ninstall software version %d?", newest);
-            if (confirm(text))
+            if (confirm(slot, text))
                 Start(slot, 0, partition);  // the newest one
         } else if (const int chosen = ChooseVersion(found, newest); chosen >= 0) {
             Start(slot, found[static_cast<std::size_t>(chosen)], partition);
@@ -200,6 +209,23 @@ constexpr CYMPopupElement s_popupConfig[]{
     {},
 };
 
+/// What the keyboard shows, and the device's present value in it.
+struct Entry {
+    const char* title;
+    const char* danger;  // when changed without care; null: none
+    std::string (*value)(int slot);
+    int length;
+};
+std::string wholeDate(int slot) { return dateOf(slot, true); }
+constexpr Entry s_entryTab[]{
+    {"Enter date (YYYY-MM-DD HH:MM:SS)", nullptr, wholeDate, 20},
+    {"Enter date (YYYY-MM-DD HH:MM:SS)", nullptr, wholeDate, 20},
+    {"Enter a new IP address", "IP address", addressOf, 16},
+    {"Enter a new netmask", "netmask", netmaskOf, 20},
+    {"Enter a new gateway address", "gateway", gatewayOf, 16},
+    {"Enter a new device name", nullptr, nameOf, 32},
+};
+
 class ConfigButton : public DevicePopup, public CYMKeyboardClient {
 public:
     ConfigButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Config.\nDevice", "Configure Device") {}
@@ -216,42 +242,26 @@ public:
 
     void SetNumValue(int value) override
     {
-        struct Row {
-            const char* title;
-            const char* warning;  // before the keyboard
-            std::string text;
-            int length;
-        };
-        const int device = page.GetSlave();
-        const auto caution = [](const char* what) {
-            return std::string("Caution: before changing the ") + what +
-                   ",\nplease refer to the Installation Manual.\n \nDo you want to continue?";
-        };
-        const std::string cautions[]{"", "", caution("IP address"), caution("netmask"), caution("gateway"), ""};
-        const Row rows[]{
-            {"Enter date (YYYY-MM-DD HH:MM:SS)", nullptr, dateOf(device, true), 20},
-            {"Enter date (YYYY-MM-DD HH:MM:SS)", nullptr, dateOf(device, true), 20},
-            {"Enter a new IP address", cautions[2].c_str(), addressOf(device), 16},
-            {"Enter a new netmask", cautions[3].c_str(), netmaskOf(device), 20},
-            {"Enter a new gateway address", cautions[4].c_str(), gatewayOf(device), 16},
-            {"Enter a new device name", nullptr, nameOf(device), 32},
-        };
+        const int slot = page.GetSlave();
         if (!master() || value < DATE || value > NAME)
             return;
-        const Row& row = rows[value];
-        if (row.warning && !confirm(row.warning))
+        const Entry& entry = s_entryTab[value];
+        if (entry.danger && !confirm(slot, std::string("Caution: before changing the ") + entry.danger +
+                                               ",\nplease refer to the Installation Manual.\n \n"
+                                               "Do you want to continue?"))
             return;
         pending = value;
-        slot = device;
+        device = idOf(slot);
         auto* keyboard = new CYMKeyboard;
-        keyboard->Init(row.title, row.text.c_str(), this, row.length);
+        keyboard->Init(entry.title, entry.value(slot).c_str(), this, entry.length);
         windowManager->Add(keyboard);
     }
 
     void SetTextValue(const char* text) override
     {
-        if (!master() || slot != page.GetSlave())
+        if (!master() || (pending != ALL_DATES && device != page.GetDevice()))
             return;  // it was typed for another device
+        const int slot = page.GetSlave();
         int part[6]{};
         const int dateParts =
             std::sscanf(text, "%d-%d-%d  %d:%d:%d", &part[0], &part[1], &part[2], &part[3], &part[4], &part[5]);
@@ -267,14 +277,14 @@ public:
         case ADDRESS:
             master()->SendIPAddress(slot, text);
             if (statusOf(slot) & APPLICATION_RUNS &&
-                ask("IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
-                    "Do you want to reset the device now?"))
+                ask(slot, "IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
+                          "Do you want to reset the device now?") == Answer::YES)
                 Page::SaveReset(slot, Page::RESET);
             return;
         case NETMASK:
-            if (std::sscanf(text, "%d.%d.%d.%d", &part[0], &part[1], &part[2], &part[3]) == 4)
-                master()->SendNetmask(slot, static_cast<int>(static_cast<unsigned>(part[0]) << 24 | part[1] << 16 |
-                                                             part[2] << 8 | part[3]));
+            if (std::sscanf(text, "%d.%d.%d.%d", &part[0], &part[1], &part[2], &part[3]) == 4 &&
+                std::all_of(part, part + 4, [](int number) { return number >= 0 && number <= 255; }))
+                master()->SendNetmask(slot, part[0] << 24 | part[1] << 16 | part[2] << 8 | part[3]);
             return;
         case GATEWAY:
             master()->SendGateway(slot, text);
@@ -289,7 +299,8 @@ public:
 
 private:
     enum Setting { DATE, ALL_DATES, ADDRESS, NETMASK, GATEWAY, NAME };
-    int pending = -1, slot = -1;  // what the keyboard is open for
+    int pending = -1;  // what the keyboard is open for
+    DeviceId device{};
 };
 
 // --- reset, clear, check ---
@@ -352,7 +363,7 @@ public:
     {
         const int slot = page.GetSlave();
         const auto row = std::ranges::find(s_resetTab, value, [](const ResetRow& each) { return each.element.value; });
-        if (!master() || row == std::end(s_resetTab) || (row->question && !confirm(row->question)))
+        if (!master() || row == std::end(s_resetTab) || (row->question && !confirm(slot, row->question)))
             return;
         if (row->component == 0)
             return Page::SaveReset(slot, value == 0 ? Page::RESET : Page::RESET_TO_KERNEL);
@@ -360,9 +371,8 @@ public:
         if (!row->cleared)
             return;
         taskDelay(sysClkRateGet());  // a second, in which the device begins
-        if (ask((std::string("After clearing the ") + row->cleared +
-                 ",\na reset is required.\nDo you want to reset the device now?")
-                    .c_str()))
+        if (ask(slot, std::string("After clearing the ") + row->cleared +
+                          ",\na reset is required.\nDo you want to reset the device now?") == Answer::YES)
             Page::SaveReset(slot, Page::RESET);
     }
 
@@ -420,9 +430,10 @@ void showErrors(int slot)
     if (emergency)
         text += text.empty() ? "One or more unknown errors\nhave been reported.\n"
                              : "One or more additional,\nbut unknown errors have been reported.\n";
-    if (!text.empty())
-        text.pop_back();
-    tell(text.c_str());
+    if (text.empty())
+        return;
+    text.pop_back();
+    tell(text);
 }
 
 }  // namespace

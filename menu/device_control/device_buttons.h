@@ -20,7 +20,3 @@ DeviceButton* makeResetButton(CYMenuSlaveControl& page, int x, int y);
 DeviceButton* makeRescanButton(CYMenuSlaveControl& page, int x, int y);
 DeviceButton* makeConnectButton(CYMenuSlaveControl& page, int x, int y);
 DeviceButton* makeErrorsButton(CYMenuSlaveControl& page, int x, int y);
-
-void tell(const char* text);     // until OK
-bool confirm(const char* text);  // OK or Cancel
-bool ask(const char* text);      // Yes or No

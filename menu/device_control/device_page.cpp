@@ -3,8 +3,8 @@
 #include "menu/device_control/device_buttons.h"
 #include "menu/device_control/devices.h"
 #include "menu/device_control/panel_link.h"
+#include "menu/device_control/questions.h"
 #include "menu/device_control/slave_events.h"
-#include "menu/widgets/dialog.h"
 #include "menu/widgets/frame.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/picture.h"
@@ -28,10 +28,6 @@ unsigned bitOf(std::uint32_t mask) { return static_cast<unsigned>(std::countr_ze
 }  // namespace
 
 CYMPanelLink* CYMPanelLink::s_link = &noPanel;
-
-void tell(const char* text) { CYMDialog(CYMDialog::DLG_OK, text).Control(); }
-bool confirm(const char* text) { return CYMDialog(CYMDialog::DLG_OK_CANCEL, text).Control() == S_DLG_OK; }
-bool ask(const char* text) { return CYMDialog(CYMDialog::DLG_YES_NO, text).Control() == S_DLG_YES; }
 
 // --- the list of devices ---
 
@@ -69,20 +65,19 @@ public:
     {
         const std::vector<int> slots = devices();
         const auto row = static_cast<std::size_t>(GetSelection());
-        if (row < slots.size())
-            page.SetSlaveSelection(slots[row]);
+        page.SetSlaveSelection(row < slots.size() ? slots[row] : page.GetSlave());
     }
 
-    /// Keeps the device, wherever its row is now.
+    /// Keeps the device, wherever it is now.
     void Look()
     {
         const std::vector<int> slots = devices();
         AdjustMaxOffset(static_cast<long>(slots.size()) - 1);
         Repopulate(-1);
-        const auto found = std::ranges::find(slots, page.GetSlave());
+        const auto found = std::ranges::find(slots, page.GetDevice(), idOf);
         const int row = found != slots.end() ? static_cast<int>(found - slots.begin())
                                              : std::clamp(GetSelection(), 0, std::max(int(slots.size()) - 1, 0));
-        if (row != GetSelection() || found == slots.end())
+        if (row != GetSelection() || found == slots.end() || *found != page.GetSlave())
             SetSelection(row);
     }
 
@@ -212,10 +207,12 @@ CYMenuSlaveControl::CYMenuSlaveControl()
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, ALL_DEVICES,
                                                       SLAVE_INSTALLATION_FINISHED | SLAVE_LOGIC_UPDATE_BEGINS |
                                                           SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR);
+    CYMPanelLink::s_link->Subscribe(this);
 }
 
 CYMenuSlaveControl::~CYMenuSlaveControl()
 {
+    CYMPanelLink::s_link->Unsubscribe(this);
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ~0u, 0);
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ALL_DEVICES,
                                                         SLAVE_INSTALLATION_FINISHED | SLAVE_LOGIC_UPDATE_BEGINS |
@@ -224,9 +221,9 @@ CYMenuSlaveControl::~CYMenuSlaveControl()
 
 void CYMenuSlaveControl::SetSlaveSelection(int slot)
 {
-    const bool isOther = std::exchange(m_slave, slot) != slot;
-    CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
-    if (master && (isOther || dateOf(slot, false).empty()))
+    m_slave = slot;
+    m_device = idOf(slot);
+    if (CConfigMasterIfc* master = CConfigMasterIfc::GetInstance())
         master->RequestDate(slot);  // devices tell it only when they are asked
     updateDisplay();
 }
@@ -239,7 +236,23 @@ void CYMenuSlaveControl::updateDisplay()
         button->updateDisplay();
 }
 
-void CYMenuSlaveControl::receiveAd(EPublisherType, unsigned key)
+void CYMenuSlaveControl::receiveAd(EPublisherType publisher, unsigned key)
+{
+    constexpr unsigned masterError = CYMSlaveEventDispatcher::key(std::countr_zero(unsigned{MASTER_ERROR}));
+    const bool isNews = (key & 0xFF) != CYMSlaveEventDispatcher::WHOLE || key == masterError;
+    if (publisher != PUBLISHER_SLAVE_EVENTS || !isNews) {
+        m_table->Look();
+        updateDisplay();
+    } else if (m_news.insert(key).second) {
+        // A device may report an error every second while nobody is there to read the first one.
+        AfterDialog([this, key] {
+            m_news.erase(key);
+            Tell(key);
+        });
+    }
+}
+
+void CYMenuSlaveControl::Tell(unsigned key)
 {
     const int slot = static_cast<int>(key >> 8);
     const unsigned change = key & 0xFF;
@@ -253,8 +266,6 @@ void CYMenuSlaveControl::receiveAd(EPublisherType, unsigned key)
         return LogicUpdateEnds(slot);
     if (change == bitOf(SLAVE_ERROR))
         return DeviceError(slot);
-    m_table->Look();
-    updateDisplay();
 }
 
 // --- what devices and master report ---
@@ -287,20 +298,20 @@ void CYMenuSlaveControl::InstallationFinished(int slot)
         return;
     const std::string text = aboutDevice(slot) + "Software installation is finished.\n";
     if (progress == UPDATE_FOLLOWS) {
-        const bool isWanted =
-            ask((text + "After reset, the CPLD should be updated\nas well (takes about 2 minutes).\n"
-                        "Do NOT switch off the device while the\nCPLD is being updated. Otherwise the "
-                        "device\nwill be permanently damaged.\nThe device wil be reset now.\n"
-                        "Do you want to update the CPLD after reset?")
-                    .c_str());
-        SaveReset(slot, isWanted ? RESET_AND_UPDATE_LOGIC : RESET);
-    } else {
-        tell(
-            (text + (progress == UPDATE_IS_DOUBTFUL
-                         ? "Information about the necessity\nof a CPLD update is inconsistent,\nso no CPLD update will "
-                           "be done now.\nPlease contact service about this.\n\nPress OK to reset the device now."
-                         : "Press OK to reset the device now."))
-                .c_str());
+        const Answer answer =
+            ask(slot, text + "After reset, the CPLD should be updated\nas well (takes about 2 minutes).\n"
+                             "Do NOT switch off the device while the\nCPLD is being updated. Otherwise the "
+                             "device\nwill be permanently damaged.\nThe device wil be reset now.\n"
+                             "Do you want to update the CPLD after reset?");
+        if (answer != Answer::NONE)
+            SaveReset(slot, answer == Answer::YES ? RESET_AND_UPDATE_LOGIC : RESET);
+    } else if (acknowledge(
+                   slot,
+                   text + (progress == UPDATE_IS_DOUBTFUL
+                               ? "Information about the necessity\nof a CPLD update is inconsistent,\nso no CPLD "
+                                 "update will "
+                                 "be done now.\nPlease contact service about this.\n\nPress OK to reset the device now."
+                               : "Press OK to reset the device now."))) {
         SaveReset(slot, RESET);
     }
     if (m_installSlaveID == slot)
@@ -321,10 +332,10 @@ void CYMenuSlaveControl::LogicUpdateEnds(int slot)
 {
     if (isThisBoard(slot))
         m_bBlockHardwareAccess = false;
-    tell((aboutDevice(slot) + "CPLD update is finished.\nAfter reset, the device will return\nto normal operation "
-                              "mode.\nPress OK to reset the device now.")
-             .c_str());
-    SaveReset(slot, RESET);
+    if (acknowledge(slot, aboutDevice(slot) +
+                              "CPLD update is finished.\nAfter reset, the device will return\nto normal operation "
+                              "mode.\nPress OK to reset the device now."))
+        SaveReset(slot, RESET);
 }
 
 void CYMenuSlaveControl::MasterError()
@@ -359,9 +370,9 @@ void CYMenuSlaveControl::SaveReset(int slot, Reset kind)
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (addressOf(slot).empty())
         return;
-    if (isThisBoard(slot) && master->MassStorageDevicePresent())
-        tell("Please remove the USB stick\nand press OK to reset");
-    master->SendReset(slot, static_cast<std::uint8_t>(kind));
+    const bool hasStick = isThisBoard(slot) && master->MassStorageDevicePresent();
+    if (!hasStick || acknowledge(slot, "Please remove the USB stick\nand press OK to reset"))
+        master->SendReset(slot, static_cast<std::uint8_t>(kind));
 }
 
 bool CYMenuSlaveControl::IsMenuLockPressed()

@@ -4,8 +4,11 @@
 // It keeps nothing of a device: after each event of the installation master it looks at everything again.
 #pragma once
 
+#include "menu/device_control/devices.h"
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/publisher.h"
+
+#include <set>
 
 class CYMenuSlaveControl : public CYMWindowBase, public CYMSubscriber {
 public:
@@ -17,6 +20,7 @@ public:
 
     void SetSlaveSelection(int slot);
     int GetSlave() const { return m_slave; }
+    const DeviceId& GetDevice() const { return m_device; }
     void updateDisplay();
 
     enum Reset { RESET = 0, RESET_TO_KERNEL = 2, RESET_AND_UPDATE_LOGIC = 3 };
@@ -24,13 +28,15 @@ public:
     static void SaveReset(int slot, Reset kind);
     static bool IsMenuLockPressed();
 
-    static int m_installSlaveID;         // whose installation was started here; -1: none
+    static int m_installSlaveID;  // whose installation was started here; -1: none
+    static bool IsInstalling() { return m_installSlaveID >= 0 && idOf(m_installSlaveID) != DeviceId{}; }
     static bool m_bBlockHardwareAccess;  // this board updates its own logic
 
 private:
     class Table;
     class Info;
 
+    void Tell(unsigned key);
     void InstallationFinished(int slot);
     void LogicUpdateBegins(int slot);
     void LogicUpdateEnds(int slot);
@@ -41,4 +47,6 @@ private:
     std::vector<Info*> m_info;
     std::vector<class DeviceButton*> m_buttons;
     int m_slave = 0;
+    DeviceId m_device{};        // in that slot
+    std::set<unsigned> m_news;  // to be told when the dialog that is open has its answer
 };

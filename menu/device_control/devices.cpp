@@ -74,6 +74,12 @@ std::string dotted(unsigned value)
 
 }  // namespace
 
+DeviceId idOf(int slot)
+{
+    DeviceId id{};
+    return master() && master()->GetMACAddress(slot, id.data()) ? id : DeviceId{};
+}
+
 int groupOf(int slot)
 {
     std::uint8_t group = 0;
@@ -208,9 +214,8 @@ std::string progressOf(int slot)
 std::vector<int> devices()
 {
     std::vector<int> slots;
-    std::uint8_t mac[6];
-    for (int slot = 0; master() && slot < CConfigMasterIfc::SLOTS; ++slot)
-        if (master()->GetMACAddress(slot, mac))
+    for (int slot = 0; slot < CConfigMasterIfc::SLOTS; ++slot)
+        if (idOf(slot) != DeviceId{})
             slots.push_back(slot);
     return slots;
 }

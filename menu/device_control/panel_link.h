@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+class CYMSubscriber;
+
 class CYMPanelLink {
 public:
     virtual ~CYMPanelLink() = default;
@@ -12,6 +14,9 @@ public:
     /// Is this the panel itself or its mainframe? The address is in network order, as below.
     virtual bool IsOurs(std::uint32_t /*address*/) { return false; }
     virtual void ConnectMF(std::uint32_t /*address*/) {}
+    /// The page hears when the panel has found its mainframe or lost it.
+    virtual void Subscribe(CYMSubscriber* /*page*/) {}
+    virtual void Unsubscribe(CYMSubscriber* /*page*/) {}
 
     static CYMPanelLink* s_link;  // never null
 };

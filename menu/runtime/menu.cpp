@@ -42,6 +42,11 @@ public:
         if (CInitPhase* attachment = CInitPhase::GetInstance())
             attachment->ConnectMF(address);
     }
+    void Subscribe(CYMSubscriber* page) override { CYMMsgDispatcher::GetInstance()->subscribe(page, PHASE); }
+    void Unsubscribe(CYMSubscriber* page) override { CYMMsgDispatcher::GetInstance()->unsubscribe(page, PHASE); }
+
+private:
+    static constexpr unsigned PHASE = CYMMsgDispatcher::key({CD_PANEL, 1}, 0x32);
 };
 
 }  // namespace
@@ -77,7 +82,7 @@ int ZafApplication::Main()
     semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     watchRightButton(semBRightMouseClick, eventServiceId, qId);
 
-    Panel panel;
+    static Panel panel;
     CYMPanelLink::s_link = &panel;
     CYMenuHome* home = CYMenuHome::GetInstance();
     windowManager->Add(home);

@@ -5,103 +5,15 @@
 #include "menu/device_control/slave_events.h"
 #include "platform/board/sys.h"
 #include "platform/net/net.h"
+#include "tests/menu/device_control/master.h"
 #include "tests/menu/look.h"
 #include "tests/menu/widgets/page.h"
 
 #include <arpa/inet.h>
 
-namespace {
-
-struct Device {
-    int group = 0;
-    std::uint16_t type = 0, rack = 0;
-    std::string name, address;
-    std::uint16_t status = APPLICATION_RUNS, version = 693;
-    std::uint32_t emergency = 0;
-    int progress = -1;
-};
-
-/// Answers like the installation master, and writes down what it is asked to do.
-class Master final : public CConfigMasterIfc {
-public:
-    std::map<int, Device> devices;
-    std::string orders;
-    std::vector<std::uint16_t> versions{690, 693};
-    bool hasStick = true;
-    std::uint32_t events[SLOTS]{};
-
-    std::string take() { return std::exchange(orders, {}); }
-
-private:
-    template <class... Values>
-    bool order(const char* pattern, Values... values)
-    {
-        char text[128];
-        std::snprintf(text, sizeof text, pattern, values...);
-        orders += (orders.empty() ? "" : ", ") + std::string(text);
-        return true;
-    }
-    template <class Read>
-    bool about(int slot, Read read)
-    {
-        const auto found = devices.find(slot);
-        if (found != devices.end())
-            read(found->second);
-        return found != devices.end();
-    }
-
-    // clang-format off
-    bool Connect(int) override { return true; }
-    bool GetMasterError(std::uint32_t* code, char* text) override { *code = 0xE1000003; std::strcpy(text, "No stick"); return true; }
-    bool RescanSlaves() override { return order("rescan"); }
-    bool RequestSlaveData(int) override { return true; }
-    std::uint32_t GetSlaveEvents(int slot) override { return std::exchange(events[slot], 0u); }
-    std::uint8_t GetSlaveCount() override { return static_cast<std::uint8_t>(devices.size()); }
-    bool SendDate(int s, int y, int m, int d, int h, int i, int c) override { return order("date %d %d-%d-%d %d:%d:%d", s, y, m, d, h, i, c); }
-    bool SendDateToAllSlaves(int y, int, int, int, int, int) override { return order("dates %d", y); }
-    bool SendNetworkParameter(int, const char*, int, const char*) override { return true; }
-    bool SendIPAddress(int s, const char* a) override { return order("address %d %s", s, a); }
-    bool SendNetmask(int s, int mask) override { return order("netmask %d %x", s, mask); }
-    bool SendGateway(int s, const char* a) override { return order("gateway %d %s", s, a); }
-    bool SendDeviceName(int s, const char* n) override { return order("name %d %s", s, n); }
-    bool GetMACAddress(int s, std::uint8_t*) override { return devices.count(s) != 0; }
-    bool GetIPAddress(int s, char* to) override { return about(s, [&](Device& d) { std::strcpy(to, d.address.c_str()); }); }
-    bool GetNetmask(int s, int* to) override { return about(s, [&](Device&) { *to = static_cast<int>(0xFFFFFF00u); }); }
-    bool GetGateway(int s, char* to) override { return about(s, [&](Device&) { std::strcpy(to, "10.0.0.1"); }); }
-    bool GetDeviceType(int s, std::uint8_t* g, std::uint16_t* t) override { return about(s, [&](Device& d) { *g = static_cast<std::uint8_t>(d.group); *t = d.type; }); }
-    bool GetRackType(int s, std::uint16_t* to) override { return about(s, [&](Device& d) { *to = d.rack; }); }
-    bool GetDeviceName(int s, char* to) override { return about(s, [&](Device& d) { std::strcpy(to, d.name.c_str()); }); }
-    bool GetCommonStatus(int s, std::uint16_t* to) override { return about(s, [&](Device& d) { *to = d.status; }); }
-    bool GetCurrentPartition(int s, std::uint8_t* to) override { return about(s, [&](Device&) { *to = 2; }); }
-    bool GetPartitionStatus(int s, int, std::uint16_t* to) override { return about(s, [&](Device&) { *to = 2; }); }
-    bool GetAppVersion(int s, int p, std::uint16_t* v, std::uint8_t* c) override { return about(s, [&](Device& d) { *v = d.version; *c = p == 1 ? 2 : 0; }); }
-    bool GetKernelVersion(int s, std::uint16_t* b, std::uint16_t*, std::uint16_t* k, std::uint16_t*, std::uint16_t* m, std::uint16_t*) override { return about(s, [&](Device&) { *b = 12, *k = 34, *m = 56; }); }
-    bool RequestDate(int) override { return true; }
-    bool GetDate(int s, int* y, int* m, int* d, int* h, int* i, int* c) override { return about(s, [&](Device&) { *y = 2008, *m = 2, *d = 7, *h = 15, *i = 2, *c = 8; }); }
-    bool GetEmergencyStatus(int s, std::uint32_t* to) override { return about(s, [&](Device& d) { *to = d.emergency; }); }
-    bool GetSlaveError(int s, std::uint32_t*, char*) override { return devices.count(s) != 0; }
-    bool StartInstallation(int s, std::uint16_t v, std::uint8_t p) override { return order("install %d V%d into %d", s, v, p); }
-    bool AbortInstallation(int s) override { return order("abort %d", s); }
-    bool GetInstallationProgress(int s, char* text, int* to) override { return about(s, [&](Device& d) { std::strcpy(text, "Copying"); *to = d.progress; }); }
-    bool ActivatePartition(int s, std::uint8_t p, std::uint8_t) override { return order("activate %d %d", s, p); }
-    bool ReinstallBootfiles(int s) override { return order("boot files %d", s); }
-    bool SendReset(int s, std::uint8_t kind) override { return order("reset %d %d", s, kind); }
-    bool SendReInit(int s, std::uint32_t c) override { return order("clear %d %x", s, c); }
-    bool SendApplicationID(int, std::uint16_t) override { return true; }
-    bool GetApplicationID(int s, std::uint16_t* to) override { return about(s, [&](Device&) { *to = 4430; }); }
-    bool GetAllApplicationIDs(std::uint16_t*, int*) override { return false; }
-    bool GetAllVersionsForUpdate(int, std::uint16_t* to, int* count) override { std::ranges::copy(versions, to); *count = static_cast<int>(versions.size()); return true; }
-    bool MassStorageDevicePresent() override { return hasStick; }
-    bool InstallationSourcePresent() override { return hasStick; }
-    bool GetSerialNo(int s, std::uint16_t* to) override { return about(s, [&](Device&) { *to = 1234; }); }
-    // clang-format on
-};
-
 Master* s_master = nullptr;
 
-}  // namespace
-
-// In the place of the real one, for all modules of this process.
+// In the place of the real one.
 CConfigMasterIfc* CConfigMasterIfc::GetInstance() { return s_master; }
 
 namespace {
@@ -113,6 +25,8 @@ public:
         master.devices = {{0, {MAINFRAME, 0x300, 2, "Studio 1", "10.0.0.20"}},
                           {3, {CONTROL_PANEL, 14, 0, "Panel A", "10.0.0.31"}},
                           {7, {RAM_RECORDER, 0, 0, "Recorder", "10.0.0.40"}}};
+        master.devices[3].mac = 2;
+        master.devices[7].mac = 3;
         s_master = &master;
         application.eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
         page = std::make_unique<CYMenuSlaveControl>();
@@ -159,12 +73,15 @@ private:
     int task;
 };
 
-struct HeldLock : CYMPanelLink {
+struct Panel : CYMPanelLink {
+    Panel() { s_link = this; }
+    ~Panel() override { s_link = before; }
     bool IsMenuLockPressed() override { return isHeld; }
     bool IsOurs(std::uint32_t address) override { return address == inet_addr("10.0.0.20"); }
     void ConnectMF(std::uint32_t address) override { connected = address; }
     bool isHeld = false;
     std::uint32_t connected = 0;
+    CYMPanelLink* before = s_link;
 };
 
 }  // namespace
@@ -172,8 +89,7 @@ struct HeldLock : CYMPanelLink {
 TEST(DeviceControl, ShowsAndChangesTheSelectedDevice)
 {
     onMenu([](ZafApplication& application) {
-        HeldLock panel;
-        CYMPanelLink::s_link = &panel;
+        Panel panel;
         DeviceControl menu(application);
         EXPECT_LOOK("device_control");
         menu.tap(160, 410);  // Connect to MF
@@ -197,15 +113,14 @@ TEST(DeviceControl, ShowsAndChangesTheSelectedDevice)
         menu.changed(3, SLAVE_DEVICE_NAME);
         EXPECT_EQ(menu.page->GetSlave(), 7) << "the next one takes its place";
         EXPECT_EQ(menu.master.take(), "");
-        CYMPanelLink::s_link = nullptr;
     });
 }
 
-TEST(DeviceControl, InstallsAndResets)
+// Nothing is reset, cleared or installed by an answer that nobody gave.
+TEST(DeviceControl, AQuestionEndsWithoutAnAnswer)
 {
     onMenu([](ZafApplication& application) {
-        HeldLock panel;
-        CYMPanelLink::s_link = &panel;
+        Panel panel;
         DeviceControl menu(application);
         menu.master.versions = {693};
         menu.tap(290, 430);               // Softw. Update
@@ -215,9 +130,57 @@ TEST(DeviceControl, InstallsAndResets)
         EXPECT_EQ(menu.master.take(), "install 0 V0 into 0");
         EXPECT_EQ(CYMenuSlaveControl::m_installSlaveID, 0);
 
+        for (const int progress : {-1, -2, -3}) {
+            menu.master.devices[0].progress = progress;
+            taskSpawn(
+                "tOperator", 2, 0, 20000, +[] {
+                    taskDelay(50);
+                    if (s_master->devices[0].progress == -2)
+                        EXPECT_LOOK("device_control_finished");
+                    ZafWindowObject::eventManager->Put(ZafEventStruct(S_DLG_CANCEL));  // he goes to another page
+                });
+            menu.changed(0, SLAVE_INSTALLATION_FINISHED);
+        }
+        EXPECT_EQ(menu.master.take(), "");
+        EXPECT_EQ(CYMenuSlaveControl::m_installSlaveID, -1);
+
         DeviceControl::answer(320, 280);  // OK
+        menu.master.devices[0].progress = -1;
         menu.changed(0, SLAVE_INSTALLATION_FINISHED);
         EXPECT_EQ(menu.master.take(), "reset 0 0");
-        EXPECT_EQ(CYMenuSlaveControl::m_installSlaveID, -1);
     });
+}
+
+TEST(DeviceControl, NamesEveryKindOfDevice)
+{
+    struct Case {
+        int group;
+        std::uint16_t type, rack;
+        const char* name;
+        const char* serial;
+    };
+    constexpr Case cases[]{
+        {MAINFRAME, 0x200, 0, "VQ70-2", "Serial #"},
+        {MAINFRAME, 0x201, 0, "VR70-2", "Serial #"},
+        {MAINFRAME, 0x300, 3, "VR70-3S", "Serial #"},
+        {MAINFRAME, 0x300, 5, "Norvex-3", ""},
+        {MAINFRAME, 0x400, 17, "NorvexHD-4", "Serial #"},
+        {MAINFRAME, 0x400, 8, "MF-unknown", "Serial #"},
+        {CONTROL_PANEL, 0x17, 0, "PX-A", ""},
+        {CONTROL_PANEL, 3, 0, "PX-unknown (3)", ""},
+        {CONTROL_PANEL, 0x20, 0, "PX-unknown (20)", ""},
+        {RAM_RECORDER, 9, 0, "RAM Recorder", ""},
+        {0x1F, 0, 0, "unkn. dev grp 1f", ""},
+        {NO_DEVICE, 0, 0, "no device group", ""},
+    };
+    Master master;
+    s_master = &master;
+    for (const Case& each : cases) {
+        master.devices[5] = {each.group, each.type, each.rack, "", ""};
+        EXPECT_EQ(typeOf(5), each.name);
+        EXPECT_EQ(serialTitleOf(5), each.serial) << each.name;
+    }
+    EXPECT_EQ(typeOf(4), "");
+    s_master = nullptr;
+    EXPECT_EQ(typeOf(5), "");
 }

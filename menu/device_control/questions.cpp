@@ -1,0 +1,26 @@
+#include "menu/device_control/questions.h"
+
+#include "menu/device_control/devices.h"
+#include "menu/widgets/dialog.h"
+
+static ZafEventType answerAbout(int slot, CYMDialog::EDlgType type, const std::string& text)
+{
+    const DeviceId device = idOf(slot);
+    const ZafEventType answer = CYMDialog(type, text.c_str()).Control();
+    return idOf(slot) == device ? answer : ZafEventType{S_DLG_CANCEL};
+}
+
+void tell(const std::string& text) { CYMDialog(CYMDialog::DLG_OK, text.c_str()).Control(); }
+
+Answer ask(int slot, const std::string& text)
+{
+    const ZafEventType answer = answerAbout(slot, CYMDialog::DLG_YES_NO, text);
+    return answer == S_DLG_YES ? Answer::YES : answer == S_DLG_NO ? Answer::NO : Answer::NONE;
+}
+
+bool confirm(int slot, const std::string& text)
+{
+    return answerAbout(slot, CYMDialog::DLG_OK_CANCEL, text) == S_DLG_OK;
+}
+
+bool acknowledge(int slot, const std::string& text) { return answerAbout(slot, CYMDialog::DLG_OK, text) == S_DLG_OK; }

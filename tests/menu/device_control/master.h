@@ -1,0 +1,94 @@
+// An installation network of stand-ins for the menus' tests, without the network.
+#pragma once
+
+#include "menu/device_control/devices.h"
+
+struct Device {
+    int group = 0;
+    std::uint16_t type = 0, rack = 0;
+    std::string name, address;
+    std::uint16_t status = APPLICATION_RUNS, version = 693;
+    std::uint32_t emergency = 0;
+    int progress = -1;
+    std::uint8_t mac = 1;
+};
+
+/// Answers like the installation master, and writes down what it is asked to do.
+class Master final : public CConfigMasterIfc {
+public:
+    std::map<int, Device> devices;
+    std::string orders;
+    std::vector<std::uint16_t> versions{690, 693};
+    bool hasStick = true;
+    std::string error = "No stick";
+    std::uint32_t events[SLOTS]{};
+
+    std::string take() { return std::exchange(orders, {}); }
+
+private:
+    template <class... Values>
+    bool order(const char* pattern, Values... values)
+    {
+        char text[128];
+        std::snprintf(text, sizeof text, pattern, values...);
+        orders += (orders.empty() ? "" : ", ") + std::string(text);
+        return true;
+    }
+    template <class Read>
+    bool about(int slot, Read read)
+    {
+        const auto found = devices.find(slot);
+        if (found != devices.end())
+            read(found->second);
+        return found != devices.end();
+    }
+
+    // clang-format off
+    bool Connect(int) override { return true; }
+    bool GetMasterError(std::uint32_t* code, char* text) override { *code = 0xE1000003; std::strcpy(text, error.c_str()); return true; }
+    bool RescanSlaves() override { return order("rescan"); }
+    bool RequestSlaveData(int) override { return true; }
+    std::uint32_t GetSlaveEvents(int slot) override { return std::exchange(events[slot], 0u); }
+    std::uint8_t GetSlaveCount() override { return static_cast<std::uint8_t>(devices.size()); }
+    bool SendDate(int s, int y, int m, int d, int h, int i, int c) override { return order("date %d %d-%d-%d %d:%d:%d", s, y, m, d, h, i, c); }
+    bool SendDateToAllSlaves(int y, int, int, int, int, int) override { return order("dates %d", y); }
+    bool SendNetworkParameter(int, const char*, int, const char*) override { return true; }
+    bool SendIPAddress(int s, const char* a) override { return order("address %d %s", s, a); }
+    bool SendNetmask(int s, int mask) override { return order("netmask %d %x", s, mask); }
+    bool SendGateway(int s, const char* a) override { return order("gateway %d %s", s, a); }
+    bool SendDeviceName(int s, const char* n) override { return order("name %d %s", s, n); }
+    bool GetMACAddress(int s, std::uint8_t* to) override { return about(s, [&](Device& d) { std::ranges::copy(std::array<std::uint8_t, 6>{2, 0, 0, 0, 0, d.mac}, to); }); }
+    bool GetIPAddress(int s, char* to) override { return about(s, [&](Device& d) { std::strcpy(to, d.address.c_str()); }); }
+    bool GetNetmask(int s, int* to) override { return about(s, [&](Device&) { *to = static_cast<int>(0xFFFFFF00u); }); }
+    bool GetGateway(int s, char* to) override { return about(s, [&](Device&) { std::strcpy(to, "10.0.0.1"); }); }
+    bool GetDeviceType(int s, std::uint8_t* g, std::uint16_t* t) override { return about(s, [&](Device& d) { *g = static_cast<std::uint8_t>(d.group); *t = d.type; }); }
+    bool GetRackType(int s, std::uint16_t* to) override { return about(s, [&](Device& d) { *to = d.rack; }); }
+    bool GetDeviceName(int s, char* to) override { return about(s, [&](Device& d) { std::strcpy(to, d.name.c_str()); }); }
+    bool GetCommonStatus(int s, std::uint16_t* to) override { return about(s, [&](Device& d) { *to = d.status; }); }
+    bool GetCurrentPartition(int s, std::uint8_t* to) override { return about(s, [&](Device&) { *to = 2; }); }
+    bool GetPartitionStatus(int s, int, std::uint16_t* to) override { return about(s, [&](Device&) { *to = 2; }); }
+    bool GetAppVersion(int s, int p, std::uint16_t* v, std::uint8_t* c) override { return about(s, [&](Device& d) { *v = d.version; *c = p == 1 ? 2 : 0; }); }
+    bool GetKernelVersion(int s, std::uint16_t* b, std::uint16_t*, std::uint16_t* k, std::uint16_t*, std::uint16_t* m, std::uint16_t*) override { return about(s, [&](Device&) { *b = 12, *k = 34, *m = 56; }); }
+    bool RequestDate(int) override { return true; }
+    bool GetDate(int s, int* y, int* m, int* d, int* h, int* i, int* c) override { return about(s, [&](Device&) { *y = 2008, *m = 2, *d = 7, *h = 15, *i = 2, *c = 8; }); }
+    bool GetEmergencyStatus(int s, std::uint32_t* to) override { return about(s, [&](Device& d) { *to = d.emergency; }); }
+    bool GetSlaveError(int s, std::uint32_t* code, char* text) override { *code = 0xE2000001; std::strcpy(text, error.c_str()); return devices.count(s) != 0; }
+    bool StartInstallation(int s, std::uint16_t v, std::uint8_t p) override { return order("install %d V%d into %d", s, v, p); }
+    bool AbortInstallation(int s) override { return order("abort %d", s); }
+    bool GetInstallationProgress(int s, char* text, int* to) override { return about(s, [&](Device& d) { std::strcpy(text, "Copying"); *to = d.progress; }); }
+    bool ActivatePartition(int s, std::uint8_t p, std::uint8_t) override { return order("activate %d %d", s, p); }
+    bool ReinstallBootfiles(int s) override { return order("boot files %d", s); }
+    bool SendReset(int s, std::uint8_t kind) override { return order("reset %d %d", s, kind); }
+    bool SendReInit(int s, std::uint32_t c) override { return order("clear %d %x", s, c); }
+    bool SendApplicationID(int, std::uint16_t) override { return true; }
+    bool GetApplicationID(int s, std::uint16_t* to) override { return about(s, [&](Device&) { *to = 4430; }); }
+    bool GetAllApplicationIDs(std::uint16_t*, int*) override { return false; }
+    bool GetAllVersionsForUpdate(int, std::uint16_t* to, int* count) override { std::ranges::copy(versions, to); *count = static_cast<int>(versions.size()); return true; }
+    bool MassStorageDevicePresent() override { return hasStick; }
+    bool InstallationSourcePresent() override { return hasStick; }
+    bool GetSerialNo(int s, std::uint16_t* to) override { return about(s, [&](Device&) { *to = 1234; }); }
+    // clang-format on
+};
+
+/// The one that all modules of this process find; null: there is none.
+extern Master* s_master;

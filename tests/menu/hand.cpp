@@ -1,0 +1,105 @@
+#include "tests/menu/hand.h"
+
+#include "platform/graphics/screen.h"
+#include "platform/kernel/kernel.h"
+#include "platform/toolkit/application.h"
+
+#include <cctype>
+#include <functional>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int SECOND = 200;  // ticks
+using Look = std::function<bool(std::string_view)>;
+
+/// The last drawn first.
+ZafWindowObject* search(ZafWindowObject& object, const Look& look)
+{
+    if (!object.Visible())
+        return nullptr;
+    if (auto* window = dynamic_cast<ZafWindow*>(&object))
+        for (ZafWindowObject* child = window->Last(); child; child = child->Previous())
+            if (ZafWindowObject* found = search(*child, look))
+                return found;
+    return object.Text() && look(object.Text()) ? &object : nullptr;
+}
+
+ZafWindowObject* search(const Look& look)
+{
+    ZafWindowManager* const manager = ZafWindowObject::windowManager;
+    for (ZafWindowObject* window = manager ? manager->Last() : nullptr; window; window = window->Previous())
+        if (ZafWindowObject* found = search(*window, look))
+            return found;
+    return nullptr;
+}
+
+void touch(const ZafWindowObject& object)
+{
+    const ZafRegionStruct& region = object.Region();
+    const ZafPositionStruct middle = object.ConvertToScreenPosition({region.Width() / 2, region.Height() / 2});
+    screen::tap(middle.column, middle.line);
+}
+
+}  // namespace
+
+ZafWindowObject* hand::find(std::string_view text)
+{
+    return search([text](std::string_view shown) { return shown.starts_with(text); });
+}
+
+bool hand::canTouch(std::string_view text)
+{
+    const ZafWindowObject* const found = find(text);
+    return found && !found->Disabled();
+}
+
+void hand::touch(std::string_view text)
+{
+    const ZafWindowObject* const found = find(text);
+    ASSERT_NE(found, nullptr) << "there is no '" << text << "' but\n" << screen();
+    ::touch(*found);
+    taskDelay(SECOND / 2);
+}
+
+// A key shows its capital letter, or what it types with Shift above what it types without.
+void hand::type(std::string_view text)
+{
+    bool isShifted = false;
+    touch("Clear");
+    for (const char character : text) {
+        const char letter = static_cast<char>(std::toupper(character));
+        const ZafWindowObject* const key = search([&](std::string_view shown) {
+            return character == ' '    ? shown == "Space"
+                   : shown.size() == 1 ? shown[0] == letter
+                                       : shown.size() == 3 && (shown[0] == character || shown[2] == character);
+        });
+        ASSERT_NE(key, nullptr) << "no key for " << character;
+        const bool isUpper =
+            std::string_view(key->Text()).size() == 1 ? std::isupper(character) != 0 : key->Text()[0] == character;
+        if (character != ' ' && isShifted != isUpper) {
+            touch("Shift");
+            isShifted = isUpper;
+        }
+        ::touch(*key);
+    }
+    touch("OK");
+}
+
+bool hand::waitFor(std::string_view text, int seconds)
+{
+    for (int ticks = 0; ticks < seconds * SECOND && !sees(text); ++ticks)
+        taskDelay(1);
+    taskDelay(SECOND / 10);  // until it can be touched
+    return sees(text);
+}
+
+std::string hand::screen()
+{
+    std::string all;
+    search([&](std::string_view shown) {
+        all += shown.empty() ? "" : std::string(shown) + "\n";
+        return false;
+    });
+    return all;
+}
