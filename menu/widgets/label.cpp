@@ -127,19 +127,24 @@ void CYMLabel::DrawLabel(ZafRegionStruct region)
     palette.font = GetFont(m_font);
     display->SetPalette(palette);
     if (m_cursor < 0 || m_cursor > StringData()->Length())
-        DrawFitted(region);
+        DrawFitted(region, palette);
     else
         DrawEntry(region);
 }
 
-void CYMLabel::DrawFitted(const ZafRegionStruct& region)
+void CYMLabel::DrawFitted(const ZafRegionStruct& region, ZafPaletteStruct palette)
 {
     ZafStringData& text = *StringData();
     const bool isOneLine = std::string_view(text.Text()).find('\n') == std::string_view::npos;
     if (isOneLine && m_wrap)
         WrapText(&text, region.Width(), display, false);
-    CutText(&text, region.Width(), display);
     int width = 0, height = 0;
+    CalcTextSize(&text, width, height, display);
+    if (width > region.Width() && m_font == FONT_18) {
+        palette.font = GetFont(FONT_14);  // rather smaller than cut off
+        display->SetPalette(palette);
+    }
+    CutText(&text, region.Width(), display);
     CalcTextSize(&text, width, height, display);
     const int room = std::max({region.Height(), height, LEAST_TEXT_HEIGHT});
     ZafRegionStruct area{region.left, region.top, region.right, region.top + room - 1};

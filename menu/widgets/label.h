@@ -33,7 +33,7 @@ protected:
     virtual void DrawLabel(ZafRegionStruct region);
 
 private:
-    void DrawFitted(const ZafRegionStruct& region);
+    void DrawFitted(const ZafRegionStruct& region, ZafPaletteStruct palette);
     void DrawEntry(const ZafRegionStruct& region);
 
     EFont m_font;
