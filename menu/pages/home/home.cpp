@@ -4,7 +4,9 @@
 #include "com/core/phases.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
+#include "installation/master/config_master.h"
 #include "menu/controls/menu_page.h"
+#include "menu/device_control/slave_events.h"
 #include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
 #include "menu/runtime/changes.h"
@@ -124,6 +126,7 @@ CYMenuHome::CYMenuHome()
     changes.subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, LONG_PRESSES, RIGHT_CLICK})
         changes.subscribe(this, CYMMsgDispatcher::key(PANEL, kw));
+    CYMSlaveEventDispatcher::GetInstance()->subscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = this;
     m_watch = std::make_unique<Watch>(*this);
     UpdateDlgTitle();
@@ -136,11 +139,14 @@ CYMenuHome::~CYMenuHome()
     changes.unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, LONG_PRESSES, RIGHT_CLICK})
         changes.unsubscribe(this, CYMMsgDispatcher::key(PANEL, kw));
+    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = nullptr;
 }
 
-void CYMenuHome::receiveAd(EPublisherType, unsigned key)
+void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
 {
+    if (publisher == PUBLISHER_SLAVE_EVENTS)
+        return StickChanged();
     if (key != CYMMsgDispatcher::ANY_CHANGE)
         return PanelChanged(static_cast<u8>(key));
     UpdateButtonState();
@@ -225,6 +231,14 @@ void CYMenuHome::ToggleMenuLock()
 {
     m_menuLock = !m_menuLock;
     DriveButtonLamps();
+}
+
+/// Who plugs a stick with software wants to install it.
+void CYMenuHome::StickChanged()
+{
+    CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
+    if (m_current != MID_DEVICE_CONTROL && master && master->InstallationSourcePresent())
+        GotoDialogDelayed(MID_DEVICE_CONTROL, 0, -1);
 }
 
 // --- the panel ---

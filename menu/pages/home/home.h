@@ -46,6 +46,7 @@ private:
     int Resolve(int id) const;
     void Look();
 
+    void StickChanged();
     void PanelChanged(unsigned char kw);
     void PanelButtons();
     void PanelButtonPressed(int button, bool isPressed);

@@ -2,7 +2,9 @@
 
 #include "com/core/database.h"
 #include "com/system/system.h"
+#include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
+#include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/panel_menu.h"
 
 namespace {
@@ -78,6 +80,16 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
         menu.tap(70, 140);  // Install
         EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_DEVICE_CONTROL);
         menu.open(MID_HOME);
+        Master master;
+        s_master = &master;
+        for (const bool hasStick : {false, true}) {
+            master.hasStick = hasStick;
+            CYMSlaveEventDispatcher::GetInstance()->receiveEvent(24, CYMSlaveEventDispatcher::WHOLE);
+            settle(menu.application);
+            EXPECT_EQ(menu.home().GetCurrentDlgID(), hasStick ? MID_DEVICE_CONTROL : MID_HOME);
+        }
+        menu.open(MID_HOME);
+        s_master = nullptr;
         menu.tap(170, 140);  // Config
         EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_CONFIG_MISC);
         EXPECT_LOOK("config_misc");
