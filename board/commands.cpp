@@ -35,6 +35,7 @@ void help()
                "lamp KEY                      1 when it is lit\n"
                "text DISPLAY                  its four characters\n"
                "panel                         all lamps and displays\n"
+               "picture \"FILE.png\"            the same as a picture\n"
                "contacts BITS                 the six that steer the panel: bit 0 is the first, 1 active\n"
                "outputs                       the six that the panel closes\n"
                "battery 0 or 1                1 is good\n"

@@ -5,7 +5,6 @@
 #include "platform/kernel/shell.h"
 
 #include <algorithm>
-#include <map>
 
 using electronics::Address;
 using electronics::frontPanel;
@@ -48,20 +47,6 @@ void lamp(int key) { io::printf("%d\n", bool(frontPanel().lamp(Address(key)))); 
 
 void text(int display) { io::printf("\"%s\"\n", frontPanel().text(Address(display)).c_str()); }
 
-std::string nameOf(int section)
-{
-    static constexpr const char* ROWS[] = {"program/preset", "M/E 1", "M/E 2", "M/E 3"};
-    static constexpr const char* OF_ROW[] = {"bus rows", "transition", "keyers", "keypad", "downstream keyers"};
-    static const std::map<int, const char*> OTHERS{
-        {0x40, "aux buses"},      {0x54, "machines"},   {0x55, "fade to black"}, {0x56, "matte"},
-        {0x57, "positioner"},     {0x58, "wipe"},       {0x59, "mask"},          {0x5A, "diagnosis"},
-        {0x5B, "M/E delegation"}, {0x5C, "menu panel"}, {0x63, "on-air strips"}};
-    if (section < 0x40)
-        return std::string(ROWS[section >> 4]) + ", " + OF_ROW[std::min(section & 0x0F, 4)];
-    const auto found = OTHERS.find(section);
-    return found != OTHERS.end() ? found->second : "";
-}
-
 char signOf(Address address)
 {
     const bool isLit(frontPanel().lamp(address));
@@ -99,7 +84,7 @@ void panel()
         const auto isHere = [=](Address address) { return address >> 8 == section; };
         if (std::ranges::none_of(lamps, isHere))
             continue;
-        io::printf("%s%s\n", last < 0 ? "" : "\n", nameOf(section).c_str());
+        io::printf("%s%s\n", last < 0 ? "" : "\n", electronics::sectionName(section).c_str());
         last = section;
         drawLines(displays, section, 16, "     ",
                   [](Address display) { io::printf("%s|", frontPanel().text(display).c_str()); });

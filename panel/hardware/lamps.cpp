@@ -4,6 +4,7 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/on_air.h"
 #include "panel/hardware/test_daemon.h"
+#include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
 CLamp& panelLamps()
@@ -84,6 +85,7 @@ void CLamp::Forget()
 {
     sent.fill(Unknown);
     sentHighlights.fill(Unknown);
+    sentBrightness.fill(-1);
 }
 
 void CLamp::EnableDrive(bool on)
@@ -108,12 +110,24 @@ void CLamp::SetBusOnAirHighlight(int onAirLamp, bool on)
     CControlpanelHardware::GetInstance()->SetBusOnAirHighlight(onAirLamp, on);
 }
 
-void CLamp::SetAllLowLights(u8 level)
+void CLamp::drawBrightness()
 {
-    if (!isOpen())
+    const TCpPersonalSettings& likes = *panelState().personal;
+    const std::array<int, 6> wanted{
+        likes.lowLight >> 4,     likes.onAirHighlightMode,         likes.lcdContrast >> 8,
+        likes.mLcdContrast >> 8, likes.tftBacklightIntensity >> 8, likes.lcdBacklightIntensity >> 4};
+    if (wanted == sentBrightness || !isOpen())
         return;
-    CControlpanelHardware::GetInstance()->SetAllLowLights(true);
-    CControlpanelHardware::GetInstance()->SetLowLightLevel(level);
+    sentBrightness = wanted;
+    CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
+    hardware.SetAllLowLights(true);
+    hardware.SetLowLightLevel(static_cast<u8>(wanted[0]));
+    hardware.SetOnAirHLMode(static_cast<u8>(wanted[1]));
+    hardware.SetLCDContrast(static_cast<unsigned>(wanted[2]));
+    hardware.SetMLCDContrast(static_cast<unsigned>(wanted[3]));
+    hardware.SetTFTBacklight(static_cast<unsigned>(wanted[4]));
+    hardware.SetLCDBacklight(static_cast<unsigned>(wanted[5]));
+    sentHighlights.fill(Unknown);
 }
 
 bool CLamp::OnShowState()

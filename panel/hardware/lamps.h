@@ -14,7 +14,7 @@ public:
     void Flash(unsigned lamp);  // once, to confirm: the other way round, then lit, then dark, then as before
     void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);
     void SetBusOnAirHighlight(int onAirLamp, bool on);  // the strip along a bus row, or the colour of its keys
-    void SetAllLowLights(u8 level);
+    void drawBrightness();                              // of everything that shines, as the operator likes it
 
     void StartBlinking();
 
@@ -47,6 +47,7 @@ private:
     std::array<Lamp, 0x6000> states{};
     std::array<Sent, 0x6000> sent;
     std::array<Sent, 17> sentHighlights;
+    std::array<int, 6> sentBrightness{};  // -1: not known
     std::array<Flashing, 8> flashing{};
     std::array<bool, 2> phases{};  // slow, fast
     bool isDriveEnabled = true, isBlinkingEnabled = true, isSecondStep = true;

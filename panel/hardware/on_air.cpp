@@ -10,7 +10,7 @@
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
-LogoLamp logoLamp;
+bool isLogoOnAir = false;
 
 // --- what is known of the sources --------------------------------------------------------------------------------
 
@@ -239,8 +239,10 @@ void drawOnAirLamps()
     constexpr unsigned LOGO = 0x40F3, LOGO_OF_SMALL_PANELS = 0x40F4;
     for (int lamp = 0; lamp < ALL; ++lamp)
         drawOnAirLamp(lamp);
-    const bool isLogoOn = logoLamp.mode == LogoMode::on || (logoLamp.mode == LogoMode::tally && logoLamp.isOnAir);
-    panelLamps().SetLamp(panelKeys().sources > 28 ? LOGO : LOGO_OF_SMALL_PANELS, isLogoOn ? Lit : Dark);
+    enum : u8 { OFF, ON, TALLY };
+    const int mode = panelState().application->logoOnAir;
+    const bool isLogoLit = mode == ON || (mode == TALLY && isLogoOnAir);
+    panelLamps().SetLamp(panelKeys().sources > 28 ? LOGO : LOGO_OF_SMALL_PANELS, isLogoLit ? Lit : Dark);
 }
 
 void showOnAirState()

@@ -19,12 +19,7 @@ struct OnAirSource {
 OnAirSource& onAirSource(int me, int source);
 bool hasKeyerVideo(int me, int component);  // 3 to 6 and 8 to 10: fill or key of that keyer has a picture
 
-enum class LogoMode : u8 { off, on, tally };
-struct LogoLamp {
-    LogoMode mode = LogoMode::off;
-    bool isOnAir = false;
-};
-extern LogoLamp logoLamp;
+extern bool isLogoOnAir;  // the tally that the logo lamp may follow
 
 void drawOnAirLamps();
 void showOnAirState();

@@ -157,6 +157,7 @@ void CEvaluateHwDevice::drawChanges()
 
 void CEvaluateHwDevice::drawSections()
 {
+    panelLamps().drawBrightness();
     for (const CPanelSection* const section : sections)
         if (section != nullptr)
             section->draw();

@@ -107,6 +107,20 @@ std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil)
     return wires.panel.variant == Variant::belvane ? makeSwitchPanel(wires) : makeShiftPanel(wires);
 }
 
+std::string sectionName(int section)
+{
+    static constexpr const char* ROWS[] = {"program/preset", "M/E 1", "M/E 2", "M/E 3"};
+    static constexpr const char* OF_ROW[] = {"bus rows", "transition", "keyers", "keypad", "downstream keyers"};
+    static const std::map<int, const char*> OTHERS{
+        {0x40, "aux buses"},      {0x54, "machines"},   {0x55, "fade to black"}, {0x56, "matte"},
+        {0x57, "positioner"},     {0x58, "wipe"},       {0x59, "mask"},          {0x5A, "diagnosis"},
+        {0x5B, "M/E delegation"}, {0x5C, "menu panel"}, {0x63, "on-air strips"}};
+    if (0 <= section && section < 0x40)
+        return std::string(ROWS[section >> 4]) + ", " + OF_ROW[std::min(section & 0x0F, 4)];
+    const auto found = OTHERS.find(section);
+    return found != OTHERS.end() ? found->second : "";
+}
+
 FrontPanel& frontPanel()
 {
     static FrontPanel* const panel = makeFrontPanel(sysDeviceTypeGet() | 16, sysDilSwitchGet()).release();

@@ -51,6 +51,9 @@ public:
 /// The panel of this board, as device type and DIL switch were at the first call.
 FrontPanel& frontPanel();
 
+/// Of the high byte of an address, for people.
+std::string sectionName(int section);
+
 /// Another one, on the bus while it lives.
 std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil);
 

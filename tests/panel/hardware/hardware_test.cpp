@@ -280,9 +280,13 @@ TEST_F(PanelHardware, ShowsWhatIsOnAir)
         onAirSource(9, 1).isOnAir = onAirSource(0, 200).isOnAir = true;
         EXPECT_FALSE(onAirSource(9, 1).isOnAir) << "there is no such source";
 
+        panelState().personal->lowLight = 0x0A00;
+        taskDelay(5);
+        EXPECT_EQ(frontPanel().lowLight(0x6000), 0) << "the strips would not be seen beside low lights";
         board::set("dil", "0");
-        taskDelay(502);
+        taskDelay(505);
         EXPECT_FALSE(CCpSysConfig::GetInstance()->hasOnAirHighlight());
+        EXPECT_EQ(frontPanel().lowLight(0x6000), 10);
     });
 }
 
