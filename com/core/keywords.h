@@ -234,6 +234,9 @@ struct KeywordTable {
 // In place of an actuation: the value can only be read.
 inline constexpr Step readOnly = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) { msg.refuse(); };
 
+// In place of a check: the value is checked with others.
+inline constexpr Step unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
+
 // --- who answers keywords ----------------------------------------------------------------------------------------
 
 class CCommandSender;

@@ -14,8 +14,7 @@ const KeywordTable& CMfEnvironment::keywords()
                                                   0x0AC, 0x0CE, 0x0CC, 0x02D, 0x00D, 0x02E, 0x02C, 0x00E,
                                                   0x00C, 0x00A, 0x008, 0x04D, 0x04E, 0x04C},
                                    syncInputs[] = {0, 1, 2, 3}, replacements[] = {0, 1, 2, 3, 4};
-    static constexpr Step setStandard = call<&CMfEnvironment::setStandard>,
-                          unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
+    static constexpr Step setStandard = call<&CMfEnvironment::setStandard>;
     // clang-format off
     static constexpr Keyword rows[] = {
         {GenlockPhase,      AT(E, genlockPhase),         range(-32768, 32767), 0, {answered}},

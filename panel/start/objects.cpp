@@ -10,6 +10,10 @@
 #include "com/model/color_background.h"
 #include "com/model/crossbar.h"
 #include "com/model/input.h"
+#include "com/model/keyer.h"
+#include "com/model/mask_bus.h"
+#include "com/model/mask_store.h"
+#include "com/model/me_settings.h"
 #include "com/model/scaler_settings.h"
 #include "com/model/special_bus.h"
 #include "com/model/substitution.h"
@@ -19,6 +23,7 @@
 #include "com/system/panel_options.h"
 #include "com/system/system.h"
 #include "com/tally/gpo.h"
+#include "com/vq70/transition.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "panel/settings/control_panel.h"
@@ -48,10 +53,6 @@ LATER(CExtDve);
 LATER(CExtPBus);
 LATER(CExternKey);
 LATER(CGPI);
-LATER(CKey);
-LATER(CMaskBus);
-LATER(CMaskStore);
-LATER(CMeMisc);
 LATER(CMemo);
 LATER(CMpMaKEMemo);
 LATER(CMpMontProc);
@@ -65,7 +66,6 @@ LATER(CTECommonVidObj);
 LATER(CTEMaster);
 LATER(CTally);
 LATER(CTimelinesVidObj);
-LATER(CTransi);
 LATER(CUmd);
 LATER(CVideoStoreChannel);
 LATER(CVideoStoreCommon);

@@ -7,22 +7,41 @@
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
+#include "com/system/system.h"
 #include "com/tally/gpo.h"
 #include "panel/start/objects.h"
 
 #include <string>
 
-// Each with its defaults, as after the first start.
+// Each with its defaults, those that no check looks at included.
+inline void setDefaults(CVideoObject& object)
+{
+    for (const char type : {'O', 'A', 'E', 'o', 'a', 'e', '-'})
+        object.SetStateDataToDefault(type);
+}
 inline void createAllObjects()
 {
     createObjects();
     CDataBase& database = *CDataBase::GetInstance();
     database.InitAllObjects();
     database.SetApplication();
-    database.forEach<CVideoObject>([](CVideoObject& object) {
-        for (const char type : {'O', 'A', 'E', 'o', 'a', 'e'})
-            object.SetStateDataToDefault(type);
-    });
+    database.forEach<CVideoObject>(setDefaults);
+}
+
+// Many values depend on the mainframe, which tells what it is when the panel attaches.
+enum MainframeType : u8 { ANY_MAINFRAME = 0, NORVEX_SD_MAINFRAME = 0x70, NORVEX_HD_MAINFRAME = 0x80 };
+inline void attachTo(MainframeType type)
+{
+    std::array<u8, HardwareOptions::COUNT> options{};
+    for (const SystemOption& option : sysOptionList())
+        options[option.entry] = option.start;
+    options[HardwareOptions::MF_TYPE] = type;
+    CVideoObjectMsg msg;
+    msg.argumentClass = AC_ANSWER;
+    msg.kw = CSystem::HWOptions;
+    msg.bfd.actuate = true;
+    msg.data = options;
+    CSystem::GetInstance()->ParseMessage(msg);
 }
 
 // The keywords whose values a check had to repair.

@@ -45,10 +45,8 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
 
         std::mt19937 chance(1);
         std::set<std::type_index> classes;
-        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        const auto tryAll = [&](CVideoObject& object, int rounds) {
             ASSERT_EQ(wrongValues(object), "") << object.GetName() << ": defaults";
-            const bool writesFiles = object.GetCmdDestObj() == TCmdDestObj{CD_SYSTEM, 1};
-            const int rounds = !classes.insert(typeid(object)).second ? 100 : writesFiles ? 2000 : 20000;
             for (int round = 0; round < rounds; ++round) {
                 std::vector<u8> data(chance() % 12);
                 std::ranges::generate(data, [&] { return chance() % 3 == 0 ? chance() : chance() % 4; });
@@ -68,7 +66,16 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                     << object.GetName() << ", round " << round << ": keyword " << kw << ", class "
                     << int{msg.argumentClass} << ", data " << testing::PrintToString(data);
             }
-        });
+        };
+        for (const MainframeType type : {ANY_MAINFRAME, NORVEX_SD_MAINFRAME, NORVEX_HD_MAINFRAME}) {
+            attachTo(type);
+            CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+                const bool writesFiles = object.GetCmdDestObj() == TCmdDestObj{CD_SYSTEM, 1};
+                setDefaults(object);
+                tryAll(object, !classes.insert(typeid(object)).second ? 30 : writesFiles ? 700 : 7000);
+            });
+            classes.clear();
+        }
         taskDelay(10000);  // what the messages have started comes to its end
         CMessageTarget::SetPtrToCommandSender(nullptr);
         CDataBase::DeleteInstance();

@@ -1,0 +1,44 @@
+#include "com/model/mask_bus.h"
+
+#include "com/core/database.h"
+#include "com/vq70/transition.h"
+#include "platform/io/io.h"
+
+const KeywordTable& CMaskBus::keywords()
+{
+    using T = TMaskBus;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Input, AT(T, source), input(),        0, {marked | published}},
+        {Clip,  AT(T, clip),   range(0, 4095), 2048},
+        {Gain,  AT(T, gain),   range(0, 4095)},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T>(), rows, Gain, unmarked);
+    return table;
+}
+
+bool CMaskBus::isFree() const
+{
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({address.cd, CTransi::INSTANCE});
+    return transition != nullptr && transition->MaskBusActive();
+}
+
+// While key 3 is in use only a plain check gets through.
+void CMaskBus::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.kw > keywordTable().last || isFree() || (msg.bfd.check && !msg.bfd.drive))
+        CVideoObject::ParseMessage(msg);
+}
+
+bool CMaskBus::OnShowState()
+{
+    const TMaskBus& bus = record<TMaskBus>();
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({address.cd, CTransi::INSTANCE});
+    const TTransi none{}, &state = transition != nullptr ? transition->record<TTransi>() : none;
+    io::printf("\n-----MaskBus%x STATE--------------------------------------------------\n"
+               "CLIP = %04x | GAIN = %04x | SOURCE = %08x\nlayered = %i| isNlKey3 = %i | isMaskBus = %i\n",
+               address.cd, bus.clip & 0xFFFF, bus.gain & 0xFFFF, bus.source.number(), state.layered,
+               state.nonLayeredKey3, isFree());
+    return true;
+}

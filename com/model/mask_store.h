@@ -1,0 +1,40 @@
+// The mask store of an M/E: a still mask, grabbed from a source and painted on with a cursor. The mainframe does the
+// work; the panel only knows how it is set.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+struct TMaskStore {
+    static constexpr State state = State::operational;
+    s16 positionH, positionV;
+    u8 storeSource, paintMode, paintCursorOn, freezeOn, outputMode, reserved[3];
+};
+static_assert(sizeof(TMaskStore) == 12);
+
+class CMaskStore : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        StoreSource = 1, PaintMode, PaintClear, PaintCursor, Freeze, OutputMode, PositionH, PositionV, Center,
+        PaintModeAndCursor,
+    };
+    // clang-format on
+    CMaskStore() : CVideoObject(keywords()) {}
+
+    u8 keyCO() const { return key; }  // the key that the paint cursor serves
+
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    bool OnShowState() override;
+
+private:
+    enum Mode : u8 { FREE, PAINT, RUBOUT, SHIFT };
+
+    static const KeywordTable& keywords();
+    void setForKey(CVideoObjectMsg& msg, const Keyword& row);
+    void followMode(CVideoObjectMsg&, const Keyword& row);
+    void freezeWithCursor(CVideoObjectMsg&, const Keyword&);
+    void center(CVideoObjectMsg& msg, const Keyword&);
+
+    u8 key = 0x20;
+};

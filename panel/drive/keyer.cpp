@@ -1,0 +1,39 @@
+#include "com/model/keyer.h"
+
+#include "com/core/event_manager.h"
+#include "com/core/panel.h"
+#include "panel/hardware/lamps.h"
+#include "panel/hardware/on_air.h"
+#include "panel/state/panel_state.h"
+
+// The displays under the monitors hear of new sources; a recall comes with events of its own. The on-air lamps tell
+// whether the keyer uses its key signal: a pattern or a mask filled with a colour does without.
+void CKey::drive(const CVideoObjectMsg& msg)
+{
+    constexpr int FIRST_FILL = 3, FIRST_KEY = 94;
+    const TKey& key = record<TKey>();
+    const auto tell = [this](int bus, TVideoInputNumber source) {
+        CEventManager::GetInstance(EVENTS_GLOBAL)
+            ->TriggerEvent(EV_ME_CROSSPOINT, address.cd, 2 * number() + bus, source.number());
+    };
+    const bool isAll = msg.kw == 0 && !msg.bfd.fromMemo;
+    if (isAll || msg.kw == FillSource)
+        tell(3, key.fillSource);
+    if (isAll || msg.kw == KeySource)
+        tell(2, key.keySource);
+
+    const bool usesBus = key.fillMatte == 0 || key.keyMode < PATTERN_KEY_1;
+    for (const int first : {FIRST_FILL, FIRST_KEY})
+        onAirSource(address.cd, first + number()).isBusActive = usesBus;
+}
+
+// The operator hears and sees that the keyer has taken its settings into its memory.
+void CKey::confirmMemory(CVideoObjectMsg&, const Keyword&)
+{
+    constexpr u16 NO_BUTTON = 0xFFFF;
+    u16& button = panelState().now.keyMemSaveButton;
+    thePanel->beep(200);
+    if (button != NO_BUTTON)
+        panelLamps().Flash(button);
+    button = NO_BUTTON;
+}
