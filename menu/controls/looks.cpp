@@ -17,6 +17,8 @@ Look lookOf(const Control& control)
     if (parameter && !keepsText)
         look.text = onOff && !onOff.GetBoolValue() ? "off" : parameter.GetTextValue();
     look.pressed = control.kind == Kind::toggle && parameter.GetBoolValue();
+    if (control.kind == Kind::tab && CYMMenuHost::s_host)
+        look.disabled = !CYMMenuHost::s_host->HasPage(control.number);
     if (control.behaviour && control.behaviour->show)
         control.behaviour->show(look, control);
     return look;

@@ -1,12 +1,12 @@
 #include "menu/controls/menu_page.h"
 
+#include "menu/controls/digipots.h"
 #include "menu/params/worked_on.h"
 #include "menu/widgets/frame.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/multi_button.h"
 #include "menu/widgets/numpad.h"
 #include "menu/widgets/table.h"
-#include "panel/state/panel_state.h"
 #include "platform/toolkit/application.h"
 #include "platform/toolkit/display.h"
 
@@ -168,10 +168,10 @@ class DigipotButton : public CYMButton, public Shown, public CYMNumpadClient {
 public:
     DigipotButton(const Control& newControl, CYMMOMenu& newPage)
         : CYMButton(0, 0, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN, SIZE_90, FONT_14),
-          Shown(newControl, newPage)
+          Shown(newControl, newPage),
+          claim(newControl.number)
     {
     }
-    ~DigipotButton() override { Assign({}, 0, 0, Parm::theLast); }
 
     /// On the screen it stands beside its knob, whatever it is in.
     void AddTo(ZafWindow& window)
@@ -189,9 +189,9 @@ public:
         Shown::update();
         const CYMParameter parameter(control.parm);
         if (look.disabled || !parameter)
-            return Assign({}, 0, 0, Parm::theLast);
-        const bool isArray = control.parm.index != 0;
-        Assign(parameter.GetAddress(), control.parm.kw, parameter.IsLocal(), isArray ? control.parm.index : 0xFF);
+            return claim.turn({});
+        claim.turn({parameter.GetAddress(), control.parm.kw, parameter.IsLocal(),
+                    parameter.IsArray() ? control.parm.index : DigipotClaim::WHOLE});
     }
 
     void ButtonPressed() override
@@ -226,18 +226,7 @@ protected:
     int GetLabelOffsetBottom() override { return -35; }
 
 private:
-    void Assign(TCmdDestObj object, u8 kw, u8 isLocal, u8 index) const
-    {
-        TPanelStatic& now = panelState().now;
-        const int number = control.number;
-        now.digipots.cd[number] = object.cd;
-        now.digipots.co[number] = object.co;
-        now.digipots.kw[number] = kw;
-        now.digipots.ci[number] = isLocal;
-        now.digipots.fifth[number] = index;
-        now.digipots.factor[number] = 1.0f;
-        std::ranges::fill(now.digipotGang[number], u8{0});
-    }
+    DigipotClaim claim;
 };
 
 /// Each line of a table repeats the controls inside it, for one more instance of their object.

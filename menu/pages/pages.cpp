@@ -1,47 +1,59 @@
 #include "menu/pages/pages.h"
 
+#include "menu/controls/menu_page.h"
 #include "menu/device_control/device_page.h"
 #include "menu/pages/home/identifiers.h"
 
+#include <algorithm>
+
 namespace {
 
-const Page* const s_pages[]{&CYMenuConfigMisc, &CYMenuConfigScalar, &CYMenuEditKeyMode};
+using Made = std::unique_ptr<CYMWindowBase>;
 
 template <class Window>
-std::unique_ptr<CYMWindowBase> make()
+Made window()
 {
     return std::make_unique<Window>();
 }
-constexpr struct {
-    int id;
-    std::unique_ptr<CYMWindowBase> (*make)();
-} s_windows[]{{MID_DEVICE_CONTROL, make<CYMenuSlaveControl>}};
+
+/// A page of rows, or a window of a class of its own.
+struct Entry {
+    const Page* rows;
+    int windowId = 0;
+    Made (*makeWindow)() = nullptr;
+
+    int id() const { return rows ? rows->id : windowId; }
+    Made make() const { return rows ? std::make_unique<CYMMOMenu>(*rows) : makeWindow(); }
+};
+
+// In a family, the one that opens first stands first.
+constexpr Entry s_pages[]{
+    {nullptr, MID_DEVICE_CONTROL, window<CYMenuSlaveControl>},
+    {&CYMenuConfigMisc},
+    {&CYMenuConfigScalar},
+    {&CYMenuEditKeyMode},
+};
+
+const Entry* find(int id)
+{
+    const Entry* const entry = std::ranges::find(s_pages, id & MID_PAGE, &Entry::id);
+    return entry == std::end(s_pages) ? nullptr : entry;
+}
 
 }  // namespace
 
-const Page* findPage(int id)
-{
-    for (const Page* page : s_pages)
-        if (page->id == (id & MID_PAGE))
-            return page;
-    return nullptr;
-}
-
-std::unique_ptr<CYMWindowBase> makeWindow(int id)
-{
-    for (const auto& window : s_windows)
-        if (window.id == (id & MID_PAGE))
-            return window.make();
-    return nullptr;
-}
+bool hasPage(int id) { return find(id); }
 
 int firstOf(int family)
 {
-    for (const Page* page : s_pages)
-        if ((page->id & MID_FAMILY) == family)
-            return page->id;
-    for (const auto& window : s_windows)
-        if ((window.id & MID_FAMILY) == family)
-            return window.id;
+    for (const Entry& entry : s_pages)
+        if ((entry.id() & MID_FAMILY) == family)
+            return entry.id();
     return family;
+}
+
+Made makePage(int id)
+{
+    const Entry* const entry = find(id);
+    return entry ? entry->make() : nullptr;
 }

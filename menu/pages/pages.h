@@ -9,9 +9,8 @@ class CYMWindowBase;
 
 extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode;
 
-/// Null: there is none with this identifier.
-const Page* findPage(int id);
-/// The identifier of the first page or window of a family; without any, that of the family.
+bool hasPage(int id);
+/// The first one of a family; without any, the family's own identifier.
 int firstOf(int family);
-/// A window that is no page of rows; null for all others.
-std::unique_ptr<CYMWindowBase> makeWindow(int id);
+/// Null: there is none with this identifier.
+std::unique_ptr<CYMWindowBase> makePage(int id);

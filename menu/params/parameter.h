@@ -61,10 +61,10 @@ public:
     TCmdDestObj GetAddress() const { return m_address; }
     Parm GetParm() const { return m_parm; }
     bool IsLocal() const { return m_isLocal; }  // the object is the panel's own
+    bool IsArray() const;                       // it is one of several with the same keyword
 
 private:
     const char* ChosenText(const char* CYMPopupElement::*text) const;
-    bool IsArray() const;
     void Send(EArgClass argumentClass, std::span<const u8> value) const;
 
     Parm m_parm;

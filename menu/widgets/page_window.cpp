@@ -147,6 +147,9 @@ struct Screen {
         uglCursorOff(device);
         under = std::make_unique<ugl_bitmap>(pointer->width, pointer->height);
     }
+    Screen(const Screen&) = delete;
+    Screen& operator=(const Screen&) = delete;
+    ~Screen() { uglGcDestroy(gc); }
 
     void Copy()
     {

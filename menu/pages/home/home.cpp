@@ -183,12 +183,14 @@ void CYMenuHome::Look()
 /// A family stands for the page of it that was shown last.
 int CYMenuHome::Resolve(int id) const
 {
-    if (id & 0xFF || id == MID_HOME || findPage(id))
+    if (id & 0xFF || id == MID_HOME || hasPage(id))
         return id;
     if (const auto last = m_lastOfFamily.find(id & MID_FAMILY); last != m_lastOfFamily.end())
         return last->second;
     return firstOf(id & MID_FAMILY);
 }
+
+bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
 
 void CYMenuHome::GotoDialog(int id, unsigned char, int)
 {
@@ -201,10 +203,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int)
             return;
     }
     id = Resolve(id);
-    if (const Page* page = findPage(id))
-        m_page = std::make_unique<CYMMOMenu>(*page);
-    else
-        m_page = makeWindow(id);
+    m_page = makePage(id);
     if (!m_page)
         id = MID_HOME;
     if (id != m_current) {
@@ -346,9 +345,10 @@ void CYMenuHome::UpdateButtonState()
 {
     const CSystem& system = *CSystem::GetInstance();
     const bool isHalfME = workedOn(Last::ME) == 4;  // it has neither
-    m_families[MID_RAM_RECORDER]->SetDisabled(system.GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) == 0);
-    m_families[MID_DPM]->SetDisabled(isHalfME);
-    m_families[MID_WIPES]->SetDisabled(isHalfME);
+    const bool hasRecorder = system.GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) != 0;
+    for (const auto& [page, button] : m_families)
+        button->SetDisabled(!HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder) ||
+                            (isHalfME && (page == MID_DPM || page == MID_WIPES)));
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
     const int family = m_current & MID_FAMILY;
     if (isHalfME && (family == MID_DPM || family == MID_WIPES))

@@ -2,6 +2,7 @@
 // does what the panel's menu buttons ask for.
 #pragma once
 
+#include "menu/controls/digipots.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/publisher.h"
@@ -24,6 +25,7 @@ public:
     /// As soon as no handler runs and no dialog waits for its answer; the last of several requests counts. `user` is 1
     /// when the operator asks.
     void GotoDialogDelayed(int page, unsigned char user, int argument) override;
+    bool HasPage(int page) const override;
     void GotoNextDialog() override;
     void GotoLastMenu() override;
     void ToggleLiveMode() override;
@@ -61,6 +63,7 @@ private:
         unsigned char user = 0;
     };
     Request m_pending;
+    PanelTableDigipots m_digipots;
     std::unique_ptr<CYMWindowBase> m_page;
     std::unique_ptr<Watch> m_watch;
     int m_current = MID_HOME, m_lastFamily = 0;

@@ -1,69 +1,15 @@
 #include "menu/pages/pages.h"
 
-#include "com/core/database.h"
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/panel_menu.h"
+#include "tests/menu/pages/samples.h"
 
 namespace {
 
 constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
-
-// Objects with the values that the pages show, in place of classes that are still to come.
-template <class Record, const KeywordTable& (*table)()>
-struct Sample : CMessageTarget {
-    Sample() : CMessageTarget(table()) { bind(State::own, {reinterpret_cast<u8*>(&record), sizeof record}); }
-    Record record{};
-};
-
-struct TKeyer {
-    static constexpr State state = State::own;
-    u8 invert, matteFill, mode, highAndLow, sizeOn;
-    u16 opacity, cleanup, density, clip, gain;
-    s16 position, size, mask[4];
-};
-const KeywordTable& keyer()
-{
-    using T = TKeyer;
-    constexpr Rule level = range(0, 4095), both = range(-2048, 2047);
-    // clang-format off
-    static constexpr Keyword rows[]{
-        {12, AT(T, invert), onOff}, {13, AT(T, opacity), level}, {14, AT(T, matteFill), onOff},
-        {31, AT(T, mode), range(0, 255), 32}, {41, AT(T, highAndLow), onOff}, {42, AT(T, cleanup), level},
-        {43, AT(T, density), level}, {44, AT(T, clip), level}, {45, AT(T, gain), level}, {64, AT(T, sizeOn), onOff},
-        {65, AT(T, position), both}, {66, AT(T, size), both}, {135, AT(T, mask[0]), both}, {136, AT(T, mask[1]), both},
-        {137, AT(T, mask[2]), both}, {138, AT(T, mask[3]), both},
-    };
-    // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, 161);
-    return table;
-}
-
-struct TScaler {
-    static constexpr State state = State::own;
-    u16 standard;
-    u8 isOn;
-};
-const KeywordTable& scaler()
-{
-    static constexpr Keyword rows[]{{1, AT(TScaler, standard), range(0, 65535)}, {4, AT(TScaler, isOn), onOff}};
-    static constexpr KeywordTable table(records<TScaler>(), rows, 98);
-    return table;
-}
-
-void createSamples()
-{
-    CDataBase& database = *CDataBase::GetInstance();
-    for (const u8 me : {CD_PP, CD_HALF_ME})
-        for (u8 key = 32; key < 36; ++key)
-            database.Register({me, key}, "KEY", new Sample<TKeyer, keyer>);
-    for (u8 number = 1; number <= 16; ++number)
-        database.Register({CD_INPUT_SCALER, number}, "SCALER", new Sample<TScaler, scaler>);
-    database.EndRegister();
-    database.InitAllObjects();
-}
 
 bool turns(int digipot, TCmdDestObj object, u8 kw)
 {
@@ -148,7 +94,7 @@ TEST(Pages, FollowKeyerAndKeyMode)
 
 TEST(Pages, TableOfScalers)
 {
-    const auto story = [](PanelMenu& menu) {
+    onPanel([](PanelMenu& menu) {
         menu.open(MID_CONFIG_SCALAR);
         menu.report({CD_INPUT_SCALER, 2}, 1, {37, 0});
         menu.report({CD_INPUT_SCALER, 2}, 4, {1});
@@ -157,6 +103,14 @@ TEST(Pages, TableOfScalers)
         menu.tap(100, 42 + 33 + 45);   // the second row
         menu.tap(230, 42 + 282 + 30);  // Toggle Enable
         EXPECT_EQ(menu.sent(), "4a/2.4(1) 00");
-    };
-    onPanel(story, createSamples);
+
+        EXPECT_TRUE(turns(0, {CD_PANEL, 1}, 0x34)) << "the first digipot steps through the rows";
+        panelState().now.tableIncrStep = 0;
+        panelState().now.tableIncrValue = -5;
+        CYMMsgDispatcher::GetInstance()->receiveMsg({CD_PANEL, 1}, 0x34);
+        menu.tap(230, 42 + 282 + 30);
+        EXPECT_EQ(menu.sent(), "4a/3.4(1) 01") << "one row, however far it was turned";
+        menu.open(MID_HOME);
+        EXPECT_TRUE(turns(0, {0, 0}, 0));
+    });
 }

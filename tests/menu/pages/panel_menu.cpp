@@ -72,17 +72,23 @@ std::string PanelMenu::textAt(std::string_view text) const
 
 void PanelMenu::report(TCmdDestObj object, u8 kw, std::vector<u8> value)
 {
+    feedBack(object, kw, std::move(value));
+    settle(application);
+}
+
+void PanelMenu::feedBack(TCmdDestObj object, u8 kw, std::vector<u8> value, EArgClass argumentClass)
+{
+    const ModelLock lock;
     const auto target = CDataBase::GetInstance()->GetEntryMsgTarget(object);
     ASSERT_TRUE(target);
     CVideoObjectMsg msg;
-    msg.argumentClass = AC_ANSWER;
+    msg.argumentClass = argumentClass;
     msg.destination = object;
     msg.kw = kw;
     msg.bfd.actuate = msg.bfd.drive = true;
     msg.data = value;
     target->ParseMessage(msg);
     semGive(semBSignalMenu);
-    settle(application);
 }
 
 void PanelMenu::meanwhile(void (*act)())

@@ -22,7 +22,8 @@ public:
     void tap(int x, int y);
     /// Touches the control with this text.
     void tap(std::string_view text);
-    /// The mainframe's feedback.
+    /// The mainframe's feedback. `report` also waits until it is shown.
+    static void feedBack(TCmdDestObj object, u8 kw, std::vector<u8> value, EArgClass argumentClass = AC_ANSWER);
     void report(TCmdDestObj object, u8 kw, std::vector<u8> value);
     /// What went to the mainframe since the last call: "23 00 26 = 01" for each command.
     std::string sent();

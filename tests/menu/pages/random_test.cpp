@@ -1,0 +1,158 @@
+// Anybody may touch anything at any time, while devices come and go and others change the same values.
+// RANDOM_SEED=7 RANDOM_TOUCHES=100000 test_menu --gtest_filter=RandomPages.*
+#include "com/system/system.h"
+#include "menu/device_control/slave_events.h"
+#include "tests/menu/device_control/master.h"
+#include "tests/menu/pages/panel_menu.h"
+#include "tests/menu/pages/samples.h"
+
+#include <random>
+#include <set>
+#include <sstream>
+
+void mtrigger(u8 cd, u8 co, u8 kw);
+
+namespace {
+
+unsigned given(const char* name, unsigned usual)
+{
+    const char* const text = std::getenv(name);
+    return text ? static_cast<unsigned>(std::atoi(text)) : usual;
+}
+
+struct Command {
+    TCmdDestObj object;
+    u8 kw;
+    std::vector<u8> value;
+};
+
+std::vector<Command> commandsIn(const std::string& sent)
+{
+    std::vector<Command> commands;
+    std::istringstream lines(sent);
+    for (std::string line; std::getline(lines, line, '|');) {
+        unsigned cd = 0, co = 0, kw = 0, argumentClass = 0, byte = 0;
+        if (std::sscanf(line.c_str(), " %x/%x.%x(%x)", &cd, &co, &kw, &argumentClass) != 4)
+            continue;
+        Command command{{static_cast<u8>(cd), static_cast<u8>(co)}, static_cast<u8>(kw), {}};
+        std::istringstream bytes(line.substr(line.find(')') + 1));
+        while (bytes >> std::hex >> byte)
+            command.value.push_back(static_cast<u8>(byte));
+        commands.push_back(std::move(command));
+    }
+    return commands;
+}
+
+class Studio {
+public:
+    Studio(PanelMenu& newMenu, unsigned seed) : menu(newMenu), random(seed)
+    {
+        for (int slot = 0; slot < 24; slot += 5)
+            comeOrGo(slot);
+        s_master = &master;
+        menu.application.eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
+    }
+    ~Studio() { s_master = nullptr; }
+
+    int below(unsigned limit) { return static_cast<int>(random() % limit); }
+
+    void touch()
+    {
+        screen::touch(below(640), below(480));
+        for (int move = below(4); move > 0; --move)
+            screen::touch(below(640), below(480));
+        taskDelay(1 + (below(50) ? 0 : 150));
+        screen::lift();
+        if (below(4) == 0)
+            taskDelay(1 + below(60));
+    }
+
+    /// The mainframe does as it is told, or somebody at another panel does something else.
+    void answer()
+    {
+        for (Command& command : commandsIn(menu.sent())) {
+            if (!CDataBase::GetInstance()->GetEntryMsgTarget(command.object))
+                continue;
+            PanelMenu::feedBack(command.object, command.kw, command.value);
+            known.push_back(std::move(command));
+        }
+        if (known.empty())
+            return;
+        Command changed = known[below(known.size())];
+        for (u8& byte : changed.value)
+            byte = static_cast<u8>(random());
+        PanelMenu::feedBack(changed.object, changed.kw, changed.value);
+    }
+
+    void turnOrPress()
+    {
+        panelState().SetYMenuButton(below(8), below(2));
+        panelState().now.tableIncrStep = static_cast<u8>(below(4));
+        panelState().now.tableIncrValue = static_cast<s16>(below(9) - 4);
+        mtrigger(CD_PANEL, 1, below(2) ? 0x30 : 0x34);
+    }
+
+    void comeOrGo(int slot)
+    {
+        if (below(2))
+            master.devices.erase(slot);
+        else
+            master.devices[slot] = {below(8), static_cast<u16>(below(20)), static_cast<u16>(below(4)),
+                                    "Device " + std::to_string(slot), "10.0.0." + std::to_string(slot + 1)};
+        master.events[slot] |= 0xFFFFFFFF;
+    }
+
+    PanelMenu& menu;
+
+private:
+    std::mt19937 random;
+    Master master;
+    std::vector<Command> known;
+};
+
+void touchEverything(void (*objects)(), std::size_t pages)
+{
+    const unsigned seed = given("RANDOM_SEED", 1);
+    SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
+    const auto story = [&](PanelMenu& menu) {
+        Studio studio(menu, seed);
+        static ZafApplication* running;
+        running = &menu.application;
+        // The menu's task runs the loop, dialogs included; the test is the operator.
+        const int task = taskSpawn(
+            "tMenu", 141, 0, 150000, +[] { running->Control(); });
+        std::set<int> seen;
+        for (unsigned turn = given("RANDOM_TOUCHES", 20000); turn > 0; --turn) {
+            studio.touch();
+            seen.insert(PanelMenu::home().GetCurrentDlgID());
+            if (studio.below(4) == 0)
+                studio.answer();
+            if (studio.below(40) == 0)
+                studio.turnOrPress();
+            if (studio.below(100) == 0) {
+                const int slot = studio.below(24);
+                studio.comeOrGo(slot);
+                eventSend(task, 1u << slot);
+            }
+        }
+        running->Stop();
+        taskDelay(10);
+        menu.open(MID_HOME);
+        EXPECT_EQ(menu.application.windowManager->Last(), &PanelMenu::home()) << "what a page opens goes with it";
+        EXPECT_EQ(seen.size(), pages);
+    };
+    onPanel(story, objects);
+}
+
+void createLargestSwitcher()
+{
+    createAllObjects();
+    std::vector<u8> options(HardwareOptions::COUNT, 0xFF);
+    options[HardwareOptions::MF_TYPE] = 0x84;
+    PanelMenu::feedBack({CD_SYSTEM, 1}, CSystem::HWOptions, options);
+}
+
+}  // namespace
+
+TEST(RandomPages, TouchesOnTheWholeModel) { touchEverything(createLargestSwitcher, 5); }
+TEST(RandomPages, TouchesOnKeyers) { touchEverything(createSamples, 4); }
