@@ -17,6 +17,7 @@
 #include "com/model/scaler_settings.h"
 #include "com/model/special_bus.h"
 #include "com/model/substitution.h"
+#include "com/model/wipe.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
@@ -72,7 +73,6 @@ LATER(CVideoStoreCommon);
 LATER(CVsdCtl);
 LATER(CVtrCtl);
 LATER(CVtrEmulation);
-LATER(CWipe);
 LATER(CXBar);
 
 // Some classes have one object, which others may have asked for already; some count their objects.
