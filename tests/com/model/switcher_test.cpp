@@ -3,7 +3,6 @@
 #include "com/core/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
-#include "com/core/tasks.h"
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"
@@ -13,70 +12,11 @@
 #include "com/model/special_bus.h"
 #include "com/model/substitution.h"
 #include "com/settings/parser.h"
-#include "com/system/system.h"
-#include "tests/com/core/all_objects.h"
-#include "tests/com/core/board_test.h"
-
-#include <set>
+#include "tests/com/model/model_test.h"
 
 namespace {
 
-constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT;
-
-class SwitcherTest : public BoardTest {
-protected:
-    void runModel(const std::function<void()>& body)
-    {
-        run([&] {
-            createSemaphores();
-            createAllObjects();
-            body();
-            CDataBase::DeleteInstance();
-        });
-    }
-
-    template <class Object>
-    static Object& get(TCmdDestObj address)
-    {
-        Object* const object = CDataBase::GetInstance()->GetEntry(address);
-        return *object;
-    }
-
-    static CVideoObjectMsg send(TCmdDestObj address, u8 kw, EArgClass argumentClass, const std::vector<u8>& data)
-    {
-        CVideoObjectMsg msg;
-        msg.argumentClass = argumentClass;
-        msg.destination = address;
-        msg.kw = kw;
-        msg.bfd.actuate = true;
-        msg.data = data;
-        get<CVideoObject>(address).ParseMessage(msg);
-        return msg;
-    }
-    static unsigned check(TCmdDestObj address, u8 kw, bool andInit = false)
-    {
-        CVideoObjectMsg msg;
-        msg.destination = address;
-        msg.kw = kw;
-        msg.bfd.check = true;
-        msg.bfd.andInit = andInit;
-        get<CVideoObject>(address).ParseMessage(msg);
-        return msg.returnValue;
-    }
-    static std::set<int> marked(TCmdDestObj address)
-    {
-        std::set<int> marks;
-        for (int kw = 0; kw < 256; ++kw)
-            if (get<CVideoObject>(address).feedbackBits[kw])
-                marks.insert(kw);
-        return marks;
-    }
-    static std::string section(TCmdDestObj address)
-    {
-        const auto& object = get<CVideoObject>(address);
-        return textOf(object.applicationLines("appli.ini"), object.record(State::application));
-    }
-};
+using SwitcherTest = ModelTest;
 
 constexpr TCmdDestObj BLACK{CD_INPUT, 0}, INPUT5{CD_INPUT, 5}, PATTERN{CD_INPUT, 0x99}, PPA{CD_INPUT, 0xA0},
     VIRTUAL3{CD_INPUT, 0xE3}, AUX2{CD_AUX_BUS, 2}, ME1_BUSES{CD_ME1, 2}, ME1_RGB{CD_ME1, 4}, SPECIAL{CD_ME2, 0x61},

@@ -3,6 +3,8 @@
 #include "com/core/drive_demon.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/model/keyer.h"
+#include "com/vq70/transition.h"
 #include "panel/hardware/on_air.h"
 #include "panel/settings/personal.h"
 #include "tests/com/core/all_objects.h"
@@ -10,11 +12,12 @@
 
 namespace {
 
-TEST_F(BoardTest, OnAirLampsKnowWhatIsWrongWithASource)
+TEST_F(BoardTest, OnAirLampsKnowTheirSources)
 {
     constexpr TCmdDestObj DETECTOR{CD_MAINFRAME, 0x11}, PERSONAL{CD_PANEL, 5};
     constexpr bool OnAirSource::*ASYNC = &OnAirSource::isAsync, OnAirSource::*YUV = &OnAirSource::isUncalibratedYuv,
-                   OnAirSource::*RGB = &OnAirSource::isUncalibratedRgb;
+                   OnAirSource::*RGB = &OnAirSource::isUncalibratedRgb, OnAirSource::*VIDEO = &OnAirSource::hasVideo,
+                   OnAirSource::*BUS = &OnAirSource::isBusActive;
     const struct {
         TCmdDestObj object;
         u8 kw;
@@ -31,6 +34,12 @@ TEST_F(BoardTest, OnAirLampsKnowWhatIsWrongWithASource)
         {{CD_AUX_CORRECTION, 48}, 7, {2}, 4, 63, YUV, true},
         {{CD_ME2, 4}, 23, {3, 2}, 2, 4, RGB, true},  // blue alone
         {{CD_ME2, 4}, 23, {3, 0}, 2, 4, RGB, false},
+        {{CD_ME1, 8}, CTransi::VCAmount, {4, 1, 0}, 1, 4, VIDEO, true},
+        {{CD_ME1, 8}, CTransi::VCAmount, {9, 1, 0}, 1, 99, VIDEO, true},
+        {{CD_ME1, 8}, CTransi::VCAmount, {4, 0, 0}, 1, 95, VIDEO, false},
+        {{CD_ME1, 8}, CTransi::VisibleComponente, {16, 0}, 1, 4, VIDEO, false},  // only a Norvex mainframe says so
+        {{CD_ME1, 0x21}, CKey::FillMatte, {1}, 1, 4, BUS, true},
+        {{CD_ME1, 0x21}, CKey::KeyMode, {CKey::PATTERN_KEY_1}, 1, 95, BUS, false},
         {DETECTOR, 1, {2, 0, 1}, 0, 2, ASYNC, true},
         {PERSONAL, CMpCpPersonalSettings::EnableAsync, {0}, 0, 2, ASYNC, false},
         {PERSONAL, CMpCpPersonalSettings::EnableAsync, {1}, 0, 2, ASYNC, true},
