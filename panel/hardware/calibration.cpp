@@ -43,6 +43,9 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     const int index = static_cast<int>(std::ranges::find(FADERS, fader) - FADERS);
     if (index == static_cast<int>(std::size(FADERS)))
         return;
+    if (traces(TRACE_EVENTS, 2))
+        io::printf("CEvaluateHwDevice : eval fader=0x%-4.4x %s value=0x%-4.4x remote=%d\n", fader,
+                   textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str(), value, satellite != nullptr);
     const bool isAxis = index >= LEVERS;
     if (satellite == nullptr)
         faders[index].raw = value;

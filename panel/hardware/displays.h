@@ -5,6 +5,8 @@
 
 #include "panel/hardware/section.h"
 
+#include <string_view>
+
 enum class Letters : u8 { asTheyAre, upper, lower };
 
 Cell cellOf(std::string_view text, Letters letters = Letters::asTheyAre);  // the first four characters, or blanks

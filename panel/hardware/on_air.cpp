@@ -73,13 +73,6 @@ constexpr Lamps lampsOf(int lamp)
     return {0x4080 + key, 0x40A0 + key, 0x40C0 + key};
 }
 
-bool isLayered(int me)
-{
-    constexpr u8 TRANSITION = 8, LAYERED = 1;
-    const CMessageTarget* const transition = CDataBase::GetInstance()->GetEntryMsgTarget({u8(me), TRANSITION});
-    return transition != nullptr && transition->value(LAYERED) != 0;
-}
-
 Shown keyer(int me, int co)
 {
     if (0x20 <= co && co <= 0x23)
@@ -113,7 +106,6 @@ Shown keyRow(int row)
 
 Shown busRow(int lamp)
 {
-    constexpr int PRESET_ABOVE = 1;
     const int row = rowOf(lamp), bus = busOf(lamp), me = panelState().chosen.meDelegation[row];
     const bool hasKeyRow =
         row == 0 || (row == 3 && (panelModel() == 30 || panelModel() == 31)) || (row == 2 && panelModel() == 31);
@@ -121,8 +113,8 @@ Shown busRow(int lamp)
         return bus == 2 ? keyRow(row) : Shown{};
     if (bus >= 2)
         return {me, bus + (panelState().chosen.xBarKeyDelegation[row - 1] == 1 ? 3 : 1)};
-    const bool isProgram = (bus == 0) != (panelState().environment->pgmPstMode == PRESET_ABOVE);
-    return {me, (isProgram ? 1 : 2) + (row != 0 && isLayered(me) ? 4 : 0)};
+    const bool isProgram = (bus == 0) != panelState().IsPstAbovePgm(row);
+    return {me, (isProgram ? 1 : 2) + (row != 0 && CControlpanelState::IsLayered(me) ? 4 : 0)};
 }
 
 Shown auxBus()

@@ -12,8 +12,6 @@
 
 #include <algorithm>
 
-constexpr std::uint32_t TRACE_EVENTS = 0x8;
-
 CEvaluateHwDevice& panelRouter()
 {
     static CEvaluateHwDevice& router = *new CEvaluateHwDevice;
@@ -55,13 +53,12 @@ bool CEvaluateHwDevice::Key::accepts(bool isPress)
     return false;
 }
 
-static void trace(const char* what, unsigned address, int value, const TDelegation* satellite)
+std::string CEvaluateHwDevice::textOf(const TDelegation& object)
 {
-    if (!panelRouter().traces(TRACE_EVENTS, 2))
-        return;
-    const TDelegation object = satellite != nullptr ? *satellite : TDelegation{};
-    io::printf("CEvaluateHwDevice : %s=0x%-4.4x value=%d remote=%d cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x lv=0x%-2.2x\n",
-               what, address, value, satellite != nullptr, object.cd, object.co, object.keyword, object.level);
+    char text[48];
+    std::snprintf(text, sizeof text, "cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x lv=0x%-2.2x", object.cd, object.co,
+                  object.keyword, object.level);
+    return text;
 }
 
 void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDelegation* satellite)
@@ -70,7 +67,9 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     CPanelSection* const section = GetGroupFromLogAddr(key);
     if (!isHeard(key) || section == nullptr)
         return;
-    trace("button", key, isPressed, satellite);
+    if (traces(TRACE_EVENTS, 2))
+        io::printf("CEvaluateHwDevice : button=0x%-4.4x press=%d remote=%d %s\n", key, isPressed, satellite != nullptr,
+                   textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str());
     if (satellite == nullptr && isPressed && panelState().personal->keyClickEnabled != 0)
         CControlpanelHardware::GetInstance()->Beep(CLICK_MS);
     Key& state = keys[key];
@@ -95,9 +94,14 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
 
 void CEvaluateHwDevice::learn(Control control, unsigned address, int value) const
 {
-    if (learner != nullptr)
-        learner->learn(control, address, sections[address >> 8]->worksOn(control, static_cast<int>(address & 0xFF)),
-                       value);
+    constexpr const char* NAMES[] = {"button", "digipot", "fader"};
+    if (learner == nullptr)
+        return;
+    const TDelegation object = sections[address >> 8]->worksOn(control, static_cast<int>(address & 0xFF));
+    if (traces(TRACE_EVENTS, 2))
+        io::printf("CEvaluateHwDevice : learn %s=0x%-4.4x %s\n", NAMES[static_cast<int>(control)], address,
+                   textOf(object).c_str());
+    learner->learn(control, address, object, value);
 }
 
 // --- digipots ----------------------------------------------------------------------------------------------------
@@ -118,7 +122,6 @@ void CEvaluateHwDevice::EvaluateDigipot(unsigned digipot, int steps, int scale, 
     CPanelSection* const section = GetGroupFromLogAddr(digipot);
     if (!isHeard(digipot) || section == nullptr)
         return;
-    trace("digipot", digipot, steps, satellite);
     const TCpPersonalSettings& settings = *panelState().personal;
     const bool isTrackball = digipot == 0x5700 || digipot == 0x5701;
     const int gain = isTrackball ? settings.trackballGain : settings.digipotGain;

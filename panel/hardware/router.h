@@ -5,6 +5,8 @@
 
 #include "panel/hardware/section.h"
 
+#include <string>
+
 // Takes over the controls that are touched while it learns: the link to the satellite panels.
 class ControlLearner {
 public:
@@ -64,6 +66,8 @@ private:
     struct Fader {
         int raw = 0, last = 0;
     };
+    static constexpr std::uint32_t TRACE_EVENTS = 0x8;
+    static std::string textOf(const TDelegation& object);  // for traces
     static bool isHeard(unsigned address);
     void learn(Control control, unsigned address, int value) const;
     void setFaderAdjust(bool isUpper);

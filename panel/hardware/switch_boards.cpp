@@ -9,7 +9,6 @@
 
 using electronics::NO_WIRE;
 
-constexpr std::uint32_t FIRST_BOARD = 0xA0000000, BOARD_DISTANCE = 0x10000;
 constexpr std::uint32_t CONTROL = 0x1000, STREAM = 0x1100, DATA = 0x1300;
 constexpr std::uint32_t SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
 constexpr std::uint32_t FAN = 0xC2000090;
@@ -18,56 +17,29 @@ constexpr u8 KEYS = 0xC0, DIGIPOTS = 0xF0, FADERS = 0xE0, LAMPS = 0x00, INTENSIT
 
 static void write(int board, std::uint32_t place, unsigned value)
 {
-    bus::write8(FIRST_BOARD + static_cast<std::uint32_t>(board) * BOARD_DISTANCE + place, static_cast<u8>(value));
+    bus::write8(FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(board) * SWITCH_BOARD_DISTANCE + place,
+                static_cast<u8>(value));
 }
 
 static u8 read(int board, std::uint32_t place)
 {
-    return bus::read8(FIRST_BOARD + static_cast<std::uint32_t>(board) * BOARD_DISTANCE + place);
+    return bus::read8(FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(board) * SWITCH_BOARD_DISTANCE + place);
 }
 
 // --- start -------------------------------------------------------------------------------------------------------
 
 namespace {
 
-struct Intensity {
-    int board, group;
-};
 struct Model {
     int model;
     const char* name;
-    std::array<int, 5> kinds;               // that the boards have if they don't tell
-    std::vector<Intensity> indicators;      // shine at less than full brightness
-    std::vector<Intensity> keys, displays;  // for the shell: their lamps, their background light
-    std::vector<Intensity> evenNames, oddNames;
+    std::array<int, 5> kinds;  // that the boards have if they don't tell
 };
-
-std::vector<Intensity> groups(std::initializer_list<std::array<int, 3>> runs)
-{
-    std::vector<Intensity> result;
-    for (const auto& [board, first, last] : runs)
-        for (int group = first; group <= last; ++group)
-            result.push_back({board, group});
-    return result;
-}
-
-// clang-format off
-const Model MODELS[] = {
-    {26, "PX-Norvex\n", {830, 820}, groups({{0, 14, 14}, {1, 14, 14}}), groups({{0, 0, 0}, {1, 0, 13}}),
-     groups({{0, 15, 15}, {1, 15, 15}}), {}, {}},
-    {30, "PX-Norvex-2\n", {830, 920, 930, 940}, groups({{0, 14, 14}, {1, 18, 18}}),
-     groups({{0, 0, 0}, {1, 0, 17}, {2, 0, 15}, {3, 0, 5}}), groups({{0, 15, 15}, {1, 28, 28}, {3, 28, 28}}),
-     {{1, 24}, {1, 26}, {2, 24}, {2, 26}, {2, 28}, {2, 30}}, {{1, 25}, {1, 27}, {2, 25}, {2, 27}, {2, 29}, {2, 31}}},
-    {31, "PX-Norvex-3\n", {952, 952, 952, 952, 952}, groups({{0, 25, 25}, {1, 16, 18}}),
-     groups({{0, 0, 0}, {1, 0, 2}, {1, 4, 15}, {2, 0, 23}, {3, 0, 1}, {4, 0, 23}}), groups({{0, 24, 24}, {1, 24, 25}}),
-     {{2, 24}, {2, 26}, {2, 28}, {4, 24}, {4, 26}, {4, 28}}, {{2, 25}, {2, 27}, {2, 29}, {4, 25}, {4, 27}, {4, 29}}},
+constexpr Model MODELS[] = {
+    {26, "PX-Norvex\n", {830, 820}},
+    {30, "PX-Norvex-2\n", {830, 920, 930, 940}},
+    {31, "PX-Norvex-3\n", {952, 952, 952, 952, 952}},
 };
-// clang-format on
-
-const Model& modelOf(const electronics::Wiring& wiring)
-{
-    return *std::ranges::find(MODELS, wiring.panel.model, &Model::model);
-}
 
 }  // namespace
 
@@ -87,15 +59,14 @@ SwitchHardware::SwitchHardware(const electronics::Wiring& newWiring)
     for (const electronics::Address lamp : wiring.lamps.fitted())
         lampOf[(wiring.lamps[lamp] >> 8) * GROUPS + (wiring.lamps[lamp] & 0x1F)] = lamp;
 
-    const Model& model = modelOf(wiring);
+    const Model& model = *std::ranges::find(MODELS, wiring.panel.model, &Model::model);
     identifyBoards();
     io::printf("%s", model.name);
     for (int board = 0; board < wiring.boards; ++board)
         if (kinds[board] == 0)
             kinds[board] = model.kinds[board];
     const bool isLoaded = loadLogic();
-    for (const auto& [board, group] : model.indicators)
-        SetGroupIntensity(board, group, INDICATORS);
+    SetIntensities(Lights::indicators, INDICATORS);
     for (int row = 0; row < 4; ++row) {
         SetMnemonicsDisplayColor(row, DISPLAY_NORMAL);
         SetEffectsColorRGB(row, 0, 0, 0);
@@ -141,7 +112,7 @@ bool SwitchHardware::loadLogic()
         }
         char path[64];
         std::snprintf(path, sizeof path, "%s/sw%04d.%03d", FOLDER, kinds[board], version);
-        const std::uint32_t base = FIRST_BOARD + static_cast<std::uint32_t>(board) * BOARD_DISTANCE;
+        const std::uint32_t base = FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(board) * SWITCH_BOARD_DISTANCE;
         io::printf("loading %s to 0x%08x...\n", path, base);
         lcaPrepare(base, 1, 1, 1, 0x80, 0);
         if (lcaLoad(path, 0) == FAILURE) {
@@ -456,170 +427,4 @@ void SwitchHardware::SetLCDBacklight(unsigned value)
     }
 }
 
-// --- colour test: digits choose a group of lamps, the transition keys its colours and their brightness -------------
-
-void SwitchHardware::TestShowButton(unsigned input, unsigned key, bool isPressed)
-{
-    if (testMode == COLOUR_TEST && isPressed)
-        testColours(key);
-    CControlpanelHardware::TestShowButton(input, key, isPressed);
-}
-
-void SwitchHardware::testColours(unsigned key)
-{
-    static int group = 0, colour = 0;
-    static std::array<bool, COLOURS> isOn{};
-    static std::array<u8, COLOURS> values{255, 255, 255, 255};
-    const auto select = [&](int newColour) {
-        colour = newColour;
-        isOn[colour] = !isOn[colour];
-        SetGroupColor(group, colour, isOn[colour]);
-    };
-    const auto brighten = [&](int by) {
-        values[colour] = static_cast<u8>(std::clamp(values[colour] + by, 0, 255));
-        if (group < COLOUR_GROUPS)
-            setIntensityOf(group, colour, values[colour]);
-    };
-    if (0x0300 <= key && key <= 0x0309) {
-        const int digit = static_cast<int>(key - 0x0300);
-        group = wiring.panel.model == 26 ? digit : group % 10 * 10 + digit;
-        colour = 0;
-        isOn = {true, false, false, false};
-        values.fill(255);
-        for (const electronics::Address lamp : wiring.lamps.fitted())
-            SetLamp(lamp, wiring.lamps[lamp] >> 8 == group);
-        for (int i = 0; i < COLOURS && group < COLOUR_GROUPS; ++i) {
-            SetGroupColor(group, i, isOn[i]);
-            setIntensityOf(group, i, 255);
-        }
-    }
-    switch (key) {
-    case 0x0104:
-    case 0x0105:
-    case 0x0106:
-        select(static_cast<int>(key - 0x0104));
-        break;
-    case 0x0170:
-        select(3);
-        break;
-    case 0x0108:
-        brighten(-16);
-        break;
-    case 0x0171:
-        brighten(-1);
-        break;
-    case 0x0109:
-        brighten(+1);
-        break;
-    case 0x010A:
-        brighten(+16);
-        break;
-    default:
-        break;
-    }
-    constexpr unsigned COLUMNS_SHOWN[] = {2, 3, 4, 6};
-    for (int i = 0; i < COLOURS; ++i) {
-        char text[8];
-        std::snprintf(text, sizeof text, "0x%02x", values[i]);
-        WriteDisplay(0x0130 + COLUMNS_SHOWN[i], text);
-        WriteDisplay(0x0110 + COLUMNS_SHOWN[i], isOn[i] ? "on  " : "off ");
-    }
-    char number[8];
-    std::snprintf(number, sizeof number, "%2d  ", group);
-    WriteDisplay(0x0110, number);
-    WriteDisplay(0x0307, number);
-}
-
-// --- for the shell -----------------------------------------------------------------------------------------------
-
-template <class Values>
-static void showValues(const char* title, const Values& values, int perLine, const char* format)
-{
-    io::printf("%s", title);
-    for (int i = 0; i < static_cast<int>(values.size()); ++i) {
-        if (i % perLine == 0)
-            io::printf("\n%3d-%3d:", i, i + perLine - 1);
-        io::printf(format, values[i]);
-    }
-    io::printf("\n");
-}
-
-bool SwitchHardware::OnShowState()
-{
-    io::printf("CControlpanelHardwareBelvane\n****************************************\n");
-    for (int board = 0; board < wiring.boards; ++board)
-        io::printf("PCB%d base addr = 0x%08x\n", board, FIRST_BOARD + static_cast<unsigned>(board) * BOARD_DISTANCE);
-    showValues("Outmap (Lamps):", lamps, 16, "%02x ");
-    showValues("Outmap (Intensity PWM):", intensities, 16, "%02x ");
-    showValues("Outmap (Lowlight PWM):", lowLights, 16, "%02x ");
-    showValues("Inmap (Buttons):", inputs.keys, 16, "%02x ");
-    showValues("Inmap (Digipots):", inputs.digipots, 16, "%02x ");
-    showValues("Inmap (Faders):", inputs.faders, 8, "%04x ");
-    io::printf("DisplayBuffer:\n");
-    for (int i = 0; i < DISPLAYS; ++i) {
-        if (displays[i].length == 0)
-            continue;
-        io::printf("\nDisp %02d:\n", i);
-        for (int line = 0; line < LINES; ++line) {
-            std::string text(displays[i].text[line].data(), COLUMNS);
-            std::ranges::replace(text, '\0', ' ');
-            io::printf("line %02d: \"%s\"\n", line, text.c_str());
-        }
-    }
-    return true;
-}
-
 CControlpanelHardware* createSwitchHardware(const electronics::Wiring& wiring) { return new SwitchHardware(wiring); }
-
-static SwitchHardware* switchHardware() { return dynamic_cast<SwitchHardware*>(CControlpanelHardware::GetInstance()); }
-
-static void bthwlamp(int board, int group, int bit, bool on)
-{
-    if (0 <= board && board < 5 && 0 <= group && group < 32 && 0 <= bit && bit < 32 && switchHardware() != nullptr)
-        switchHardware()->setOutput(board, group, bit, on);
-}
-SHELL_COMMAND(bthwlamp);
-
-static void btloglamp(unsigned lamp, bool on)
-{
-    if (switchHardware() != nullptr)
-        switchHardware()->SetLamp(lamp, on);
-}
-SHELL_COMMAND(btloglamp);
-
-static void btsgi(int board, int group, u8 value)
-{
-    if (switchHardware() != nullptr)
-        switchHardware()->SetGroupIntensity(board, group, value);
-}
-SHELL_COMMAND(btsgi);
-
-static void btlll(u8 level)
-{
-    if (switchHardware() != nullptr)
-        switchHardware()->SetLowLightLevel(level);
-}
-SHELL_COMMAND(btlll);
-
-static void btl2p(unsigned lamp)
-{
-    const electronics::Wiring& wiring = electronics::wiring(sysDeviceTypeGet() | 16, sysDilSwitchGet());
-    if (switchHardware() != nullptr)
-        io::printf("log addr 0x%04x translates to phys addr 0x%04x\n", lamp, wiring.lamps[lamp]);
-}
-SHELL_COMMAND(btl2p);
-
-template <std::vector<Intensity> Model::*which>
-static void setIntensities(u8 value)
-{
-    const int number = sysDeviceTypeGet() | 16;
-    const auto model = std::ranges::find(MODELS, number, &Model::model);
-    if (switchHardware() != nullptr && model != std::end(MODELS))
-        for (const auto& [board, group] : (*model).*which)
-            switchHardware()->SetGroupIntensity(board, group, value);
-}
-SHELL_COMMAND_AS("btbi", &setIntensities<&Model::keys>);
-SHELL_COMMAND_AS("btli", &setIntensities<&Model::indicators>);
-SHELL_COMMAND_AS("btdi", &setIntensities<&Model::displays>);
-SHELL_COMMAND_AS("btmyi", &setIntensities<&Model::evenNames>);
-SHELL_COMMAND_AS("btmgi", &setIntensities<&Model::oddNames>);

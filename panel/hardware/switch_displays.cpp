@@ -10,7 +10,6 @@
 
 constexpr int CONTROLLERS = 16;   // of a board
 constexpr int FIRST_GRAPHIC = 8;  // those before it draw characters
-constexpr std::uint32_t FIRST_BOARD = 0xA0000000, BOARD_DISTANCE = 0x10000;
 constexpr std::uint32_t SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200, DOTS = 0x2300;
 
 // --- a controller ------------------------------------------------------------------------------------------------
@@ -28,7 +27,7 @@ enum Register { COMMANDS, CHARACTERS };
 
 static std::uint32_t boardOf(int display)
 {
-    return FIRST_BOARD + static_cast<std::uint32_t>(display / CONTROLLERS) * BOARD_DISTANCE;
+    return FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(display / CONTROLLERS) * SWITCH_BOARD_DISTANCE;
 }
 
 static void select(int display, Register which)

@@ -7,6 +7,8 @@
 #include "panel/hardware/hardware.h"
 #include "platform/kernel/kernel.h"
 
+inline constexpr std::uint32_t FIRST_SWITCH_BOARD = 0xA0000000, SWITCH_BOARD_DISTANCE = 0x10000;
+
 class SwitchHardware final : public CControlpanelHardware {
 public:
     explicit SwitchHardware(const electronics::Wiring& newWiring);
@@ -30,6 +32,8 @@ public:
     // A group of lamps in one of its colours, 0 its own, 1 to 3 red, green and blue: whether it has it when it is lit.
     void SetGroupColor(int group, int colour, bool on);
     void SetGroupIntensity(int board, int group, u8 value);  // groups as the board counts them
+    enum class Lights : u8 { keys, indicators, displays, evenNames, oddNames };
+    void SetIntensities(Lights which, u8 value);
     void setOutput(int board, int group, int bit, bool on);
 
     const char* GetName() const override { return "CPHARDWARE__BLV"; }
@@ -63,7 +67,7 @@ private:
     void setLed(unsigned wire, int colour, bool on);
     void setIntensityOf(int group, int colour, u8 value);
     void updateContrast();
-    void testColours(unsigned key);
+    void testColours(unsigned key);  // switch_tools.cpp
 
     // --- displays (switch_displays.cpp) ---
 

@@ -4,6 +4,7 @@
 #include "com/core/error_log.h"
 #include "com/state/state_area.h"
 #include "com/system/system.h"
+#include "com/vq70/transition.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
 #include "platform/board/sys.h"
@@ -181,6 +182,26 @@ u8* CControlpanelState::xBarLevel(int row, EBusRow bus)
     return nullptr;
 }
 
+static int transitionValue(int me, u8 kw)
+{
+    const CMessageTarget* const transition =
+        0 <= me && me <= CD_HALF_ME
+            ? CDataBase::GetInstance()->GetEntryMsgTarget({static_cast<u8>(me), CTransi::INSTANCE})
+            : nullptr;
+    return transition != nullptr ? static_cast<int>(transition->value(kw)) : 0;
+}
+
+bool CControlpanelState::IsLayered(int me) { return transitionValue(me, CTransi::Layered) != 0; }
+
+// The operator may have the rows fixed, or have them change places with the lever, so that it moves towards what comes.
+bool CControlpanelState::IsPstAbovePgm(int row) const
+{
+    enum : u8 { PROGRAM_ABOVE, PRESET_ABOVE, WITH_THE_LEVER };
+    if (row < 0 || row > 3 || environment->pgmPstMode != WITH_THE_LEVER)
+        return row >= 0 && row <= 3 && environment->pgmPstMode == PRESET_ABOVE;
+    return transitionValue(chosen.meDelegation[row], CTransi::FaderDirection) != 0;
+}
+
 // --- what a key delegation button stands for -----------------------------------------------------------------------
 
 bool CControlpanelState::IsKeyPPDelShiftable() const
@@ -213,13 +234,6 @@ static CControlpanelState::KeyTarget delegatedDsk(int choice)
     return {NONE, NONE, NONE};
 }
 
-static bool isLayered(u8 me)
-{
-    constexpr u8 TRANSITION = 8, LAYERED = 1;
-    const CMessageTarget* const transition = CDataBase::GetInstance()->GetEntryMsgTarget({me, TRANSITION});
-    return transition != nullptr && transition->value(LAYERED) != 0;
-}
-
 CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, int button) const
 {
     if (button < 0 || button > 7)
@@ -237,8 +251,8 @@ CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, i
         return isWithKey4 ? ME_SHIFTABLE : ME;
     };
     // The keyer follows what is fitted, its component index how the keys are delegated.
-    const KeyerButtons& keyers = pick(isPP ? hasKey4 : row == 0 ? isShiftable : isLayered(me) || hasKey4);
-    const KeyerButtons& components = pick(isPP ? isLayered(me) || hasKey4 : isShiftable);
+    const KeyerButtons& keyers = pick(isPP ? hasKey4 : row == 0 ? isShiftable : IsLayered(me) || hasKey4);
+    const KeyerButtons& components = pick(isPP ? IsLayered(me) || hasKey4 : isShiftable);
     return {me, keyers.co[button], components.ci[button]};
 }
 

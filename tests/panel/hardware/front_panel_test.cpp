@@ -89,9 +89,12 @@ TEST_P(PanelModels, ShowsTextsFromLeftToRight)
         taskDelay(TEXT_TICKS);
         for (const Address display : displays)
             EXPECT_EQ(frontPanel().text(display), textOf(display)) << std::hex << display;
+        for (int row = 0; row < 4; ++row)
+            CControlpanelHardware::GetInstance()->SetMnemonicsDisplayInversion(row, true);
         panelDisplays().WriteText(displays[3], "x");
         taskDelay(TEXT_TICKS);
         EXPECT_EQ(frontPanel().text(displays[3]), "x   ");
+        EXPECT_EQ(frontPanel().text(displays[0]), textOf(displays[0])) << "inverted, where that can be";
     });
 }
 

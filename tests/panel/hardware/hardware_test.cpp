@@ -186,9 +186,12 @@ TEST_F(PanelHardware, BlinksAndFlashes)
         panelLamps().SetLamp(LIT, Lit);
         std::string slow, fast, steady;
         for (int step = 0; step < 16; ++step) {
-            if (step == 4)
+            if (step == 4) {
                 panelLamps().Flash(LIT);
-            taskDelay(25);  // an eighth of a second
+                taskDelay(2);
+                EXPECT_FALSE(isLit(LIT)) << "at once the other way round";
+            }
+            taskDelay(step == 4 ? 23 : 25);  // an eighth of a second
             slow += isLit(SLOW) ? '#' : '.';
             fast += isLit(FAST) ? '#' : '.';
             steady += isLit(LIT) ? '#' : '.';
@@ -197,7 +200,6 @@ TEST_F(PanelHardware, BlinksAndFlashes)
         EXPECT_NE((fast + fast).find("#.#.#.#.#.#.#.#."), std::string::npos) << fast;
         EXPECT_EQ(steady.substr(0, 4), "####");
         EXPECT_NE(steady.find("##..####"), std::string::npos) << steady;
-        EXPECT_EQ(steady[4], '.');
     });
 }
 

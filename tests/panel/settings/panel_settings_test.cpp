@@ -184,7 +184,7 @@ TEST_F(PanelTest, TheMenuAndOtherPanelsWorkThePanel)
 
         CMpSidePanel* const side = CDataBase::GetInstance()->GetEntry({CD_SIDE_PANEL, 1});
         send(*side, CMpSidePanel::KeyPressed, {3, '1', '2', '3'});
-        EXPECT_EQ(side->KeypadLine(), "SP:             ");
+        EXPECT_EQ(side->KeypadLine(), "SP:0.0          ");
         send(*side, CMpSidePanel::KeyPressed, {3, '1', '2', '3'}, AC_ANSWER);
         EXPECT_EQ(side->KeypadLine(), "SP:123          ");
 
