@@ -431,6 +431,13 @@ void CYMMOMenu::AddControl(const Item& item, Remembered& remembered, ZafWindow& 
                 window.Add(new CYMTableModifyButton(place.x, place.y, new ZafStringData(control.text), table,
                                                     control.number, CYMButton::SIZE_90, FONT_18));
         return;
+    case Kind::own: {
+        ZafWindowObject* const widget = control.make(control, *this);
+        window.Add(widget);
+        if (auto* shown = dynamic_cast<Shown*>(widget))
+            m_shown.push_back(shown);
+        return;
+    }
     case Kind::line:
         return;  // only in groups
     }

@@ -30,11 +30,13 @@ struct Bounds {
     std::int16_t x = 0, y = 0, width = 0, height = 0;  // in its frame or page; a kind has its usual size
 };
 
-enum class Kind : u8 { frame, label, toggle, event, popup, tab, tabs, group, line, digipot, table, modify };
+enum class Kind : u8 { frame, label, toggle, event, popup, tab, tabs, group, line, digipot, table, modify, own };
 
 struct Page;
 struct Item;
 struct CYMPopupElement;
+class CYMMOMenu;
+class ZafWindowObject;
 
 struct Control {
     Kind kind;
@@ -50,6 +52,7 @@ struct Control {
     const char* title = "";                    // over them, if it isn't the text
     bool (*exists)() = nullptr;                // with this mainframe; null: with any
     bool isLeft = false;                       // a label that isn't centred
+    ZafWindowObject* (*make)(const Control&, CYMMOMenu&) = nullptr;  // a widget of its own class
 
     // clang-format off
     constexpr Control on(int newLayouts) const { auto copy = *this; copy.layouts = newLayouts; return copy; }
@@ -88,6 +91,13 @@ constexpr Control line(Bounds place, const char* text, Parm parm, Parm whileOn =
 constexpr Control digipot(int number, const char* text, Parm parm) { return {Kind::digipot, {}, text, number, parm}; }
 constexpr Control table(Bounds place, int lines) { return {Kind::table, place, "", lines}; }
 constexpr Control modify(Bounds place, const char* text, int column) { return {Kind::modify, place, text, column}; }
+template <class Widget>
+constexpr Control own(Bounds place)
+{
+    return {.kind = Kind::own, .place = place, .make = [](const Control& control, CYMMOMenu& page) -> ZafWindowObject* {
+                return new Widget(control, page);
+            }};
+}
 
 // A page, what several pages have in common, or a sub-menu.
 struct Page {

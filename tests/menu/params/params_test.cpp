@@ -2,7 +2,7 @@
 #include "com/system/system.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
-#include "menu/params/inputs.h"
+#include "menu/params/tally.h"
 #include "menu/params/times.h"
 #include "tests/menu/pages/panel_menu.h"
 
@@ -49,6 +49,35 @@ TEST(Params, TablesAreSound)
             }
         }
     }
+}
+
+TEST(Params, TallyBits)
+{
+    onPanel([](PanelMenu&) {
+        const auto listOf = [](Choices choices) {
+            std::map<std::string, int> bits;
+            for (const CYMPopupElement* element = choices.Elements(); element->text; ++element)
+                bits[element->text] = element->value;
+            return bits;
+        };
+        auto bits = listOf(GetTallyOutBits(true));
+        EXPECT_EQ(bits.size(), 337u);
+        const std::pair<const char*, int> some[]{{"Input 33", 40},      {"Input 83", 114},      {"Input 96", 237},
+                                                 {"Aux 47", 175},       {"ME2 Key 4 Key", 337}, {"MEh Key 1 Fill", 490},
+                                                 {"Ext DSK 3 Key", 79}, {"Mon Aux 20", 119},    {"Mon Aux 48", 459}};
+        for (const auto& [name, bit] : some)
+            EXPECT_EQ(bits[name], bit) << name;
+
+        setOptions({{HardwareOptions::MF_TYPE, 0x84}, {HardwareOptions::NUM_INPUT, 48}, {38, 0x01}});
+        bits = listOf(GetTallyOutBits(false));
+        EXPECT_TRUE(bits.contains("M2 A") && bits.contains("Input 48") && bits.contains("Aux 17"));
+        EXPECT_FALSE(bits.contains("Input 49") || bits.contains("Aux 18") || bits.contains("PP Utility Bus 1"));
+        EXPECT_EQ(listOf(GetTallyInBits(false, true)).size(), 50u);
+        setOptions({{HardwareOptions::MF_TYPE, 0x72}});
+        EXPECT_FALSE(listOf(GetTallyOutBits(false)).contains("M2 A"));
+        EXPECT_EQ(listOf(GetTallyInBits(false, false)).size(), 18u);
+        EXPECT_EQ(listOf(GetTallyInBits(true, false))["Aux39"], 49);
+    });
 }
 
 TEST(Params, TimesOfEffects)
