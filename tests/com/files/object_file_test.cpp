@@ -57,6 +57,13 @@ protected:
         return file.close();
     }
 
+    // What the objects make of their own file: some values start anew with each recall.
+    static std::string rewritten(const char* path)
+    {
+        EXPECT_EQ(write(path, read(path), 3), OK);
+        return read(path);
+    }
+
     // Other values everywhere, all of them allowed, and what the objects make of them. Answers the file. What is no
     // application's stays as it is, and so do how the operator likes it and what no recall changes.
     static std::string changeEverything(const char* path)
@@ -76,8 +83,7 @@ protected:
             }
             object.CheckExtra(false);  // some values start anew with each check
         });
-        EXPECT_EQ(write(path, read(path), 3), OK);
-        return read(path);
+        return rewritten(path);
     }
 };
 
@@ -88,7 +94,7 @@ TEST_F(ObjectFileTest, ReadsBackWhatItWrites)
 {
     runModel([] {
         for (const char* path : FILES) {
-            const std::string before = read(path);
+            const std::string before = rewritten(path);
             const std::string changed = changeEverything(path);
             EXPECT_TRUE(changed != before) << path;
             for (const std::string& contents : {before, changed}) {
@@ -104,7 +110,7 @@ TEST_F(ObjectFileTest, TakesWhatArrivedOfAFile)
 {
     runModel([] {
         for (const char* path : FILES) {
-            const std::string before = read(path);
+            const std::string before = rewritten(path);
             const std::string after = changeEverything(path);
             const bool isText = before.find("ASCII") != before.npos;
             const std::size_t lines = before.find("VERSION: 1.0\r\n") + 14;
