@@ -73,6 +73,7 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 const bool writesFiles = object.GetCmdDestObj() == TCmdDestObj{CD_SYSTEM, 1};
                 setDefaults(object);
                 tryAll(object, !classes.insert(typeid(object)).second ? 30 : writesFiles ? 700 : 7000);
+                taskDelay(1);  // what the messages have started goes on
             });
             classes.clear();
         }
