@@ -21,7 +21,7 @@ TEST(KernelClock, WaitsEndOnTheirTick)
     simulate([] {
         const SEM_ID gate = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
         int seen = 0;
-        const int everyTick = start("everyTick", 100, [&] {
+        const int everyTick = start("everyTick", 0, [&] {
             for (std::uint32_t last = tickGet(); taskDelay(1) == OK; ++seen)
                 EXPECT_EQ(tickGet(), ++last);
         });
@@ -108,9 +108,9 @@ TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)
     const int result = kernel::run({}, [] {
         int seen = 0;
         std::uint32_t last = 0;
-        start("everyTick", 100, [&] {
+        start("everyTick", 0, [&] {
             for (last = tickGet(); taskDelay(1) == OK; ++seen)
-                EXPECT_EQ(tickGet(), ++last);  // also when they come late
+                EXPECT_EQ(tickGet(), ++last);  // also when they come late: nothing goes before it
         });
         const SEM_ID done = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
         const int copy = start("copy", 50, [&] {
@@ -130,7 +130,7 @@ TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)
         semTake(done, WAIT_FOREVER);
         EXPECT_GE(seen, 9);
         taskDelay(static_cast<int>(100 - tickGet()));
-        return seen;
+        return static_cast<int>(last);
     });
     const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begin).count();
     EXPECT_NEAR(result, 99, 1);
