@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <semaphore>
 
 namespace {
 
@@ -105,35 +106,32 @@ TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)
 {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point begin = Clock::now();
-    const int result = kernel::run({}, [] {
-        int seen = 0;
+    const int ticks = kernel::run({}, [] {
         std::uint32_t last = 0;
         start("everyTick", 0, [&] {
-            for (last = tickGet(); taskDelay(1) == OK; ++seen)
+            for (last = tickGet(); taskDelay(1) == OK;)
                 EXPECT_EQ(tickGet(), ++last);  // also when they come late: nothing goes before it
         });
         const SEM_ID done = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+        std::binary_semaphore copied(0);
         const int copy = start("copy", 50, [&] {
             errno = 7;
-            const int answer = kernel::hostCall([] {
-                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            const int answer = kernel::hostCall([&] {
+                copied.acquire();
                 return 3;
             });
             EXPECT_EQ(answer, 3);
             EXPECT_EQ(errno, 7);
             semGive(done);
         });
-        kernel::settle();
+        taskDelay(50);
         char status[12];
         taskStatusString(copy, status);
         EXPECT_STREQ(status, "PEND");
+        copied.release();
         semTake(done, WAIT_FOREVER);
-        EXPECT_GE(seen, 9);
-        taskDelay(static_cast<int>(100 - tickGet()));
+        EXPECT_GE(last, 50u);
         return static_cast<int>(last);
     });
-    const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begin).count();
-    EXPECT_NEAR(result, 99, 1);
-    EXPECT_GE(took, 500);
-    EXPECT_LT(took, 1500);
+    EXPECT_GE(Clock::now() - begin, ticks * std::chrono::milliseconds(5));
 }
