@@ -21,6 +21,9 @@ public:
     // One of its four rows of buses shows this M/E from now on.
     virtual void showMe(int /*row*/, std::uint8_t /*me*/) {}
 
+    // The program and preset buses of this M/E have changed places.
+    virtual void swapProgramPreset(std::uint8_t /*me*/) {}
+
     // A section works on this object from now on, and those that go with it.
     virtual void delegate(std::uint8_t /*section*/, TDelegation /*to*/) {}
 

@@ -23,8 +23,8 @@ const KeywordTable& CKey::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {KeyMode,                AT(T, keyMode),                   oneOf(keyModes, wraps),    2,    {.manner = silent, .actuate = call<&CKey::setKeyMode>}},
-        {FillSource,             AT(T, fillSource),                input(),                   0,    {marked | published}},
-        {KeySource,              AT(T, keySource),                 input(),                   0,    {marked | published}},
+        {FillSource,             AT(T, fillSource),                input(plainInputs),        0,    {marked | published}},
+        {KeySource,              AT(T, keySource),                 input(plainInputs),        0,    {marked | published}},
         {CoupledMode,            AT(T, coupledMode),               range(0, 2),               2},
         {ForegroundFade,         AT(T, fgdFade),                   onOff},
         {BorderOn,               AT(T, borderOn),                  onOff},
@@ -47,7 +47,7 @@ const KeywordTable& CKey::keywords()
         {KeyPreview,             AT(T, keyPreview),                range(0, 2, wraps)},
         {NoiseReductionOn, {.on = NORVEX_MF, .actuate = call<&CKey::toggleFreeze>}},
         {NoiseReductionOn,       AT(T, noiseReductionOn),          onOff,                     1},
-        {DynThreshold,           AT(T, norvexThreshold),                 hue,                       0,    norvex},
+        {DynThreshold,           AT(T, norvexThreshold),           hue,                       0,    norvex},
         {DynThreshold,           AT(T, dynThreshold),              level},
         {BorderWidth,            AT(T, borderWidth),               level,                     1024},
         {VideoInBorderOn,        AT(T, videoInBorderOn),           onOff},

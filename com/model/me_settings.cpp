@@ -100,7 +100,8 @@ int CMeMisc::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 
 // --- outputs, events and cascades ----------------------------------------------------------------------------------
 
-// What the nine outputs of the M/E carry. The first two can't be chosen.
+// What the nine outputs of the M/E carry. The first two can't be chosen, the third is corrected without a word.
+static constexpr u8 FIRST_FREE = 3;
 static constexpr struct {
     u8 lowest, highest, start;
 } OUTPUTS[] = {{0, 0, 0},   {2, 2, 2},  {5, 22, 9}, {0, 24, 0}, {0, 24, 0},
@@ -109,7 +110,6 @@ static_assert(std::size(OUTPUTS) == sizeof TMeMiscApplication::out);
 
 void CMeMisc::setOutput(CVideoObjectMsg& msg, const Keyword&)
 {
-    constexpr u8 FIRST_FREE = 3;
     Reader data(msg.data);
     u8 output = 0;
     if (!data.take(output) || output >= std::size(OUTPUTS) || data.rest().empty() || !msg.hasValue())
@@ -134,7 +134,7 @@ void CMeMisc::checkOutputs(CVideoObjectMsg& msg, const Keyword&)
         if (isSound && !msg.bfd.andInit)
             continue;
         now = OUTPUTS[i].start;
-        if (!msg.bfd.andInit)
+        if (!msg.bfd.andInit && i >= FIRST_FREE)
             msg.returnValue = CHK_NOK;
     }
 }

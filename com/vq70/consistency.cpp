@@ -25,24 +25,28 @@ public:
     bool isSound = true;
 
 private:
-    template <class Value>
-    void set(Value& value, int wanted, const char* what)
+    // Tells what was wrong: with the debug level of the object.
+    template <class Value, class... Told>
+    void set(Value& value, int wanted, const char* form, Told... told)
     {
         if (value == wanted)
             return;
         value = static_cast<Value>(wanted);
         isSound = false;
-        if (tells)
-            io::printf("\n CTransi::CheckStateDataConsistence: %s in ME %d \n", what, me);
+        if (tells) {
+            io::printf("\n CTransi::CheckStateDataConsistence");
+            io::printf(form, told...);
+        }
     }
-    void set(s16& value, int wanted, const char* what)
+    template <class... Told>
+    void set(s16& value, int wanted, const char* form, Told... told)
     {
         std::int16_t plain = value;
-        set<std::int16_t>(plain, wanted, what);
+        set<std::int16_t>(plain, wanted, form, told...);
         value = plain;
     }
     bool isAddRatioUsed() const { return state.type[VC_BGND] == T_ADD && (state.nTB >> VC_BGND & 1) != 0; }
-    void repairWipe(u8 wipe, Amounts& amounts, const Directions& directions, const char* what);
+    void repairWipe(u8 wipe, Amounts& amounts, const Directions& directions, const char* name);
 
     TTransi& state;
     const int me;
@@ -53,12 +57,12 @@ void Repair::repairLayers()
 {
     if (state.layered == 0)
         return;
-    set(state.transitionPvw, 0, "layered mode and transition PVW were active");
+    set(state.transitionPvw, 0, ": layered mode and transition PVW were active in ME %d \n", me);
     for (int component = 0; component < VID_COMP_COUNT; ++component)
         if (u8& type = state.type[component]; type == T_DVE || (component != VC_ADD_RATIO && type == T_UNDEFINED))
-            set(type, T_MIX, "there was a DVE transition in layered mode");
-    set(state.loop, 0, "there was a LOOP in layered mode");
-    set(state.savedLayB, state.savedLayA, "saved BGND/PST-bits were different");
+            set(type, T_MIX, ": there was a DVE transition in layered mode in ME %d \n", me);
+    set(state.loop, 0, ": there was a LOOP in layered mode in ME %d \n", me);
+    set(state.savedLayB, state.savedLayA, ": saved BGND/PST-bits were different in ME %d \n", me);
 }
 
 // What is invisible can only come, what is fully visible only go. The background goes while its preset comes.
@@ -68,17 +72,19 @@ void Repair::repairDirections()
         const int amount = state.videoComponentAmount[component];
         u8& direction = state.transitionDirection[component];
         if (amount <= 0)
-            set(direction, FADE_IN, "transitionDirection reversed to FADE_IN");
+            set(direction, FADE_IN, ": transitionDirection[%x] reversed to FADE_IN in ME %d \n", component, me);
         if (amount == VC_AMOUNT_MAX)
-            set(direction, FADE_OUT, "transitionDirection reversed to FADE_OUT");
+            set(direction, FADE_OUT, ": transitionDirection[%x] reversed to FADE_OUT in ME %d \n", component, me);
     }
-    set(state.transitionDirection[VC_BGND], FADE_OUT, ">>#1<< forced direction of BGND to be fading out,");
-    set(state.transitionDirection[VC_BGND_PST], FADE_IN, ">>#1<< forced direction of BGND_PST to be fading in,");
+    set(state.transitionDirection[VC_BGND], FADE_OUT, ": >>#1<< forced direction of BGND to be fading out, in ME %d \n",
+        me);
+    set(state.transitionDirection[VC_BGND_PST], FADE_IN,
+        ": >>#1<< forced direction of BGND_PST to be fading in, in ME %d \n", me);
     if (!isAddRatioUsed())
         state.transitionDirection[VC_ADD_RATIO] = state.transPrevDir[VC_ADD_RATIO] = FADE_OUT;
     if (state.transPrevDir[VC_BGND] == state.transPrevDir[VC_BGND_PST])
         set(state.transPrevDir[VC_BGND_PST], state.transPrevDir[VC_BGND] == FADE_OUT ? FADE_IN : FADE_OUT,
-            "forced PREV direction of BGND_PST to be the opposite of BGND");
+            ": forced PREV direction of BGND_PST to be the opposite of BGND in ME %d \n", me);
 }
 
 // Without layers background and preset have one type, or one of them has the DVE.
@@ -88,11 +94,11 @@ void Repair::repairTypes()
     if (state.layered != 0)
         return;
     if (background == T_DVE)
-        set(preset, T_UNDEFINED, "T_UNDEFINED set for BGND_PST");
+        set(preset, T_UNDEFINED, ": T_UNDEFINED set for BGND_PST in ME %d \n", me);
     else if (preset == T_DVE)
-        set(background, T_UNDEFINED, "T_UNDEFINED set for BGND");
+        set(background, T_UNDEFINED, ": T_UNDEFINED set for BGND in ME %d \n", me);
     else
-        set(preset, background, "forced type of BGND_PST to be identical to BGND");
+        set(preset, background, ": forced type of BGND_PST to be identical to BGND in ME %d \n", me);
 }
 
 void Repair::repairPreview()
@@ -100,16 +106,17 @@ void Repair::repairPreview()
     for (int component = 0; component < VID_COMP_COUNT; ++component)
         if (s16& amount = state.videoComponentPrev[component]; amount < 0)
             set(amount, state.transitionDirection[component] == FADE_IN ? VC_AMOUNT_MAX : 0,
-                "videoComponentPrev amount out of range");
-    set(state.videoComponentPrev[VC_FTB], state.videoComponentAmount[VC_FTB], "FTB-amounts not equal");
-    set(state.transPrevDir[VC_FTB], state.transitionDirection[VC_FTB], "FTB-directions not equal");
+                ": videoComponentPrev amount out of range in ME %d \n", me);
+    set(state.videoComponentPrev[VC_FTB], state.videoComponentAmount[VC_FTB], ": FTB-amounts not equal in ME %d \n",
+        me);
+    set(state.transPrevDir[VC_FTB], state.transitionDirection[VC_FTB], ": FTB-directions not equal in ME %d \n", me);
     if (state.type[VC_BGND] != T_ADD)
         set(state.videoComponentPrev[VC_BGND_PST], VC_AMOUNT_MAX - state.videoComponentPrev[VC_BGND],
-            "corrected PVW amount of BGND_PST");
+            " in ME %d corrected PVW amount of BGND_PST\n", me);
 }
 
 // A wipe generator serves one position at a time: all that use it follow the first.
-void Repair::repairWipe(u8 wipe, Amounts& amounts, const Directions& directions, const char* what)
+void Repair::repairWipe(u8 wipe, Amounts& amounts, const Directions& directions, const char* name)
 {
     int reference = -1;
     for (int component = VC_BGND; component <= VC_KEY_4; ++component) {
@@ -118,20 +125,22 @@ void Repair::repairWipe(u8 wipe, Amounts& amounts, const Directions& directions,
         const auto position = [&](int amount) {
             return directions[component] == FADE_IN ? amount : VC_AMOUNT_MAX - amount;
         };
+        const int own = position(amounts[component]);
         if (reference < 0)
-            reference = position(amounts[component]);
-        set(amounts[component], position(reference), what);
+            reference = own;
+        set(amounts[component], position(reference),
+            ": multiple usage of wipe#%d in ME %d at %s[%x]\n\n CTransi::CheckStateDataConsistence: multiple "
+            "wipe--actual value=%x , desired value=%x \n",
+            wipe == T_WIPE_1 ? 1 : 2, me, name, component, own, reference);
     }
 }
 
 void Repair::repairWipes()
 {
-    const auto repair = [this](u8 wipe, const char* onAir, const char* inPreview) {
-        repairWipe(wipe, state.videoComponentAmount, state.transitionDirection, onAir);
-        repairWipe(wipe, state.videoComponentPrev, state.transPrevDir, inPreview);
-    };
-    repair(T_WIPE_1, "multiple usage of wipe#1", "multiple usage of wipe#1 in the preview");
-    repair(T_WIPE_2, "multiple usage of wipe#2", "multiple usage of wipe#2 in the preview");
+    for (const u8 wipe : {T_WIPE_1, T_WIPE_2}) {
+        repairWipe(wipe, state.videoComponentAmount, state.transitionDirection, "videoComponentAmount");
+        repairWipe(wipe, state.videoComponentPrev, state.transPrevDir, "videoComponentPrev");
+    }
 }
 
 void Repair::repairBlackPhase(bool andInit)
@@ -140,7 +149,7 @@ void Repair::repairBlackPhase(bool andInit)
     if (andInit)
         state.blackPsttPhase = 0;
     if (state.blackPsttPhase > LAST_PHASE)
-        set(state.blackPsttPhase, 0, "blackPresetPhase out of range");
+        set(state.blackPsttPhase, 0, ": blackPresetPhase out of range in ME %d \n", me);
 }
 
 }  // namespace
@@ -205,5 +214,6 @@ int CTransi::RecallExtra(std::span<const u8> stored, unsigned modifiers)
         state.transitionDirection[VC_FTB] = state.transPrevDir[VC_FTB];
     }
     CheckStateDataConsistence(false);
+    DriveState();  // as it is now
     return taken;
 }

@@ -1,5 +1,8 @@
 #include "com/vq70/transition.h"
 
+#include "com/core/panel.h"
+#include "com/network/addresses.h"
+
 #include <algorithm>
 
 // --- rows --------------------------------------------------------------------------------------------------------
@@ -59,6 +62,7 @@ const KeywordTable& CTransi::keywords()
         {CompMiscFuncExt,     {.manner = unmarked, .actuate = call<&CTransi::setMiscFunctions>}},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       range(1, 1),             1, never},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       onOff,                   1, {.then = call<&CTransi::orderKeys>}},
+        {PanelSwitchPgmPst,   {.manner = unmarked, .actuate = call<&CTransi::swapBuses>}},
         {VirtualSetMode,      AT(T, virtSetMode),          range(0, 0),             0, never},
         {VirtualSetMode,      AT(T, virtSetMode),          onOff},
         {CombinedFxComponent, AT(T, FxComponenten),        onOff,                   0, {.manner = resets,
@@ -248,10 +252,7 @@ bool CTransi::isVisible(int component) const
     return (state.transitionPvw != 0 ? state.videoComponentPrev : state.videoComponentAmount)[component] > 0;
 }
 
-bool CTransi::MaskBusActive() const
-{
-    return record<TTransi>().layered == 0 && record<TTransi>().nonLayeredKey3 == 0;
-}
+bool CTransi::MaskBusActive() const { return record<TTransi>().layered == 0 && record<TTransi>().nonLayeredKey3 == 0; }
 
 // --- limit and functions -----------------------------------------------------------------------------------------
 
@@ -299,6 +300,14 @@ void CTransi::setMiscFunctions(CVideoObjectMsg& msg, const Keyword&)
             for (int i = 0; i < count; ++i)
                 apply(part, msg, data, slot * count + i);
         }
+}
+
+// Only on the panel whose cut has done it: its rows may go on showing what they showed.
+void CTransi::swapBuses(CVideoObjectMsg& msg, const Keyword&)
+{
+    u32 panel;
+    if (Reader(msg.data).take(panel) && panel == CIPAddress::GetInstance()->MyAddress())
+        thePanel->swapProgramPreset(address.cd);
 }
 
 void CTransi::setCombined(CVideoObjectMsg& msg, const Keyword& row)

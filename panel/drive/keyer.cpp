@@ -22,6 +22,12 @@ void CKey::drive(const CVideoObjectMsg& msg)
     if (isAll || msg.kw == KeySource)
         tell(2, key.keySource);
 
+    // The alignment's cursor is over: the positioner moves again what it moved before.
+    const bool hasCursor = key.autoAlign == 1 || key.autoAlign == 3 || key.autoAlign == 5;
+    u8& cursor = panelState().chosen.positionerCursorDelegation;
+    if ((msg.kw == 0 || msg.kw == AutoAlign) && !hasCursor && cursor == 4 * address.cd + number() + 1)
+        cursor = 0;
+
     const bool usesBus = key.fillMatte == 0 || key.keyMode < PATTERN_KEY_1;
     for (const int first : {FIRST_FILL, FIRST_KEY})
         onAirSource(address.cd, first + number()).isBusActive = usesBus;
