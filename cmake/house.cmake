@@ -17,7 +17,7 @@ if(SANITIZE)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 if(FUZZ)
-    add_compile_options(-fsanitize=fuzzer-no-link)
+    add_compile_options(-fsanitize=fuzzer-no-link -Wno-error)  # another compiler's opinion
 endif()
 
 find_program(MOLD mold)

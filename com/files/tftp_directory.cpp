@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <vector>
 
 static constexpr char LIST[] = "contents.cnt";
 static constexpr int REPEATS = 3, PAUSE_TICKS = 3;
@@ -135,6 +136,28 @@ bool PutFiles(const std::string& from, const char* host, const std::string& to)
         return false;
     }
     return copyListed(from, "tftp put error", [&](const char* name) { return putFile(name, from, host, to); });
+}
+
+int ClearDirectory(const std::string& directory)
+{
+    std::vector<std::string> names;
+    {
+        const std::unique_ptr<io::DIR, io::Closer> files(io::opendir(directory.c_str()));
+        if (!files)
+            return ERROR;
+        while (const dirent* entry = io::readdir(files.get()))
+            names.emplace_back(entry->d_name);
+    }
+    int result = OK;
+    for (const std::string& name : names) {
+        const std::string path = directory + '/' + name;
+        struct stat status {};
+        if (io::stat(path.c_str(), &status) == OK && (!S_ISREG(status.st_mode) || io::remove(path.c_str()) == OK))
+            continue;
+        SYSTEM_ERROR("can not delete file\n");
+        result = ERROR;
+    }
+    return result;
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -93,8 +93,8 @@ static constexpr TextLine globalSettings[] = {
 
 static constexpr TextLine dve[] = {
     {"\r\nEffectIdent# = \"%s\"",        TEXT(TAppSetDve, effects[0].identifier),   {.repeated = EFFECTS}},
-    {"EffectAssign# = %i",               AT(TAppSetDve, effects[0].assignment),     {.repeated = EFFECTS}},
-    {"Reverse# = %i",                    AT(TAppSetDve, effects[0].reverse),        {.repeated = EFFECTS}},
+    {"EffectAssign# = %i",               AT(TAppSetDve, effects[0].assignment),     unsigned8, {.repeated = EFFECTS}},
+    {"Reverse# = %i",                    AT(TAppSetDve, effects[0].reverse),        flag, {.repeated = EFFECTS}},
     {"Start# = \"%02i:%02i:%02i:%02i\"", bytesOf(AT(TAppSetDve, effects[0].start)), {.repeated = EFFECTS}},
     {"End# = \"%02i:%02i:%02i:%02i\"",   bytesOf(AT(TAppSetDve, effects[0].end)),   {.repeated = EFFECTS}},
     {"\r\nAuxBusMap = %i",               AT(TAppSetDve, auxBusMap)},

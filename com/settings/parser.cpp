@@ -320,14 +320,16 @@ struct Limits {
 static Limits limitsOf(Accepted accepted, const Field& field)
 {
     constexpr const char* NO_INT = "Error, int parameter expected";
-    constexpr Limits BYTE{0, 255, "Error, byte parameter out of range", "Error, byte parameter expected"},
+    constexpr const char* NO_BYTE = "Error, byte parameter expected";
+    constexpr Limits BYTE{0, 255, "Error, byte parameter out of range", NO_BYTE},
         SIGNED{-32768, 32767, "Error, signed int parameter out of range", NO_INT},
         UNSIGNED{0, 65535, "Error, unsigned int parameter out of range", NO_INT}, ANY{INT32_MIN, INT32_MAX, "", NO_INT},
         BY_ACCEPTED[] = {{},
                          {0, 1, "Error, bool parameter out of range", "Error, bool parameter expected"},
+                         BYTE,
                          {-2048, 2047, "Error, signed 12bit parameter out of range", "Error, 12bit parameter expected"},
                          {0, 4095, "Error, unsigned 12bit parameter out of range", "Error, 12bit parameter expected"},
-                         {0, 3, "Error, resource not in [PP,ME1-ME4]", "Error, byte parameter expected"}};
+                         {0, 3, "Error, resource not in [PP,ME1-ME4]", NO_BYTE}};
     if (accepted != whatFits)
         return BY_ACCEPTED[accepted];
     return field.size == 2 ? (field.isSigned ? SIGNED : UNSIGNED) : field.size == 4 ? ANY : BYTE;

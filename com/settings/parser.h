@@ -18,7 +18,7 @@
 extern int public_sparserError;  // shell: not 0, and whatever is refused in a file is shown on the console
 
 // What a value between no quotation marks may be. Any other is refused, and the record stays as it is.
-enum Accepted : u8 { whatFits, flag, signed12, unsigned12, meSection };
+enum Accepted : u8 { whatFits, flag, unsigned8, signed12, unsigned12, meSection };
 
 struct TextLine;
 
@@ -44,8 +44,9 @@ struct TextLine {
     Accepted accepted = whatFits;
     TextSpecial special = {};
 
-    constexpr TextLine(std::string_view newForm, Field newField, Accepted newAccepted = whatFits)
-        : form(newForm), field(newField), accepted(newAccepted)
+    constexpr TextLine(std::string_view newForm, Field newField, Accepted newAccepted = whatFits,
+                       TextSpecial newSpecial = {})
+        : form(newForm), field(newField), accepted(newAccepted), special(newSpecial)
     {
     }
     constexpr TextLine(std::string_view newForm, Field newField, TextSpecial newSpecial)

@@ -193,7 +193,11 @@ int CStateArea::ScanContents(TCmdDestObj address)
         isFirst = false;
     }
     for (int character = std::fgetc(input); character != '.' && character != EOF; character = std::fgetc(input))
-        if (character != ' ') {
+        if (character == ' ') {
+            character = std::fgetc(input);  // a blank covers what follows it
+            if (character == '.')
+                break;
+        } else {
             io::printf("!sorry, waiting for a dot. (received=%i,sign = '%c'\n", static_cast<int>(read), character);
             isGood = false;
         }

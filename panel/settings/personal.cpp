@@ -200,29 +200,15 @@ void CMpCpPersonalSettings::WriteToFile(const char* path) const
     }
     text += "\r\n";
 
-    io::Draft draft(path);
-    io::Descriptor file(io::creat(draft.path(), O_WRONLY));
-    const int size = static_cast<int>(text.size());
-    const bool isWritten = has<TCpPersonalSettings>() && file >= 0 && io::write(file, text.data(), size) == size;
-    asserted(isWritten && file.close() == 0 && draft.place() == 0, "FALSE");
-}
-
-static std::string contentOf(const char* path)
-{
-    std::string text;
-    const io::Descriptor file(io::open(path, O_RDONLY));
-    char block[512];
-    for (int count; file >= 0 && (count = io::read(file, block, sizeof block)) > 0;)
-        text.append(block, static_cast<std::size_t>(count));
-    return text;
+    asserted(has<TCpPersonalSettings>() && io::writeWhole(path, text) == OK, "FALSE");
 }
 
 // A value in the file counts as it is; a check repairs it when it is none.
 void CMpCpPersonalSettings::ReadFromFile(const char* path)
 {
     const ModelLock lock;
-    const std::string text = contentOf(path);
-    if (!asserted(!text.empty() && has<TCpPersonalSettings>(), "FALSE"))
+    std::string text;
+    if (!asserted(has<TCpPersonalSettings>() && io::readWhole(path, text) == OK, "FALSE"))
         return;
     const char *place = text.data(), *const end = place + text.size();
     const auto skipBlanks = [&] {

@@ -107,7 +107,7 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         taskDelay(10);
         EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", list), OK);
         EXPECT_EQ(store.storedApplications(), (Reports{"other", "show"}));
-        for (const char* name : {"*", "..", "", "?", "../show"})
+        for (const char* name : {"*", "sho?", "..", "", "?", "../show"})
             shellCall(("cpStoreDelete \"" + std::string(name) + '"').c_str());
         taskDelay(100);
         EXPECT_EQ(store.storedApplications(), (Reports{"other", "show"}));
