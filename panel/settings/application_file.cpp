@@ -7,7 +7,6 @@
 #include "com/files/object_file.h"
 #include "com/files/settings_file.h"
 #include "com/settings/application_text.h"
-#include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
 
 #include <algorithm>
@@ -40,14 +39,6 @@ std::vector<std::string> busSections()
             names.push_back(one + "Assign");
         }
     return names;
-}
-
-// Where the n-th key of this panel lies in a row, from 1 on. -1: it has no such key.
-int placeOf(int key)
-{
-    const int keys = panelKeys().sources, level = keys > 0 ? (key - 1) / keys : TAssignTable::LEVELS;
-    const bool isThere = key >= 1 && level < TAssignTable::LEVELS;
-    return isThere ? TAssignTable::KEYS * (level + 1) - keys + (key - 1) % keys : -1;
 }
 
 // --- the panel's GPIs and GPOs ---------------------------------------------------------------------------------------
@@ -107,8 +98,8 @@ std::string CApplicationCPFileDriver::ownText()
         text += "\r\n[" + sections[static_cast<std::size_t>(bus)] + "]\r\n";
         if (bus == DEFAULT_BUS)
             text += ";Format:\r\n;KEYnn = dezimal input number; 255=not assigned\r\n";
-        for (int key = 1; placeOf(key) >= 0; ++key)
-            text += "KEY" + std::to_string(key) + " = " + std::to_string(row(bus)[placeOf(key)]) + "\r\n";
+        for (int key = 1; CAssign::placeOf(key) >= 0; ++key)
+            text += "KEY" + std::to_string(key) + " = " + std::to_string(row(bus)[CAssign::placeOf(key)]) + "\r\n";
     };
     addBus(DEFAULT_BUS);
     addBus(ALL_AUX);
@@ -148,7 +139,7 @@ void CApplicationCPFileDriver::OnEntryInt(const TextLine& line, int number, int 
 {
     if (&line != keyLine)
         return CParser::OnEntryInt(line, number, index, value);
-    const int place = placeOf(number);
+    const int place = CAssign::placeOf(number);
     for (int bus = firstBus; place >= 0 && bus <= lastBus; ++bus)
         row(bus)[place] = static_cast<u8>(value);
 }

@@ -32,6 +32,7 @@
 #include "panel/settings/personal.h"
 #include "panel/settings/side_panel.h"
 #include "panel/start/stand_in.h"
+#include "panel/state/assignment.h"
 #include "panel/system/diagnosis.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
@@ -43,7 +44,6 @@ namespace {
 // clang-format off
 #define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
 
-LATER(CAssign);
 LATER(CAuxCp);
 LATER(CDVxChannel);
 LATER(CDVxCommon);

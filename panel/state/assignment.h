@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/core/video_object.h"
 
 struct TAssignTable {
     static constexpr State state = State::application;
@@ -16,3 +16,49 @@ struct TAssignTable {
     Row defaultAuxBus;
 };
 static_assert(sizeof(TAssignTable) == 8448);
+
+class CAssign : public CVideoObject {
+public:
+    enum Kw : u8 { InputAssign = 16, ResetAssign = 18, ExtAuxAssign };
+
+    // A bus. With the M/E added: its own buses, and those of its keyers. With the number of an aux bus added: that one.
+    enum Bus { AUX = 0x100, ME = 0x200, ME_KEYERS = 0x205, DEFAULT = 0x300, DEFAULT_AUX = 0x301, NO_BUS = 0xFFFF };
+
+    // What a row of keys may start with.
+    enum PresetType : u8 { BLACK_LEFT, BLACK_RIGHT, LIKE_DEFAULT, LIKE_DEFAULT_AUX, LIKE_ME, NOTHING = 0xFF };
+
+    static CAssign* GetInstance();  // made with the first call; the object database takes it over
+
+    // Of a key on its shift level: level * 32 + key. Those from 96 on have the same input on each level.
+    u8 GetInput(int bus, int key) const;
+    static std::string_view GetInputName(u8 input);  // up to 4 characters
+
+    void SetAssignment(int bus, int key, u8 input);  // where this bus may have the input
+    void Preset(int bus, int type);
+    int GetAssignment(int bus, std::span<u8> to) const;  // from the panel's first key on; answers how many there are
+
+    static int BusToAssign(u8 bus);  // the bus that messages and menus mean
+    static int placeOf(int key);     // of this panel's keys, counted from 1 over all levels; -1: it has no such key
+
+    int Check();  // clears what a bus may not have, and answers how much that was: in percent, at least 1
+
+    bool Init(TCmdDestObj newAddress) override;
+    void Show(int row) const;
+    bool OnShowState() override;
+
+private:
+    CAssign() : CVideoObject(keywords()) {}
+    ~CAssign() override;
+    static const KeywordTable& keywords();
+    bool isOfPanel() const override { return true; }
+    bool takesAnswers() const override { return true; }
+
+    std::span<u8> row(int bus) const;  // empty: there is none
+    static void layOut(std::span<u8> row, bool isBlackLeft, bool isAux);
+    void assign(CVideoObjectMsg& msg, const Keyword&);
+    void answerInput(CVideoObjectMsg& msg, const Keyword&);
+    void checkAll(CVideoObjectMsg& msg, const Keyword&);
+    void reset(CVideoObjectMsg& msg, const Keyword&);
+    void checkReset(CVideoObjectMsg& msg, const Keyword&);
+    void answerReset(CVideoObjectMsg& msg, const Keyword&) { answer(msg, msg.data); }
+};

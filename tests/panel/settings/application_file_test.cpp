@@ -8,20 +8,6 @@
 
 namespace {
 
-class Assignment : public CVideoObject {
-public:
-    Assignment() : CVideoObject(keywords()) {}
-    TAssignTable& table() { return record<TAssignTable>(); }
-
-private:
-    static const KeywordTable& keywords()
-    {
-        static constexpr KeywordTable table(records<TAssignTable>(), {}, 0);
-        return table;
-    }
-    bool isOfPanel() const override { return true; }
-};
-
 class PanelApplicationFile : public BoardTest {
 protected:
     static constexpr char PATH[] = "/appli/current/appli_cp.ini";
@@ -32,14 +18,14 @@ protected:
             board::set("type", "10");
             createSemaphores();
             CDataBase& database = *CDataBase::GetInstance();
-            auto* const assignment = new Assignment;
+            auto* const assignment = CAssign::GetInstance();
             auto* const output = new CGPO;
             database.Register({CD_PANEL, 0x10}, "CPASSIGN", assignment);
             database.Register({CD_GPO, 0x82}, "PGO2", output);
             database.EndRegister();
             database.InitAllObjects();
             const CObjectFile file({PATH, "APPLI_CP"});
-            body(assignment->table(), output->record<TGPOApplication>());
+            body(assignment->record<TAssignTable>(), output->record<TGPOApplication>());
             CDataBase::DeleteInstance();
         });
     }
