@@ -178,11 +178,10 @@ void CSlave::endInstallation(ECCIMSlaveInstResult result, const Fault& fault)
 {
     const int partition = std::exchange(installing, -1);
     Fault ended = fault;
-    const bool isInstalled =
-        result != SLAVE_FAILED && sysPartitionStatusSet(CIMPartitionNames[partition], INSTALLED) == OK;
-    if (isInstalled)
-        ended = activate(partition);
-    if (!isInstalled || ended)
+    if (result != SLAVE_FAILED &&
+        (sysPartitionStatusSet(CIMPartitionNames[partition], INSTALLED) != OK || activate(partition)))
+        ended = error(ERR_INSTALLATION, "access to partition failed");  // the master waits for an error of this kind
+    if (result == SLAVE_FAILED || ended)
         sysPartitionStatusSet(CIMPartitionNames[partition], FAILED);
     environment.reset();
     tell(Y2Y_PARTITION_STATUS);
@@ -192,8 +191,7 @@ void CSlave::endInstallation(ECCIMSlaveInstResult result, const Fault& fault)
     if (ended)
         tellFault(ended, requester);
     else if (requester != 0)
-        send(Y2Y_REPLY, Y2Y_FINISH_INSTALLATION | Y2Y_ANSWERED, {.address = requester},
-             static_cast<u8>(isInstalled ? result : SLAVE_FAILED));
+        send(Y2Y_REPLY, Y2Y_FINISH_INSTALLATION | Y2Y_ANSWERED, {.address = requester}, u8{result});
 }
 
 Fault CSlave::activate(int partition)

@@ -183,6 +183,20 @@ TEST_F(SlaveTest, AFailedInstallationLeavesTheOldSoftware)
     }
 }
 
+// The master waits for the end: an error of another kind would leave it waiting.
+TEST_F(SlaveTest, ABoardThatCannotKeepItsPartitionFailsTheInstallation)
+{
+    const fs::path package = packageWrite(stick);
+    liveWithMaster([&](Master& master) {
+        master.answerTo(Y2Y_PREPARE_INSTALLATION, bytes(u32(0), u16(12), u8{7}));
+        fs::copy(package, folder / "flash2", fs::copy_options::recursive);
+        fs::create_directory(folder / "board.ini.new");  // in the way of every new setting
+        master.ask(Y2Y_FINISH_INSTALLATION, {MASTER_COPY_DONE});
+        EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(u32)), "installation failed\n-> access to partition failed");
+        fs::remove(folder / "board.ini.new");
+    });
+}
+
 TEST_F(SlaveTest, WhatIsEmptiedIsNotStartedNext)
 {
     const fs::path package = packageWrite(stick);
