@@ -23,19 +23,20 @@ struct Module {
     const char* entry;   // a line of the shell
     bool inMaintenance;  // also loaded when only the kernel modules are wanted
     const char* after;   // the module without which its entry would wait for ever
+    const char* with;    // loaded along when only some are named
 };
 
 // In the order of loading, since each binds to the names of those before it. Then the entries are called in the order
 // of this table, except that the menu comes last: menuapp's BelvaneMenu is the newer one and takes the place of
-// menukernel's.
+// menukernel's. The menu lists all devices with an installation slave, and this board is one of them.
 // clang-format off
 constexpr Module MODULES[] = {
-    {"instmaster", "CreateConfigMaster", true,  nullptr},
-    {"instslave",  "CreateConfigSlave",  true,  nullptr},
-    {"menukernel", "BelvaneMenu",        true,  nullptr},
-    {"rsenv",      "RseStart 0",         false, nullptr},
-    {"panelcore",  "startMixer",         false, nullptr},
-    {"menuapp",    "BelvaneMenu",        false, "panelcore"},
+    {"instmaster", "CreateConfigMaster", true,  nullptr,     nullptr},
+    {"instslave",  "CreateConfigSlave",  true,  nullptr,     nullptr},
+    {"menukernel", "BelvaneMenu",        true,  nullptr,     "instslave"},
+    {"rsenv",      "RseStart 0",         false, nullptr,     nullptr},
+    {"panelcore",  "startMixer",         false, nullptr,     nullptr},
+    {"menuapp",    "BelvaneMenu",        false, "panelcore", nullptr},
 };
 // clang-format on
 
@@ -69,9 +70,14 @@ std::vector<std::string> chooseModules(const std::vector<std::string>& named)
 {
     if (named == std::vector<std::string>{"none"})
         return {};
+    const auto comesAlong = [&](const char* name) {
+        return std::ranges::any_of(MODULES, [&](const Module& other) {
+            return other.with && !std::strcmp(other.with, name) && has(named, other.name);
+        });
+    };
     std::vector<std::string> chosen;
     for (const Module& module : MODULES)
-        if (named.empty() ? isBuilt(module.name) : has(named, module.name))
+        if (named.empty() ? isBuilt(module.name) : has(named, module.name) || comesAlong(module.name))
             chosen.push_back(module.name);
     for (const std::string& name : named) {
         if (!has(chosen, name.c_str()))
