@@ -13,6 +13,10 @@ public:
     // False: nothing has changed.
     virtual bool attach(unsigned key, const TDelegation& object, int macro, bool isAfter) = 0;
     virtual bool detach(unsigned key, const TDelegation& object, bool isAfter) = 0;
+
+    // What the key does with them. Not called without any.
+    virtual void play(unsigned /*key*/, const TDelegation& /*object*/, bool /*isPressed*/, bool /*isAfter*/) {}
+    virtual bool replaces(unsigned /*key*/, const TDelegation& /*object*/) const { return false; }
 };
 extern MacroAttachments* macroAttachments;  // null without macros
 

@@ -1,0 +1,199 @@
+// What keys, lamps and displays of a section do, as rows.
+//
+// A key is delegated to an object of the switcher. A press sends the object a command, and the lamp is lit while the
+// object holds what the key would send: one row makes a key and its lamp, and the two can't disagree.
+//
+//     {0x03, toggle(CKey::MaskInvert), delegates<showMenu>, 0},
+//     {{0x80, 0xA2}, keySources, sends<CmdFunc_KeyIn>, 0x20},     35 keys of a bus, while it selects key sources
+
+#pragma once
+
+#include "com/core/command.h"
+#include "com/core/keywords.h"
+#include "panel/hardware/section.h"
+
+#include <concepts>
+
+struct Range {
+    int first, last;
+    constexpr Range(int one) : Range(one, one) {}
+    constexpr Range(int newFirst, int newLast) : first(newFirst), last(newLast) {}
+    constexpr bool has(int number) const { return first <= number && number <= last; }
+    constexpr bool has(Range other) const { return first <= other.first && other.last <= last; }
+};
+
+// A control in one of its delegations.
+struct Place {
+    int number, delegation;
+    int index = 0;            // of the control in its row
+    int argument = 0;         // as the row says
+    TDelegation object = {};  // what it works on
+};
+
+struct Touch : Place {
+    int value = 0;             // 1 pressed, 0 released; steps of a digipot; place of a fader
+    bool isSatellite = false;  // a control of another panel
+};
+
+// --- commands ------------------------------------------------------------------------------------------------------
+
+// To the delegated object, unless another one is named.
+struct Command {
+    EArgClass how = AC_RESERVED;  // nothing is sent
+    u8 kw = 0;
+    u8 size = 0;
+    std::array<u8, 8> data = {};
+    TCmdDestObj destination = {};
+    SendOptions way = TO_MAINFRAME_AND_MACRO;
+    bool toggles = false;     // sends the opposite of what the object holds
+    bool tellsPress = false;  // the last byte says whether the key was pressed or released
+    Ends ends = stops;        // of a digipot's value
+    s16 low = 0, high = 0;
+
+    constexpr explicit operator bool() const { return how != AC_RESERVED; }
+    constexpr Command to(TCmdDestObj object) const
+    {
+        return with([=](Command& all) { all.destination = object; });
+    }
+    constexpr Command by(SendOptions newWay) const
+    {
+        return with([=](Command& all) { all.way = newWay; });
+    }
+    constexpr Command withPress() const
+    {
+        return with([](Command& all) { all.tellsPress = true; });
+    }
+
+    // A plain number goes out as a byte; u16, s16, u32 as they are.
+    template <class Value>
+    constexpr void append(Value value)
+    {
+        constexpr std::size_t bytes = std::is_same_v<Value, int> || std::is_enum_v<Value> ? 1 : sizeof(Value);
+        const auto number = static_cast<std::uint64_t>(value);
+        for (std::size_t i = 0; i < bytes; ++i)
+            data[size++] = static_cast<u8>(number >> 8 * i);
+    }
+
+    friend constexpr bool operator==(const Command& one, const Command& other)
+    {
+        return one.how == other.how && one.kw == other.kw && one.size == other.size && one.data == other.data &&
+               one.destination == other.destination && one.toggles == other.toggles;
+    }
+
+private:
+    constexpr Command with(auto change) const
+    {
+        Command result = *this;
+        change(result);
+        return result;
+    }
+};
+
+template <class... Values>
+constexpr Command command(EArgClass how, u8 kw, Values... values)
+{
+    Command result;
+    result.how = how;
+    result.kw = kw;
+    (result.append(values), ...);
+    return result;
+}
+// Of one of several values the index comes first.
+constexpr Command set(u8 kw, auto... values) { return command(AC_SET_ABSOLUTE, kw, values...); }
+constexpr Command event(u8 kw, auto... values) { return command(AC_EVENT, kw, values...); }
+constexpr Command toggle(u8 kw, auto... index)
+{
+    Command result = set(kw, index...);
+    result.toggles = true;
+    return result;
+}
+// A digipot moves a value of 16 bits. The operator hears when it passes the middle or comes to an end.
+constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
+{
+    Command result = command(AC_SET_ABS_INTP, kw).by(TO_MAINFRAME);
+    result.low = static_cast<std::int16_t>(low);
+    result.high = static_cast<std::int16_t>(high);
+    result.ends = ends;
+    return result;
+}
+
+bool isHeld(const Command& command);  // its object has the value that it would set
+void send(Command command, int value);
+
+// --- rows ----------------------------------------------------------------------------------------------------------
+
+class CControlAreaGroup;
+
+enum Press : bool { goesOn, isTaken };  // for something else: the row does nothing more
+
+// What there is to say about some controls. The first row that fits counts: exceptions stand above.
+struct Row {
+    Range controls = 0;
+    Range delegations = {0, 0xFFFF};
+    int argument = 0;
+    bool onRelease = false;
+    Command command = {};
+    Press (*first)(CControlAreaGroup&, const Touch&) = nullptr;
+    Command (*sends)(const CControlAreaGroup&, const Place&) = nullptr;
+    void (*calls)(CControlAreaGroup&, const Touch&) = nullptr;
+    void (*delegates)(CControlAreaGroup&, const Touch&) = nullptr;
+    Lamp (*lit)(const CControlAreaGroup&, const Place&) = nullptr;
+    Cell (*shows)(const CControlAreaGroup&, const Place&) = nullptr;
+};
+using Rows = std::span<const Row>;
+
+// clang-format off
+template <auto function, auto member> struct Column {};
+template <auto function> constexpr Column<function, &Row::first> first;          // may take the press for itself
+template <auto function> constexpr Column<function, &Row::sends> sends;          // works out the command, or refuses
+template <auto function> constexpr Column<function, &Row::calls> calls;          // does what no command can say
+template <auto function> constexpr Column<function, &Row::delegates> delegates;  // then leads other sections here
+template <auto function> constexpr Column<function, &Row::lit> lit;
+template <auto function> constexpr Column<function, &Row::shows> shows;
+constexpr struct OnRelease {} onRelease;                                         // as well as on the press
+// clang-format on
+
+// Names the controls, then says the rest in any order. A function takes the place, or its own section and the place;
+// one of another section does not compile.
+template <class Section>
+struct RowOf : Row {
+    template <class... Columns>
+    constexpr RowOf(Range numbers, Columns... columns)
+    {
+        controls = numbers;
+        (put(columns), ...);
+    }
+
+private:
+    constexpr void put(const Command& sent) { command = sent; }
+    constexpr void put(int said) { argument = said; }
+    constexpr void put(Range only) { delegations = only; }
+    constexpr void put(OnRelease) { onRelease = true; }
+    template <auto function, auto member>
+    constexpr void put(Column<function, member>)
+    {
+        this->*member = [](auto& section, const auto& place) {
+            if constexpr (std::invocable<decltype(function), decltype(place)>)
+                return function(place);
+            else
+                return function(own(section), place);
+        };
+    }
+    static Section& own(CControlAreaGroup& section) { return static_cast<Section&>(section); }
+    static const Section& own(const CControlAreaGroup& section) { return static_cast<const Section&>(section); }
+};
+
+template <class Section, std::size_t count>
+constexpr std::array<Row, count> rows(const RowOf<Section> (&typed)[count])
+{
+    std::array<Row, count> plain;
+    for (std::size_t i = 0; i < count; ++i) {
+        plain[i] = typed[i];
+        if (plain[i].controls.first > plain[i].controls.last || plain[i].controls.last > 0xFF)
+            throw "there are no such controls";
+        for (std::size_t above = 0; above < i; ++above)
+            if (plain[above].controls.has(plain[i].controls) && plain[above].delegations.has(plain[i].delegations))
+                throw "a row above always counts in place of this one";
+    }
+    return plain;
+}

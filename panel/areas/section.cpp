@@ -1,0 +1,321 @@
+#include "panel/areas/section.h"
+
+#include "com/core/database.h"
+#include "com/system/system.h"
+#include "com/vq70/transition.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/lamps.h"
+#include "panel/hardware/macro_keys.h"
+#include "panel/hardware/router.h"
+#include "panel/settings/side_panel.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+bool CControlAreaGroup::IsGroupEnabled() const { return panelState().IsGroupEnabled(GetGroupID()); }
+
+// --- which row counts ----------------------------------------------------------------------------------------------
+
+int CControlAreaGroup::find(const TDelegation& object, u8 me) const
+{
+    for (int delegation = 0; delegation < delegations; ++delegation)
+        if (GetCdCoFromDelegation(delegation, me) == object)
+            return delegation;
+    return -1;
+}
+
+// The row that counts for a control. Completes the control's place.
+const Row* CControlAreaGroup::find(Rows rows, Place& place) const
+{
+    const auto found = std::ranges::find_if(
+        rows, [&](const Row& any) { return any.controls.has(place.number) && any.delegations.has(place.delegation); });
+    if (found == rows.end())
+        return nullptr;
+    place.index = place.number - found->controls.first;
+    place.argument = found->argument;
+    place.object = GetCdCoFromDelegation(place.delegation, GetMyCD());
+    return &*found;
+}
+
+int CControlAreaGroup::delegationOf(Control control, int number) const
+{
+    return control == Control::digipot ? GetDigipotDelegation(number) : GetDelegation(number);
+}
+
+Rows CControlAreaGroup::rowsOf(Control control) const
+{
+    return control == Control::key ? keys() : control == Control::digipot ? digipots() : faders();
+}
+
+static Command commandOf(const Row& row, const CControlAreaGroup& section, const Place& place)
+{
+    Command command = row.sends != nullptr ? row.sends(section, place) : row.command;
+    if (command.destination == TCmdDestObj{})
+        command.destination = place.object.address();
+    return command;
+}
+
+Command CControlAreaGroup::command(int key, int delegation) const
+{
+    Place place{key, delegation};
+    const Row* const found = find(keys(), place);
+    return found != nullptr ? commandOf(*found, *this, place) : Command{};
+}
+
+// --- keys in -------------------------------------------------------------------------------------------------------
+
+void CControlAreaGroup::act(Rows rows, Touch touch, bool isRelease)
+{
+    const Row* const found = find(rows, touch);
+    if (found == nullptr || (isRelease && !found->onRelease))
+        return;
+    if (found->first != nullptr && found->first(*this, touch) == isTaken)
+        return;
+    const Command wanted = commandOf(*found, *this, touch);
+    if (found->sends != nullptr && !wanted)
+        return;
+    send(wanted, touch.value);
+    if (found->calls != nullptr)
+        found->calls(*this, touch);
+    if (found->delegates != nullptr && mayDelegate(touch))
+        found->delegates(*this, touch);
+}
+
+// A macro that is attached to the key plays before or after what the key does, or in place of it.
+void CControlAreaGroup::press(Touch touch)
+{
+    const bool isPress = touch.value != 0;
+    if (macroAttachments == nullptr)
+        return act(keys(), touch, !isPress);
+    const unsigned key = address(touch.number);
+    const TDelegation name = worksOn(Control::key, touch.number);
+    macroAttachments->play(key, name, isPress, false);
+    if (!macroAttachments->replaces(key, name))
+        act(keys(), touch, !isPress);
+    macroAttachments->play(key, name, isPress, true);
+}
+
+void CControlAreaGroup::touch(Control control, int number, int value, const TDelegation* satellite)
+{
+    const Rows all = rowsOf(control);
+    const bool isKey = control == Control::key;
+    if (!IsGroupEnabled() || std::ranges::none_of(all, [=](const Row& any) { return any.controls.has(number); }))
+        return;
+    if (isKey && value != 0)
+        CPAction();
+    const int delegation = satellite != nullptr ? find(*satellite, nameCD()) : delegationOf(control, number);
+    const Touch what{{number, delegation}, value, satellite != nullptr};
+    if (delegation < 0)
+        return;
+    isKey&& satellite == nullptr ? press(what) : act(all, what, isKey && value == 0);
+}
+
+TDelegation CControlAreaGroup::worksOn(Control control, int number) const
+{
+    return GetCdCoFromDelegation(delegationOf(control, number), nameCD());
+}
+
+bool CControlAreaGroup::IsButtonPressed(int key) const { return panelRouter().IsButtonPressed(address(key)); }
+
+bool mayDelegate(const Touch& touch)
+{
+    return !touch.isSatellite || panelState().personal->satPanelToCPDelegationEnabled != 0;
+}
+
+void CPAction()
+{
+    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::CpAction, u32(0));
+}
+
+void Beep(int milliseconds)
+{
+    if (panelState().personal->beeperEnabled != 0)
+        CControlpanelHardware::GetInstance()->Beep(milliseconds);
+}
+
+// --- commands ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Value {
+    const CMessageTarget* object = nullptr;
+    const Keyword* row = nullptr;  // null: the object holds no number there
+    int index = 0;
+    std::span<const u8> sent = {};  // behind the index
+
+    Number now() const { return object->value(row->field, index); }
+};
+
+Value valueOf(const Command& command)
+{
+    Value value{.object = CDataBase::GetInstance()->GetEntryMsgTarget(command.destination)};
+    const Keyword* const row = value.object != nullptr ? value.object->row(command.kw) : nullptr;
+    if (row == nullptr || row->field.size == 0 || row->rule.kind == Rule::text)
+        return value;
+    value.sent = std::span(command.data).first(command.size);
+    if (row->field.count > 1 && !value.sent.empty()) {
+        value.index = value.sent.front();
+        value.sent = value.sent.subspan(1);
+    }
+    value.row = row;
+    return value;
+}
+
+// Where a digipot brings a value. The operator hears its ends, and the middle.
+s16 turned(const Command& command, int now, int steps)
+{
+    const int range = command.high - command.low + 1, middle = (command.low + command.high) / 2;
+    int next = now + steps;
+    const bool isBeyond = next < command.low || next > command.high;
+    if (isBeyond)
+        next = command.ends == stops ? std::clamp<int>(next, command.low, command.high)
+                                     : command.low + ((next - command.low) % range + range) % range;
+    if (isBeyond || (now < middle && middle < next) || (now > middle && middle > next))
+        Beep(10);
+    return static_cast<std::int16_t>(next);
+}
+
+}  // namespace
+
+bool isHeld(const Command& command)
+{
+    if (command.how != AC_SET_ABSOLUTE)
+        return false;
+    const Value value = valueOf(command);
+    if (value.row == nullptr)
+        return false;
+    const Number now = value.now();
+    if (command.toggles || value.row->rule.kind == Rule::onOff)
+        return (now != 0) == (command.toggles || (!value.sent.empty() && value.sent.front() != 0));
+    Number sent = 0;
+    for (std::size_t i = 0; i < value.sent.size() && i < value.row->field.size; ++i)
+        sent |= Number{value.sent[i]} << 8 * i;
+    if (value.row->rule.kind == Rule::input)
+        return TVideoInputNumber(static_cast<std::uint32_t>(now)) == static_cast<std::uint32_t>(sent);
+    const Number mask = (Number{1} << 8 * value.row->field.size) - 1;
+    return (now & mask) == sent;
+}
+
+void send(Command command, int value)
+{
+    if (!command)
+        return;
+    if (command.toggles || command.how == AC_SET_ABS_INTP) {
+        const Value held = valueOf(command);
+        if (held.row == nullptr)
+            return;
+        command.toggles ? command.append(held.now() == 0 ? 1 : 0)
+                        : command.append(turned(command, static_cast<int>(held.now()), value));
+    }
+    if (command.tellsPress)
+        command.append(value != 0 ? 1 : 0);
+    CCommandSender sender;
+    sender.New(command.how, command.destination, command.kw);
+    sender.Append(std::span<const u8>(command.data).first(command.size));
+    sender.DoSend(command.way);
+}
+
+// --- lamps and displays out ----------------------------------------------------------------------------------------
+
+Lamp CControlAreaGroup::GetLamp(int key, int delegation) const
+{
+    Place place{key, delegation};
+    const Row* found = find(lamps(), place);
+    if (found == nullptr)
+        found = find(keys(), place);
+    if (found == nullptr)
+        return Dark;
+    if (found->lit != nullptr)
+        return found->lit(*this, place);
+    return isHeld(commandOf(*found, *this, place)) ? Lit : Dark;
+}
+
+Cell CControlAreaGroup::ReadDisplay(int display, int delegation) const
+{
+    Place place{display, delegation};
+    const Row* const found = find(displays(), place);
+    return found != nullptr && found->shows != nullptr ? found->shows(*this, place) : BLANK;
+}
+
+Lamp CControlAreaGroup::GetLamp(int key, const TDelegation& object) const
+{
+    const int delegation = find(object, nameCD());
+    return delegation >= 0 ? GetLamp(key, delegation) : Dark;
+}
+
+Cell CControlAreaGroup::ReadDisplay(int display, const TDelegation& object) const
+{
+    const int delegation = find(object, nameCD());
+    return delegation >= 0 ? ReadDisplay(display, delegation) : BLANK;
+}
+
+// Each control once, however many rows speak of it.
+static void forEachControl(std::initializer_list<Rows> tables, auto function)
+{
+    BitArray<256> done;
+    for (const Rows rows : tables)
+        for (const Row& row : rows)
+            for (int number = row.controls.first; number <= row.controls.last; ++number)
+                if (!done[number]) {
+                    done.Set(number);
+                    function(number);
+                }
+}
+
+void CControlAreaGroup::draw() const
+{
+    const bool isOn = IsGroupEnabled();
+    forEachControl({keys(), lamps()}, [&](int key) {
+        panelLamps().SetLamp(address(key), isOn ? GetLamp(key, GetDelegation(key)) : Dark);
+    });
+    forEachControl({displays()}, [&](int display) {
+        panelDisplays().WriteDisplay(address(display),
+                                     isOn ? ReadDisplay(display, GetDisplayDelegation(display)) : DASHES);
+    });
+}
+
+bool CControlAreaGroup::OnShowState()
+{
+    io::printf("%s  %s\n", GetName(), IsGroupEnabled() ? "on" : "off");
+    forEachControl({keys(), lamps()}, [&](int key) {
+        const int delegation = GetDelegation(key);
+        const TDelegation object = GetCdCoFromDelegation(delegation, GetMyCD());
+        io::printf("  key 0x%-4.4x  delegation %3d  cd=0x%-2.2x co=0x%-2.2x  lamp %d\n", address(key), delegation,
+                   object.cd, object.co, GetLamp(key, delegation));
+    });
+    return true;
+}
+
+// --- rows of the panel ---------------------------------------------------------------------------------------------
+
+u8 CMEControlAreaGroup::GetMyCD() const { return panelState().chosen.meDelegation[row]; }
+
+bool CMEControlAreaGroup::IsGroupEnabled() const
+{
+    return GetMyCD() <= CD_HALF_ME && CControlAreaGroup::IsGroupEnabled();
+}
+
+bool CMEControlAreaGroup::IsLayeredMode() const { return IsGroupEnabled() && CControlpanelState::IsLayered(GetMyCD()); }
+
+static const CTransi* transitionOf(u8 me)
+{
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({me, CTransi::INSTANCE});
+    return transition;
+}
+
+bool CMEControlAreaGroup::HasKey3() const
+{
+    const CTransi* const transition = IsGroupEnabled() ? transitionOf(GetMyCD()) : nullptr;
+    return transition != nullptr && transition->Key3Active();
+}
+
+bool CMEControlAreaGroup::HasKey4() const
+{
+    const u8 me = GetMyCD();
+    const CSystem& system = *CSystem::GetInstance();
+    const CTransi* const transition = IsGroupEnabled() ? transitionOf(me) : nullptr;
+    return transition != nullptr && (system.GetSysOptionKeyFullblown(me, 3) || system.GetSysOptionHDKey4(me)) &&
+           transition->Key4Active();
+}
