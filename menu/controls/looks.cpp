@@ -1,5 +1,6 @@
 // What all kinds of controls share: how they look, and what a touch or a choice does.
 #include "menu/controls/menu_page.h"
+#include "menu/params/definitions.h"
 #include "menu/params/enum_table.h"
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
@@ -9,16 +10,64 @@ std::string titleOf(const Page& page)
     return (page.base ? titleOf(*page.base) : "") + (page.titleNow ? page.titleNow() : page.title);
 }
 
+namespace {
+
+/// Its text stands over its choices or beside its value, not on it.
+bool showsItsValue(const Control& control)
+{
+    switch (control.kind) {
+    case Kind::popup:
+    case Kind::number:
+    case Kind::line:
+    case Kind::digipot:
+        return true;
+    default:
+        return !*control.text;  // also in a table's cell
+    }
+}
+
+std::string textOf(const Control& control, const CYMParameter& parameter)
+{
+    const CYMParameter onOff(control.onOff);
+    if (onOff && !onOff.GetBoolValue())
+        return "off";
+    for (const CYMPopupElement* element = control.choices; element && element->text; ++element)
+        if (element->value == parameter.GetIntValue())
+            return element->text;
+    return control.kind == Kind::line ? parameter.GetShortTextValue() : parameter.GetTextValue();
+}
+
+}  // namespace
+
 Look lookOf(const Control& control)
 {
-    const CYMParameter parameter(control.parm), onOff(control.onOff);
-    const bool keepsText = *control.text && (control.kind == Kind::toggle || control.kind == Kind::event);
-    Look look{.text = control.text, .disabled = control.parm.type != MOT_NONE && !parameter};
-    if (parameter && !keepsText)
-        look.text = onOff && !onOff.GetBoolValue() ? "off" : parameter.GetTextValue();
-    look.pressed = control.kind == Kind::toggle && parameter.GetBoolValue();
-    if (control.kind == Kind::tab && CYMMenuHost::s_host)
-        look.disabled = !CYMMenuHost::s_host->HasPage(control.number);
+    const CYMParameter parameter(control.parm);
+    const bool needsParameter = control.parm.type != MOT_NONE || control.kind == Kind::line;
+    Look look{.disabled = !parameter && needsParameter, .picture = parameter.GetBitmap()};
+    if (!showsItsValue(control))
+        look.text = control.text;
+    else if (parameter && !look.picture)
+        look.text = textOf(control, parameter);
+    switch (control.kind) {
+    case Kind::toggle:
+        look.pressed = parameter.GetBoolValue();
+        break;
+    case Kind::lamp:
+        look.lit = parameter.GetBoolValue();
+        break;
+    case Kind::choice:
+    case Kind::popup:
+    case Kind::list:
+    case Kind::bits:
+        look.value = parameter.GetIntValue();
+        look.pressed = control.kind == Kind::choice && parameter && look.value == control.number;
+        break;
+    case Kind::tab:
+        look.disabled |= CYMMenuHost::s_host && !CYMMenuHost::s_host->HasPage(control.number);
+        break;
+    default:
+        break;
+    }
     if (control.behaviour && control.behaviour->show)
         control.behaviour->show(look, control);
     return look;
@@ -26,34 +75,41 @@ Look lookOf(const Control& control)
 
 void choose(const Control& control, double value)
 {
+    const CYMParameter parameter(control.parm);
+    const Form form = parameter.GetForm();
+    const bool hasFraction = form == Form::scaled || form == Form::real || form == Form::effectTime;
     if (control.behaviour && control.behaviour->choose)
         control.behaviour->choose(control, value);
-    else if (control.kind == Kind::digipot)
-        CYMParameter(control.parm).SetFloatValue(value);
+    else if (control.kind == Kind::digipot || (control.kind == Kind::number && hasFraction))
+        parameter.SetFloatValue(value);
     else
-        CYMParameter(control.parm).SetIntValue(static_cast<int>(static_cast<long>(value)));
+        parameter.SetIntValue(static_cast<int>(static_cast<long>(value)));
 }
 
 namespace {
 
 void ask(const Control& control)
 {
-    const CYMParameter parameter(control.parm);
-    CYMEnumSelectDlg dialog(control.text, control.choices ? control.choices : parameter.GetEnumTexts());
-    dialog.table().SetSelectedValue(parameter.GetIntValue());
+    const CYMPopupElement* offered = control.choices ? control.choices : CYMParameter(control.parm).GetEnumTexts();
+    if (!offered)
+        return;
+    CYMEnumSelectDlg dialog(*control.title ? control.title : control.text, offered);
+    dialog.table().SetSelectedValue(lookOf(control).value);
     if (dialog.Control() == S_DLG_OK)
         choose(control, dialog.table().GetSelectedValue());
 }
 
 }  // namespace
 
-void press(const Control& control)
+void press(const Control& control, CYMMOMenu& page)
 {
     if (control.behaviour && control.behaviour->press)
         return control.behaviour->press(control);
     switch (control.kind) {
     case Kind::toggle:
         return choose(control, !CYMParameter(control.parm).GetBoolValue());
+    case Kind::choice:
+        return choose(control, control.number);
     case Kind::event:
         return CYMParameter(control.parm).Trigger();
     case Kind::tab:
@@ -61,7 +117,12 @@ void press(const Control& control)
             CYMMenuHost::s_host->GotoDialogDelayed(control.number, 1, -1);
         return;
     case Kind::popup:
+    case Kind::list:
         return ask(control);
+    case Kind::text:
+    case Kind::number:
+    case Kind::digipot:
+        return page.Type(control);
     default:
         return;
     }

@@ -10,6 +10,7 @@ struct Remembered {
 };
 
 class CYMMOMenu;
+class Typing;
 
 /// The widget of one row.
 class Shown {
@@ -42,6 +43,8 @@ public:
     /// What may change the controls themselves builds the page anew: another layout, open group or object worked on.
     bool Outdated() const { return m_rebuild || Now() != m_built; }
     void OpenGroup(Remembered& remembered, int group);
+    /// Lets the operator type the control's value. A second one closes the first.
+    void Type(const Control& control);
 
     const char* GetDlgTitle() override { return m_title.c_str(); }
     const Page& GetPage() const { return m_page; }
@@ -59,17 +62,17 @@ private:
     void Build(const Page& part, ZafWindow& window);
     void Build(Layout items, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
     void AddControl(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
-    void AddDigipot(const Control& control, ZafWindow& window);
+    void AddGroup(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
     bool Exists(const Control& control) const
     {
         return (control.layouts == 0 || control.layouts & m_built.layout) && (!control.exists || control.exists());
     }
-    template <class Widget, class... Arguments>
-    Widget* Make(ZafWindow& window, Arguments&&... arguments);
+    void Put(ZafWindow& window, ZafWindowObject* widget);
 
     const Page& m_page;
     const Basis m_built;
     std::string m_title;
+    std::unique_ptr<Typing> m_typing;
     std::vector<Shown*> m_shown;  // owned by the windows they stand in
     bool m_rebuild = false;
 };
@@ -78,5 +81,5 @@ private:
 Look lookOf(const Control& control);
 
 // What the operator does.
-void press(const Control& control);
+void press(const Control& control, CYMMOMenu& page);
 void choose(const Control& control, double value);

@@ -12,17 +12,22 @@
 #include <string>
 #include <vector>
 
+class ZafBitmapStruct;
+
 struct Look {
-    std::string text;
+    std::string text = {};
     bool pressed = false, disabled = false;
-    std::vector<int> withheld = {};  // values that can't be chosen now
+    bool lit = false;                          // the text stands out
+    int value = 0;                             // of those that can be chosen
+    const ZafBitmapStruct* picture = nullptr;  // above the text
+    std::vector<int> withheld = {};            // values that can't be chosen now
     bool operator==(const Look&) const = default;
 };
 
 struct Control;
 struct Behaviour {
     void (*show)(Look&, const Control&) = nullptr;           // corrects the usual look
-    void (*press)(const Control&) = nullptr;                 // in place of what a press does
+    void (*press)(const Control&) = nullptr;                 // in place of what a press does; a group opens as well
     void (*choose)(const Control&, double value) = nullptr;  // in place of writing what was chosen or typed
 };
 
@@ -30,7 +35,12 @@ struct Bounds {
     std::int16_t x = 0, y = 0, width = 0, height = 0;  // in its frame or page; a kind has its usual size
 };
 
-enum class Kind : u8 { frame, label, toggle, event, popup, tab, tabs, group, line, digipot, table, modify, own };
+// clang-format off
+enum class Kind : u8 {
+    frame, label, lamp, toggle, choice, event, popup, list, bits, number, text, tab, tabs, group, line, digipot, table,
+    modify, own,
+};
+// clang-format on
 
 struct Page;
 struct Item;
@@ -42,14 +52,14 @@ struct Control {
     Kind kind;
     Bounds place;
     const char* text = "";  // on it, beside its value, or over its choices
-    int number = 0;         // of a group, digipot or column; the page of a tab; the lines of a table
+    int number = 0;         // of a group, digipot or column; a choice's value; a tab's page; the lines of a table
     Parm parm = {};         // shown and changed
     Parm onOff = {};        // while this is off, a line says so
     int layouts = 0;        // the bits of its page's layout that it exists in; 0: all
     const Behaviour* behaviour = nullptr;
     const Page* submenu = nullptr;             // what a group opens; without one its lines go on the digipots
     const CYMPopupElement* choices = nullptr;  // in place of the parameter's; the pages of tabs
-    const char* title = "";                    // over them, if it isn't the text
+    const char* title = "";                    // over them, or over the keyboard, if it isn't the text
     bool (*exists)() = nullptr;                // with this mainframe; null: with any
     bool isLeft = false;                       // a label that isn't centred
     ZafWindowObject* (*make)(const Control&, CYMMOMenu&) = nullptr;  // a widget of its own class
@@ -75,10 +85,37 @@ constexpr Control::operator Item() const { return {*this}; }
 
 constexpr Control frame(Bounds place, const char* title) { return {Kind::frame, place, title}; }
 constexpr Control label(Bounds place, const char* text) { return {Kind::label, place, text}; }
+constexpr Control label(Bounds place, Parm parm) { return {Kind::label, place, "", 0, parm}; }  // shows a value
+constexpr Control lamp(Bounds place, const char* text, Parm parm) { return {Kind::lamp, place, text, 0, parm}; }
 constexpr Control toggle(Bounds place, const char* text, Parm parm) { return {Kind::toggle, place, text, 0, parm}; }
+// One of several buttons that write a value each.
+constexpr Control choice(Bounds place, const char* text, int value, Parm parm = {})
+{
+    return {Kind::choice, place, text, value, parm};
+}
 constexpr Control event(Bounds place, const char* text, Parm parm) { return {Kind::event, place, text, 0, parm}; }
 constexpr Control popup(Bounds place, const char* text, Parm parm = {}) { return {Kind::popup, place, text, 0, parm}; }
-constexpr Control tab(Bounds place, const char* text, int page) { return {Kind::tab, place, text, page}; }
+// A button with a text of its own: opens a long list,
+constexpr Control list(Bounds place, const char* text, const char* title, Parm parm)
+{
+    return Control{.kind = Kind::list, .place = place, .text = text, .parm = parm, .title = title};
+}
+// switches each bit of a value,
+constexpr Control bits(Bounds place, const char* text, const char* title, Parm parm, const CYMPopupElement* names)
+{
+    return Control{.kind = Kind::bits, .place = place, .text = text, .parm = parm, .choices = names, .title = title};
+}
+// or opens the keyboard.
+constexpr Control text(Bounds place, const char* text, const char* title, Parm parm)
+{
+    return Control{.kind = Kind::text, .place = place, .text = text, .parm = parm, .title = title};
+}
+// Shows its value, which can be typed.
+constexpr Control number(Bounds place, const char* title, Parm parm) { return {Kind::number, place, title, 0, parm}; }
+constexpr Control tab(Bounds place, const char* text, int page, Parm parm = {})
+{
+    return {Kind::tab, place, text, page, parm};
+}
 constexpr Control tabs(Bounds place, const char* text, const char* title, const CYMPopupElement* pages)
 {
     return Control{.kind = Kind::tabs, .place = place, .text = text, .choices = pages, .title = title};

@@ -11,6 +11,24 @@ constexpr CYMPopupElement is(int value, const char* text, const char* shortText 
 }  // namespace
 
 // clang-format off
+const CYMPopupElement s_popupPanelPorts[]{is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), {}};
+const CYMPopupElement s_popupPortsHD[]{
+    is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),
+    is(4, "Port 4", nullptr, 1), is(5, "Port 5", nullptr, 2), is(6, "Port 6", nullptr, 2),
+    is(7, "Port 7", nullptr, 2), is(8, "Port 8", nullptr, 2), {},
+};
+const CYMPopupElement s_popupPortsSD[]{
+    is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),
+    is(4, "Port 4", nullptr, 2), is(5, "Port 5", nullptr, 2), is(6, "Port 6", nullptr, 2), {},
+};
+const CYMPopupElement s_popupKeyModesVQM[]{
+    is(32, "Lum."), is(34, "Lum.\nLinear", "Lum. Lin"), is(48, "Additive\nKey", "Additive"),
+    is(16, "Chroma\nKey", "Chroma", 1), is(96, "Preset\nPattern", "Pst Patt", 1), {},
+};
+const CYMPopupElement s_popupKeyModesAMM[]{
+    is(50, "Fixed\nLinear", "FixLin"), is(48, "Adj\nLinear", "AdLin"), is(32, "Luma\nKey", "Luma"),
+    is(16, "Chroma\nKey", "Chroma", 1), is(96, "Preset\nPattern", "Pst Patt", 1), {},
+};
 const CYMPopupElement s_popupDirection[]{is(0, "Normal"), is(1, "Reverse"), {}};
 const CYMPopupElement s_popupPatternSrc[]{
     is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(5, "Utility1\nBus", "Util 1"),

@@ -3,6 +3,15 @@
 
 #include "menu/widgets/popup.h"
 
+// The serial ports of the panel, and of the two kinds of mainframes.
+extern const CYMPopupElement s_popupPanelPorts[];
+extern const CYMPopupElement s_popupPortsHD[];
+extern const CYMPopupElement s_popupPortsSD[];
+
+// Of keys: the usual list and the American one.
+extern const CYMPopupElement s_popupKeyModesVQM[];
+extern const CYMPopupElement s_popupKeyModesAMM[];
+
 extern const CYMPopupElement s_popupDirection[];
 extern const CYMPopupElement s_popupPatternSrc[];
 extern const CYMPopupElement s_popupBorderSrc[];

@@ -28,11 +28,18 @@ constexpr CYMParameterDef effectTime(u8 kw) { return {kw, Form::effectTime}; }
 constexpr CYMParameterDef input(u8 kw) { return {kw, Form::input, 0, 0, "", nullptr, INPUTS_ALL}; }
 constexpr CYMParameterDef plainInput(u8 kw) { return {kw, Form::input, 0, 0, "", nullptr, INPUTS_ALL}; }
 constexpr CYMParameterDef inputOrNone(u8 kw) { return {kw, Form::input, 0, 0, "", nullptr, INPUTS_OR_NONE}; }
+constexpr CYMParameterDef port(u8 kw) { return {kw, Form::port}; }
+constexpr CYMParameterDef pattern(u8 kw) { return {kw, Form::pattern}; }
+constexpr CYMParameterDef bits(u8 kw) { return {kw, Form::bits}; }
 constexpr CYMParameterDef own(u8 kw) { return {kw, Form::own}; }
 
-// --- the key mode is set through another keyword, with a code of its own: 96 is 6, but 34 is 0x12 ---
+// --- the key mode is set through another keyword, with a code of its own: 0x60 is 6, but 0x22 is 0x12 ---
 
-int shownKeyMode(int display) { return display == 0x23 || display == 0x33 ? display - 1 : display; }
+int shownKeyMode(int display)
+{
+    const bool isLinear = (display & 0xEE) == 0x22;  // 0x22, 0x23, 0x32 or 0x33
+    return display & (isLinear ? 0xF2 : 0xF0);
+}
 
 void sendKeyMode(const CYMParameter& shown, int mode)
 {
@@ -41,15 +48,22 @@ void sendKeyMode(const CYMParameter& shown, int mode)
     shown.Send(AC_SET_ABSOLUTE, KEY_MODE, {&code, 1});
 }
 
-constexpr CYMPopupElement s_popupKeyModes[]{
-    {"Lum.", "Lum.", 0, 32},          {"Lum.\nLinear", "Lum. Lin.", 0, 34},      {"Additive\nKey", "Additive", 0, 48},
-    {"Chroma\nKey", "Chroma", 1, 16}, {"Preset\nPattern", "Preset Pat.", 1, 96}, {},
-};
-
 constexpr CYMParameterDef keyMode(u8 kw)
 {
-    return {kw, Form::choice, 0, 0, "", s_popupKeyModes, 0, shownKeyMode, sendKeyMode};
+    return {kw, Form::choice, 0, 0, "", s_popupKeyModesVQM, 0, shownKeyMode, sendKeyMode};
 }
+
+// --- who lets a wipe be moved wants to do so next ---
+
+void sendPositionOn(const CYMParameter& wipe, int isOn)
+{
+    const u8 value = static_cast<u8>(isOn);
+    wipe.Send(AC_SET_ABSOLUTE, wipe.GetParm().kw, {&value, 1});
+    if (isOn)
+        delegatePositioner(wipe.GetAddress());
+}
+
+constexpr CYMParameterDef positionOn(u8 kw) { return {kw, Form::bit, 0, 0, "", nullptr, 0, nullptr, sendPositionOn}; }
 
 // --- tables ---
 
@@ -87,8 +101,8 @@ constexpr CYMParameterDef s_keyParms[]{
     onOff(157), percent(158, 0, 150), percent(159, 0, 100), percent(160, 0, 200), percent(161, 0, 200),
 };
 constexpr CYMParameterDef s_wipeParms[]{
-    own(1), number(3), event(5), choice(13, s_popupRotateType), scaled(14, -4, 4), degrees(15, -180, 180),
-    percent(16, -100, 100), own(17), own(19), percent(20, -100, 100), percent(21, -100, 100), onOff(32),
+    pattern(1), number(3), event(5), choice(13, s_popupRotateType), scaled(14, -4, 4), degrees(15, -180, 180),
+    percent(16, -100, 100), positionOn(17), own(19), percent(20, -100, 100), percent(21, -100, 100), onOff(32),
     percent(33, 0, 100), percent(34, 0, 100), percent(35, 0, 100), onOff(37), percent(38, 0, 100),
     percent(41, 0, 100), onOff(42), onOff(43), choice(45, s_popupWaveform), percent(48, 0, 100), own(61),
     percent(66, -100, 100), choice(67, s_popupMixType), onOff(73), onOff(74), percent(75, 0, 100),
@@ -162,7 +176,7 @@ constexpr CYMParameterDef s_teChanParms[]{
 };
 constexpr CYMParameterDef s_teMasterParms[]{
     number(1), onOff(9), event(23), event(24), onOff(26), event(27), event(28), event(29), effectTime(33), event(34),
-    event(35), onOff(37), own(38), own(39), own(40), own(41), own(42), own(43), own(46), own(48), event(49), own(50),
+    event(35), onOff(37), bits(38), bits(39), bits(40), own(41), own(42), own(43), own(46), own(48), event(49), own(50),
     own(58), own(62), own(65),
 };
 constexpr CYMParameterDef s_ememParms[]{
@@ -174,7 +188,7 @@ constexpr CYMParameterDef s_ramrecParms[]{
     choice(2, s_popupReadout), choice(3, s_popupReadout), choice(4, s_popupPlayMode), time(5), number(6), number(7),
     number(8), number(9), number(10), number(11), number(12), number(13), time(14), number(15), number(16),
     timecode(19), number(20), number(21), onOff(22), onOff(23), event(24), number(25), number(26), event(27),
-    event(28), onOff(29), choice(30, s_popupBOPreselect), event(31), onOff(32), own(33), own(34),
+    event(28), onOff(29), choice(30, s_popupBOPreselect), event(31), onOff(32), bits(33), bits(34),
     choice(65, s_popupTMCState), scaled(68, -1, 3), time(70), time(71), time(79),
 };
 constexpr CYMParameterDef s_ramrecComParms[]{
@@ -182,10 +196,10 @@ constexpr CYMParameterDef s_ramrecComParms[]{
     choice(30, s_popupVideoKeyMode),
 };
 constexpr CYMParameterDef s_machineParms[]{
-    number(32), own(34), own(36), choice(65, s_popupMPTMCState), number(67), scaled(68, -1, 3), timecode(70),
+    port(32), own(34), own(36), choice(65, s_popupMPTMCState), number(67), scaled(68, -1, 3), timecode(70),
     timecode(71), onOff(74), own(79), event(80), event(81), own(84), own(85), own(86),
 };
-constexpr CYMParameterDef s_vtrEmuParms[]{number(1), own(2), own(4)};
+constexpr CYMParameterDef s_vtrEmuParms[]{port(1), own(2), own(4)};
 constexpr CYMParameterDef s_cpEnvParms[]{
     choice(4, s_popupPgmPstMode), event(6), event(7), choice(10, s_popupCutRight),
     choice(11, s_popupNumShiftButtons), own(26), own(28), own(37), own(39),
@@ -199,7 +213,7 @@ constexpr CYMParameterDef s_cpOperatParms[]{
     number(52), real(53), effectTime(54), choice(58, s_popupFileXferMode), megabytes(59),
     choice(60, s_popupFileXferError),
 };
-constexpr CYMParameterDef s_cpAppliParms[]{own(20)};
+constexpr CYMParameterDef s_cpAppliParms[]{bits(20)};
 constexpr CYMParameterDef s_mfEnvParms[]{
     number(1), choice(2, s_popupVideoStandard), choice(3, s_popupExtRef), number(4), event(6), event(7),
     choice(8, s_popupSyncInput), number(9), onOff(14), choice(15, s_popup525VBlanking), plainInput(16),
@@ -217,18 +231,18 @@ constexpr CYMParameterDef s_appSetParms[]{
 constexpr CYMParameterDef s_GPIParms[]{choice(3, s_popupFunction), choice(5, s_popupEdge), own(6)};
 constexpr CYMParameterDef s_GPOParms[]{own(2), choice(16, s_popupShape), choice(17, s_popupIState), number(18)};
 constexpr CYMParameterDef s_EditorParms[]{
-    number(1), own(2), own(5), choice(8, s_popupMEMapping), own(9), choice(12, s_popupMEMapping),
+    port(1), own(2), own(5), choice(8, s_popupMEMapping), own(9), choice(12, s_popupMEMapping),
 };
 constexpr CYMParameterDef s_diagnoseParms[]{onOff(4), own(7), own(8)};
-constexpr CYMParameterDef s_AuxCPParms[]{number(1), own(2), hex(3), event(8), event(17)};
+constexpr CYMParameterDef s_AuxCPParms[]{port(1), own(2), hex(3), event(8), event(17)};
 constexpr CYMParameterDef s_UMDParms[]{
-    number(1), number(2), choice(3, s_popupAssign), event(4), text(5), onOff(6), choice(7, s_popupTallyMode),
+    port(1), number(2), choice(3, s_popupAssign), event(4), text(5), onOff(6), choice(7, s_popupTallyMode),
 };
 constexpr CYMParameterDef s_ExtAuxParms[]{own(1)};
-constexpr CYMParameterDef s_ExtAuxBusParms[]{number(1), own(2), number(3), number(5), number(6), number(7), own(14)};
-constexpr CYMParameterDef s_xbarIdentParms[]{number(1), own(2), own(4)};
-constexpr CYMParameterDef s_tallyParms[]{number(4), number(5), number(7), number(8), number(9)};
-constexpr CYMParameterDef s_pbusParms[]{number(1), own(2), text(3), own(4), own(5), own(9), own(10)};
+constexpr CYMParameterDef s_ExtAuxBusParms[]{port(1), own(2), number(3), number(5), number(6), number(7), own(14)};
+constexpr CYMParameterDef s_xbarIdentParms[]{port(1), own(2), own(4)};
+constexpr CYMParameterDef s_tallyParms[]{port(4), number(5), number(7), port(8), number(9)};
+constexpr CYMParameterDef s_pbusParms[]{port(1), own(2), text(3), own(4), bits(5), bits(9), own(10)};
 // clang-format on
 
 // --- objects ---

@@ -6,7 +6,6 @@
 enum class Form : u8 {
     event,  // no value: a touch triggers it
     bit,    // on or off
-
     number,
     hex,
     megabytes,
@@ -18,7 +17,10 @@ enum class Form : u8 {
     timecode,
     effectTime,  // seconds and frames
     input,
-    own,  // only by functions of its own: without them its controls are disabled
+    port,     // a serial port, as many as the device has
+    pattern,  // of a wipe; a picture shows it
+    bits,     // each of them on or off
+    own,      // only by functions of its own: without them its controls are disabled
 };
 
 struct CYMParameterDef {

@@ -1,7 +1,7 @@
 #include "menu/params/inputs.h"
 
 #include "com/core/database.h"
-#include "com/core/keywords.h"
+#include "com/model/input.h"
 #include "com/system/system.h"
 
 #include <algorithm>
@@ -18,11 +18,13 @@ constexpr std::size_t LONGEST_NAME = 15;
 
 std::string GetVideoInputName(u8 input, bool shortIdent)
 {
-    constexpr u8 SHIFT = 249, SHIFT_3 = 250, SHORT_NAME = 7, LONG_NAME = 9;
+    constexpr u8 SHIFT = 249, SHIFT_3 = 250;
     if (input == SHIFT || input == SHIFT_3)
         return input == SHIFT ? "Shift" : "Shift-3";
-    const auto object = CDataBase::GetInstance()->GetEntryMsgTarget({CD_INPUT, input});
-    return object ? std::string(object->textValue(shortIdent ? SHORT_NAME : LONG_NAME)).substr(0, LONGEST_NAME) : "???";
+    const CVideoInput* const object = CDataBase::GetInstance()->GetEntry({CD_INPUT, input});
+    if (!object)
+        return "???";
+    return std::string(shortIdent ? object->GetIdent() : object->GetLongIdent()).substr(0, LONGEST_NAME);
 }
 
 std::string GetVideoInputName(TVideoInputNumber number, bool shortForm)

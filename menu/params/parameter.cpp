@@ -2,10 +2,14 @@
 
 #include "com/core/database.h"
 #include "com/core/keywords.h"
+#include "com/system/system.h"
+#include "menu/params/choices.h"
 #include "menu/params/definitions.h"
 #include "menu/params/inputs.h"
 #include "menu/params/times.h"
+#include "menu/params/worked_on.h"
 #include "menu/runtime/command.h"
+#include "menu/widgets/drawing.h"
 #include "menu/widgets/text.h"
 
 #include <algorithm>
@@ -39,7 +43,9 @@ CYMParameter::CYMParameter(Parm parm) : m_parm(parm)
         return;
     const CYMMOTypeEntry& type = s_moParameterList[parm.type];
     m_address = type.current();
-    if (parm.co != Parm::theLast)
+    if (parm.co == Parm::ofKeyer)
+        m_address.co = static_cast<u8>(workedOn(Last::KEY) - 8);
+    else if (parm.co != Parm::theLast)
         m_address.co = parm.co;
     m_isLocal = type.isLocal;
     m_shown = definitionOf(parm);
@@ -65,7 +71,7 @@ int CYMParameter::GetIntValue() const
 double CYMParameter::GetFloatValue() const
 {
     const int stored = GetIntValue();
-    if (m_shown && m_shown->form == Form::real)
+    if (GetForm() == Form::real || GetForm() == Form::effectTime)
         return std::bit_cast<float>(stored);
     if (!m_shown || !m_row || m_shown->form != Form::scaled || m_row->rule.high == m_row->rule.low)
         return stored;
@@ -80,19 +86,35 @@ int CYMParameter::GetEditPrecision() const
 
 const CYMPopupElement* CYMParameter::GetEnumTexts() const
 {
-    if (!m_shown)
-        return nullptr;
-    if (m_shown->form != Form::input)
-        return m_shown->form == Form::bit ? s_popupOnOff : m_shown->choices;
     static Choices inputs;  // of the widget that asked last, which copies or shows it at once
-    inputs = GetInputList(m_shown->inputs);
-    return inputs.Elements();
+    switch (GetForm()) {
+    case Form::bit:
+        return s_popupOnOff;
+    case Form::port:
+        return m_isLocal                                 ? s_popupPanelPorts
+               : CSystem::GetInstance()->IsNorvexVO_DI() ? s_popupPortsHD
+                                                         : s_popupPortsSD;
+    case Form::input:
+        inputs = GetInputList(m_shown->inputs);
+        return inputs.Elements();
+    default:
+        return m_shown ? m_shown->choices : nullptr;
+    }
 }
+
+const ZafBitmapStruct* CYMParameter::GetBitmap() const
+{
+    return GetForm() == Form::pattern ? GetWipePatternBMP(GetIntValue()) : nullptr;
+}
+
+bool CYMParameter::GetBit(int bit) const { return static_cast<unsigned>(GetIntValue()) >> bit & 1; }
+
+Form CYMParameter::GetForm() const { return m_shown ? m_shown->form : Form::own; }
 
 const char* CYMParameter::ChosenText(const char* CYMPopupElement::*text) const
 {
     const int value = GetIntValue();
-    for (const CYMPopupElement* element = m_shown->choices; element && element->text; ++element)
+    for (const CYMPopupElement* element = GetEnumTexts(); element && element->text; ++element)
         if (element->value == value)
             return element->*text;
     return "???";
@@ -114,6 +136,7 @@ std::string CYMParameter::GetTextValue() const
     case Form::real:
         return format("%.*f%s", GetEditPrecision(), GetFloatValue(), m_shown->unit);
     case Form::choice:
+    case Form::port:
         return ChosenText(&CYMPopupElement::text);
     case Form::text:
         return m_row ? std::string(m_object->textValue(m_parm.kw, m_parm.index)) : "";
@@ -121,10 +144,12 @@ std::string CYMParameter::GetTextValue() const
     case Form::timecode:
         return formatTC(static_cast<unsigned>(value), m_shown->form == Form::timecode, 1);
     case Form::effectTime:
-        return formatTLTime(std::bit_cast<float>(value), true);
+        return formatTLTime(GetFloatValue(), true);
     case Form::input:
         return GetVideoInputName(TVideoInputNumber(static_cast<std::uint32_t>(value)));
     case Form::number:
+    case Form::pattern:
+    case Form::bits:
         return format("%d", value);
     case Form::event:
     case Form::own:
@@ -174,7 +199,7 @@ void CYMParameter::SetFloatValue(double value) const
 {
     if (!*this)
         return;
-    if (m_shown->form == Form::real)
+    if (m_shown->form == Form::real || m_shown->form == Form::effectTime)
         return SetIntValue(std::bit_cast<int>(static_cast<float>(value)));
     if (m_row) {
         const auto low = static_cast<double>(m_row->rule.low), high = static_cast<double>(m_row->rule.high);
@@ -193,7 +218,7 @@ void CYMParameter::SetTextValue(const char* text) const
     if (m_shown->form == Form::time || m_shown->form == Form::timecode)
         return SetIntValue(static_cast<int>(scanTC(text, m_shown->form == Form::timecode)));
     if (m_shown->form == Form::effectTime)
-        return SetIntValue(std::bit_cast<int>(static_cast<float>(scanTLTime(text))));
+        return SetFloatValue(scanTLTime(text));
     if (m_shown->form != Form::text) {
         const long value = std::strtol(text, nullptr, m_shown->form == Form::hex ? 16 : 10);
         SetIntValue(static_cast<int>(value));
@@ -205,6 +230,17 @@ void CYMParameter::SetTextValue(const char* text) const
     std::vector<u8> bytes{static_cast<u8>(fits.size())};
     bytes.insert(bytes.end(), fits.begin(), fits.end());
     Send(AC_SET_ABSOLUTE, bytes);
+}
+
+/// Of a byte only the changed bit is sent; words go whole.
+void CYMParameter::SetBit(int bit, bool isOn) const
+{
+    if (!*this || !m_row || bit < 0 || bit >= 8 * m_row->field.size)
+        return;
+    if (m_row->field.size == 1)
+        return Send(AC_SET_ABSOLUTE, m_parm.kw, std::array{static_cast<u8>(bit), static_cast<u8>(isOn)});
+    const unsigned mask = 1u << bit, others = static_cast<unsigned>(GetIntValue()) & ~mask;
+    SetIntValue(static_cast<int>(isOn ? others | mask : others));
 }
 
 void CYMParameter::Trigger() const

@@ -9,6 +9,8 @@
 
 class CMessageTarget;
 enum EArgClass : u8;
+class ZafBitmapStruct;
+enum class Form : u8;
 struct CYMPopupElement;
 struct Keyword;
 
@@ -30,6 +32,7 @@ struct Parm {
     u8 index = 0;     // of several values
 
     static constexpr u8 theLast = 0xFF;
+    static constexpr u8 ofKeyer = 0xFE;  // the wipe generator that belongs to the keyer worked on last
 };
 
 struct CYMParameterDef;
@@ -47,12 +50,16 @@ public:
     std::string GetShortTextValue() const;
     /// Ends with an element without a text; null when the value is no choice.
     const CYMPopupElement* GetEnumTexts() const;
+    const ZafBitmapStruct* GetBitmap() const;  // null: only texts show the value
+    bool GetBit(int bit) const;
+    Form GetForm() const;
     int GetEditPrecision() const;  // decimals
 
     // These send a command. The value is another one when the switcher answers.
     void SetIntValue(int value) const;
     void SetFloatValue(double value) const;
     void SetTextValue(const char* text) const;
+    void SetBit(int bit, bool isOn) const;
     void Trigger() const;
     void Increment(int steps) const;
     /// To another keyword of the same object.

@@ -50,11 +50,26 @@ u8 workedOn(Last kind)
 
 void workOn(Last kind, u8 object) { panelState().chosen.*rowOf(kind).place = object; }
 
-void workOnKeyer(u8 keyer)
+namespace {
+
+enum Section : u8 { KEYERS = 1, POSITIONER = 4 };
+
+void delegateSection(Section section, TCmdDestObj object)
 {
-    constexpr u8 AUTO_DELEGATION = 0x21, KEYER_SECTION = 1;
-    workOn(Last::KEY, keyer);
-    CYMCommand(AC_SET_ABSOLUTE, {CD_PANEL, 1}, AUTO_DELEGATION)
-        .put(std::array<u8, 5>{KEYER_SECTION, workedOn(Last::ME), keyer, 0, 0})
-        .Send(TO_SELF);
+    constexpr u8 AUTO_DELEGATION = 0x21;
+    CYMCommand command(AC_SET_ABSOLUTE, {CD_PANEL, 1}, AUTO_DELEGATION);
+    for (const u8 byte : {u8{section}, object.cd, object.co, u8{0}, u8{0}})
+        command.put(byte);
+    command.Send(TO_SELF);
 }
+
+}  // namespace
+
+void delegate(Last kind, u8 object)
+{
+    workOn(kind, object);
+    if (kind == Last::KEY)
+        delegateSection(KEYERS, {workedOn(Last::ME), object});
+}
+
+void delegatePositioner(TCmdDestObj object) { delegateSection(POSITIONER, object); }

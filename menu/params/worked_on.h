@@ -13,5 +13,7 @@ enum class Last : u8 {
 /// The instance code, always of one that there is.
 u8 workedOn(Last kind);
 void workOn(Last kind, u8 object);
-/// The keyer section of the panel follows.
-void workOnKeyer(u8 keyer);
+/// The operator chooses it in the menu: the keyer section of the panel follows.
+void delegate(Last kind, u8 object);
+/// The panel's positioner moves this object from now on.
+void delegatePositioner(TCmdDestObj object);

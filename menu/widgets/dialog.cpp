@@ -31,6 +31,7 @@ CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const cha
     m_extraHeight = LINE_HEIGHT * static_cast<int>(std::count(message.begin(), message.end(), '\n'));
     auto* label = new CYMLabel(20, 20, width - 40, FONT_14, text, true, ZAF_CLR_BLACK, color, hzCenter, true);
     label->SetHeight(23 + m_extraHeight);
+    label->SetVtJustify(vtCenter);
     Add(label);
     const int newTop = top - m_extraHeight / 2;
     SetRegion({left, newTop, left + width - 1, newTop + height + m_extraHeight - 1});

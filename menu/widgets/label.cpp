@@ -113,6 +113,8 @@ ZafEventType CYMLabel::DrawBorder(ZafRegionStruct& region, ZafEventType code)
 
 void CYMLabel::DrawLabel(ZafRegionStruct region)
 {
+    constexpr int CELL_MARGIN = 6;
+    const ZafRegionStruct cell = region;
     if (m_borderOn) {
         DrawBorder(region, 0);
     } else {
@@ -121,6 +123,8 @@ void CYMLabel::DrawLabel(ZafRegionStruct region)
     }
     if (!StringData()->Text() || Disabled())
         return;
+    if (m_borderType != BORDER_THIN)  // in a row the text stays where it is, whether the row has its frame or not
+        region = {cell.left + CELL_MARGIN, cell.top, cell.right - CELL_MARGIN, cell.bottom};
     ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
     palette.fore = m_fgColor;
     palette.back = m_bgColor;

@@ -79,13 +79,6 @@ protected:
     }
 };
 
-struct NumpadKey {
-    int x, y;
-    bool repeats;
-    const char* label;
-    int code;
-};
-
 }  // namespace
 
 CYMNumpadClient::~CYMNumpadClient() { Close(); }
@@ -105,13 +98,15 @@ void CYMNumpadClient::Close()
     }
 }
 
-namespace {
-
-constexpr int CANCEL = 256, BACKSPACE = 257, DONE = 258, CLEAR = 259, LEFT = 260, RIGHT = 261, POINT = 262, SIGN = 263,
-              MISC = 264;
+struct CYMNumpad::KeyRow {
+    int x, y;
+    bool repeats;
+    const char* label;
+    int code;
+};
 
 // clang-format off
-constexpr NumpadKey KEYS[]{
+const CYMNumpad::KeyRow CYMNumpad::KEYS[]{
     { 75,  48, false, "Misc", MISC},
     { 75, 128, true, "7", '7'}, {175, 128, true, "8", '8'}, {275, 128, true, "9", '9'},
     {375, 128, true, "BS", BACKSPACE}, {475, 128, false, "Cancel", CANCEL},
@@ -123,11 +118,9 @@ constexpr NumpadKey KEYS[]{
 };
 // clang-format on
 
-}  // namespace
-
 CYMNumpad::CYMNumpad()
 {
-    for (const NumpadKey& key : KEYS) {
+    for (const KeyRow& key : KEYS) {
         const long event = FIRST_KEY + (&key - KEYS);
         CYMButtonBase* button;
         if (key.code == MISC)
@@ -140,6 +133,7 @@ CYMNumpad::CYMNumpad()
                                    CYMButton::SIZE_90, FONT_18);
         button->SetAutoRepeatSelection(key.repeats);
         Add(button);
+        m_keys[key.code] = button;
     }
     m_field = new CYMLabel(175, 72, 290, FONT_FIXED_18, "", true, ZAF_CLR_BLACK, GetColor(COLOR_FRAME), hzCenter, true);
     m_field->SetHeight(30);
@@ -153,6 +147,12 @@ CYMNumpad::~CYMNumpad()
 {
     if (m_client)
         m_client->SetNumpad(nullptr);
+}
+
+void CYMNumpad::DisableKeys(std::initializer_list<int> keys)
+{
+    for (const int key : keys)
+        m_keys.at(key)->SetDisabled(true);
 }
 
 const char* CYMNumpad::GetDlgTitle()

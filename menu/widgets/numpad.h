@@ -2,6 +2,8 @@
 
 #include "menu/widgets/page_window.h"
 
+#include <map>
+
 class CYMLabel;
 class CYMNumpad;
 
@@ -44,8 +46,12 @@ public:
     bool hasHiddenDigits() const { return m_hiddenDigits; }
 
 protected:
+    /// What a key does; below them are characters.
+    enum Key { CANCEL = 256, BACKSPACE, DONE, CLEAR, LEFT, RIGHT, POINT, SIGN, MISC };
+
     /// Serves a key; false for one that closes the keypad.
     virtual bool Press(int key);
+    void DisableKeys(std::initializer_list<int> keys);
     /// With an untouched text, replaces it.
     void InsertCharacter(char character, std::size_t position, bool replaceSelection);
     void DeleteCharacter(int position, bool replaceSelection);
@@ -59,6 +65,10 @@ protected:
     CYMLabel* m_field;
 
 private:
+    struct KeyRow;
+    static const KeyRow KEYS[19];
+
+    std::map<int, CYMButtonBase*> m_keys;
     double m_value = 0;
     int m_precision = 0;
     bool m_hiddenDigits = false;

@@ -99,9 +99,11 @@ CYMTable::~CYMTable()
 
 void CYMTable::AddColumns(const CYMTableColumnDef* columns, ZafTableRecord& record)
 {
+    constexpr int BORDER = 2;
+    const int room = Region().Width() - 2 * BORDER - (m_scrollBar ? m_scrollBar->Region().Width() : 0);
     int x = 0;
     for (int index = 0; columns[index].width >= 0; ++index) {
-        const auto& [type, width] = columns[index];
+        const int type = columns[index].type, width = std::min(columns[index].width, std::max(room - x, 0));
         const Sides sides = sidesOf(columns, index);
         if (type == CYMTableColumnDef::PICTURE) {
             auto* cell = new CYMBitmap(x, 0, width, ROW_HEIGHT);

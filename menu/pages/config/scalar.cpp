@@ -1,10 +1,9 @@
+#include "com/model/scaler.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {
-
-enum CScalerKeyword : u8 { KwInputVideoStandard = 1, KwBypass = 4 };
 
 constexpr Behaviour scalerNumber{
     .show = [](Look& cell, const Control& control) { cell.text = std::to_string(control.parm.co); },
@@ -26,8 +25,8 @@ const Page CYMenuConfigScalar{
             {table({10, 33, 600, 246}, 16), {
                 label({0, 0, 75}, "").as(scalerNumber),
                 label({75, 0, 100}, "").as(scaledInput),
-                toggle({175, 0, 175}, "", {MOT_SCALAR, KwBypass}),
-                popup({350, 0, 175}, "Select Input Format", {MOT_SCALAR, KwInputVideoStandard}),
+                toggle({175, 0, 175}, "", {MOT_SCALAR, CScaler::Bypass}),
+                popup({350, 0, 175}, "Select Input Format", {MOT_SCALAR, CScaler::InputVideoStandard}),
             }},
             label({12, 10, 70}, "Scalar").left(),
             label({87, 10, 70}, "Input").left(),

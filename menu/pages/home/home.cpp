@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/phases.h"
+#include "com/system/diagnosis.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
 #include "installation/master/config_master.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10};
+constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
 constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, LONG_PRESSES = 0x37;
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
@@ -150,8 +151,19 @@ void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
     if (key != CYMMsgDispatcher::ANY_CHANGE)
         return PanelChanged(static_cast<u8>(key));
     UpdateButtonState();
+    UpdateWarning();
+    if (m_page)
+        m_page->UpdateWarning();
     if (CYMMOMenu* page = GetPage())
         page->updateDisplay();
+}
+
+CYMMenuHost::EWarning CYMenuHome::Warning()
+{
+    const CDiagnoseBase* diagnosis = CDataBase::GetInstance()->GetEntry(DIAGNOSIS);
+    if (!diagnosis || !diagnosis->HasErrors())
+        return NO_WARNING;
+    return diagnosis->GetFatalErrors() + diagnosis->GetPartnerFatalErrors() > 0 ? FATAL_ERRORS : ERRORS;
 }
 
 CYMMOMenu* CYMenuHome::GetPage() const { return dynamic_cast<CYMMOMenu*>(m_page.get()); }
@@ -235,6 +247,8 @@ void CYMenuHome::ToggleMenuLock()
 /// Who plugs a stick with software wants to install it.
 void CYMenuHome::StickChanged()
 {
+    if (CYMMOMenu* page = GetPage())
+        page->updateDisplay();
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (m_current != MID_DEVICE_CONTROL && master && master->InstallationSourcePresent())
         GotoDialogDelayed(MID_DEVICE_CONTROL, 0, -1);

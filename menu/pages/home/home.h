@@ -30,7 +30,7 @@ public:
     void GotoLastMenu() override;
     void ToggleLiveMode() override;
     void ToggleMenuLock();
-    EWarning Warning() override { return NO_WARNING; }  // the diagnosis object will tell
+    EWarning Warning() override;
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }
     /// Null when none, or a window of another kind, is shown.

@@ -1,103 +1,212 @@
+#include "com/model/wipe.h"
+#include "com/system/system.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/home/identifiers.h"
+#include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
-#include "menu/controls/page.h"
-#include "menu/params/worked_on.h"
-#include "menu/widgets/popup.h"
+#include "menu/params/choices.h"
+#include "menu/widgets/host.h"
 
 namespace {
 
-enum CKeyKeyword : u8 {
-    KwKeyInvert = 12, KwKeyOpacity, KwFillMatte, KwKeyModeDisplay = 31, KwCDLuminanceKey = 41, KwCleanupLumKey,
-    KwDensityLumKey, KwClipLumKey, KwGainLumKey, KwPSSOn = 64, KwPSSPos, KwPSSSize, KwPSSReset = 68,
-    KwMaskLeft = 135, KwMaskRight, KwMaskTop, KwMaskBottom
-};
+bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
+bool isStandard() { return !isAmericanized(); }
+bool isOnMEh() { return workedOn(Last::ME) == 4; }
 
-constexpr CYMPopupElement s_popupKeyers[]{
-    {"Key 1", "Key 1", 0, 32}, {"Key 2", "Key 2", 0, 33}, {"Key 3", "Key 3", 0, 34}, {"Key 4", "Key 4", 0, 35}, {},
-};
-
-enum EKeyModeGroup { clipAndGain = 1, clipHighAndLow = 2, luminance = clipAndGain | clipHighAndLow, box = 16 };
-
-int keyModeGroup()
+int patternNow()
 {
-    if (CYMParameter({MOT_KEY, KwKeyModeDisplay}).GetIntValue() == 0x60)
+    switch (CYMParameter(key(CKey::PresetPatternType)).GetIntValue()) {
+    case 4:
+        return keyerWipe;
+    case 16:
+        return mainWipe1;
+    case 17:
+        return mainWipe2;
+    case 5:
+    case 6:
+        return utilityBus;
+    default:
         return box;
-    return CYMParameter({MOT_KEY, KwCDLuminanceKey}).GetBoolValue() ? clipHighAndLow : clipAndGain;
+    }
 }
-std::string keyName() { return "Key " + std::to_string(workedOn(Last::KEY) - 31); }
 
-constexpr Behaviour CYMDelegationPopup{
-    .show = [](Look& popup, const Control&) { popup.text = keyName(); },
-    .choose = [](const Control&, double key) { workOnKeyer(static_cast<u8>(key)); },
-};
-constexpr Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled = workedOn(Last::ME) == 4; }};
+int keyModeNow()
+{
+    struct Mode {
+        int display;
+        EKeyModeGroup group;
+        CKey::Kw levels;  // clip and gain, or clip high and low
+    };
+    constexpr Mode modes[]{
+        {0x10, chroma, CKey::CDChromaKey},        {0x20, luminance, CKey::CDLuminanceKey},
+        {0x22, linear, CKey::CDLuminanceKey},     {0x30, additive, CKey::CDAdditiveKey},
+        {0x32, fixedLinear, CKey::CDAdditiveKey},
+    };
+    const int display = CYMParameter(key(CKey::KeyModeDisplay)).GetIntValue();
+    for (const auto& [code, group, levels] : modes)
+        if (code == display)
+            return CYMParameter(key(levels)).GetBoolValue() ? highAndLow(group) : group;
+    return patternNow();
+}
 
-// clang-format off
-constexpr Page CYMenuEditKeyBase{
-    .titleNow = [] { return std::array<const char*, 5>{"PP", "ME1", "ME2", "ME3", "MEh"}[workedOn(Last::ME)] + (" " + keyName()) + " - "; },
-    .controls = {
-        {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupKeyers).as(CYMDelegationPopup)}},
-        tab({10, 400}, "Mode", MID_KEY_MODE),
-        tab({280, 400}, "Mattes", MID_KEY_MATTES),
-    },
-};
+std::string titleNow()
+{
+    const int mode = keyModeNow();
+    const char* const name = mode & always(luminance)  ? "Luminance Key"
+                             : mode & always(linear)   ? "Linear Key"
+                             : mode & always(chroma)   ? "Chroma Key"
+                             : mode & patterns         ? "Preset Pattern"
+                             : isStandard()            ? "Additive Key"
+                             : mode & always(additive) ? "Adj. Linear Key"
+                                                       : "Fixed Linear Key";
+    return std::string("Mode - ") + name;
+}
 
-constexpr Page CYMSubmenuKeyModeClipGain{
-    .place = {410, 155, 230, 245},
-    .controls = {
-        {frame({30, 7, 198, 156}, ""), {
-            popup({10, 45}, "Select Adjust Mode", {MOT_KEY, KwCDLuminanceKey}),
-            digipot(1, "Gain", {MOT_KEY, KwGainLumKey}).on(clipAndGain),
-            digipot(2, "Clip", {MOT_KEY, KwClipLumKey}).on(clipAndGain),
-            digipot(1, "Clip Hi", {MOT_KEY, KwDensityLumKey}).on(clipHighAndLow),
-            digipot(2, "Clip Low", {MOT_KEY, KwCleanupLumKey}).on(clipHighAndLow),
-        }},
-        digipot(3, "Opacity", {MOT_KEY, KwKeyOpacity}),
-    },
-};
+// --- behaviours ---
 
-constexpr Page CYMSubmenuKeyModeSizePos{
-    .place = {410, 155, 230, 245},
-    .controls = {
-        {frame({30, 7, 198, 156}, ""), {
-            toggle({10, 3}, "Size\nPosition", {MOT_KEY, KwPSSOn}),
-            event({10, 83}, "Reset", {MOT_KEY, KwPSSReset}),
-            digipot(1, "Size", {MOT_KEY, KwPSSSize}),
-            digipot(2, "Position", {MOT_KEY, KwPSSPos}),
-        }},
-    },
-};
+constexpr Behaviour onlyWholeMEs{.show = [](Look& popup, const Control&) {
+    if (isOnMEh())
+        popup.withheld = {0x10, 0x60};  // chroma keys and patterns
+}};
+constexpr Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled |= isOnMEh(); }};
+constexpr Behaviour fittedBuses{.show = [](Look& popup, const Control&) {
+    constexpr int UTILITY_BUS_2 = 6;
+    if (!CSystem::GetInstance()->GetSysOptionSpecBus(1))
+        popup.withheld = {UTILITY_BUS_2};
+}};
+/// Its page opens on the wipe that this key uses.
+template <u8 wipe>
+constexpr Behaviour opensWipe{.press = [](const Control& pattern) {
+    workOn(Last::WIPE, wipe == Parm::ofKeyer ? static_cast<u8>(workedOn(Last::KEY) - 8) : wipe);
+    CYMMenuHost::s_host->GotoDialogDelayed(pattern.number, 1, -1);
+}};
+
+constexpr int WIPE_PAGE = MID_WIPES | MID_FLAG_SUBPAGE;
 
 }  // namespace
 
+// clang-format off
 const Page CYMenuEditKeyMode{
     .id = MID_KEY_MODE,
     .base = &CYMenuEditKeyBase,
-    .titleNow = [] { return std::string(keyModeGroup() == box ? "Mode - Preset Pattern" : "Mode - Luminance Key"); },
-    .layout = keyModeGroup,
+    .titleNow = titleNow,
+    .layout = keyModeNow,
     .controls = {
-        {frame({130, 8, 110, 100}, "Mode"), {popup({10, 4}, "Key Mode", {MOT_KEY, KwKeyModeDisplay})}},
-        toggle({310, 75}, "Invert", {MOT_KEY, KwKeyInvert}).on(luminance),
-        toggle({310, 155}, "Matte\nFill", {MOT_KEY, KwFillMatte}).on(luminance),
-        {frame({10, 140, 291, 140}, "").on(luminance), {
+        {frame({130, 8, 110, 100}, "Mode"), {
+            popup({10, 4}, "Key Mode", key(CKey::KeyModeDisplay)).as(onlyWholeMEs).when(isStandard),
+            popup({10, 4}, "Key Mode", key(CKey::KeyModeDisplay)).of(s_popupKeyModesAMM).as(onlyWholeMEs).when(isAmericanized),
+        }},
+        toggle({310, 75}, "Invert", key(CKey::KeyInvert)).on(always(linearKeys | chroma)),
+        toggle({310, 155}, "Matte\nFill", key(CKey::FillMatte)).on(always(linearKeys | chroma)),
+        toggle({310, 235}, "FGD\nFade", key(CKey::ForegroundFade)).on(always(chroma)).when(isStandard),
+        toggle({310, 235}, "Reshape", key(CKey::ForegroundFade)).on(always(additive | fixedLinear | chroma)).when(isAmericanized),
+        toggle({530, 75}, "Key\nMemory", key(CKey::KeyMemoryOn)).on(always(linearKeys | chroma)),
+
+        // --- luminance and linear keys ---
+        {frame({10, 140, 291, 140}, "").on(always(linearKeys)), {
             {group({67, 40}, 0).opens(CYMSubmenuKeyModeClipGain), {
-                line({5, 43, 60}, "Gain", {MOT_KEY, KwGainLumKey}).on(clipAndGain),
-                line({5, 61, 60}, "Clip", {MOT_KEY, KwClipLumKey}).on(clipAndGain),
-                line({5, 43, 60}, "Clip Hi", {MOT_KEY, KwDensityLumKey}).on(clipHighAndLow),
-                line({5, 61, 60}, "Clip Low", {MOT_KEY, KwCleanupLumKey}).on(clipHighAndLow),
-                line({5, 79, 60}, "Opacity", {MOT_KEY, KwKeyOpacity}),
+                line({5, 43, 60}, "Gain", key(CKey::GainLumKey)).on(luminance | linear),
+                line({5, 61, 60}, "Clip", key(CKey::ClipLumKey)).on(luminance | linear),
+                line({5, 43, 60}, "Clip Hi", key(CKey::DensityLumKey)).on(highAndLow(luminance | linear)),
+                line({5, 61, 60}, "Clip Low", key(CKey::CleanupLumKey)).on(highAndLow(luminance | linear)),
+                line({5, 43, 60}, "Gain", key(CKey::GainAddKey)).on(additive),
+                line({5, 61, 60}, "Clip", key(CKey::ClipAddKey)).on(additive),
+                line({5, 43, 60}, "Clip Hi", key(CKey::DensityAddKey)).on(highAndLow(additive)),
+                line({5, 61, 60}, "Clip Low", key(CKey::CleanupAddKey)).on(highAndLow(additive)),
+                line({5, 43, 60}, "Gain", {}).on(fixedLinear),
+                line({5, 61, 60}, "Clip", {}).on(fixedLinear),
+                line({5, 43, 60}, "Clip Hi", {}).on(highAndLow(fixedLinear)),
+                line({5, 61, 60}, "Clip Low", {}).on(highAndLow(fixedLinear)),
+                line({5, 79, 60}, "Opacity", key(CKey::KeyOpacity)),
             }},
             {group({215, 49}, 1).opens(CYMSubmenuKeyModeSizePos).as(notOnMEh), {
-                line({150, 52, 60}, "Size", {MOT_KEY, KwPSSSize}, {MOT_KEY, KwPSSOn}),
-                line({150, 70, 60}, "Position", {MOT_KEY, KwPSSPos}, {MOT_KEY, KwPSSOn}),
+                line({150, 52, 60}, "Size", key(CKey::PSSSize), key(CKey::PSSOn)),
+                line({150, 70, 60}, "Position", key(CKey::PSSPos), key(CKey::PSSOn)),
             }},
         }},
+
+        // --- chroma key ---
+        {frame({410, 50, 110, 100}, "Output").on(always(chroma)), {popup({10, 4}, "Select Output", key(CKey::KeyColor3D))}},
+        {frame({10, 111, 143, 142}, "Prim Suppress").on(always(chroma)), {
+            {group({67, 4}, 2).opens(CYMSubmenuKeyModePriSup), {
+                line({5, 7, 60}, "Luma", key(CKey::DynaLuminance)),
+                line({5, 25, 60}, "Chroma", key(CKey::Chroma)),
+                line({5, 43, 60}, "Flare S.", key(CKey::FlareSuppression), key(CKey::FlareSuppressionOn)),
+            }},
+            {group({67, 70}, 3).opens(CYMSubmenuKeyModePriHueSel), {
+                line({5, 73, 60}, "Hue", key(CKey::Hue)),
+                line({5, 91, 60}, "Select.", key(CKey::SelChroma)),
+            }},
+        }},
+        {frame({158, 111, 143, 142}, "Key Control").on(always(chroma)), {
+            {group({67, 4}, 0).opens(CYMSubmenuKeyModeClipGain), {
+                line({5, 7, 60}, "Gain", key(CKey::GainChrKey)).on(chroma),
+                line({5, 25, 60}, "Clip", key(CKey::ClipChrKey)).on(chroma),
+                line({5, 7, 60}, "Clip Hi", key(CKey::DensityChrKey)).on(highAndLow(chroma)),
+                line({5, 25, 60}, "Clip Low", key(CKey::CleanupChrKey)).on(highAndLow(chroma)),
+                line({5, 43, 60}, "Opacity", key(CKey::KeyOpacity)),
+            }},
+            {group({67, 70}, 1).opens(CYMSubmenuKeyModeSizePos).as(notOnMEh), {
+                line({5, 73, 60}, "Size", key(CKey::PSSSize), key(CKey::PSSOn)),
+                line({5, 91, 60}, "Position", key(CKey::PSSPos), key(CKey::PSSOn)),
+            }},
+        }},
+        {frame({10, 256, 143, 142}, "Sec Suppress").on(always(chroma)), {
+            {group({67, 4}, 4).opens(CYMSubmenuKeyModeSecSup), {
+                line({5, 7, 60}, "Luma", key(CKey::LumSecondary), key(CKey::SelDuoOn)),
+                line({5, 25, 60}, "Chroma", key(CKey::ChromaSecondary), key(CKey::SelDuoOn)),
+                line({5, 43, 60}, "Angle", key(CKey::DynThreshold), key(CKey::SelDuoOn)),
+            }},
+            {group({67, 70}, 5).opens(CYMSubmenuKeyModeSecHueSel), {
+                line({5, 73, 60}, "Hue", key(CKey::SecondaryHue), key(CKey::SelDuoOn)),
+                line({5, 91, 60}, "Select.", key(CKey::SelectivityChromaSecondary), key(CKey::SelDuoOn)),
+            }},
+        }},
+        {frame({158, 256, 143, 142}, "Other").on(always(chroma)), {
+            {group({67, 4}, 6).opens(CYMSubmenuKeyModeShadow), {
+                line({5, 7, 60}, "Sh Gain", key(CKey::ChromakeyShadowGain), key(CKey::ChromakeyShadowOn)),
+                line({5, 25, 60}, "Sh Clip", key(CKey::ChromakeyShadowClip), key(CKey::ChromakeyShadowOn)),
+                line({5, 43, 60}, "Sh Opac", key(CKey::ChromakeyShadowDensity), key(CKey::ChromakeyShadowOn)),
+            }},
+            {group({67, 70}, 7).opens(CYMSubmenuKeyModeCorFri), {
+                line({5, 73, 60}, "Coring", key(CKey::Coring), key(CKey::CoringOn)),
+                line({5, 91, 60}, "Fringe", key(CKey::Fringe), key(CKey::FringeOn)),
+            }},
+        }},
+
+        // --- preset pattern ---
+        {frame({10, 130, 110, 100}, "Patt Src").on(patterns), {popup({10, 4}, "Pattern Source", key(CKey::PresetPatternType)).as(fittedBuses)}},
+        {frame({133, 130, 110, 100}, "Patt. Sel/Adj").on(wipePatterns), {
+            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, Parm::ofKeyer}).on(keyerWipe).as(opensWipe<Parm::ofKeyer>),
+            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 16}).on(mainWipe1).as(opensWipe<16>),
+            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 17}).on(mainWipe2).as(opensWipe<17>),
+        }},
         {frame({133, 130, 168, 100}, "").on(box), {
-            {group({67, 10}, 10), {
-                line({5, 13, 60}, "Top", {MOT_KEY, KwMaskTop}),
-                line({5, 31, 60}, "Left", {MOT_KEY, KwMaskLeft}),
-                line({5, 49, 60}, "Right", {MOT_KEY, KwMaskRight}),
-                line({5, 67, 60}, "Bottom", {MOT_KEY, KwMaskBottom}),
+            {group({67, 10}, 10).opens(CYMSubmenuKeyModePPatBox), {
+                line({5, 13, 60}, "Top", key(CKey::MaskTop)),
+                line({5, 31, 60}, "Left", key(CKey::MaskLeft)),
+                line({5, 49, 60}, "Right", key(CKey::MaskRight)),
+                line({5, 67, 60}, "Bottom", key(CKey::MaskBottom)),
+            }},
+        }},
+        {frame({10, 250, 291, 100}, "").on(patterns), {
+            {group({67, 10}, 8).opens(CYMSubmenuKeyModePPatSize).on(utilityBus | wipePatterns), {
+                line({5, 13, 60}, "Invert", key(CKey::KeyInvert)),
+                line({5, 31, 60}, "Matte", key(CKey::FillMatte)),
+                line({5, 49, 60}, "Opacity", key(CKey::KeyOpacity)),
+                line({5, 67, 60}, "Size", key(CKey::PresetPatternSize)).on(wipePatterns),
+                line({5, 67, 60}, "Offset", key(CKey::PresetPatternSize)).on(utilityBus),
+            }},
+            {group({67, 19}, 8).opens(CYMSubmenuKeyModePPatSize).on(box), {
+                line({5, 22, 60}, "Invert", key(CKey::KeyInvert)),
+                line({5, 40, 60}, "Matte", key(CKey::FillMatte)),
+                line({5, 58, 60}, "Opacity", key(CKey::KeyOpacity)),
+            }},
+            {group({215, 10}, 9).opens(CYMSubmenuKeyModePPatBorder), {
+                line({150, 13, 60}, "B-Width", key(CKey::BorderWidth), key(CKey::BorderOn)),
+                line({150, 31, 60}, "B-Opac", key(CKey::BorderOpacity), key(CKey::BorderOn)),
+                line({150, 49, 60}, "Soft", key(CKey::MaskBoxSoft), key(CKey::MaskBoxSoftOn)),
+                line({150, 67, 60}, "Symm", key(CKey::PresetPatternBorderSoftSymmetry), key(CKey::MaskBoxSoftOn)),
             }},
         }},
     },

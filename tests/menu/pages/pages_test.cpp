@@ -1,11 +1,12 @@
 #include "menu/pages/pages.h"
 
+#include "com/model/keyer.h"
+#include "com/model/wipe.h"
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/panel_menu.h"
-#include "tests/menu/pages/samples.h"
 
 namespace {
 
@@ -70,26 +71,55 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
 
 TEST(Pages, FollowKeyerAndKeyMode)
 {
-    const auto story = [](PanelMenu& menu) {
-        menu.report({CD_PP, 32}, 31, {32});
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj KEY1{CD_PP, 32}, KEY3{CD_PP, 34};
         menu.open(MID_KEY_MODE);
         EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Luminance Key");
         EXPECT_LOOK("key_mode");
-        EXPECT_TRUE(turns(1, {CD_PP, 32}, 45)) << "gain";
+        EXPECT_TRUE(turns(1, KEY1, CKey::GainLumKey));
 
         workOn(Last::KEY, 34);
         settle(menu.application);
         EXPECT_EQ(menu.title(), "PP Key 3 - Mode - Luminance Key");
-        EXPECT_TRUE(turns(1, {CD_PP, 34}, 45));
-        menu.report({CD_PP, 34}, 41, {1});  // somebody else changes to clip high and low
-        EXPECT_TRUE(turns(1, {CD_PP, 34}, 43));
+        EXPECT_TRUE(turns(1, KEY3, CKey::GainLumKey));
+        menu.report(KEY3, CKey::CDLuminanceKey, {1});  // somebody else changes to clip high and low
+        EXPECT_TRUE(turns(1, KEY3, CKey::DensityLumKey));
 
         menu.tap(250, 210);  // the group with size and position
-        EXPECT_TRUE(turns(1, {CD_PP, 34}, 66));
+        EXPECT_TRUE(turns(1, KEY3, CKey::PSSSize));
         menu.open(MID_HOME);
         EXPECT_TRUE(turns(1, {0, 0}, 0)) << "the digipots are free";
-    };
-    onPanel(story, createSamples);
+    });
+}
+
+TEST(Pages, EachKeyModeHasItsControls)
+{
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj KEY{CD_PP, 32};
+        taskDelay(100);
+        attachTo(NORVEX_HD_MAINFRAME);
+        menu.open(MID_KEY_MODE);
+        menu.sent();
+        menu.tap("Key Mode");
+        menu.tap(150 + 20, 103 + 60 + 80 + 20);  // Chroma Key
+        EXPECT_EQ(menu.sent(), "0/20.1(1) 01");
+        menu.report(KEY, CKey::KeyModeDisplay, {0x10});
+        EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Chroma Key");
+        EXPECT_LOOK("key_mode_chroma");
+
+        menu.report(KEY, CKey::KeyModeDisplay, {0x60});
+        menu.report(KEY, CKey::PresetPatternType, {17});
+        menu.report({CD_PP, 17}, CWipe::PatternNo, {42, 0});
+        EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Preset Pattern");
+        EXPECT_LOOK("key_mode_pattern");
+        menu.sent();
+        menu.tap("Position");
+        EXPECT_EQ(menu.sent(), "0/11.11(1) 01 | 21/1.21(1) 04 00 11 00 00") << "the positioner moves that wipe";
+
+        menu.report(KEY, CKey::PresetPatternType, {15});
+        EXPECT_EQ(menu.find("Position"), nullptr) << "a box has no wipe";
+        EXPECT_TRUE(turns(3, KEY, CKey::KeyOpacity));
+    });
 }
 
 TEST(Pages, TableOfScalers)

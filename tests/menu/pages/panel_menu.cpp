@@ -36,12 +36,21 @@ PanelMenu::PanelMenu(ZafApplication& newApplication) : application(newApplicatio
 PanelMenu::~PanelMenu()
 {
     cmddebug = 0;
+    sample.reset();
     open(MID_HOME);
 }
 
 void PanelMenu::open(int page)
 {
     home().GotoDialogDelayed(page, 1, -1);
+    settle(application);
+}
+
+void PanelMenu::show(const Page& rows)
+{
+    sample.reset();
+    sample = std::make_unique<CYMMOMenu>(rows);
+    application.windowManager->Add(sample.get());
     settle(application);
 }
 
@@ -59,10 +68,7 @@ void PanelMenu::tap(std::string_view text)
     tap(place.column, place.line);
 }
 
-ZafWindowObject* PanelMenu::find(std::string_view text) const
-{
-    return home().GetPage() ? findIn(const_cast<CYMMOMenu&>(*home().GetPage()), text) : nullptr;
-}
+ZafWindowObject* PanelMenu::find(std::string_view text) const { return page() ? findIn(*page(), text) : nullptr; }
 
 std::string PanelMenu::textAt(std::string_view text) const
 {
@@ -73,6 +79,9 @@ std::string PanelMenu::textAt(std::string_view text) const
 void PanelMenu::report(TCmdDestObj object, u8 kw, std::vector<u8> value)
 {
     feedBack(object, kw, std::move(value));
+    settle(application);
+    if (sample)
+        sample->updateDisplay();
     settle(application);
 }
 

@@ -19,6 +19,8 @@ public:
     ~PanelMenu();
 
     void open(int page);
+    /// Shows a page that the menu doesn't have, above the home window.
+    void show(const Page& page);
     void tap(int x, int y);
     /// Touches the control with this text.
     void tap(std::string_view text);
@@ -30,12 +32,16 @@ public:
 
     ZafWindowObject* find(std::string_view text) const;
     std::string textAt(std::string_view text) const;
-    std::string title() const { return titleOf(home().GetPage()->GetPage()); }
+    std::string title() const { return titleOf(page()->GetPage()); }
     /// The operator does this as soon as a dialog is open, in a task of his own.
     void meanwhile(void (*act)());
     static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
 
     ZafApplication& application;
+
+private:
+    CYMMOMenu* page() const { return sample ? sample.get() : home().GetPage(); }
+    std::unique_ptr<CYMMOMenu> sample;
 };
 
 /// Runs `body` in the menu's task, with all objects of the model or those that `objects` makes.

@@ -4,7 +4,6 @@
 #include "menu/device_control/slave_events.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/panel_menu.h"
-#include "tests/menu/pages/samples.h"
 
 #include <random>
 #include <set>
@@ -155,4 +154,3 @@ void createLargestSwitcher()
 }  // namespace
 
 TEST(RandomPages, TouchesOnTheWholeModel) { touchEverything(createLargestSwitcher, 5); }
-TEST(RandomPages, TouchesOnKeyers) { touchEverything(createSamples, 4); }

@@ -1,0 +1,81 @@
+#include "menu/controls/behaviours.h"
+
+#include "com/network/addresses.h"
+#include "installation/master/config_master.h"
+#include "menu/runtime/changes.h"
+#include "menu/runtime/command.h"
+#include "menu/widgets/dialog.h"
+#include "menu/widgets/popup.h"
+#include "platform/io/io.h"
+
+void showWorkedOn(Look& look, const Control& control, Last kind)
+{
+    look.value = workedOn(kind);
+    look.pressed = control.kind == Kind::choice && look.value == control.number;
+    for (const CYMPopupElement* element = control.choices; element && element->text; ++element)
+        if (element->value == look.value)
+            look.text = element->text;
+}
+
+const Behaviour stepsOn{
+    .show = [](Look& look, const Control& control) { look.text = CYMParameter(control.parm).GetShortTextValue(); },
+    .press = [](const Control& control) { CYMParameter(control.parm).Increment(1); },
+};
+
+// --- settings of an installation ---
+
+namespace {
+
+constexpr const char* DIRECTORY = "/bd/envir";
+constexpr u8 LOAD = 6;
+
+bool exists(const std::string& path)
+{
+    struct stat status;
+    return io::stat(path.c_str(), &status) == OK;
+}
+
+const char* fileOf(const Control& control)
+{
+    return CYMParameter(control.parm).IsLocal() ? "envir_cp.ini" : "environ.ini";
+}
+
+bool isCopied(const Control& control) { return exists(std::string(DIRECTORY) + "/" + fileOf(control)); }
+
+bool mayOverwrite(const Control& control)
+{
+    const std::string question = std::string("Warning: file \"") + fileOf(control) +
+                                 "\" already exists on USB stick.\nDo you want to overwrite it?";
+    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK;
+}
+
+void copyEnvironment(const Control& control)
+{
+    constexpr int WRITING_TICKS = 100;  // nobody tells when the file is there
+    const bool loads = control.parm.kw == LOAD, isThere = isCopied(control);
+    if (loads ? !isThere : isThere && !mayOverwrite(control))
+        return;
+    if (!exists(DIRECTORY))
+        io::mkdir(DIRECTORY);
+    const CYMParameter parameter(control.parm);
+    CYMCommand(AC_EVENT, parameter.GetAddress(), control.parm.kw)
+        .put(u32(CIPAddress::GetInstance()->MyAddress()))
+        .appendString(DIRECTORY)
+        .Send(parameter.IsLocal() ? TO_SELF : TO_MAINFRAME_AND_MACRO);
+    if (loads)
+        return;
+    taskDelay(WRITING_TICKS);
+    CYMMsgDispatcher::GetInstance()->notify(CYMMsgDispatcher::ANY_CHANGE);
+}
+
+}  // namespace
+
+const Behaviour copiesEnvironment{
+    .show =
+        [](Look& look, const Control& control) {
+            CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
+            const bool hasStick = master && master->MassStorageDevicePresent();
+            look.disabled |= !hasStick || (control.parm.kw == LOAD && !isCopied(control));
+        },
+    .press = copyEnvironment,
+};

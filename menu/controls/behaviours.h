@@ -1,0 +1,32 @@
+// What many pages say of a row.
+#pragma once
+
+#include "menu/controls/page.h"
+#include "menu/params/worked_on.h"
+
+void showWorkedOn(Look& look, const Control& control, Last kind);
+
+/// Chooses which object is worked on: a popup or table, or one button for each object. Their values are instance codes.
+template <Last kind>
+inline constexpr Behaviour worksOn{
+    .show = [](Look& look, const Control& control) { showWorkedOn(look, control, kind); },
+    .choose = [](const Control&, double object) { delegate(kind, static_cast<u8>(static_cast<int>(object))); },
+};
+
+/// A toggle between two values that are not off and on.
+template <int off, int on>
+inline constexpr Behaviour between{
+    .show = [](Look& look, const Control& control) { look.pressed = CYMParameter(control.parm).GetIntValue() == on; },
+    .press =
+        [](const Control& control) {
+            const CYMParameter parameter(control.parm);
+            parameter.SetIntValue(parameter.GetIntValue() == on ? off : on);
+        },
+};
+
+/// An event button that shows a value and steps on to the next one.
+extern const Behaviour stepsOn;
+
+/// Copies the settings of the mainframe's or the panel's installation to the stick or back: of an event with one of the
+/// two keywords for that.
+extern const Behaviour copiesEnvironment;

@@ -1,0 +1,351 @@
+#include "menu/controls/kinds.h"
+
+#include "menu/widgets/frame.h"
+#include "platform/toolkit/display.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+CYMButton::EButtonType typeOf(Kind kind)
+{
+    switch (kind) {
+    case Kind::toggle:
+        return CYMButton::TYPE_SWITCH;
+    case Kind::list:
+    case Kind::number:
+        return CYMButton::TYPE_POPUP;
+    default:
+        return CYMButton::TYPE_PLAIN;
+    }
+}
+
+/// Three lines have room only in the smaller font.
+EFont fontOf(const Control& control)
+{
+    const std::string_view text = control.text;
+    return std::ranges::count(text, '\n') > 1 ? FONT_14 : FONT_18;
+}
+
+CYMButton::EButtonSize sizeOf(const Control& control)
+{
+    return control.place.width == 70 ? CYMButton::SIZE_70 : CYMButton::SIZE_90;
+}
+
+void show(CYMButton& button, const Look& now)
+{
+    button.SetText(now.text.c_str());
+    button.SetDisabled(now.disabled);
+    button.SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
+}
+
+/// Does something at each press.
+class PressButton : public CYMButton, public Shown {
+public:
+    PressButton(const Control& newControl, CYMMOMenu& newPage)
+        : CYMButton(newControl.place.x, newControl.place.y, new ZafStringData(newControl.text), 0, nullptr,
+                    typeOf(newControl.kind), sizeOf(newControl), fontOf(newControl)),
+          Shown(newControl, newPage)
+    {
+        // A row without a value looks the same for good; the tab of the page that is shown is pressed.
+        if (control.kind == Kind::tab)
+            SetPressedState(control.number == page.GetPage().id ? PRESSED : PRESSED_BY_FINGER);
+    }
+    void ButtonPressed() override { press(control, page); }
+
+protected:
+    void apply(const Look& now) override
+    {
+        show(*this, now);
+        const bool showsState = control.kind == Kind::toggle || control.kind == Kind::choice;
+        if (showsState)
+            SetPressedState(now.pressed ? PRESSED : RELEASED);
+        if (now.picture != picture)
+            SetBitmapData(now.picture ? new ZafBitmapData(*now.picture) : nullptr);
+        picture = now.picture;
+    }
+
+private:
+    const ZafBitmapStruct* picture = nullptr;
+};
+
+/// Shows its value, and offers others in a popup, or in a dialog when they are too many.
+class ChoiceButton : public CYMPopupButton, public Shown {
+public:
+    ChoiceButton(const Control& newControl, CYMMOMenu& newPage)
+        : CYMPopupButton(newControl.place.x, newControl.place.y, newControl.text, nullptr, sizeOf(newControl), FONT_18,
+                         CYMPopupWindow::POPUP_CLOSES, FONT_18),
+          Shown(newControl, newPage)
+    {
+    }
+
+    void ButtonPressed() override
+    {
+        const CYMPopupElement* offered = control.choices ? control.choices : CYMParameter(control.parm).GetEnumTexts();
+        int rows[4]{}, longest = 0;
+        for (const CYMPopupElement* element = offered; element && element->text; ++element)
+            longest = std::max(longest, ++rows[element->line & 3]);
+        constexpr int SCREEN = 6;  // buttons side by side
+        if (longest == 0 || longest > SCREEN)
+            return press(control, page);
+        SetElementList(offered);
+        for (const int value : look.withheld)
+            EnableValue(value, 0);
+        m_value = look.value;
+        CYMPopupButton::ButtonPressed();
+    }
+    /// The text follows when the switcher answers.
+    void SetNumValue(int value) override { choose(control, value); }
+
+protected:
+    void apply(const Look& now) override { show(*this, now); }
+};
+
+/// Stays open while one bit after the other is switched, and shows what they are now.
+class CYMPCBitfieldPopupWindow : public CYMPopupWindow {
+public:
+    CYMPCBitfieldPopupWindow(int left, int top, const Control& control, CYMPopupWindowClient* client)
+        : CYMPopupWindow(left, top, control.title, control.choices, nullptr, client, nullptr, POPUP_STAYS, FONT_18),
+          parm(control.parm)
+    {
+        CYMPCBitfieldPopupWindow::updateWindow();
+    }
+    void SelectButton(int bit) override { CYMParameter(parm).SetBit(bit, !CYMParameter(parm).GetBit(bit)); }
+    void updateWindow() override
+    {
+        const CYMParameter field(parm);
+        for (ZafWindowObject* child = First(); child; child = child->Next())
+            if (auto* button = dynamic_cast<CYMRadioButton*>(child))
+                button->SetPressedState(field.GetBit(button->GetValue()) ? CYMButton::PRESSED : CYMButton::RELEASED);
+    }
+
+private:
+    const Parm parm;
+};
+
+class BitsButton : public CYMPopupButton, public Shown {
+public:
+    BitsButton(const Control& newControl, CYMMOMenu& newPage)
+        : CYMPopupButton(newControl.place.x, newControl.place.y, newControl.title, newControl.choices,
+                         sizeOf(newControl), FONT_18, CYMPopupWindow::POPUP_STAYS, FONT_18),
+          Shown(newControl, newPage)
+    {
+    }
+    CYMPopupWindow* CreatePopupWindow(int left, int top) override
+    {
+        return new CYMPCBitfieldPopupWindow(left, top, control, this);
+    }
+
+protected:
+    void apply(const Look& now) override
+    {
+        show(*this, now);
+        if (m_window)
+            m_window->updateWindow();
+    }
+};
+
+}  // namespace
+
+ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
+{
+    switch (control.kind) {
+    case Kind::label:
+    case Kind::lamp:
+        return new TextLabel(control, page);
+    case Kind::popup:
+        return new ChoiceButton(control, page);
+    case Kind::bits:
+        return new BitsButton(control, page);
+    case Kind::toggle:
+    case Kind::choice:
+    case Kind::event:
+    case Kind::list:
+    case Kind::number:
+    case Kind::text:
+    case Kind::tab:
+        return new PressButton(control, page);
+    case Kind::tabs:
+        return new CYMMultiMenuButton(control.place.x, control.place.y, YM_EVENT_GOTO_MENU + page.GetPage().id,
+                                      control.text, control.title, control.choices, CYMButton::SIZE_90, FONT_18,
+                                      FONT_18);
+    case Kind::own:
+        return control.make(control, page);
+    default:
+        return nullptr;
+    }
+}
+
+// --- labels ---
+
+TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
+    : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, FONT_14, newControl.text, false,
+               newControl.kind == Kind::lamp ? ZAF_CLR_BLACK : ZAF_CLR_WHITE, ZAF_CLR_BACKGROUND,
+               newControl.isLeft ? hzLeft : hzCenter, false),
+      Shown(newControl, newPage)
+{
+}
+
+void TextLabel::apply(const Look& now)
+{
+    SetText(now.text.c_str());
+    SetFgColor(now.lit ? ZAF_CLR_YELLOW : control.kind == Kind::lamp ? ZAF_CLR_BLACK : ZAF_CLR_WHITE);
+}
+
+// --- groups ---
+
+static CYMMultiValueButton::EMVButtonSize sizeFor(std::size_t lines)
+{
+    constexpr CYMMultiValueButton::EMVButtonSize sizes[]{CYMMultiValueButton::LINES_2, CYMMultiValueButton::LINES_3,
+                                                         CYMMultiValueButton::LINES_4, CYMMultiValueButton::LINES_5};
+    return sizes[std::clamp<std::size_t>(lines, 2, 5) - 2];
+}
+
+GroupButton::GroupButton(const Control& newControl, CYMMOMenu& newPage, std::size_t lines, Remembered& newRemembered)
+    : CYMMultiValueButton(newControl.place.x, newControl.place.y, newControl.number, sizeFor(lines)),
+      Shown(newControl, newPage),
+      remembered(newRemembered)
+{
+}
+
+void GroupButton::ButtonPressed()
+{
+    page.OpenGroup(remembered, control.number);
+    press(control, page);
+}
+
+void GroupButton::apply(const Look& now)
+{
+    SetDisabled(now.disabled);
+    SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
+}
+
+LineLabel::LineLabel(const Control& newControl, CYMMOMenu& newPage, GroupButton& newGroup, int newLine)
+    : TextLabel(newControl, newPage), group(newGroup), line(newLine)
+{
+}
+
+void LineLabel::apply(const Look& now) { group.SetLine(line, now.disabled ? "---" : now.text.c_str()); }
+
+// --- digipots ---
+
+DigipotButton::DigipotButton(const Control& newControl, CYMMOMenu& newPage)
+    : CYMButton(0, 0, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN, SIZE_90, FONT_14),
+      Shown(newControl, newPage),
+      claim(newControl.number)
+{
+}
+
+void DigipotButton::MoveToKnob()
+{
+    constexpr int TITLE = 21;  // of a frame, which counts only once that is shown
+    ZafPositionStruct place = Parent()->ConvertToObjectPosition({545, 85 + 80 * control.number});
+    const auto* frame = dynamic_cast<const CYMFrame*>(Parent());
+    place.line -= frame && *frame->Text() ? TITLE : 0;
+    SetRegion({place.column, place.line, place.column + Region().Width() - 1, place.line + Region().Height() - 1});
+}
+
+void DigipotButton::update()
+{
+    Shown::update();
+    const CYMParameter parameter(control.parm);
+    if (look.disabled || !parameter)
+        return claim.turn({});
+    claim.turn({parameter.GetAddress(), control.parm.kw, parameter.IsLocal(),
+                parameter.IsArray() ? control.parm.index : DigipotClaim::WHOLE});
+}
+
+void DigipotButton::apply(const Look& now)
+{
+    SetDisabled(now.disabled);
+    Event(S_REDISPLAY);
+}
+
+void DigipotButton::DrawChildren(ZafRegionStruct region)
+{
+    const ZafRegionStruct field{region.left + 5, region.top + 40, region.right - 5, region.bottom - 5};
+    ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
+    palette.fore = ZAF_CLR_BLACK;
+    palette.back = ZAF_CLR_WHITE;
+    palette.font = GetFont(FONT_14);
+    display->SetPalette(palette);
+    display->Rectangle(field.left, field.top, field.right, field.bottom, 1, true);
+    display->Text(field.left, field.top, field.right, field.bottom, look.text.c_str(), -1, hzCenter, vtCenter);
+}
+
+// --- tables ---
+
+ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, Remembered& remembered)
+{
+    std::vector<CYMTableColumnDef> columns;
+    for (const Item& cell : item.inside)
+        columns.push_back({CYMTableColumnDef::TEXT_LEFT, cell.control.place.width});
+    columns.push_back({0, -1});
+    return new ControlTable(item, page, remembered, columns.data());
+}
+
+ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, Remembered& newRemembered,
+                           const CYMTableColumnDef* columns)
+    : CYMTable(item.control.place.x, item.control.place.y, item.control.place.width, item.control.place.height,
+               item.control.number, columns, SM_SINGLE, 0, nullptr, true),
+      Shown(item.control, newPage),
+      cells(item.inside),
+      remembered(newRemembered)
+{
+    if (control.behaviour && control.behaviour->show)
+        remembered.row = lookOf(control).value - 1;
+    CYMTable::SetSelection(remembered.row);
+}
+
+Control ControlTable::cell(int line, int column) const
+{
+    Control repeated = cells.begin()[column].control;
+    repeated.parm.co = static_cast<u8>(line + 1);
+    return repeated;
+}
+
+int ControlTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
+{
+    for (int column = 0; column < static_cast<int>(cells.size()); ++column) {
+        std::string text = lookOf(cell(static_cast<int>(record.Offset()), column)).text;
+        std::ranges::replace(text, '\n', ' ');
+        record(column)->SetText(text.c_str());
+    }
+    return 0;
+}
+
+void ControlTable::SelectionChanged()
+{
+    if (std::exchange(remembered.row, GetSelection()) != GetSelection() && control.behaviour)
+        choose(control, GetSelection() + 1);
+}
+
+namespace {
+
+class ModifyPopupButton : public CYMPopupButton {
+public:
+    ModifyPopupButton(const Control& newControl, ControlTable& newTable)
+        : CYMPopupButton(newControl.place.x, newControl.place.y, newControl.title, newControl.choices,
+                         sizeOf(newControl), FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18),
+          control(newControl),
+          table(newTable)
+    {
+        SetText(control.text);
+    }
+    void SetNumValue(int value) override { choose(table.SelectedCell(control.number), value); }
+
+private:
+    const Control control;
+    ControlTable& table;
+};
+
+}  // namespace
+
+ZafWindowObject* makeModifyButton(const Control& control, ControlTable& table)
+{
+    if (control.choices)
+        return new ModifyPopupButton(control, table);
+    return new CYMTableModifyButton(control.place.x, control.place.y, new ZafStringData(control.text), &table,
+                                    control.number, sizeOf(control), fontOf(control));
+}

@@ -1,0 +1,94 @@
+// The widgets that rows become.
+#pragma once
+
+#include "menu/controls/digipots.h"
+#include "menu/controls/menu_page.h"
+#include "menu/widgets/label.h"
+#include "menu/widgets/multi_button.h"
+
+/// Of a row that stands for itself; null for what needs the rows in it or beside it.
+ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page);
+
+class TextLabel : public CYMLabel, public Shown {
+public:
+    TextLabel(const Control& newControl, CYMMOMenu& newPage);
+
+protected:
+    void apply(const Look& now) override;
+};
+
+// --- groups ---
+
+/// Stands for several values, each in a line of its own. Touched, it opens them for changing.
+class GroupButton : public CYMMultiValueButton, public Shown {
+public:
+    GroupButton(const Control& newControl, CYMMOMenu& newPage, std::size_t lines, Remembered& newRemembered);
+    void ButtonPressed() override;
+
+protected:
+    void apply(const Look& now) override;
+
+private:
+    Remembered& remembered;
+};
+
+/// The name of a line beside its group; the value stands on the group's button.
+class LineLabel : public TextLabel {
+public:
+    LineLabel(const Control& newControl, CYMMOMenu& newPage, GroupButton& newGroup, int newLine);
+
+protected:
+    void apply(const Look& now) override;
+
+private:
+    GroupButton& group;
+    int line;
+};
+
+/// Stands beside one of the panel's four digipots, which turns its value; touched, the value can be typed.
+class DigipotButton : public CYMButton, public Shown {
+public:
+    DigipotButton(const Control& newControl, CYMMOMenu& newPage);
+
+    /// On the screen it stands beside its knob, whatever it is in.
+    void MoveToKnob();
+    void update() override;
+    void ButtonPressed() override { press(control, page); }
+
+protected:
+    void apply(const Look& now) override;
+    void DrawChildren(ZafRegionStruct region) override;
+    int GetLabelOffsetBottom() override { return -35; }
+
+private:
+    DigipotClaim claim;
+};
+
+// --- tables ---
+
+/// Each line of a table repeats the controls inside it, for one more instance of their object.
+class ControlTable : public CYMTable, public Shown {
+public:
+    static ControlTable* make(const Item& item, CYMMOMenu& page, Remembered& remembered);
+
+    Control SelectedCell(int column) const { return cell(GetSelection(), column); }
+    int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
+    void SelectionChanged() override;
+    void Modify(int column) override { press(SelectedCell(column), page); }
+
+    /// Its rows look for themselves: a text that stays the same is not painted.
+    void update() override { Repopulate(-1); }
+
+protected:
+    void apply(const Look&) override {}
+
+private:
+    ControlTable(const Item& item, CYMMOMenu& newPage, Remembered& newRemembered, const CYMTableColumnDef* columns);
+    Control cell(int line, int column) const;
+
+    const Layout cells;
+    Remembered& remembered;
+};
+
+/// Changes a column of the selected line. With choices of its own it offers them in a popup.
+ZafWindowObject* makeModifyButton(const Control& control, ControlTable& table);

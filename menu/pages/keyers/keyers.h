@@ -1,0 +1,28 @@
+// What the keyer pages share.
+#pragma once
+
+#include "com/model/keyer.h"
+#include "menu/controls/page.h"
+
+extern const Page CYMenuEditKeyBase;
+
+constexpr Parm key(CKey::Kw kw) { return {MOT_KEY, kw}; }
+
+/// What decides how the mode page looks: the key mode, whether its levels are set as clip and gain or as clip high and
+/// low, and for a preset pattern where that comes from.
+// clang-format off
+enum EKeyModeGroup : int {
+    luminance = 1, linear = 2, additive = 4, fixedLinear = 8, chroma = 0x10,  // with clip and gain
+    box = 0x400, utilityBus = 0x800, keyerWipe = 0x1000, mainWipe1 = 0x2000, mainWipe2 = 0x4000,
+};
+// clang-format on
+constexpr int highAndLow(int modes) { return modes << 5; }
+constexpr int always(int modes) { return modes | highAndLow(modes); }
+constexpr int linearKeys = luminance | linear | additive | fixedLinear;
+constexpr int wipePatterns = keyerWipe | mainWipe1 | mainWipe2;
+constexpr int patterns = box | utilityBus | wipePatterns;
+
+// The sub-menus of the mode page.
+extern const Page CYMSubmenuKeyModeClipGain, CYMSubmenuKeyModeSizePos, CYMSubmenuKeyModePriSup,
+    CYMSubmenuKeyModePriHueSel, CYMSubmenuKeyModeSecSup, CYMSubmenuKeyModeSecHueSel, CYMSubmenuKeyModeShadow,
+    CYMSubmenuKeyModeCorFri, CYMSubmenuKeyModePPatSize, CYMSubmenuKeyModePPatBorder, CYMSubmenuKeyModePPatBox;

@@ -1,0 +1,214 @@
+// Kinds of controls that no page of the menu has yet, on a page of their own.
+#include "com/model/aux_crosspoint.h"
+#include "com/model/input.h"
+#include "com/model/keyer.h"
+#include "com/model/wipe.h"
+#include "com/tally/gpo.h"
+#include "menu/controls/behaviours.h"
+#include "menu/controls/timecode_pad.h"
+#include "menu/params/choices.h"
+#include "tests/menu/device_control/master.h"
+#include "tests/menu/hand.h"
+#include "tests/menu/pages/panel_menu.h"
+
+namespace {
+
+constexpr Parm transition(u8 kw) { return {MOT_TRANSI, kw}; }
+
+constexpr CYMPopupElement MES[]{{"PP", "PP", 0, 0}, {"ME1", "ME1", 0, 1}, {"ME2", "ME2", 0, 2}, {}};
+constexpr CYMPopupElement KEYS[]{{"Key 1", "", 0, 32}, {"Key 2", "", 0, 33}, {}};
+
+// clang-format off
+const Page SAMPLE{
+    .title = "Kinds",
+    .controls = {
+        {frame({10, 50, 210, 100}, "Direction"), {
+            choice({10, 4}, "Normal", 0, transition(83)),
+            choice({110, 4}, "Reverse", 1, transition(83)),
+        }},
+        {frame({230, 50, 190, 100}, "Keys"), {
+            choice({10, 4, 70}, "Key 1", 32).as(worksOn<Last::KEY>),
+            choice({90, 4, 70}, "Key 2", 33).as(worksOn<Last::KEY>),
+        }},
+        {frame({430, 50, 110, 100}, "Key"), {popup({10, 4}, "Select Key").of(KEYS).as(worksOn<Last::KEY>)}},
+        {frame({10, 160, 210, 60}, "DPM on"), {
+            lamp({10, 8, 60}, "Key 1", {MOT_KEY, CKey::DpmOn, 32}),
+            lamp({80, 8, 60}, "Key 2", {MOT_KEY, CKey::DpmOn, 33}),
+        }},
+        label({230, 170, 110}, "Border width"),
+        label({230, 190, 110}, {MOT_KEY, CKey::BorderWidth}),
+        tab({350, 160, 70}, "", MID_KEY_MODE, {MOT_WIPE, CWipe::PatternNo, 16}),
+        list({10, 240}, "Select\nSource", "Select Source", {MOT_AUX, 1}),
+        bits({110, 240}, "M/E\nButtons", "Enable M/Es", {MOT_CPAPPLI, 20}, MES),
+        number({210, 240}, "Pulse", {MOT_GPO, CGPO::PulseDuration}),
+        text({310, 240}, "Modify\nName", "Short Name", {MOT_INPUT, CVideoInput::VideoIdent}),
+        event({410, 240}, "", {MOT_KEY, CKey::KeyPreview}).as(stepsOn),
+        toggle({510, 240}, "Twice", {MOT_GPO, CGPO::PulseDuration}).as(between<1, 2>),
+        event({10, 330}, "Load", {MOT_CPENV, 6}).as(copiesEnvironment),
+        event({110, 330}, "Save", {MOT_CPENV, 7}).as(copiesEnvironment),
+    },
+};
+// clang-format on
+
+bool isPressed(const PanelMenu& menu, std::string_view text)
+{
+    return dynamic_cast<Shown&>(*menu.find(text)).look.pressed;
+}
+
+/// In whatever window stands in front.
+void touch(PanelMenu& menu, std::string_view text)
+{
+    const ZafWindowObject* const found = hand::find(text);
+    ASSERT_NE(found, nullptr) << "there is no '" << text << "' but\n" << hand::screen();
+    const ZafPositionStruct place = found->ConvertToScreenPosition({10, 10});
+    menu.tap(place.column, place.line);
+}
+
+}  // namespace
+
+TEST(Kinds, ShowAndChangeValues)
+{
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj TRANSITION{CD_PP, 8}, PULSE{CD_GPO, 1}, INPUT{CD_INPUT, 1};
+        taskDelay(100);
+        attachTo(NORVEX_HD_MAINFRAME);
+        workOn(Last::INPUT, 1);
+        menu.show(SAMPLE);
+        menu.report({CD_PP, 33}, CKey::DpmOn, {1});
+        menu.report(PULSE, CGPO::PulseDuration, {2});
+        menu.report({CD_PP, 16}, CWipe::PatternNo, {42, 0});
+        EXPECT_LOOK("kinds");
+        menu.sent();
+
+        EXPECT_TRUE(isPressed(menu, "Normal") && !isPressed(menu, "Reverse"));
+        menu.tap("Reverse");
+        EXPECT_EQ(menu.sent(), "0/8.53(1) 01");
+        EXPECT_TRUE(isPressed(menu, "Normal")) << "the transition has not answered";
+        menu.report(TRANSITION, 83, {1});
+        EXPECT_TRUE(!isPressed(menu, "Normal") && isPressed(menu, "Reverse"));
+
+        menu.tap("Twice");
+        EXPECT_EQ(menu.sent(), "16/1.12(1) 01");
+        menu.meanwhile([] { screen::tap(550, 420); });  // Cancel
+        menu.tap("Select\nSource");
+        EXPECT_EQ(menu.sent(), "");
+
+        menu.tap("Pulse");
+        touch(menu, "7");
+        touch(menu, ".");
+        touch(menu, "9");
+        touch(menu, "OK");
+        EXPECT_EQ(menu.sent(), "16/1.12(1) 07") << "the whole part";
+
+        menu.tap("Modify\nName");
+        EXPECT_TRUE(hand::sees("Short Name"));
+        touch(menu, "Clear");
+        touch(menu, "Q");
+        touch(menu, "OK");
+        EXPECT_EQ(menu.sent(), "11/1.7(1) 01 71");
+        menu.report(INPUT, CVideoInput::VideoIdent, {1, 'q'});
+    });
+}
+
+TEST(Kinds, BitsStayOpen)
+{
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj APPLICATION{CD_PANEL, 4};
+        taskDelay(100);
+        menu.show(SAMPLE);
+        menu.feedBack(APPLICATION, 20, {5, 0, 0, 0}, AC_SET_ABSOLUTE);
+        menu.sent();
+        menu.tap("M/E\nButtons");
+        EXPECT_LOOK("bits");
+        touch(menu, "ME1");
+        EXPECT_EQ(menu.sent(), "21/4.14(1) 07 00 00 00");
+        touch(menu, "PP");
+        EXPECT_TRUE(hand::sees("Close"));
+        touch(menu, "Close");
+        EXPECT_FALSE(hand::sees("Close"));
+    });
+}
+
+TEST(Kinds, ChooseWhatIsWorkedOn)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        workOn(Last::KEY, 32);
+        menu.show(SAMPLE);
+        EXPECT_EQ(menu.textAt("Select Key"), "Key 1");
+        menu.sent();
+        menu.tap("Key 2");
+        EXPECT_EQ(workedOn(Last::KEY), 33);
+        EXPECT_EQ(menu.sent(), "21/1.21(1) 01 00 21 00 00") << "the panel's keyer section follows";
+        menu.show(SAMPLE);
+        EXPECT_TRUE(isPressed(menu, "Key 2"));
+        EXPECT_EQ(menu.textAt("Select Key"), "Key 2");
+    });
+}
+
+TEST(Kinds, EnvironmentGoesToTheStickAndBack)
+{
+    onPanel([](PanelMenu& menu) {
+        Master master;
+        s_master = &master;
+        master.hasStick = false;
+        menu.show(SAMPLE);
+        EXPECT_FALSE(hand::canTouch("Save") || hand::canTouch("Load"));
+        master.hasStick = true;
+        menu.show(SAMPLE);
+        EXPECT_TRUE(hand::canTouch("Save") && !hand::canTouch("Load")) << "nothing is there to be loaded";
+        menu.sent();
+        menu.tap("Save");
+        EXPECT_EQ(menu.sent().substr(0, 9), "21/3.7(7)");
+        s_master = nullptr;
+    });
+}
+
+TEST(Kinds, PortsOfPanelAndMainframe)
+{
+    const auto ports = [](EMOType type) {
+        int count = 0;
+        for (const CYMPopupElement* port = CYMParameter({type, 1}).GetEnumTexts(); port->text; ++port)
+            ++count;
+        return count;
+    };
+    onPanel([&](PanelMenu&) {
+        attachTo(NORVEX_SD_MAINFRAME);
+        EXPECT_EQ(ports(MOT_UMD), 1 + 6);
+        EXPECT_EQ(ports(MOT_UMD_LOCAL), 1 + 2);
+        attachTo(NORVEX_HD_MAINFRAME);
+        EXPECT_EQ(ports(MOT_UMD), 1 + 8);
+    });
+}
+
+TEST(TimecodePad, DigitsEnterFromTheRight)
+{
+    struct Client : CYMTCNumpadClient {
+        void SetNumValue(double value) override { time = value; }
+        void SetTCValue(unsigned value) override { timecode = value; }
+        double time = -1;
+        unsigned timecode = 0;
+    };
+    onPanel([](PanelMenu& menu) {
+        Client client;
+        auto* pad = new CYMTCNumpad;
+        pad->InitTC(0x10000000, "Start", &client, true);
+        menu.application.windowManager->Add(pad);
+        settle(menu.application);
+        EXPECT_LOOK("timecode_pad");
+        for (const char* digit : {"1", "2", "3", "4", "5", "6", "7"})
+            touch(menu, digit);
+        EXPECT_TRUE(hand::sees("01:23:45:67"));
+        touch(menu, "BS");
+        EXPECT_TRUE(hand::sees("00:12:34:56"));
+        touch(menu, "OK");
+        EXPECT_EQ(client.timecode, 0x56341200u);
+
+        pad = new CYMTCNumpad;
+        pad->Init(700, "Duration", &client, 0);
+        menu.application.windowManager->Add(pad);
+        settle(menu.application);
+        touch(menu, "OK");
+        EXPECT_EQ(client.time, 700);
+    });
+}
