@@ -29,6 +29,9 @@ public:
     // What a control works on now.
     virtual TDelegation worksOn(Control control, int number) const = 0;
 
+    // Works on this object from now on. False: no control of the section does.
+    virtual bool SetDelegation(const TDelegation& /*to*/) { return false; }
+
     // Of several keys that choose what the section works on, more than fit on the panel: the page that they show.
     virtual int GetDelegationLevel() const { return 0; }
 

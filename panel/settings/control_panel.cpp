@@ -215,8 +215,6 @@ bool CMpControlPanel::mayShow(int row, u8 me) const
            panelState().IsMEDelEnabled(row, me);
 }
 
-static constexpr int MENU_PANEL = 4;  // as a row
-
 void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);

@@ -11,7 +11,7 @@ public:
     // clang-format off
     enum Kw : u8 {
         Beep = 2, FaderActive = 6, PanelLock = 31, TMemoKeypadActivate, AutoDelegation, MEDelegation, MemoDelegation,
-        MappingDve, YMenuSetLamp = 49, YMenuTableIncr = 52, YMenuDPMZoom, YMenuDPMOffset,
+        MappingDve, YMenuSetLamp = 49, MenuDelegation = 51, YMenuTableIncr, YMenuDPMZoom, YMenuDPMOffset,
         FileTransfer = 58, FileTransferProgress, FileTransferError,
     };
     // clang-format on
@@ -26,6 +26,9 @@ public:
 
     // Rows whose M/E is not there, is of another application or may not be chosen show another one. True: one did.
     bool CheckMEDelegation();
+
+    static constexpr int MENU_PANEL = 4;  // as a row
+    bool mayShow(int row, u8 me) const;
 
     void KeyPressed(int key);  // of the transport or the keypad, typed for the side panel
 
@@ -50,7 +53,6 @@ private:
     void stepMenuTable(CVideoObjectMsg& msg, const Keyword&);
     void moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row);
 
-    bool mayShow(int row, u8 me) const;
     u8 firstFor(int row) const;
     void systemOptionsChanged(Arg, Arg, Arg) { CheckMEDelegation(); }
 

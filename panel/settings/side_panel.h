@@ -18,7 +18,7 @@ static_assert(sizeof(TSidePanel) == 22);
 
 class CMpSidePanel : public CVideoObject {
 public:
-    enum Kw : u8 { CpAction = 1, MenuCursorH, MenuCursorV, MouseButtonPressed, KeyPressed };
+    enum Kw : u8 { CpAction = 1, MenuCursorH, MenuCursorV, MouseButtonPressed, KeyPressed, OpenMenu, TrickLevel };
     CMpSidePanel() : CVideoObject(keywords()) {}
 
     void ParseMessage(CVideoObjectMsg& msg) override;

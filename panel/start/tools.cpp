@@ -26,6 +26,7 @@
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
 #include "panel/start/version.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 // --- events ------------------------------------------------------------------------------------------------------
@@ -184,6 +185,7 @@ class Panel final : public PanelPort {
         panelDisplays().SetAccessLevel(CDisplay::ALL);
         panelRouter().DriveControlAreaGroups();
     }
+    void delegate(u8 section, TDelegation to) override { CAutoDelegation::AutoDelegationBySection(section, to); }
     void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
     u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }
     u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }

@@ -27,6 +27,8 @@ public:
     }
     TDelegation object;  // that all controls work on
 
+    std::string led;    // the sections that were led to an object: "59:1.21.0 "
+
     std::vector<Heard> take() { return std::exchange(heard, {}); }
 
 private:
@@ -38,6 +40,13 @@ private:
             ears.heard.push_back({control, static_cast<electronics::Address>(GetGroupID() << 8 | number), value});
         }
         TDelegation worksOn(Control, int) const override { return ears.object; }
+        bool SetDelegation(const TDelegation& to) override
+        {
+            char text[32];
+            std::snprintf(text, sizeof text, "%02X:%X.%X.%X ", GetGroupID(), to.cd, to.co, to.keyword);
+            ears.led += text;
+            return true;
+        }
         Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
         Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
         void draw() const override {}

@@ -1,0 +1,479 @@
+#include "panel/state/auto_delegation.h"
+
+#include "com/core/command.h"
+#include "com/core/database.h"
+#include "com/core/error_log.h"
+#include "com/core/video_object.h"
+#include "com/model/keyer.h"
+#include "com/model/mask_store.h"
+#include "com/model/wipe.h"
+#include "com/system/system.h"
+#include "com/vq70/transition.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/settings/control_panel.h"
+#include "panel/settings/side_panel.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+#include <utility>
+
+// --- sections and objects ------------------------------------------------------------------------------------------
+
+namespace {
+
+// Those that exist once, and those of the rows: the row times 16 is added.
+enum Section : u8 {
+    BUS_ROW = 0x00,
+    TRANSITION = 0x01,
+    KEYER = 0x02,
+    KEYPAD = 0x03,
+    AUX = 0x40,
+    MACHINE = 0x54,
+    MATTE = 0x56,
+    POSITIONER = 0x57,
+    WIPE = 0x58,
+    MASK = 0x59,
+};
+
+enum SidePanelMenu {
+    KEYER_MENU = 3,
+    KEY_MATTE_MENU = 4,
+    MASK_MENU = 6,
+    CHROMA_KEY_MENU = 7,
+    WIPE_MENU = 8,
+    WIPE_MATTE_MENU = 9,
+    DVE_MENU = 0x0E,
+    MONTAGE_MENU = 0x12,
+    MONTAGE_MATTE_MENU = 0x14,
+    BACKGROUND_MENU = 0x15,
+    VIDEO_STORE_MENU = 0x16,
+    ME_BACKGROUND_MENU = 0x39,
+    DVE_CHANNEL_MENU = 0x3A,
+    DPM_MENU = 0x4D,
+    DPM_WIPE_MENU = 0x4E,
+    NORVEX_KEY_MATTE_MENU = 0x51,
+};
+
+enum MenuPanelPage { KEY_MATTES = 0x703, KEY_MODE = 0x704, BACKGROUND_MATTES = 0x800, DPM = 0x1000, WIPES = 0x1100 };
+
+constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x23, LAST_EXT_KEYER = 0x26, FIRST_MASK = 0x80, WIPE_1 = 0x10,
+             DPM_CHANNEL_1 = 0xA1, MASK_STORE = 0x30, DVE_CHANNELS = 0x10;
+
+constexpr bool isIn(int number, int first, int last) { return first <= number && number <= last; }
+constexpr TDelegation with(TCmdDestObj object, u8 keyword, u8 option = 0)
+{
+    return {object.cd, object.co, keyword, 0, option};
+}
+
+int valueOf(TCmdDestObj address, u8 kw)
+{
+    const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(address);
+    return object != nullptr ? static_cast<int>(object->value(kw)) : 0;
+}
+
+CPanelSection* sectionOf(int section) { return panelRouter().GetGroupFromLogAddr(section << 8); }
+
+// A panel without this section has nothing to lead there.
+bool lead(int section, const TDelegation& to)
+{
+    CPanelSection* const one = sectionOf(section);
+    return one == nullptr || one->SetDelegation(to);
+}
+
+// All rows that show this M/E.
+bool leadRows(Section kind, const TDelegation& to)
+{
+    bool isLed = false;
+    for (int row = 0; row < 4; ++row)
+        if (panelState().chosen.meDelegation[row] == to.cd)
+            isLed |= lead(row << 4 | kind, to);
+    return isLed;
+}
+
+bool isNorvexMainframe() { return CSystem::GetInstance()->IsNorvexMF(); }
+
+}  // namespace
+
+// --- by object -----------------------------------------------------------------------------------------------------
+
+bool CAutoDelegation::AutoDelegation(TCmdDestObj object, Menus menus, int row, u8 auxKeyword)
+{
+    const auto [cd, co] = object;
+    if (cd <= CD_HALF_ME) {
+        if (isIn(co, 0x10, 0x11) || isIn(co, 0x18, 0x1B) || isIn(co, 0xA0, 0xA4))
+            return DelegateToWipe(object, menus);
+        if (isIn(co, FIRST_KEYER, LAST_KEYER))
+            return DelegateToKeyers(object, menus, row, auxKeyword);
+        if (isIn(co, LAST_KEYER + 1, LAST_EXT_KEYER))
+            return DelegateToExtKeyers(object, menus);
+        if (isIn(co, FIRST_MASK, FIRST_MASK + 6))
+            return DelegateToMask(object);
+        return co == 0x50 && DelegateToMatte(object, fill, menus);
+    }
+    if (cd == CD_COLOR_BACKGROUND)
+        return isIn(co, 1, 3) && DelegateToMatte(object, fill, menus);
+    if (cd == CD_DVE && isIn(co, 1, 2))
+        return DelegateToWipe(object, menus);
+    const bool isMachine = (cd == CD_DVE && isIn(co, DVE_CHANNELS, DVE_CHANNELS + 3)) ||
+                           (cd == CD_RECORDER && (isIn(co, 1, 4) || isIn(co, 0x10, 0x15)));
+    return isMachine && DelegateToMachineControl(object);
+}
+
+bool CAutoDelegation::AutoDelegationBySection(u8 section, const TDelegation& to, int row)
+{
+    if (panelState().personal->spToCPanelMasterDelegationEnabled == 0)
+        return true;
+    const TCmdDestObj object = to.address();
+    CAutoDelegation request;
+    switch (section) {
+    case 0:
+        return request.AutoDelegation(object);
+    case 1:
+        return request.DelegateToKeyers(object, keepMenus, row);
+    case 2:
+        return request.DelegateToMask(object);
+    case 3:
+        return request.DelegateToMatte(object);
+    case 4:
+        return DelegateToPositioner(to);
+    case 5:
+        return DelegateToTransition(object);
+    case 6:
+        if (!request.DelegateToWipe(object))
+            return false;
+        if (to.keyword == 1)
+            panelState().chosen.wipeTrickLevel = to.option;
+        return true;
+    case 7:
+        return request.DelegateToAuxBus({to.cd, to.co, to.keyword, to.option});
+    case 8:
+        return DelegateToCrossbar({to.cd, to.co, to.keyword, to.option});
+    case 9:
+        return DelegateToExtra(object);
+    default:
+        return false;
+    }
+}
+
+// --- keyers --------------------------------------------------------------------------------------------------------
+
+static bool isKey3InUse(u8 me)
+{
+    return valueOf({me, CTransi::INSTANCE}, CTransi::Layered) != 0 ||
+           valueOf({me, CTransi::INSTANCE}, CTransi::NonLayeredKey3) != 0;
+}
+
+static bool isInUse(TCmdDestObj keyer)
+{
+    const TCmdDestObj transition{keyer.cd, CTransi::INSTANCE};
+    return keyer.co < 0x22 || (keyer.co == 0x22 ? isKey3InUse(keyer.cd)
+                                                : valueOf(transition, CTransi::Layered) != 0 ||
+                                                      valueOf(transition, CTransi::Key4NonReturn) != 0);
+}
+
+// A pattern key is moved with its pattern.
+static void leadPositionerToPattern(TCmdDestObj keyer)
+{
+    enum Pattern { KEY_WIPE = 4, MASK_BOX = 0x0F, MAIN_WIPE_1, MAIN_WIPE_2 };
+    const int pattern = valueOf(keyer, CKey::PresetPatternType);
+    if (pattern == MASK_BOX)
+        CAutoDelegation::DelegateToPositioner(with(keyer, CKey::MaskPosH));
+    if (pattern != KEY_WIPE && pattern != MAIN_WIPE_1 && pattern != MAIN_WIPE_2)
+        return;
+    const TCmdDestObj wipe{keyer.cd, static_cast<u8>(pattern == KEY_WIPE ? keyer.co - 8 : pattern)};
+    if (valueOf(wipe, CWipe::PositionOn) != 0)
+        CAutoDelegation::DelegateToPositioner(with(wipe, CWipe::PositionH));
+}
+
+// An effect is moved as the one before: the positioner keeps what it changes.
+static void leadPositionerToEffect(TCmdDestObj keyer)
+{
+    const CPanelSection* const positioner = sectionOf(POSITIONER);
+    const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
+    const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, 0xB1);
+    const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
+    CAutoDelegation::DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
+}
+
+static void openKeyerMenus(TCmdDestObj keyer)
+{
+    const int mode = valueOf(keyer, CKey::KeyMode);
+    const auto open = [keyer](int menu, int page) {
+        CAutoDelegation::DelegateToSidepanel(keyer, menu);
+        CAutoDelegation::DelegateToYMenu({keyer.cd, keyer.co, page});
+    };
+    if (isNorvexMainframe() && valueOf(keyer, CKey::DpmOn) != 0) {
+        CAutoDelegation::DelegateToSidepanel(keyer, DPM_MENU);
+        CAutoDelegation::DelegateToYMenu({keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1), DPM});
+    } else if (mode == CKey::CHROMA_KEY) {
+        open(CHROMA_KEY_MENU, KEY_MODE);
+    } else if (valueOf(keyer, CKey::BorderOn) != 0 || valueOf(keyer, CKey::FillMatte) != 0) {
+        open(isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU, KEY_MATTES);
+    } else {
+        open(mode == CKey::MASK_KEY && !isNorvexMainframe() ? MASK_MENU : KEYER_MENU, KEY_MODE);
+    }
+}
+
+bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, u8 auxKeyword)
+{
+    const CDataBase& database = *CDataBase::GetInstance();
+    const auto [cd, co] = keyer;
+    if (!asserted(database.GetEntryVideoObject(keyer) != nullptr, "key != NULL") ||
+        !asserted(database.GetEntryVideoObject({cd, CTransi::INSTANCE}) != nullptr, "transi != NULL"))
+        return false;
+    for (u8 other = FIRST_KEYER; other <= LAST_KEYER; ++other)  // one is aligned at a time
+        if (other != co)
+            CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, {cd, other}, CKey::AutoAlign, u8{0});
+    if (!(row < 4 ? lead(row << 4 | KEYER, with(keyer, 0)) : leadRows(KEYER, with(keyer, 0))))
+        return false;
+
+    const int mode = valueOf(keyer, CKey::KeyMode);
+    if (const bool isBorder = valueOf(keyer, CKey::BorderOn) != 0; isBorder || valueOf(keyer, CKey::FillMatte) != 0)
+        DelegateToMatte(keyer, Matte{isBorder});
+    if (valueOf(keyer, CKey::AutoAlign) == 1) {
+        isPositionerTaken = true;
+        DelegateToPositioner(with(keyer, CKey::AutoCurPosH));
+    } else if (isNorvexPanel() && valueOf(keyer, CKey::DpmOn) != 0) {
+        leadPositionerToEffect(keyer);
+    } else if (isNorvexPanel() && mode == CKey::MASK_KEY) {
+        leadPositionerToPattern(keyer);
+    }
+    DelegateToMask(keyer);
+    if (mode == CKey::PATTERN_KEY_1 || mode == CKey::PATTERN_KEY_2)
+        DelegateToWipe({cd, static_cast<u8>(WIPE_1 + mode - CKey::PATTERN_KEY_1)});
+    if (row != 0 && cd != CD_PP && co == 0x22 && isKey3InUse(cd))
+        DelegateToAuxBus({cd, co, auxKeyword != 0 ? auxKeyword : u8{CKey::FillSource}, HUNT});
+    if (menus == openMenus && isInUse(keyer))
+        openKeyerMenus(keyer);
+    return true;
+}
+
+// Their keywords have the numbers of the other keyers'.
+bool CAutoDelegation::DelegateToExtKeyers(TCmdDestObj keyer, Menus menus)
+{
+    if (!lead(KEYER, with(keyer, 0)))
+        return false;
+    const int mode = valueOf(keyer, CKey::KeyMode);
+    const bool isMatte = valueOf(keyer, CKey::FillMatte) != 0, isNorvex = isNorvexMainframe();
+    DelegateToMask(keyer);
+    if (isMatte)
+        DelegateToMatte(keyer, fill, menus);
+    if (menus == openMenus)
+        DelegateToSidepanel(keyer, mode == CKey::CHROMA_KEY || valueOf(keyer, CKey::ForegroundFade) != 0
+                                       ? CHROMA_KEY_MENU
+                                   : isMatte ? isNorvex ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU
+                                   : mode == CKey::MASK_KEY && !isNorvex ? MASK_MENU
+                                                                         : KEYER_MENU);
+    return true;
+}
+
+// --- what belongs to a keyer ---------------------------------------------------------------------------------------
+
+bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
+{
+    enum MaskType { BOX = 1, PATTERN_1, PATTERN_2, STORE };
+    constexpr int PAINTS = 3;
+    if (keyer.co >= FIRST_MASK)
+        keyer.co -= FIRST_MASK - FIRST_KEYER;
+    if (!lead(MASK, with(keyer, 0)) || keyer.cd > CD_ME3)
+        return false;
+    const bool isExternal = keyer.co > LAST_KEYER, isOn = valueOf(keyer, CKey::MaskOn) != 0;
+    const int mode = valueOf(keyer, CKey::KeyMode), type = valueOf(keyer, CKey::MaskType);
+    const TDelegation box = with(keyer, CKey::MaskPosH);
+    if (isExternal || (isOn && valueOf(keyer, CKey::MaskPreview) != 0)) {
+        if (!isPositionerTaken)
+            DelegateToPositioner(box);
+    } else if (isOn || mode == CKey::MASK_KEY || valueOf(keyer, CKey::SelDuoOn) != 0) {
+        const TCmdDestObj store{keyer.cd, MASK_STORE};
+        if (type == BOX)
+            takePositioner(box);
+        else if (type == PATTERN_1 || type == PATTERN_2)
+            DelegateToWipe({keyer.cd, static_cast<u8>(WIPE_1 + type - PATTERN_1)});
+        else if (type == STORE && valueOf(store, CMaskStore::PaintMode) == PAINTS)
+            takePositioner(with(store, CMaskStore::PositionH));
+    }
+    if (menus == openMenus && (isOn || mode == CKey::MASK_KEY) && !isNorvexMainframe())
+        DelegateToSidepanel(keyer, MASK_MENU);
+    return true;
+}
+
+bool CAutoDelegation::DelegateToMatte(TCmdDestObj object, Matte which, Menus menus)
+{
+    const u8 keyword = which == border ? CKey::ColBorderLimit : CKey::ColFillLimit;
+    if (panelState().chosen.matteDelegationLocked == 0 && !lead(MATTE, with(object, keyword)))
+        return false;
+    if (menus == openMenus)
+        SetMatteSidepanelDelegation();
+    return true;
+}
+
+bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
+{
+    if (!lead(WIPE, with(object, 0)))
+        return false;
+    const auto [cd, co] = object;
+    if (cd == CD_DVE) {
+        if (menus == openMenus)
+            DelegateToSidepanel(object, co < DVE_CHANNELS ? DVE_MENU : DVE_CHANNEL_MENU);
+        return true;
+    }
+    const bool isEffect = isIn(co, 0xA0, 0xA4);
+    if (isEffect)
+        DelegateToPositioner(with(object, 0));
+    if (!isEffect && valueOf(object, CWipe::BorderOn) != 0)
+        DelegateToMatte(object, border);
+    if (!isEffect && (valueOf(object, CWipe::PositionOn) != 0 || valueOf(object, CWipe::ExtPositionOn) != 0))
+        takePositioner(with(object, CWipe::PositionH));
+    if (menus == openMenus) {
+        DelegateToSidepanel(object, isEffect ? DPM_WIPE_MENU : WIPE_MENU);
+        DelegateToYMenu({cd, co, isEffect ? DPM : WIPES});
+    }
+    return true;
+}
+
+// --- positioner, machines, buses -----------------------------------------------------------------------------------
+
+void CAutoDelegation::takePositioner(const TDelegation& to)
+{
+    if (!std::exchange(isPositionerTaken, true))
+        DelegateToPositioner(to);
+}
+
+bool CAutoDelegation::DelegateToPositioner(const TDelegation& to)
+{
+    return panelState().chosen.positionerDelegationLocked != 0 || lead(POSITIONER, to);
+}
+
+bool CAutoDelegation::DelegateToShadowStore(TCmdDestObj keyer)
+{
+    constexpr int SHADOW_STORE = 4;
+    const bool hasStore = isIn(keyer.co, FIRST_KEYER, LAST_KEYER) && valueOf(keyer, CKey::BorderType) == SHADOW_STORE;
+    return !hasStore || DelegateToPositioner(with(keyer, CKey::ShadStorePosH));
+}
+
+bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
+{
+    enum : u8 { TRANSPORT_MODE = 0x41, JOG = 0x43 };
+    constexpr int JOGS = 7;
+    if (!lead(MACHINE, with(machine, 0)))
+        return false;
+    if (valueOf(machine, TRANSPORT_MODE) == JOGS)
+        DelegateToPositioner(with(machine, JOG));
+    else if (isIn(machine.co, DVE_CHANNELS, DVE_CHANNELS + 3))
+        DelegateToWipe(machine, openMenus);
+    return true;
+}
+
+bool CAutoDelegation::DelegateToTransition(TCmdDestObj transition)
+{
+    return asserted(transition.cd <= CD_ME3, "pcTG != NULL") &&
+           lead(transition.cd << 4 | TRANSITION, with(transition, 0));
+}
+
+bool CAutoDelegation::DelegateToCrossbar(const TDelegation& to, int row)
+{
+    return row < 4 ? lead(row << 4 | BUS_ROW, to) : leadRows(BUS_ROW, to);
+}
+
+bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, with(object, 0)); }
+
+bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
+{
+    enum : u8 { VIDEO_STORE = 1, LAST_MONTAGE_PROCESSOR = 3, POSITION_ON = 5, POSITION_H = 6 };
+    const TCmdDestObj object = to.address();
+    if (!lead(AUX, to) || to.cd != CD_VIDEO_STORE || to.co > LAST_MONTAGE_PROCESSOR)
+        return true;  // also a panel that has no keys for this bus
+    if (to.co != VIDEO_STORE)
+        DelegateToMatte(object);
+    if (valueOf(object, POSITION_ON) != 0)
+        DelegateToPositioner(with(object, POSITION_H));
+    if (menus == openMenus && panelState().personal->xbarToSPDelegationEnabled != 0)
+        DelegateToSidepanel(object, to.co == VIDEO_STORE ? VIDEO_STORE_MENU : MONTAGE_MENU);
+    return true;
+}
+
+// --- menus ---------------------------------------------------------------------------------------------------------
+
+bool CAutoDelegation::DelegateToSidepanel(TCmdDestObj object, int menu, int column, int misc)
+{
+    if (panelState().personal->cpanelToSPMasterDelegationEnabled == 0)
+        return false;
+    const std::array data{object.cd, object.co, static_cast<u8>(menu), static_cast<u8>(column), static_cast<u8>(misc)};
+    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::OpenMenu, data);
+    return true;
+}
+
+void CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(u8 level)
+{
+    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::TrickLevel, level);
+}
+
+void CAutoDelegation::SetMatteSidepanelDelegation()
+{
+    const CPanelSection* const matte = sectionOf(MATTE);
+    if (matte == nullptr)
+        return;
+    const TCmdDestObj object = matte->worksOn(Control::digipot, 0).address();
+    const auto [cd, co] = object;
+    if (cd == CD_COLOR_BACKGROUND) {
+        DelegateToSidepanel(object, BACKGROUND_MENU);
+        DelegateToYMenu({cd, co, BACKGROUND_MATTES});
+    } else if (cd == CD_VIDEO_STORE) {
+        DelegateToSidepanel(object, MONTAGE_MATTE_MENU);
+    } else if (co == 0x50) {
+        DelegateToSidepanel(object, ME_BACKGROUND_MENU);
+    } else if (isIn(co, FIRST_KEYER, LAST_KEYER)) {
+        DelegateToSidepanel(object, isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU);
+        DelegateToYMenu({cd, co, KEY_MATTES});
+    } else if (isIn(co, WIPE_1, WIPE_1 + 1)) {
+        DelegateToSidepanel(object, WIPE_MATTE_MENU);
+    }
+}
+
+static CAutoDelegation::MenuPage nextPage;
+
+// The menu panel turns to the M/E, and takes the positioner along.
+static void leadMenuPanel(u8 me)
+{
+    TControlPanel& chosen = panelState().chosen;
+    chosen.norvexYMPDelegation = me;
+    const CPanelSection* const positioner = sectionOf(POSITIONER);
+    if (const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
+        me != CD_HALF_ME && now.IsValid() && now.cd <= CD_HALF_ME)
+        CAutoDelegation::DelegateToPositioner({me, now.co, now.keyword, now.level, now.option});
+    if (panelModel() == 26) {
+        chosen.meDelegation[0] = me;
+        CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
+    }
+}
+
+bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
+{
+    const CMpControlPanel* const panel = CMpControlPanel::find();
+    const bool isME = page.cd <= CD_HALF_ME;
+    if (!hasMenuPanel() || (isME && (panel == nullptr || !panel->mayShow(CMpControlPanel::MENU_PANEL, page.cd))))
+        return false;
+    if (isME && page.cd != panelState().chosen.norvexYMPDelegation)
+        leadMenuPanel(page.cd);
+    nextPage = page;
+    CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, CMpControlPanel::MenuDelegation);
+    return true;
+}
+
+CAutoDelegation::MenuPage CAutoDelegation::GetAndResetYMenuDelegation() { return std::exchange(nextPage, {}); }
+
+// --- for the shell -------------------------------------------------------------------------------------------------
+
+static bool DelegationTest(int cd, int co)
+{
+    return CAutoDelegation().AutoDelegation({static_cast<u8>(cd), static_cast<u8>(co)});
+}
+SHELL_COMMAND(DelegationTest);
+
+static void SetPositionerDelegation(int delegation)
+{
+    panelState().chosen.positionerDelegation = static_cast<std::uint16_t>(delegation);
+}
+SHELL_COMMAND(SetPositionerDelegation);
