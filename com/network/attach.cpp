@@ -50,9 +50,16 @@ void CInitPhase::ExecuteInitPhase()
         CIPAddress::GetInstance()->ReadAddresses();
         thePanel->clear();
     }
-    while (!attach()) {
+    while (!attach() || !beginOperation()) {
     }
+}
+
+// Whoever wants another attachment says so before, or finds the panel in normal operation.
+bool CInitPhase::beginOperation()
+{
     const ModelLock model;
+    if (isRestarting)
+        return false;
     thePanel->prepare();
     const CIPAddress& addresses = *CIPAddress::GetInstance();
     if (CDeviceTable::GetInstance()->DeviceExists(addresses.MySPAddress()))
@@ -62,6 +69,8 @@ void CInitPhase::ExecuteInitPhase()
     CCommandSender().Send(TO_MAINFRAME, AC_READ, SYSTEM, HW_OPTIONS);
     thePanel->wake();
     sendNormalOperation(ADDR_MAINFRAME);
+    SetOperationPhase(OP_NORMAL);
+    return true;
 }
 
 // A restart request at any moment begins the attachment anew.
@@ -73,8 +82,6 @@ bool CInitPhase::attach()
         return false;
     if (loadsApplication)
         loadApplication();
-    if (isRestarting)
-        return false;
     show("Finish InitPhase");
     return true;
 }

@@ -28,7 +28,7 @@ public:
     static CInitPhase* CreateInstance();
     static CInitPhase* GetInstance();  // null before CreateInstance
 
-    void ExecuteInitPhase();  // the Command task; returns when the panel is attached
+    void ExecuteInitPhase();  // the Command task; returns in normal operation
 
     // All that follows under the model mutex.
 
@@ -47,6 +47,7 @@ public:
 
 private:
     bool attach();
+    bool beginOperation();
     bool connect();
     bool loadFiles();
     void loadApplication();

@@ -8,6 +8,7 @@
 #include "com/network/addresses.h"
 #include "com/settings/application_settings.h"
 #include "platform/io/io.h"
+#include "platform/kernel/job.h"
 #include "platform/kernel/shell.h"
 
 #include <memory>
@@ -156,25 +157,15 @@ void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
 void CAppArchiveCPStoreSupport::storeOrDelete(CVideoObjectMsg& msg, const Keyword& row)
 {
     constexpr int PRIORITY = 230, STACK = 10000;
-    struct Job {
-        CAppArchiveCPStoreSupport& store;
-        bool isDelete;
-        std::string name;
-    };
-    const auto run = +[](Job* given) {
-        const std::unique_ptr<Job> job(given);
-        job->isDelete ? job->store.deleteApplication(job->name) : job->store.storeApplication(job->name);
-    };
     Reader data(msg.data);
     const std::string name = takeName(data);
     if (name.empty())
         return;
     const bool isDelete = row.kw == DeleteApplication;
-    auto* const job = new Job{*this, isDelete, name};
-    if (taskSpawn(isDelete ? "tAppDelTmp" : "tAppSavTmp", PRIORITY, 0, STACK, run, job) != ERROR)
-        return;
-    delete job;
-    io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
+    const int task = taskSpawnJob(isDelete ? "tAppDelTmp" : "tAppSavTmp", PRIORITY, STACK,
+                                  [=, this] { isDelete ? deleteApplication(name) : storeApplication(name); });
+    if (task == ERROR)
+        io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
 }
 
 void CAppArchiveCPStoreSupport::showProgress(CVideoObjectMsg& msg, const Keyword&)

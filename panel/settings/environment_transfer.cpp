@@ -8,10 +8,10 @@
 #include "com/network/addresses.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/kernel/job.h"
 #include "platform/net/net.h"
 
 #include <algorithm>
-#include <memory>
 #include <string>
 
 static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/envir_cp.ini",
@@ -54,12 +54,10 @@ bool take(const CVideoObjectMsg& msg, Request& request)
 }
 
 // In a task of its own, so that the panel goes on working.
-void start(Request&& request, void (*run)(Request*))
+void start(Request&& request, void (*run)(const Request&))
 {
     constexpr int PRIORITY = 215, STACK = 20000;
-    auto* const given = new Request(std::move(request));
-    if (taskSpawn("tEnvXfer", PRIORITY, 0, STACK, run, given) == ERROR)
-        delete given;
+    taskSpawnJob("tEnvXfer", PRIORITY, STACK, [run, given = std::move(request)] { run(given); });
 }
 
 bool copyFile(const Request& request, const char* command, int file)
@@ -86,11 +84,10 @@ static const char* storeFile(const Request& request)  // what went wrong, or nul
     return copyFile(request, "put", file) ? nullptr : "TFTP copy failed";
 }
 
-static void store(Request* given)
+static void store(const Request& request)
 {
-    const std::unique_ptr<Request> request(given);
-    if (const char* const failure = storeFile(*request))
-        request->ask("Store Environment Error", "Store failed", failure, "retry", "retry to store");
+    if (const char* const failure = storeFile(request))
+        request.ask("Store Environment Error", "Store failed", failure, "retry", "retry to store");
 }
 
 void storeEnvironment(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
@@ -120,17 +117,16 @@ static const char* loadFile(const Request& request)
 // These panels would start from a stick.
 static bool mustPullStick() { return isNorvexPanel() && BulkPlugged != 0; }
 
-static void load(Request* given)
+static void load(const Request& request)
 {
-    const std::unique_ptr<Request> request(given);
-    if (const char* const failure = loadFile(*request)) {
-        request->ask("Load Environment Error", "Load failed", failure, "retry", "retry to load");
+    if (const char* const failure = loadFile(request)) {
+        request.ask("Load Environment Error", "Load failed", failure, "retry", "retry to load");
     } else if (mustPullStick()) {
         isResetPending = true;
-        request->ask("Load Environment", "Remove USB stick",
-                     "Environment settings have been loaded. Please remove the USB stick and press OK to reset the "
-                     "control panel.",
-                     "OK", "Reset");
+        request.ask("Load Environment", "Remove USB stick",
+                    "Environment settings have been loaded. Please remove the USB stick and press OK to reset the "
+                    "control panel.",
+                    "OK", "Reset");
     } else {
         sysHWReset(0);
     }

@@ -6,12 +6,12 @@
 #include "panel/state/panel_state.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/kernel/job.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <memory>
 #include <string>
 
 namespace {
@@ -180,12 +180,8 @@ void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
         return;
     const std::uint32_t server = data.take<u32>();
     const std::string local(data.takeText()), remote(data.takeText());
-    auto* const transfer = new Transfer({panel, static_cast<Mode>(mode), server, local, remote});
     running = mode;
-    const int task = taskSpawn(
-        "tCPFileXfer", PRIORITY, 0, STACK, +[](Transfer* given) { std::unique_ptr<Transfer>(given)->run(); }, transfer);
-    if (task != ERROR)
-        return;
-    delete transfer;
-    running = IDLE;
+    Transfer transfer({panel, static_cast<Mode>(mode), server, local, remote});
+    if (taskSpawnJob("tCPFileXfer", PRIORITY, STACK, [=, given = std::move(transfer)]() mutable { given.run(); }) == ERROR)
+        running = IDLE;
 }

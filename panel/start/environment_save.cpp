@@ -63,15 +63,18 @@ static void writeFile()
 
 static void copyToFlash()
 {
+    constexpr const char* TASK = "int CMixerSaveEnvSettings (CMixer *)";
     struct stat file {};
     if (io::stat(FILE_NAME, &file) != OK || file.st_size == 0)
         return;
+    if (profileDebug > 0)
+        io::printf("\n%s: found %s", TASK, FILE_NAME);
     if (CopyEnvironmentToFlash(FILE_NAME) != OK) {
-        CErrorBox::GetInstance()->WriteToLogFile("%s: could not copy %s to flash\n", "EnvSave", FILE_NAME);
+        CErrorBox::GetInstance()->WriteToLogFile("%s: could not copy %s to flash\n", TASK, FILE_NAME);
         return;
     }
     if (profileDebug > 0)
-        io::printf("%s: copied %s to flash\n", "EnvSave", FILE_NAME);
+        io::printf("%s: copied %s to flash\n", TASK, FILE_NAME);
     io::remove(FILE_NAME);
 }
 

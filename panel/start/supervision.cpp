@@ -30,12 +30,7 @@ Trouble& troubleOf(int task)
 
 }  // namespace
 
-static void saveAndReset()
-{
-    EmergencySave();
-    if ((sysDilSwitchGet() & NO_RESET_SWITCH) == 0)
-        sysHWReset(0);
-}
+static bool mayReset() { return (sysDilSwitchGet() & NO_RESET_SWITCH) == 0; }
 
 // Where the task stands, into the error log.
 static void traceTask(int task)
@@ -55,8 +50,10 @@ static void reportHalted(const TASK_DESC& task)
     CErrorBox::GetInstance()->WriteToLogFile("%s: Task '%s' is SUSPENDED or DEAD!\n", __FILE__, task.name.c_str());
     io::printf("\n%s: Task '%s' is %s!\n", "MainTaskCheck", task.name.c_str(),
                (task.status & TASK_SUSPENDED) != 0 ? "SUSPENDED" : "DEAD");
+    EmergencySave();
     traceTask(task.id);
-    saveAndReset();
+    if (mayReset())
+        sysHWReset(0);
 }
 
 static void checkStack(const TASK_DESC& task)
@@ -108,7 +105,10 @@ void MainSelfCheck()
             io::printf("%s", TEXT);
         else
             CErrorBox::GetInstance()->WriteToLogFile("%s", TEXT);
-        saveAndReset();
+        if (mayReset()) {
+            EmergencySave();
+            sysHWReset(0);
+        }
     }
     MainTaskCheck();
 }

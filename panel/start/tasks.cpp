@@ -88,7 +88,6 @@ static void command()
     SetOperationPhase(OP_INIT);
     for (bool isFirst = true;; isFirst = false) {
         CInitPhase::GetInstance()->ExecuteInitPhase();
-        SetOperationPhase(OP_NORMAL);
         {
             const ModelLock model;
             tellPhase();

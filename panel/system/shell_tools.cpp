@@ -50,7 +50,7 @@ static void ShowObjects(const char* filter)
         io::printf("no objects!\n");
         return;
     }
-    io::printf("\n%s\n                          Mixer Objects\n%s", rule.c_str(), rule.c_str());
+    io::printf("\n%s\n                          Mixer Objects\n%s\n", rule.c_str(), rule.c_str());
     for (const CObject* object = CObject::GetFirstObject(); object != nullptr; object = object->GetNextObject()) {
         ++count;
         if (!NameFind(object->GetName(), filter != nullptr ? filter : ""))
@@ -59,7 +59,7 @@ static void ShowObjects(const char* filter)
         if (++printed % 2 == 0)
             io::printf("\n");
     }
-    io::printf("\n%i objects count.\n%s", count, rule.c_str());
+    io::printf("\n%i objects count.\n%s\n", count, rule.c_str());
 }
 static void ShO() { ShowObjects(""); }
 

@@ -450,7 +450,8 @@ void Processor::live(Task& task)
         }
         task.taskLocks = task.intLocks = 0;
     } while (task.order == Order::Restart);
-    ++task.keeps;  // nothing may leave the destructors of thread-local objects
+    ++task.keeps;  // nothing may leave the destructors of its job and of thread-local objects
+    task.job.reset();
     returnMutexes(task);
 }
 

@@ -83,6 +83,7 @@ struct Task final : Timer {
     FUNCPTR entry = nullptr;
     Caller caller = nullptr;
     std::array<Arg, mostArguments> arguments{};
+    std::shared_ptr<void> job;  // that it owns
 
     Wait wait = Wait::None;
     bool suspended = false;

@@ -1,3 +1,4 @@
+#include "platform/kernel/job.h"
 #include "platform/kernel/processor.h"
 
 #include <cstring>
@@ -9,21 +10,36 @@ using kernel::Processor;
 using kernel::Task;
 using kernel::Wait;
 
-int kernel::spawn(const char* name, int priority, int stackSize, FUNCPTR entry, Caller caller, const Arg* arguments)
+static int spawnTask(std::unique_ptr<Task> task, const char* name, int priority, int stackSize)
 {
     Processor& cpu = processor();
     if (cpu.level > 0)
         return fail(KERNEL_AT_INTERRUPT);
-    if (!entry || priority < 0 || priority > 255 || cpu.stopping)
+    if (!task->entry || priority < 0 || priority > 255 || cpu.stopping)
         return fail(EINVAL);
-    auto task = std::make_unique<Task>();
     task->name = name ? name : "";
     task->priority = priority;
     task->stackSize = std::max(stackSize, 0);
+    return cpu.spawn(std::move(task));
+}
+
+int kernel::spawn(const char* name, int priority, int stackSize, FUNCPTR entry, Caller caller, const Arg* arguments)
+{
+    auto task = std::make_unique<Task>();
     task->entry = entry;
     task->caller = caller;
     std::copy_n(arguments, mostArguments, task->arguments.begin());
-    return cpu.spawn(std::move(task));
+    return spawnTask(std::move(task), name, priority, stackSize);
+}
+
+int kernel::spawnOwner(const char* name, int priority, int stackSize, std::shared_ptr<void> job, void (*run)(void*))
+{
+    auto task = std::make_unique<Task>();
+    task->entry = reinterpret_cast<FUNCPTR>(run);
+    task->caller = &callAs<void, void*>;
+    task->arguments[0] = reinterpret_cast<Arg>(job.get());
+    task->job = std::move(job);
+    return spawnTask(std::move(task), name, priority, stackSize);
 }
 
 int taskDelay(int ticks)

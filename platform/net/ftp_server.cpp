@@ -3,7 +3,7 @@
 #include "platform/net/ftp.h"
 #include "platform/net/servers.h"
 
-#include "platform/kernel/kernel.h"
+#include "platform/kernel/job.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -96,10 +96,8 @@ struct Carriage {
     }
 };
 
-void carry(std::shared_ptr<Carriage>* given)
+void carry(Carriage& carriage)
 {
-    const std::unique_ptr<std::shared_ptr<Carriage>> owner(given);
-    Carriage& carriage = **owner;
     const char* reply = carriage.run();
     if (carriage.data)
         carriage.data->shutdown();
@@ -258,13 +256,10 @@ private:
         // The client may wait for this before it lets itself be connected.
         say(*control, "150 now");
         carriage = next;
-        auto owner = std::make_unique<std::shared_ptr<Carriage>>(std::move(next));
-        if (taskSpawn("tFtpdData", PRIORITY, 0, 60000, carry, owner.get()) == ERROR) {
-            carriage->done = true;
-            return "451 no task";
-        }
-        owner.release();  // NOLINT: the task owns it
-        return "";
+        if (taskSpawnJob("tFtpdData", PRIORITY, 60000, [next] { carry(*next); }) != ERROR)
+            return "";
+        next->done = true;
+        return "451 no task";
     }
 
     const char* abort(const std::string&)
@@ -327,12 +322,6 @@ struct Guest {
     const std::shared_ptr<Socket> socket;
 };
 
-void serve(Guest* given)
-{
-    const std::unique_ptr<Guest> guest(given);
-    Session(guest->socket).run();
-}
-
 void hear()
 {
     const auto socket = socketMake(SOCK_STREAM);
@@ -344,9 +333,8 @@ void hear()
             caller = nullptr;
             continue;
         }
-        auto guest = std::make_unique<Guest>(std::move(caller));
-        if (taskSpawn("tFtpdSession", PRIORITY, 0, 40000, serve, guest.get()) != ERROR)
-            guest.release();  // NOLINT: the task owns it
+        const auto guest = std::make_shared<Guest>(std::move(caller));
+        taskSpawnJob("tFtpdSession", PRIORITY, 40000, [guest] { Session(guest->socket).run(); });
     }
 }
 

@@ -1,6 +1,6 @@
 #include "platform/net/transfer.h"
 
-#include "platform/kernel/kernel.h"
+#include "platform/kernel/job.h"
 #include "platform/net/lan.h"
 #include "platform/net/memory_lan.h"
 #include "platform/net/net.h"
@@ -133,28 +133,27 @@ struct Errand {
     std::shared_ptr<Verdict> verdict;
 };
 
-void run(Errand* given)
+void run(const Errand& errand)
 {
-    const std::unique_ptr<Errand> errand(given);
-    Socket& data = *errand->data;
-    Transfer transfer(errand->order.server, Transfer::STILL_OPEN, errand->order.ascii);
+    Socket& data = *errand.data;
+    Transfer transfer(errand.order.server, Transfer::STILL_OPEN, errand.order.ascii);
     bool good;
-    if (errand->order.get) {
-        good = transfer.receive(errand->order.request(), [&](std::string_view piece) {
+    if (errand.order.get) {
+        good = transfer.receive(errand.order.request(), [&](std::string_view piece) {
             const int size = static_cast<int>(piece.size());
             return data.write(piece.data(), size) == size;
         });
         if (good)
             transfer.acknowledgeLast();
     } else {
-        good = store(transfer, errand->order, [&](std::string& piece) {
+        good = store(transfer, errand.order, [&](std::string& piece) {
             piece.resize(PIECE);
             const int count = data.read(piece.data(), PIECE);
             piece.resize(static_cast<std::size_t>(std::max(count, 0)));
-            return count > 0 || (count == 0 && errand->verdict->wanted());
+            return count > 0 || (count == 0 && errand.verdict->wanted());
         });
     }
-    errand->verdict->pass(good ? "" : transfer.reason.empty() ? "failed" : transfer.reason);
+    errand.verdict->pass(good ? "" : transfer.reason.empty() ? "failed" : transfer.reason);
     data.shutdown();
 }
 
@@ -171,21 +170,20 @@ int tftpCopy(const char* host, int port, const char* file, const char* command, 
 
 int tftpXfer(const char* host, int port, const char* file, const char* command, const char* mode, int* data, int* error)
 {
-    auto errand = std::make_unique<net::Errand>();
-    if (int refused = net::understand(host, port, file, command, mode, errand->order))
+    net::Errand errand;
+    if (int refused = net::understand(host, port, file, command, mode, errand.order))
         return net::result(refused);
     auto [near, far] = net::pipe();
-    errand->data = std::move(far);
-    errand->verdict = std::make_shared<net::Verdict>();
+    errand.data = std::move(far);
+    errand.verdict = std::make_shared<net::Verdict>();
     io::Descriptor dataEnd(io::descriptorAdd(std::move(near)));
-    io::Descriptor errorEnd(io::descriptorAdd(errand->verdict));
+    io::Descriptor errorEnd(io::descriptorAdd(errand.verdict));
     if (dataEnd < 0 || errorEnd < 0)
         return -1;
     int priority = 0;
     taskPriorityGet(0, &priority);
-    if (taskSpawn("tTftpXfer", priority, 0, 20000, net::run, errand.get()) == ERROR)
+    if (taskSpawnJob("tTftpXfer", priority, 20000, [given = std::move(errand)] { net::run(given); }) == ERROR)
         return -1;
-    errand.release();  // NOLINT: the task owns it
     *data = dataEnd.release();
     *error = errorEnd.release();
     return 0;

@@ -3,7 +3,7 @@
 #include "platform/net/servers.h"
 #include "platform/net/transfer.h"
 
-#include "platform/kernel/kernel.h"
+#include "platform/kernel/job.h"
 #include "platform/net/lan.h"
 #include "platform/net/tftp.h"
 
@@ -141,17 +141,16 @@ struct Request {
     }
 };
 
-void serve(Request* given)
+void serve(Request& request)
 {
-    const std::unique_ptr<Request> request(given);
-    client = request->from.who.sin_addr.s_addr;
-    Transfer transfer(request->from.who, Transfer::FINAL, request->ascii);
-    if (!admitted(request->file, request->writing))
+    client = request.from.who.sin_addr.s_addr;
+    Transfer transfer(request.from.who, Transfer::FINAL, request.ascii);
+    if (!admitted(request.file, request.writing))
         transfer.refuse(tftp::DENIED, "not served");
-    else if (request->writing)
-        request->store(transfer);
+    else if (request.writing)
+        request.store(transfer);
     else
-        request->fetch(transfer);
+        request.fetch(transfer);
 }
 
 // A request: its kind, the name and the mode, each text with a zero behind it.
@@ -180,9 +179,8 @@ void hear()
         // One too many is not answered: the client asks again.
         if (running || clients.size() >= MOST_TRANSFERS)
             continue;
-        std::unique_ptr<Request> request = parse(datagram);
-        if (request && taskSpawn("tTftpdXfer", PRIORITY, 0, 40000, serve, request.get()) != ERROR)
-            request.release();  // NOLINT: the task owns it
+        if (std::unique_ptr<Request> request = parse(datagram))
+            taskSpawnJob("tTftpdXfer", PRIORITY, 40000, [given = std::move(request)] { serve(*given); });
     }
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "platform/kernel/host.h"
+#include "platform/kernel/job.h"
 
 #include <functional>
-#include <list>
 #include <string>
 
 // A run in simulated time whose first task is `body`.
@@ -18,10 +18,7 @@ inline int simulate(const std::function<void()>& body)
 // A task from a function object.
 inline int start(const char* name, int priority, std::function<void()> body)
 {
-    static std::list<std::function<void()>> bodies;
-    bodies.push_back(std::move(body));
-    return taskSpawn(
-        name, priority, 0, 10000, +[](const std::function<void()>* function) { (*function)(); }, &bodies.back());
+    return taskSpawnJob(name, priority, 10000, std::move(body));
 }
 
 // Adds a letter to a trace when it is destroyed.

@@ -59,6 +59,23 @@ TEST(KernelTask, ArgumentsHaveTheTypesOfTheParameters)
     });
 }
 
+TEST(KernelTask, TakesItsJobWithIt)
+{
+    std::string trace;
+    const auto job = [&](char letter) {
+        return [&trace, mark = std::make_shared<Mark>(trace, letter)] { trace += '!'; };
+    };
+    simulate([&] {
+        taskPrioritySet(0, 100);
+        EXPECT_EQ(taskSpawnJob("none", 256, 1000, job('a')), ERROR);
+        taskSpawnJob("runs", 50, 1000, job('b'));
+        taskDelete(taskSpawnJob("never runs", 150, 1000, job('c')));
+        trace += '.';
+        taskSpawnJob("never runs", 150, 1000, job('d'));
+    });
+    EXPECT_EQ(trace, "a!bc.d");
+}
+
 TEST(KernelTask, IsDeletedInEachKindOfWait)
 {
     struct Case {
