@@ -1,18 +1,10 @@
 // From a change to what the screen shows. Aims: a page of 60 controls within 20 ms, a button within 0.2 ms, and nothing
 // when nothing has changed.
+#include "bench/menu/menu.h"
 #include "menu/widgets/frame.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/popup.h"
-#include "menu/widgets/start.h"
-#include "platform/board/outside.h"
-#include "platform/io/device.h"
-#include "platform/kernel/host.h"
-#include "platform/toolkit/application.h"
-
-#include <benchmark/benchmark.h>
-#include <cstdlib>
-#include <filesystem>
 
 namespace {
 
@@ -40,79 +32,52 @@ struct Page : CYMWindowBase {
     CYMButton* buttons[30];
 };
 
-/// The toolkit lives in a task of a board.
-void onMenu(const std::function<void(ZafApplication&)>& body)
+/// Changes something on the page that is shown, and paints it.
+void onAPage(benchmark::State& state, void (*change)(Page& page, int turn))
 {
-    char folder[] = "/tmp/bench.XXXXXX";
-    board::start(mkdtemp(folder));
-    io::mkdir("/flash0/modules");
-    std::filesystem::copy(PICTURES, io::hostPath("/flash0/modules"));
-    kernel::run({.simulated = true}, [&] {
-        prepareMenuDisks("/flash0/modules");
-        ZafApplication application;
-        body(application);
-        return 0;
-    });
-    std::filesystem::remove_all(folder);
-}
-
-void settle(ZafApplication& application)
-{
-    while (application.Pass()) {
+    Page page;
+    menu->windowManager->Add(&page);
+    settle();
+    int turn = 0;
+    for (auto _ : state) {
+        change(page, ++turn);
+        settle();
     }
-}
-
-void widgets(benchmark::State& state, const std::function<void(ZafApplication&, Page&, int turn)>& change)
-{
-    onMenu([&](ZafApplication& application) {
-        Page page;
-        application.windowManager->Add(&page);
-        settle(application);
-        int turn = 0;
-        for (auto _ : state) {
-            change(application, page, ++turn);
-            settle(application);
-        }
-        application.windowManager->Subtract(&page);
-    });
+    menu->windowManager->Subtract(&page);
 }
 
 void openAPage(benchmark::State& state)
 {
-    widgets(state, [](ZafApplication& application, Page&, int) {
+    onAPage(state, [](Page&, int) {
         Page opened;
-        application.windowManager->Add(&opened);
-        settle(application);
-        application.windowManager->Subtract(&opened);
+        menu->windowManager->Add(&opened);
+        settle();
+        menu->windowManager->Subtract(&opened);
     });
 }
+BENCHMARK(openAPage)->Unit(benchmark::kMicrosecond);
 
 void showAValue(benchmark::State& state)
 {
-    widgets(state,
-            [](ZafApplication&, Page& page, int turn) { page.buttons[7]->SetText(turn % 2 ? "Chroma" : "Linear"); });
+    onAPage(state, [](Page& page, int turn) { page.buttons[7]->SetText(turn % 2 ? "Chroma" : "Linear"); });
 }
+BENCHMARK(showAValue)->Unit(benchmark::kMicrosecond);
 
 void lightAButton(benchmark::State& state)
 {
-    widgets(state, [](ZafApplication&, Page& page, int turn) {
+    onAPage(state, [](Page& page, int turn) {
         page.buttons[7]->SetPressedState(turn % 2 ? CYMButton::PRESSED : CYMButton::RELEASED);
     });
 }
+BENCHMARK(lightAButton)->Unit(benchmark::kMicrosecond);
 
 void showTheSameAgain(benchmark::State& state)
 {
-    widgets(state, [](ZafApplication&, Page& page, int) {
+    onAPage(state, [](Page& page, int) {
         page.buttons[7]->SetPressedState(CYMButton::RELEASED);
         page.buttons[7]->SetText("Linear");
     });
 }
-
-// A board lives once in a process, and so does what the widgets make at their first use.
-#define EACH(name) BENCHMARK(name)->Iterations(500)->Unit(benchmark::kMicrosecond)
-EACH(openAPage);
-EACH(showAValue);
-EACH(lightAButton);
-EACH(showTheSameAgain);
+BENCHMARK(showTheSameAgain)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

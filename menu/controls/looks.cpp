@@ -90,12 +90,15 @@ namespace {
 
 void ask(const Control& control)
 {
-    const CYMPopupElement* offered = control.choices ? control.choices : CYMParameter(control.parm).GetEnumTexts();
+    const CYMParameter parameter(control.parm);
+    const CYMPopupElement* offered = control.choices ? control.choices : parameter.GetEnumTexts();
     if (!offered)
         return;
     CYMEnumSelectDlg dialog(*control.title ? control.title : control.text, offered);
     dialog.table().SetSelectedValue(lookOf(control).value);
-    if (dialog.Control() == S_DLG_OK)
+    const bool isConfirmed = dialog.Control() == S_DLG_OK;
+    // Meanwhile somebody may have gone on to another object: the answer isn't meant for that one.
+    if (isConfirmed && CYMParameter(control.parm).GetAddress() == parameter.GetAddress())
         choose(control, dialog.table().GetSelectedValue());
 }
 

@@ -42,6 +42,7 @@ public:
     void updateDisplay();
     /// What may change the controls themselves builds the page anew: another layout, open group or object worked on.
     bool Outdated() const { return m_rebuild || Now() != m_built; }
+    bool WorksOnAnother() const { return Now().workedOn != m_built.workedOn; }
     void OpenGroup(Remembered& remembered, int group);
     /// Lets the operator type the control's value. A second one closes the first.
     void Type(const Control& control);

@@ -15,7 +15,9 @@ constexpr Behaviour existingMEs{.show = [](Look& popup, const Control&) {
         if (!CSystem::GetInstance()->MEAvailable(me))
             popup.withheld.push_back(me);
 }};
-constexpr Behaviour notOnSD{.show = [](Look& look, const Control&) { look.disabled |= isSDMainframe(); }};
+constexpr Behaviour notOnSD{
+    .show = [](Look& look, const Control&) { look.disabled |= CSystem::GetInstance()->IsNorvexMF_SD(); },
+};
 
 }  // namespace
 

@@ -183,8 +183,9 @@ void CYMenuHome::Look()
     if (m_pending.id < 0 && !isOutdated)
         return;
     if (windowManager->ModalDialog()) {
-        // Its answer is no longer wanted when the operator goes elsewhere; a page that only looks different waits.
-        if (m_pending.id >= 0)
+        // Its answer is no longer wanted when the operator goes elsewhere, or on to another object; a page that only
+        // looks different waits.
+        if (m_pending.id >= 0 || GetPage()->WorksOnAnother())
             eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
         return;
     }

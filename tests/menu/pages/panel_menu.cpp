@@ -28,6 +28,7 @@ PanelMenu::PanelMenu(ZafApplication& newApplication) : application(newApplicatio
     application.eventManager->Add(CYMMsgDispatcher::GetInstance());
     application.windowManager->Add(&home());
     operationPhase = OP_NORMAL;
+    CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     settle(application);
     cmddebug = 1;
     sent();
@@ -36,14 +37,21 @@ PanelMenu::PanelMenu(ZafApplication& newApplication) : application(newApplicatio
 PanelMenu::~PanelMenu()
 {
     cmddebug = 0;
-    sample.reset();
+    CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     open(MID_HOME);
 }
 
 void PanelMenu::open(int page)
 {
+    sample.reset();
     home().GotoDialogDelayed(page, 1, -1);
     settle(application);
+}
+
+void PanelMenu::receiveAd(EPublisherType, unsigned)
+{
+    if (sample)
+        sample->updateDisplay();
 }
 
 void PanelMenu::show(const Page& rows)
@@ -79,9 +87,6 @@ std::string PanelMenu::textAt(std::string_view text) const
 void PanelMenu::report(TCmdDestObj object, u8 kw, std::vector<u8> value)
 {
     feedBack(object, kw, std::move(value));
-    settle(application);
-    if (sample)
-        sample->updateDisplay();
     settle(application);
 }
 

@@ -13,10 +13,10 @@
 #include "tests/menu/look.h"
 #include "tests/menu/widgets/page.h"
 
-class PanelMenu {
+class PanelMenu : CYMSubscriber {
 public:
     explicit PanelMenu(ZafApplication& newApplication);
-    ~PanelMenu();
+    ~PanelMenu() override;
 
     void open(int page);
     /// Shows a page that the menu doesn't have, above the home window.
@@ -40,6 +40,7 @@ public:
     ZafApplication& application;
 
 private:
+    void receiveAd(EPublisherType, unsigned) override;
     CYMMOMenu* page() const { return sample ? sample.get() : home().GetPage(); }
     std::unique_ptr<CYMMOMenu> sample;
 };

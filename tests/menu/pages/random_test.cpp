@@ -2,6 +2,7 @@
 // RANDOM_SEED=7 RANDOM_TOUCHES=100000 test_menu --gtest_filter=RandomPages.*
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
+#include "tests/menu/controls/sample.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/panel_menu.h"
 
@@ -109,12 +110,22 @@ private:
     std::vector<Command> known;
 };
 
-void touchEverything(void (*objects)(), std::size_t pages)
+void createLargestSwitcher()
+{
+    createAllObjects();
+    std::vector<u8> options(HardwareOptions::COUNT, 0xFF);
+    options[HardwareOptions::MF_TYPE] = 0x84;
+    PanelMenu::feedBack({CD_SYSTEM, 1}, CSystem::HWOptions, options);
+}
+
+void touchEverything(const Page* sample, std::size_t pages)
 {
     const unsigned seed = given("RANDOM_SEED", 1);
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     const auto story = [&](PanelMenu& menu) {
         Studio studio(menu, seed);
+        if (sample)
+            menu.show(*sample);
         static ZafApplication* running;
         running = &menu.application;
         // The menu's task runs the loop, dialogs included; the test is the operator.
@@ -138,19 +149,12 @@ void touchEverything(void (*objects)(), std::size_t pages)
         taskDelay(10);
         menu.open(MID_HOME);
         EXPECT_EQ(menu.application.windowManager->Last(), &PanelMenu::home()) << "what a page opens goes with it";
-        EXPECT_EQ(seen.size(), pages);
+        EXPECT_GE(seen.size(), pages);
     };
-    onPanel(story, objects);
-}
-
-void createLargestSwitcher()
-{
-    createAllObjects();
-    std::vector<u8> options(HardwareOptions::COUNT, 0xFF);
-    options[HardwareOptions::MF_TYPE] = 0x84;
-    PanelMenu::feedBack({CD_SYSTEM, 1}, CSystem::HWOptions, options);
+    onPanel(story, createLargestSwitcher);
 }
 
 }  // namespace
 
-TEST(RandomPages, TouchesOnTheWholeModel) { touchEverything(createLargestSwitcher, 5); }
+TEST(RandomPages, TouchesOnAllPages) { touchEverything(nullptr, 5); }
+TEST(RandomPages, TouchesOnAllKindsOfControls) { touchEverything(&SAMPLE, 1); }
