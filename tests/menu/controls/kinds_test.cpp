@@ -110,6 +110,8 @@ TEST(Kinds, ChooseWhatIsWorkedOn)
 TEST(Kinds, EnvironmentGoesToTheStickAndBack)
 {
     onPanel([](PanelMenu& menu) {
+        char stick[] = "/tmp/stick.XXXXXX";
+        board::stick(mkdtemp(stick));
         Master master;
         s_master = &master;
         master.hasStick = false;
@@ -119,9 +121,22 @@ TEST(Kinds, EnvironmentGoesToTheStickAndBack)
         menu.show(SAMPLE);
         EXPECT_TRUE(hand::canTouch("Save") && !hand::canTouch("Load")) << "nothing is there to be loaded";
         menu.sent();
+        const std::string order = "21/3.7(7) 7f 00 00 02 09 2f 62 64 2f 65 6e 76 69 72";
         menu.tap("Save");
-        EXPECT_EQ(menu.sent().substr(0, 9), "21/3.7(7)");
+        EXPECT_EQ(menu.sent(), order);
+
+        const io::Descriptor file(io::open("/bd/envir/envir_cp.ini", O_WRONLY | O_CREAT, 0644));
+        ASSERT_GE(file, 0) << "the folder was made";
+        menu.show(SAMPLE);
+        EXPECT_TRUE(hand::canTouch("Load"));
+        menu.meanwhile([] { screen::tap(380, 280); });  // Cancel
+        menu.tap("Save");
+        EXPECT_EQ(menu.sent(), "");
+        menu.meanwhile([] { screen::tap(270, 280); });  // OK
+        menu.tap("Save");
+        EXPECT_EQ(menu.sent(), order);
         s_master = nullptr;
+        std::filesystem::remove_all(stick);
     });
 }
 

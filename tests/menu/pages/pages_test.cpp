@@ -2,6 +2,7 @@
 
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
+#include "com/system/diagnosis.h"
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
@@ -66,6 +67,23 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
         menu.sent();
         menu.tap("Select Aux PVW Bus");
         EXPECT_EQ(menu.sent(), "23/0.25(1) 03");
+    });
+}
+
+TEST(Pages, TitleTellsOfErrors)
+{
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj MAINFRAME{CD_SYSTEM, 4};
+        menu.open(MID_CONFIG_MISC);
+        EXPECT_EQ(menu.home().Warning(), CYMMenuHost::NO_WARNING);
+        const unsigned copies = screen::copies();
+        menu.report(MAINFRAME, CDiagnoseBase::Diagnostics, {3, 0, 0, 0});
+        taskDelay(10);
+        settle(menu.application);
+        EXPECT_EQ(menu.home().Warning(), CYMMenuHost::ERRORS);
+        EXPECT_GT(screen::copies(), copies) << "the icons show at once";
+        menu.report(MAINFRAME, CDiagnoseBase::Diagnostics, {3, 0, 1, 0});
+        EXPECT_EQ(menu.home().Warning(), CYMMenuHost::FATAL_ERRORS);
     });
 }
 
