@@ -44,10 +44,19 @@ public:
         ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
         palette.font = GetFont(FONT_14);
         display->SetPalette(palette);
+        constexpr int ICON = 32;
+        const bool hasIcons = m_warning != CYMMenuHost::NO_WARNING;
+        const int room = region.Width() - (hasIcons ? 2 * ICON : 8);
         ZafStringData title(Text());
-        CutText(&title, region.Width() - 8, display);
+        int width = 0, height = 0;
+        CalcTextSize(&title, width, height, display);
+        if (width > room) {
+            palette.font = GetFont(FONT_10);  // rather smaller than cut off
+            display->SetPalette(palette);
+        }
+        CutText(&title, room, display);
         display->Text(region.left, region.top, region.right, region.bottom, title.Text(), -1, hzCenter, vtCenter);
-        if (m_warning != CYMMenuHost::NO_WARNING)
+        if (hasIcons)
             if (const ZafBitmapStruct* icon =
                     ReadBMPFromFile(m_warning == CYMMenuHost::ERRORS ? "warning.bmp" : "warningRed.bmp", 1))
                 for (const int left : {0, 268})

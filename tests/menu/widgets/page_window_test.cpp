@@ -25,7 +25,7 @@ struct Host : CYMMenuHost {
 
 struct Diagnosed : CYMWindowBase {
     Diagnosed() { UpdateDlgTitle(); }
-    const char* GetDlgTitle() override { return "M/E 1 Keyer 2"; }
+    const char* GetDlgTitle() override { return "ME1 Key 2 - Mode - Fixed Linear Key"; }
 };
 
 }  // namespace
