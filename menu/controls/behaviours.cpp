@@ -5,6 +5,7 @@
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
+#include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 #include "platform/io/io.h"
 
@@ -21,6 +22,12 @@ const Behaviour stepsOn{
     .show = [](Look& look, const Control& control) { look.text = CYMParameter(control.parm).GetShortTextValue(); },
     .press = [](const Control& control) { CYMParameter(control.parm).Increment(1); },
 };
+
+const Behaviour opensWipe{.press = [](const Control& control) {
+    workOn(Last::WIPE, CYMParameter(control.parm).GetAddress().co);
+    if (CYMMenuHost::s_host)
+        CYMMenuHost::s_host->GotoDialogDelayed(control.number, 1, -1);
+}};
 
 // --- settings of an installation ---
 

@@ -27,6 +27,9 @@ inline constexpr Behaviour between{
 /// An event button that shows a value and steps on to the next one.
 extern const Behaviour stepsOn;
 
+/// A tab with the picture of a wipe's pattern: its page works on that wipe.
+extern const Behaviour opensWipe;
+
 /// Copies the settings of the mainframe's or the panel's installation to the stick or back: of an event with one of the
 /// two keywords for that.
 extern const Behaviour copiesEnvironment;

@@ -52,15 +52,19 @@ public:
         if (control.kind == Kind::tab)
             SetPressedState(control.number == page.GetPage().id ? PRESSED : PRESSED_BY_FINGER);
     }
-    void ButtonPressed() override { press(control, page); }
+    void ButtonPressed() override
+    {
+        press(control, page);
+        page.updateDisplay();  // what is chosen in the menu alone shows at once
+    }
 
 protected:
     void apply(const Look& now) override
     {
         show(*this, now);
         const bool showsState = control.kind == Kind::toggle || control.kind == Kind::choice;
-        if (showsState)
-            SetPressedState(now.pressed ? PRESSED : RELEASED);
+        if (control.kind != Kind::tab)
+            SetPressedState(now.pressed ? PRESSED : showsState ? RELEASED : PRESSED_BY_FINGER);
         if (now.picture != picture)
             SetBitmapData(now.picture ? new ZafBitmapData(*now.picture) : nullptr);
         picture = now.picture;
@@ -152,6 +156,7 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
 {
     switch (control.kind) {
     case Kind::label:
+    case Kind::heading:
     case Kind::lamp:
         return new TextLabel(control, page);
     case Kind::popup:
@@ -179,18 +184,28 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
 
 // --- labels ---
 
+static std::uint8_t colorOf(Kind kind)
+{
+    return kind == Kind::lamp || kind == Kind::heading ? ZAF_CLR_BLACK : ZAF_CLR_WHITE;
+}
+
 TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
-    : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, FONT_14, newControl.text, false,
-               newControl.kind == Kind::lamp ? ZAF_CLR_BLACK : ZAF_CLR_WHITE, ZAF_CLR_BACKGROUND,
-               newControl.isLeft ? hzLeft : hzCenter, false),
+    : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, FONT_14, newControl.text,
+               newControl.kind == Kind::heading, colorOf(newControl.kind), ZAF_CLR_BACKGROUND,
+               newControl.kind == Kind::line ? hzRight
+               : newControl.isLeft           ? hzLeft
+                                             : hzCenter,
+               false),
       Shown(newControl, newPage)
 {
+    if (control.kind == Kind::line || control.kind == Kind::heading)
+        SetVtJustify(vtCenter);  // level with its value
 }
 
 void TextLabel::apply(const Look& now)
 {
     SetText(now.text.c_str());
-    SetFgColor(now.lit ? ZAF_CLR_YELLOW : control.kind == Kind::lamp ? ZAF_CLR_BLACK : ZAF_CLR_WHITE);
+    SetFgColor(now.lit ? ZAF_CLR_YELLOW : colorOf(control.kind));
 }
 
 // --- groups ---

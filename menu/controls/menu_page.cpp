@@ -84,11 +84,9 @@ void CYMMOMenu::Put(ZafWindow& window, ZafWindowObject* widget)
 
 void CYMMOMenu::Build(const Page& part, ZafWindow& window)
 {
-    if (part.base)
-        Build(*part.base, window);
     Remembered& remembered = memory[&part];
     std::vector<Group> groups;
-    Build(part.controls, remembered, window, groups);
+    Build(part, remembered, window, groups);
 
     // The group that was open, or the first one that can be.
     const Group* open = nullptr;
@@ -111,6 +109,14 @@ void CYMMOMenu::Build(const Page& part, ZafWindow& window)
     for (const Item& line : item->inside)
         if (line.control.kind == Kind::line && Exists(line.control) && number < 4)
             Put(window, new DigipotButton(digipot(number++, line.control.text, line.control.parm), *this));
+}
+
+/// What it has in common with others comes first.
+void CYMMOMenu::Build(const Page& part, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups)
+{
+    if (part.base)
+        Build(*part.base, remembered, window, groups);
+    Build(part.controls, remembered, window, groups);
 }
 
 void CYMMOMenu::Build(Layout items, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups)

@@ -41,7 +41,7 @@ public:
     /// Looks at everything again.
     void updateDisplay();
     /// What may change the controls themselves builds the page anew: another layout, open group or object worked on.
-    bool Outdated() const { return m_rebuild || Now() != m_built; }
+    bool Outdated() const { return m_rebuild || Now() != m_built || (m_page.instead && m_page.instead() != 0); }
     bool WorksOnAnother() const { return Now().workedOn != m_built.workedOn; }
     void OpenGroup(Remembered& remembered, int group);
     /// Lets the operator type the control's value. A second one closes the first.
@@ -61,6 +61,7 @@ private:
 
     using Group = std::pair<const Item*, class GroupButton*>;
     void Build(const Page& part, ZafWindow& window);
+    void Build(const Page& part, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
     void Build(Layout items, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
     void AddControl(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
     void AddGroup(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);

@@ -37,7 +37,7 @@ struct Bounds {
 
 // clang-format off
 enum class Kind : u8 {
-    frame, label, lamp, toggle, choice, event, popup, list, bits, number, text, tab, tabs, group, line, digipot, table,
+    frame, label, heading, lamp, toggle, choice, event, popup, list, bits, number, text, tab, tabs, group, line, digipot, table,
     modify, own,
 };
 // clang-format on
@@ -86,6 +86,7 @@ constexpr Control::operator Item() const { return {*this}; }
 constexpr Control frame(Bounds place, const char* title) { return {Kind::frame, place, title}; }
 constexpr Control label(Bounds place, const char* text) { return {Kind::label, place, text}; }
 constexpr Control label(Bounds place, Parm parm) { return {Kind::label, place, "", 0, parm}; }  // shows a value
+constexpr Control heading(Bounds place, const char* text) { return {Kind::heading, place, text}; }
 constexpr Control lamp(Bounds place, const char* text, Parm parm) { return {Kind::lamp, place, text, 0, parm}; }
 constexpr Control toggle(Bounds place, const char* text, Parm parm) { return {Kind::toggle, place, text, 0, parm}; }
 // One of several buttons that write a value each.
@@ -144,6 +145,7 @@ struct Page {
     const char* title = "";
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
+    int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
     Layout controls = {};
 };
 

@@ -22,6 +22,7 @@ struct Entry {
     int windowId = 0;
     Made (*makeWindow)() = nullptr;
 
+    int instead() const { return rows && rows->instead ? rows->instead() : 0; }
     int id() const { return rows ? rows->id : windowId; }
     Made make() const { return rows ? std::make_unique<CYMMOMenu>(*rows) : makeWindow(); }
 };
@@ -32,6 +33,10 @@ constexpr Entry s_pages[]{
     {&CYMenuConfigMisc},
     {&CYMenuConfigScalar},
     {&CYMenuEditKeyMode},
+    {&CYMenuEditKeyPriority},
+    {&CYMenuEditKeyMask},
+    {&CYMenuEditKeyMatteBorder},
+    {&CYMenuEditKeyFreeze},
 };
 
 const Entry* find(int id)
@@ -42,7 +47,18 @@ const Entry* find(int id)
 
 }  // namespace
 
-bool hasPage(int id) { return find(id); }
+bool hasPage(int id)
+{
+    const Entry* const entry = find(id);
+    return entry && entry->instead() == 0;
+}
+
+int shownFor(int id)
+{
+    const Entry* const entry = find(id);
+    const int other = entry ? entry->instead() : 0;
+    return other ? other : id;
+}
 
 int firstOf(int family)
 {

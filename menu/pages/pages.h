@@ -7,9 +7,13 @@
 
 class CYMWindowBase;
 
-extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode;
+extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask,
+    CYMenuEditKeyMatteBorder, CYMenuEditKeyFreeze;
 
+/// False also while another page is shown in its place.
 bool hasPage(int id);
+/// The page itself, or what is shown in its place.
+int shownFor(int id);
 /// The first one of a family; without any, the family's own identifier.
 int firstOf(int family);
 /// Null: there is none with this identifier.

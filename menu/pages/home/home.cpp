@@ -215,7 +215,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int)
         if ((id & MID_PAGE) != MID_TS_CALIBRATE && (id & MID_PAGE) != MID_DEVICE_CONTROL)
             return;
     }
-    id = Resolve(id);
+    id = shownFor(Resolve(id));
     m_page = makePage(id);
     if (!m_page)
         id = MID_HOME;

@@ -3,8 +3,15 @@
 
 #include "com/model/keyer.h"
 #include "menu/controls/page.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/widgets/popup.h"
 
-extern const Page CYMenuEditKeyBase;
+extern const CYMPopupElement s_popupKeyDel[];  // the keys of an M/E
+extern const Page CYMenuEditKeyTabs;
+extern const Page CYMenuEditKeyBase;  // with the delegation above them
+
+bool isOnMEh();  // which has no masks, patterns, chroma keys and frozen pictures
+inline constexpr int WIPE_PAGE = MID_WIPES | MID_FLAG_SUBPAGE;
 
 constexpr Parm key(CKey::Kw kw) { return {MOT_KEY, kw}; }
 
@@ -18,6 +25,8 @@ enum EKeyModeGroup : int {
 // clang-format on
 constexpr int highAndLow(int modes) { return modes << 5; }
 constexpr int always(int modes) { return modes | highAndLow(modes); }
+/// Of a pattern, mask or wash: where it comes from.
+int sourceGroup(int source);
 constexpr int linearKeys = luminance | linear | additive | fixedLinear;
 constexpr int wipePatterns = keyerWipe | mainWipe1 | mainWipe2;
 constexpr int patterns = box | utilityBus | wipePatterns;

@@ -1,34 +1,14 @@
 #include "com/model/wipe.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"
-#include "menu/widgets/host.h"
 
 namespace {
 
 bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
 bool isStandard() { return !isAmericanized(); }
-bool isOnMEh() { return workedOn(Last::ME) == 4; }
-
-int patternNow()
-{
-    switch (CYMParameter(key(CKey::PresetPatternType)).GetIntValue()) {
-    case 4:
-        return keyerWipe;
-    case 16:
-        return mainWipe1;
-    case 17:
-        return mainWipe2;
-    case 5:
-    case 6:
-        return utilityBus;
-    default:
-        return box;
-    }
-}
 
 int keyModeNow()
 {
@@ -46,7 +26,7 @@ int keyModeNow()
     for (const auto& [code, group, levels] : modes)
         if (code == display)
             return CYMParameter(key(levels)).GetBoolValue() ? highAndLow(group) : group;
-    return patternNow();
+    return sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue());
 }
 
 std::string titleNow()
@@ -74,14 +54,6 @@ constexpr Behaviour fittedBuses{.show = [](Look& popup, const Control&) {
     if (!CSystem::GetInstance()->GetSysOptionSpecBus(1))
         popup.withheld = {UTILITY_BUS_2};
 }};
-/// Its page opens on the wipe that this key uses.
-template <u8 wipe>
-constexpr Behaviour opensWipe{.press = [](const Control& pattern) {
-    workOn(Last::WIPE, wipe == Parm::ofKeyer ? static_cast<u8>(workedOn(Last::KEY) - 8) : wipe);
-    CYMMenuHost::s_host->GotoDialogDelayed(pattern.number, 1, -1);
-}};
-
-constexpr int WIPE_PAGE = MID_WIPES | MID_FLAG_SUBPAGE;
 
 }  // namespace
 
@@ -177,9 +149,9 @@ const Page CYMenuEditKeyMode{
         // --- preset pattern ---
         {frame({10, 130, 110, 100}, "Patt Src").on(patterns), {popup({10, 4}, "Pattern Source", key(CKey::PresetPatternType)).as(fittedBuses)}},
         {frame({133, 130, 110, 100}, "Patt. Sel/Adj").on(wipePatterns), {
-            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, Parm::ofKeyer}).on(keyerWipe).as(opensWipe<Parm::ofKeyer>),
-            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 16}).on(mainWipe1).as(opensWipe<16>),
-            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 17}).on(mainWipe2).as(opensWipe<17>),
+            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, Parm::ofKeyer}).on(keyerWipe).as(opensWipe),
+            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 16}).on(mainWipe1).as(opensWipe),
+            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 17}).on(mainWipe2).as(opensWipe),
         }},
         {frame({133, 130, 168, 100}, "").on(box), {
             {group({67, 10}, 10).opens(CYMSubmenuKeyModePPatBox), {

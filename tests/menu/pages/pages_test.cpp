@@ -7,6 +7,7 @@
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
 #include "tests/menu/device_control/master.h"
+#include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
 
 namespace {
@@ -137,6 +138,60 @@ TEST(Pages, EachKeyModeHasItsControls)
         menu.report(KEY, CKey::PresetPatternType, {15});
         EXPECT_EQ(menu.find("Position"), nullptr) << "a box has no wipe";
         EXPECT_TRUE(turns(3, KEY, CKey::KeyOpacity));
+    });
+}
+
+TEST(Pages, MasksAndMattesFollowTheirSources)
+{
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj KEY{CD_PP, 32};
+        taskDelay(100);
+        attachTo(NORVEX_HD_MAINFRAME);
+        menu.report(KEY, CKey::MaskType, {15});
+        menu.report(KEY, CKey::InhibitMaskType, {16});
+        menu.open(MID_KEY_MASK);
+        EXPECT_EQ(menu.title(), "PP Key 1 - Mask");
+        EXPECT_LOOK("key_mask");
+        EXPECT_TRUE(turns(0, KEY, CKey::InhibitMaskSize));
+        menu.report(KEY, CKey::InhibitMaskType, {5});  // a utility bus: the same part is still open
+        EXPECT_TRUE(turns(0, KEY, CKey::InhibitMaskSoft));
+
+        menu.report(KEY, CKey::KeyModeDisplay, {0x60});
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE) << "a pattern has no masks";
+        EXPECT_FALSE(hand::canTouch("Mask"));
+
+        menu.report(KEY, CKey::KeyModeDisplay, {0x20});
+        menu.report(KEY, CKey::PresetPatternType, {16});
+        menu.report(KEY, CKey::ColBorderFloat, {16});
+        menu.report(KEY, CKey::ColFillFloat, {5});
+        menu.open(MID_KEY_MATTES);
+        menu.tap(320, 115 + 187 + 30);  // the wash of the border
+        EXPECT_LOOK("key_mattes");
+        EXPECT_TRUE(turns(1, KEY, CKey::ColBorderlAngle)) << "it has the key's own pattern";
+        menu.report(KEY, CKey::PresetPatternType, {17});
+        EXPECT_TRUE(turns(1, KEY, CKey::ColBorderPosition));
+    });
+}
+
+TEST(Pages, OrderOfKeys)
+{
+    onPanel([](PanelMenu& menu) {
+        constexpr TCmdDestObj TRANSITION{CD_PP, 8};
+        constexpr u8 NEXT_ORDER = 48;
+        taskDelay(100);
+        attachTo(NORVEX_HD_MAINFRAME);
+        for (u8 key = 0; key < 4; ++key)
+            menu.report(TRANSITION, NEXT_ORDER, {key, key});
+        menu.open(MID_KEY_PRIORITY_MISC);
+        EXPECT_LOOK("key_priority");
+        menu.sent();
+        menu.tap("Move\nUp");
+        EXPECT_EQ(menu.sent(), "") << "it is the highest one";
+        menu.tap(330 + 205 + 40, 45 + 21 + 195 + 30);  // the third one of the next order: key 2
+        menu.tap("Move\nUp");
+        EXPECT_EQ(menu.sent(), "0/8.30(1) 01 02");
+        menu.open(MID_KEY_FREEZE);
+        EXPECT_LOOK("key_freeze");
     });
 }
 

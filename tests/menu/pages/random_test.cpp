@@ -156,5 +156,5 @@ void touchEverything(const Page* sample, std::size_t pages)
 
 }  // namespace
 
-TEST(RandomPages, TouchesOnAllPages) { touchEverything(nullptr, 5); }
+TEST(RandomPages, TouchesOnAllPages) { touchEverything(nullptr, 9); }
 TEST(RandomPages, TouchesOnAllKindsOfControls) { touchEverything(&SAMPLE, 1); }
