@@ -46,7 +46,7 @@ struct Command {
     TCmdDestObj destination = {};
     SendOptions way = TO_MAINFRAME_AND_MACRO;
     bool toggles = false;     // sends the opposite of what the object holds
-    bool tellsPress = false;  // the last byte says whether the key was pressed or released
+    bool tellsPress = false;  // goes out on the release as well: the last byte tells which it is
     Ends ends = stops;        // of a digipot's value
     s16 low = 0, high = 0;
 
@@ -150,7 +150,7 @@ template <auto function> constexpr Column<function, &Row::calls> calls;         
 template <auto function> constexpr Column<function, &Row::delegates> delegates;  // then leads other sections here
 template <auto function> constexpr Column<function, &Row::lit> lit;
 template <auto function> constexpr Column<function, &Row::shows> shows;
-constexpr struct OnRelease {} onRelease;                                         // as well as on the press
+constexpr struct OnRelease {} onRelease;                                         // `first` and `calls` hear of it
 // clang-format on
 
 // Names the controls, then says the rest in any order. A function takes the place, or its own section and the place;

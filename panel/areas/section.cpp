@@ -76,10 +76,11 @@ void CControlAreaGroup::act(Rows rows, Touch touch, bool isRelease)
     const Command wanted = commandOf(*found, *this, touch);
     if (found->sends != nullptr && !wanted)
         return;
-    send(wanted, touch.value);
+    if (!isRelease || wanted.tellsPress)
+        send(wanted, touch.value);
     if (found->calls != nullptr)
         found->calls(*this, touch);
-    if (found->delegates != nullptr && mayDelegate(touch))
+    if (!isRelease && found->delegates != nullptr && mayDelegate(touch))
         found->delegates(*this, touch);
 }
 

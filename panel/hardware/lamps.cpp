@@ -1,5 +1,6 @@
 #include "panel/hardware/lamps.h"
 
+#include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/on_air.h"
@@ -20,6 +21,7 @@ void CLamp::StartBlinking()
     constexpr int BLINKS_A_SECOND = 8;
     CTickScheduler::GetInstance()->RunBlink(sysClkRateGet() / BLINKS_A_SECOND, nullptr, CTickScheduler::AFTER_PERIOD,
                                             {this, &CLamp::blink});
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CLamp::glint});
 }
 
 bool CLamp::isOpen() const { return isDriveEnabled && CControlpanelHardware::GetInstance()->IsUserMode(); }
@@ -74,9 +76,25 @@ void CLamp::blink(Arg, Arg, Arg)
             }
         drawOnAirLamps();
     }
+    showAll(Slow);
+}
+
+void CLamp::showAll(Lamp first)
+{
     for (unsigned lamp = 0; lamp < states.size(); ++lamp)
-        if (states[lamp] >= Slow)
+        if (states[lamp] >= first)
             show(lamp);
+}
+
+// Twice in half a second, for three ticks.
+void CLamp::glint(Arg, Arg, Arg)
+{
+    constexpr int CYCLE = 101, FIRST = 10, SECOND = 20, TICKS = 3;
+    glintTick = (glintTick + 1) % CYCLE;
+    const auto isIn = [this](int start) { return start <= glintTick && glintTick < start + TICKS; };
+    const bool isLit = isBlinkingEnabled && (isIn(FIRST) || isIn(SECOND));
+    if (std::exchange(phases[2], isLit) != isLit)
+        showAll(Glint);
 }
 
 // --- all of them -------------------------------------------------------------------------------------------------

@@ -34,6 +34,8 @@ private:
     bool isOpen() const;
     void show(unsigned lamp);
     void blink(Arg, Arg, Arg);
+    void glint(Arg, Arg, Arg);
+    void showAll(Lamp first);
 
     struct Flashing {
         unsigned lamp = 0;
@@ -49,7 +51,8 @@ private:
     std::array<Sent, 17> sentHighlights;
     std::array<int, 6> sentBrightness{};  // -1: not known
     std::array<Flashing, 8> flashing{};
-    std::array<bool, 2> phases{};  // slow, fast
+    std::array<bool, 3> phases{};  // slow, fast, glint
     bool isDriveEnabled = true, isBlinkingEnabled = true, isSecondStep = true;
+    int glintTick = 0;
 };
 CLamp& panelLamps();

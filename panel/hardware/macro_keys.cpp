@@ -56,8 +56,7 @@ static TDelegation objectOf(unsigned key)
 static bool playsMacros(int row)
 {
     constexpr TCmdDestObj MACROS{CD_PANEL, 2};
-    const bool hasKeyRow = row == 0 || (panelModel() == 31 && row == 2) || (row == 3 && panelModel() >= 30);
-    return hasKeyRow && objectOf((static_cast<unsigned>(row) << 12) + 0x9F).address() == MACROS;
+    return hasKeyRow(row) && objectOf((static_cast<unsigned>(row) << 12) + 0x9F).address() == MACROS;
 }
 
 // --- two seconds later ----------------------------------------------------------------------------------------------

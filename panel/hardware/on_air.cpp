@@ -107,9 +107,7 @@ Shown keyRow(int row)
 Shown busRow(int lamp)
 {
     const int row = rowOf(lamp), bus = busOf(lamp), me = panelState().chosen.meDelegation[row];
-    const bool hasKeyRow =
-        row == 0 || (row == 3 && (panelModel() == 30 || panelModel() == 31)) || (row == 2 && panelModel() == 31);
-    if (bus >= 2 && hasKeyRow)
+    if (bus >= 2 && hasKeyRow(row))
         return bus == 2 ? keyRow(row) : Shown{};
     if (bus >= 2)
         return {me, bus + (panelState().chosen.xBarKeyDelegation[row - 1] == 1 ? 3 : 1)};

@@ -10,7 +10,7 @@
 
 enum class Control : u8 { key, digipot, fader };
 
-enum Lamp : u8 { Dark, Lit, Slow, Fast };  // the last two blink
+enum Lamp : u8 { Dark, Lit, Slow, Fast, Glint };  // Slow and Fast blink, Glint is dark but for short flashes
 
 using Cell = std::array<char, 4>;  // what a display shows
 

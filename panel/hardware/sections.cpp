@@ -1,5 +1,6 @@
 // All sections that a panel can have, in the order in which they are made.
 
+#include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
 #include "panel/system/diagnosis_lamps.h"
@@ -13,7 +14,9 @@ static void create()
 }
 
 static constexpr Work SECTIONS[] = {
-    {"CXBarPPGroup and CXBarGroup: bus rows", nullptr},
+    {"CXBarPPGroup: bus rows of the program/preset M/E", nullptr},
+    {"CXBarGroup: bus rows of the M/Es", createBusRows},
+    {"CXBarGroup: registers of memories on the source keys", nullptr},
     {"CTransiGroup: transitions", nullptr},
     {"CKeyGroup: keyers", nullptr},
     {"CExtraGroup: keypads", nullptr},

@@ -18,6 +18,7 @@
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
@@ -183,9 +184,12 @@ class Panel final : public PanelPort {
     {
         panelLamps().EnableDrive(true);
         panelDisplays().SetAccessLevel(CDisplay::ALL);
+        DriveMEDelegation();
         panelRouter().DriveControlAreaGroups();
     }
     void delegate(u8 section, TDelegation to) override { CAutoDelegation::AutoDelegationBySection(section, to); }
+    void showMe(int row, u8 me) override { DelegateME(row, me); }
+    void swapProgramPreset(u8 me) override { ::swapProgramPreset(me); }
     void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
     u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }
     u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }

@@ -1,0 +1,266 @@
+// What the source keys of a row work on.
+
+#include "panel/areas/bus_rows/bus_rows.h"
+
+#include "com/core/database.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "com/settings/application_settings.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/state/assignment.h"
+
+static constexpr u8 MEMORY = 14;
+
+void createBusRows()
+{
+    for (u8 row = 1; row < 4; ++row)
+        if (!hasKeyRow(row))
+            new CXBarGroup(row);
+}
+
+const char* CXBarGroup::GetName() const
+{
+    static constexpr const char* NAMES[] = {"XBARPP_GRP", "XBAR1_GRP", "XBAR2_GRP", "XBAR3_GRP"};
+    return NAMES[row];
+}
+
+u8 CXBarGroup::GetMyCD() const
+{
+    constexpr u8 NONE = 0xFF;
+    const u8 me = CMEControlAreaGroup::GetMyCD();
+    if (me != CD_HALF_ME)
+        return me;
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
+    const bool isCoupled = settings != nullptr && settings->appSet().halfMeCoupleMode == 1;
+    return isCoupled && settings->appSet().halfMeCoupledTo != NONE ? settings->appSet().halfMeCoupledTo : me;
+}
+
+// --- delegations ---------------------------------------------------------------------------------------------------
+
+TDelegation CXBarGroup::GetCdCoFromDelegation(int delegation, u8 me) const
+{
+    const u8 level = static_cast<u8>(delegation % 3);
+    switch (delegation - level) {
+    case SOURCES:
+        return {me, 1, CCrossbar::FillSource, level};
+    case MASTER_MEMORY:
+        return {CD_MASTER_MEMORY, 0, 0, level};
+    case ME_MEMORY:
+        return {me, MEMORY, 0, level};
+    case KEY_SIGNALS:
+        return {me, 1, CCrossbar::KeySource, level};
+    default:
+        return {};
+    }
+}
+
+int CXBarGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    const u8 me = GetMyCD();
+    if (object.level > 2)
+        return -1;
+    if (object.address() == TCmdDestObj{me, 1})
+        return (object.keyword == CCrossbar::KeySource ? KEY_SIGNALS : SOURCES) + object.level;
+    if (object.address() == TCmdDestObj{me, MEMORY})
+        return ME_MEMORY + object.level;
+    return object.address() == TCmdDestObj{CD_MASTER_MEMORY, 0} ? MASTER_MEMORY + object.level : -1;
+}
+
+bool CXBarGroup::SetDelegation(const TDelegation& to)
+{
+    const int delegation = GetDelegationFromCdCo(to);
+    const bool isMemory = memories.has(delegation);
+    if (delegation < 0 || !IsGroupEnabled() || (isMemory && panelState().environment->xbarMemoEnabled[row] == 0))
+        return false;
+    panelState().chosen.xBarExtra[row] = isMemory;
+    const bool isPstAbove = panelState().IsPstAbovePgm(row);
+    if (panelState().personal->shiftButtonsPerBusRow == 0)
+        SetBusRowLevel(BACKGROUND_ROW, to.level);
+    else if (to.keyword == CCrossbar::SetProgram || to.keyword == CCrossbar::SetPreset)
+        SetBusRowLevel((to.keyword == CCrossbar::SetPreset) != isPstAbove ? PRESET_ROW : PROGRAM_ROW, to.level);
+    else if (to.keyword == CCrossbar::FillSource || to.keyword == CCrossbar::KeySource)
+        for (const EBusRow keyer : {KEY_ROW_1, KEY_ROW_2})
+            SetBusRowLevel(keyer, to.level);
+    return true;
+}
+
+int CXBarGroup::use() const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    const unsigned splitKey = static_cast<unsigned>(row) << 12 | 0x020E;  // of the row's keyer section
+    if (chosen.xBarExtra[row] != 0 && panelState().environment->xbarMemoEnabled[row] != 0)
+        return chosen.memoDelegation[row] != 0 ? ME_MEMORY : MASTER_MEMORY;
+    return !hasKeyBusMode() && panelRouter().IsButtonPressed(splitKey) ? KEY_SIGNALS : SOURCES;
+}
+
+// The row of the keyer that the row's keyer section works on. In layered mode the main rows are those of keyers 3
+// and 4.
+int CXBarGroup::splitRow() const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    int keyer = chosen.keyDelegation[row][chosen.keyDelegationLevel[row] & 1] % 7;
+    if (row != 0 && chosen.xBarKeyDelegation[row - 1] == 1)
+        keyer &= 1;
+    if (keyer < 2)
+        return KEY_ROW_1 + keyer;
+    const bool isProgram = keyer == 2;
+    if (keyer > 3 || !IsLayeredMode())
+        return -1;
+    return isProgram != panelState().IsPstAbovePgm(row) ? PROGRAM_ROW : PRESET_ROW;
+}
+
+int CXBarGroup::GetDelegation(int key) const
+{
+    constexpr int LAST_OF_BUS = 0x22;
+    if ((key & 0x3F) > LAST_OF_BUS)
+        return ASSIGNMENT;  // a key with one use, and no object
+    const int all = use();
+    const EBusRow bus = rowOf(key);
+    if (memories.has(all))
+        return all + GetBusRowLevel(BACKGROUND_ROW);
+    return (all == KEY_SIGNALS && splitRow() == bus ? KEY_SIGNALS : SOURCES) + GetBusRowLevel(bus);
+}
+
+int CXBarGroup::GetDisplayDelegation(int display) const
+{
+    if (display < KEYS)
+        return use() + GetBusRowLevel(BACKGROUND_ROW);
+    switch (display) {
+    case 0xA2:
+        return GetDelegation(0x80);
+    case 0xA3:
+        return GetDelegation(0xC0);
+    case 0xA5:
+        return GetDelegation(0x40);
+    default:
+        return GetDelegation(0x00);
+    }
+}
+
+// --- buses ---------------------------------------------------------------------------------------------------------
+
+CXBarGroup::Bus CXBarGroup::busOf(EBusRow bus, int delegation) const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    const u8 me = GetMyCD();
+    const bool isPstAbove = panelState().IsPstAbovePgm(row), isKeySignal = keySignals.has(delegation);
+    const auto main = [&](bool isProgram) -> Bus {
+        return {{me, 1}, isProgram ? CCrossbar::SetProgram : CCrossbar::SetPreset, CAssign::ME + me};
+    };
+    const auto keyer = [&](int number) -> Bus {
+        return {{me, static_cast<u8>(0x20 + number)},
+                isKeySignal ? CKey::KeySource : CKey::FillSource,
+                (isKeySignal ? CAssign::ME_KEYERS : CAssign::ME) + me};
+    };
+    const bool isFirst = bus == PROGRAM_ROW || bus == KEY_ROW_1, isProgram = isFirst != isPstAbove;
+    if (bus == PROGRAM_ROW || bus == PRESET_ROW)
+        return me != CD_PP && CControlpanelState::IsLayered(me) ? keyer(isProgram ? 2 : 3) : main(isProgram);
+    if (!isKeySignal && chosen.xBarKeybusPresetMode[row] != 0)
+        return main(false);
+    if (!isKeySignal && chosen.xBarKeybusPresetProgramMode[row] != 0)
+        return main(isProgram);
+    const bool isSecondPair = row != 0 && chosen.xBarKeyDelegation[row - 1] == 1;
+    return keyer((isFirst ? 0 : 1) + (isSecondPair ? 2 : 0));
+}
+
+u8 CXBarGroup::Bus::GetCurrentInput() const
+{
+    const CMessageTarget* const bus = CDataBase::GetInstance()->GetEntryMsgTarget(object);
+    return bus != nullptr ? static_cast<u8>(bus->value(kw)) : u8{0};
+}
+
+u8 CXBarGroup::Bus::GetInput(int level, int key) const
+{
+    return CAssign::GetInstance()->GetInput(assignment, (key < KEYS ? level : TAssignTable::LEVELS - 1) * KEYS + key);
+}
+
+// --- shift levels --------------------------------------------------------------------------------------------------
+
+bool CXBarGroup::hasKeyBusMode() const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    return chosen.xBarKeybusPresetMode[row] != 0 || chosen.xBarKeybusPresetProgramMode[row] != 0;
+}
+
+u8 CXBarGroup::GetBusRowLevel(EBusRow bus) const
+{
+    const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0 || (bus >= KEY_ROW_1 && hasKeyBusMode());
+    const u8* const level = panelState().xBarLevel(row, hasOwn ? bus : BACKGROUND_ROW);
+    return level != nullptr ? *level : u8{0};
+}
+
+static void setLevel(int row, EBusRow bus, int level)
+{
+    if (u8* const place = panelState().xBarLevel(row, bus))
+        *place = static_cast<u8>(level);
+}
+
+void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
+{
+    setLevel(row, bus, level);
+    setLevel(row, BACKGROUND_ROW, level);
+    if (panelState().personal->shiftButtonsPerBusRow == 0)
+        for (const EBusRow other : {PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2})
+            if (other < KEY_ROW_1 || !hasKeyBusMode())
+                setLevel(row, other, level);
+}
+
+int CXBarGroup::shiftOf(int key)
+{
+    constexpr u8 SECOND = 0xF9, NONE = 0xFF;
+    const TCpPersonalSettings& likes = *panelState().personal;
+    const u8 mark = likes.shiftButtonsPerBusRow != 0 && key < KEYS ? likes.busLevelDelAssignment[key] : NONE;
+    return mark == NONE ? 0 : mark == SECOND ? 1 : 2;
+}
+
+bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
+{
+    enum : u8 { LATCHING, BACK, BACK_TO_FIRST };
+    const u8 mode = panelState().personal->momentaryMode;
+    const int level = shiftOf(key);
+    Shift& shift = shifts[bus];
+    if (level == 0 || (mode != LATCHING && shift.isHeld == isPressed))
+        return false;
+    shift.isHeld = isPressed;
+    if (isPressed) {
+        shift.before = mode == BACK_TO_FIRST ? u8{0} : GetBusRowLevel(bus);
+        SetBusRowLevel(bus, shift.before == level ? 0 : level);
+    } else if (mode != LATCHING) {
+        SetBusRowLevel(bus, mode == BACK ? shift.before : 0);
+    }
+    return isPressed || mode != LATCHING;
+}
+
+void CXBarGroup::shiftAll(int level, bool isPressed)
+{
+    const TCpPersonalSettings& likes = *panelState().personal;
+    Shift& shift = shifts[BACKGROUND_ROW];
+    if (isPressed) {
+        shift.before = GetBusRowLevel(BACKGROUND_ROW);
+        SetBusRowLevel(BACKGROUND_ROW, shift.before == level ? 0 : level);
+    } else if (likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0) {
+        SetBusRowLevel(BACKGROUND_ROW, shift.before);
+    }
+}
+
+// --- the rows of the keyers as further rows of the main buses ------------------------------------------------------
+
+void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2)
+{
+    TControlPanel& chosen = panelState().chosen;
+    if (!hasKeyBusMode())
+        keyerLevels = {GetBusRowLevel(KEY_ROW_1), GetBusRowLevel(KEY_ROW_2)};
+    chosen.xBarKeybusPresetMode[row] = isPreset;
+    chosen.xBarKeybusPresetProgramMode[row] = isBoth;
+    if (!hasKeyBusMode()) {
+        const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0;
+        level1 = hasOwn ? keyerLevels[0] : GetBusRowLevel(BACKGROUND_ROW);
+        level2 = hasOwn ? keyerLevels[1] : GetBusRowLevel(BACKGROUND_ROW);
+    }
+    setLevel(row, KEY_ROW_1, level1);
+    setLevel(row, KEY_ROW_2, level2);
+}
+
+void CXBarGroup::SetKeyBusPreset(bool on) { setKeyBusMode(on, false, 2, 1); }
+void CXBarGroup::SetKeyBusPresetProgram(bool on) { setKeyBusMode(false, on, 1, 1); }

@@ -1,0 +1,127 @@
+// The source keys of a row of the panel: four rows of 32 keys and three for the outputs of M/Es, with the names of
+// their sources above them.
+//
+//     0x00  program bus      (or preset, where the preset row lies above)
+//     0x40  preset bus
+//     0x80  keyer 1          (or 3; in two modes another preset or program row)
+//     0xC0  keyer 2          (or 4)
+//
+// The keys have five uses, each on three shift levels: sources, the registers of two memories, none while the menu
+// assigns inputs, and the key signals of a keyer.
+
+#pragma once
+
+#include "com/core/scheduler.h"
+#include "panel/areas/section.h"
+#include "panel/state/panel_state.h"
+
+class CXBarGroup : public CMEControlAreaGroup {
+public:
+    enum Use : int {
+        SOURCES = 0,
+        MASTER_MEMORY = 3,
+        ME_MEMORY = 6,
+        ASSIGNMENT = 9,
+        KEY_SIGNALS = 12,
+        DELEGATIONS = 15
+    };
+    static constexpr Range sources{0, 2}, memories{3, 8}, noSources{3, 11}, keySignals{12, 14};
+    static constexpr int KEYS = 32;  // of a bus, without those for M/Es
+
+    explicit CXBarGroup(u8 newRow, int newDelegations = DELEGATIONS)
+        : CMEControlAreaGroup(newRow, BUS_ROWS, newDelegations)
+    {
+    }
+
+    u8 GetMyCD() const override;  // the half M/E may be coupled to another one, whose buses it shows then
+    int GetDelegation(int key) const override;
+    int GetDisplayDelegation(int display) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    Rows keys() const override;
+    Rows lamps() const override;
+    Rows displays() const override;
+
+    void touch(Control control, int number, int value, const TDelegation* satellite = nullptr) override;
+    const char* GetName() const override;
+
+    // --- what a bus carries ---
+
+    // A bus of the switcher, and which inputs its keys stand for.
+    struct Bus {
+        TCmdDestObj object;
+        u8 kw = 0;
+        int assignment = 0;
+
+        bool isKeyer() const { return object.cd <= CD_HALF_ME && object.co >= 0x20 && object.co <= 0x26; }
+        u8 GetCurrentInput() const;
+        u8 GetInput(int level, int key) const;  // keys from 32 on are those for M/Es
+    };
+    virtual Bus busOf(EBusRow row, int delegation) const;
+    static constexpr EBusRow rowOf(int key) { return static_cast<EBusRow>(PROGRAM_ROW + (key >> 6)); }
+
+    // --- shift levels ---
+
+    // With shift keys in each row, the rows have levels of their own; the names follow the row last shifted.
+    u8 GetBusRowLevel(EBusRow row) const;
+    void SetBusRowLevel(EBusRow row, int level);
+
+    void shiftAll(int level, bool isPressed);
+
+    // A source key that the operator has made a shift key of its row. True: it has done its work.
+    static int shiftOf(int key);  // the level that it stands for; 0: it is none
+    bool BusLevelChanged(EBusRow bus, int key, bool isPressed);
+
+    // --- other modes: what the row's programmable keys do ---
+
+    enum Function { MEMORIES = 46, KEYERS_3_AND_4, PRESET_ROWS = 51, PRESET_AND_PROGRAM_ROWS };
+    int functionOf(int programmableKey) const;
+    void SetKeyBusPreset(bool on);         // the rows of the keyers select the preset bus, on levels of their own
+    void SetKeyBusPresetProgram(bool on);  // or program and preset once more
+
+    // --- a keyer takes its settings into its memory while its source is pressed once more, and held for two seconds
+    // ---
+
+    void beginKeyMemory(const Touch& touch, TCmdDestObj keyer);
+    void endKeyMemory(EBusRow bus);
+
+protected:
+    int use() const;  // of the whole row
+
+private:
+    bool hasKeyBusMode() const;
+    void setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2);
+    int splitRow() const;
+    void saveKeyMemory(Arg keyer, Arg key, Arg);
+
+    struct Shift {
+        bool isHeld = false;
+        u8 before = 0;  // the level to which it goes back
+    };
+    std::array<Shift, 6> shifts;                      // by row; the first one of all together
+    std::array<u8, 2> keyerLevels{};                  // before these rows became further ones of the main buses
+    std::array<int, 4> firstPressed{-1, -1, -1, -1};  // of the keys that are held in each row
+    std::array<JobHandle, 4> keyMemoryJobs{};
+};
+
+void createBusRows();  // of the M/Es
+
+// --- for the rows of tables, also of the program/preset M/E --------------------------------------------------------
+
+Press takeSourceKey(CXBarGroup& section, const Touch& touch);  // as a shift key, or for the menu that assigns inputs
+Command CmdFunc_Select(const CXBarGroup& section, const Place& place);  // a source on its bus
+void holdSource(CXBarGroup& section, const Touch& touch);               // behind it
+void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);           // argument: the level
+void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argument: which programmable key of the row
+
+void followSource(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
+void followSource(u8 me, u8 input);
+
+Lamp isSource(const CXBarGroup& section, const Place& place);
+Lamp isLevel(const CXBarGroup& section, const Place& place);
+Lamp isFunction(const CXBarGroup& section, const Place& place);
+
+Cell keyName(const CXBarGroup& section, const Place& place);     // of the source below; argument: the row of the keys
+Cell sourceName(const CXBarGroup& section, const Place& place);  // that a bus carries; argument: its row
+Cell meName(const CXBarGroup& section, const Place& place);

@@ -1,0 +1,199 @@
+#include "com/core/database.h"
+#include "com/model/keyer.h"
+#include "com/settings/application_settings.h"
+#include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/hardware/model.h"
+#include "panel/state/assignment.h"
+
+// --- sources -------------------------------------------------------------------------------------------------------
+
+// While the menu assigns inputs, it is told of the key: its place among those of the panel, counted from 1 over all
+// levels.
+static bool assignInput(const CXBarGroup& section, const Touch& touch)
+{
+    const TPanelStatic& now = panelState().now;
+    if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS)
+        return false;
+    constexpr u8 KEY_SIGNALS = 0x10;
+    constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
+    const int keys = panelKeys().sources, level = touch.delegation % 3;
+    const bool isKeySignal =
+        section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment >= CAssign::ME_KEYERS;
+    send(set(CAssign::InputAssign, section.GetMyCD() + (isKeySignal ? KEY_SIGNALS : 0),
+             (level + 1) * keys + touch.index + 1 - CXBarGroup::KEYS, now.inputAssignmentCurrentInput)
+             .to(ASSIGNMENT)
+             .by(TO_SELF),
+         1);
+    return true;
+}
+
+Press takeSourceKey(CXBarGroup& section, const Touch& touch)
+{
+    const EBusRow row = CXBarGroup::rowOf(touch.number);
+    section.endKeyMemory(row);
+    if (touch.value == 0) {
+        section.BusLevelChanged(row, touch.index, false);
+        return goesOn;
+    }
+    if (section.BusLevelChanged(row, touch.index, true) || assignInput(section, touch) ||
+        CXBarGroup::shiftOf(touch.index) != 0)
+        return isTaken;
+    const CXBarGroup::Bus bus = section.busOf(row, touch.delegation);
+    if (bus.isKeyer() && bus.kw == CKey::KeySource)
+        send(set(CKey::CoupledMode, 0).to(bus.object), 1);  // the key signal goes its own way
+    return goesOn;
+}
+
+Command CmdFunc_Select(const CXBarGroup& section, const Place& place)
+{
+    const EBusRow row = CXBarGroup::rowOf(place.number);
+    const CXBarGroup::Bus bus = section.busOf(row, place.delegation);
+    const u8 input = bus.GetInput(place.delegation % 3, place.index);
+    if (input == TAssignTable::NO_INPUT)
+        return {};
+    if (!bus.isKeyer())
+        return set(bus.kw, input).to(bus.object).withPress();
+    // What is selected already is pressed for the keyer's memory.
+    const bool isSelected =
+        bus.kw == CKey::FillSource && place.index < CXBarGroup::KEYS && bus.GetCurrentInput() == input;
+    return set(bus.kw, input, 1).to(bus.object).by(isSelected ? TO_MACRO : TO_MAINFRAME_AND_MACRO);
+}
+
+// --- a keyer's memory ----------------------------------------------------------------------------------------------
+
+void holdSource(CXBarGroup& section, const Touch& touch)
+{
+    const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
+    if (touch.value != 0 && bus.isKeyer() && bus.kw == CKey::FillSource && touch.index < CXBarGroup::KEYS &&
+        bus.GetInput(touch.delegation % 3, touch.index) == bus.GetCurrentInput())
+        section.beginKeyMemory(touch, bus.object);
+}
+
+// Unless the mainframe keeps it up to date by itself.
+void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer)
+{
+    constexpr unsigned SECONDS = 2;
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
+    if (settings == nullptr || settings->appSet().keyMemoryAutoSave == 0)
+        CTickScheduler::GetInstance()->ScheduleAfter(
+            SECONDS * static_cast<unsigned>(sysClkRateGet()), &keyMemoryJobs[rowOf(touch.number) - PROGRAM_ROW],
+            {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word()), touch.number);
+}
+
+void CXBarGroup::endKeyMemory(EBusRow bus)
+{
+    JobHandle& job = keyMemoryJobs[bus - PROGRAM_ROW];
+    if (job != 0)
+        CTickScheduler::GetInstance()->StopBlink(&job);
+    job = 0;
+}
+
+void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg)
+{
+    const int number = static_cast<int>(key);
+    keyMemoryJobs[rowOf(number) - PROGRAM_ROW] = 0;
+    if (!IsGroupEnabled())
+        return;
+    send(event(CKey::KeyMemorySave).to({static_cast<u8>(keyer), static_cast<u8>(keyer >> 8)}).by(TO_MAINFRAME), 1);
+    panelState().now.keyMemSaveButton = static_cast<std::uint16_t>(address(number));
+}
+
+// --- two keys of a bus ---------------------------------------------------------------------------------------------
+
+// While a source is held, another one may be tried: its release brings back the first.
+void CXBarGroup::touch(Control control, int number, int value, const TDelegation* satellite)
+{
+    CControlAreaGroup::touch(control, number, value, satellite);
+    if (control != Control::key || satellite != nullptr || (number & 0x3F) > 0x22)
+        return;
+    int& first = firstPressed[static_cast<std::size_t>(number >> 6)];
+    if (value != 0 && first < 0)
+        first = number;
+    else if (value == 0 && first == number)
+        first = -1;
+    else if (value == 0 && first >= 0)
+        CControlAreaGroup::touch(control, first, 1);
+}
+
+// --- shift keys and programmable keys ------------------------------------------------------------------------------
+
+void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch) { section.shiftAll(touch.argument, touch.value != 0); }
+
+int CXBarGroup::functionOf(int programmableKey) const
+{
+    const int chosen = panelState().environment->upkFunctions[row][programmableKey];
+    return chosen != 0 ? chosen : programmableKey == 30 ? KEYERS_3_AND_4 : MEMORIES;
+}
+
+void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
+{
+    TControlPanel& chosen = panelState().chosen;
+    const int row = section.row;
+    switch (section.functionOf(touch.argument)) {
+    case CXBarGroup::MEMORIES:
+        if (chosen.xBarExtra[row] != 0) {
+            constexpr u8 OPERATION = 2;
+            send(set(OPERATION, 0).to({section.GetMyCD(), 14}), 1);
+            chosen.xBarExtra[row] = 0;
+        } else if (panelState().environment->xbarMemoEnabled[row] != 0) {
+            chosen.xBarExtra[row] = 1;
+        }
+        break;
+    case CXBarGroup::KEYERS_3_AND_4:
+        if (row != 0)
+            chosen.xBarKeyDelegation[row - 1] = chosen.xBarKeyDelegation[row - 1] != 1;
+        break;
+    case CXBarGroup::PRESET_ROWS:
+        section.SetKeyBusPreset(chosen.xBarKeybusPresetMode[row] == 0);
+        break;
+    case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
+        section.SetKeyBusPresetProgram(chosen.xBarKeybusPresetProgramMode[row] == 0);
+        break;
+    default:
+        break;
+    }
+}
+
+// --- the keys ------------------------------------------------------------------------------------------------------
+
+Rows CXBarGroup::keys() const
+{
+    static constexpr auto all = rows<CXBarGroup>({
+        {{0x00, 0x22}, noSources},
+        {{0x40, 0x62}, noSources},
+        {{0x80, 0xA2}, noSources},
+        {{0xC0, 0xE2}, noSources},
+        {{0x00, 0x22},
+         first<takeSourceKey>,
+         sends<CmdFunc_Select>,
+         calls<holdSource>,
+         delegates<followSource>,
+         onRelease},
+        {{0x40, 0x62},
+         first<takeSourceKey>,
+         sends<CmdFunc_Select>,
+         calls<holdSource>,
+         delegates<followSource>,
+         onRelease},
+        {{0x80, 0xA2},
+         first<takeSourceKey>,
+         sends<CmdFunc_Select>,
+         calls<holdSource>,
+         delegates<followSource>,
+         onRelease},
+        {{0xC0, 0xE2},
+         first<takeSourceKey>,
+         sends<CmdFunc_Select>,
+         calls<holdSource>,
+         delegates<followSource>,
+         onRelease},
+        {0xEA, calls<CmdFunc_2nd3rd>, onRelease, 1},
+        {0xEB, calls<CmdFunc_2nd3rd>, onRelease, 2},
+        {0xEE, calls<CmdFunc_Extra>, 29},
+        {0xE8, calls<CmdFunc_Extra>, 30},
+        {0xE7},
+        {0xE9},
+        {0xEC},
+    });
+    return all;
+}

@@ -1,0 +1,158 @@
+#include "com/core/database.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "com/vq70/transition.h"
+#include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/model.h"
+#include "panel/state/assignment.h"
+
+static constexpr int LEVELS = TAssignTable::LEVELS, KEYS = CXBarGroup::KEYS;
+static constexpr u8 NO_INPUT = TAssignTable::NO_INPUT;
+
+static bool fallsBack()  // the shift keys of this panel always let go to the first level
+{
+    constexpr u8 BACK_TO_FIRST = 2;
+    return panelState().personal->momentaryMode == BACK_TO_FIRST;
+}
+
+// --- lamps ---------------------------------------------------------------------------------------------------------
+
+// The lowest level on which a key of the row has this source; LEVELS: none.
+static int levelOf(const CXBarGroup::Bus& bus, u8 source)
+{
+    for (int place = 0; place < LEVELS * KEYS; ++place)
+        if (bus.GetInput(place / KEYS, place % KEYS) == source)
+            return place / KEYS;
+    return LEVELS;
+}
+
+// A key is lit on each level on which it has the source of its bus. Where levels fall back to the first one, it shows
+// there where the source is; and it may glint for a source of another level.
+Lamp isSource(const CXBarGroup& section, const Place& place)
+{
+    if (CXBarGroup::noSources.has(place.delegation))
+        return Dark;
+    const EBusRow row = CXBarGroup::rowOf(place.number);
+    const CXBarGroup::Bus bus = section.busOf(row, place.delegation);
+    const u8 source = bus.GetCurrentInput();
+    const int level = place.delegation % LEVELS;
+    if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
+        return shift == section.GetBusRowLevel(row) || (fallsBack() && levelOf(bus, source) == shift) ? Lit : Dark;
+    if (source == NO_INPUT)
+        return Dark;
+    if (bus.GetInput(level, place.index) == source)
+        return Lit;
+    for (int other = 0; other < LEVELS && place.index < KEYS; ++other)
+        if (other != level && bus.GetInput(other, place.index) == source) {
+            if (level == 0 && fallsBack() && levelOf(bus, source) == other)
+                return Lit;
+            return panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
+        }
+    return Dark;
+}
+
+Lamp isLevel(const CXBarGroup& section, const Place& place)
+{
+    return section.GetBusRowLevel(BACKGROUND_ROW) == place.argument ? Lit : Dark;
+}
+
+Lamp isFunction(const CXBarGroup& section, const Place& place)
+{
+    const TControlPanel& chosen = panelState().chosen;
+    const int row = section.row;
+    switch (section.functionOf(place.argument)) {
+    case CXBarGroup::MEMORIES:
+        return chosen.xBarExtra[row] != 0 ? Lit : Dark;
+    case CXBarGroup::KEYERS_3_AND_4:
+        return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1 ? Lit : Dark;
+    case CXBarGroup::PRESET_ROWS:
+        return chosen.xBarKeybusPresetMode[row] != 0 ? Lit : Dark;
+    case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
+        return chosen.xBarKeybusPresetProgramMode[row] != 0 ? Lit : Dark;
+    default:
+        return Dark;
+    }
+}
+
+Rows CXBarGroup::lamps() const
+{
+    static constexpr auto all = rows<CXBarGroup>({
+        {{0x00, 0x22}, lit<isSource>},
+        {{0x40, 0x62}, lit<isSource>},
+        {{0x80, 0xA2}, lit<isSource>},
+        {{0xC0, 0xE2}, lit<isSource>},
+        {0xEA, lit<isLevel>, 1},
+        {0xEB, lit<isLevel>, 2},
+        {0xEE, lit<isFunction>, 29},
+        {0xE8, lit<isFunction>, 30},
+    });
+    return all;
+}
+
+// --- names ---------------------------------------------------------------------------------------------------------
+
+static Cell nameOf(const CXBarGroup::Bus& bus, u8 input)
+{
+    const bool isKeySignal = bus.isKeyer() && bus.kw == CKey::KeySource;
+    return cellOf(CAssign::GetInputName(input), isKeySignal ? Letters::lower : Letters::upper);
+}
+
+Cell keyName(const CXBarGroup& section, const Place& place)
+{
+    if (CXBarGroup::noSources.has(place.delegation))
+        return BLANK;
+    const CXBarGroup::Bus bus = section.busOf(static_cast<EBusRow>(place.argument), place.delegation);
+    return nameOf(bus, bus.GetInput(place.delegation % LEVELS, place.index));
+}
+
+// Which layer lies where: A and B the backgrounds, 1 and 2 the keys, the first one on top.
+static Cell layerOrder(u8 me)
+{
+    constexpr char LAYERS[] = {'A', 'B', '1', '2'};
+    Cell text{'*', '*', '*', '*'};
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({me, CTransi::INSTANCE});
+    if (transition != nullptr)
+        for (std::size_t layer = 0; layer < text.size(); ++layer)
+            if (const u8 place = transition->record<TTransi>().layerPriority[layer]; place < text.size())
+                text[place] = LAYERS[layer];
+    return text;
+}
+
+// The oldest panels have one name, that of the program bus.
+Cell sourceName(const CXBarGroup& section, const Place& place)
+{
+    const bool isOldPanel = panelModel() < 18, isFirst = place.argument == PROGRAM_ROW;
+    const u8 me = section.GetMyCD();
+    if ((isOldPanel && !isFirst) || CXBarGroup::noSources.has(place.delegation))
+        return BLANK;
+    if (isFirst && CXBarGroup::sources.has(place.delegation) && CControlpanelState::IsLayered(me))
+        return layerOrder(me);
+    const bool isProgramBelow = isOldPanel && panelState().IsPstAbovePgm(section.row);
+    const CXBarGroup::Bus bus =
+        section.busOf(isProgramBelow ? PRESET_ROW : static_cast<EBusRow>(place.argument), place.delegation);
+    return nameOf(bus, bus.GetCurrentInput());
+}
+
+Cell meName(const CXBarGroup& section, const Place&)
+{
+    constexpr std::string_view NAMES[] = {" PP ", "ME-1", "ME-2", "ME-3", "ME-h"};
+    const u8 me = section.GetMyCD();
+    return me < std::size(NAMES) ? cellOf(NAMES[me]) : BLANK;
+}
+
+static Cell memoryTitle(const Place&) { return {'M', 'e', 'm', 'o'}; }
+
+Rows CXBarGroup::displays() const
+{
+    static constexpr auto all = rows<CXBarGroup>({
+        {0xA0, memories, shows<memoryTitle>},
+        {0xA4, shows<meName>},
+        {{0x00, 0x1F}, shows<keyName>, KEY_ROW_1},
+        {0xA0, shows<sourceName>, PROGRAM_ROW},
+        {0xA5, shows<sourceName>, PRESET_ROW},
+        {0xA2, shows<sourceName>, KEY_ROW_1},
+        {0xA3, shows<sourceName>, KEY_ROW_2},
+    });
+    return all;
+}

@@ -1,0 +1,55 @@
+#include "panel/areas/panel_rows.h"
+
+#include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+
+#include <utility>
+
+static constexpr int ROWS = 4;
+
+static void enable(int row, CMEControlAreaGroup::Kind kind, u8 me)
+{
+    if (kind != CMEControlAreaGroup::DSK_TRANSITION || row == 0)
+        panelState().SetGroupEnabled(row << 4 | kind, me <= CD_HALF_ME);
+}
+
+void DelegateME(int row, u8 me)
+{
+    using Section = CMEControlAreaGroup;
+    constexpr u8 NONE = 0xFF;
+    if (row < 0 || row >= ROWS || (me > CD_HALF_ME && me != NONE))
+        return;
+    panelState().chosen.meDelegation[row] = me;
+    enable(row, Section::DSK_TRANSITION, me);
+    if (panelModel() != 30)
+        enable(row, Section::KEYPAD, me);
+    if (panelModel() != 30 && panelModel() != 31)  // these have one, for the M/E of the menu panel
+        enable(row, Section::KEYER, me);
+    enable(row, Section::TRANSITION, me);
+    enable(row, Section::BUS_ROWS, me);
+}
+
+void DriveMEDelegation()
+{
+    using Section = CMEControlAreaGroup;
+    const TControlPanel& chosen = panelState().chosen;
+    for (int row = 0; row < ROWS; ++row) {
+        const u8 me = chosen.meDelegation[row];
+        const bool isOfMenuPanel = row == 0 && (panelModel() == 30 || panelModel() == 31);
+        for (const auto kind : {Section::DSK_TRANSITION, Section::KEYPAD, Section::TRANSITION, Section::BUS_ROWS})
+            enable(row, kind, me);
+        enable(row, Section::KEYER, isOfMenuPanel ? chosen.norvexYMPDelegation : me);
+    }
+}
+
+void swapProgramPreset(u8 me)
+{
+    const TCpPersonalSettings& likes = *panelState().personal;
+    if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0)
+        return;
+    for (int row = 0; row < ROWS; ++row)
+        if (panelState().chosen.meDelegation[row] == me)
+            std::swap(*panelState().xBarLevel(row, PROGRAM_ROW), *panelState().xBarLevel(row, PRESET_ROW));
+}
