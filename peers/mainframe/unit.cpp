@@ -27,6 +27,12 @@ const Keyword* Unit::plainRow(u8 kw) const
 
 // --- commands ----------------------------------------------------------------------------------------------------
 
+// A source key sends its input as one byte, and whether it was pressed or released.
+static bool isOfKey(const Keyword* row, std::span<const u8> data)
+{
+    return row != nullptr && row->rule.kind == Rule::input && data.size() == 2 && data[1] <= 1;
+}
+
 std::string Unit::take(CVideoObjectMsg msg)
 {
     if (!keywords.rows.empty() && msg.kw > keywords.last)
@@ -42,6 +48,12 @@ std::string Unit::take(CVideoObjectMsg msg)
     u8 index = 0;
     if (row->field.count > 1 && (!data.take(index) || index >= row->field.count))
         return "there are " + std::to_string(row->field.count) + " values";
+    if (isOfKey(row, data.rest())) {
+        const std::array<u8, 4> input{data.rest()[0]};
+        Reader whole(input);
+        apply(*row, msg, whole, index);
+        return value(row->field, index) == input[0] ? std::string() : "there is no such input";
+    }
     const std::span<const u8> sent = data.rest();
     const bool isText = row->rule.kind == Rule::text;
     const std::size_t size = isText ? (sent.empty() ? 1 : sent[0] + std::size_t{1}) : row->field.size;
@@ -110,6 +122,8 @@ std::string Unit::describe(const CVideoObjectMsg& msg) const
     if (data.rest().empty())
         return text;
     text += msg.argumentClass == AC_EVENT ? ":" : msg.isStep() ? " by" : " =";
+    if (isOfKey(row, data.rest()))
+        return text + ' ' + std::to_string(data.rest()[0]) + (data.rest()[1] != 0 ? " pressed" : " released");
     const bool isNumber = row != nullptr && row->rule.kind != Rule::text && data.rest().size() >= row->field.size;
     if (row != nullptr && row->rule.kind == Rule::text)
         return text + " \"" + std::string(data.takeText()) + '"';

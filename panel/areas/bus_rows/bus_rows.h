@@ -115,7 +115,7 @@ void holdSource(CXBarGroup& section, const Touch& touch);               // behin
 void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);           // argument: the level
 void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argument: which programmable key of the row
 
-void followSource(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
+void followKey(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
 void followSource(u8 me, u8 input);
 
 Lamp isSource(const CXBarGroup& section, const Place& place);

@@ -158,35 +158,16 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
 
 Rows CXBarGroup::keys() const
 {
+    // clang-format off
     static constexpr auto all = rows<CXBarGroup>({
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
         {{0x80, 0xA2}, noSources},
         {{0xC0, 0xE2}, noSources},
-        {{0x00, 0x22},
-         first<takeSourceKey>,
-         sends<CmdFunc_Select>,
-         calls<holdSource>,
-         delegates<followSource>,
-         onRelease},
-        {{0x40, 0x62},
-         first<takeSourceKey>,
-         sends<CmdFunc_Select>,
-         calls<holdSource>,
-         delegates<followSource>,
-         onRelease},
-        {{0x80, 0xA2},
-         first<takeSourceKey>,
-         sends<CmdFunc_Select>,
-         calls<holdSource>,
-         delegates<followSource>,
-         onRelease},
-        {{0xC0, 0xE2},
-         first<takeSourceKey>,
-         sends<CmdFunc_Select>,
-         calls<holdSource>,
-         delegates<followSource>,
-         onRelease},
+        {{0x00, 0x22}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
+        {{0x40, 0x62}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
+        {{0x80, 0xA2}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
+        {{0xC0, 0xE2}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
         {0xEA, calls<CmdFunc_2nd3rd>, onRelease, 1},
         {0xEB, calls<CmdFunc_2nd3rd>, onRelease, 2},
         {0xEE, calls<CmdFunc_Extra>, 29},
@@ -195,5 +176,6 @@ Rows CXBarGroup::keys() const
         {0xE9},
         {0xEC},
     });
+    // clang-format on
     return all;
 }

@@ -73,7 +73,7 @@ void followSource(u8 me, u8 input)
     CAutoDelegation::DelegateToSidepanel(object, origin->menu);
 }
 
-void followSource(const CXBarGroup& section, const Touch& touch)
+void followKey(const CXBarGroup& section, const Touch& touch)
 {
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
     followSource(section.GetMyCD(), bus.GetInput(touch.delegation % 3, touch.index));

@@ -1,0 +1,89 @@
+// What an operator does on a panel, told with his own means: he touches keys, levers and digipots, and looks at lamps
+// and displays. The mainframe at the other end of the cable tells what has reached it.
+//
+//     TEST_P(BusRows, TakeASource)
+//     {
+//         work([&](peer::Mainframe& mainframe) {
+//             press(programKey(5));
+//             EXPECT_EQ(mainframe.takeCommands(), "set CRSBAR_1 1 = 6\n");
+//             EXPECT_TRUE(isLit(programKey(5)));
+//         });
+//     }
+
+#pragma once
+
+#include "tests/panel/running_panel.h"
+
+#include <fstream>
+
+using electronics::Address;
+using electronics::frontPanel;
+
+class PanelStory : public RunningPanel {
+protected:
+    enum Switch { JOYSTICK = 1 << 7, EXTENDED_AUX = 1 << 8 };
+
+    // 16 to 31, as the panel's software counts them.
+    explicit PanelStory(int newModel, int switches = JOYSTICK | EXTENDED_AUX) : model(newModel)
+    {
+        constexpr int LAST = 31, TYPE_OF_LAST = 0x1F;
+        std::ofstream(folder + "/board.ini")
+            << "type = " << (model == LAST ? TYPE_OF_LAST : model - 16) << "\ndil = " << switches << '\n';
+    }
+
+    // The panel is on air. Whatever isn't fitted can't be touched: that fails the story.
+    void work(const std::function<void(peer::Mainframe&)>& story)
+    {
+        live([&](peer::Mainframe& mainframe) {
+            look();
+            mainframe.takeCommands();
+            story(mainframe);
+        });
+    }
+
+    // --- hands ---
+
+    static constexpr int TOUCH_TICKS = 10;  // 50 ms, short for a finger and long enough for a bouncing contact
+
+    static void hold(Address key)
+    {
+        EXPECT_TRUE(frontPanel().key(key, true)) << "there is no key 0x" << std::hex << key;
+        taskDelay(TOUCH_TICKS);
+    }
+    static void release(Address key)
+    {
+        frontPanel().key(key, false);
+        taskDelay(TOUCH_TICKS);
+    }
+    static void press(Address key)
+    {
+        hold(key);
+        release(key);
+    }
+    static void turn(Address digipot, int clicks)
+    {
+        EXPECT_TRUE(frontPanel().turn(digipot, clicks)) << "there is no digipot 0x" << std::hex << digipot;
+        taskDelay(TOUCH_TICKS);
+    }
+    static void move(Address fader, int position)  // 0 to 4095
+    {
+        EXPECT_TRUE(frontPanel().move(fader, position)) << "there is no fader 0x" << std::hex << fader;
+        taskDelay(TOUCH_TICKS);
+    }
+
+    // --- eyes ---
+
+    static constexpr int LOOK_TICKS = 45;  // the displays of some panels are drawn only every 100 ms
+
+    static void look() { taskDelay(LOOK_TICKS); }
+    static bool isLit(Address lamp) { return bool(frontPanel().lamp(lamp)); }
+    static std::string text(Address display) { return frontPanel().text(display); }
+    static bool blinks(Address lamp)
+    {
+        constexpr int SECOND = 200;
+        const bool first = isLit(lamp);
+        return waitFor(SECOND, [&] { return isLit(lamp) != first; });
+    }
+
+    const int model;
+};
