@@ -57,6 +57,7 @@ TEST_P(PanelModels, HearsEachKeyAsItself)
 TEST_P(PanelModels, LightsEachLampAlone)
 {
     live([](peer::Mainframe&) {
+        const Ears ears;  // in place of the sections, which would show what they have to say
         CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
         hardware.ClearControlpanel();
         for (int row = 0; row < 4; ++row)
@@ -78,6 +79,7 @@ TEST_P(PanelModels, LightsEachLampAlone)
 TEST_P(PanelModels, ShowsTextsFromLeftToRight)
 {
     live([](peer::Mainframe&) {
+        const Ears ears;
         const auto displays = frontPanel().fitted(Kind::display);
         const auto textOf = [](Address display) {
             const std::string letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefhiklmnorstuvwxz0123456789";
