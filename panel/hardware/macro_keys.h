@@ -3,7 +3,9 @@
 
 #pragma once
 
-#include "com/core/types.h"
+#include "panel/hardware/section.h"
+
+#include <string_view>
 
 // The macros' part of it.
 class MacroAttachments {
@@ -17,6 +19,14 @@ public:
     // What the key does with them. Not called without any.
     virtual void play(unsigned /*key*/, const TDelegation& /*object*/, bool /*isPressed*/, bool /*isAfter*/) {}
     virtual bool replaces(unsigned /*key*/, const TDelegation& /*object*/) const { return false; }
+
+    // --- keys that stand for macros ---
+
+    virtual void Play(int /*macro*/) {}
+    virtual std::string_view GetMaKEMemoName(int /*macro*/) const { return {}; }
+    virtual bool isThere(int /*macro*/) const { return false; }
+    virtual Lamp lampOf(int /*macro*/) const { return Dark; }  // it was played last, or is being recorded
+    virtual bool isRecording() const { return false; }
 };
 extern MacroAttachments* macroAttachments;  // null without macros
 

@@ -14,8 +14,7 @@ static void create()
 }
 
 static constexpr Work SECTIONS[] = {
-    {"CXBarPPGroup: bus rows of the program/preset M/E", nullptr},
-    {"CXBarGroup: bus rows of the M/Es", createBusRows},
+    {"CXBarPPGroup and CXBarGroup: bus rows", createBusRows},
     {"CXBarGroup: registers of memories on the source keys", nullptr},
     {"CTransiGroup: transitions", nullptr},
     {"CKeyGroup: keyers", nullptr},

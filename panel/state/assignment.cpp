@@ -65,18 +65,33 @@ std::span<u8> CAssign::row(int bus) const
     return {};
 }
 
+namespace {
+
+struct Numbers {
+    u8 first, last;
+    int becomes;
+};
+constexpr Numbers NUMBERS[] = {
+    {0x00, 0x04, CAssign::ME},         {0x10, 0x14, CAssign::ME_KEYERS},   {0x21, 0x53, CAssign::AUX},
+    {0x61, 0x63, CAssign::AUX + 0x33}, {0x70, 0x77, CAssign::ME + 0x0A},   {0x81, 0x86, CAssign::AUX + 0x36},
+    {0x91, 0x98, CAssign::AUX + 0x3C}, {0xFE, 0xFE, CAssign::DEFAULT_AUX}, {0xFF, 0xFF, CAssign::DEFAULT}};
+
+}  // namespace
+
 int CAssign::BusToAssign(u8 bus)
 {
-    static constexpr struct {
-        u8 first, last;
-        int becomes;
-    } RUNS[] = {{0x00, 0x04, ME},         {0x10, 0x14, ME_KEYERS},   {0x21, 0x53, AUX},
-                {0x61, 0x63, AUX + 0x33}, {0x70, 0x77, ME + 0x0A},   {0x81, 0x86, AUX + 0x36},
-                {0x91, 0x98, AUX + 0x3C}, {0xFE, 0xFE, DEFAULT_AUX}, {0xFF, 0xFF, DEFAULT}};
-    for (const auto& [first, last, becomes] : RUNS)
+    for (const auto& [first, last, becomes] : NUMBERS)
         if (first <= bus && bus <= last)
             return becomes + bus - first;
     return NO_BUS;
+}
+
+u8 CAssign::AssignToBus(int bus)
+{
+    for (const auto& [first, last, becomes] : NUMBERS)
+        if (becomes <= bus && bus <= becomes + last - first)
+            return static_cast<u8>(first + bus - becomes);
+    return NONE;
 }
 
 int CAssign::placeOf(int key)

@@ -38,6 +38,7 @@ public:
     int GetAssignment(int bus, std::span<u8> to) const;  // from the panel's first key on; answers how many there are
 
     static int BusToAssign(u8 bus);  // the bus that messages and menus mean
+    static u8 AssignToBus(int bus);  // and the other way round
     static int placeOf(int key);     // of this panel's keys, counted from 1 over all levels; -1: it has no such key
 
     int Check();  // clears what a bus may not have, and answers how much that was: in percent, at least 1

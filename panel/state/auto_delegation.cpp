@@ -9,6 +9,7 @@
 #include "com/model/wipe.h"
 #include "com/system/system.h"
 #include "com/vq70/transition.h"
+#include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
@@ -61,6 +62,8 @@ enum MenuPanelPage { KEY_MATTES = 0x703, KEY_MODE = 0x704, BACKGROUND_MATTES = 0
 constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x23, LAST_EXT_KEYER = 0x26, FIRST_MASK = 0x80, WIPE_1 = 0x10,
              DPM_CHANNEL_1 = 0xA1, MASK_STORE = 0x30, DVE_CHANNELS = 0x10;
 
+constexpr int ROWS = 4;
+
 constexpr bool isIn(int number, int first, int last) { return first <= number && number <= last; }
 constexpr TDelegation with(TCmdDestObj object, u8 keyword, u8 option = 0)
 {
@@ -82,14 +85,26 @@ bool lead(int section, const TDelegation& to)
     return one == nullptr || one->SetDelegation(to);
 }
 
-// All rows that show this M/E.
+// All rows that show this M/E. Larger panels with a menu have one keyer section, for the M/E of the menu.
 bool leadRows(Section kind, const TDelegation& to)
 {
+    const TControlPanel& chosen = panelState().chosen;
+    const bool hasOneKeyerSection = panelModel() == 30 || panelModel() == 31;
     bool isLed = false;
-    for (int row = 0; row < 4; ++row)
-        if (panelState().chosen.meDelegation[row] == to.cd)
+    for (int row = 0; row < ROWS; ++row)
+        if (to.cd ==
+            (kind == KEYER && row == 0 && hasOneKeyerSection ? chosen.norvexYMPDelegation : chosen.meDelegation[row]))
             isLed |= lead(row << 4 | kind, to);
     return isLed;
+}
+
+// The key row of the M/E turns to its mask bus and its utility buses.
+void leadKeyRows(const TDelegation& to)
+{
+    const int number = destinationNumber(to.address(), to.keyword);
+    for (int row = 0; row < ROWS; ++row)
+        if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row); keys != nullptr && keys->GetMyCD() == to.cd)
+            keys->SetMaKEMemoAuxDelegation(number);
 }
 
 bool isNorvexMainframe() { return CSystem::GetInstance()->IsNorvexMF(); }
@@ -383,6 +398,7 @@ bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
 {
     enum : u8 { VIDEO_STORE = 1, LAST_MONTAGE_PROCESSOR = 3, POSITION_ON = 5, POSITION_H = 6 };
     const TCmdDestObj object = to.address();
+    leadKeyRows(to);
     if (!lead(AUX, to) || to.cd != CD_VIDEO_STORE || to.co > LAST_MONTAGE_PROCESSOR)
         return true;  // also a panel that has no keys for this bus
     if (to.co != VIDEO_STORE)

@@ -1,6 +1,6 @@
 // What the source keys of a row work on.
 
-#include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
 #include "com/model/crossbar.h"
@@ -14,9 +14,8 @@ static constexpr u8 MEMORY = 14;
 
 void createBusRows()
 {
-    for (u8 row = 1; row < 4; ++row)
-        if (!hasKeyRow(row))
-            new CXBarGroup(row);
+    for (u8 row = 0; row < 4; ++row)
+        hasKeyRow(row) ? new CXBarPPGroup(row) : new CXBarGroup(row);
 }
 
 const char* CXBarGroup::GetName() const
@@ -172,6 +171,10 @@ u8 CXBarGroup::Bus::GetCurrentInput() const
 
 u8 CXBarGroup::Bus::GetInput(int level, int key) const
 {
+    if (assignment == 0) {
+        const int keys = panelKeys().sources, place = key - KEYS + keys;
+        return key < KEYS && place >= 0 ? static_cast<u8>(level * keys + place + 1) : TAssignTable::NO_INPUT;
+    }
     return CAssign::GetInstance()->GetInput(assignment, (key < KEYS ? level : TAssignTable::LEVELS - 1) * KEYS + key);
 }
 

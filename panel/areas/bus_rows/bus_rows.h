@@ -52,7 +52,7 @@ public:
     struct Bus {
         TCmdDestObj object;
         u8 kw = 0;
-        int assignment = 0;
+        int assignment = 0;  // 0: they count the inputs of a router
 
         bool isKeyer() const { return object.cd <= CD_HALF_ME && object.co >= 0x20 && object.co <= 0x26; }
         u8 GetCurrentInput() const;
@@ -64,8 +64,8 @@ public:
     // --- shift levels ---
 
     // With shift keys in each row, the rows have levels of their own; the names follow the row last shifted.
-    u8 GetBusRowLevel(EBusRow row) const;
-    void SetBusRowLevel(EBusRow row, int level);
+    virtual u8 GetBusRowLevel(EBusRow row) const;
+    virtual void SetBusRowLevel(EBusRow row, int level);
 
     void shiftAll(int level, bool isPressed);
 
@@ -105,7 +105,7 @@ private:
     std::array<JobHandle, 4> keyMemoryJobs{};
 };
 
-void createBusRows();  // of the M/Es
+void createBusRows();
 
 // --- for the rows of tables, also of the program/preset M/E --------------------------------------------------------
 
@@ -125,3 +125,4 @@ Lamp isFunction(const CXBarGroup& section, const Place& place);
 Cell keyName(const CXBarGroup& section, const Place& place);     // of the source below; argument: the row of the keys
 Cell sourceName(const CXBarGroup& section, const Place& place);  // that a bus carries; argument: its row
 Cell meName(const CXBarGroup& section, const Place& place);
+Cell memoryTitle(const Place& place);

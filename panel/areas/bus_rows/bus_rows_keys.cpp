@@ -14,13 +14,13 @@ static bool assignInput(const CXBarGroup& section, const Touch& touch)
     const TPanelStatic& now = panelState().now;
     if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS)
         return false;
-    constexpr u8 KEY_SIGNALS = 0x10;
     constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
     const int keys = panelKeys().sources, level = touch.delegation % 3;
-    const bool isKeySignal =
-        section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment >= CAssign::ME_KEYERS;
-    send(set(CAssign::InputAssign, section.GetMyCD() + (isKeySignal ? KEY_SIGNALS : 0),
-             (level + 1) * keys + touch.index + 1 - CXBarGroup::KEYS, now.inputAssignmentCurrentInput)
+    const int bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment;
+    if (bus == 0)
+        return true;  // a router has inputs of its own
+    send(set(CAssign::InputAssign, CAssign::AssignToBus(bus), (level + 1) * keys + touch.index + 1 - CXBarGroup::KEYS,
+             now.inputAssignmentCurrentInput)
              .to(ASSIGNMENT)
              .by(TO_SELF),
          1);

@@ -141,7 +141,7 @@ Cell meName(const CXBarGroup& section, const Place&)
     return me < std::size(NAMES) ? cellOf(NAMES[me]) : BLANK;
 }
 
-static Cell memoryTitle(const Place&) { return {'M', 'e', 'm', 'o'}; }
+Cell memoryTitle(const Place&) { return {'M', 'e', 'm', 'o'}; }
 
 Rows CXBarGroup::displays() const
 {

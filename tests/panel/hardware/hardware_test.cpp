@@ -180,6 +180,7 @@ TEST_F(PanelHardware, AdjustsItsFaders)
 TEST_F(PanelHardware, BlinksAndFlashes)
 {
     live([](peer::Mainframe&) {
+        const Ears ears;  // in place of the sections, which draw as well
         constexpr unsigned SLOW = 0x0010, FAST = 0x0011, LIT = 0x0012;
         panelLamps().SetLamp(SLOW, Slow);
         panelLamps().SetLamp(FAST, Fast);

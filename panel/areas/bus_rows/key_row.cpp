@@ -1,0 +1,279 @@
+// What the key row of a program/preset section works on.
+
+#include "panel/areas/bus_rows/key_row.h"
+
+#include "com/core/database.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/settings/control_panel.h"
+#include "panel/state/assignment.h"
+#include "platform/io/io.h"
+
+static constexpr int KEYERS_OF_ME = 7, PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER, LEVELS = 3;
+static constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x26, MACRO_OBJECT = 2, PAUSE = 0x11;
+static constexpr Range keyRow{0x80, 0xA2};
+
+static constexpr int baseOf(int delegation) { return delegation - delegation % LEVELS; }
+
+CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
+{
+    return hasKeyRow(row) ? dynamic_cast<CXBarPPGroup*>(panelRouter().GetGroupFromLogAddr(row << 12)) : nullptr;
+}
+
+// --- delegations ---------------------------------------------------------------------------------------------------
+
+// On panels with a menu there is one keyer section, and each key row remembers its own keyer.
+int CXBarPPGroup::ownKeyer() const
+{
+    const int stored = panelState().chosen.xBarKeyMaKEDelegation[row];
+    return stored % PER_ME + GetMyKeyCD() * PER_ME;
+}
+
+int CXBarPPGroup::keyUse() const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    if (panelState().maKE(row).isOn != 0)
+        return GetMaKEMemoAuxDelegation() != Destination::MACROS ? DESTINATION
+               : IsMacroEditButtonPressed(INSERT_PAUSE)          ? PAUSES
+                                                                 : MACROS;
+    const int section = isNorvexPanel() ? 0 : row;
+    const int keyer = chosen.keyDelegation[section][chosen.keyDelegationLevel[section] & 1];
+    if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
+        return KEYERS + baseOf(ownKeyer());
+    const unsigned splitKey = static_cast<unsigned>(section) << 12 | 0x020E;
+    return KEYERS + keyer * PER_KEYER + (panelRouter().IsButtonPressed(splitKey) ? LEVELS : 0);
+}
+
+int CXBarPPGroup::GetDelegation(int key) const
+{
+    return keyRow.has(key) ? keyUse() + GetBusRowLevel(KEY_ROW_1) : CXBarGroup::GetDelegation(key);
+}
+
+int CXBarPPGroup::GetDisplayDelegation(int display) const
+{
+    constexpr int SOURCE_NAME = 0xA2;
+    constexpr Range names{0x80, 0x9F};
+    return names.has(display) || display == SOURCE_NAME ? GetKeyDelegation()
+                                                        : CXBarGroup::GetDisplayDelegation(display);
+}
+
+TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
+{
+    if (delegation < KEYERS)
+        return CXBarGroup::GetCdCoFromDelegation(delegation, me);
+    const u8 level = static_cast<u8>(delegation % LEVELS);
+    if (destination.has(delegation)) {
+        const Destination chosen = destinationOf(GetMaKEMemoAuxDelegation());
+        return {chosen.object.cd, chosen.object.co, chosen.kw, level};
+    }
+    if (!keyers.has(delegation))
+        return {CD_PANEL, MACRO_OBJECT, pauses.has(delegation) ? PAUSE : u8{0}, level};
+    const int place = delegation - KEYERS;
+    return {static_cast<u8>(place / PER_ME), static_cast<u8>(FIRST_KEYER + place % PER_ME / PER_KEYER),
+            place % PER_KEYER < LEVELS ? CKey::FillSource : CKey::KeySource, level};
+}
+
+static bool isKeyer(TCmdDestObj object)
+{
+    return object.cd <= CD_HALF_ME && Range(FIRST_KEYER, LAST_KEYER).has(object.co);
+}
+
+int CXBarPPGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    if (object.level >= LEVELS)
+        return -1;
+    if (isKeyer(object.address()))
+        return KEYERS + object.cd * PER_ME + (object.co - FIRST_KEYER) * PER_KEYER +
+               (object.keyword == CKey::KeySource ? LEVELS : 0) + object.level;
+    if (object.address() == TCmdDestObj{CD_PANEL, MACRO_OBJECT})
+        return (object.keyword == PAUSE ? PAUSES : MACROS) + object.level;
+    return object.cd == CD_AUX_BUS ? DESTINATION + object.level : CXBarGroup::GetDelegationFromCdCo(object);
+}
+
+bool CXBarPPGroup::SetDelegation(const TDelegation& to)
+{
+    const int delegation = GetDelegationFromCdCo(to);
+    if (delegation < KEYERS)
+        return CXBarGroup::SetDelegation(to);
+    if (!IsGroupEnabled())
+        return false;
+    const int number = destination.has(delegation) ? destinationNumber(to.address()) : Destination::MACROS;
+    if (number < 0)
+        return false;
+    if (!keyers.has(delegation))
+        SetMaKEMemoAuxDelegation(number);
+    SetKeyDelegation(delegation);
+    SetBusRowLevel(KEY_ROW_1, to.level);
+    return true;
+}
+
+void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
+{
+    TControlPanel& chosen = panelState().chosen;
+    if (delegation < KEYERS || delegation >= END || !IsGroupEnabled())
+        return;
+    const bool isKeyer = keyers.has(delegation);
+    panelState().maKE(row).isOn = !isKeyer;
+    if (isKeyer && isNorvexPanel())
+        chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(delegation - KEYERS);
+    else if (isKeyer)
+        chosen.keyDelegation[row][chosen.keyDelegationLevel[row] & 1] =
+            static_cast<u8>((delegation - KEYERS) / PER_KEYER);
+
+    const bool isSource = isKeyer || destination.has(delegation);
+    const int found = hunt == toSource && isSource && panelState().personal->sourceHuntingEnabled != 0
+                          ? levelOfSource(delegation)
+                          : -1;
+    if (found >= 0 || panelState().personal->shiftButtonsPerBusRow == 0)
+        SetBusRowLevel(KEY_ROW_1, found >= 0 ? found : delegation % LEVELS);
+}
+
+// The present level if the source lies there, or else the lowest one. -1: no key has it.
+int CXBarPPGroup::levelOfSource(int delegation) const
+{
+    const Bus bus = busOf(KEY_ROW_1, delegation);
+    const u8 source = bus.GetCurrentInput();
+    const int now = GetBusRowLevel(KEY_ROW_1);
+    const auto isOn = [&](int level) {
+        for (int key = KEYS - panelKeys().sources; key < KEYS; ++key)
+            if (bus.GetInput(level, key) == source)
+                return true;
+        return false;
+    };
+    constexpr Range outputsOfMes{0xA0, 0xA3};  // have a key on each level
+    if (outputsOfMes.has(source) || isOn(now))
+        return now;
+    for (int level = 0; level < LEVELS; ++level)
+        if (isOn(level))
+            return level;
+    return -1;
+}
+
+// --- other destinations --------------------------------------------------------------------------------------------
+
+// A bus of an M/E follows the M/E that the row of a panel with a menu shows.
+int CXBarPPGroup::GetMaKEMemoAuxDelegation() const
+{
+    const int number = panelState().maKE(row).auxDelegation;
+    const Destination stored = destinationOf(number);
+    if (!isNorvexPanel() || stored.object.cd > CD_HALF_ME || stored.object.cd == GetMyCD())
+        return number;
+    const int own = destinationNumber({GetMyCD(), stored.object.co}, stored.kw);
+    return own >= 0 ? own : static_cast<int>(Destination::AUX_1);
+}
+
+bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)
+{
+    if (number < 0 || number >= Destination::COUNT)
+        return false;
+    constexpr u8 ROW = 1;
+    constexpr int OTHER_THAN_MACROS = 0x1000;
+    panelState().maKE(row).isOn = 1;
+    panelState().maKE(row).auxDelegation = static_cast<u8>(number);
+    if (row == 0)
+        CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, {CD_PANEL, MACRO_OBJECT}, ROW,
+                              u16(static_cast<std::uint16_t>(number == 0 ? 0 : OTHER_THAN_MACROS + number)));
+    return true;
+}
+
+CXBarGroup::Bus CXBarPPGroup::busOf(EBusRow bus, int delegation) const
+{
+    if (delegation < KEYERS)
+        return CXBarGroup::busOf(bus, delegation);
+    const TDelegation object = GetCdCoFromDelegation(delegation, GetMyCD());
+    if (keyers.has(delegation))
+        return {object.address(), object.keyword,
+                (object.keyword == CKey::KeySource ? CAssign::ME_KEYERS : CAssign::ME) + GetMyCD()};
+    if (!destination.has(delegation))
+        return {{0xFF, 0xFF}, 0, CAssign::NO_BUS};
+    return {object.address(), object.keyword, destinationOf(GetMaKEMemoAuxDelegation()).assignment};
+}
+
+// --- shift levels --------------------------------------------------------------------------------------------------
+
+// Macros have levels of their own. Without shift keys in each row the keys are on the level of the names above them.
+bool CXBarPPGroup::isMacroUse() const
+{
+    return panelState().maKE(row).isOn != 0 && GetMaKEMemoAuxDelegation() == Destination::MACROS;
+}
+
+u8 CXBarPPGroup::GetBusRowLevel(EBusRow bus) const
+{
+    if (bus < KEY_ROW_1)
+        return CXBarGroup::GetBusRowLevel(bus);
+    const bool isOfNames = bus == KEY_DISPLAY_ROW || panelState().personal->shiftButtonsPerBusRow == 0;
+    const TControlPanel& chosen = panelState().chosen;
+    const TControlPanel::MaKE& macro = panelState().maKE(row);
+    const u8 level = isMacroUse() ? (isOfNames ? macro.displayLevel : macro.inputLevel)
+                                  : (isOfNames ? chosen.xBarKey2Level[row] : chosen.xBarKey1Level[row]);
+    return level < LEVELS ? level : u8{0};
+}
+
+// The names follow the keys.
+void CXBarPPGroup::SetBusRowLevel(EBusRow bus, int newLevel)
+{
+    const u8 level = static_cast<u8>(newLevel);
+    TControlPanel& chosen = panelState().chosen;
+    if (bus < KEY_ROW_1) {
+        const u8 ofKeys = chosen.xBarKey1Level[row], ofNames = chosen.xBarKey2Level[row];
+        CXBarGroup::SetBusRowLevel(bus, newLevel);
+        chosen.xBarKey1Level[row] = ofKeys;
+        chosen.xBarKey2Level[row] = ofNames;
+        return;
+    }
+    TControlPanel::MaKE& macro = panelState().maKE(row);
+    (isMacroUse() ? macro.displayLevel : chosen.xBarKey2Level[row]) = level;
+    if (bus != KEY_DISPLAY_ROW)
+        (isMacroUse() ? macro.inputLevel : chosen.xBarKey1Level[row]) = level;
+}
+
+void CXBarPPGroup::shiftKeys(int level, bool isPressed)
+{
+    const TCpPersonalSettings& likes = *panelState().personal;
+    const bool hasOwn = likes.shiftButtonsPerBusRow != 0;
+    const EBusRow moved = hasOwn && !isMacroUse() ? KEY_DISPLAY_ROW : KEY_ROW_1;
+    if (isPressed) {
+        keyLevelBefore = GetBusRowLevel(KEY_DISPLAY_ROW);
+        SetBusRowLevel(moved, keyLevelBefore == level ? 0 : level);
+    } else if (likes.momentaryMode != 0 && !hasOwn) {
+        SetBusRowLevel(moved, keyLevelBefore);
+    }
+}
+
+void CXBarPPGroup::unlatchShift()
+{
+    if (latched >= 0)
+        BusLevelChanged(KEY_ROW_1, std::exchange(latched, -1), false);
+}
+
+bool CXBarPPGroup::latchesShift(const Touch& touch)
+{
+    constexpr u8 BACK_TO_FIRST = 2;
+    constexpr unsigned SPLIT_KEY = 0x020E;
+    const TControlPanel& chosen = panelState().chosen;
+    if (touch.value != 0 || panelState().personal->momentaryMode != BACK_TO_FIRST)
+        return false;
+    if (latched >= 0)
+        unlatchShift();
+    else if (shiftOf(touch.index) != 0 && panelRouter().IsButtonPressed(SPLIT_KEY) &&
+             chosen.keyDelegation[0][chosen.keyDelegationLevel[0] & 1] == ownKeyer() / PER_KEYER)
+        latched = touch.index;
+    return latched >= 0;
+}
+
+// --- the rest ------------------------------------------------------------------------------------------------------
+
+void CXBarPPGroup::draw() const
+{
+    CXBarGroup::draw();
+    CControlpanelHardware::GetInstance()->SetMnemonicsDisplayInversion(row, GetMyKeyCD() == CD_HALF_ME);
+}
+
+bool CXBarPPGroup::OnShowState()
+{
+    io::printf("KeyDelegation  = %d\nMaKEMemo Aux   = 0x%-2.2x\n", GetKeyDelegation(), GetMaKEMemoAuxDelegation());
+    return CXBarGroup::OnShowState();
+}

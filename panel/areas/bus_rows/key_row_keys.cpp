@@ -1,0 +1,318 @@
+// What the keys of a program/preset section do.
+
+#include "com/core/scheduler.h"
+#include "com/system/system.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/hardware/macro_keys.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/state/assignment.h"
+#include "panel/state/auto_delegation.h"
+
+static constexpr int MACRO_KEY = 0xEE, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE, PAUSE_KEY = 0xAF;
+static constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
+
+// Chooses anew what the key row serves, on the level with its source.
+static void show(CXBarPPGroup& section)
+{
+    section.SetKeyDelegation(section.GetKeyDelegation(), CXBarPPGroup::toSource);
+}
+
+// --- sources -------------------------------------------------------------------------------------------------------
+
+// With the macro key held, the keys for M/Es lead back to the macros.
+static bool returnsToMacros(CXBarPPGroup& section, const Touch& touch)
+{
+    if (touch.index < CXBarGroup::KEYS || !section.IsButtonPressed(MACRO_KEY))
+        return false;
+    if (touch.value != 0)
+        section.SetMaKEMemoAuxDelegation(Destination::MACROS);
+    return true;
+}
+
+static Press takeKey(CXBarPPGroup& section, const Touch& touch)
+{
+    if (returnsToMacros(section, touch) || section.latchesShift(touch))
+        return isTaken;
+    return takeSourceKey(section, touch);
+}
+
+static Command CmdFunc_MaKEMemoAuxIn(const CXBarPPGroup& section, const Place& place)
+{
+    const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
+    const u8 input = bus.GetInput(place.delegation % 3, place.index);
+    return input != TAssignTable::NO_INPUT ? set(bus.kw, std::uint32_t{input}).to(bus.object) : Command{};
+}
+
+static void followDestination(const CXBarPPGroup& section, const Touch& touch)
+{
+    constexpr u8 FIRST_OUTPUT = 0xA0;  // of M/Es: nothing opens for them, nor for what comes behind
+    const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, touch.delegation);
+    if (const u8 input = bus.GetInput(touch.delegation % 3, touch.index); input < FIRST_OUTPUT)
+        followSource(section.GetMyCD(), input);
+}
+
+// Who selects a recorder on a main bus of a panel with a menu finds its own source on the key row.
+static void followBackground(CXBarPPGroup& section, const Touch& touch)
+{
+    constexpr u8 FIRST = 0x89, CROSSBAR = 1;
+    constexpr Range recorders{FIRST, 0x8E};
+    followKey(section, touch);
+    const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
+    const int recorder = bus.GetInput(touch.delegation % 3, touch.index) - FIRST;
+    if (isNorvexPanel() && bus.object.co == CROSSBAR && recorders.has(recorder + FIRST) &&
+        panelState().personal->xbarToAUXDelegationEnabled != 0 &&
+        CSystem::GetInstance()->GetSysOptionRamRecChannel(static_cast<u8>(recorder)))
+        section.SetMaKEMemoAuxDelegation(Destination::RECORDER_1 + recorder);
+}
+
+// --- macros --------------------------------------------------------------------------------------------------------
+
+bool CXBarPPGroup::IsMacroEditButtonPressed(EMacroEditFunction function) const
+{
+    constexpr int FIRST_ME_KEY = 0xA0, FIRST_KEY = 0x80, WITHOUT[] = {RECORD_KEY, PAUSE_KEY, DELETE_KEY};
+    const int inRow = FIRST_KEY + KEYS - panelKeys().sources + macroPageSize() + function;
+    return IsButtonPressed(FIRST_ME_KEY + function) || IsButtonPressed(WITHOUT[function]) ||
+           (panelState().personal->macroEditButtons != 0 && IsButtonPressed(inRow));
+}
+
+int CXBarPPGroup::macroPageSize()
+{
+    constexpr int EDIT_KEYS = 3;
+    return panelKeys().sources - (panelState().personal->macroEditButtons != 0 ? EDIT_KEYS : 0);
+}
+
+int CXBarPPGroup::placeOfKey(int index) { return index - KEYS + panelKeys().sources; }
+
+int CXBarPPGroup::macroOf(const Place& key)
+{
+    const int place = placeOfKey(key.index);
+    return place < macroPageSize() ? key.delegation % 3 * macroPageSize() + place : -1;
+}
+
+static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
+{
+    enum : u8 { RECORD = 5, DELETE = 7 };
+    const int macro = CXBarPPGroup::macroOf(touch);
+    if (macro < 0) {
+        returnsToMacros(section, touch);
+        return;
+    }
+    const bool isPress = touch.value != 0;
+    if (section.BusLevelChanged(KEY_ROW_1, touch.index, isPress) || !isPress || CXBarGroup::shiftOf(touch.index) != 0)
+        return;
+    if (section.IsMacroEditButtonPressed(CXBarPPGroup::RECORD))
+        send(set(RECORD, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    else if (section.IsMacroEditButtonPressed(CXBarPPGroup::DELETE))
+        send(set(DELETE, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    else if (macroAttachments != nullptr)
+        macroAttachments->Play(macro);
+}
+
+// Each key is a pause of so many tenths of a second.
+static void CmdFunc_MaKEMemoPause(const Touch& touch)
+{
+    constexpr u8 RECORD_PAUSE = 0x11;
+    if (const int place = CXBarPPGroup::placeOfKey(touch.index); place < CXBarPPGroup::macroPageSize())
+        send(set(RECORD_PAUSE, place + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+}
+
+static void CmdFunc_MaKEMemo(CXBarPPGroup& section, const Touch& touch)
+{
+    constexpr unsigned MACHINE_SHIFT = 0x5404;
+    if (panelRouter().IsButtonPressed(MACHINE_SHIFT))
+        return CmdFunc_Extra(section, touch);
+    u8& isOn = panelState().maKE(section.row).isOn;
+    isOn = isOn == 0;
+    show(section);
+}
+
+static void CmdFunc_KeyDel_MakeMemo(CXBarPPGroup& section, const Touch& touch)
+{
+    section.showMacros(touch.value != 0);
+    if (touch.value != 0)
+        section.SetMaKEMemoAuxDelegation(Destination::MACROS);
+}
+
+void CXBarPPGroup::showMacros(bool isPressed)
+{
+    constexpr unsigned SECONDS = 2;
+    isShowingMacros = false;
+    if (isPressed)
+        CTickScheduler::GetInstance()->ScheduleAfter(
+            SECONDS * static_cast<unsigned>(sysClkRateGet()), nullptr, {this, &CXBarPPGroup::showMacrosIfHeld},
+            static_cast<Arg>(panelRouter().GetNumberOfPressActions(address(MACROS_KEY))));
+}
+
+void CXBarPPGroup::showMacrosIfHeld(Arg actions, Arg, Arg)
+{
+    isShowingMacros = static_cast<Arg>(panelRouter().GetNumberOfPressActions(address(MACROS_KEY))) == actions;
+}
+
+// While it is held, the macro keys are pauses.
+static void CmdFunc_KeyDel_Pause(CXBarPPGroup& section, const Touch&)
+{
+    section.SetMaKEMemoAuxDelegation(Destination::MACROS);
+}
+
+// The record and the delete key together: the keypad takes the length of a pause.
+static void enterPause(const CXBarPPGroup& section, const Touch& touch)
+{
+    if (section.IsButtonPressed(touch.number == RECORD_KEY ? DELETE_KEY : RECORD_KEY))
+        panelState().chosen.maKEMemoPauseMode = 1;
+}
+
+// --- shift keys ----------------------------------------------------------------------------------------------------
+
+static void shiftSources(CXBarPPGroup& section, const Touch& touch)
+{
+    CmdFunc_2nd3rd(section, touch);
+    if (panelState().personal->ppKeyLevelFollowBgdLevelEnabled == 0)
+        return;
+    const u8 level = section.GetBusRowLevel(BACKGROUND_ROW);
+    panelState().maKE(section.row).displayLevel = panelState().chosen.xBarKey2Level[section.row] = level;
+}
+
+static void CmdFunc_Key2nd3rd(CXBarPPGroup& section, const Touch& touch)
+{
+    section.shiftKeys(touch.argument, touch.value != 0);
+}
+
+// --- keys that choose what the key row serves ----------------------------------------------------------------------
+
+namespace {
+
+// The second page holds the aux buses and recorders that come behind those of the first.
+struct Pages {
+    int aux = 0, recorders = 0;
+};
+Pages pagesOfPanel()
+{
+    const int model = panelModel();
+    return model == 26 ? Pages{5, 2} : model == 30 ? Pages{10, 4} : model == 31 ? Pages{19, 3} : Pages{};
+}
+
+constexpr int UTILITIES = 4;
+
+bool isOnSecondPage(int number)
+{
+    const auto [aux, recorders] = pagesOfPanel();
+    return Range(Destination::AUX_1 + aux, 2 * aux).has(number) ||
+           Range(Destination::RECORDER_1 + recorders, Destination::LAST_RECORDER).has(number) ||
+           Range(Destination::UTILITY_2, Destination::UTILITY_2 + UTILITIES - 1).has(number);
+}
+
+// What lies at the same place of the other page; -1: nothing.
+int onOtherPage(int number)
+{
+    const auto [aux, recorders] = pagesOfPanel();
+    const int sign = isOnSecondPage(number) ? -1 : 1;
+    const CSystem& system = *CSystem::GetInstance();
+    if (Range(Destination::AUX_1, 2 * aux).has(number)) {
+        const int other = number + sign * aux;
+        return system.GetSysOptionAuxBus(static_cast<u8>(other - Destination::AUX_1)) ? other : -1;
+    }
+    if (Range(Destination::RECORDER_1, Destination::LAST_RECORDER).has(number)) {
+        const int other = number + sign * recorders;
+        return other <= Destination::LAST_RECORDER ? other : -1;
+    }
+    if (Range(Destination::UTILITY_1, Destination::UTILITY_2 + UTILITIES - 1).has(number))
+        return sign < 0 || system.GetSysOptionSpecBus(1) ? number + sign * UTILITIES : -1;
+    return -1;
+}
+
+void openRecorder(int number)
+{
+    constexpr int PAGE = 0xD00, MENU = 0x3E;
+    const TCmdDestObj recorder = destinationOf(number).object;
+    if (recorder.cd != CD_RECORDER || panelState().personal->xbarToSPDelegationEnabled == 0)
+        return;
+    CAutoDelegation::DelegateToYMenu({recorder.cd, recorder.co, PAGE});
+    CAutoDelegation::DelegateToSidepanel(recorder, MENU);
+}
+
+}  // namespace
+
+int CXBarPPGroup::GetKeyDelLevel() const
+{
+    return panelState().maKE(row).isOn != 0 && isOnSecondPage(GetMaKEMemoAuxDelegation()) ? 1 : 0;
+}
+
+int CXBarPPGroup::choiceOf(int firstPage) const
+{
+    const int number = firstPage == Destination::UTILITY_1 ? firstPage + GetMyCD() : firstPage;
+    if (GetKeyDelLevel() != 0)
+        return firstPage == Destination::UTILITY_1 && onOtherPage(number) < 0 ? number : onOtherPage(number);
+    const bool isAux = number < Destination::RECORDER_1;
+    return !isAux || CSystem::GetInstance()->GetSysOptionAuxBus(static_cast<u8>(number - Destination::AUX_1)) ? number
+                                                                                                              : -1;
+}
+
+static void CmdFunc_KeyDel(CXBarPPGroup& section, const Touch& touch)
+{
+    const int number = section.choiceOf(touch.argument + touch.index);
+    if (!section.SetMaKEMemoAuxDelegation(number))
+        return;
+    openRecorder(number);
+    show(section);
+}
+
+static void CmdFunc_KeyDel_Shift(CXBarPPGroup& section, const Touch&)
+{
+    const int other = onOtherPage(section.GetMaKEMemoAuxDelegation());
+    if (panelState().maKE(section.row).isOn == 0 || !section.SetMaKEMemoAuxDelegation(other))
+        return;
+    openRecorder(other);
+    show(section);
+}
+
+static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
+{
+    const TCmdDestObj keyer{section.GetMyKeyCD(), static_cast<u8>(0x20 + touch.index)};
+    section.SetKeyDelegation(section.GetDelegationFromCdCo({keyer.cd, keyer.co}), CXBarPPGroup::toSource);
+    CAutoDelegation().AutoDelegation(keyer, openMenus, section.row);
+    if (section.row != 0)  // the only keyer section of such a panel
+        CAutoDelegation().DelegateToKeyers(keyer, keepMenus, 0);
+}
+
+// --- the keys ------------------------------------------------------------------------------------------------------
+
+Rows CXBarPPGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CXBarPPGroup>({
+        {{0x00, 0x22}, noSources},
+        {{0x40, 0x62}, noSources},
+        {{0x00, 0x22}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
+                       onRelease},
+        {{0x40, 0x62}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
+                       onRelease},
+        {{0x80, 0xA2}, keyers, first<takeKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>,
+                               onRelease},
+        {{0x80, 0xA2}, macros, calls<CmdFunc_MaKEMemoIn>, onRelease},
+        {{0x80, 0xA2}, pauses, calls<CmdFunc_MaKEMemoPause>},
+        {{0x80, 0xA2}, destination, first<takeKey>, sends<CmdFunc_MaKEMemoAuxIn>, delegates<followDestination>,
+                               onRelease},
+        {0xEA, calls<shiftSources>, onRelease, 1},
+        {0xEB, calls<shiftSources>, onRelease, 2},
+        {0xEC, calls<CmdFunc_Key2nd3rd>, onRelease, 1},
+        {0xED, calls<CmdFunc_Key2nd3rd>, onRelease, 2},
+        {MACRO_KEY, calls<CmdFunc_MaKEMemo>, 29},
+        {0xEF, calls<CmdFunc_Extra>, 29},
+
+        {{0xB0, 0xB3}, calls<CmdFunc_KeyDel_Key>},
+        {0xB4, calls<CmdFunc_KeyDel>, Destination::UTILITY_1},
+        {{0xB5, 0xB9}, calls<CmdFunc_KeyDel>, Destination::AUX_1},
+        {{0xA8, 0xAC}, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 5},
+        {{0x70, 0x78}, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 10},
+        {{0xBA, 0xBB}, calls<CmdFunc_KeyDel>, Destination::RECORDER_1},
+        {{0xAD, 0xAE}, calls<CmdFunc_KeyDel>, Destination::RECORDER_1 + 2},
+        {PAUSE_KEY, calls<CmdFunc_KeyDel_Pause>},
+        {RECORD_KEY, calls<enterPause>},
+        {DELETE_KEY, calls<enterPause>},
+        {MACROS_KEY, calls<CmdFunc_KeyDel_MakeMemo>, onRelease},
+        {0xBF, calls<CmdFunc_KeyDel_Shift>},
+    });
+    // clang-format on
+    return all;
+}

@@ -1,0 +1,199 @@
+// What the lamps and displays of a program/preset section show.
+
+#include "com/model/keyer.h"
+#include "com/system/system.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/macro_keys.h"
+#include "panel/hardware/model.h"
+#include "panel/state/assignment.h"
+
+static constexpr int MACRO_KEY = 0xEE;
+
+static bool serves(const CXBarPPGroup& section, int number)
+{
+    return panelState().maKE(section.row).isOn != 0 && section.GetMaKEMemoAuxDelegation() == number;
+}
+
+// --- lamps ---------------------------------------------------------------------------------------------------------
+
+static Lamp isKeySource(const CXBarPPGroup& section, const Place& place)
+{
+    const int shift = CXBarGroup::shiftOf(place.index);
+    return shift != 0 && shift == section.latchedShift() ? Slow : isSource(section, place);
+}
+
+// The last one that was played, or, while the operator asks for it, all that there are.
+static Lamp isMacro(const CXBarPPGroup& section, const Place& place)
+{
+    const int macro = CXBarPPGroup::macroOf(place);
+    if (macroAttachments == nullptr || macro < 0 || CXBarGroup::shiftOf(place.index) != 0)
+        return Dark;
+    return section.showsMacros() ? Lamp(macroAttachments->isThere(macro)) : macroAttachments->lampOf(macro);
+}
+
+static Lamp isKeyLevel(const CXBarPPGroup& section, const Place& place)
+{
+    return Lamp(section.GetBusRowLevel(KEY_DISPLAY_ROW) == place.argument);
+}
+
+static Lamp isRecording(const Place&)
+{
+    return macroAttachments != nullptr && macroAttachments->isRecording() ? Slow : Dark;
+}
+
+static Lamp isMacroOn(const CXBarPPGroup& section, const Place& place)
+{
+    const Lamp recording = isRecording(place);
+    return recording != Dark ? recording : Lamp(panelState().maKE(section.row).isOn != 0);
+}
+
+static Lamp areMacrosServed(const CXBarPPGroup& section, const Place& place)
+{
+    const Lamp recording = isRecording(place);
+    return !serves(section, Destination::MACROS) ? Dark : recording != Dark ? recording : Lit;
+}
+
+static Lamp isKeyerServed(const CXBarPPGroup& section, const Place& place)
+{
+    const TDelegation served = section.GetCdCoFromDelegation(section.GetKeyDelegation(), section.GetMyCD());
+    return Lamp(served.address() == TCmdDestObj{section.GetMyKeyCD(), static_cast<u8>(0x20 + place.index)});
+}
+
+static Lamp isChoice(const CXBarPPGroup& section, const Place& place)
+{
+    return Lamp(serves(section, section.choiceOf(place.argument + place.index)));
+}
+
+static Lamp isSecondPage(const CXBarPPGroup& section, const Place&) { return Lamp(section.GetKeyDelLevel() == 1); }
+
+Rows CXBarPPGroup::lamps() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CXBarPPGroup>({
+        {{0x00, 0x22}, lit<isSource>},
+        {{0x40, 0x62}, lit<isSource>},
+        {{0x80, 0xA2}, macros, lit<isMacro>},
+        {{0x80, 0xA2}, pauses},
+        {{0x80, 0xA2}, lit<isKeySource>},
+        {0xEA, lit<isLevel>, 1},
+        {0xEB, lit<isLevel>, 2},
+        {0xEC, lit<isKeyLevel>, 1},
+        {0xED, lit<isKeyLevel>, 2},
+        {MACRO_KEY, lit<isMacroOn>},
+        {0xEF, lit<isFunction>, 29},
+
+        {{0xB0, 0xB3}, lit<isKeyerServed>},
+        {0xB4, lit<isChoice>, Destination::UTILITY_1},
+        {{0xB5, 0xB9}, lit<isChoice>, Destination::AUX_1},
+        {{0xA8, 0xAC}, lit<isChoice>, Destination::AUX_1 + 5},
+        {{0x70, 0x78}, lit<isChoice>, Destination::AUX_1 + 10},
+        {{0xBA, 0xBB}, lit<isChoice>, Destination::RECORDER_1},
+        {{0xAD, 0xAE}, lit<isChoice>, Destination::RECORDER_1 + 2},
+        {0xBE, lit<areMacrosServed>},
+        {0xBF, lit<isSecondPage>},
+    });
+    // clang-format on
+    return all;
+}
+
+// --- names above the keys ------------------------------------------------------------------------------------------
+
+static constexpr std::string_view EDIT_NAMES[] = {"REC ", "INSP", "DEL "};
+
+static Cell editName(int place)
+{
+    const int function = place - CXBarPPGroup::macroPageSize();
+    return function < std::ssize(EDIT_NAMES) ? cellOf(EDIT_NAMES[function]) : BLANK;
+}
+
+static Cell macroName(const Place& place)
+{
+    constexpr u8 SECOND = 0xF9, THIRD = 0xFA;
+    const int key = CXBarPPGroup::placeOfKey(place.index), macro = CXBarPPGroup::macroOf(place);
+    if (key < 0)
+        return BLANK;
+    if (macro < 0)
+        return editName(key);
+    if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
+        return cellOf(CAssign::GetInputName(shift == 1 ? SECOND : THIRD), Letters::upper);
+    return macroAttachments != nullptr ? cellOf(macroAttachments->GetMaKEMemoName(macro)) : BLANK;
+}
+
+static Cell pauseLength(const Place& place)
+{
+    const int key = CXBarPPGroup::placeOfKey(place.index), tenths = key + 1;
+    if (key < 0)
+        return BLANK;
+    return key < CXBarPPGroup::macroPageSize()
+               ? Cell{static_cast<char>('0' + tenths / 10), '.', static_cast<char>('0' + tenths % 10), 's'}
+               : editName(key);
+}
+
+// --- what the key row serves ---------------------------------------------------------------------------------------
+
+// The keyers of the program/preset M/E are counted as downstream keyers. Without a fourth one its place is the border.
+static Cell keyerName(TCmdDestObj keyer)
+{
+    const CSystem& system = *CSystem::GetInstance();
+    const int number = keyer.co - 0x20;
+    const bool hasKey4 = system.GetSysOptionKeyFullblown(CD_PP, 3) || system.GetSysOptionHDKey4(CD_PP);
+    const auto digit = [](int value) { return static_cast<char>('0' + value); };
+    if (keyer.cd != CD_PP)
+        return number > 3 ? BLANK : Cell{'M', keyer.cd == CD_HALF_ME ? 'h' : digit(keyer.cd), 'K', digit(number + 1)};
+    if (number == 3 && !hasKey4)
+        return {'B', 'D', 'G', 'B'};
+    return {'D', 'S', 'K', digit(number + (number > 3 && !hasKey4 ? 0 : 1))};
+}
+
+static Cell useName(const CXBarPPGroup& section, const Place&)
+{
+    using Section = CXBarPPGroup;
+    const int delegation = section.GetKeyDelegation();
+    if (section.IsButtonPressed(MACRO_KEY))
+        return cellOf("AUX?");
+    if (Section::pauses.has(delegation))
+        return cellOf("PAUS");
+    if (Section::macros.has(delegation) && section.IsMacroEditButtonPressed(Section::RECORD))
+        return cellOf("REC ");
+    if (Section::macros.has(delegation) && section.IsMacroEditButtonPressed(Section::DELETE))
+        return cellOf("DEL ");
+    if (Section::keyers.has(delegation))
+        return keyerName(section.GetCdCoFromDelegation(delegation, section.GetMyCD()).address());
+    return cellOf(destinationOf(section.GetMaKEMemoAuxDelegation()).name.data());
+}
+
+// A router names its inputs itself.
+static Cell destinationKeyName(const CXBarPPGroup& section, const Place& place)
+{
+    const bool isRouter = section.busOf(KEY_ROW_1, place.delegation).assignment == 0;
+    return isRouter ? BLANK : keyName(section, place);
+}
+
+static Cell keySourceName(const CXBarPPGroup& section, const Place& place)
+{
+    constexpr u8 SECOND_SOURCE = 10;
+    const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
+    const bool isSecond = bus.kw == (bus.isKeyer() ? u8{CKey::KeySource} : SECOND_SOURCE);
+    return cellOf(CAssign::GetInputName(bus.GetCurrentInput()), isSecond ? Letters::lower : Letters::upper);
+}
+
+Rows CXBarPPGroup::displays() const
+{
+    static constexpr auto all = rows<CXBarPPGroup>({
+        {0xA0, memories, shows<memoryTitle>},
+        {{0x00, 0x1F}, shows<keyName>, KEY_ROW_1},
+        {0xA0, shows<sourceName>, PROGRAM_ROW},
+        {0xA5, shows<sourceName>, PRESET_ROW},
+        {0xA4, shows<meName>},
+        {0xA1, shows<useName>},
+        {{0x80, 0x9F}, macros, shows<macroName>},
+        {{0x80, 0x9F}, pauses, shows<pauseLength>},
+        {{0x80, 0x9F}, destination, shows<destinationKeyName>, KEY_ROW_1},
+        {{0x80, 0x9F}, shows<keyName>, KEY_ROW_1},
+        {0xA2, macros},
+        {0xA2, pauses},
+        {0xA2, shows<keySourceName>},
+    });
+    return all;
+}

@@ -1,0 +1,176 @@
+// What an operator does with the key row of the program/preset M/E.
+
+#include "com/core/database.h"
+#include "com/model/keyer.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/macro_keys.h"
+#include "panel/hardware/model.h"
+#include "panel/state/assignment.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+constexpr Address MACRO_KEY = 0xEE, SECOND_LEVEL = 0xEC, USE_NAME = 0xA1, SOURCE_NAME = 0xA2;
+constexpr Address key(int place) { return static_cast<Address>(0x80 + place); }
+
+std::string nameOfUse()  // not every panel has the display for it
+{
+    const Cell name = CXBarPPGroup::GetInstance(0)->ReadDisplay(USE_NAME, 0);
+    return {name.data(), name.size()};
+}
+
+class KeyRow : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    KeyRow() : PanelStory(GetParam()) {}
+
+    static CXBarPPGroup& section() { return *CXBarPPGroup::GetInstance(0); }
+    static std::string input(int place, int level = 0, int bus = CAssign::ME)
+    {
+        return std::to_string(CAssign::GetInstance()->GetInput(bus, level * 32 + place));
+    }
+};
+INSTANTIATE_TEST_SUITE_P(On, KeyRow, testing::Values(16, 19, 26, 31));
+
+class Macros final : public MacroAttachments {
+public:
+    int selectedMacro(int) const override { return 0; }
+    bool attach(unsigned, const TDelegation&, int, bool) override { return false; }
+    bool detach(unsigned, const TDelegation&, bool) override { return false; }
+    void Play(int macro) override { played = macro; }
+    std::string_view GetMaKEMemoName(int macro) const override { return macro == 3 ? "Open" : ""; }
+    bool isThere(int macro) const override { return macro == 3 || macro == 4; }
+    Lamp lampOf(int macro) const override { return macro == played ? Lit : Dark; }
+    int played = -1;
+};
+
+}  // namespace
+
+TEST_P(KeyRow, SelectsTheFillOfTheKeyerThatItServes)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(key(20));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_KEY1 2 = " + input(20) + " pressed\n");
+        EXPECT_TRUE(isLit(key(20)));
+        EXPECT_FALSE(isLit(key(21)));
+        EXPECT_TRUE(model == 31 || text(SOURCE_NAME) == text(key(20)));  // which has no display for it
+        EXPECT_EQ(nameOfUse(), "DSK1");
+    });
+}
+
+// Once the mainframe has done what a key asks for, the key is lit: for each keyer and destination, on each level.
+TEST_P(KeyRow, LightsWhatAKeyHasAskedFor)
+{
+    work([&](peer::Mainframe&) {
+        int tried = 0;
+        for (int number = 1; number < Destination::COUNT; number += number < 49 ? 16 : 1) {
+            constexpr Range maskBuses{66, 68};  // closed while key 3 is in use
+            if (destinationOf(number).kw == 0 || maskBuses.has(number))
+                continue;
+            for (int delegation = CXBarPPGroup::KEYERS; delegation < CXBarPPGroup::END; ++delegation) {
+                const bool isDestination = CXBarPPGroup::destination.has(delegation);
+                if (isDestination)
+                    section().SetMaKEMemoAuxDelegation(number);
+                else if (number != 1)
+                    continue;
+                const Command command = section().command(key(22), delegation);
+                CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(command.destination);
+                if (!command || object == nullptr || object->row(command.kw) == nullptr)
+                    continue;  // classes that are still to come
+                CVideoObjectMsg msg;
+                msg.argumentClass = AC_ANSWER;
+                msg.bfd.actuate = true;
+                msg.kw = command.kw;
+                const std::array answer{command.data[0], u8{0}, u8{0}, u8{0}};
+                msg.data = std::span(answer).first(object->row(command.kw)->field.size);
+                object->ParseMessage(msg);
+                EXPECT_EQ(section().GetLamp(key(22), delegation), Lit) << number << ' ' << delegation;
+                ++tried;
+            }
+        }
+        EXPECT_GT(tried, 50);
+    });
+}
+
+TEST_P(KeyRow, ShiftsItsSources)
+{
+    work([&](peer::Mainframe& mainframe) {
+        panelState().personal->shiftButtonsPerBusRow = 0;
+        CAssign::GetInstance()->SetAssignment(CAssign::DEFAULT, 32 + 21, 9);
+        press(SECOND_LEVEL);
+        press(key(21));
+        look();
+        EXPECT_TRUE(isLit(SECOND_LEVEL));
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_KEY1 2 = " + input(21, 1) + " pressed\n");
+        EXPECT_TRUE(isLit(key(21)));
+        press(SECOND_LEVEL);
+        look();
+        EXPECT_FALSE(isLit(SECOND_LEVEL) || isLit(key(21)));
+    });
+}
+
+TEST_P(KeyRow, ServesAnAuxBus)
+{
+    work([&](peer::Mainframe& mainframe) {
+        section().SetMaKEMemoAuxDelegation(3);
+        mainframe.takeCommands();
+        press(key(20));
+        look();
+        EXPECT_EQ(nameOfUse(), "AUX3");
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS3 1 = " + input(20, 0, CAssign::AUX + 2) + "\n");
+        EXPECT_TRUE(isLit(key(20)) && isLit(MACRO_KEY));
+        press(MACRO_KEY);
+        look();
+        EXPECT_FALSE(isLit(MACRO_KEY));
+        EXPECT_EQ(nameOfUse(), "DSK1");
+    });
+}
+
+TEST_P(KeyRow, PlaysMacros)
+{
+    work([&](peer::Mainframe&) {
+        Macros macros;
+        macroAttachments = &macros;
+        panelState().personal->shiftButtonsPerBusRow = panelState().personal->macroEditButtons = 0;
+        const int first = 32 - panelKeys().sources;
+        section().SetMaKEMemoAuxDelegation(Destination::MACROS);
+        press(key(first + 3));
+        look();
+        EXPECT_EQ(macros.played, 3);
+        EXPECT_EQ(section().ReadDisplay(key(first + 3), CXBarPPGroup::MACROS), cellOf("Open"));
+        EXPECT_TRUE(isLit(key(first + 3)));
+        panelState().maKE(0).inputLevel = panelState().maKE(0).displayLevel = 1;
+        press(key(first + 3));
+        EXPECT_EQ(macros.played, 3 + panelKeys().sources);
+        macroAttachments = nullptr;
+    });
+}
+
+class KeysOfTheKeyRow : public PanelStory {
+protected:
+    KeysOfTheKeyRow() : PanelStory(31) {}
+};
+
+TEST_F(KeysOfTheKeyRow, ChooseWhatItServes)
+{
+    constexpr Address KEYER_2 = 0xB1, AUX_2 = 0xB6, RECORDER_3 = 0xAD, PAGE = 0xBF, UTILITY = 0xB4;
+    work([&](peer::Mainframe&) {
+        const auto shows = [](Address key, const char* name) {
+            press(key);
+            look();
+            EXPECT_TRUE(isLit(key)) << name;
+            EXPECT_EQ(nameOfUse(), name);
+        };
+        shows(AUX_2, "AUX2");
+        shows(PAGE, "AX21");
+        EXPECT_TRUE(isLit(AUX_2));
+        shows(RECORDER_3, "RAM6");
+        press(PAGE);
+        look();
+        EXPECT_EQ(nameOfUse(), "RAM3");
+        shows(UTILITY, "PPU1");
+        shows(KEYER_2, "DSK2");
+        EXPECT_FALSE(isLit(AUX_2) || isLit(PAGE) || isLit(UTILITY));
+    });
+}
