@@ -2,9 +2,12 @@
 // slave; the other devices are stand-ins that come and go.
 #include "platform/board/sys.h"
 #include "platform/electronics/front_panel.h"
+#include "platform/graphics/screen.h"
 #include "platform/toolkit/application.h"
 #include "tests/installation/installation_test.h"
 #include "tests/menu/hand.h"
+
+#include <random>
 
 using hand::canTouch, hand::sees, hand::touch, hand::type, hand::waitFor;
 
@@ -14,11 +17,15 @@ constexpr electronics::Address LOCK_KEY = 0x5C01;
 
 class Engineer : public InstallationTest {
 protected:
-    /// The menu is started, and the panel's own device is selected.
-    void liveInMenu(const std::function<void()>& scene)
+    Engineer()
     {
         std::filesystem::create_directories(folder / "flash0" / "modules");
         std::filesystem::copy(PICTURES, folder / "flash0" / "modules");
+    }
+
+    /// The menu is started, and the panel's own device is selected.
+    void liveInMenu(const std::function<void()>& scene)
+    {
         liveOnLan(
             [&] {
                 shellCall("CreateConfigMaster");
@@ -214,5 +221,78 @@ TEST_F(Engineer, ErrorsWaitForEachOther)
         device.send("127.0.0.2", Y2Y_EMERGENCY, Y2Y_EMERGENCY_WORD, bytes(u32(0)));
         taskDelay(SECOND);
         EXPECT_FALSE(canTouch("Show\nErrors"));
+    });
+}
+
+// Anybody may touch anything, while devices come and go, complain, and are being installed.
+// RANDOM_SEED=7 RANDOM_TOUCHES=100000 test_kernelmenu --gtest_filter=Engineer.TouchesAnything
+TEST_F(Engineer, TouchesAnything)
+{
+    const auto given = [](const char* name, unsigned usual) {
+        const char* const text = std::getenv(name);
+        return text ? static_cast<unsigned>(std::atoi(text)) : usual;
+    };
+    const unsigned seed = given("RANDOM_SEED", 1);
+    SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
+    std::mt19937 random(seed);
+    const auto below = [&](unsigned limit) { return static_cast<int>(random() % limit); };
+    packageWrite(stick);
+    packageWrite(stick, {.release = 13, .version = 4});
+    // Without the panel's own device: touches restart devices.
+    liveOnLan([&] {
+        shellCall("CreateConfigMaster");
+        shellCall("BelvaneMenu");
+        std::array<Device, 3> devices{Device(1), Device(2), Device(3)};
+        for (Device& device : devices)
+            device.partitionAdd(folder / std::to_string(device.board));
+        std::size_t installed = 0, resets = 0;
+        const auto meanwhile = [&](Device& device) {
+            switch (below(8)) {
+            case 0:
+                device.isSilent = !device.isSilent;
+                taskDelay(below(20) * SECOND);
+                return;
+            case 1:
+                return device.send("127.0.0.2", Y2Y_ERROR, 0, bytes(u32(0xE0000001 + below(9)), u8{0}));
+            case 2:
+                return device.send("127.0.0.2", Y2Y_EMERGENCY, Y2Y_EMERGENCY_WORD, bytes(u32(below(2))));
+            case 3:
+                return device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(below(3)), u32(0), u32(0)));
+            case 4:
+                return board::stick(below(3) ? stick.string() : "");
+            case 5:
+                electronics::frontPanel().key(LOCK_KEY, below(2));
+                return;
+            default:
+                return device.send("127.0.0.2", Y2Y_REPLY, Y2Y_FULL_ALIVE | Y2Y_ANSWERED, bytes(device.about));
+            }
+        };
+        for (unsigned turn = given("RANDOM_TOUCHES", 5000); turn > 0; --turn) {
+            screen::touch(below(640), below(480));
+            taskDelay(1 + (below(50) ? 0 : 150));
+            screen::lift();
+            taskDelay(below(30));
+            if (below(20) == 0)
+                meanwhile(devices[static_cast<std::size_t>(below(devices.size()))]);
+        }
+        for (Device& device : devices) {
+            installed += device.heardOf(Y2Y_FINISH_INSTALLATION).size();
+            resets += device.heardOf(Y2Y_RESET).size();
+            device.isSilent = true;
+        }
+        EXPECT_TRUE(installed > 0 && resets > 0) << installed << ' ' << resets;
+
+        // He leaves everything that is open.
+        for (int tries = 0; windows() > 1 && tries < 100; ++tries) {
+            if (hasDialog())
+                ZafWindowObject::eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
+            else if (sees("Cancel"))
+                touch("Cancel");
+            taskDelay(SECOND);
+        }
+        EXPECT_EQ(windows(), 1) << hand::screen();
+        devices[0].isSilent = false;
+        touch("Rescan");
+        EXPECT_TRUE(waitFor("device 1")) << hand::screen();
     });
 }
