@@ -71,7 +71,7 @@ Number Rule::applied(Number now, Number sent, bool asStep, int size) const
     }
     if (size == 2)
         return *std::ranges::min_element(values, {}, [sent](Number value) { return std::abs(value - sent); });
-    return allows(sent) ? sent : now;
+    return allows(sent & keptBits) ? sent & keptBits : now;
 }
 
 // --- values in records -------------------------------------------------------------------------------------------

@@ -74,7 +74,7 @@ struct Rule {
     enum Kind : u8 { onOff, range, list, input, text } kind = range;
     Ends ends = stops;
     u8 flags = 0;                                // Inputs or Blank
-    std::int32_t keptBits = -1;                  // what a check leaves in the record: these bits,
+    std::int32_t keptBits = -1;                  // what a check leaves in the record, and a list takes: these bits,
     Number low = 0, high = 0, keptHigh = 0;      // up to this number
     std::span<const std::uint32_t> values = {};  // of a list
 

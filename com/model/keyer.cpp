@@ -22,7 +22,7 @@ const KeywordTable& CKey::keywords()
     static constexpr Special sharesField{.on = NORVEX_MF, .check = unchecked};
     // clang-format off
     static constexpr Keyword rows[] = {
-        {KeyMode,                AT(T, keyMode),                   oneOf(keyModes, wraps),    2,    {.manner = silent, .actuate = call<&CKey::setKeyMode>}},
+        {KeyMode,                AT(T, keyMode),                   oneOf(keyModes, wraps).keptIn(15), 2, {silent}},  // its variant is in the high bits
         {FillSource,             AT(T, fillSource),                input(plainInputs),        0,    {marked | published}},
         {KeySource,              AT(T, keySource),                 input(plainInputs),        0,    {marked | published}},
         {CoupledMode,            AT(T, coupledMode),               range(0, 2),               2},
@@ -186,18 +186,6 @@ const KeywordTable& CKey::keywords()
 }
 
 // --- special keywords --------------------------------------------------------------------------------------------
-
-// The mode comes with its variant in the high bits.
-void CKey::setKeyMode(CVideoObjectMsg& msg, const Keyword& row)
-{
-    std::array<u8, 1> mode{};
-    if (!Reader(msg.data).take(mode[0]))
-        return;
-    if (!msg.isStep())
-        mode[0] &= 15;
-    Reader data(mode);
-    apply(row, msg, data);
-}
 
 // Fill and key are frozen together, and released together.
 void CKey::toggleFreeze(CVideoObjectMsg&, const Keyword&)

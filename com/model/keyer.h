@@ -85,7 +85,6 @@ private:
     static const KeywordTable& keywords();
     u8 variant() const override { return mainframeKind(); }
 
-    void setKeyMode(CVideoObjectMsg& msg, const Keyword& row);
     void toggleFreeze(CVideoObjectMsg&, const Keyword&);
     void matchSelectivity(CVideoObjectMsg& msg, const Keyword&);
     void confirmMemory(CVideoObjectMsg&, const Keyword&);

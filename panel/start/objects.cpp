@@ -4,6 +4,7 @@
 #include "com/core/warning_dialog.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/devices/external_keyer.h"
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"
@@ -52,7 +53,6 @@ LATER(CExtAuxBusCom);
 LATER(CExtAuxBusName);
 LATER(CExtDve);
 LATER(CExtPBus);
-LATER(CExternKey);
 LATER(CGPI);
 LATER(CMemo);
 LATER(CMpMaKEMemo);

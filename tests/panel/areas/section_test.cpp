@@ -99,7 +99,7 @@ TEST_F(SectionTest, SendsWhatARowSaysAndShowsWhatTheObjectHolds)
         const TDelegation second{CD_ME1, 0x21}, none{CD_ME1, 0x29};
         tap(KEY + 1, &second);
         tap(KEY + 1, &none);
-        EXPECT_EQ(mainframe.takeCommands(), "set ME2_KEY2 1 = 01\n");
+        EXPECT_EQ(mainframe.takeCommands(), "set ME2_KEY2 1 = 1\n");
         EXPECT_EQ(menusOpened, 2 + panelState().personal->satPanelToCPDelegationEnabled);
         EXPECT_EQ(keyers.GetLamp(1, second), Lit);
         EXPECT_EQ(keyers.GetLamp(1, TDelegation{CD_ME1, 0x20}), Dark);

@@ -1,0 +1,52 @@
+// The external downstream keyers: units outside the switcher, fed by two of its aux buses. They know some of the
+// keywords of a keyer; what a unit can do, and where it is attached, the installation says.
+
+#pragma once
+
+#include "com/core/video_object.h"
+
+struct TExternKey {
+    static constexpr State state = State::operational;
+    s16 matteHue, matteChroma, matteLum;
+    TVideoInputNumber fillSource, keySource;
+    s16 keyOpacity, hue, chroma, luminance;
+    s16 clip[3], gain[3];  // of the additive, luminance and chroma key
+    s16 maskPosH, maskPosV, maskLeft, maskRight, maskTop, maskBottom;
+    u8 reserved1[8];
+    u8 keyMode, keyModeDisplay, coupledMode, fgdFade, keyInvert, fillMatte, keyPreview, maskOn, maskInvert;
+    u8 reserved2[9];
+};
+struct TExternKeyEnvironment {
+    static constexpr State state = State::environment;
+    u8 type[32];
+    u8 portNumber, auxBusKey, auxBusFill, bgdSource, returnProgram, returnPreset;
+    u8 optionMask, optionWipe, optionFillMatte, optionChromaKey, optionKeyOpacity, optionFtbExtAutoOnly;
+    u8 inputMode, keyModeAuto, tallyExtern, optionKeyExtAutoOnly, reserved;
+};
+static_assert(sizeof(TExternKey) == 72 && offsetof(TExternKey, keyMode) == 54 && sizeof(TExternKeyEnvironment) == 49 &&
+              offsetof(TExternKeyEnvironment, inputMode) == 44);
+
+class CExternKey : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {  // the first ones as those of a keyer
+        KeyMode = 1, FillSource, KeySource, CoupledMode, ForegroundFade, KeyInvert = 12, KeyOpacity, FillMatteOn,
+        KeyPreview = 19, KeyModeDisplay = 31, Hue, Chroma, DynaLuminance, ClipAddKey = 39, GainAddKey, ClipLumKey = 44,
+        GainLumKey, ClipChrKey = 49, GainChrKey, KeyReset = 79, ColFill1Hue = 102, ColFill1Chroma, ColFill1Lum,
+        MaskOn = 128, MaskInvert = 130, MaskPosH = 133, MaskPosV, MaskLeft, MaskRight, MaskTop, MaskBottom,
+        MaskBoxReset, MaskBoxCenter, PortNumber = 160, ExtKeyerType, AuxBusKey, AuxBusFill, BgdSource, ReturnProgram,
+        ReturnPreset, TallyExtern, OptionMask = 176, OptionWipe, OptionFillMatte = 179, OptionChromaKey,
+        OptionKeyOpacity, OptionFtbExtAutoOnly, OptionKeyExtAutoOnly, Tkx208InpCfg = 192,
+    };
+    // clang-format on
+    static constexpr u8 FIRST_INSTANCE = 0x24;
+    CExternKey() : CVideoObject(keywords()) {}
+
+    const char* GetKeywordName(int kw) const override;
+    int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
+    using CVideoObject::RecallExtra;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+};
