@@ -45,9 +45,12 @@ CControlpanelState::CControlpanelState()
     beginAnew();
 }
 
-CControlpanelState& panelState()
+CControlpanelState* CControlpanelState::instance = nullptr;
+
+CControlpanelState& CControlpanelState::create()
 {
     static CControlpanelState state;
+    instance = &state;
     return state;
 }
 

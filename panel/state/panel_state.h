@@ -63,10 +63,16 @@ public:
 
 private:
     friend CControlpanelState& panelState();
+    static CControlpanelState& create();
+    static CControlpanelState* instance;
     CControlpanelState();
     void beginAnew();
 
     std::array<std::string, 31> userWipeNames;
 };
 
-CControlpanelState& panelState();
+// Lamps ask for it again and again.
+inline CControlpanelState& panelState()
+{
+    return CControlpanelState::instance != nullptr ? *CControlpanelState::instance : CControlpanelState::create();
+}

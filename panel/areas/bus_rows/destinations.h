@@ -22,5 +22,5 @@ struct Destination {
     std::array<char, 5> name = {};
 };
 
-Destination destinationOf(int number);
+const Destination& destinationOf(int number);
 int destinationNumber(TCmdDestObj object, u8 kw = 0);  // -1: there is none

@@ -158,11 +158,11 @@ int CXBarPPGroup::levelOfSource(int delegation) const
 int CXBarPPGroup::GetMaKEMemoAuxDelegation() const
 {
     const int number = panelState().maKE(row).auxDelegation;
-    const Destination stored = destinationOf(number);
-    if (!isNorvexPanel() || stored.object.cd > CD_HALF_ME || stored.object.cd == GetMyCD())
+    const TCmdDestObj stored = destinationOf(number).object;
+    if (!isNorvexPanel() || stored.cd > CD_HALF_ME || stored.cd == GetMyCD())
         return number;
-    const int own = destinationNumber({GetMyCD(), stored.object.co}, stored.kw);
-    return own >= 0 ? own : static_cast<int>(Destination::AUX_1);
+    const int own = number + GetMyCD() - stored.cd;  // they stand side by side
+    return destinationOf(own).object == TCmdDestObj{GetMyCD(), stored.co} ? own : static_cast<int>(Destination::AUX_1);
 }
 
 bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)

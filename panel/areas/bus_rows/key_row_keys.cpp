@@ -240,9 +240,12 @@ int CXBarPPGroup::GetKeyDelLevel() const
 
 int CXBarPPGroup::choiceOf(int firstPage) const
 {
-    const int number = firstPage == Destination::UTILITY_1 ? firstPage + GetMyCD() : firstPage;
+    const bool isUtility = firstPage == Destination::UTILITY_1;
+    if (isUtility && GetMyCD() > CD_ME3)
+        return -1;
+    const int number = isUtility ? firstPage + GetMyCD() : firstPage;
     if (GetKeyDelLevel() != 0)
-        return firstPage == Destination::UTILITY_1 && onOtherPage(number) < 0 ? number : onOtherPage(number);
+        return isUtility && onOtherPage(number) < 0 ? number : onOtherPage(number);
     const bool isAux = number < Destination::RECORDER_1;
     return !isAux || CSystem::GetInstance()->GetSysOptionAuxBus(static_cast<u8>(number - Destination::AUX_1)) ? number
                                                                                                               : -1;
@@ -271,8 +274,10 @@ static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
     const TCmdDestObj keyer{section.GetMyKeyCD(), static_cast<u8>(0x20 + touch.index)};
     section.SetKeyDelegation(section.GetDelegationFromCdCo({keyer.cd, keyer.co}), CXBarPPGroup::toSource);
     CAutoDelegation().AutoDelegation(keyer, openMenus, section.row);
-    if (section.row != 0)  // the only keyer section of such a panel
-        CAutoDelegation().DelegateToKeyers(keyer, keepMenus, 0);
+    constexpr unsigned KEYER_SECTION = 0x0200;  // the only one of such a panel
+    if (CPanelSection* const section0 = panelRouter().GetGroupFromLogAddr(KEYER_SECTION);
+        section.row != 0 && section0 != nullptr)
+        section0->SetDelegation({keyer.cd, keyer.co});
 }
 
 // --- the keys ------------------------------------------------------------------------------------------------------

@@ -49,9 +49,14 @@ public:
 TEST_P(KeyRow, SelectsTheFillOfTheKeyerThatItServes)
 {
     work([&](peer::Mainframe& mainframe) {
+        constexpr Address PROGRAM = 0x00;
+        press(PROGRAM + 18);
+        EXPECT_EQ(mainframe.takeCommands(),
+                  "set CRSBAR_0 1 = " + input(18) + " pressed\nset CRSBAR_0 1 = " + input(18) + " released\n");
         press(key(20));
         look();
         EXPECT_EQ(mainframe.takeCommands(), "set PP_KEY1 2 = " + input(20) + " pressed\n");
+        EXPECT_TRUE(isLit(PROGRAM + 18));
         EXPECT_TRUE(isLit(key(20)));
         EXPECT_FALSE(isLit(key(21)));
         EXPECT_TRUE(model == 31 || text(SOURCE_NAME) == text(key(20)));  // which has no display for it
@@ -90,6 +95,25 @@ TEST_P(KeyRow, LightsWhatAKeyHasAskedFor)
             }
         }
         EXPECT_GT(tried, 50);
+    });
+}
+
+// Satellite panels, macros and the menu lead it to an object. What it remembers brings it back there.
+TEST_P(KeyRow, IsLedToAnObject)
+{
+    work([&](peer::Mainframe&) {
+        for (int delegation = CXBarPPGroup::KEYERS; delegation < CXBarPPGroup::PAUSES; ++delegation) {
+            const TDelegation object = section().GetCdCoFromDelegation(delegation, CD_PP);
+            EXPECT_EQ(section().GetDelegationFromCdCo(object), delegation);
+            const bool isOfOwnMe = !isNorvexPanel() || object.cd == CD_PP || object.cd == CD_PANEL;
+            if (!isOfOwnMe || object.keyword == CKey::KeySource)
+                continue;  // panels with a menu keep to their M/E, and key signals are shown while a key is held
+            EXPECT_TRUE(section().SetDelegation(object));
+            EXPECT_EQ(section().GetKeyDelegation(), delegation);
+        }
+        EXPECT_TRUE(section().SetDelegation({CD_AUX_BUS, 7, 0, 2}));
+        EXPECT_EQ(section().GetKeyDelegation(), CXBarPPGroup::DESTINATION + 2);
+        EXPECT_FALSE(section().SetDelegation({CD_INPUT, 7}));
     });
 }
 
