@@ -13,6 +13,7 @@
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/popup.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/toolkit/application.h"
 
@@ -21,7 +22,7 @@
 namespace {
 
 constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
-constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, LONG_PRESSES = 0x37;
+constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, DELEGATION = 0x33, LONG_PRESSES = 0x37;
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
 enum PanelButton { HOME_BUTTON, LOCK_BUTTON, LIVE_BUTTON, LAST_BUTTON, FIRST_USER_MENU, USER_MENUS = 4 };
@@ -125,7 +126,7 @@ CYMenuHome::CYMenuHome()
     Add(new RecallPresetButton(525, 385));
     CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
     changes.subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
-    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, LONG_PRESSES, RIGHT_CLICK})
+    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK})
         changes.subscribe(this, CYMMsgDispatcher::key(PANEL, kw));
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = this;
@@ -138,7 +139,7 @@ CYMenuHome::~CYMenuHome()
 {
     CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
     changes.unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
-    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, LONG_PRESSES, RIGHT_CLICK})
+    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK})
         changes.unsubscribe(this, CYMMsgDispatcher::key(PANEL, kw));
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = nullptr;
@@ -265,6 +266,8 @@ void CYMenuHome::PanelChanged(u8 kw)
         return isLocked ? GotoDialogDelayed(MID_PANEL_LOCK, 0, -1) : GotoLastMenu();
     case MENU_BUTTONS:
         return PanelButtons();
+    case DELEGATION:
+        return FollowDelegation();
     case LONG_PRESSES:
         return PanelButtonsHeld();
     case RIGHT_CLICK:
@@ -272,6 +275,36 @@ void CYMenuHome::PanelChanged(u8 kw)
     default:
         return;
     }
+}
+
+/// The panel works on another object: so does the menu, on the page that goes with it.
+void CYMenuHome::FollowDelegation()
+{
+    struct Objects {
+        u8 firstCd, lastCd, firstCo, lastCo;
+        ::Last kind;
+    };
+    static constexpr Objects REMEMBERED[]{
+        {CD_PP, CD_HALF_ME, 0x10, 0x11, Last::WIPE},
+        {CD_PP, CD_HALF_ME, 0x18, 0x1B, Last::WIPE},
+        {CD_PP, CD_HALF_ME, 0x20, 0x23, Last::KEY},
+        {CD_PP, CD_HALF_ME, 0xA1, 0xA4, Last::TRANSFORM_CHANNEL},
+        {CD_PP, CD_HALF_ME, 0xB1, 0xB4, Last::TRANSFORM_CHANNEL},
+        {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 1, 3, Last::COLOR_BACKGROUND},
+        {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 0x99, 0x99, Last::COLOR_BACKGROUND},
+        {CD_RECORDER, CD_RECORDER, 1, 4, Last::MACHINE},
+        {CD_RECORDER, CD_RECORDER, 0x10, 0x15, Last::RECORDER_CHANNEL},
+    };
+    const auto [cd, co, page, part] = CAutoDelegation::GetAndResetYMenuDelegation();
+    if (cd <= CD_HALF_ME)
+        workOn(Last::ME, cd);
+    if (m_menuLock)
+        return;
+    for (const Objects& some : REMEMBERED)
+        if (some.firstCd <= cd && cd <= some.lastCd && some.firstCo <= co && co <= some.lastCo)
+            workOn(some.kind, co);
+    if (page >= 0)
+        GotoDialogDelayed(page, 0, part);
 }
 
 /// The panel counts presses and releases, so none is missed: an odd count is a button that is down.

@@ -54,6 +54,7 @@ private:
     void PanelButtonPressed(int button, bool isPressed);
     void PanelButtonsHeld();
     void FollowPanel();
+    void FollowDelegation();
     void DriveButtonLamps();
     void UpdateButtonState();
     void UpdateState();

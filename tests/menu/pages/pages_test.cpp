@@ -6,6 +6,7 @@
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
+#include "panel/state/auto_delegation.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
@@ -68,6 +69,25 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
         menu.sent();
         menu.tap("Select Aux PVW Bus");
         EXPECT_EQ(menu.sent(), "23/0.25(1) 03");
+    });
+}
+
+// The operator goes to another object on the panel.
+TEST(Pages, FollowThePanel)
+{
+    onPanel([](PanelMenu& menu) {
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_ME2, 0x22, MID_KEY_MASK}));
+        settle(menu.application);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MASK);
+        EXPECT_EQ(workedOn(Last::ME), CD_ME2);
+        EXPECT_EQ(workedOn(Last::KEY), 0x22);
+
+        menu.home().ToggleMenuLock();
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_ME1, 0x20, MID_KEY_MODE}));
+        settle(menu.application);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MASK);
+        EXPECT_EQ(workedOn(Last::KEY), 0x22);
+        menu.home().ToggleMenuLock();
     });
 }
 

@@ -1,6 +1,7 @@
 #include "tests/menu/pages/panel_menu.h"
 
 #include "com/core/command.h"
+#include "platform/board/outside.h"
 
 extern int cmddebug;
 
@@ -140,6 +141,8 @@ std::string PanelMenu::sent()
 void onPanel(const std::function<void(PanelMenu&)>& body, const std::function<void()>& objects)
 {
     onMenu([&](ZafApplication& application) {
+        constexpr const char* NORVEX_2 = "14";  // a panel that has a menu
+        board::set("type", NORVEX_2);
         createSemaphores();
         CCommandSender sender;
         CMessageTarget::SetPtrToCommandSender(&sender);
