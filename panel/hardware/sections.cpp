@@ -1,6 +1,7 @@
 // All sections that a panel can have, in the order in which they are made.
 
 #include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/areas/dsk_transition/dsk_transition.h"
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
 #include "panel/system/diagnosis_lamps.h"
@@ -19,7 +20,7 @@ static constexpr Work SECTIONS[] = {
     {"CTransiGroup: transitions", nullptr},
     {"CKeyGroup: keyers", nullptr},
     {"CExtraGroup: keypads", nullptr},
-    {"CDskTransiGroup: downstream keyers", nullptr},
+    {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
     {"CAUXGroup: aux buses", nullptr},
     {"CMachineControlGroup: machines", nullptr},
     {"CFTBGroup: fade to black", nullptr},

@@ -1,0 +1,242 @@
+#include "panel/areas/dsk_transition/dsk_transition.h"
+
+#include "com/core/database.h"
+#include "com/devices/external_keyer.h"
+#include "com/model/keyer.h"
+#include "com/vq70/transition.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/on_air.h"
+#include "panel/state/assignment.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+static constexpr int SLOTS = 8, COLUMNS = 4, SHIFT = 0x1E;
+
+// --- what keys stand for -------------------------------------------------------------------------------------------
+
+int CDskTransiGroup::GetDelegation(int key) const
+{
+    return key == SHIFT ? 0 : panelState().chosen.keyPPDSKLevel & 1;
+}
+
+TDelegation CDskTransiGroup::GetCdCoFromDelegation(int delegation, u8 me) const
+{
+    return {me, CTransi::INSTANCE, 0, static_cast<u8>(delegation)};
+}
+
+int CDskTransiGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    return object.co == CTransi::INSTANCE && object.level < 2 ? object.level : -1;
+}
+
+bool CDskTransiGroup::SetDelegation(const TDelegation& to)
+{
+    const int delegation = GetDelegationFromCdCo(to);
+    if (delegation < 0 || !IsGroupEnabled())
+        return false;
+    panelState().chosen.keyPPDSKLevel = static_cast<u8>(delegation);
+    return true;
+}
+
+static bool hasFunctionBanks()
+{
+    return panelState().environment->ppDskTransDelMode == CDskTransiGroup::DSK_DEL_FUNCTION_BANKS;
+}
+
+// The second bank holds the other four keyers. Or all eight can be cut and faded at once, with the upper keys for the
+// last four, and the second bank sets them up.
+CDskTransiGroup::Use CDskTransiGroup::useOf(const Place& key)
+{
+    const auto function = static_cast<Function>(key.argument);
+    const int column = key.number >= 0x20 ? 3 : key.number % 3;
+    if (!hasFunctionBanks())
+        return {function, column + COLUMNS * key.delegation};
+    const bool isUpper = function == COUPLING || function == DURATION, isTimed = function == DURATION || function == AUTO;
+    const Function first = isTimed ? AUTO : CUT, second = isTimed ? DURATION : COUPLING;
+    return {key.delegation == 0 ? first : second, column + (isUpper ? COLUMNS : 0)};
+}
+
+// --- the keyers ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Slot {
+    u8 me = 0, component = 0xFF;  // of the M/E's transition
+    const CTransi* transition = nullptr;
+
+    explicit operator bool() const { return component < VID_COMP_COUNT && transition != nullptr; }
+    const TTransi& state() const { return transition->record<TTransi>(); }
+};
+
+Slot slotOf(u8 shownMe, int number)
+{
+    const auto target = panelState().GetKeyTarget(0, shownMe, number);
+    return {target.cd, target.ci, CDataBase::GetInstance()->GetEntry({target.cd, CTransi::INSTANCE})};
+}
+Slot slotOf(const CDskTransiGroup& section, int number) { return slotOf(section.GetMyCD(), number); }
+
+bool isCoupled(int slot) { return (panelState().chosen.keyPPCoupledDsks >> slot & 1) != 0; }
+
+// The keypad counts the durations that it types.
+bool isDurationTyped(const Slot& slot)
+{
+    constexpr u8 NUMBERS[] = {0, 0, 0, 2, 3, 4, 5, 9, 6, 7, 8};
+    return slot && slot.component < std::size(NUMBERS) &&
+           panelState().chosen.transDuration[0] == slot.me * 16 + NUMBERS[slot.component];
+}
+
+}  // namespace
+
+// --- keys ----------------------------------------------------------------------------------------------------------
+
+static Press setUp(CDskTransiGroup&, const Touch& touch)
+{
+    const auto [function, slot] = CDskTransiGroup::useOf(touch);
+    if (function == CDskTransiGroup::COUPLING)
+        panelState().chosen.keyPPCoupledDsks ^= static_cast<u8>(1 << slot);
+    return function == CDskTransiGroup::CUT || function == CDskTransiGroup::AUTO ? goesOn : isTaken;
+}
+
+static Command start(CDskTransiGroup::Function function, const Slot& slot)
+{
+    const u8 kw = function == CDskTransiGroup::CUT ? CTransi::Cut : CTransi::StartAuto;
+    return slot ? event(kw, slot.component).to({slot.me, CTransi::INSTANCE}) : Command{};
+}
+
+static Command startOne(const CDskTransiGroup& section, const Place& place)
+{
+    const auto [function, slot] = CDskTransiGroup::useOf(place);
+    return start(function, slotOf(section, slot));
+}
+
+static void startCoupled(CDskTransiGroup& section, const Touch& touch)
+{
+    const auto [function, pressed] = CDskTransiGroup::useOf(touch);
+    for (int slot = 0; slot < SLOTS; ++slot)
+        if (slot != pressed && isCoupled(slot) && isCoupled(pressed))
+            send(start(function, slotOf(section, slot)), 1);
+}
+
+static void CmdFunc_2ndDSK(CDskTransiGroup&, const Touch& touch)
+{
+    u8& level = panelState().chosen.keyPPDSKLevel;
+    if (hasFunctionBanks())
+        level = touch.value != 0;
+    else if (touch.value != 0)
+        level = level == 0;
+}
+
+static Lamp isSecond(const Place&) { return Lamp(panelState().chosen.keyPPDSKLevel == 1); }
+
+static Lamp isInUse(const CDskTransiGroup& section, const Place& place)
+{
+    const auto [function, number] = CDskTransiGroup::useOf(place);
+    const Slot slot = slotOf(section, number);
+    switch (function) {
+    case CDskTransiGroup::COUPLING:
+        return Lamp(isCoupled(number));
+    case CDskTransiGroup::DURATION:
+        return Lamp(isDurationTyped(slot));
+    default:
+        return Lamp(slot && hasKeyerVideo(slot.me, slot.component));
+    }
+}
+
+static Lamp isSlotCoupled(const Place& place) { return Lamp(isCoupled(place.argument)); }
+
+Rows CDskTransiGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CDskTransiGroup>({
+        {{0x00, 0x02}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, COUPLING},
+        {0x20,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, COUPLING},
+        {{0x03, 0x05}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, DURATION},
+        {0x21,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, DURATION},
+        {{0x18, 0x1A}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
+        {0x28,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
+        {{0x1B, 0x1D}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
+        {0x29,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
+        {SHIFT, calls<CmdFunc_2ndDSK>, onRelease, lit<isSecond>},
+        {{0x2C, 0x2F}},  // for macros
+    });
+    // clang-format on
+    return all;
+}
+
+Rows CDskTransiGroup::lamps() const
+{
+    static constexpr auto all = rows<CDskTransiGroup>({
+        {0x06, lit<isSlotCoupled>, 0},
+        {0x09, lit<isSlotCoupled>, 1},
+        {0x0C, lit<isSlotCoupled>, 2},
+        {0x22, lit<isSlotCoupled>, 3},
+        {0x0F, lit<isSlotCoupled>, 4},
+        {0x12, lit<isSlotCoupled>, 5},
+        {0x15, lit<isSlotCoupled>, 6},
+        {0x25, lit<isSlotCoupled>, 7},
+    });
+    return all;
+}
+
+// --- displays ------------------------------------------------------------------------------------------------------
+
+// What the keyer cuts with, where that isn't its fill.
+static Cell nameOf(const auto& keyer)
+{
+    constexpr std::string_view SIGNALS[] = {"pat1", "pat2", "mask"};
+    constexpr int LAST_WITH_SOURCE = 3;
+    const int signal = keyer.keyMode - LAST_WITH_SOURCE - 1;
+    if (signal >= std::ssize(SIGNALS))
+        return cellOf("****");
+    if (keyer.fillMatte == 0)
+        return cellOf(CAssign::GetInputName(keyer.fillSource.input), Letters::upper);
+    return signal >= 0 ? cellOf(SIGNALS[signal])
+                       : cellOf(CAssign::GetInputName(keyer.keySource.input), Letters::lower);
+}
+
+static Cell nameOf(const Slot& slot)
+{
+    const CDataBase& objects = *CDataBase::GetInstance();
+    const auto object = [&](int first, int firstComponent) {
+        return TCmdDestObj{slot.me, static_cast<u8>(first + slot.component - firstComponent)};
+    };
+    if (slot.component >= VC_KEY_1 && slot.component <= VC_KEY_4)
+        if (const CKey* const keyer = objects.GetEntry(object(0x20, VC_KEY_1)))
+            return nameOf(keyer->record<TKey>());
+    if (slot.me == CD_PP && slot.component >= VC_EXTERNAL_1 && slot.component <= VC_EXTERNAL_3)
+        if (const CExternKey* const keyer = objects.GetEntry(object(CExternKey::FIRST_INSTANCE, VC_EXTERNAL_1)))
+            return nameOf(keyer->record<TExternKey>());
+    return BLANK;
+}
+
+// The source, unless something is timed: how long it still takes, or how long it shall take.
+static Cell slotText(const CDskTransiGroup& section, const Place& place)
+{
+    const Slot first = slotOf(section, place.index), second = slotOf(section, place.index + COLUMNS);
+    const bool setsUp = hasFunctionBanks() && place.delegation == 1;
+    if (setsUp) {
+        for (const Slot& slot : {first, second})
+            if (isDurationTyped(slot))
+                return cellOf(slot.state().autoTime[slot.component]);
+        return section.GetMyCD() == CD_PP && second ? nameOf(second) : BLANK;
+    }
+    const Slot& slot = place.delegation == 0 ? first : second;
+    if (!slot)
+        return BLANK;
+    if (const int left = slot.state().countdown[slot.component]; left > 0)
+        return cellOf(left);
+    return isDurationTyped(slot) && !hasFunctionBanks() ? cellOf(slot.state().autoTime[slot.component]) : nameOf(slot);
+}
+
+Rows CDskTransiGroup::displays() const
+{
+    static constexpr auto all = rows<CDskTransiGroup>({{{0x00, 0x03}, shows<slotText>}});
+    return all;
+}
+
+bool CDskTransiGroup::OnShowState()
+{
+    const std::string line(40, '*');
+    io::printf("CDskTransiGroup\n%s\nmyIDX=0x%-2.2x\nmyCD =0x%-2.2x\n%s\n", line.c_str(), row, GetMyCD(), line.c_str());
+    return true;
+}

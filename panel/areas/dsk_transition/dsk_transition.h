@@ -1,0 +1,36 @@
+// The keys that bring up to eight keyers on air, each by itself: those of the program/preset M/E and the downstream
+// keyers behind it. Coupled ones go together. The panel has four columns for them, and a key that leads to the others:
+//
+//     0x00  coupling     0x18  cut       0x1E  the other four, or what else the keys do
+//     0x03  duration     0x1B  auto
+//     (0x20, 0x21, 0x28, 0x29 in the fourth column)
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+class CDskTransiGroup final : public CMEControlAreaGroup {
+public:
+    CDskTransiGroup() : CMEControlAreaGroup(0, DSK_TRANSITION, 2) {}
+
+    int GetDelegation(int key) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    Rows keys() const override;
+    Rows lamps() const override;
+    Rows displays() const override;
+
+    const char* GetName() const override { return "DSKTRANSI_GRP"; }
+    bool OnShowState() override;
+
+    enum EDelegationMode : u8 { DSK_DEL_SLOT_BANKS, DSK_DEL_FUNCTION_BANKS };
+    enum Function { COUPLING, DURATION, CUT, AUTO };
+
+    // What a key does, and for which of the eight keyers.
+    struct Use {
+        Function function;
+        int slot;
+    };
+    static Use useOf(const Place& key);
+};
