@@ -10,6 +10,8 @@
 #include "panel/settings/personal.h"
 #include "tests/com/core/all_objects.h"
 
+#include <algorithm>
+
 namespace {
 
 class Reader : public CParser {
@@ -46,8 +48,8 @@ void prepare()
     personal = CMpCpPersonalSettings::find();
 }
 
-// Empty when nothing was taken.
-std::string applicationFrom(std::string_view text)
+// Making the text takes long, and most inputs leave nothing to write: then it is empty.
+std::string applicationFrom(std::string_view text, bool isOwnText)
 {
     static const TAppSet nothing{};
     TAppSet settings{};
@@ -56,7 +58,8 @@ std::string applicationFrom(std::string_view text)
     objects.drive();
     for (f32& edge : settings.productionCrop)
         edge = 0;  // is written with six digits
-    return std::memcmp(&settings, &nothing, sizeof settings) == 0 ? "" : applicationText(settings, 0) + objects.text();
+    const bool isNothing = !isOwnText && std::memcmp(&settings, &nothing, sizeof settings) == 0;
+    return isNothing ? "" : applicationText(settings, 0) + objects.text();
 }
 
 void write(const char* path, std::string_view text)
@@ -68,9 +71,12 @@ void write(const char* path, std::string_view text)
 int tryText(const std::uint8_t* data, std::size_t size)
 {
     const std::string_view text(reinterpret_cast<const char*>(data), size);
-    const std::string once = applicationFrom(text);
-    if (applicationFrom(once) != once)
+    const std::string once = applicationFrom(text, false);
+    if (const std::string twice = once.empty() ? "" : applicationFrom(once, true); twice != once) {
+        const auto place = static_cast<std::size_t>(std::ranges::mismatch(once, twice).in1 - once.begin());
+        std::fprintf(stderr, "not the same from byte %zu on: %s\n", place, once.substr(place, 40).c_str());
         std::abort();
+    }
 
     write("/ramdisk/envir_cp.ini", text);
     InvalidateEnvironmentCache();
