@@ -116,6 +116,7 @@ TEST_F(ObjectFileTest, TakesWhatArrivedOfAFile)
             const std::size_t lines = before.find("VERSION: 1.0\r\n") + 14;
             const std::size_t headerEnd = isText ? before.find_first_not_of("\r\n", lines) + 1 : lines + 5;
             for (std::size_t length = 0; length < before.size(); length += length < headerEnd + 60 ? 1 : 499) {
+                taskDelay(1);  // a test that never waits is taken for a task that hangs
                 ASSERT_EQ(write(path, after, 1), OK);
                 ASSERT_EQ(write(path, before.substr(0, length), 2), length < headerEnd ? ERROR : OK) << path << length;
                 const std::string now = read(path);

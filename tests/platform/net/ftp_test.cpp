@@ -4,6 +4,7 @@
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
@@ -131,7 +132,8 @@ TEST(MachineLan, GoesOnWithoutAServerWhosePortIsTaken)
         net::servicePortSet("portmapd", 20111);
         net::serversStart("key");
         EXPECT_EQ(nfsdInit(1, 1, 25, 0, 0, 0), 0);
-        taskDelay(10);
+        for (int ticks = 0; ticks < 1000 && std::ranges::count(printed, '\n') < 2; ++ticks)
+            taskDelay(1);
         EXPECT_NE(taskNameToId("tNfsd"), ERROR) << "an installation looks for it by name";
         io::consoleWatch({});
         EXPECT_EQ(printed, "nfsd: port 20490 cannot be used (Address already in use), the server stays off\n"
