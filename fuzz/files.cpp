@@ -5,14 +5,21 @@
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/files/application_archives.h"
 #include "com/files/archive.h"
 #include "com/files/file_header.h"
+#include "com/files/object_file.h"
 #include "fuzz/board.h"
 #include "platform/io/io.h"
 #include "tests/com/core/all_objects.h"
 
-static constexpr const char* FILES[] = {"/appli/default/appli.ini", "/appli/current/appli_cp.ini",
-                                        "/appli/current/state_cp.bin", "/appli/default/state.bin"};
+static constexpr const char* FILES[] = {"/appli/default/appli.ini",
+                                        "/appli/current/appli_cp.ini",
+                                        "/appli/current/state_cp.bin",
+                                        "/appli/default/state.bin",
+                                        "/envir_mf.bin",
+                                        "/devFiles/devices.ini",
+                                        "/cpStore/satpanel.cp1"};
 
 static void prepare()
 {
@@ -22,6 +29,10 @@ static void prepare()
     CMessageTarget::SetPtrToCommandSender(new CCommandSender);
     createAllObjects();
     io::mkdir("/ramdisk/archive");
+    SetApplicationDir("/ramdisk/archive");
+    static const CObjectFile environment({"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT"}),
+        devices({.path = "/devFiles/devices.ini", .type = "devices.ini", .format = "BIN_BYTE", .hasHeader = false}),
+        archive({"/cpStore/satpanel", "satpanel", "BIN_BYTE"});
 }
 
 static void tryHeader(std::string_view data)
