@@ -14,10 +14,7 @@ static constexpr int SLOTS = 8, COLUMNS = 4, SHIFT = 0x1E;
 
 // --- what keys stand for -------------------------------------------------------------------------------------------
 
-int CDskTransiGroup::GetDelegation(int key) const
-{
-    return key == SHIFT ? 0 : panelState().chosen.keyPPDSKLevel & 1;
-}
+int CDskTransiGroup::GetDelegation(int key) const { return key == SHIFT ? 0 : panelState().chosen.keyPPDSKLevel & 1; }
 
 TDelegation CDskTransiGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
@@ -51,7 +48,8 @@ CDskTransiGroup::Use CDskTransiGroup::useOf(const Place& key)
     const int column = key.number >= 0x20 ? 3 : key.number % 3;
     if (!hasFunctionBanks())
         return {function, column + COLUMNS * key.delegation};
-    const bool isUpper = function == COUPLING || function == DURATION, isTimed = function == DURATION || function == AUTO;
+    const bool isUpper = function == COUPLING || function == DURATION,
+               isTimed = function == DURATION || function == AUTO;
     const Function first = isTimed ? AUTO : CUT, second = isTimed ? DURATION : COUPLING;
     return {key.delegation == 0 ? first : second, column + (isUpper ? COLUMNS : 0)};
 }
@@ -190,8 +188,7 @@ static Cell nameOf(const auto& keyer)
         return cellOf("****");
     if (keyer.fillMatte == 0)
         return cellOf(CAssign::GetInputName(keyer.fillSource.input), Letters::upper);
-    return signal >= 0 ? cellOf(SIGNALS[signal])
-                       : cellOf(CAssign::GetInputName(keyer.keySource.input), Letters::lower);
+    return signal >= 0 ? cellOf(SIGNALS[signal]) : cellOf(CAssign::GetInputName(keyer.keySource.input), Letters::lower);
 }
 
 static Cell nameOf(const Slot& slot)

@@ -12,8 +12,8 @@
 namespace {
 
 using Section = CDskTransiGroup;
-constexpr Address COUPLE_1 = 0x0400, DURATION_1 = 0x0403, CUT_1 = 0x0418, CUT_2 = 0x0419, AUTO_1 = 0x041B, SHIFT = 0x041E,
-                  COUPLED_1 = 0x0406, COUPLED_5 = 0x040F;
+constexpr Address COUPLE_1 = 0x0400, DURATION_1 = 0x0403, CUT_1 = 0x0418, CUT_2 = 0x0419, AUTO_1 = 0x041B,
+                  SHIFT = 0x041E, COUPLED_1 = 0x0406, COUPLED_5 = 0x040F;
 
 class DownstreamKeyers : public PanelStory, public testing::WithParamInterface<int> {
 protected:
@@ -90,7 +90,8 @@ TEST_P(DownstreamKeyers, ShowTheirSourcesAndWhatIsLeftOfAFade)
         const std::string fill = shown(0);
         EXPECT_NE(fill, "    ");
         key.fillMatte = 1;
-        for (const auto& [mode, text] : {std::pair<int, const char*>{4, "pat1"}, {5, "pat2"}, {6, "mask"}, {9, "****"}}) {
+        for (const auto& [mode, text] :
+             {std::pair<int, const char*>{4, "pat1"}, {5, "pat2"}, {6, "mask"}, {9, "****"}}) {
             key.keyMode = static_cast<u8>(mode);
             EXPECT_EQ(shown(0), text);
         }
