@@ -21,6 +21,7 @@ namespace {
 CYMPanelLink noPanel;
 
 constexpr unsigned ALL_DEVICES = (1u << CConfigMasterIfc::SLOTS) - 1;
+constexpr std::uint32_t LOGIC_UPDATE_FAILED = 0xE0000008;
 constexpr std::uint32_t INSTALLATION_FAILED = 0xE1000001, LAST_INSTALLATION_ERROR = 0xE1000003;
 
 unsigned bitOf(std::uint32_t mask) { return static_cast<unsigned>(std::countr_zero(mask)); }
@@ -243,6 +244,8 @@ void CYMenuSlaveControl::receiveAd(EPublisherType publisher, unsigned key)
     if (publisher != PUBLISHER_SLAVE_EVENTS || !isNews) {
         m_table->Look();
         updateDisplay();
+    } else if ((key & 0xFF) == bitOf(SLAVE_LOGIC_UPDATE_BEGINS)) {
+        LogicUpdateBegins(static_cast<int>(key >> 8));  // the device waits half a minute, a dialog may stay open longer
     } else if (m_news.insert(key).second) {
         // A device may report an error every second while nobody is there to read the first one.
         AfterDialog([this, key] {
@@ -260,8 +263,6 @@ void CYMenuSlaveControl::Tell(unsigned key)
         return MasterError();
     if (change == bitOf(SLAVE_INSTALLATION_FINISHED))
         return InstallationFinished(slot);
-    if (change == bitOf(SLAVE_LOGIC_UPDATE_BEGINS))
-        return LogicUpdateBegins(slot);
     if (change == bitOf(SLAVE_LOGIC_UPDATE_ENDS))
         return LogicUpdateEnds(slot);
     if (change == bitOf(SLAVE_ERROR))
@@ -359,6 +360,8 @@ void CYMenuSlaveControl::DeviceError(int slot)
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (address.empty() || !master->GetSlaveError(slot, &code, text))
         return;
+    if (code == LOGIC_UPDATE_FAILED && isThisBoard(slot))
+        m_bBlockHardwareAccess = false;
     tellError("Error %08x from device %s:\n%s", code, address.c_str(), text);
     if (m_installSlaveID == slot)
         m_installSlaveID = -1;

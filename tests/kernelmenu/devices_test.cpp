@@ -24,9 +24,9 @@ protected:
     }
 
     /// The menu is started, and the panel's own device is selected.
-    void liveInMenu(const std::function<void()>& scene)
+    int liveInMenu(const std::function<void()>& scene)
     {
-        liveOnLan(
+        return liveOnLan(
             [&] {
                 shellCall("CreateConfigMaster");
                 shellCall("CreateConfigSlave");
@@ -145,6 +145,27 @@ TEST_F(Engineer, InstallsFromAStickAndActivatesAPartition)
         }
         EXPECT_EQ(heard(device, Y2Y_ACTIVATE_PARTITION), Texts{"02 00"});
         EXPECT_EQ(windows(), 1);
+    });
+}
+
+// The panel restarts into the update of its logic, which waits until the menu is there.
+TEST_F(Engineer, UpdatesTheLogicOfThePanelItself)
+{
+    const int restart = liveInMenu([&] {
+        electronics::frontPanel().key(LOCK_KEY, true);
+        touch("Softw.");
+        touch("CPLD\nUpdate");
+        EXPECT_TRUE(sees("Do you really want to reset the device and\ndo a CPLD update"));
+        touch("OK");
+        taskDelay(SECOND);
+    });
+    EXPECT_EQ(restart, 0x107);
+    liveInMenu([&] {
+        EXPECT_TRUE(waitFor("Error e0000008 from device 127.0.0.2:\nCPLD update failed", 10)) << hand::screen();
+        touch("OK");
+        electronics::frontPanel().key(LOCK_KEY, true);
+        touch("Softw.");
+        EXPECT_TRUE(canTouch("CPLD\nUpdate")) << "once more";
     });
 }
 

@@ -151,6 +151,42 @@ TEST(DeviceControl, AQuestionEndsWithoutAnAnswer)
     });
 }
 
+// The board waits half a minute for the menu to let it go on, and a dialog may stay open longer.
+TEST(DeviceControl, ItsOwnLogicUpdateGoesOnBelowADialog)
+{
+    onMenu([](ZafApplication& application) {
+        Panel panel;
+        DeviceControl menu(application);
+        char own[22] = "";
+        ASSERT_EQ(ifAddrGet(sysNetworkIfcGet(), own), OK);
+        menu.master.devices[4] = {CONTROL_PANEL, 14, 0, "This one", own};
+        menu.master.devices[4].mac = 4;
+        panel.isHeld = true;
+        static int menuTask;
+        menuTask = taskIdSelf();
+        taskSpawn(
+            "tOperator", 2, 0, 20000, +[] {
+                const auto dialog = [] { return ZafWindowObject::windowManager->ModalDialog(); };
+                while (!dialog())
+                    taskDelay(1);
+                s_master->events[4] |= SLAVE_LOGIC_UPDATE_BEGINS;
+                eventSend(menuTask, 1u << 4);
+                taskDelay(20);
+                EXPECT_TRUE(dialog());
+                EXPECT_EQ(s_master->take(), "install 4 V0 into 0");
+                EXPECT_FALSE(CYMenuSlaveControl::IsMenuLockPressed()) << "nothing may disturb it";
+                screen::tap(320, 280);  // OK
+            });
+        menu.changed(0, SLAVE_ERROR);
+        EXPECT_EQ(menu.page->GetSlave(), 4);
+
+        DeviceControl::answer(320, 280);
+        menu.master.errorCode = 0xE0000008;
+        menu.changed(4, SLAVE_ERROR);
+        EXPECT_TRUE(CYMenuSlaveControl::IsMenuLockPressed()) << "it has failed, and may be tried again";
+    });
+}
+
 TEST(DeviceControl, NamesEveryKindOfDevice)
 {
     struct Case {

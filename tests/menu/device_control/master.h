@@ -21,6 +21,7 @@ public:
     std::vector<std::uint16_t> versions{690, 693};
     bool hasStick = true;
     std::string error = "No stick";
+    std::uint32_t errorCode = 0xE2000001;  // of devices
     std::uint32_t events[SLOTS]{};
 
     std::string take() { return std::exchange(orders, {}); }
@@ -72,7 +73,7 @@ private:
     bool RequestDate(int) override { return true; }
     bool GetDate(int s, int* y, int* m, int* d, int* h, int* i, int* c) override { return about(s, [&](Device&) { *y = 2008, *m = 2, *d = 7, *h = 15, *i = 2, *c = 8; }); }
     bool GetEmergencyStatus(int s, std::uint32_t* to) override { return about(s, [&](Device& d) { *to = d.emergency; }); }
-    bool GetSlaveError(int s, std::uint32_t* code, char* text) override { *code = 0xE2000001; std::strcpy(text, error.c_str()); return devices.count(s) != 0; }
+    bool GetSlaveError(int s, std::uint32_t* code, char* text) override { *code = errorCode; std::strcpy(text, error.c_str()); return devices.count(s) != 0; }
     bool StartInstallation(int s, std::uint16_t v, std::uint8_t p) override { return order("install %d V%d into %d", s, v, p); }
     bool AbortInstallation(int s) override { return order("abort %d", s); }
     bool GetInstallationProgress(int s, char* text, int* to) override { return about(s, [&](Device& d) { std::strcpy(text, "Copying"); *to = d.progress; }); }
