@@ -271,10 +271,12 @@ bool CMaster::stopCopy(int slot, int patienceTicks)
     return isInTime;
 }
 
+static constexpr const char* FINISHING = "finish installation ...";
+
 void CMaster::finishCopy(int slot)
 {
     Slave& to = *slave(slot);
-    setProgress(slot, 99, "finish installation ...");
+    setProgress(slot, 99, FINISHING);
     if (!to.isViaFtp && !to.destination.empty())
         nfsUnmount(to.destination.c_str());
     to.package.clear();
@@ -296,9 +298,9 @@ void CMaster::endInstallation(int slot, u8 result)
     setProgress(slot, -1);
     taskDelay(sysClkRateGet() / 2);
     Slave* const to = slave(slot);
-    if (to == nullptr || std::exchange(to->isAborted, false))
+    if (to == nullptr || (std::exchange(to->isAborted, false) && result == SLAVE_FAILED))
         return;
-    // A failure was told as the device's error.
+    // A failure was told as the device's error. An abort may have come too late.
     if (result == SLAVE_LOGIC_FOLLOWS || result == SLAVE_DOUBTFUL_LOGIC_FOLLOWS)
         to->progress = result == SLAVE_LOGIC_FOLLOWS ? -2 : -3;
     if (result != SLAVE_FAILED && result <= SLAVE_DOUBTFUL_LOGIC_FOLLOWS)
@@ -311,7 +313,12 @@ bool CMaster::AbortInstallation(int slot)
     constexpr int PATIENCE_SECONDS = 60;
     if (slave(slot) == nullptr)
         return false;
-    const bool wasCopying = slave(slot)->isCopying;
+    const Slave& installed = *slave(slot);
+    const bool wasCopying = installed.isCopying;
+    // It may have ended while the operator was asked whether he means it.
+    if (!wasCopying && !installed.isPrepared && installed.progressText != FINISHING &&
+        (installed.about.commonStatus & SLAVE_INSTALLS) == 0)
+        return true;
     if (stopCopy(slot, slave(slot)->isViaFtp ? PATIENCE_SECONDS * sysClkRateGet() : NO_WAIT) && wasCopying)
         io::printf("installation terminated.\n");
     if (Slave* const to = slave(slot))

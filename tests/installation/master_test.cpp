@@ -110,6 +110,34 @@ TEST_F(InstallationTest, APackageArrivesByteForByte)
         });
 }
 
+TEST_F(InstallationTest, AnAbortThatComesTooLateHidesNothing)
+{
+    packageWrite(stick);
+    liveOnLan([&] {
+        Device device(1);
+        device.partitionAdd(folder / "disk");
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        plug();
+        ASSERT_TRUE(comes([&] { return menu.master.InstallationSourcePresent() && isInSlot(menu, 0); }));
+        for (int times = 0; times < 2; ++times) {
+            ASSERT_TRUE(menu.master.StartInstallation(0, 0, 2));
+            EXPECT_TRUE(menu.isTold(0, SLAVE_INSTALLATION_FINISHED));
+            EXPECT_TRUE(menu.master.AbortInstallation(0));
+            taskDelay(SECOND);
+            EXPECT_EQ(menu.progress(0), -1);
+        }
+        // The device already exchanges its boot files, and tells only their end.
+        ASSERT_TRUE(menu.master.StartInstallation(0, 0, 2));
+        ASSERT_TRUE(comes([&] { return menu.progress(0) > 0; }));
+        device.isSilent = true;
+        taskDelay(2 * SECOND);
+        EXPECT_TRUE(menu.master.AbortInstallation(0));
+        device.send("127.0.0.2", Y2Y_REPLY, 0xC4, {SLAVE_INSTALLED});
+        EXPECT_TRUE(menu.isTold(0, SLAVE_INSTALLATION_FINISHED));
+    });
+}
+
 // Each ends with a text for the operator, an end of the installation for the device, and a master that goes on.
 TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
 {
