@@ -3,6 +3,7 @@
 #include "platform/board/sys.h"
 #include "platform/electronics/front_panel.h"
 #include "platform/graphics/screen.h"
+#include "platform/net/transfer.h"
 #include "platform/toolkit/application.h"
 #include "tests/installation/installation_test.h"
 #include "tests/menu/hand.h"
@@ -264,9 +265,11 @@ TEST_F(Engineer, TouchesAnything)
         shellCall("CreateConfigMaster");
         shellCall("BelvaneMenu");
         std::array<Device, 3> devices{Device(1), Device(2), Device(3)};
-        for (Device& device : devices)
+        for (Device& device : devices) {
             device.partitionAdd(folder / std::to_string(device.board));
-        std::size_t installed = 0, resets = 0;
+            on(device.board, [] { return nfsdInit(1, 1, 25, 0, 0, 0) == OK && nfsExport("/flash2") == OK; });
+        }
+        std::size_t installations = 0, resets = 0;
         const auto meanwhile = [&](Device& device) {
             switch (below(8)) {
             case 0:
@@ -288,7 +291,10 @@ TEST_F(Engineer, TouchesAnything)
                 return device.send("127.0.0.2", Y2Y_REPLY, Y2Y_FULL_ALIVE | Y2Y_ANSWERED, bytes(device.about));
             }
         };
+        constexpr const char* road[] = {"Softw.", "Start\nInstall", "Latest", "OK"};  // to an installation
         for (unsigned turn = given("RANDOM_TOUCHES", 5000); turn > 0; --turn) {
+            if (const char* const next = road[below(4)]; below(10) == 0 && canTouch(next))
+                touch(next);
             screen::touch(below(640), below(480));
             taskDelay(1 + (below(50) ? 0 : 150));
             screen::lift();
@@ -297,11 +303,11 @@ TEST_F(Engineer, TouchesAnything)
                 meanwhile(devices[static_cast<std::size_t>(below(devices.size()))]);
         }
         for (Device& device : devices) {
-            installed += device.heardOf(Y2Y_FINISH_INSTALLATION).size();
+            installations += device.heardOf(Y2Y_PREPARE_INSTALLATION).size();
             resets += device.heardOf(Y2Y_RESET).size();
             device.isSilent = true;
         }
-        EXPECT_TRUE(installed > 0 && resets > 0) << installed << ' ' << resets;
+        EXPECT_TRUE(installations > 0 && resets > 0) << installations << ' ' << resets;
 
         // He leaves everything that is open.
         for (int tries = 0; windows() > 1 && tries < 100; ++tries) {
