@@ -76,7 +76,6 @@ private:
     void checkCrop(CVideoObjectMsg& msg, const Keyword& row);
     void findPartner(CVideoObjectMsg&, const Keyword&);
     void leavePartner(CVideoObjectMsg&, const Keyword&);
-    void drive(const CVideoObjectMsg& msg) override;
 
     void numberPanels();
     void tell(int event) const;

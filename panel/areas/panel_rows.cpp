@@ -3,6 +3,7 @@
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 #include <utility>
@@ -42,6 +43,8 @@ void DriveMEDelegation()
             enable(row, kind, me);
         enable(row, Section::KEYER, isOfMenuPanel ? chosen.norvexYMPDelegation : me);
     }
+    if (hasMenuPanel())
+        CAutoDelegation::DelegateToYMenu({chosen.norvexYMPDelegation});
 }
 
 void swapProgramPreset(u8 me)

@@ -52,7 +52,7 @@ Rows CControlAreaGroup::rowsOf(Control control) const
 static Command commandOf(const Row& row, const CControlAreaGroup& section, const Place& place)
 {
     Command command = row.sends != nullptr ? row.sends(section, place) : row.command;
-    if (command.destination == TCmdDestObj{})
+    if (command && command.destination == TCmdDestObj{})
         command.destination = place.object.address();
     return command;
 }

@@ -188,7 +188,13 @@ class Panel final : public PanelPort {
         panelRouter().DriveControlAreaGroups();
     }
     void delegate(u8 section, TDelegation to) override { CAutoDelegation::AutoDelegationBySection(section, to); }
-    void showMe(int row, u8 me) override { DelegateME(row, me); }
+    void showMe(int row, u8 me) override
+    {
+        if (panelModel() == 26)  // its one row shows the M/E of the menu panel
+            CAutoDelegation::DelegateToYMenu({me});
+        else
+            DelegateME(row, me);
+    }
     void swapProgramPreset(u8 me) override { ::swapProgramPreset(me); }
     void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
     u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }

@@ -10,6 +10,7 @@
 #include "com/system/system.h"
 #include "com/vq70/transition.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
@@ -460,7 +461,7 @@ static void leadMenuPanel(u8 me)
         me != CD_HALF_ME && now.IsValid() && now.cd <= CD_HALF_ME)
         CAutoDelegation::DelegateToPositioner({me, now.co, now.keyword, now.level, now.option});
     if (panelModel() == 26) {
-        chosen.meDelegation[0] = me;
+        DelegateME(0, me);
         CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
     }
 }

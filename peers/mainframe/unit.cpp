@@ -48,6 +48,8 @@ std::string Unit::take(CVideoObjectMsg msg)
     u8 index = 0;
     if (row->field.count > 1 && (!data.take(index) || index >= row->field.count))
         return "there are " + std::to_string(row->field.count) + " values";
+    if (isOfKey(row, data.rest()) && data.rest()[1] == 0)
+        return {};  // it has selected the source when it was pressed
     if (isOfKey(row, data.rest())) {
         const std::array<u8, 4> input{data.rest()[0]};
         Reader whole(input);

@@ -1,4 +1,5 @@
 #include "com/core/database.h"
+#include "com/core/inputs.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/vq70/transition.h"
@@ -39,7 +40,7 @@ Lamp isSource(const CXBarGroup& section, const Place& place)
     const int level = place.delegation % LEVELS;
     if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
         return shift == section.GetBusRowLevel(row) || (fallsBack() && levelOf(bus, source) == shift) ? Lit : Dark;
-    if (source == NO_INPUT)
+    if (source == NO_INPUT || isSpecialInput(source))
         return Dark;
     if (bus.GetInput(level, place.index) == source)
         return Lit;

@@ -2,12 +2,15 @@
 
 #include "com/core/command.h"
 #include "com/core/database.h"
+#include "com/core/inputs.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
+#include "com/settings/application_settings.h"
 #include "com/vq70/transition.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
 #include "tests/panel/story.h"
@@ -68,5 +71,278 @@ TEST_P(BusRows, LightTheSourceThatTheMainframeHasTaken)
         look();
         EXPECT_FALSE(isLit(key(PRESET, 14)));
         EXPECT_TRUE(isLit(key(PROGRAM, 12)));
+    });
+}
+
+// What each key asks for, in each use: no press is needed to read it.
+TEST_P(BusRows, AskForTheRightSourceOnTheRightBus)
+{
+    work([&](peer::Mainframe& mainframe) {
+        auto& bus = static_cast<CXBarGroup&>(*panelRouter().GetGroupFromLogAddr(key(0)));
+        TControlPanel& chosen = panelState().chosen;
+        u8& pgmPstMode = panelState().environment->pgmPstMode;
+        enum Mode { NORMAL, PRESET_ABOVE, KEYERS_3_4, LAYERED, PRESET_ROWS, BOTH_ROWS };
+        constexpr u8 PGM = CCrossbar::SetProgram, PST = CCrossbar::SetPreset, FILL = CKey::FillSource,
+                     KEY = CKey::KeySource;
+        const struct {
+            Mode mode;
+            int key, delegation;
+            u8 co, kw;
+            int level, place;
+        } cases[] = {
+            {NORMAL, PROGRAM + 15, 0, 1, PGM, 0, 15},         {NORMAL, PRESET + 31, 2, 1, PST, 2, 31},
+            {NORMAL, PROGRAM + 0x21, 1, 1, PGM, 2, 33},       {NORMAL, KEYER_1 + 8, 1, 0x20, FILL, 1, 8},
+            {NORMAL, KEYER_2 + 0x20, 0, 0x21, FILL, 2, 32},   {NORMAL, KEYER_1 + 19, 13, 0x20, KEY, 1, 19},
+            {NORMAL, KEYER_2 + 19, 12, 0x21, KEY, 0, 19},     {NORMAL, PROGRAM + 15, 4, 0, 0, 0, 0},
+            {NORMAL, KEYER_1 + 15, 10, 0, 0, 0, 0},           {PRESET_ABOVE, PROGRAM + 15, 0, 1, PST, 0, 15},
+            {PRESET_ABOVE, PRESET + 15, 0, 1, PGM, 0, 15},    {KEYERS_3_4, KEYER_1 + 15, 0, 0x22, FILL, 0, 15},
+            {KEYERS_3_4, KEYER_2 + 15, 13, 0x23, KEY, 1, 15}, {LAYERED, PROGRAM + 15, 0, 0x22, FILL, 0, 15},
+            {LAYERED, PRESET + 15, 12, 0x23, KEY, 0, 15},     {LAYERED, KEYER_1 + 15, 0, 0x20, FILL, 0, 15},
+            {PRESET_ROWS, KEYER_1 + 15, 2, 1, PST, 2, 15},    {PRESET_ROWS, KEYER_2 + 0x21, 1, 1, PST, 2, 33},
+            {BOTH_ROWS, KEYER_1 + 15, 1, 1, PGM, 1, 15},      {BOTH_ROWS, KEYER_2 + 15, 1, 1, PST, 1, 15},
+        };
+        for (const auto& [mode, key, delegation, co, kw, level, place] : cases) {
+            SCOPED_TRACE(testing::Message() << "mode " << mode << " key " << key << " delegation " << delegation);
+            pgmPstMode = mode == PRESET_ABOVE;
+            chosen.xBarKeyDelegation[row - 1] = mode == KEYERS_3_4;
+            chosen.xBarKeybusPresetMode[row] = mode == PRESET_ROWS;
+            chosen.xBarKeybusPresetProgramMode[row] = mode == BOTH_ROWS;
+            if (bus.IsLayeredMode() != (mode == LAYERED)) {
+                mainframe.set({me(), CTransi::INSTANCE}, CTransi::Layered, u8(mode == LAYERED));
+                look();
+            }
+            const Command asked = bus.command(key, delegation);
+            if (kw == 0) {
+                EXPECT_FALSE(asked);
+                continue;
+            }
+            const bool isKeySignal = kw == KEY;
+            const int assignment = (isKeySignal ? CAssign::ME_KEYERS : CAssign::ME) + me();
+            const u8 source = CAssign::GetInstance()->GetInput(assignment, level * 32 + place);
+            EXPECT_EQ(asked.destination, (TCmdDestObj{me(), co}));
+            EXPECT_EQ(asked.kw, kw);
+            EXPECT_EQ(asked.data[0], source);
+        }
+    });
+}
+
+// Once the mainframe has done what a key asks for, its lamp is lit: every key in every delegation.
+TEST_P(BusRows, LightEachKeyOnceItIsDone)
+{
+    live([&](peer::Mainframe&) {
+        const auto& bus = static_cast<CXBarGroup&>(*panelRouter().GetGroupFromLogAddr(key(0)));
+        int lit = 0;
+        for (int delegation = 0; delegation < CXBarGroup::DELEGATIONS; ++delegation)
+            for (int number = 0; number < 256; ++number) {
+                const Command command = bus.command(number, delegation);
+                if (command.how != AC_SET_ABSOLUTE || isSpecialInput(command.data[0]))
+                    continue;
+                CVideoObject* const object = CDataBase::GetInstance()->GetEntry(command.destination);
+                object->store(object->row(command.kw)->field, 0, command.data[0]);
+                EXPECT_EQ(bus.GetLamp(number, delegation), Lit) << std::hex << number << " in " << delegation;
+                ++lit;
+            }
+        EXPECT_GT(lit, 300);
+    });
+}
+
+// --- stories -------------------------------------------------------------------------------------------------------
+
+TEST_P(BusRows, ShowTheSameMeOnTwoRowsEachOnItsLevel)
+{
+    if (electronics::panelModel(GetParam()).rows < 4)
+        GTEST_SKIP() << "has one such row";
+    work([&](peer::Mainframe& mainframe) {
+        const Address other = 0x2000;
+        press(other + THIRD);
+        EXPECT_TRUE(isLit(other + THIRD));
+        EXPECT_FALSE(isLit(key(THIRD)));
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 1}, CMpControlPanel::MEDelegation, u8(2), u8(1));
+        look();
+        EXPECT_EQ(text(other + 0xA4), "ME-1");
+        press(key(PROGRAM, 15));
+        look();
+        EXPECT_TRUE(isLit(key(PROGRAM, 15)));
+        EXPECT_FALSE(isLit(other + PROGRAM + 15)) << "it has another source on this level";
+        EXPECT_EQ(text(other + 0xA0), nameOf(input(15)));
+        press(other + THIRD);
+        EXPECT_TRUE(isLit(other + PROGRAM + 15));
+
+        // The row is led to no M/E: it is off.
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 1}, CMpControlPanel::MEDelegation, u8(2), u8(0xFF));
+        look();
+        EXPECT_EQ(text(other + 0xA0), "----");
+        EXPECT_FALSE(isLit(other + PROGRAM + 15));
+        mainframe.takeCommands();
+        press(other + PROGRAM + 15);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+    });
+}
+
+TEST_P(BusRows, BringBackTheHeldSourceWhenAnotherIsReleased)
+{
+    work([&](peer::Mainframe& mainframe) {
+        hold(key(PROGRAM, 20));
+        press(key(PROGRAM, 21));
+        look();
+        EXPECT_TRUE(isLit(key(PROGRAM, 20)));
+        release(key(PROGRAM, 20));
+        const auto line = [&](int place, const char* how) { return " = " + std::to_string(input(place)) + how; };
+        const std::string bus = commands("set CRSBAR_# 1");
+        EXPECT_EQ(mainframe.takeCommands(), bus + line(20, " pressed\n") + bus + line(21, " pressed\n") + bus +
+                                                line(21, " released\n") + bus + line(20, " pressed\n") + bus +
+                                                line(20, " released\n"));
+    });
+}
+
+TEST_P(BusRows, SaveAKeyerWhoseSourceIsHeld)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int TWO_SECONDS = 400;
+        const std::string keyer = commands("ME#_KEY1 ");
+        press(key(KEYER_1, 18));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set " + keyer + "2 = " + std::to_string(input(18)) + " pressed\n");
+        hold(key(KEYER_1, 18));
+        taskDelay(TWO_SECONDS);
+        release(key(KEYER_1, 18));
+        EXPECT_EQ(mainframe.takeCommands(), "") << "the mainframe saves by itself";
+        mainframe.set({CD_APPLICATION, 0}, CAppSettings::KeyMemoryAutoSave, u8(0));
+        look();
+        hold(key(KEYER_1, 18));
+        taskDelay(TWO_SECONDS / 2);
+        release(key(KEYER_1, 18));
+        taskDelay(TWO_SECONDS);
+        EXPECT_EQ(mainframe.takeCommands(), "") << "released too early";
+        hold(key(KEYER_1, 18));
+        taskDelay(TWO_SECONDS);
+        EXPECT_TRUE(mainframe.takeCommands().ends_with("event " + keyer + "76\n"));
+        EXPECT_EQ(panelState().now.keyMemSaveButton, key(KEYER_1, 18));
+        release(key(KEYER_1, 18));
+    });
+}
+
+TEST_P(BusRows, ShiftEachRowWithItsOwnKeys)
+{
+    work([&](peer::Mainframe& mainframe) {
+        enum : u8 { LATCHING, BACK, BACK_TO_FIRST };
+        TCpPersonalSettings& likes = *panelState().personal;
+        likes.shiftButtonsPerBusRow = 1;
+        likes.busLevelDelAssignment[30] = 0xF9;
+        likes.busLevelDelAssignment[31] = 0xFA;
+        look();
+        press(key(PROGRAM, 30));
+        EXPECT_TRUE(isLit(key(PROGRAM, 30)) && isLit(key(SECOND)) && !isLit(key(PRESET, 30)));
+        mainframe.takeCommands();
+        press(key(PROGRAM, 12));
+        press(key(PRESET, 12));
+        look();
+        const std::string bus = commands("set CRSBAR_# ");
+        const std::string first = std::to_string(input(12, 1)), second = std::to_string(input(12));
+        EXPECT_EQ(mainframe.takeCommands(), bus + "1 = " + first + " pressed\n" + bus + "1 = " + first + " released\n" +
+                                                bus + "2 = " + second + " pressed\n" + bus + "2 = " + second +
+                                                " released\n");
+        press(key(PROGRAM, 30));
+        EXPECT_FALSE(isLit(key(PROGRAM, 30)));
+        EXPECT_FALSE(isLit(key(PROGRAM, 12)));
+
+        likes.momentaryMode = BACK;
+        press(key(PROGRAM, 30));
+        EXPECT_FALSE(isLit(key(PROGRAM, 30))) << "only while it is held";
+        hold(key(PROGRAM, 31));
+        EXPECT_TRUE(isLit(key(PROGRAM, 31)));
+        release(key(PROGRAM, 31));
+        EXPECT_FALSE(isLit(key(PROGRAM, 31)));
+
+        // Where rows always fall back to the first level, a source of another one shows there, and its shift key.
+        likes.momentaryMode = BACK_TO_FIRST;
+        look();
+        EXPECT_TRUE(isLit(key(PROGRAM, 12)) && isLit(key(PROGRAM, 30)));
+    });
+}
+
+TEST_P(BusRows, GlintForSourcesOfOtherLevels)
+{
+    work([&](peer::Mainframe&) {
+        panelState().personal->hiddenSourceBlinking = 1;
+        press(key(SECOND));
+        press(key(PROGRAM, 13));
+        press(key(SECOND));
+        int litTicks = 0;
+        for (int tick = 0; tick < 101; ++tick, taskDelay(1))
+            litTicks += isLit(key(PROGRAM, 13));
+        EXPECT_GE(litTicks, 4);
+        EXPECT_LE(litTicks, 8);
+        panelState().personal->hiddenSourceBlinking = 0;
+        look();
+        EXPECT_FALSE(blinks(key(PROGRAM, 13)));
+    });
+}
+
+// In place of the keyer section: its split key is all that counts here.
+class KeyerSection final : public CPanelSection {
+public:
+    using CPanelSection::CPanelSection;
+    void touch(Control, int, int, const TDelegation*) override {}
+    TDelegation worksOn(Control, int) const override { return {}; }
+    Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
+    Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
+    void draw() const override {}
+};
+
+TEST_P(BusRows, SelectKeySignalsWhileTheSplitKeyIsHeld)
+{
+    work([&](peer::Mainframe& mainframe) {
+        const KeyerSection section(static_cast<u8>(row << 4 | 2));
+        const Address split = key(0x20E);
+        hold(split);
+        look();
+        press(key(KEYER_1, 10));
+        press(key(KEYER_2, 10));
+        look();
+        const std::string keyer = commands("set ME#_KEY");
+        const u8 signal = CAssign::GetInstance()->GetInput(CAssign::ME_KEYERS + me(), 10);
+        EXPECT_EQ(mainframe.takeCommands(), keyer + "1 4 = 0\n" + keyer + "1 3 = " + std::to_string(signal) +
+                                                " pressed\n" + keyer + "2 2 = " + std::to_string(input(10)) +
+                                                " pressed\n");
+        std::string name = nameOf(signal);
+        std::ranges::transform(name, name.begin(), [](char letter) { return static_cast<char>(std::tolower(letter)); });
+        EXPECT_EQ(text(key(0xA2)), GetParam() > 17 ? name : "    ");
+        release(split);
+    });
+}
+
+TEST_P(BusRows, TurnTheRowsOfTheKeyersIntoPresetRows)
+{
+    work([&](peer::Mainframe& mainframe) {
+        auto& function = panelState().environment->upkFunctions[row][30];
+        function = CXBarGroup::PRESET_ROWS;
+        press(key(0xE8));
+        EXPECT_TRUE(isLit(key(0xE8)));
+        mainframe.takeCommands();
+        press(key(KEYER_1, 12));
+        look();
+        const std::string bus = commands("set CRSBAR_# 2 = ") + std::to_string(input(12, 2));
+        EXPECT_EQ(mainframe.takeCommands(), bus + " pressed\n" + bus + " released\n");
+        EXPECT_TRUE(isLit(key(KEYER_1, 12)));
+        function = CXBarGroup::PRESET_AND_PROGRAM_ROWS;
+        press(key(0xE8));
+        press(key(0xE8));
+        EXPECT_FALSE(isLit(key(0xE8)));
+        EXPECT_EQ(static_cast<CXBarGroup&>(*panelRouter().GetGroupFromLogAddr(key(0))).GetBusRowLevel(KEY_ROW_1), 0);
+    });
+}
+
+TEST_P(BusRows, TellTheMenuWhichKeyGetsAnInput)
+{
+    work([&](peer::Mainframe& mainframe) {
+        panelState().now.inputAssignmentActive = 1;
+        panelState().now.inputAssignmentCurrentInput = 3;
+        press(key(SECOND));
+        press(key(PROGRAM, 20));
+        EXPECT_EQ(input(20, 1), 3);
+        EXPECT_EQ(input(20, 0) == 3, false);
+        panelState().now.inputAssignmentActive = 0;
+        EXPECT_EQ(mainframe.takeCommands().find("CRSBAR"), mainframe.takeCommands().npos);
     });
 }
