@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/model/keyer.h"
+#include "panel/areas/copying.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/lamps.h"
@@ -135,6 +136,45 @@ TEST_F(SectionTest, TurnsValuesAndBeepsAtTheirEnds)
                 hasBeeped |= electronics::frontPanel().beeping();
             EXPECT_EQ(hasBeeped, beeps);
             EXPECT_EQ(mainframe.takeCommands(), "set slowly ME1_KEY1 13 = " + std::to_string(to) + "\n");
+        }
+    });
+}
+
+TEST_F(SectionTest, CopiesWhileBothKeysAreHeld)
+{
+    live([](peer::Mainframe& mainframe) {
+        Keyers keyers;
+        constexpr int TWO_SECONDS = 400;
+        constexpr TCmdDestObj KEYER_1{CD_ME1, 0x20}, KEYER_2{CD_ME2, 0x21}, MEMORY{CD_ME1, 14},
+            MASTER{CD_MASTER_MEMORY, 0};
+        const auto copy = [&](const CopyEnd& source, const CopyEnd& target, int heldTicks) {
+            for (const unsigned key : {KEY, KEY + 4})
+                panelRouter().EvaluateButton(key, true);
+            mainframe.takeCommands();
+            const bool isWanted = CopyVideoObject(source, target);
+            taskDelay(heldTicks);
+            panelRouter().EvaluateButton(KEY + 4, false);
+            taskDelay(TWO_SECONDS - heldTicks + 8);
+            panelRouter().EvaluateButton(KEY, false);
+            taskDelay(8);
+            return isWanted;
+        };
+        panelState().personal->fastCopyEnabled = 0;
+        EXPECT_FALSE(copy({KEYER_1, KEY}, {KEYER_2, KEY + 4}, TWO_SECONDS + 1));
+        panelState().personal->fastCopyEnabled = 1;
+        EXPECT_TRUE(copy({KEYER_1, KEY}, {KEYER_2, KEY + 4}, TWO_SECONDS / 2));
+        EXPECT_EQ(mainframe.takeCommands().find("event"), std::string::npos);
+        const struct {
+            CopyEnd source, target;
+            const char* command;
+        } cases[] = {
+            {{KEYER_1, KEY}, {KEYER_2, KEY + 4}, " 2: 00 01 20 02 21\n"},
+            {{{1, 0xF0}, KEY}, {{2, 0xF0}, KEY + 4}, " 1: 00 01 02\n"},
+            {{MEMORY, KEY, 7}, {MASTER, KEY + 4, 9}, " 58: 00 09 07 01 0e 02 00\n"},
+        };
+        for (const auto& [source, target, command] : cases) {
+            copy(source, target, TWO_SECONDS + 1);
+            EXPECT_NE(mainframe.takeCommands().find(command), std::string::npos) << command;
         }
     });
 }

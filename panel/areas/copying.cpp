@@ -1,0 +1,68 @@
+#include "panel/areas/copying.h"
+
+#include "com/core/scheduler.h"
+#include "panel/areas/section.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+
+static void copy(const CopyEnd& source, const CopyEnd& target)
+{
+    enum : u8 { COPY_ME = 1, COPY_OBJECT };
+    constexpr u8 COPY_REGISTER = 0x3A, MEMORY = 0x0E, NONE = 0xFF;
+    constexpr TCmdDestObj MAINFRAME{CD_MAINFRAME, 0x10};
+    const TCmdDestObj from = source.object, to = target.object;
+    const auto isMemory = [](TCmdDestObj object) {
+        return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == MEMORY);
+    };
+    if (panelState().personal->fastCopyEnabled == 0 || from.cd == NONE || to.cd == NONE)
+        return;
+    if (from.co == CopyEnd::WHOLE_ME && to.co == CopyEnd::WHOLE_ME)
+        send(event(COPY_ME, 0, from.cd, to.cd).to(MAINFRAME), 1);
+    else if (isMemory(from) && isMemory(to))
+        send(event(COPY_REGISTER, 0, target.memoryRegister, source.memoryRegister, from.cd, from.co, 2, 0)
+                 .to(to)
+                 .by(TO_MAINFRAME),
+             1);
+    else
+        send(event(COPY_OBJECT, 0, from.cd, from.co, to.cd, to.co).to(MAINFRAME), 1);
+    Beep(200);
+}
+
+static Arg packed(const CopyEnd& end)
+{
+    return end.object.word() | Arg{end.memoryRegister} << 16 | static_cast<Arg>(end.key) << 24;
+}
+
+static CopyEnd unpacked(Arg end)
+{
+    return {{static_cast<u8>(end), static_cast<u8>(end >> 8)},
+            static_cast<unsigned>(end >> 24),
+            static_cast<u8>(end >> 16)};
+}
+
+// The keys count what is done with them: with the same numbers both were held all the time.
+static Arg actionsOf(const CopyEnd& source, const CopyEnd& target)
+{
+    const CEvaluateHwDevice& router = panelRouter();
+    return static_cast<Arg>(router.GetNumberOfPressActions(source.key)) << 32 |
+           router.GetNumberOfPressActions(target.key);
+}
+
+static void copyIfHeld(Arg from, Arg to, Arg actions)
+{
+    const CopyEnd source = unpacked(from), target = unpacked(to);
+    const CEvaluateHwDevice& router = panelRouter();
+    if (router.IsButtonPressed(source.key) && router.IsButtonPressed(target.key) &&
+        actionsOf(source, target) == actions)
+        copy(source, target);
+}
+
+bool CopyVideoObject(const CopyEnd& source, const CopyEnd& target)
+{
+    constexpr unsigned SECONDS = 2;
+    if (panelState().personal->fastCopyEnabled == 0)
+        return false;
+    CTickScheduler::GetInstance()->ScheduleAfter(SECONDS * static_cast<unsigned>(sysClkRateGet()), nullptr, copyIfHeld,
+                                                 packed(source), packed(target), actionsOf(source, target));
+    return true;
+}

@@ -1,0 +1,17 @@
+// Copying by hand: the operator holds the key of what he copies and the key of what it shall be copied onto, both for
+// two seconds. A beep tells that it is done.
+
+#pragma once
+
+#include "com/core/types.h"
+
+struct CopyEnd {
+    static constexpr u8 WHOLE_ME = 0xF0;  // as the object's instance code
+    static constexpr u8 ALL = 0xBA;       // of a memory: not a single register, but its content now
+
+    TCmdDestObj object;
+    unsigned key = 0;
+    u8 memoryRegister = ALL;
+};
+
+bool CopyVideoObject(const CopyEnd& source, const CopyEnd& target);  // false: the operator does without it
