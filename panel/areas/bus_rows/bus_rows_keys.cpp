@@ -164,6 +164,8 @@ Rows CXBarGroup::keys() const
         {{0x40, 0x62}, noSources},
         {{0x80, 0xA2}, noSources},
         {{0xC0, 0xE2}, noSources},
+        {{0x20, 0x22}, keySignals},  // outputs of M/Es have no key signal
+        {{0x60, 0x62}, keySignals},
         {{0x00, 0x22}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
         {{0x40, 0x62}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
         {{0x80, 0xA2}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},

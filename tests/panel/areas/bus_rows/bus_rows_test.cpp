@@ -5,6 +5,7 @@
 #include "com/core/inputs.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
+#include "com/network/addresses.h"
 #include "com/settings/application_settings.h"
 #include "com/vq70/transition.h"
 #include "panel/areas/bus_rows/bus_rows.h"
@@ -344,5 +345,99 @@ TEST_P(BusRows, TellTheMenuWhichKeyGetsAnInput)
         EXPECT_EQ(input(20, 0) == 3, false);
         panelState().now.inputAssignmentActive = 0;
         EXPECT_EQ(mainframe.takeCommands().find("CRSBAR"), mainframe.takeCommands().npos);
+    });
+}
+
+// In layered mode the main buses carry keyers 3 and 4, and the first name tells which layer lies where.
+TEST_P(BusRows, SelectLayers)
+{
+    work([&](peer::Mainframe& mainframe) {
+        const TCmdDestObj transition{me(), CTransi::INSTANCE};
+        mainframe.set(transition, CTransi::Layered, u8(1));
+        for (const u8 layer : {0, 1, 2, 3})
+            mainframe.set(transition, CTransi::LayerPriority, layer, u8((layer + 2) % 4));
+        look();
+        EXPECT_EQ(text(key(0xA0)), "12AB");
+        mainframe.takeCommands();
+        press(key(PROGRAM, 12));
+        press(key(PRESET, 13));
+        look();
+        const std::string keyer = commands("set ME#_KEY");
+        EXPECT_EQ(mainframe.takeCommands(), keyer + "3 2 = " + std::to_string(input(12)) + " pressed\n" + keyer +
+                                                "4 2 = " + std::to_string(input(13)) + " pressed\n");
+        EXPECT_TRUE(isLit(key(PROGRAM, 12)) && isLit(key(PRESET, 13)));
+        mainframe.set(transition, CTransi::Layered, u8(0));
+        look();
+        EXPECT_FALSE(isLit(key(PRESET, 13)));
+        EXPECT_EQ(text(key(0xA0)), nameOf(0));
+    });
+}
+
+TEST_P(BusRows, FollowTheCoupledHalfMe)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr u8 PARTNER = CD_ME2;
+        panelState().chosen.meDelegation[row] = CD_HALF_ME;
+        look();
+        EXPECT_EQ(text(key(0xA4)), "ME-h");
+        mainframe.set({CD_APPLICATION, 0}, CAppSettings::HalfMeCoupledTo, PARTNER);
+        mainframe.set({CD_APPLICATION, 0}, CAppSettings::HalfMeCoupleMode, u8(1));
+        look();
+        EXPECT_EQ(text(key(0xA4)), "ME-2");
+        EXPECT_EQ(panelState().chosen.meDelegation[row], CD_HALF_ME) << "all other sections stay with it";
+        mainframe.takeCommands();
+        press(key(PRESET, 12));
+        EXPECT_TRUE(mainframe.takeCommands().starts_with("set CRSBAR_2 2 = "));
+    });
+}
+
+// The automatic delegation and satellite panels name what the keys shall work on.
+TEST_P(BusRows, AreLedToALevel)
+{
+    work([&](peer::Mainframe& mainframe) {
+        auto& bus = static_cast<CXBarGroup&>(*panelRouter().GetGroupFromLogAddr(key(0)));
+        EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetProgram, 2}));
+        EXPECT_EQ(bus.GetDelegation(PRESET), 2);
+        EXPECT_FALSE(bus.SetDelegation({me(), 14, 0, 1})) << "this panel shows no memories there";
+        EXPECT_FALSE(bus.SetDelegation({me(), 2}));
+        panelState().environment->xbarMemoEnabled[row] = 1;
+        EXPECT_TRUE(bus.SetDelegation({me(), 14, 0, 1}));
+        EXPECT_EQ(bus.GetDelegation(PRESET), CXBarGroup::ME_MEMORY + 1);
+        look();
+        EXPECT_TRUE(isLit(key(0xEE)));
+        EXPECT_EQ(text(key(0xA0)), "Memo");
+        mainframe.takeCommands();
+        press(key(PROGRAM, 12));
+        press(key(0xEE));
+        EXPECT_EQ(mainframe.takeCommands().find("CRSBAR"), std::string::npos);
+        EXPECT_FALSE(isLit(key(0xEE)));
+
+        panelState().personal->shiftButtonsPerBusRow = 1;
+        EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetPreset, 0}));
+        EXPECT_EQ(bus.GetDelegation(PRESET), 0);
+        EXPECT_EQ(bus.GetDelegation(PROGRAM), 1) << "each bus has its own level";
+
+        // A satellite panel knows the keys by their row, whichever M/E that shows.
+        const TDelegation third{static_cast<u8>(row), 1, CCrossbar::FillSource, 2};
+        panelRouter().EvaluateButton(key(PROGRAM, 12), true, &third);
+        taskDelay(2);
+        EXPECT_EQ(mainframe.takeCommands(),
+                  input(12, 2) == TAssignTable::NO_INPUT
+                      ? ""
+                      : commands("set CRSBAR_# 1 = ") + std::to_string(input(12, 2)) + " pressed\n");
+    });
+}
+
+TEST_P(BusRows, TakeTheirLevelsAlongWhenACutSwapsTheBuses)
+{
+    work([&](peer::Mainframe& mainframe) {
+        TCpPersonalSettings& likes = *panelState().personal;
+        likes.shiftButtonsPerBusRow = likes.pgmPstLevelSwitchEnabled = 1;
+        panelState().chosen.xBarPgmLevel[row] = 2;
+        mainframe.set({me(), CTransi::INSTANCE}, CTransi::PanelSwitchPgmPst,
+                      u32(CIPAddress::GetInstance()->MyAddress()));
+        look();
+        EXPECT_EQ(panelState().chosen.xBarPgmLevel[row], 0);
+        EXPECT_EQ(panelState().chosen.xBarPstLevel[row], 2);
     });
 }
