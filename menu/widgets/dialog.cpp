@@ -3,6 +3,8 @@
 #include "menu/widgets/host.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/radio.h"
+#include "menu/widgets/text.h"
+#include "platform/toolkit/display.h"
 
 namespace {
 
@@ -20,6 +22,23 @@ constexpr Answer ANSWERS[][3]{
     {{"Yes", 25, S_DLG_YES}, {"No", 135, S_DLG_NO}, {"Cancel", 245, S_DLG_CANCEL}},
 };
 
+/// Long lines become several, and the dialog grows with them: devices and files have names of any length.
+std::string linesOf(std::string_view message, int width)
+{
+    ZafPaletteStruct palette;
+    palette.font = GetFont(FONT_14);
+    ZafWindowObject::display->SetPalette(palette);
+    std::string lines;
+    for (std::size_t begin = 0; begin <= message.size();) {
+        const std::size_t end = std::min(message.find('\n', begin), message.size());
+        ZafStringData line(std::string(message.substr(begin, end - begin)).c_str());
+        WrapText(&line, width, ZafWindowObject::display, true);
+        lines += (begin == 0 ? "" : "\n") + std::string(line.Text());
+        begin = end + 1;
+    }
+    return lines;
+}
+
 }  // namespace
 
 CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const char* text)
@@ -27,9 +46,11 @@ CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const cha
 {
     const std::uint8_t color = GetColor(COLOR_FRAME);
     SetBackgroundColor(color);
-    const std::string_view message = text ? text : "";
+    constexpr int BESIDE_TEXT = 2 * (20 + 2);  // margin and border
+    const std::string message = linesOf(text ? text : "", width - BESIDE_TEXT);
     m_extraHeight = LINE_HEIGHT * static_cast<int>(std::count(message.begin(), message.end(), '\n'));
-    auto* label = new CYMLabel(20, 20, width - 40, FONT_14, text, true, ZAF_CLR_BLACK, color, hzCenter, true);
+    auto* label =
+        new CYMLabel(20, 20, width - 40, FONT_14, message.c_str(), true, ZAF_CLR_BLACK, color, hzCenter, true);
     label->SetHeight(23 + m_extraHeight);
     label->SetVtJustify(vtCenter);
     Add(label);

@@ -231,6 +231,10 @@ TEST_F(Engineer, ErrorsWaitForEachOther)
         EXPECT_TRUE(sees("Error e2000007 from device 127.0.0.3:\nthe fan turns again"));
         touch("OK");
         EXPECT_FALSE(hasDialog());
+        reportError("the second fan of the power supply stands still, and the air is much too hot");
+        ASSERT_TRUE(sees("Error"));
+        EXPECT_TRUE(std::string_view(hand::find("Error")->Text()).ends_with("hot")) << "nothing is cut off";
+        touch("OK");
 
         device.send("127.0.0.2", Y2Y_EMERGENCY, Y2Y_EMERGENCY_WORD, bytes(u32(0x111)));
         taskDelay(SECOND);
