@@ -140,12 +140,15 @@ void CYMLabel::DrawFitted(const ZafRegionStruct& region, ZafPaletteStruct palett
 {
     ZafStringData& text = *StringData();
     const bool isOneLine = std::string_view(text.Text()).find('\n') == std::string_view::npos;
-    if (isOneLine && m_wrap)
+    // A long text gets more lines where there is room for them, else smaller letters, and only then loses its end.
+    if (isOneLine && m_wrap && region.Height() >= 2 * display->TextSize("").Height())
         WrapText(&text, region.Width(), display, false);
     int width = 0, height = 0;
-    CalcTextSize(&text, width, height, display);
-    if (width > region.Width() && m_font == FONT_18) {
-        palette.font = GetFont(FONT_14);  // rather smaller than cut off
+    for (const EFont smaller : {FONT_14, FONT_10}) {
+        CalcTextSize(&text, width, height, display);
+        if (width <= region.Width() || m_font <= smaller)
+            continue;
+        palette.font = GetFont(smaller);
         display->SetPalette(palette);
     }
     CutText(&text, region.Width(), display);

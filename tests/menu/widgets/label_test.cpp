@@ -29,11 +29,14 @@ TEST(Label, TextAndCursorFitInWhateverItSays)
         Notebook notebook;
         for (const Case& each : cases) {
             CYMLabel label(0, 0, 115, FONT_FIXED_18, each.text, false, ZAF_CLR_BLACK, ZAF_CLR_WHITE, hzLeft, each.wrap);
+            label.SetHeight(50);
             label.SetCursorPos(each.cursor, 0);
             EXPECT_EQ(notebook.Drawn(label), each.lines) << each.text;
             label.SetDisabled(true);
             EXPECT_EQ(notebook.Drawn(label), "");
         }
+        CYMLabel low(0, 0, 130, FONT_14, "Studio North 4 West", false, ZAF_CLR_BLACK, ZAF_CLR_WHITE, hzLeft, true);
+        EXPECT_EQ(notebook.Drawn(low), "Studio North 4 West") << "a second line would not be seen";
     });
 }
 
