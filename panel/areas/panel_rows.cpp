@@ -1,6 +1,8 @@
 #include "panel/areas/panel_rows.h"
 
-#include "panel/areas/bus_rows/bus_rows.h"
+#include "com/core/database.h"
+#include "com/settings/application_settings.h"
+#include "panel/areas/section.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
@@ -47,12 +49,22 @@ void DriveMEDelegation()
         CAutoDelegation::DelegateToYMenu({chosen.norvexYMPDelegation});
 }
 
+u8 GetBusME(int row)
+{
+    constexpr u8 ALONE = 0xFF;
+    const u8 me = panelState().chosen.meDelegation[row];
+    const CAppSettings* const settings =
+        me == CD_HALF_ME ? CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0}) : PDataBaseEntry();
+    const bool isCoupled = settings != nullptr && settings->appSet().halfMeCoupleMode == 1;
+    return isCoupled && settings->appSet().halfMeCoupledTo != ALONE ? settings->appSet().halfMeCoupledTo : me;
+}
+
 void swapProgramPreset(u8 me)
 {
     const TCpPersonalSettings& likes = *panelState().personal;
     if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0)
         return;
     for (int row = 0; row < ROWS; ++row)
-        if (panelState().chosen.meDelegation[row] == me)
+        if (GetBusME(row) == me)
             std::swap(*panelState().xBarLevel(row, PROGRAM_ROW), *panelState().xBarLevel(row, PRESET_ROW));
 }

@@ -7,4 +7,6 @@
 void DelegateME(int row, u8 me);  // 0xFF: none, and the row is off
 void DriveMEDelegation();         // what the panel remembers of it holds for all sections again
 
+u8 GetBusME(int row);             // the half M/E may be coupled to another one, whose buses its row shows then
+
 void swapProgramPreset(u8 me);  // a cut has exchanged the two buses: the shift levels of their keys may go with them

@@ -34,6 +34,7 @@ public:
 
     // --- controls, by delegation ---
 
+    int GetNumDelegations() const { return delegations; }
     Lamp GetLamp(int key, int delegation) const;
     Cell ReadDisplay(int display, int delegation) const;
     Command command(int key, int delegation) const;  // that a press would send

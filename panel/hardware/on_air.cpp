@@ -4,6 +4,7 @@
 #include "com/core/panel.h"
 #include "com/core/video_object.h"
 #include "com/system/system.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
@@ -106,7 +107,7 @@ Shown keyRow(int row)
 
 Shown busRow(int lamp)
 {
-    const int row = rowOf(lamp), bus = busOf(lamp), me = panelState().chosen.meDelegation[row];
+    const int row = rowOf(lamp), bus = busOf(lamp), me = GetBusME(row);
     if (bus >= 2 && hasKeyRow(row))
         return bus == 2 ? keyRow(row) : Shown{};
     if (bus >= 2)

@@ -91,10 +91,14 @@ bool leadRows(Section kind, const TDelegation& to)
 {
     const TControlPanel& chosen = panelState().chosen;
     const bool hasOneKeyerSection = panelModel() == 30 || panelModel() == 31;
+    const auto shownBy = [&](int row) {
+        if (kind == KEYER && row == 0 && hasOneKeyerSection)
+            return chosen.norvexYMPDelegation;
+        return kind == BUS_ROW ? GetBusME(row) : chosen.meDelegation[row];
+    };
     bool isLed = false;
     for (int row = 0; row < ROWS; ++row)
-        if (to.cd ==
-            (kind == KEYER && row == 0 && hasOneKeyerSection ? chosen.norvexYMPDelegation : chosen.meDelegation[row]))
+        if (to.cd == shownBy(row))
             isLed |= lead(row << 4 | kind, to);
     return isLed;
 }

@@ -5,7 +5,6 @@
 #include "com/core/database.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
-#include "com/settings/application_settings.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
@@ -22,17 +21,6 @@ const char* CXBarGroup::GetName() const
 {
     static constexpr const char* NAMES[] = {"XBARPP_GRP", "XBAR1_GRP", "XBAR2_GRP", "XBAR3_GRP"};
     return NAMES[row];
-}
-
-u8 CXBarGroup::GetMyCD() const
-{
-    constexpr u8 NONE = 0xFF;
-    const u8 me = CMEControlAreaGroup::GetMyCD();
-    if (me != CD_HALF_ME)
-        return me;
-    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
-    const bool isCoupled = settings != nullptr && settings->appSet().halfMeCoupleMode == 1;
-    return isCoupled && settings->appSet().halfMeCoupledTo != NONE ? settings->appSet().halfMeCoupledTo : me;
 }
 
 // --- delegations ---------------------------------------------------------------------------------------------------

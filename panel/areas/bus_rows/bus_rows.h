@@ -12,6 +12,7 @@
 #pragma once
 
 #include "com/core/scheduler.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/areas/section.h"
 #include "panel/state/panel_state.h"
 
@@ -33,7 +34,7 @@ public:
     {
     }
 
-    u8 GetMyCD() const override;  // the half M/E may be coupled to another one, whose buses it shows then
+    u8 GetMyCD() const override { return GetBusME(row); }
     int GetDelegation(int key) const override;
     int GetDisplayDelegation(int display) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
@@ -80,8 +81,7 @@ public:
     void SetKeyBusPreset(bool on);         // the rows of the keyers select the preset bus, on levels of their own
     void SetKeyBusPresetProgram(bool on);  // or program and preset once more
 
-    // --- a keyer takes its settings into its memory while its source is pressed once more, and held for two seconds
-    // ---
+    // --- a keyer's memory takes its settings when its source is pressed once more, and held for two seconds ---
 
     void beginKeyMemory(const Touch& touch, TCmdDestObj keyer);
     void endKeyMemory(EBusRow bus);

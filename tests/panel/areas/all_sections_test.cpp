@@ -1,0 +1,105 @@
+// What holds for every section of every panel, whatever its keys do.
+
+#include "com/core/database.h"
+#include "com/core/inputs.h"
+#include "com/core/video_object.h"
+#include "panel/areas/section.h"
+#include "panel/hardware/lamps.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+#include <random>
+
+namespace {
+
+class AllSections : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    AllSections() : PanelStory(GetParam()) {}
+
+    static void forEach(const std::function<void(CControlAreaGroup&)>& function)
+    {
+        for (unsigned id = 0; id < 0x60; ++id)
+            if (auto* const section = dynamic_cast<CControlAreaGroup*>(panelRouter().GetGroupFromLogAddr(id << 8)))
+                function(*section);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(On, AllSections, testing::Values(16, 17, 20, 28, 26, 30, 31));
+
+// Does what a command asks for, as its object would hold it then. False: there is nothing to hold.
+bool obey(const Command& command)
+{
+    CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(command.destination);
+    const Keyword* const row = object != nullptr ? object->row(command.kw) : nullptr;
+    if (command.how != AC_SET_ABSOLUTE || row == nullptr || row->field.size == 0)
+        return false;
+    const bool hasIndex = row->field.count > 1;
+    const u8 value = command.toggles ? u8{1} : command.data[hasIndex];
+    if (row->rule.kind == Rule::input && isSpecialInput(value))
+        return false;
+    object->store(row->field, hasIndex ? command.data[0] : 0, value);
+    return true;
+}
+
+}  // namespace
+
+// Once the mainframe has done what a key asks for, its lamp is lit: each key in each delegation.
+TEST_P(AllSections, LightEachKeyOnceItIsDone)
+{
+    work([](peer::Mainframe&) {
+        int keys = 0;
+        forEach([&](const CControlAreaGroup& section) {
+            for (int delegation = 0; delegation < section.GetNumDelegations(); ++delegation)
+                for (int key = 0; key < 256; ++key)
+                    if (obey(section.command(key, delegation))) {
+                        EXPECT_EQ(section.GetLamp(key, delegation), Lit)
+                            << section.GetName() << " key " << std::hex << key << " in " << delegation;
+                        ++keys;
+                    }
+        });
+        EXPECT_GT(keys, 100);
+    });
+}
+
+// With SEED=n only this one. Whatever is touched in whatever order: the panel shows what a look at everything anew
+// shows as well.
+TEST_P(AllSections, ShowTheSameWhenEverythingIsDrawnAnew)
+{
+    const char* const only = std::getenv("SEED");
+    const unsigned first = only != nullptr ? unsigned(std::atoi(only)) : 1, last = only != nullptr ? first : 2;
+    for (unsigned seed = first; seed <= last; ++seed) {
+        SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
+        work([&](peer::Mainframe&) {
+            std::mt19937 chance(seed);
+            const auto keys = frontPanel().fitted(electronics::Kind::key);
+            const auto lamps = frontPanel().fitted(electronics::Kind::lamp);
+            const auto displays = frontPanel().fitted(electronics::Kind::display);
+            const auto all = [&] {
+                std::string shown;
+                for (const Address lamp : lamps)
+                    shown += panelLamps().GetLamp(lamp) > Lit ? '~' : isLit(lamp) ? '*' : '.';
+                for (const Address display : displays)
+                    shown += text(display) + '|';
+                return shown;
+            };
+            std::vector<Address> held;
+            for (int touches = 0; touches < 300; ++touches) {
+                if (held.size() > 2 || (chance() % 2 != 0 && !held.empty())) {
+                    frontPanel().key(held.back(), false);
+                    held.pop_back();
+                } else if (const Address key = keys[chance() % keys.size()]; !frontPanel().isHeld(key)) {
+                    frontPanel().key(key, true);
+                    held.push_back(key);
+                }
+                taskDelay(int(chance() % 12));
+            }
+            for (const Address key : held)
+                frontPanel().key(key, false);
+            taskDelay(500);
+            const std::string before = all();
+            panelRouter().DriveControlAreaGroups();
+            look();
+            EXPECT_EQ(all(), before);
+        });
+    }
+}
