@@ -6,6 +6,7 @@
 #include "platform/board/sys.h"
 #include "platform/net/net.h"
 #include "tests/menu/device_control/master.h"
+#include "tests/menu/hand.h"
 #include "tests/menu/look.h"
 #include "tests/menu/widgets/page.h"
 
@@ -184,6 +185,18 @@ TEST(DeviceControl, ItsOwnLogicUpdateGoesOnBelowADialog)
         menu.master.errorCode = 0xE0000008;
         menu.changed(4, SLAVE_ERROR);
         EXPECT_TRUE(CYMenuSlaveControl::IsMenuLockPressed()) << "it has failed, and may be tried again";
+
+        // With the stick in, it would start from that.
+        taskSpawn(
+            "tOperator", 2, 0, 20000, +[] {
+                EXPECT_TRUE(hand::waitFor("Device 127.0.0.2:\nCPLD update is finished."));
+                hand::touch("OK");
+                EXPECT_TRUE(hand::waitFor("Please remove the USB stick\nand press OK to reset"));
+                EXPECT_EQ(s_master->take(), "");
+                hand::touch("OK");
+            });
+        menu.changed(4, SLAVE_LOGIC_UPDATE_ENDS);
+        EXPECT_EQ(menu.master.take(), "reset 4 0");
     });
 }
 
