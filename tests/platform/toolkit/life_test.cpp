@@ -80,12 +80,14 @@ TEST(Life, FirstPaintMayAddASiblingAndTheEndTakesItOut)
     });
 }
 
-// Whatever a handler does to the objects around its button, the next touch works.
+// Whatever is done to the objects around a button, and at whatever moment, the next touch works.
 TEST(Life, HandlersMayDeleteWhatTheyWant)
 {
     play([](ZafApplication& application) {
+        Log log;
         struct Scene {
-            ZafWindow *page, *frame;
+            Page* page;
+            Probe<ZafGroup>* frame;
             ZafButton *pressed, *before, *after;
         } scene;
         const std::pair<const char*, std::function<void()>> acts[]{
@@ -117,34 +119,51 @@ TEST(Life, HandlersMayDeleteWhatTheyWant)
         home->Add(button(500, 400, [&] { ++underneath; }));
         application.windowManager->Add(home);
 
+        const std::function<void()>* act = nullptr;
+        const auto actAt = [&](ZafEventType code) { scene.frame->on(code, [&act, code] { return (*act)(), code; }); };
+        const std::pair<const char*, std::function<void()>> moments[]{
+            {"at the release", [&] { tap(210, 130); }},
+            {"at the press", [&] { scene.pressed->SetSelectOnDownClick(true), tap(210, 130); }},
+            {"at the release, which also posts",
+             [&] { scene.pressed->SetSendMessageWhenSelected(true), tap(210, 130); }},
+            {"at a posted event", [&] { actAt(10001), post(10001, scene.pressed); }},
+            {"in a poll",
+             [&] {
+                 const Operator poll({*act});
+                 settle();
+             }},
+            {"when the focus goes", [&] { actAt(S_LOST_FOCUS), scene.pressed->SetFocus(true), home->SetFocus(true); }},
+            {"before the first painting", [&] { actAt(S_PAINT); }},
+            {"when it leaves the screen", [&] { actAt(S_DESTROY), scene.page->Event(ZafEventStruct(S_CLOSE)); }},
+        };
         int expected = 0;
-        for (const auto& [name, act] : acts)
-            for (const bool atPress : {false, true})
-                for (const bool posts : {false, true}) {
-                    SCOPED_TRACE(name);
-                    scene.page = new ZafWindow(0, 0, 400, 400);
-                    scene.frame = new ZafGroup(100, 100, 300, 100, "Frame");
-                    scene.before = button(0, 0, [] {});
-                    scene.pressed = button(100, 0, [&, &act = act] { act(); });
-                    scene.after = button(200, 0, [] {});
-                    scene.pressed->SetSelectOnDownClick(atPress);
-                    scene.pressed->SetValue(10001);
-                    scene.pressed->SetSendMessageWhenSelected(posts);
-                    scene.page->Add(scene.frame);
-                    for (ZafButton* child : {scene.before, scene.pressed, scene.after})
-                        scene.frame->Add(child);
-                    const ZafReference<> page(scene.page);
-                    application.windowManager->Add(scene.page);
-                    settle();
-
-                    tap(210, 130);
-                    pass(1);
-                    while (application.windowManager->Last() != home)
-                        delete application.windowManager->Last();
-                    EXPECT_FALSE(page);
-                    tap(510, 410);
-                    EXPECT_EQ(underneath, ++expected);
-                }
+        for (const auto& [what, does] : acts)
+            for (const auto& [when, happens] : moments) {
+                SCOPED_TRACE(std::string(what) + " goes " + when);
+                act = &does;
+                scene.page = new Page(log, "page", 0, 0, 400, 400);
+                scene.frame = new Probe<ZafGroup>(log, "frame", 100, 100, 300, 100, "Frame");
+                scene.before = button(0, 0, [] {});
+                scene.pressed = button(100, 0, [&] { (*act)(); });
+                scene.after = button(200, 0, [] {});
+                scene.pressed->SetValue(10001);
+                scene.page->Add(scene.frame);
+                for (ZafButton* child : {scene.before, scene.pressed, scene.after})
+                    scene.frame->Add(child);
+                const ZafReference<> page(scene.page);
+                application.windowManager->Add(scene.page);
+                log.clear();
+                happens();
+                settle();
+                pass(1);
+                while (application.windowManager->Last() != home)
+                    delete application.windowManager->Last();
+                EXPECT_FALSE(page);
+                EXPECT_EQ(std::ranges::count(log, "page gone"), 1);
+                EXPECT_EQ(std::ranges::count(log, "frame gone"), 1);
+                tap(510, 410);
+                EXPECT_EQ(underneath, ++expected);
+            }
         delete application.windowManager->Subtract(home);
     });
 }
