@@ -128,8 +128,7 @@ int main(int count, char** arguments)
         board::layOutPackages();
         if (!options.mainframe.empty())
             writeMainframe(options.mainframe);
-        if (options.hasPeer && !options.isRestart)
-            board::startPeer();
+        board::startPeer(options.hasPeer && !options.isRestart);
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "board: %s\n", fault.what());
         return BAD_START;

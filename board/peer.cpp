@@ -2,6 +2,7 @@
 
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/net/servers.h"
 
 #include <csignal>
 #include <fcntl.h>
@@ -17,15 +18,13 @@ namespace {
 constexpr const char* ADDRESS_FILE = "/flash/mymf.txt";
 constexpr const char* ADDRESS = "127.0.0.100";
 
-std::string mainframeAddress()
+std::string knownAddress()
 {
     char text[20] = "";
-    const io::Descriptor known(io::open(ADDRESS_FILE, O_RDONLY));
-    if (known >= 0 && io::read(known, text, sizeof text - 1) > 0)
-        return text;
-    const io::Descriptor written(io::open(ADDRESS_FILE, O_WRONLY | O_CREAT | O_TRUNC));
-    io::write(written, ADDRESS, int(std::char_traits<char>::length(ADDRESS)));
-    return ADDRESS;
+    const io::Descriptor file(io::open(ADDRESS_FILE, O_RDONLY));
+    if (file >= 0)
+        io::read(file, text, sizeof text - 1);
+    return text;
 }
 
 [[noreturn]] void become(const std::string& program, const std::string& address, const std::string& panel)
@@ -43,16 +42,18 @@ std::string mainframeAddress()
 
 }  // namespace
 
-void startPeer()
+void startPeer(bool isWanted)
 {
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mainframe";
-    if (!std::filesystem::exists(program))
-        return;
-    const std::string address = mainframeAddress();
+    const bool isStarted = isWanted && std::filesystem::exists(program);
+    if (isStarted && knownAddress().empty())
+        io::writeWhole(ADDRESS_FILE, ADDRESS);
+    const std::string address = knownAddress();
     char panel[20] = "";
     if (!address.starts_with("127.") || sysIPAddressGet(panel) != OK)
         return;
-    if (fork() == 0)
+    net::servicePortForMachine("tftp");  // the panel fetches its files there
+    if (isStarted && fork() == 0)
         become(program.string(), address, panel);
 }
 

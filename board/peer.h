@@ -4,8 +4,8 @@
 
 namespace board {
 
-/// Starts it when it is built and the panel's mainframe is to be on this machine. A panel that knows no mainframe yet is
-/// given its address.
-void startPeer();
+/// Starts it when it is built and the panel's mainframe is to be on this machine. A panel that knows no mainframe yet
+/// is given its address. Not wanted: the one that is there already, or comes later, serves as well.
+void startPeer(bool isWanted);
 
 }  // namespace board

@@ -3,6 +3,7 @@
 #include "panel/start/objects.h"
 #include "peers/mainframe/mainframe.h"
 #include "platform/kernel/host.h"
+#include "platform/net/servers.h"
 
 #include <csignal>
 #include <cstdio>
@@ -18,6 +19,7 @@ int main(int count, char** arguments)
         if (std::strcmp(arguments[i], "--address") == 0)
             setup.address = arguments[i + 1];
     std::signal(SIGPIPE, SIG_IGN);
+    net::servicePortForMachine("tftpd");
     return kernel::run({}, [&] {
         createObjects();
         for (const auto& entry : CDataBase::GetInstance()->GetEntries())

@@ -4,6 +4,7 @@
 #include "platform/net/lan.h"
 #include "platform/net/memory_lan.h"
 #include "platform/net/net.h"
+#include "platform/net/servers.h"
 #include "platform/net/socket.h"
 
 #include <cerrno>
@@ -128,6 +129,15 @@ int servicePort(const char* service)
 {
     const Service* found = serviceNamed(service);
     return !found ? 0 : lanInMemory() ? found->standard : found->port;
+}
+
+void servicePortForMachine(const char* service)
+{
+    constexpr int HIGHER = 10000;
+    constexpr std::uint32_t UNUSED = 0x7FFFFFFE;  // 127.255.255.254
+    Service* const found = serviceNamed(service);
+    if (found && hostAddressCheck(htonl(UNUSED), found->port) == EACCES)
+        found->port += HIGHER;
 }
 
 int boardAddressSet(const char* text)

@@ -394,12 +394,12 @@ void Watcher::tell(const std::vector<epoll_event>& news)
 
 std::shared_ptr<Socket> hostSocket(Board& owner, int type) { return std::make_shared<HostSocket>(owner, type); }
 
-int hostAddressCheck(std::uint32_t address)
+int hostAddressCheck(std::uint32_t address, int port)
 {
     const int fd = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (fd < 0)
         return errno;
-    const sockaddr_in place = socketAddress(address, 0);
+    const sockaddr_in place = socketAddress(address, port);
     const int refused = ::bind(fd, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0 ? 0 : errno;
     ::close(fd);
     return refused;

@@ -115,8 +115,8 @@ int socketsMove(Board& board);
 void socketsResume();
 
 std::shared_ptr<Socket> hostSocket(Board& owner, int type);
-// 0 when the machine has the address.
-int hostAddressCheck(std::uint32_t address);
+// 0 when the machine has the address, and the process may have that port.
+int hostAddressCheck(std::uint32_t address, int port = 0);
 
 // A socket of the caller's board without a descriptor: it ends with its last owner.
 std::shared_ptr<Socket> socketMake(int type);

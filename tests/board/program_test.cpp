@@ -4,6 +4,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -25,6 +26,29 @@ private:
                                              "tftpd=" + std::to_string(30000 + getpid() % 30000)});
         return arguments;
     }
+};
+
+/// The stand-in for the mainframe, until it is switched off.
+class Mainframe {
+public:
+    explicit Mainframe(const std::string& address) : process(fork())
+    {
+        const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "mainframe";
+        if (process == 0) {
+            execl(program.c_str(), "mainframe", "--address", address.c_str(), nullptr);
+            std::_Exit(127);
+        }
+    }
+    ~Mainframe()
+    {
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    }
+    Mainframe(const Mainframe&) = delete;
+    Mainframe& operator=(const Mainframe&) = delete;
+
+private:
+    const pid_t process;
 };
 
 class ProgramTest : public testing::Test {
@@ -116,6 +140,25 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
         EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 1) << said;
         EXPECT_NE(board.end(), 0);
     }
+}
+
+TEST_F(ProgramTest, PanelFindsItsMainframeAgain)
+{
+    const int number = getpid();  // other tests run beside this one
+    const std::string network = "127." + std::to_string(20 + number % 200) + '.' + std::to_string(number / 200 % 250);
+    const std::string mainframe = network + ".100";
+    Program panel(folder, {"--headless", "--no-peer", "--address", network + ".2", "--mainframe", mainframe});
+    {
+        const Mainframe first(mainframe);
+        panel.until("OP_NORMAL");
+        panel.type("DevtabSetPongThreshold 2\nDevtabShow 1\n");
+        panel.until("> " + std::string(15 - mainframe.size(), ' ') + mainframe);
+    }
+    panel.until("OP_INIT");
+    const Mainframe second(mainframe);
+    panel.until("OP_NORMAL");
+    panel.type("exit\n");
+    EXPECT_EQ(panel.end(), 0);
 }
 
 TEST_F(ProgramTest, TerminalCompletesAndRemembers)

@@ -12,13 +12,51 @@
 
 #pragma once
 
+#include "com/core/command.h"
 #include "com/core/phases.h"
+#include "com/network/addresses.h"
 #include "peers/mainframe/mainframe.h"
 #include "platform/electronics/front_panel.h"
 #include "platform/kernel/shell.h"
+#include "platform/net/net.h"
 #include "tests/com/core/board_test.h"
 
 #include <sys/wait.h>
+
+// Somebody on the LAN who sends the panel what a test has him say.
+class Neighbour {
+public:
+    Neighbour(int newHost, const char* address) : host(newHost)  // null: that of the host
+    {
+        taskHostSet(host);
+        if (address != nullptr)
+            net::boardAddressSet(address);
+        socket = net::socket(AF_INET, SOCK_DGRAM, 0);
+        taskHostSet(0);
+    }
+    void send(std::span<const u8> datagram, std::uint16_t port = MESSAGE_PORT) const
+    {
+        const sockaddr_in panel = socketAddress(net::inet_addr("10.1.2.3"), port);
+        net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
+                    sizeof panel);
+    }
+    template <class... Values>
+    void say(EArgClass argumentClass, TCmdDestObj object, u8 kw, const Values&... values) const
+    {
+        CCommandComposer message;
+        message.New(argumentClass, object, kw);
+        (message.Append(values), ...);
+        std::array<u8, 1400> bytes;
+        Writer datagram(bytes);
+        datagram.put(u16(static_cast<std::uint16_t>(message.Complete().size())));
+        datagram.putBytes(message.Complete());
+        send(datagram.written());
+    }
+
+private:
+    const int host;
+    int socket;
+};
 
 class RunningPanel : public BoardTest {
 protected:

@@ -4,10 +4,8 @@
 
 #include "com/core/database.h"
 #include "com/core/keywords.h"
-#include "com/network/addresses.h"
+#include "com/system/system.h"
 #include "panel/settings/environment.h"
-#include "platform/net/lan.h"
-#include "platform/net/net.h"
 #include "tests/panel/running_panel.h"
 
 #include <random>
@@ -43,18 +41,33 @@ bool isAllowed(TCmdDestObj object, u8 kw)
     return object != TCmdDestObj{CD_PANEL, 3} || kw != CMpCpEnvironment::SimulcastMode;
 }
 
+// What the mainframe could tell of a value, here and there a little wrong, or anything.
+Bytes anyData(peer::Mainframe& mainframe, TCmdDestObj object, u8 kw, Chance& chance)
+{
+    std::vector<Bytes> values;
+    if (chance.below(2) == 0)
+        values = mainframe.unit(object).answers(kw);
+    if (values.empty())
+        return chance.bytes(chance.below(chance.below(50) == 0 ? 1200 : 40));
+    Bytes data = values[static_cast<std::size_t>(chance.below(static_cast<int>(values.size())))];
+    if (!data.empty() && chance.below(3) != 0)
+        data[static_cast<std::size_t>(chance.below(static_cast<int>(data.size())))] =
+            static_cast<u8>(chance.below(256));
+    return data;
+}
+
 // A message to one of the objects, mostly with a keyword that it knows.
-Bytes anyMessage(Chance& chance)
+Bytes anyMessage(peer::Mainframe& mainframe, Chance& chance)
 {
     const auto objects = CDataBase::GetInstance()->GetEntries();
     const auto& object = objects[static_cast<std::size_t>(chance.below(static_cast<int>(objects.size())))];
     const auto* const target = dynamic_cast<const CMessageTarget*>(object.entry.operator->());
     const int last = target != nullptr ? target->GetLastKeyword() : 10;
-    const Bytes data = chance.bytes(chance.below(chance.below(50) == 0 ? 1200 : 40));
     u8 kw = 0;
     do
         kw = static_cast<u8>(chance.below(std::min(last + 3, 256)));
     while (!isAllowed(object.address, kw));
+    const Bytes data = anyData(mainframe, object.address, kw, chance);
     Bytes body(HEADER_ROOM);
     body.insert(body.end(), {object.address.cd, object.address.co, kw});
     body.insert(body.end(), data.begin(), data.end());
@@ -62,13 +75,13 @@ Bytes anyMessage(Chance& chance)
     return {message.begin(), message.end()};
 }
 
-Bytes anyDatagram(Chance& chance)
+Bytes anyDatagram(peer::Mainframe& mainframe, Chance& chance)
 {
     if (chance.below(20) == 0)
         return chance.bytes(chance.below(100));
     Bytes datagram(2);
     for (int count = 1 + chance.below(4); count > 0 && datagram.size() < 1300; --count) {
-        const Bytes message = anyMessage(chance);
+        const Bytes message = anyMessage(mainframe, chance);
         datagram.insert(datagram.end(), message.begin(), message.end());
     }
     datagram[0] = static_cast<u8>(datagram.size() - 2);
@@ -80,29 +93,6 @@ Bytes anyDatagram(Chance& chance)
     return datagram;
 }
 
-// On a host of the LAN: the mainframe's, or a stranger's.
-class Sender {
-public:
-    Sender(int newHost, const char* address) : host(newHost)
-    {
-        taskHostSet(host);
-        if (address != nullptr)
-            net::boardAddressSet(address);
-        socket = net::socket(AF_INET, SOCK_DGRAM, 0);
-        taskHostSet(0);
-    }
-    void send(const Bytes& datagram, std::uint16_t port) const
-    {
-        const sockaddr_in panel = socketAddress(net::inet_addr("10.1.2.3"), port);
-        net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
-                    sizeof panel);
-    }
-
-private:
-    const int host;
-    int socket;
-};
-
 TEST_F(RunningPanel, SurvivesAnyDatagram)
 {
     const int seed = number("SEED", 1), count = number("DATAGRAMS", 20000);
@@ -112,16 +102,16 @@ TEST_F(RunningPanel, SurvivesAnyDatagram)
         start([&](peer::Mainframe& mainframe) {
             ASSERT_TRUE(mainframe.waitForPanel(2000));
             Chance chance(seed + life);
-            const Sender known(1, nullptr), stranger(2, "10.1.2.77");
+            const Neighbour known(1, nullptr), stranger(2, "10.1.2.77");
             for (int sent = 0; sent < std::min(count - life * IN_A_LIFE, IN_A_LIFE); ++sent) {
-                const Sender& sender = chance.below(4) == 0 ? stranger : known;
-                sender.send(anyDatagram(chance), chance.below(50) == 0 ? 20249 : MESSAGE_PORT);
+                const Neighbour& sender = chance.below(4) == 0 ? stranger : known;
+                sender.send(anyDatagram(mainframe, chance), chance.below(50) == 0 ? 20249 : MESSAGE_PORT);
                 if (sent % IN_A_TICK == 0)
                     taskDelay(1);
                 if (operationPhase == OP_NORMAL && sent % 1000 != 0)
                     continue;
                 // Whatever it has been told, it comes when its mainframe calls.
-                known.send({8, 0, 0x27, CD_SYSTEM, 1, 8, 10, 1, 2, 9}, MESSAGE_PORT);
+                known.say(AC_SET_ABSOLUTE, {CD_SYSTEM, 1}, CSystem::DialMF, u32(net::inet_addr(setup.address)));
                 taskDelay(5);
                 ASSERT_TRUE(waitFor(200 * 120, [] { return operationPhase == OP_NORMAL; }))
                     << "SEED=" << seed + life << ", after " << sent << " datagrams in phase " << operationPhase;

@@ -6,9 +6,8 @@
 #include "com/core/panel.h"
 #include "com/core/tasks.h"
 #include "com/model/crossbar.h"
-#include "com/network/addresses.h"
 #include "com/network/attach.h"
-#include "platform/net/net.h"
+#include "com/system/system.h"
 #include "tests/panel/running_panel.h"
 
 #include <fstream>
@@ -95,6 +94,56 @@ TEST_F(RunningPanel, FollowsItsMainframe)
         EXPECT_TRUE(waitFor(100, [&] { return !isNormal(); }));
         EXPECT_TRUE(waitFor(2000, isNormal));
         thePanel = new PanelPort;
+    });
+}
+
+TEST_F(RunningPanel, WorksWithTheMainframeItDials)
+{
+    live([&](peer::Mainframe& former) {
+        peer::Mainframe::Setup place = setup;
+        place.host = 2;
+        place.address = "10.1.2.10";
+        peer::Mainframe other(place);
+        other.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(6));
+        taskDelay(20);
+        shellCall("SConnMF 10, 1, 2, 10");
+        ASSERT_TRUE(other.waitForPanel(2000));
+        EXPECT_EQ(contents("/flash/mymf.txt"), place.address);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 6);
+
+        former.takeCommands();
+        former.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(3));
+        taskDelay(8);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 6) << "that is another switcher's";
+        command(TVideoInputNumber(5));
+        taskDelay(8);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+        EXPECT_EQ(other.takeCommands(), "set CRSBAR_1 1 = 5\n");
+        EXPECT_EQ(former.takeCommands(), "");
+
+        // A side panel sends it back.
+        Neighbour(3, "10.1.2.11")
+            .say(AC_SET_ABSOLUTE, {CD_SYSTEM, 1}, CSystem::DialMF, u32(net::inet_addr("10.1.2.9")));
+        taskDelay(8);
+        EXPECT_EQ(operationPhase, OP_INIT);
+        EXPECT_TRUE(waitFor(2000, [] { return operationPhase == OP_NORMAL; }));
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 3);
+    });
+}
+
+TEST_F(RunningPanel, LeavesTheLanToWhoHasItsAddress)
+{
+    start([&](peer::Mainframe& mainframe) {
+        const Neighbour twin(2, "10.1.2.77");
+        ASSERT_TRUE(waitFor(100, [] { return operationPhase == OP_I_TRY; }));
+        twin.say(AC_SET_ABSOLUTE, {CD_SYSTEM, 1}, CSystem::IAm, std::array<u8, 6>{2, 0, 0, 0, 9, 9},
+                 u32(net::inet_addr(ADDRESS)), u8{0x10}, std::string_view("Twin"), std::array<u8, 9>{});
+        taskDelay(2000);
+        EXPECT_EQ(sysErrorBitsGet() & 2, 2u);
+        EXPECT_NE(contents("/ramdisk/error.log").find("Address conflict. LAN Interface disabled!\n"),
+                  std::string::npos);
+        EXPECT_EQ(operationPhase, OP_INIT);
+        EXPECT_EQ(mainframe.connects, 0);
     });
 }
 
