@@ -138,13 +138,13 @@ void CDeviceTable::pingSome()
     const auto canBePinged = [](const Entry& entry) {
         return entry.info.genericType != DEV_MODULE && !entry.isWaiting;
     };
-    for (const std::uint32_t partner : {own.connectedAddr, own.attachedAddr}) {
-        Entry* const entry = find(partner);
-        if (entry && canBePinged(*entry))
+    // The mainframe that the panel looks for may have announced itself when nobody heard it.
+    const std::uint32_t mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    if (mainframe != 0 && !find(mainframe))
+        CITry::GetInstance()->SendITry(ADDR_GIVEN, mainframe);
+    for (const std::uint32_t partner : {own.connectedAddr, own.attachedAddr})
+        if (Entry* const entry = find(partner); entry && canBePinged(*entry))
             sendPing(*entry);
-        else if (!entry && partner == own.connectedAddr && partner != 0)
-            CITry::GetInstance()->SendITry(ADDR_GIVEN, partner);
-    }
     // The others take turns: the one that has waited longest.
     Entry* next = nullptr;
     for (Entry& entry : entries)

@@ -93,12 +93,16 @@ void MainTaskCheck()
                   [&](const Trouble& known) { return std::ranges::find(living, known.task) == living.end(); });
 }
 
+static void setPatience(int ticks)
+{
+    CErrorBox::SetPatience(ticks);
+    ModelLock::SetPatience(ticks);
+}
+
 void MainSelfCheck()
 {
     constexpr std::uint32_t CODE_MODIFIED = 0x800;
-    constexpr int PATIENCE_TICKS = 20;  // the task in trouble may hold the log or the model
-    CErrorBox::SetPatience(PATIENCE_TICKS);
-    ModelLock::SetPatience(PATIENCE_TICKS);
+    setPatience(20);  // the task in trouble may hold the log or the model
     if ((sysErrorBitsGet() & CODE_MODIFIED) != 0) {
         constexpr const char* TEXT = "loaded Program code was modified!\n";
         if (std::exchange(isCodeErrorLogged, true))
@@ -111,7 +115,9 @@ void MainSelfCheck()
         }
     }
     MainTaskCheck();
+    setPatience(WAIT_FOREVER);
 }
+SHELL_COMMAND(MainSelfCheck);
 SHELL_COMMAND(MainTaskCheck);
 
 // --- its place ---------------------------------------------------------------------------------------------------

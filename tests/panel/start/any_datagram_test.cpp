@@ -1,4 +1,5 @@
-// Whatever reaches the running panel from the network: it goes on, and still works with its mainframe afterwards.
+// Whatever reaches the running panel from the network while somebody touches all there is on it: it goes on, and still
+// works with its mainframe afterwards.
 //
 //     SEED=7 DATAGRAMS=1000000 test_panel --gtest_filter=RunningPanel.SurvivesAnyDatagram
 
@@ -8,6 +9,7 @@
 #include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"
 
+#include <fstream>
 #include <random>
 
 namespace {
@@ -24,6 +26,7 @@ class Chance {
 public:
     explicit Chance(int seed) : generator(static_cast<unsigned>(seed)) {}
     int below(int end) { return static_cast<int>(generator() % static_cast<unsigned>(end)); }
+    auto& oneOf(auto& all) { return all[static_cast<std::size_t>(below(static_cast<int>(std::size(all))))]; }
     Bytes bytes(int count)
     {
         Bytes made(static_cast<std::size_t>(count));
@@ -49,10 +52,9 @@ Bytes anyData(peer::Mainframe& mainframe, TCmdDestObj object, u8 kw, Chance& cha
         values = mainframe.unit(object).answers(kw);
     if (values.empty())
         return chance.bytes(chance.below(chance.below(50) == 0 ? 1200 : 40));
-    Bytes data = values[static_cast<std::size_t>(chance.below(static_cast<int>(values.size())))];
+    Bytes data = chance.oneOf(values);
     if (!data.empty() && chance.below(3) != 0)
-        data[static_cast<std::size_t>(chance.below(static_cast<int>(data.size())))] =
-            static_cast<u8>(chance.below(256));
+        chance.oneOf(data) = static_cast<u8>(chance.below(256));
     return data;
 }
 
@@ -60,7 +62,7 @@ Bytes anyData(peer::Mainframe& mainframe, TCmdDestObj object, u8 kw, Chance& cha
 Bytes anyMessage(peer::Mainframe& mainframe, Chance& chance)
 {
     const auto objects = CDataBase::GetInstance()->GetEntries();
-    const auto& object = objects[static_cast<std::size_t>(chance.below(static_cast<int>(objects.size())))];
+    const auto& object = chance.oneOf(objects);
     const auto* const target = dynamic_cast<const CMessageTarget*>(object.entry.operator->());
     const int last = target != nullptr ? target->GetLastKeyword() : 10;
     u8 kw = 0;
@@ -87,27 +89,47 @@ Bytes anyDatagram(peer::Mainframe& mainframe, Chance& chance)
     datagram[0] = static_cast<u8>(datagram.size() - 2);
     datagram[1] = static_cast<u8>((datagram.size() - 2) >> 8);
     if (chance.below(4) == 0)
-        datagram[static_cast<std::size_t>(chance.below(static_cast<int>(datagram.size())))] ^= 1 << chance.below(8);
+        chance.oneOf(datagram) ^= 1 << chance.below(8);
     if (chance.below(10) == 0)
         datagram.resize(static_cast<std::size_t>(chance.below(static_cast<int>(datagram.size()))));
     return datagram;
 }
 
+void touchAnything(Chance& chance)
+{
+    using electronics::Kind;
+    electronics::FrontPanel& panel = electronics::frontPanel();
+    const auto any = [&](Kind kind) {
+        const auto all = panel.fitted(kind);
+        return all.empty() ? electronics::Address{0} : chance.oneOf(all);
+    };
+    if (const int what = chance.below(8); what == 0)
+        panel.turn(any(Kind::digipot), chance.below(7) - 3);
+    else if (what == 1)
+        panel.move(any(Kind::fader), chance.below(4096));
+    else if (const auto key = any(Kind::key))
+        panel.key(key, !panel.isHeld(key));
+}
+
 TEST_F(RunningPanel, SurvivesAnyDatagram)
 {
     const int seed = number("SEED", 1), count = number("DATAGRAMS", 20000);
-    constexpr int IN_A_LIFE = 50000, IN_A_TICK = 10;
-    setup.report = [](const std::string&) {};  // what the panel makes of it is its own
-    for (int life = 0; life * IN_A_LIFE < count && !HasFailure(); ++life)
+    constexpr int IN_A_TICK = 10;
+    const int inALife = std::max(count / 20, 10000);  // the next one finds what this one has left
+    setup.report = [](const std::string&) {};         // what the panel makes of it is its own
+    for (int life = 0; life * inALife < count && !HasFailure(); ++life) {
+        std::ofstream(folder + "/board.ini") << "type = " << (seed + life) % 16 << '\n';  // another model each time
         start([&](peer::Mainframe& mainframe) {
             ASSERT_TRUE(mainframe.waitForPanel(2000));
             Chance chance(seed + life);
             const Neighbour known(1, nullptr), stranger(2, "10.1.2.77");
-            for (int sent = 0; sent < std::min(count - life * IN_A_LIFE, IN_A_LIFE); ++sent) {
+            for (int sent = 0; sent < std::min(count - life * inALife, inALife); ++sent) {
                 const Neighbour& sender = chance.below(4) == 0 ? stranger : known;
                 sender.send(anyDatagram(mainframe, chance), chance.below(50) == 0 ? 20249 : MESSAGE_PORT);
-                if (sent % IN_A_TICK == 0)
+                if (sent % IN_A_TICK == 0) {
+                    touchAnything(chance);
                     taskDelay(1);
+                }
                 if (operationPhase == OP_NORMAL && sent % 1000 != 0)
                     continue;
                 // Whatever it has been told, it comes when its mainframe calls.
@@ -117,6 +139,7 @@ TEST_F(RunningPanel, SurvivesAnyDatagram)
                     << "SEED=" << seed + life << ", after " << sent << " datagrams in phase " << operationPhase;
             }
         });
+    }
 }
 
 }  // namespace

@@ -155,6 +155,13 @@ TEST_F(RunningPanel, ReachesNormalOperationOnAnyLan)
     lan.mostDelayTicks = 3;
     lan.lostOf1000 = 100;
     lan.doubledOf1000 = lan.swappedOf1000 = 50;
+    std::unique_ptr<peer::Mainframe> another;  // heard while the panel's own may not be
+    beforeStart = [&] {
+        peer::Mainframe::Setup place = setup;
+        place.host = 2;
+        place.address = "10.1.2.10";
+        another = std::make_unique<peer::Mainframe>(place);
+    };
     for (int seed = first; seed <= last; ++seed) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
         lan.seed = static_cast<std::uint32_t>(seed);
@@ -167,6 +174,7 @@ TEST_F(RunningPanel, ReachesNormalOperationOnAnyLan)
             start([&](peer::Mainframe& mainframe) {
                 mainframe.files["/fr_meta1.bin"] = "";  // there is none, and that holds nothing up
                 EXPECT_TRUE(waitFor(200 * 600, [] { return operationPhase == OP_NORMAL; })) << console;
+                another.reset();
                 std::FILE* const file = std::fopen(traceFile.c_str(), "w");
                 std::fprintf(file, "%u\n%s", tickGet(), console.c_str());
                 std::fclose(file);
