@@ -303,8 +303,10 @@ void CMaster::endInstallation(int slot, u8 result)
     // A failure was told as the device's error. An abort may have come too late.
     if (result == SLAVE_LOGIC_FOLLOWS || result == SLAVE_DOUBTFUL_LOGIC_FOLLOWS)
         to->progress = result == SLAVE_LOGIC_FOLLOWS ? -2 : -3;
-    if (result != SLAVE_FAILED && result <= SLAVE_DOUBTFUL_LOGIC_FOLLOWS)
+    if (result != SLAVE_FAILED && result <= SLAVE_DOUBTFUL_LOGIC_FOLLOWS) {
         to->events |= SLAVE_INSTALLATION_FINISHED;
+        RequestSlaveData(slot);  // it has other versions now
+    }
     notifySlot(slot);
 }
 

@@ -26,7 +26,6 @@ TEST_F(InstallationTest, APanelIsUpdatedFromTheStickAndStartsWithTheNewSoftware)
             std::uint8_t patch = 0, running = 0;
             master.GetPartitionStatus(0, 2, &status);
             EXPECT_EQ(status & 0x102, 0x102);
-            EXPECT_TRUE(master.RequestSlaveData(0));
             taskDelay(SECOND);
             EXPECT_TRUE(master.GetAppVersion(0, 2, &version, &patch));
             EXPECT_TRUE(version == 12 && patch == 7);
