@@ -1,4 +1,5 @@
-// What an idle panel costs: one tick of its hardware, and one look at all that it shows.
+// What a panel costs: its start until all tasks run, its memory on air, one tick of its hardware when it is idle, and
+// one look at all that it shows.
 
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
@@ -12,8 +13,23 @@
 #include "platform/net/lan.h"
 
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+static double startSeconds = 0;  // a panel starts once in a process
+
+static void startAndMemory(benchmark::State& state)
+{
+    for (auto _ : state)
+        state.SetIterationTime(startSeconds);
+    long pages = 0;
+    std::ifstream("/proc/self/statm") >> pages >> pages;  // the second number: those in memory
+    state.counters["MB"] = static_cast<double>(pages * sysconf(_SC_PAGESIZE)) / 1e6;
+}
+BENCHMARK(startAndMemory)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 static void tickOfAnIdlePanel(benchmark::State& state)
 {
@@ -42,7 +58,9 @@ int main(int argc, char** argv)
         electronics::frontPanel();
         peer::Mainframe mainframe;
         io::writeWhole("/flash/mymf.txt", "10.1.2.9");
+        const auto start = std::chrono::steady_clock::now();
         shellCall("startMixer");
+        startSeconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         mainframe.waitForPanel(2000);
         benchmark::RunSpecifiedBenchmarks();
         return 0;
