@@ -70,6 +70,7 @@ struct Command {
     {
         constexpr std::size_t bytes = std::is_same_v<Value, int> || std::is_enum_v<Value> ? 1 : sizeof(Value);
         const auto number = static_cast<std::uint64_t>(value);
+        assert(size + bytes <= data.size());
         for (std::size_t i = 0; i < bytes; ++i)
             data[size++] = static_cast<u8>(number >> 8 * i);
     }

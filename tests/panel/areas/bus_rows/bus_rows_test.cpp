@@ -25,8 +25,10 @@ class BusRows : public PanelStory, public testing::WithParamInterface<int> {
 protected:
     BusRows() : PanelStory(GetParam()) {}
 
-    // A small panel has the last rows, and the last keys of each row.
-    const int row = GetParam() == 20 ? 3 : GetParam() == 16 || GetParam() == 17 ? 1 : 3;
+    // A small panel has the last rows, and the last keys of each row. A panel with a menu has none but those of the
+    // program/preset M/E.
+    const int row = isNorvex(GetParam()) ? 0 : electronics::panelModel(GetParam()).rows == 4 ? 1 : 3;
+    static bool isNorvex(int model) { return electronics::panelModel(model).variant == electronics::Variant::belvane; }
     Address key(int bus, int place = 0) const { return static_cast<Address>(row << 12 | (bus + place)); }
 
     u8 me() const { return panelState().chosen.meDelegation[row]; }
@@ -36,10 +38,15 @@ protected:
     {
         return CAssign::GetInstance()->GetInput(CAssign::ME + me(), level * 32 + place);
     }
+    // With the name of the crossbar for @, and the number of the M/E for #.
     std::string commands(std::string expected) const
     {
-        for (std::size_t at; (at = expected.find('#')) != std::string::npos;)
-            expected.replace(at, 1, std::to_string(me()));
+        const auto replace = [&](char mark, const std::string& text) {
+            for (std::size_t at; (at = expected.find(mark)) != std::string::npos;)
+                expected.replace(at, 1, text);
+        };
+        replace('@', CDataBase::GetInstance()->GetEntry(crossbar())->GetName());
+        replace('#', std::to_string(me()));
         return expected;
     }
     static std::string nameOf(int input)
@@ -49,29 +56,33 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(On, BusRows, testing::Values(16, 17, 20));
 
+class MainBuses : public BusRows {};
+INSTANTIATE_TEST_SUITE_P(On, MainBuses, testing::Values(16, 17, 20, 26, 30, 31));
+
 }  // namespace
 
-TEST_P(BusRows, LightTheSourceThatTheMainframeHasTaken)
+TEST_P(MainBuses, LightTheSourceThatTheMainframeHasTaken)
 {
     work([&](peer::Mainframe& mainframe) {
-        const std::string source = std::to_string(input(12));
+        const std::string source = std::to_string(input(22));
         mainframe.answerTicks = 30;
-        hold(key(PROGRAM, 12));
-        EXPECT_FALSE(isLit(key(PROGRAM, 12))) << "not before the mainframe answers";
+        hold(key(PROGRAM, 22));
+        EXPECT_FALSE(isLit(key(PROGRAM, 22))) << "not before the mainframe answers";
         taskDelay(30);
-        EXPECT_TRUE(isLit(key(PROGRAM, 12)));
-        release(key(PROGRAM, 12));
-        EXPECT_EQ(text(key(0xA0)), nameOf(input(12)));
+        EXPECT_TRUE(isLit(key(PROGRAM, 22)));
+        release(key(PROGRAM, 22));
+        const std::string name = text(key(0xA0));
+        EXPECT_TRUE(name.empty() || name == nameOf(input(22))) << name;  // not all panels have one
         taskDelay(30);
         EXPECT_EQ(mainframe.takeCommands(),
-                  commands("set CRSBAR_# 1 = " + source + " pressed\nset CRSBAR_# 1 = " + source + " released\n"));
+                  commands("set @ 1 = " + source + " pressed\nset @ 1 = " + source + " released\n"));
 
         // It refuses: nothing is lit.
         mainframe.on(crossbar(), CCrossbar::SetPreset, [](const CVideoObjectMsg&) { return true; });
-        press(key(PRESET, 14));
+        press(key(PRESET, 24));
         look();
-        EXPECT_FALSE(isLit(key(PRESET, 14)));
-        EXPECT_TRUE(isLit(key(PROGRAM, 12)));
+        EXPECT_FALSE(isLit(key(PRESET, 24)));
+        EXPECT_TRUE(isLit(key(PROGRAM, 22)));
     });
 }
 
@@ -180,7 +191,7 @@ TEST_P(BusRows, ShowTheSameMeOnTwoRowsEachOnItsLevel)
     });
 }
 
-TEST_P(BusRows, BringBackTheHeldSourceWhenAnotherIsReleased)
+TEST_P(MainBuses, BringBackTheHeldSourceWhenAnotherIsReleased)
 {
     work([&](peer::Mainframe& mainframe) {
         hold(key(PROGRAM, 20));
@@ -189,7 +200,7 @@ TEST_P(BusRows, BringBackTheHeldSourceWhenAnotherIsReleased)
         EXPECT_TRUE(isLit(key(PROGRAM, 20)));
         release(key(PROGRAM, 20));
         const auto line = [&](int place, const char* how) { return " = " + std::to_string(input(place)) + how; };
-        const std::string bus = commands("set CRSBAR_# 1");
+        const std::string bus = commands("set @ 1");
         EXPECT_EQ(mainframe.takeCommands(), bus + line(20, " pressed\n") + bus + line(21, " pressed\n") + bus +
                                                 line(21, " released\n") + bus + line(20, " pressed\n") + bus +
                                                 line(20, " released\n"));
@@ -223,7 +234,7 @@ TEST_P(BusRows, SaveAKeyerWhoseSourceIsHeld)
     });
 }
 
-TEST_P(BusRows, ShiftEachRowWithItsOwnKeys)
+TEST_P(MainBuses, ShiftEachRowWithItsOwnKeys)
 {
     work([&](peer::Mainframe& mainframe) {
         enum : u8 { LATCHING, BACK, BACK_TO_FIRST };
@@ -235,17 +246,17 @@ TEST_P(BusRows, ShiftEachRowWithItsOwnKeys)
         press(key(PROGRAM, 30));
         EXPECT_TRUE(isLit(key(PROGRAM, 30)) && isLit(key(SECOND)) && !isLit(key(PRESET, 30)));
         mainframe.takeCommands();
-        press(key(PROGRAM, 12));
-        press(key(PRESET, 12));
+        press(key(PROGRAM, 24));
+        press(key(PRESET, 24));
         look();
-        const std::string bus = commands("set CRSBAR_# ");
-        const std::string first = std::to_string(input(12, 1)), second = std::to_string(input(12));
+        const std::string bus = commands("set @ ");
+        const std::string first = std::to_string(input(24, 1)), second = std::to_string(input(24));
         EXPECT_EQ(mainframe.takeCommands(), bus + "1 = " + first + " pressed\n" + bus + "1 = " + first + " released\n" +
                                                 bus + "2 = " + second + " pressed\n" + bus + "2 = " + second +
                                                 " released\n");
         press(key(PROGRAM, 30));
         EXPECT_FALSE(isLit(key(PROGRAM, 30)));
-        EXPECT_FALSE(isLit(key(PROGRAM, 12)));
+        EXPECT_FALSE(isLit(key(PROGRAM, 24)));
 
         likes.momentaryMode = BACK;
         press(key(PROGRAM, 30));
@@ -258,7 +269,7 @@ TEST_P(BusRows, ShiftEachRowWithItsOwnKeys)
         // Where rows always fall back to the first level, a source of another one shows there, and its shift key.
         likes.momentaryMode = BACK_TO_FIRST;
         look();
-        EXPECT_TRUE(isLit(key(PROGRAM, 12)) && isLit(key(PROGRAM, 30)));
+        EXPECT_TRUE(isLit(key(PROGRAM, 24)) && isLit(key(PROGRAM, 30)));
     });
 }
 
@@ -267,16 +278,16 @@ TEST_P(BusRows, GlintForSourcesOfOtherLevels)
     work([&](peer::Mainframe&) {
         panelState().personal->hiddenSourceBlinking = 1;
         press(key(SECOND));
-        press(key(PROGRAM, 13));
+        press(key(PROGRAM, 23));
         press(key(SECOND));
         int litTicks = 0;
         for (int tick = 0; tick < 101; ++tick, taskDelay(1))
-            litTicks += isLit(key(PROGRAM, 13));
+            litTicks += isLit(key(PROGRAM, 23));
         EXPECT_GE(litTicks, 4);
         EXPECT_LE(litTicks, 8);
         panelState().personal->hiddenSourceBlinking = 0;
         look();
-        EXPECT_FALSE(blinks(key(PROGRAM, 13)));
+        EXPECT_FALSE(blinks(key(PROGRAM, 23)));
     });
 }
 
@@ -323,7 +334,7 @@ TEST_P(BusRows, TurnTheRowsOfTheKeyersIntoPresetRows)
         mainframe.takeCommands();
         press(key(KEYER_1, 12));
         look();
-        const std::string bus = commands("set CRSBAR_# 2 = ") + std::to_string(input(12, 2));
+        const std::string bus = commands("set @ 2 = ") + std::to_string(input(12, 2));
         EXPECT_EQ(mainframe.takeCommands(), bus + " pressed\n" + bus + " released\n");
         EXPECT_TRUE(isLit(key(KEYER_1, 12)));
         function = CXBarGroup::PRESET_AND_PROGRAM_ROWS;
@@ -421,10 +432,9 @@ TEST_P(BusRows, AreLedToALevel)
         const TDelegation third{static_cast<u8>(row), 1, CCrossbar::FillSource, 2};
         panelRouter().EvaluateButton(key(PROGRAM, 12), true, &third);
         taskDelay(2);
-        EXPECT_EQ(mainframe.takeCommands(),
-                  input(12, 2) == TAssignTable::NO_INPUT
-                      ? ""
-                      : commands("set CRSBAR_# 1 = ") + std::to_string(input(12, 2)) + " pressed\n");
+        EXPECT_EQ(mainframe.takeCommands(), input(12, 2) == TAssignTable::NO_INPUT
+                                                ? ""
+                                                : commands("set @ 1 = ") + std::to_string(input(12, 2)) + " pressed\n");
     });
 }
 
