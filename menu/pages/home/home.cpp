@@ -15,14 +15,18 @@
 #include "menu/widgets/popup.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/io.h"
 #include "platform/toolkit/application.h"
 
+#include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
 
 constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
 constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, DELEGATION = 0x33, LONG_PRESSES = 0x37;
+constexpr std::array SERVED = {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK};
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
 enum PanelButton { HOME_BUTTON, LOCK_BUTTON, LIVE_BUTTON, LAST_BUTTON, FIRST_USER_MENU, USER_MENUS = 4 };
@@ -56,6 +60,29 @@ constexpr FamilyButton s_buttonTab[]{
 };
 constexpr CYMPopupElement s_popupRecallPreset[]{
     {"Factory\nPreset", "", 0, 0}, {"Operat.\nPreset", "", 0, 1}, {"Undo\nRecall", "", 0, 2}, {},
+};
+// clang-format on
+
+/// What the panel can lead the menu to, and as what it is remembered. The row of the first M/E stands for all of them.
+struct Delegated {
+    u8 cd, first, last;
+    std::optional<Last> kind;
+};
+// clang-format off
+constexpr Delegated s_delegated[]{
+    {CD_PP,               0x10, 0x11, Last::WIPE},
+    {CD_PP,               0x18, 0x1B, Last::WIPE},
+    {CD_PP,               0x20, 0x23, Last::KEY},
+    {CD_PP,               0xA1, 0xA4, Last::TRANSFORM_CHANNEL},
+    {CD_PP,               0xB1, 0xB4, Last::TRANSFORM_CHANNEL},
+    {CD_PP,               0x08, 0x08, {}},  // the M/E as a whole
+    {CD_PP,               0x0E, 0x0E, {}},  // its memories
+    {CD_PP,               0xFF, 0xFF, {}},
+    {CD_COLOR_BACKGROUND, 1,    3,    Last::COLOR_BACKGROUND},
+    {CD_COLOR_BACKGROUND, 153,  153,  Last::COLOR_BACKGROUND},
+    {CD_RECORDER,         1,    4,    Last::MACHINE},
+    {CD_RECORDER,         0x10, 0x15, Last::RECORDER_CHANNEL},
+    {CD_MASTER_MEMORY,    0,    0xFF, {}},
 };
 // clang-format on
 
@@ -126,7 +153,7 @@ CYMenuHome::CYMenuHome()
     Add(new RecallPresetButton(525, 385));
     CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
     changes.subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
-    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK})
+    for (const u8 kw : SERVED)
         changes.subscribe(this, CYMMsgDispatcher::key(PANEL, kw));
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = this;
@@ -139,7 +166,7 @@ CYMenuHome::~CYMenuHome()
 {
     CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
     changes.unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
-    for (const u8 kw : {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK})
+    for (const u8 kw : SERVED)
         changes.unsubscribe(this, CYMMsgDispatcher::key(PANEL, kw));
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = nullptr;
@@ -277,34 +304,30 @@ void CYMenuHome::PanelChanged(u8 kw)
     }
 }
 
-/// The panel works on another object: so does the menu, on the page that goes with it.
+/// What the operator works on at the panel is what the pages show: the object, unless he has locked the menu, and the
+/// page for it.
 void CYMenuHome::FollowDelegation()
 {
-    struct Objects {
-        u8 firstCd, lastCd, firstCo, lastCo;
-        ::Last kind;
-    };
-    static constexpr Objects REMEMBERED[]{
-        {CD_PP, CD_HALF_ME, 0x10, 0x11, Last::WIPE},
-        {CD_PP, CD_HALF_ME, 0x18, 0x1B, Last::WIPE},
-        {CD_PP, CD_HALF_ME, 0x20, 0x23, Last::KEY},
-        {CD_PP, CD_HALF_ME, 0xA1, 0xA4, Last::TRANSFORM_CHANNEL},
-        {CD_PP, CD_HALF_ME, 0xB1, 0xB4, Last::TRANSFORM_CHANNEL},
-        {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 1, 3, Last::COLOR_BACKGROUND},
-        {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 0x99, 0x99, Last::COLOR_BACKGROUND},
-        {CD_RECORDER, CD_RECORDER, 1, 4, Last::MACHINE},
-        {CD_RECORDER, CD_RECORDER, 0x10, 0x15, Last::RECORDER_CHANNEL},
-    };
-    const auto [cd, co, page, part] = CAutoDelegation::GetAndResetYMenuDelegation();
-    if (cd <= CD_HALF_ME)
-        workOn(Last::ME, cd);
-    if (m_menuLock)
+    const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
+    const bool isME = next.cd <= CD_HALF_ME;
+    if (isME)
+        workOn(Last::ME, next.cd);
+    if (next.cd == 0xFF || m_menuLock)
         return;
-    for (const Objects& some : REMEMBERED)
-        if (some.firstCd <= cd && cd <= some.lastCd && some.firstCo <= co && co <= some.lastCo)
-            workOn(some.kind, co);
-    if (page >= 0)
-        GotoDialogDelayed(page, 0, part);
+    const u8 cd = isME ? u8{CD_PP} : next.cd;
+    const auto isOfClass = [&](const Delegated& row) { return row.cd == cd; };
+    const auto isMeant = [&](const Delegated& row) {
+        return isOfClass(row) && row.first <= next.co && next.co <= row.last;
+    };
+    if (const auto* row = std::ranges::find_if(s_delegated, isMeant); row != std::end(s_delegated))
+        row->kind ? workOn(*row->kind, next.co) : void();
+    else if (std::ranges::any_of(s_delegated, isOfClass))
+        io::printf("CYMenuHome: autodel to cd %02x, unknown co %02x\n", next.cd, next.co);
+    else
+        io::printf("CYMenuHome: autodel to unknown cd %02x\n", next.cd);
+    // A page that is already shown follows its object by itself, and keeps what the operator has opened.
+    if (next.id >= 0 && HasPage(next.id) && shownFor(Resolve(next.id)) != m_current)
+        GotoDialogDelayed(next.id, 0, next.part);
 }
 
 /// The panel counts presses and releases, so none is missed: an odd count is a button that is down.

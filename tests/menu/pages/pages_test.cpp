@@ -76,17 +76,23 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
 TEST(Pages, FollowThePanel)
 {
     onPanel([](PanelMenu& menu) {
-        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_ME2, 0x22, MID_KEY_MASK}));
-        settle(menu.application);
-        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MASK);
-        EXPECT_EQ(workedOn(Last::ME), CD_ME2);
-        EXPECT_EQ(workedOn(Last::KEY), 0x22);
+        const auto worksOn = [&](u8 cd, u8 co, int page) {
+            EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({cd, co, page}));
+            settle(menu.application);
+        };
+        worksOn(CD_ME1, 0x22, MID_KEY_MODE);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE);
+        EXPECT_EQ(menu.title(), "ME1 Key 3 - Mode - Luminance Key");
+        const CYMMOMenu* const page = menu.home().GetPage();
+        worksOn(CD_ME1, 0x22, MID_KEY_MODE);
+        EXPECT_EQ(menu.home().GetPage(), page) << "nothing new";
+        worksOn(CD_ME1, 0x18, MID_WIPES);
+        EXPECT_EQ(workedOn(Last::WIPE), 0x18);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE) << "there are no pages for wipes yet";
 
         menu.home().ToggleMenuLock();
-        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_ME1, 0x20, MID_KEY_MODE}));
-        settle(menu.application);
-        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MASK);
-        EXPECT_EQ(workedOn(Last::KEY), 0x22);
+        worksOn(CD_ME2, 0x21, MID_KEY_MASK);
+        EXPECT_EQ(menu.title(), "ME2 Key 3 - Mode - Luminance Key") << "only the M/E follows";
         menu.home().ToggleMenuLock();
     });
 }

@@ -2,6 +2,7 @@
 // RANDOM_SEED=7 RANDOM_TOUCHES=100000 test_menu --gtest_filter=RandomPages.*
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
+#include "panel/state/auto_delegation.h"
 #include "tests/menu/controls/sample.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/panel_menu.h"
@@ -92,6 +93,15 @@ public:
         mtrigger(CD_PANEL, 1, below(2) ? 0x30 : 0x34);
     }
 
+    /// The menu follows to another keyer.
+    void workAtThePanel()
+    {
+        const ModelLock lock;
+        CAutoDelegation::DelegateToYMenu(
+            {static_cast<u8>(below(4)), static_cast<u8>(0x20 + below(4)), MID_KEYERS + below(6)});
+        semGive(semBSignalMenu);
+    }
+
     void comeOrGo(int slot)
     {
         if (below(2))
@@ -139,6 +149,8 @@ void touchEverything(const Page* sample, std::size_t pages)
                 studio.answer();
             if (studio.below(40) == 0)
                 studio.turnOrPress();
+            if (!sample && studio.below(100) == 0)
+                studio.workAtThePanel();
             if (studio.below(100) == 0) {
                 const int slot = studio.below(24);
                 studio.comeOrGo(slot);
