@@ -79,23 +79,6 @@ private:
 
 }  // namespace
 
-CYMKeyboardClient::~CYMKeyboardClient() { Close(); }
-
-void CYMKeyboardClient::SetKeyboard(CYMKeyboard* keyboard)
-{
-    if (keyboard && keyboard != m_keyboard)
-        Close();
-    m_keyboard = keyboard;
-}
-
-void CYMKeyboardClient::Close()
-{
-    if (CYMKeyboard* const open = std::exchange(m_keyboard, nullptr)) {
-        open->SetClient(nullptr);
-        open->Event(S_CLOSE);
-    }
-}
-
 CYMKeyboard::CYMKeyboard()
 {
     CYMButtonBase** shiftKey = m_shiftKeys;

@@ -1,28 +1,10 @@
 #pragma once
 
+#include "menu/widgets/opened.h"
 #include "menu/widgets/page_window.h"
 
-class CYMKeyboard;
+class CYMKeyboardClient;
 class CYMLabel;
-
-/// Gets the text that the operator types.
-class CYMKeyboardClient {
-public:
-    CYMKeyboardClient() = default;
-    CYMKeyboardClient(const CYMKeyboardClient&) = delete;
-    CYMKeyboardClient& operator=(const CYMKeyboardClient&) = delete;
-    /// Closes a keyboard that is still open.
-    virtual ~CYMKeyboardClient();
-
-    virtual void SetTextValue(const char* text) = 0;
-    /// A second one closes the first: a button may be touched twice before it opens anything.
-    virtual void SetKeyboard(CYMKeyboard* keyboard);
-
-private:
-    void Close();
-
-    CYMKeyboard* m_keyboard = nullptr;
-};
 
 /// To be made, given its text with Init, and added to the window manager, which owns it then.
 class CYMKeyboard : public CYMWindowBase {
@@ -47,4 +29,15 @@ private:
     CYMButtonBase* m_shiftKeys[2]{};
     CYMLabel* m_field;
     bool m_shift = false;
+};
+
+/// Gets the text that the operator types.
+class CYMKeyboardClient {
+public:
+    virtual ~CYMKeyboardClient() = default;
+    virtual void SetTextValue(const char* text) = 0;
+    virtual void SetKeyboard(CYMKeyboard* keyboard) { m_keyboard.set(keyboard); }
+
+private:
+    Opened<CYMKeyboard> m_keyboard;
 };

@@ -81,23 +81,6 @@ protected:
 
 }  // namespace
 
-CYMNumpadClient::~CYMNumpadClient() { Close(); }
-
-void CYMNumpadClient::SetNumpad(CYMNumpad* numpad)
-{
-    if (numpad && numpad != m_numpad)
-        Close();
-    m_numpad = numpad;
-}
-
-void CYMNumpadClient::Close()
-{
-    if (CYMNumpad* const open = std::exchange(m_numpad, nullptr)) {
-        open->SetClient(nullptr);
-        open->Event(S_CLOSE);
-    }
-}
-
 struct CYMNumpad::KeyRow {
     int x, y;
     bool repeats;

@@ -1,30 +1,12 @@
 #pragma once
 
+#include "menu/widgets/opened.h"
 #include "menu/widgets/page_window.h"
 
 #include <map>
 
 class CYMLabel;
-class CYMNumpad;
-
-/// Gets the number that the operator types.
-class CYMNumpadClient {
-public:
-    CYMNumpadClient() = default;
-    CYMNumpadClient(const CYMNumpadClient&) = delete;
-    CYMNumpadClient& operator=(const CYMNumpadClient&) = delete;
-    /// Closes a keypad that is still open.
-    virtual ~CYMNumpadClient();
-
-    virtual void SetNumValue(double value) = 0;
-    /// A second one closes the first: a button may be touched twice before it opens anything.
-    virtual void SetNumpad(CYMNumpad* numpad);
-
-private:
-    void Close();
-
-    CYMNumpad* m_numpad = nullptr;
-};
+class CYMNumpadClient;
 
 /// To be made, given its value with Init, and added to the window manager, which owns it then.
 class CYMNumpad : public CYMWindowBase {
@@ -73,4 +55,15 @@ private:
     int m_precision = 0;
     bool m_hiddenDigits = false;
     static double m_clipboard;
+};
+
+/// Gets the number that the operator types.
+class CYMNumpadClient {
+public:
+    virtual ~CYMNumpadClient() = default;
+    virtual void SetNumValue(double value) = 0;
+    virtual void SetNumpad(CYMNumpad* numpad) { m_numpad.set(numpad); }
+
+private:
+    Opened<CYMNumpad> m_numpad;
 };
