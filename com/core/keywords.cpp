@@ -337,46 +337,40 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
 
 // --- what is new, taken one by one ----------------------------------------------------------------------------------
 
-bool CMessageTarget::GenerateFeedback(CVideoObjectMsg& msg, EFbMode mode)
+// False: there is none left. Who isn't done with a keyword asks for it again, and finds it in the next round.
+template <class Marks>
+static bool doNext(CMessageTarget& object, Marks& marks, int& position, CVideoObjectMsg& msg,
+                   CMessageTarget::EFbMode mode)
 {
-    if (mode == fromStart)
-        feedbackPosition = 0;
-    const int kw = feedbackBits.GetPos(feedbackPosition);
-    if (kw < 0 || kw > GetLastKeyword()) {
-        feedbackPosition = 0;
+    if (mode == CMessageTarget::fromStart)
+        position = 0;
+    const int kw = marks.GetPos(position);
+    if (kw < 0 || kw > object.GetLastKeyword()) {
+        position = 0;
         return false;
     }
     msg.kw = static_cast<u8>(kw);
-    msg.destination = address;
+    msg.destination = object.GetCmdDestObj();
     msg.data = {};
-    ParseMessage(msg);
+    object.ParseMessage(msg);
     if (msg.returnValue == KEEP_MARKED) {
         msg.returnValue = CHK_NONE;
-        feedbackBits.Set(kw);
+        marks.Set(kw);
     }
     return true;
 }
 
+bool CMessageTarget::GenerateFeedback(CVideoObjectMsg& msg, EFbMode mode)
+{
+    return doNext(*this, feedbackBits, feedbackPosition, msg, mode);
+}
+
 bool CMessageTarget::DriveDevice(CVideoObjectMsg& msg, EFbMode mode)
 {
-    if (mode == fromStart)
-        drivePosition = 0;
-    const int kw = driveBits.GetPos(drivePosition);
-    if (kw < 0 || kw > GetLastKeyword()) {
-        drivePosition = 0;
-        return false;
-    }
-    msg.kw = static_cast<u8>(kw);
-    msg.destination = address;
-    msg.data = {};
-    ParseMessage(msg);
-    if (msg.returnValue == KEEP_MARKED) {
-        msg.returnValue = CHK_NONE;
-        driveBits.Set(kw);
-        if (GetDBIndex() >= 0)
-            cObjectsToDriveList.Set(GetDBIndex());
-    }
-    return true;
+    const bool isDone = doNext(*this, driveBits, drivePosition, msg, mode);
+    if (isDone && driveBits[msg.kw] && GetDBIndex() >= 0)
+        cObjectsToDriveList.Set(GetDBIndex());
+    return isDone;
 }
 
 int CMessageTarget::GetNextMenuBit()

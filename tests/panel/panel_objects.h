@@ -43,17 +43,7 @@ protected:
 
     static void send(CVideoObject& to, u8 kw, std::vector<u8> data, EArgClass argumentClass = AC_SET_ABSOLUTE)
     {
-        CVideoObjectMsg msg;
-        msg.argumentClass = argumentClass;
-        msg.destination = to.GetCmdDestObj();
-        msg.kw = kw;
-        msg.bfd.actuate = msg.bfd.drive = true;
-        msg.data = data;
-        to.ParseMessage(msg);
-        CVideoObjectMsg drive;
-        drive.bfd.drive = true;
-        while (to.DriveDevice(drive, CMessageTarget::goOn)) {
-        }
+        take(to, kw, data, argumentClass);
     }
 
     static void write(const char* path, std::string_view text)

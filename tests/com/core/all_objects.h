@@ -59,3 +59,19 @@ inline std::string wrongValues(CVideoObject& object)
     }
     return wrong;
 }
+
+// A message to an object, and what follows from it on the panel.
+inline void take(CVideoObject& object, u8 kw, std::span<const u8> data, EArgClass argumentClass)
+{
+    CVideoObjectMsg msg;
+    msg.argumentClass = argumentClass;
+    msg.destination = object.GetCmdDestObj();
+    msg.kw = kw;
+    msg.bfd.actuate = msg.bfd.drive = true;
+    msg.data = data;
+    object.ParseMessage(msg);
+    CVideoObjectMsg drive;
+    drive.bfd.drive = true;
+    while (object.DriveDevice(drive, CMessageTarget::goOn)) {
+    }
+}

@@ -24,17 +24,7 @@ protected:
 
     static void send(CVideoObject& object, u8 kw, std::vector<u8> data, EArgClass argumentClass = AC_ANSWER)
     {
-        CVideoObjectMsg msg;
-        msg.argumentClass = argumentClass;
-        msg.destination = object.GetCmdDestObj();
-        msg.kw = kw;
-        msg.bfd.actuate = msg.bfd.drive = true;
-        msg.data = data;
-        object.ParseMessage(msg);
-        CVideoObjectMsg drive;
-        drive.bfd.drive = true;
-        while (object.DriveDevice(drive, CMessageTarget::goOn)) {
-        }
+        take(object, kw, data, argumentClass);
     }
 };
 
