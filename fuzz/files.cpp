@@ -30,9 +30,11 @@ static void prepare()
     createAllObjects();
     io::mkdir("/ramdisk/archive");
     SetApplicationDir("/ramdisk/archive");
-    static const CObjectFile environment({"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT"}),
-        devices({.path = "/devFiles/devices.ini", .type = "devices.ini", .format = "BIN_BYTE", .hasHeader = false}),
-        archive({"/cpStore/satpanel", "satpanel", "BIN_BYTE"});
+    for (const ObjectFile& file :
+         {ObjectFile{"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT"},
+          {"/cpStore/satpanel", "satpanel", "BIN_BYTE"},
+          {.path = "/devFiles/devices.ini", .type = "devices.ini", .format = "BIN_BYTE", .hasHeader = false}})
+        new CObjectFile(file);  // until the end
 }
 
 static void tryHeader(std::string_view data)
