@@ -27,7 +27,7 @@ std::map<const Page*, Remembered> memory;
 
 // --- the page ---
 
-CYMMOMenu::CYMMOMenu(const Page& page) : m_page(page), m_built(Now())
+CYMMOMenu::CYMMOMenu(const Page& page) : m_page(page), m_built(Now()), m_positions(Positions())
 {
     m_title = titleOf(page);
     UpdateDlgTitle();
@@ -59,6 +59,24 @@ void CYMMOMenu::updateDisplay()
         m_title = title;
         UpdateDlgTitle();
     }
+}
+
+std::array<TDelegation, 2> CYMMOMenu::Positions() const
+{
+    std::array<TDelegation, 2> all;
+    for (std::size_t each = 0; each < all.size(); ++each)
+        if (m_page.positions[each])
+            all[each] = m_page.positions[each]();
+    return all;
+}
+
+void CYMMOMenu::LeadPositioner()
+{
+    const auto before = std::exchange(m_positions, Positions());
+    if (!WorksOnAnother())
+        for (std::size_t each = 0; each < before.size(); ++each)
+            if (m_positions[each] != before[each] && m_positions[each].IsValid())
+                delegatePositioner(m_positions[each]);
 }
 
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)

@@ -44,6 +44,8 @@ public:
     bool Outdated() const { return m_rebuild || Now() != m_built || (m_page.instead && m_page.instead() != 0); }
     bool WorksOnAnother() const { return Now().workedOn != m_built.workedOn; }
     void OpenGroup(Remembered& remembered, int group);
+    /// What the operator has just switched on, he wants to place next.
+    void LeadPositioner();
     /// Lets the operator type the control's value. A second one closes the first.
     void Type(const Control& control);
 
@@ -58,6 +60,7 @@ private:
         bool operator==(const Basis&) const = default;
     };
     Basis Now() const;
+    std::array<TDelegation, 2> Positions() const;
 
     using Group = std::pair<const Item*, class GroupButton*>;
     void Build(const Page& part, ZafWindow& window);
@@ -73,6 +76,7 @@ private:
 
     const Page& m_page;
     const Basis m_built;
+    std::array<TDelegation, 2> m_positions;
     std::string m_title;
     std::unique_ptr<Typing> m_typing;
     std::vector<Shown*> m_shown;  // owned by the windows they stand in

@@ -146,6 +146,7 @@ struct Page {
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
+    TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
     Layout controls = {};
 };
 

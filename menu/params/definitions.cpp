@@ -60,7 +60,7 @@ void sendPositionOn(const CYMParameter& wipe, int isOn)
     const u8 value = static_cast<u8>(isOn);
     wipe.Send(AC_SET_ABSOLUTE, wipe.GetParm().kw, {&value, 1});
     if (isOn)
-        delegatePositioner(wipe.GetAddress());
+        delegatePositioner({wipe.GetAddress().cd, wipe.GetAddress().co});
 }
 
 constexpr CYMParameterDef positionOn(u8 kw) { return {kw, Form::bit, 0, 0, "", nullptr, 0, nullptr, sendPositionOn}; }

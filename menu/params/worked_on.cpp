@@ -54,11 +54,11 @@ namespace {
 
 enum Section : u8 { KEYERS = 1, POSITIONER = 4 };
 
-void delegateSection(Section section, TCmdDestObj object)
+void delegateSection(Section section, const TDelegation& object)
 {
     constexpr u8 AUTO_DELEGATION = 0x21;
     CYMCommand command(AC_SET_ABSOLUTE, {CD_PANEL, 1}, AUTO_DELEGATION);
-    for (const u8 byte : {u8{section}, object.cd, object.co, u8{0}, u8{0}})
+    for (const u8 byte : {u8{section}, object.cd, object.co, object.keyword, object.option})
         command.put(byte);
     command.Send(TO_SELF);
 }
@@ -72,4 +72,4 @@ void delegate(Last kind, u8 object)
         delegateSection(KEYERS, {workedOn(Last::ME), object});
 }
 
-void delegatePositioner(TCmdDestObj object) { delegateSection(POSITIONER, object); }
+void delegatePositioner(const TDelegation& object) { delegateSection(POSITIONER, object); }

@@ -15,5 +15,5 @@ u8 workedOn(Last kind);
 void workOn(Last kind, u8 object);
 /// The operator chooses it in the menu: the keyer section of the panel follows.
 void delegate(Last kind, u8 object);
-/// The panel's positioner moves this object from now on.
-void delegatePositioner(TCmdDestObj object);
+/// The panel's positioner moves this from now on.
+void delegatePositioner(const TDelegation& object);

@@ -207,6 +207,8 @@ void CYMenuHome::GotoNextDialog() {}  // Look does it in the next pass
 void CYMenuHome::Look()
 {
     FollowPanel();
+    if (CYMMOMenu* page = GetPage())
+        page->LeadPositioner();
     const bool isOutdated = GetPage() && GetPage()->Outdated();
     if (m_pending.id < 0 && !isOutdated)
         return;

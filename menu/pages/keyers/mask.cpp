@@ -31,6 +31,15 @@ int sourcesNow()
     return sources;
 }
 
+template <const Mask& mask>
+TDelegation boxPosition()
+{
+    const bool isBox = sourceGroup(CYMParameter(key(mask.type)).GetIntValue()) == box;
+    return isBox && CYMParameter(key(mask.on)).GetBoolValue()
+               ? TDelegation{workedOn(Last::ME), workedOn(Last::KEY), CKey::MaskPosH}
+               : TDelegation{};
+}
+
 /// With the key mode page in its place.
 int insteadOfMasks()
 {
@@ -150,4 +159,5 @@ const Page CYMenuEditKeyMask{
     .title = "Mask",
     .layout = sourcesNow,
     .instead = insteadOfMasks,
+    .positions = {boxPosition<force>, boxPosition<inhibit>},
 };

@@ -29,6 +29,17 @@ int keyModeNow()
     return sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue());
 }
 
+TDelegation patternPosition()
+{
+    const u8 me = workedOn(Last::ME), keyer = workedOn(Last::KEY);
+    const int mode = keyModeNow();
+    if (mode & box)
+        return {me, keyer, CKey::MaskPosH};
+    if (mode & wipePatterns)
+        return {me, static_cast<u8>(mode & keyerWipe ? keyer - 8 : mode & mainWipe1 ? 16 : 17), CWipe::PositionH};
+    return {};
+}
+
 std::string titleNow()
 {
     const int mode = keyModeNow();
@@ -63,6 +74,7 @@ const Page CYMenuEditKeyMode{
     .base = &CYMenuEditKeyBase,
     .titleNow = titleNow,
     .layout = keyModeNow,
+    .positions = {patternPosition},
     .controls = {
         {frame({130, 8, 110, 100}, "Mode"), {
             popup({10, 4}, "Key Mode", key(CKey::KeyModeDisplay)).as(onlyWholeMEs).when(isStandard),

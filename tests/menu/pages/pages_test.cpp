@@ -153,7 +153,9 @@ TEST(Pages, EachKeyModeHasItsControls)
         EXPECT_LOOK("key_mode_chroma");
 
         menu.report(KEY, CKey::KeyModeDisplay, {0x60});
+        menu.sent();
         menu.report(KEY, CKey::PresetPatternType, {17});
+        EXPECT_EQ(menu.sent(), "21/1.21(1) 04 00 11 14 00") << "the positioner moves what is new";
         menu.report({CD_PP, 17}, CWipe::PatternNo, {42, 0});
         EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Preset Pattern");
         EXPECT_LOOK("key_mode_pattern");
@@ -181,6 +183,11 @@ TEST(Pages, MasksAndMattesFollowTheirSources)
         EXPECT_TRUE(turns(0, KEY, CKey::InhibitMaskSize));
         menu.report(KEY, CKey::InhibitMaskType, {5});  // a utility bus: the same part is still open
         EXPECT_TRUE(turns(0, KEY, CKey::InhibitMaskSoft));
+        menu.sent();
+        menu.report(KEY, CKey::InhibitMaskOn, {1});
+        EXPECT_EQ(menu.sent(), "");
+        menu.report(KEY, CKey::MaskOn, {1});
+        EXPECT_EQ(menu.sent(), "21/1.21(1) 04 00 20 85 00") << "the positioner moves the box";
 
         menu.report(KEY, CKey::KeyModeDisplay, {0x60});
         EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE) << "a pattern has no masks";
