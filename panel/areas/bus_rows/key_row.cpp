@@ -13,7 +13,7 @@
 #include "platform/io/io.h"
 
 static constexpr int KEYERS_OF_ME = 7, PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER, LEVELS = 3;
-static constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x26, MACRO_OBJECT = 2, PAUSE = 0x11;
+static constexpr u8 FIRST_KEYER = 0x20, LAST_OF_ME = 0x23, LAST_KEYER = 0x26, MACRO_OBJECT = 2, PAUSE = 0x11;
 static constexpr Range keyRow{0x80, 0xA2};
 
 static constexpr int baseOf(int delegation) { return delegation - delegation % LEVELS; }
@@ -66,7 +66,7 @@ TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
         return CXBarGroup::GetCdCoFromDelegation(delegation, me);
     const u8 level = static_cast<u8>(delegation % LEVELS);
     if (destination.has(delegation)) {
-        const Destination chosen = destinationOf(GetMaKEMemoAuxDelegation());
+        const Destination& chosen = destinationOf(GetMaKEMemoAuxDelegation());
         return {chosen.object.cd, chosen.object.co, chosen.kw, level};
     }
     if (!keyers.has(delegation))
@@ -183,12 +183,15 @@ CXBarGroup::Bus CXBarPPGroup::busOf(EBusRow bus, int delegation) const
 {
     if (delegation < KEYERS)
         return CXBarGroup::busOf(bus, delegation);
+    constexpr Bus NO_BUS{{0xFF, 0xFF}, 0, CAssign::NO_BUS};
     const TDelegation object = GetCdCoFromDelegation(delegation, GetMyCD());
+    if (keyers.has(delegation) && object.cd != CD_PP && object.co > LAST_OF_ME)
+        return NO_BUS;  // only the program/preset M/E has downstream keyers outside
     if (keyers.has(delegation))
         return {object.address(), object.keyword,
                 (object.keyword == CKey::KeySource ? CAssign::ME_KEYERS : CAssign::ME) + GetMyCD()};
     if (!destination.has(delegation))
-        return {{0xFF, 0xFF}, 0, CAssign::NO_BUS};
+        return NO_BUS;
     return {object.address(), object.keyword, destinationOf(GetMaKEMemoAuxDelegation()).assignment};
 }
 

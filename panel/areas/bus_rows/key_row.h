@@ -15,11 +15,11 @@
 class CXBarPPGroup final : public CXBarGroup {
 public:
     enum KeyUse : int {
-        KEYERS = 15,  // six for each: fill on three levels, key on three; seven keyers of each of five M/Es
-        MACROS = 225,
-        PAUSES = 228,
-        DESTINATION = 231,
-        END = 234
+        KEYERS = DELEGATIONS,         // six for each: fill on three levels, key on three
+        MACROS = KEYERS + 5 * 7 * 6,  // five M/Es with seven keyers each
+        PAUSES = MACROS + 3,
+        DESTINATION = PAUSES + 3,
+        END = DESTINATION + 3
     };
     static constexpr Range keyers{KEYERS, MACROS - 1}, macros{MACROS, MACROS + 2}, pauses{PAUSES, PAUSES + 2},
         destination{DESTINATION, DESTINATION + 2};

@@ -6,8 +6,11 @@
 #include "panel/hardware/displays.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 #include "tests/panel/story.h"
+
+#include <random>
 
 namespace {
 
@@ -168,6 +171,35 @@ TEST_P(KeyRow, PlaysMacros)
         press(key(first + 3));
         EXPECT_EQ(macros.played, 3 + panelKeys().sources);
         macroAttachments = nullptr;
+    });
+}
+
+// Whatever lies in the panel's memory after a restart, or comes from an effects memory: it is shown, and keys work.
+TEST_P(KeyRow, WorksWithAnyMemory)
+{
+    work([&](peer::Mainframe&) {
+        constexpr int SEED = 7, RUNS = 300;
+        std::minstd_rand chance(SEED);
+        CControlpanelState& state = panelState();
+        const std::span<u8> bytes(reinterpret_cast<u8*>(&state.chosen), sizeof state.chosen);
+        const auto keys = frontPanel().fitted(electronics::Kind::key);
+        for (int run = 0; run < RUNS; ++run) {
+            for (u8& byte : bytes)
+                byte = chance() % 2 == 0 ? static_cast<u8>(chance() >> 8) : static_cast<u8>(chance() % 4);
+            state.CheckStateOperational();
+            state.chosen.meDelegation[0] = 0;
+            std::ranges::fill(state.chosen.groupEnabled, u8{255});
+            panelRouter().drawSections();
+            const Address key = keys[chance() % keys.size()];
+            for (const bool isPressed : {true, false})
+                panelRouter().EvaluateButton(key, isPressed);
+            taskDelay(1);
+        }
+        look();
+        panelState().ClearStateOperational();
+        press(key(20));
+        look();
+        EXPECT_TRUE(isLit(key(20)));
     });
 }
 
