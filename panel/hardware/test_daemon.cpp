@@ -110,7 +110,7 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
         return;
     }
     if (command < CONNECT || (command > TURN_DIGIPOT && command != REFRESH)) {
-        io::printf("CpTestD: rcvd unknown cmd 0x%02x from %s\n", command, name);
+        io::printf("CpTestD: rcvd unknown cmd 0x%02x from %s\n", static_cast<signed char>(command), name);
         return;
     }
     const std::size_t needed = command == DISCONNECT || command == REFRESH ? 1 : command <= RELEASE ? 3 : 5;

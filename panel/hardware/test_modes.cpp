@@ -51,8 +51,9 @@ static unsigned rangeOf(unsigned key) { return isBusRow(key) ? key & ~0x3Fu : ke
 static int onAirLampOf(unsigned key)
 {
     constexpr int FIRST_OF_ROW[] = {0, 3, 7, 11}, AUX = 15;
+    const int row = static_cast<int>(key >> 12), bus = static_cast<int>(key >> 6 & 3);
     if (isBusRow(key))
-        return FIRST_OF_ROW[key >> 12] + static_cast<int>(key >> 6 & 3);
+        return row == 0 && bus == 3 ? -1 : FIRST_OF_ROW[row] + bus;  // the first row has three
     return key >> 8 == 0x40 ? AUX : -1;
 }
 

@@ -11,6 +11,7 @@
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
+#include "panel/hardware/on_air.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
@@ -396,6 +397,10 @@ TEST_P(BusRows, FollowTheCoupledHalfMe)
         look();
         EXPECT_EQ(text(key(0xA4)), "ME-2");
         EXPECT_EQ(panelState().chosen.meDelegation[row], CD_HALF_ME) << "all other sections stay with it";
+        EXPECT_FALSE(isLit(key(0xF0)));
+        onAirSource(PARTNER, 1).isOnAir = true;
+        look();
+        EXPECT_TRUE(isLit(key(0xF0))) << "the lamp beside the program bus";
         mainframe.takeCommands();
         press(key(PRESET, 12));
         EXPECT_TRUE(mainframe.takeCommands().starts_with("set CRSBAR_2 2 = "));
