@@ -11,6 +11,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
+/// So that several boards can run at once on this machine.
+std::string ownService() { return "tftpd=" + std::to_string(30000 + getpid() % 30000); }
+
 /// The board alone: what the panel's software does at its start has tests of its own.
 class BoardAlone : public Program {
 public:
@@ -22,8 +25,7 @@ public:
 private:
     static std::vector<std::string> withoutModules(std::vector<std::string> arguments)
     {
-        arguments.insert(arguments.begin(), {"--modules", "none", "--no-peer", "--service",
-                                             "tftpd=" + std::to_string(30000 + getpid() % 30000)});
+        arguments.insert(arguments.begin(), {"--modules", "none", "--no-peer", "--service", ownService()});
         return arguments;
     }
 };
@@ -90,6 +92,21 @@ TEST_F(ProgramTest, KeysAreHeldByHand)
     EXPECT_TRUE(said.starts_with("this panel has no key 0x7005\n0\n\"    \"\n")) << said;
     EXPECT_NE(said.find("program/preset, bus rows\n"), said.npos);
     EXPECT_NE(said.find("  0000  .....o.........................."), said.npos);
+}
+
+/// All there is: the panel's software on its board, and the stand-in for the mainframe beside it.
+TEST_F(ProgramTest, APressedKeyIsLitByTheMainframe)
+{
+    const int number = getpid();
+    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
+    Program board(folder, {"--headless", "--set", "type=4", "--address", net + "3", "--mainframe", net + "100",
+                           "--service", ownService()});
+    board.until("OP_NORMAL");
+    board.type("wait 100\nlamp 0x0010\npress 0x0010\nwait 20\nlamp 0x0010\ntext 0x00a0\npanel\nexit\n");
+    const std::string said = board.rest();
+    EXPECT_NE(said.find("\n0\n1\n\"IN16\"\n"), said.npos) << said;
+    EXPECT_NE(said.find("\n  0000  ................#..............."), said.npos) << said;
+    EXPECT_EQ(board.end(), 0);
 }
 
 TEST_F(ProgramTest, InputGoesOnAfterAReset)
