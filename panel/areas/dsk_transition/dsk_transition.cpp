@@ -6,6 +6,7 @@
 #include "com/vq70/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/on_air.h"
+#include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -178,15 +179,26 @@ Rows CDskTransiGroup::lamps() const
 
 // --- displays ------------------------------------------------------------------------------------------------------
 
+// While the split key of the first keyer section is held, the keyer that the section works on shows its key signal.
+static bool isSplit(const Slot& slot)
+{
+    constexpr unsigned SPLIT_KEY = 0x020E;
+    constexpr u8 COMPONENTS[] = {3, 4, 5, 6, 8, 9, 10};
+    const TControlPanel& chosen = panelState().chosen;
+    const std::size_t keyer = chosen.keyDelegation[0][chosen.keyDelegationLevel[0] & 1];
+    return panelRouter().IsButtonPressed(SPLIT_KEY) && slot.me == CD_PP && keyer < std::size(COMPONENTS) &&
+           COMPONENTS[keyer] == slot.component;
+}
+
 // What the keyer cuts with, where that isn't its fill.
-static Cell nameOf(const auto& keyer)
+static Cell nameOf(const auto& keyer, bool isSplit)
 {
     constexpr std::string_view SIGNALS[] = {"pat1", "pat2", "mask"};
     constexpr int LAST_WITH_SOURCE = 3;
     const int signal = keyer.keyMode - LAST_WITH_SOURCE - 1;
     if (signal >= std::ssize(SIGNALS))
         return cellOf("****");
-    if (keyer.fillMatte == 0)
+    if (keyer.fillMatte == 0 && !isSplit)
         return cellOf(CAssign::GetInputName(keyer.fillSource.input), Letters::upper);
     return signal >= 0 ? cellOf(SIGNALS[signal]) : cellOf(CAssign::GetInputName(keyer.keySource.input), Letters::lower);
 }
@@ -199,10 +211,10 @@ static Cell nameOf(const Slot& slot)
     };
     if (slot.component >= VC_KEY_1 && slot.component <= VC_KEY_4)
         if (const CKey* const keyer = objects.GetEntry(object(0x20, VC_KEY_1)))
-            return nameOf(keyer->record<TKey>());
+            return nameOf(keyer->record<TKey>(), isSplit(slot));
     if (slot.me == CD_PP && slot.component >= VC_EXTERNAL_1 && slot.component <= VC_EXTERNAL_3)
         if (const CExternKey* const keyer = objects.GetEntry(object(CExternKey::FIRST_INSTANCE, VC_EXTERNAL_1)))
-            return nameOf(keyer->record<TExternKey>());
+            return nameOf(keyer->record<TExternKey>(), isSplit(slot));
     return BLANK;
 }
 

@@ -292,21 +292,10 @@ TEST_P(BusRows, GlintForSourcesOfOtherLevels)
     });
 }
 
-// In place of the keyer section: its split key is all that counts here.
-class KeyerSection final : public CPanelSection {
-public:
-    using CPanelSection::CPanelSection;
-    void touch(Control, int, int, const TDelegation*) override {}
-    TDelegation worksOn(Control, int) const override { return {}; }
-    Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
-    Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
-    void draw() const override {}
-};
-
 TEST_P(BusRows, SelectKeySignalsWhileTheSplitKeyIsHeld)
 {
     work([&](peer::Mainframe& mainframe) {
-        const KeyerSection section(static_cast<u8>(row << 4 | 2));
+        const KeyerSection section(row);
         const Address split = key(0x20E);
         hold(split);
         look();

@@ -1,4 +1,4 @@
-// What an operator does with the keyers of the program/preset M/E, each by itself.  Belvane panels have no keys
+// What an operator does with the keyers of the program/preset M/E, each by itself. Belvane panels have no keys
 // for it.
 
 #include "panel/areas/dsk_transition/dsk_transition.h"
@@ -89,6 +89,12 @@ TEST_P(DownstreamKeyers, ShowTheirSourcesAndWhatIsLeftOfAFade)
         TKey& key = keyer->record<TKey>();
         const std::string fill = shown(0);
         EXPECT_NE(fill, "    ");
+        const KeyerSection keyers(0);
+        hold(KeyerSection::SPLIT);
+        const std::string signal = shown(0);
+        EXPECT_NE(signal, fill) << "the key's source, in small letters";
+        release(KeyerSection::SPLIT);
+        EXPECT_EQ(shown(0), fill);
         key.fillMatte = 1;
         for (const auto& [mode, text] :
              {std::pair<int, const char*>{4, "pat1"}, {5, "pat2"}, {6, "mask"}, {9, "****"}}) {
@@ -96,7 +102,7 @@ TEST_P(DownstreamKeyers, ShowTheirSourcesAndWhatIsLeftOfAFade)
             EXPECT_EQ(shown(0), text);
         }
         key.keyMode = 0;
-        EXPECT_NE(shown(0), fill) << "the key's source, in small letters";
+        EXPECT_EQ(shown(0), signal);
         transition().countdown[VC_KEY_1] = 25;
         transition().autoTime[VC_KEY_1] = 12000;
         EXPECT_EQ(shown(0), "  25");
