@@ -30,10 +30,12 @@ static void prepare()
     createAllObjects();
     io::mkdir("/ramdisk/archive");
     SetApplicationDir("/ramdisk/archive");
-    for (const ObjectFile& file :
-         {ObjectFile{"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT"},
-          {"/cpStore/satpanel", "satpanel", "BIN_BYTE"},
-          {.path = "/devFiles/devices.ini", .type = "devices.ini", .format = "BIN_BYTE", .hasHeader = false}})
+    const ObjectFile files[] = {
+        {"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT"},
+        {"/cpStore/satpanel", "satpanel", "BIN_BYTE"},
+        {.path = "/devFiles/devices.ini", .type = "devices.ini", .format = "BIN_BYTE", .hasHeader = false},
+    };
+    for (const ObjectFile& file : files)
         new CObjectFile(file);  // until the end
 }
 
