@@ -248,6 +248,13 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
     msg.changed = value(row.field, index) != now;
 }
 
+void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    for (int i = 0; i < row.field.count; ++i)
+        object.apply(row, msg, data, i);
+}
+
 // Keyword 0 carries the operational record behind its length.
 void CMessageTarget::takeWholeRecord(const CVideoObjectMsg& msg)
 {

@@ -234,6 +234,10 @@ struct KeywordTable {
 // In place of an actuation: the value can only be read.
 inline constexpr Step readOnly = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) { msg.refuse(); };
 
+// In place of an actuation: the message carries all values of the row, without an index.
+void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+inline constexpr Step takesAll = takeAllValues;
+
 // In place of a check: the value is checked with others.
 inline constexpr Step unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
 
@@ -332,6 +336,7 @@ protected:
     std::array<std::span<u8>, 4> areas;  // the records, by State
 
 private:
+    friend void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
     bool missesRecord(State state) const;  // reports it, and answers false
     void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
     void answerRow(const CVideoObjectMsg& msg, const Keyword& row) const;

@@ -46,6 +46,7 @@ enum ClassCode : u8 {
     CD_PANEL = 0x21,
     CD_MAINFRAME = 0x22,
     CD_APPLICATION = 0x23,
+    CD_LOG_OUTMAP = 0x24,
     CD_AUX_CORRECTION = 0x25,
     CD_SYSTEM = 0x30,
     CD_SATELLITE_PANEL = 0x41,

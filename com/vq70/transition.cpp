@@ -65,8 +65,7 @@ const KeywordTable& CTransi::keywords()
         {PanelSwitchPgmPst,   {.manner = unmarked, .actuate = call<&CTransi::swapBuses>}},
         {VirtualSetMode,      AT(T, virtSetMode),          range(0, 0),             0, never},
         {VirtualSetMode,      AT(T, virtSetMode),          onOff},
-        {CombinedFxComponent, AT(T, FxComponenten),        onOff,                   0, {.manner = resets,
-                              .actuate = call<&CTransi::setCombined>}},
+        {CombinedFxComponent, AT(T, FxComponenten),        onOff,                   0, {.manner = resets, .actuate = takesAll}},
         {KeyPriorityActive,   AT(T, keyPriorityActive),    onOff},
         {Key4NonReturn,       AT(T, key4NonReturn),        onOff,                   1, quiet},
         {KeyPreviewPriority,  AT(T, keyPriorityPrev),      order,                   {0, 1}},
@@ -308,13 +307,6 @@ void CTransi::swapBuses(CVideoObjectMsg& msg, const Keyword&)
     u32 panel;
     if (Reader(msg.data).take(panel) && panel == CIPAddress::GetInstance()->MyAddress())
         thePanel->swapProgramPreset(address.cd);
-}
-
-void CTransi::setCombined(CVideoObjectMsg& msg, const Keyword& row)
-{
-    Reader data(msg.data);
-    for (int component = 0; component < VID_COMP_COUNT; ++component)
-        apply(row, msg, data, component);
 }
 
 // Whoever shows the value must learn that a check has put it back.

@@ -123,7 +123,6 @@ private:
     void setMiscFunction(CVideoObjectMsg& msg, const Keyword& row);
     void setMiscFunctions(CVideoObjectMsg& msg, const Keyword&);
     void swapBuses(CVideoObjectMsg& msg, const Keyword&);
-    void setCombined(CVideoObjectMsg& msg, const Keyword& row);
     void resetAndMark(CVideoObjectMsg& msg, const Keyword& row);
     void drive(const CVideoObjectMsg& msg) override;
 

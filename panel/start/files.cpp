@@ -4,6 +4,7 @@
 #include "com/core/error_log.h"
 #include "com/files/application_archives.h"
 #include "com/files/object_file.h"
+#include "com/memory/registers.h"
 #include "com/state/state_area.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
@@ -55,7 +56,6 @@ struct Later {
 };
 // clang-format off
 const Later LATER[] = {
-    {"reglst.bin", "TMEM_REGLST_MF",   "reglst.bin: registers of the memories", true, true},
     {"/tl_eff",    "tl_eff",           "/tl_eff: headers of the effects",       true, false},
     {"",           "RAM_REC_BIN",      "/rr_meta.bin: clips of the recorder",   false, true},
     {"",           "VIDEO_STORE1_BIN", "/fr_meta: pictures of the store",       false, true},
@@ -89,6 +89,7 @@ void installFiles()
     ObjectFile devices{"/devFiles/devices.ini", "devices.ini", "BIN_BYTE"};
     devices.hasHeader = false;
     add(std::move(devices), "/devFiles");
+    installRegisterList();
     add({"/rr_meta.bin", "RAM_REC_BIN", "BIN_OBJECT", "YSD1"}, "/rr_meta");
     add({"/fr_meta", "VIDEO_STORE1_BIN", "BIN_OBJECT"}, "/fr_meta");
     for (const Later& later : LATER)
@@ -101,4 +102,8 @@ void installFiles()
         tftpdDirectoryAdd(directory);
 }
 
-void removeFiles() { files.clear(); }
+void removeFiles()
+{
+    removeRegisterList();
+    files.clear();
+}

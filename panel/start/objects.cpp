@@ -6,6 +6,7 @@
 #include "com/files/application_load.h"
 #include "com/devices/external_keyer.h"
 #include "com/model/async_detector.h"
+#include "com/memory/memory.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"
 #include "com/model/color_background.h"
@@ -54,7 +55,6 @@ LATER(CExtAuxBusName);
 LATER(CExtDve);
 LATER(CExtPBus);
 LATER(CGPI);
-LATER(CMemo);
 LATER(CMpMaKEMemo);
 LATER(CMpMontProc);
 LATER(CMpVideoStore);

@@ -1,0 +1,99 @@
+// The effects memories: each M/E has one, and the application as a whole. The mainframe keeps what their registers
+// hold, recalls it and runs sequences; the panel knows which registers are on program and preset, and how a memory
+// runs.
+
+#pragma once
+
+#include "com/core/timecode.h"
+#include "com/core/video_object.h"
+#include "com/memory/registers.h"
+
+struct TMemoState {
+    static constexpr State state = State::operational;
+    static constexpr int MEMBERS = 760;
+    struct Names {
+        u8 shortName[5], name[9], text[128];
+    };
+    struct Member {  // an object that the registers control
+        TCmdDestObj object;
+        u8 isIncluded;
+    };
+
+    u8 pgmRegisterIndex, prstRegisterIndex, pgmRegisterType, prstRegisterType;
+    u8 pgmRegisterName[32], prstRegisterName[32];
+    u8 operationMode, bgdXptDisable, keyXptDisable, relocate, relocation[2];  // from an M/E to another
+    u8 version, reserved1[5];
+    u16 currentFields;
+    s16 tBarPosition;
+    u8 tBarDirection, playDirection, reverse, flipFlop, stopNextKFrame, waitStatus, reserved2[2];
+    u32 waitTime;  // this and the other times as in TBinaryTime
+    u8 waitGpi, waitForWhat;
+    s16 autoTime, countdown;
+    u8 trajectory;
+    u8 defineMemoGroups;  // a bit for each M/E that is controlled as a whole
+    u8 show, loop;
+    s16 tension, bias, continuity, weight;
+    s16 seqObjectIndex;
+    u32 cursorTime;
+    u8 currentSeqObject[36];
+    s16 numSeqObjects;
+    u16 numDefineMemoObjects;
+    u32 totalTime, space[2];  // total and used bytes
+    Member defineMemo[MEMBERS];
+    u32 effectDuration;
+    u8 reserved3[12], undoEnable, defMemoAutoRecall, autoRun, effectDissolve;
+    Names program, preset;
+    u8 transport[88];  // as a machine
+};
+static_assert(sizeof(TMemoState) == 2844 && offsetof(TMemoState, operationMode) == 68 &&
+              offsetof(TMemoState, waitTime) == 92 && offsetof(TMemoState, seqObjectIndex) == 114 &&
+              offsetof(TMemoState, defineMemo) == 172 && offsetof(TMemoState, effectDuration) == 2452 &&
+              offsetof(TMemoState, program) == 2472 && offsetof(TMemoState, transport) == 2756);
+
+class CMemo : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        Select = 1, Operation, RecallSnapshot, StoreSnapshot, Undo = 6, ModifyAllKeyframes, DefineMemo, BgdXptDisable,
+        KeyXptDisable, WholeDefineMemo, Relocate, DefineRelocation, TBar = 16, TBarDirection, PlayDirection, Reverse,
+        FlipFlop, StopNextKFrame, Pause, Loop, AutoTime, Trajectory, Tension, Bias, Continuity, Weight, Countdown,
+        InitRegisterList, SeqObjectRequest, SequenceObject, TotalObjects, TotalTime, CursorIndex, CursorTime, View,
+        Name, Space, FileInfo, Dir, Rename, Reassign, Copy, Delete, DeleteProtect, UndoEnable, DefMemoAutoRecall,
+        AutoRun, UndoEdit, EffectDissolve, EffectDuration, CopyRegFromTo = 58, TransportTBar = 68,
+    };
+    enum Side : u8 { PROGRAM, PRESET };
+    enum Mode : u8 { STOP, CUT, AUTO, EDIT = 4, FADE, ATL };
+    // clang-format on
+    static constexpr u8 INSTANCE = 14;  // in an M/E
+    CMemo() : CVideoObject(keywords()) {}
+
+    const TRegisterListEntry& registerAt(int index) const;  // an empty one where there is none
+    bool isRunning() const;
+
+    bool Init(TCmdDestObj newAddress) override;
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
+    using CVideoObject::RecallExtra;
+    bool CheckStateDataConsistence(bool andInit) override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+
+    void select(CVideoObjectMsg& msg, const Keyword&);
+    void checkSelected(CVideoObjectMsg& msg, const Keyword&);
+    void tellSession(CVideoObjectMsg& msg, const Keyword&);
+    void show(Side side);
+    void setMembers(CVideoObjectMsg& msg, const Keyword&);
+    void takeMembers(CVideoObjectMsg& msg, const Keyword&);
+    bool isMember(TCmdDestObj object) const;
+    void setGroup(int bit, bool isIncluded);
+    void stopNext(CVideoObjectMsg& msg, const Keyword& row);
+    void pause(CVideoObjectMsg& msg, const Keyword&);
+    void checkPause(CVideoObjectMsg& msg, const Keyword&);
+    void goOn(Arg gpi, Arg, Arg);
+    void setTime(CVideoObjectMsg& msg, const Keyword& row);
+    void fetchRegisters(CVideoObjectMsg& msg, const Keyword&);
+    void setRegister(CVideoObjectMsg& msg, const Keyword&);
+    void checkRegisters(CVideoObjectMsg& msg, const Keyword&);
+};

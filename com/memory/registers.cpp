@@ -1,0 +1,42 @@
+#include "com/memory/registers.h"
+
+#include "com/core/tasks.h"
+#include "com/files/object_file.h"
+#include "platform/net/transfer.h"
+
+#include <algorithm>
+
+using Block = std::array<TRegisterListEntry, REGISTERS>;
+static std::array<Block, 6> list;  // of the four M/Es, the application's memory, and the half M/E
+
+std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory)
+{
+    constexpr std::size_t APPLICATION = 4, HALF_ME = 5;
+    return list[memory.cd <= CD_ME3 ? memory.cd : memory.cd == CD_HALF_ME ? HALF_ME : APPLICATION];
+}
+
+static std::string_view terminated(std::span<const u8> name)
+{
+    return {reinterpret_cast<const char*>(name.data()),
+            static_cast<std::size_t>(std::ranges::find(name, u8{0}) - name.begin())};
+}
+
+std::string_view shortNameOf(const TRegisterListEntry& entry)
+{
+    return terminated(std::span(entry.shortName).first(4));
+}
+std::string_view longNameOf(const TRegisterListEntry& entry) { return terminated(std::span(entry.longName).first(31)); }
+
+static std::unique_ptr<CObjectFile> file;
+
+void installRegisterList()
+{
+    ObjectFile registers{"reglst.bin", "TMEM_REGLST_MF", "BIN_OBJECT"};
+    registers.version = "VERSION: 1.1";
+    registers.memory = {reinterpret_cast<u8*>(list.data()), sizeof list};
+    registers.guard = semMVideoObject;
+    file = std::make_unique<CObjectFile>(std::move(registers));
+    tftpdDirectoryAdd("reglst");
+}
+
+void removeRegisterList() { file.reset(); }
