@@ -118,11 +118,15 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argum
 void followKey(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
 void followSource(u8 me, u8 input);
 
+Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place);  // a register of a memory
+
 Lamp isSource(const CXBarGroup& section, const Place& place);
+Lamp isRegister(const CXBarGroup& section, const Place& place);
 Lamp isLevel(const CXBarGroup& section, const Place& place);
 Lamp isFunction(const CXBarGroup& section, const Place& place);
 
 Cell keyName(const CXBarGroup& section, const Place& place);     // of the source below; argument: the row of the keys
 Cell sourceName(const CXBarGroup& section, const Place& place);  // that a bus carries; argument: its row
 Cell meName(const CXBarGroup& section, const Place& place);
+Cell registerName(const CXBarGroup& section, const Place& place);
 Cell memoryTitle(const Place& place);

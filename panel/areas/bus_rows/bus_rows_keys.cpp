@@ -160,6 +160,8 @@ Rows CXBarGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarGroup>({
+        {{0x00, 0x1F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
+        {{0x40, 0x5F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
         {{0x80, 0xA2}, noSources},

@@ -79,6 +79,8 @@ Lamp isFunction(const CXBarGroup& section, const Place& place)
 Rows CXBarGroup::lamps() const
 {
     static constexpr auto all = rows<CXBarGroup>({
+        {{0x00, 0x1F}, memories, lit<isRegister>},
+        {{0x40, 0x5F}, memories, lit<isRegister>},
         {{0x00, 0x22}, lit<isSource>},
         {{0x40, 0x62}, lit<isSource>},
         {{0x80, 0xA2}, lit<isSource>},
@@ -149,6 +151,7 @@ Rows CXBarGroup::displays() const
     static constexpr auto all = rows<CXBarGroup>({
         {0xA0, memories, shows<memoryTitle>},
         {0xA4, shows<meName>},
+        {{0x00, 0x1F}, memories, shows<registerName>},
         {{0x00, 0x1F}, shows<keyName>, KEY_ROW_1},
         {0xA0, shows<sourceName>, PROGRAM_ROW},
         {0xA5, shows<sourceName>, PRESET_ROW},

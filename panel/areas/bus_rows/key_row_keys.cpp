@@ -286,6 +286,8 @@ Rows CXBarPPGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarPPGroup>({
+        {{0x00, 0x1F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
+        {{0x40, 0x5F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
         {{0x00, 0x22}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,

@@ -71,6 +71,8 @@ Rows CXBarPPGroup::lamps() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarPPGroup>({
+        {{0x00, 0x1F}, memories, lit<isRegister>},
+        {{0x40, 0x5F}, memories, lit<isRegister>},
         {{0x00, 0x22}, lit<isSource>},
         {{0x40, 0x62}, lit<isSource>},
         {{0x80, 0xA2}, macros, lit<isMacro>},
@@ -182,6 +184,7 @@ Rows CXBarPPGroup::displays() const
 {
     static constexpr auto all = rows<CXBarPPGroup>({
         {0xA0, memories, shows<memoryTitle>},
+        {{0x00, 0x1F}, memories, shows<registerName>},
         {{0x00, 0x1F}, shows<keyName>, KEY_ROW_1},
         {0xA0, shows<sourceName>, PROGRAM_ROW},
         {0xA5, shows<sourceName>, PRESET_ROW},

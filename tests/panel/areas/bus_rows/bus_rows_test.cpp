@@ -3,6 +3,7 @@
 #include "com/core/command.h"
 #include "com/core/database.h"
 #include "com/core/inputs.h"
+#include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/network/addresses.h"
@@ -397,6 +398,44 @@ TEST_P(BusRows, FollowTheCoupledHalfMe)
 }
 
 // The automatic delegation and satellite panels name what the keys shall work on.
+// A row selects registers of the M/E's memory: a snapshot by its key, while a sequence begins on the program row.
+TEST_P(BusRows, RecallRegisters)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int SHOT = 14, SEQUENCE = 15, NOTHING = 16;
+        const TCmdDestObj memory{me(), CMemo::INSTANCE};
+        const int first = CXBarGroup::KEYS - panelKeys().sources;
+        const auto registers = registersOf(memory);
+        const auto fill = [&](int place, RegisterType type, std::string_view name) {
+            TRegisterListEntry& entry = registers[static_cast<std::size_t>(place - first)];
+            entry.registerType = type;
+            std::ranges::copy(name, entry.shortName);
+        };
+        fill(SHOT, SNAPSHOT, "News");
+        fill(SEQUENCE, TIMELINE, "Open");
+        panelState().environment->xbarMemoEnabled[row] = 1;
+        panelState().chosen.memoDelegation[row] = 1;
+        press(key(0xEE));
+        look();
+        EXPECT_EQ(text(key(PROGRAM, SHOT)), "NEWS");
+        EXPECT_EQ(text(key(PROGRAM, SEQUENCE)), "open");
+        mainframe.takeCommands();
+
+        const bool isPresetAbove = panelState().IsPstAbovePgm(row);
+        const int program = isPresetAbove ? PRESET : PROGRAM, preset = isPresetAbove ? PROGRAM : PRESET;
+        EXPECT_FALSE(isLit(key(preset, SHOT)));
+        press(key(preset, SHOT));
+        press(key(program, NOTHING));
+        press(key(program, SEQUENCE));
+        const std::string commands = mainframe.takeCommands();
+        EXPECT_NE(commands.find("_MEMO 1"), std::string::npos) << commands;
+        EXPECT_NE(commands.find("_MEMO 3"), std::string::npos) << commands;
+        look();
+        EXPECT_TRUE(isLit(key(preset, SHOT)));
+        EXPECT_FALSE(isLit(key(preset, SEQUENCE)));
+    });
+}
+
 TEST_P(BusRows, AreLedToALevel)
 {
     work([&](peer::Mainframe& mainframe) {
