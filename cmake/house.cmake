@@ -12,7 +12,9 @@ include_directories(${CMAKE_SOURCE_DIR})
 # -fPIE.
 set(CMAKE_CXX_COMPILE_OPTIONS_PIE -fPIC)
 
+set(TEST_SECONDS 120)
 if(SANITIZE)
+    set(TEST_SECONDS 900)  # the sanitizers take their time
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
@@ -120,9 +122,9 @@ function(house_tests folder)
     add_dependencies(${name} check_includes)
     target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS} <gtest/gtest.h>)
     house_link(${name} ${arg_LINKS} GTest::gtest_main)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER -MachineLan* PROPERTIES TIMEOUT 120)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER -MachineLan* PROPERTIES TIMEOUT ${TEST_SECONDS})
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER MachineLan*
-                         PROPERTIES TIMEOUT 120 RESOURCE_LOCK machine_lan)
+                         PROPERTIES TIMEOUT ${TEST_SECONDS} RESOURCE_LOCK machine_lan)
 endfunction()
 
 function(house_benchmarks folder)
