@@ -4,12 +4,13 @@
 #include "platform/kernel/kernel.h"
 #include "platform/net/transfer.h"
 
-int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks)
+int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks,
+                const bool* isGivenUp)
 {
     for (int triesLeft = repeats + 1;; --triesLeft) {
         if (tftpCopy(host, 0, file, command, "binary", fd) == OK)
             return OK;
-        if (triesLeft <= 1)
+        if (triesLeft <= 1 || (isGivenUp != nullptr && *isGivenUp))
             return ERROR;
         io::printf("\n%s :: REPEAT, cnt=%04x,\n  %s file %s from %s\n", "appTFTPCopy", static_cast<unsigned>(triesLeft),
                    command, file, host);

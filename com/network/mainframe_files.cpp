@@ -21,18 +21,18 @@ static void printDuration(const char* format, std::uint32_t since)
     io::printf(format, static_cast<int>(ticks / 200), static_cast<int>(ticks % 200 / 2));
 }
 
-static bool fetch(const char* remote, int fd)
+static bool fetch(const char* remote, int fd, const bool& isGivenUp)
 {
     char host[18];
     inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, host);
-    if (appTFTPCopy(host, remote, "get", fd, 30, 40) == OK)
+    if (appTFTPCopy(host, remote, "get", fd, 30, 40, &isGivenUp) == OK)
         return true;
     io::printf(" copy FAILED");
     return false;
 }
 
 // An object takes the contents in when its file is closed, unless they are discarded before.
-static bool fetchDirectly(const char* path)
+static bool fetchDirectly(const char* path, const bool& isGivenUp)
 {
     io::Descriptor file(io::open(path, O_WRONLY | O_CREAT | O_TRUNC));
     if (file < 0) {
@@ -41,7 +41,7 @@ static bool fetchDirectly(const char* path)
     }
     io::printf("\nget File: %s", path);
     std::uint32_t start = tickGet();
-    if (!fetch(path, file)) {
+    if (!fetch(path, file, isGivenUp)) {
         io::ioctl(file, FIODISCARD);
         return false;
     }
@@ -53,7 +53,7 @@ static bool fetchDirectly(const char* path)
 }
 
 // First wholly onto the RAM disk; a file that has no room there comes directly.
-static bool fetchBuffered(const char* path)
+static bool fetchBuffered(const char* path, const bool& isGivenUp)
 {
     static constexpr char BUFFER[] = "/appdisk/tempFile";
     io::Descriptor buffer(io::open(BUFFER, O_RDWR | O_CREAT | O_TRUNC));
@@ -68,7 +68,7 @@ static bool fetchBuffered(const char* path)
     freeBytes();
     io::printf("\nget buffered File: %s", path);
     std::uint32_t start = tickGet();
-    if (!fetch(path, buffer)) {
+    if (!fetch(path, buffer, isGivenUp)) {
         const int error = errno;
         const bool isFull = freeBytes() == 0;
         buffer.close();
@@ -76,7 +76,7 @@ static bool fetchBuffered(const char* path)
         if (!isFull)
             return false;
         io::printf("\nretry with unbufferd load...lastErrorCode = Module:%i, Code:%i", error >> 16, error & 0xFFFF);
-        return fetchDirectly(path);
+        return fetchDirectly(path, isGivenUp);
     }
     buffer.close();
     printDuration(" CPY in %i.%02isec", start);
@@ -107,7 +107,7 @@ constexpr int UNTIL_LOADED = 0;
 struct File {
     Stage stage;
     const char* path;  // %s is the name of the application, %d a number from 0
-    bool (*fetch)(const char* path);
+    bool (*fetch)(const char* path, const bool& isGivenUp);
     u8 needs;         // the stages that must be done before
     int tries;        // then the load goes on without the file
     int count;        // as many must have come
@@ -154,7 +154,7 @@ private:
         int& loaded = loadedOf[static_cast<std::size_t>(&file - FILES)];
         for (int attempt = 0; attempt < std::max(file.tries, 1) && loaded < file.count && !isGivenUp; ++attempt)
             for (int number = 0; number < file.count && !isGivenUp; ++number)
-                loaded += file.fetch(pathOf(file, number).c_str());
+                loaded += file.fetch(pathOf(file, number).c_str(), isGivenUp);
         if (isGivenUp || (loaded < file.count && file.tries == UNTIL_LOADED))
             return;
         done |= file.stage;

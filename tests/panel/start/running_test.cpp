@@ -131,6 +131,21 @@ TEST_F(RunningPanel, WorksWithTheMainframeItDials)
     });
 }
 
+TEST_F(RunningPanel, LeavesAMainframeThatFailsWhileItLoads)
+{
+    start([&](peer::Mainframe& failing) {
+        ASSERT_TRUE(waitFor(2000, [&] { return console.find("get File") != std::string::npos; }));
+        failing.plug(false);
+        peer::Mainframe::Setup place = setup;
+        place.host = 2;
+        place.address = "10.1.2.10";
+        const peer::Mainframe other(place);
+        taskDelay(20);
+        shellCall("SConnMF 10, 1, 2, 10");
+        EXPECT_TRUE(other.waitForPanel(200 * 15));
+    });
+}
+
 TEST_F(RunningPanel, LeavesTheLanToWhoHasItsAddress)
 {
     start([&](peer::Mainframe& mainframe) {
