@@ -1,12 +1,16 @@
 // Two boards with real sockets on one machine.
 #include "tests/platform/board/life.h"
+#include "tests/platform/net/lives.h"
 
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 
 #include <arpa/inet.h>
+#include <fstream>
 #include <sys/wait.h>
 #include <unistd.h>
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -21,8 +25,9 @@ sockaddr_in place(const char* address)
     return result;
 }
 
-/// Calls to everybody and to a group with every tick, until both calls of the other board have been heard.
-int callAndListen(const std::string& other)
+/// Calls to everybody and to a group with every tick, until both boards have heard both calls of the other. Each leaves
+/// a file when it has.
+int callAndListen(const std::string& other, const fs::path& hasHeard, const fs::path& otherHasHeard)
 {
     const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);
     const sockaddr_in any = place("0.0.0.0"), all = place("255.255.255.255"), group = place("239.0.0.9");
@@ -33,7 +38,7 @@ int callAndListen(const std::string& other)
         net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, membership, sizeof membership) != OK)
         return 1;
     std::string heard;
-    for (int ticks = 0; ticks < 2000; ticks++) {
+    while (!fs::exists(hasHeard) || !fs::exists(otherHasHeard)) {
         net::sendto(socket, "B", 1, 0, reinterpret_cast<const sockaddr*>(&all), sizeof all);
         net::sendto(socket, "G", 1, 0, reinterpret_cast<const sockaddr*>(&group), sizeof group);
         taskDelay(1);
@@ -43,23 +48,26 @@ int callAndListen(const std::string& other)
         while (net::recvfrom(socket, &call, 1, MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&from), &size) == 1)
             if (from.sin_addr.s_addr == net::inet_addr(other.c_str()) && heard.find(call) == heard.npos)
                 heard += call;
-        if (heard.size() == 2 && ticks > 20)  // and the other one has had its time too
-            return 0;
+        if (heard.size() == 2)
+            std::ofstream{hasHeard};
     }
-    return 2;
+    return 0;
 }
 
 }  // namespace
 
 TEST_F(BoardTest, TwoBoardsHearEachOther)
 {
+    networkSeparate();
     const std::string addresses[] = {"127.0.41.1", "127.0.41.2"};
+    const fs::path haveHeard[] = {folder / "first", folder / "second"};
     pid_t boards[2];
     for (int each = 0; each < 2; each++) {
         boards[each] = fork();
         if (boards[each] == 0) {
             board::start((folder / addresses[each]).string(), {"address=" + addresses[each]});
-            std::_Exit(kernel::run({}, [&] { return callAndListen(addresses[1 - each]); }));
+            std::_Exit(kernel::run(
+                {}, [&] { return callAndListen(addresses[1 - each], haveHeard[each], haveHeard[1 - each]); }));
         }
     }
     for (const pid_t each : boards) {

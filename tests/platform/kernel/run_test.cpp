@@ -141,7 +141,7 @@ TEST(KernelRunDeathTest, NamesATaskThatKeepsTheProcessor)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto spin = [] {
-        kernel::run({.simulated = true, .patienceMs = 500}, [] {
+        kernel::run({.simulated = true, .patienceMs = 1000}, [] {  // a busy machine may start it late
             start("Command", 1, [] {
                 for (volatile bool endless = true; endless;) {
                 }

@@ -26,14 +26,22 @@ int send(int fd, const std::string& text, const sockaddr_in& to)
     return net::sendto(fd, text.data(), text.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
 }
 
-// What waits within 200 ms, with its sender: "hello from 127.0.0.2:20247".
-std::string heard(int fd, int room = 100)
+constexpr int PATIENCE_S = 20;  // for what must come, however busy the machine is
+
+bool comes(int fd, timeval wait)
 {
     fd_set set;
     FD_ZERO(&set);
     FD_SET(fd, &set);
-    timeval wait{0, 200000};
-    if (net::select(fd + 1, &set, nullptr, nullptr, &wait) != 1)
+    return net::select(fd + 1, &set, nullptr, nullptr, &wait) == 1;
+}
+
+bool isQuiet(int fd) { return !comes(fd, {0, 200000}); }
+
+// The next datagram with its sender: "hello from 127.0.0.2:20247".
+std::string heard(int fd, int room = 100)
+{
+    if (!comes(fd, {PATIENCE_S, 0}))
         return "nothing";
     char text[100];
     char address[18];
@@ -82,12 +90,12 @@ void datagrams()
 
     send(panel, "who is there", at("255.255.255.255"));
     EXPECT_EQ(heard(mainframe), "who is there from 127.0.0.2:20247");
-    EXPECT_EQ(heard(panel), "nothing") << "a board does not hear its own broadcast";
+    EXPECT_TRUE(isQuiet(panel)) << "a board does not hear its own broadcast";
 
     join(panel, "239.0.0.0");
     send(panel, "group", at("239.0.0.0"));
     EXPECT_EQ(heard(panel), "group from 127.0.0.2:20247") << "but its own multicast";
-    EXPECT_EQ(heard(mainframe), "nothing") << "it is no member";
+    EXPECT_TRUE(isQuiet(mainframe)) << "it is no member";
     join(mainframe, "239.0.0.0");
     send(panel, "group", at("239.0.0.0"));
     EXPECT_EQ(heard(mainframe), "group from 127.0.0.2:20247");
@@ -95,7 +103,7 @@ void datagrams()
 
     send(panel, "self", at("127.0.0.1"));
     EXPECT_EQ(heard(panel), "self from 127.0.0.1:20247");
-    EXPECT_EQ(heard(mainframe), "nothing");
+    EXPECT_TRUE(isQuiet(mainframe));
 
     send(panel, "longer than asked", at("127.0.0.3"));
     send(panel, "", at("127.0.0.3"));
@@ -115,8 +123,8 @@ void datagrams()
     net::cableSet(false);
     EXPECT_EQ(send(panel, "lost", at("127.0.0.3")), 4) << "nobody sees an error without a cable";
     send(mainframe, "lost", at("127.0.0.2"));
-    EXPECT_EQ(heard(mainframe), "nothing");
-    EXPECT_EQ(heard(panel), "nothing");
+    EXPECT_TRUE(isQuiet(mainframe));
+    EXPECT_TRUE(isQuiet(panel));
     net::cableSet(true);
     send(mainframe, "back", at("127.0.0.2"));
     EXPECT_EQ(heard(panel), "back from 127.0.0.3:20247");
@@ -142,7 +150,7 @@ void portsAndEnds()
     const int freed = taskSpawn("freed", 100, 0, 10000, receive, first);
     kernel::settle();
     EXPECT_EQ(net::shutdown(first, SHUT_RDWR), 0);
-    taskDelay(1);
+    kernel::settle();
     EXPECT_EQ(taskIdVerify(freed), ERROR);
     EXPECT_EQ(heard(first), "failure");
     EXPECT_EQ(bind(second, ANY), 0);
