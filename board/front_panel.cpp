@@ -24,6 +24,8 @@ void hold(int key) { check(frontPanel().key(Address(key), true), "key", key); }
 
 void release(int key) { check(frontPanel().key(Address(key), false), "key", key); }
 
+void key(int address, bool isDown) { isDown ? hold(address) : release(address); }
+
 /// As long as a finger needs, so that the next line finds the key at rest.
 void press(int key)
 {
@@ -46,6 +48,15 @@ void move(int fader, int position) { check(frontPanel().move(Address(fader), pos
 void lamp(int key) { io::printf("%d\n", bool(frontPanel().lamp(Address(key)))); }
 
 void text(int display) { io::printf("\"%s\"\n", frontPanel().text(Address(display)).c_str()); }
+
+/// All that can be seen at one address: how bright the lamp's own colour and its coloured parts are, 0 to 255, the low
+/// light, 0 to 15, and the display.
+void look(int address)
+{
+    const auto [own, red, green, blue] = frontPanel().lamp(Address(address));
+    io::printf("lamp %d, red %d, green %d, blue %d, low light %d, text \"%s\"\n", own, red, green, blue,
+               frontPanel().lowLight(Address(address)), frontPanel().text(Address(address)).c_str());
+}
 
 char signOf(Address address)
 {
@@ -100,5 +111,9 @@ SHELL_COMMAND(move);
 SHELL_COMMAND(lamp);
 SHELL_COMMAND(text);
 SHELL_COMMAND(panel);
+SHELL_COMMAND_AS("panelKey", &key);
+SHELL_COMMAND_AS("panelTurn", &turn);
+SHELL_COMMAND_AS("panelMove", &move);
+SHELL_COMMAND_AS("panelLook", &look);
 
 }  // namespace

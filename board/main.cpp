@@ -60,6 +60,15 @@ void writeMainframe(const std::string& address)
         throw std::runtime_error(std::string("can't write /flash/mymf.txt: ") + std::strerror(errno));
 }
 
+/// Before it is stored: at an address that the machine has not, the board would hear nobody.
+void checkAddress(const board::Options& options)
+{
+    constexpr std::string_view KEY = "address=";
+    for (const std::string& line : options.settings)
+        if (line.starts_with(KEY) && net::boardAddressSet(line.c_str() + KEY.size()) != OK && errno == EADDRNOTAVAIL)
+            throw std::runtime_error("this machine has no address " + line.substr(KEY.size()));
+}
+
 void moveServices(const board::Options& options)
 {
     for (const auto& [name, port] : options.services) {
@@ -123,6 +132,7 @@ int main(int count, char** arguments)
         }
         modules = board::chooseModules(options.modules);
         moveServices(options);
+        checkAddress(options);
         board::start(options.folder, options.settings);
         electronics::frontPanel();
         board::layOutPackages();

@@ -58,8 +58,9 @@ void callEntry(const Module& module)
 {
     const std::string line = module.entry;
     void* found = nullptr;
+    std::string unasked;  // answers are printed to who types a line
     if (symFindByName(sysSymTbl, line.substr(0, line.find(' ')).c_str(), &found, nullptr) == OK)
-        shellCall(module.entry);
+        shellCall(module.entry, &unasked);
     else
         printErr("%s has no %s yet\n", module.name, module.entry);
 }

@@ -3,6 +3,7 @@
 
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
+#include "platform/io/io.h"
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
 
@@ -86,7 +87,12 @@ void board::addressesStart()
 {
     chooseMac();
     net::cableSet(true);
-    net::boardAddressSet(settings().text("address").c_str());
+    const std::string address = settings().text("address");
+    if (net::boardAddressSet(address.c_str()) == OK)
+        return;
+    char own[ROOM];
+    ifAddrGet(sysNetworkIfcGet(), own);
+    printErr("this machine has no address %s, the board lives at %s\n", address.c_str(), own);
 }
 
 char* sysNetworkIfcGet()

@@ -1,5 +1,6 @@
 // The program itself, driven as a script or an operator drives it.
 #include "tests/board/program.h"
+#include "tests/platform/net/lives.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -57,6 +58,7 @@ class ProgramTest : public testing::Test {
 protected:
     ProgramTest()
     {
+        networkSeparate();
         std::string name = (fs::temp_directory_path() / "board.XXXXXX").string();
         folder = mkdtemp(name.data());
     }
@@ -87,9 +89,11 @@ TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
 TEST_F(ProgramTest, KeysAreHeldByHand)
 {
     BoardAlone board(folder, {"--set", "type=4"});
-    board.type("hold 0x0005\npress 0x7005\nlamp 0x0005\ntext 0x0300\npanel\n");
+    board.type("hold 0x0005\npress 0x7005\nlamp 0x0005\ntext 0x0300\npanelLook 0x0005\npanel\n");
     const std::string said = board.rest();
-    EXPECT_TRUE(said.starts_with("this panel has no key 0x7005\n0\n\"    \"\n")) << said;
+    EXPECT_TRUE(said.starts_with("this panel has no key 0x7005\n0\n\"    \"\n"
+                                 "lamp 0, red 0, green 0, blue 0, low light 0, text \"    \"\n"))
+        << said;
     EXPECT_NE(said.find("program/preset, bus rows\n"), said.npos);
     EXPECT_NE(said.find("  0000  .....o.........................."), said.npos);
 }
@@ -146,6 +150,7 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
         {{"--set", "tpye=3"}, "unknown setting \"tpye\""},
         {{"--set", "type"}, "\"type\" is not \"key = value\""},
         {{"--address", "300.1.1.1"}, "\"address\" can't be \"300.1.1.1\""},
+        {{"--address", "192.0.2.1"}, "this machine has no address 192.0.2.1"},
         {{"--mainframe", "studio"}, "--mainframe studio"},
         {{"--service", "ntp=5"}, "unknown service ntp"},
         {{"--service", "tftpd=0"}, "--service tftpd=0"},
@@ -168,8 +173,14 @@ TEST_F(ProgramTest, PanelFindsItsMainframeAgain)
     {
         const Mainframe first(mainframe);
         panel.until("OP_NORMAL");
-        panel.type("DevtabSetPongThreshold 2\nDevtabShow 1\n");
-        panel.until("> " + std::string(15 - mainframe.size(), ' ') + mainframe);
+        panel.type("DevtabSetPongThreshold 2\n");
+        const std::string connected = "> " + std::string(15 - mainframe.size(), ' ') + mainframe;
+        std::string table;
+        for (int tries = 0; tries < 100 && table.find(connected) == table.npos && !HasFailure(); tries++) {
+            panel.type("wait 20\nDevtabShow 1\nsysModel\n");
+            table = panel.until("panel board\n");
+        }
+        EXPECT_NE(table.find(connected), table.npos) << table;
     }
     panel.until("OP_INIT");
     const Mainframe second(mainframe);
