@@ -1,6 +1,5 @@
 #include "board/peer.h"
 
-#include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/net/servers.h"
 
@@ -27,7 +26,7 @@ std::string knownAddress()
     return text;
 }
 
-[[noreturn]] void become(const std::string& program, const std::string& address, const std::string& panel)
+[[noreturn]] void become(const std::string& program, const std::string& address)
 {
     prctl(PR_SET_PDEATHSIG, SIGTERM);
     setsid();  // a Ctrl-C is for the board
@@ -36,7 +35,7 @@ std::string knownAddress()
     sigprocmask(SIG_SETMASK, &none, nullptr);
     dup2(open("/dev/null", O_RDWR), 0);
     close_range(3, ~0u, 0);
-    execl(program.c_str(), "mainframe", "--address", address.c_str(), "--panel", panel.c_str(), nullptr);
+    execl(program.c_str(), "mainframe", "--address", address.c_str(), nullptr);
     std::_Exit(127);
 }
 
@@ -49,12 +48,11 @@ void startPeer(bool isWanted)
     if (isStarted && knownAddress().empty())
         io::writeWhole(ADDRESS_FILE, ADDRESS);
     const std::string address = knownAddress();
-    char panel[20] = "";
-    if (!address.starts_with("127.") || sysIPAddressGet(panel) != OK)
+    if (!address.starts_with("127."))
         return;
     net::servicePortForMachine("tftp");  // the panel fetches its files there
     if (isStarted && fork() == 0)
-        become(program.string(), address, panel);
+        become(program.string(), address);
 }
 
 }  // namespace board
