@@ -72,11 +72,17 @@ bool CXBarGroup::SetDelegation(const TDelegation& to)
     return true;
 }
 
+// Of a panel that shows no memories any more, the operator's choice counts no longer.
+bool CXBarGroup::isMemory() const
+{
+    return panelState().chosen.xBarExtra[row] != 0 && panelState().environment->xbarMemoEnabled[row] != 0;
+}
+
 int CXBarGroup::use() const
 {
     const TControlPanel& chosen = panelState().chosen;
     const unsigned splitKey = static_cast<unsigned>(row) << 12 | 0x020E;  // of the row's keyer section
-    if (chosen.xBarExtra[row] != 0 && panelState().environment->xbarMemoEnabled[row] != 0)
+    if (isMemory())
         return chosen.memoDelegation[row] != 0 ? ME_MEMORY : MASTER_MEMORY;
     return !hasKeyBusMode() && panelRouter().IsButtonPressed(splitKey) ? KEY_SIGNALS : SOURCES;
 }

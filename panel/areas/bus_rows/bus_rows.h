@@ -78,6 +78,7 @@ public:
 
     enum Function { MEMORIES = 46, KEYERS_3_AND_4, PRESET_ROWS = 51, PRESET_AND_PROGRAM_ROWS };
     int functionOf(int programmableKey) const;
+    bool isMemory() const;                 // the source keys are registers
     void SetKeyBusPreset(bool on);         // the rows of the keyers select the preset bus, on levels of their own
     void SetKeyBusPresetProgram(bool on);  // or program and preset once more
 

@@ -107,7 +107,7 @@ void CXBarGroup::touch(Control control, int number, int value, const TDelegation
     if (control != Control::key || satellite != nullptr || (number & 0x3F) > 0x22)
         return;
     int& first = firstPressed[static_cast<std::size_t>(number >> 6)];
-    if (value != 0 && first < 0)
+    if (value != 0 && first < 0 && IsGroupEnabled())
         first = number;
     else if (value == 0 && first == number)
         first = -1;
@@ -131,7 +131,7 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
     const int row = section.row;
     switch (section.functionOf(touch.argument)) {
     case CXBarGroup::MEMORIES:
-        if (chosen.xBarExtra[row] != 0) {
+        if (section.isMemory()) {
             constexpr u8 OPERATION = 2;
             send(set(OPERATION, 0).to({section.GetMyCD(), 14}), 1);
             chosen.xBarExtra[row] = 0;

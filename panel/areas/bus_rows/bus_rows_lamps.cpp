@@ -64,7 +64,7 @@ Lamp isFunction(const CXBarGroup& section, const Place& place)
     const int row = section.row;
     switch (section.functionOf(place.argument)) {
     case CXBarGroup::MEMORIES:
-        return chosen.xBarExtra[row] != 0 ? Lit : Dark;
+        return Lamp(section.isMemory());
     case CXBarGroup::KEYERS_3_AND_4:
         return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1 ? Lit : Dark;
     case CXBarGroup::PRESET_ROWS:

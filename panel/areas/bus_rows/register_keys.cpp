@@ -40,6 +40,8 @@ Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place)
 // What runs on program blinks.
 Lamp isRegister(const CXBarGroup& section, const Place& place)
 {
+    if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
+        return Lamp(shift == section.GetBusRowLevel(CXBarGroup::rowOf(place.number)));
     const CMemo* const memory = memoryOf(place);
     if (memory == nullptr)
         return Dark;

@@ -397,7 +397,6 @@ TEST_P(BusRows, FollowTheCoupledHalfMe)
     });
 }
 
-// The automatic delegation and satellite panels name what the keys shall work on.
 // A row selects registers of the M/E's memory: a snapshot by its key, while a sequence begins on the program row.
 TEST_P(BusRows, RecallRegisters)
 {
@@ -433,9 +432,16 @@ TEST_P(BusRows, RecallRegisters)
         look();
         EXPECT_TRUE(isLit(key(preset, SHOT)));
         EXPECT_FALSE(isLit(key(preset, SEQUENCE)));
+
+        panelState().personal->shiftButtonsPerBusRow = 1;
+        panelState().personal->busLevelDelAssignment[30] = 0xF9;
+        press(key(program, 30));
+        EXPECT_TRUE(isLit(key(program, 30))) << "further registers";
+        EXPECT_EQ(text(key(PROGRAM, SHOT)), "    ");
     });
 }
 
+// The automatic delegation and satellite panels name what the keys shall work on.
 TEST_P(BusRows, AreLedToALevel)
 {
     work([&](peer::Mainframe& mainframe) {
@@ -455,6 +461,16 @@ TEST_P(BusRows, AreLedToALevel)
         press(key(0xEE));
         EXPECT_EQ(mainframe.takeCommands().find("CRSBAR"), std::string::npos);
         EXPECT_FALSE(isLit(key(0xEE)));
+
+        // The panel shows no memories any more: the row selects sources again.
+        press(key(0xEE));
+        EXPECT_TRUE(isLit(key(0xEE)));
+        panelState().environment->xbarMemoEnabled[row] = 0;
+        look();
+        EXPECT_FALSE(isLit(key(0xEE)));
+        mainframe.takeCommands();
+        press(key(0xEE));
+        EXPECT_EQ(mainframe.takeCommands(), "");
 
         panelState().personal->shiftButtonsPerBusRow = 1;
         EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetPreset, 0}));
