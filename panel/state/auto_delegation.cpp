@@ -467,7 +467,11 @@ static void leadMenuPanel(u8 me)
     if (panelModel() == 26) {
         DelegateME(0, me);
         CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
+        return;
     }
+    panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
+    if (panelModel() == 30)
+        panelState().SetGroupEnabled(KEYPAD, true);
 }
 
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)

@@ -99,4 +99,18 @@ TEST_F(AutoDelegation, OpensAPageOfTheMenuPanelOnce)
     });
 }
 
+// Larger panels have one keyer section and one keypad: for the M/E of the menu, also when the first row shows none.
+TEST_F(AutoDelegation, WakesTheSectionsThatFollowTheMenuPanel)
+{
+    constexpr int MODEL_30 = 14, KEYER = 0x02, KEYPAD = 0x03;
+    std::ofstream(folder + "/board.ini") << "type = " << MODEL_30 << '\n';
+    runPanel([] {
+        const Ears ears;
+        for (const int section : {KEYER, KEYPAD})
+            panelState().SetGroupEnabled(section, false);
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({2}));
+        EXPECT_TRUE(panelState().IsGroupEnabled(KEYER) && panelState().IsGroupEnabled(KEYPAD));
+    });
+}
+
 }  // namespace
