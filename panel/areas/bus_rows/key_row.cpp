@@ -35,10 +35,11 @@ int CXBarPPGroup::ownKeyer() const
 int CXBarPPGroup::keyUse() const
 {
     const TControlPanel& chosen = panelState().chosen;
-    if (panelState().maKE(row).isOn != 0)
-        return GetMaKEMemoAuxDelegation() != Destination::MACROS ? DESTINATION
-               : IsMacroEditButtonPressed(INSERT_PAUSE)          ? PAUSES
-                                                                 : MACROS;
+    if (panelState().maKE(row).isOn != 0) {
+        const bool isForMacros = GetMaKEMemoAuxDelegation() == Destination::MACROS;
+        const bool isPause = isForMacros ? IsMacroEditButtonPressed(INSERT_PAUSE) : IsButtonPressed(PAUSE_KEY);
+        return isPause ? PAUSES : isForMacros ? MACROS : DESTINATION;
+    }
     const int section = isNorvexPanel() ? 0 : row;
     const int keyer = chosen.keyDelegation[section][chosen.keyDelegationLevel[section] & 1];
     if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
@@ -56,8 +57,11 @@ int CXBarPPGroup::GetDisplayDelegation(int display) const
 {
     constexpr int SOURCE_NAME = 0xA2;
     constexpr Range names{0x80, 0x9F};
-    return names.has(display) || display == SOURCE_NAME ? GetKeyDelegation()
-                                                        : CXBarGroup::GetDisplayDelegation(display);
+    if (names.has(display) || display == SOURCE_NAME)
+        return GetKeyDelegation();
+    // Key signals are selected on the key row, and on the main rows only where these are keyers.
+    const int shown = CXBarGroup::GetDisplayDelegation(display);
+    return keySignals.has(shown) && !IsLayeredMode() ? shown - KEY_SIGNALS : shown;
 }
 
 TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
@@ -277,6 +281,8 @@ void CXBarPPGroup::draw() const
 
 bool CXBarPPGroup::OnShowState()
 {
-    io::printf("KeyDelegation  = %d\nMaKEMemo Aux   = 0x%-2.2x\n", GetKeyDelegation(), GetMaKEMemoAuxDelegation());
+    constexpr char LINE[] = "****************************************\n";
+    io::printf("CXBarPPGroup\n%sBgndDelegation = %d\nKeyDelegation  = %d\nMaKEMemo Aux   = 0x%-2.2x\n%s", LINE,
+               GetDisplayDelegation(0), GetKeyDelegation(), GetMaKEMemoAuxDelegation(), LINE);
     return CXBarGroup::OnShowState();
 }

@@ -57,6 +57,8 @@ public:
 
     enum EMacroEditFunction { RECORD, INSERT_PAUSE, DELETE };
     bool IsMacroEditButtonPressed(EMacroEditFunction function) const;
+    // While it is held, the key row serves pauses, whatever it does otherwise.
+    static constexpr int PAUSE_KEY = 0xAF;
     static int macroPageSize();            // the last keys of the row may be for editing
     static int placeOfKey(int index);      // among the keys that the panel has
     static int macroOf(const Place& key);  // -1: the key edits

@@ -9,7 +9,7 @@
 #include "panel/state/assignment.h"
 #include "panel/state/auto_delegation.h"
 
-static constexpr int MACRO_KEY = 0xEE, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE, PAUSE_KEY = 0xAF;
+static constexpr int MACRO_KEY = 0xEE, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE;
 static constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
 
 // Chooses anew what the key row serves, on the level with its source.
@@ -149,10 +149,11 @@ void CXBarPPGroup::showMacrosIfHeld(Arg actions, Arg, Arg)
     isShowingMacros = static_cast<Arg>(panelRouter().GetNumberOfPressActions(address(MACROS_KEY))) == actions;
 }
 
-// While it is held, the macro keys are pauses.
 static void CmdFunc_KeyDel_Pause(CXBarPPGroup& section, const Touch&)
 {
-    section.SetMaKEMemoAuxDelegation(Destination::MACROS);
+    if (section.IsButtonPressed(MACRO_KEY))
+        section.SetMaKEMemoAuxDelegation(Destination::MACROS);
+    panelState().maKE(section.row).isOn = 1;
 }
 
 // The record and the delete key together: the keypad takes the length of a pause.
@@ -197,8 +198,9 @@ constexpr int UTILITIES = 4;
 bool isOnSecondPage(int number)
 {
     const auto [aux, recorders] = pagesOfPanel();
+    const int lastRecorder = std::min<int>(Destination::RECORDER_1 + 2 * recorders - 1, Destination::LAST_RECORDER);
     return Range(Destination::AUX_1 + aux, 2 * aux).has(number) ||
-           Range(Destination::RECORDER_1 + recorders, Destination::LAST_RECORDER).has(number) ||
+           Range(Destination::RECORDER_1 + recorders, lastRecorder).has(number) ||
            Range(Destination::UTILITY_2, Destination::UTILITY_2 + UTILITIES - 1).has(number);
 }
 
@@ -263,9 +265,8 @@ static void CmdFunc_KeyDel(CXBarPPGroup& section, const Touch& touch)
 static void CmdFunc_KeyDel_Shift(CXBarPPGroup& section, const Touch&)
 {
     const int other = onOtherPage(section.GetMaKEMemoAuxDelegation());
-    if (panelState().maKE(section.row).isOn == 0 || !section.SetMaKEMemoAuxDelegation(other))
-        return;
-    openRecorder(other);
+    if (panelState().maKE(section.row).isOn != 0 && section.SetMaKEMemoAuxDelegation(other))
+        openRecorder(other);
     show(section);
 }
 
@@ -288,6 +289,8 @@ Rows CXBarPPGroup::keys() const
     static constexpr auto all = rows<CXBarPPGroup>({
         {{0x00, 0x1F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
         {{0x40, 0x5F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
+        {{0x00, 0x22}, memories, sends<CmdFunc_Select>, onRelease},  // outputs of M/Es, beside the registers
+        {{0x40, 0x62}, memories, sends<CmdFunc_Select>, onRelease},
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
         {{0x00, 0x22}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
@@ -314,7 +317,7 @@ Rows CXBarPPGroup::keys() const
         {{0x70, 0x78}, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 10},
         {{0xBA, 0xBB}, calls<CmdFunc_KeyDel>, Destination::RECORDER_1},
         {{0xAD, 0xAE}, calls<CmdFunc_KeyDel>, Destination::RECORDER_1 + 2},
-        {PAUSE_KEY, calls<CmdFunc_KeyDel_Pause>},
+        {CXBarPPGroup::PAUSE_KEY, calls<CmdFunc_KeyDel_Pause>},
         {RECORD_KEY, calls<enterPause>},
         {DELETE_KEY, calls<enterPause>},
         {MACROS_KEY, calls<CmdFunc_KeyDel_MakeMemo>, onRelease},

@@ -17,17 +17,32 @@ static bool serves(const CXBarPPGroup& section, int number)
 
 // --- lamps ---------------------------------------------------------------------------------------------------------
 
+// Beside registers.
+static Lamp isOutput(const CXBarPPGroup& section, const Place& place)
+{
+    const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(place.number), place.delegation);
+    return Lamp(bus.GetInput(place.delegation % 3, place.index) == bus.GetCurrentInput());
+}
+
 static Lamp isKeySource(const CXBarPPGroup& section, const Place& place)
 {
     const int shift = CXBarGroup::shiftOf(place.index);
     return shift != 0 && shift == section.latchedShift() ? Slow : isSource(section, place);
 }
 
+static Lamp isShiftOn(const CXBarPPGroup& section, const Place& place)
+{
+    const int shift = CXBarGroup::shiftOf(place.index);
+    return Lamp(shift != 0 && shift == section.GetBusRowLevel(KEY_ROW_1));
+}
+
 // The last one that was played, or, while the operator asks for it, all that there are.
 static Lamp isMacro(const CXBarPPGroup& section, const Place& place)
 {
     const int macro = CXBarPPGroup::macroOf(place);
-    if (macroAttachments == nullptr || macro < 0 || CXBarGroup::shiftOf(place.index) != 0)
+    if (CXBarGroup::shiftOf(place.index) != 0)
+        return isShiftOn(section, place);
+    if (macroAttachments == nullptr || macro < 0)
         return Dark;
     return section.showsMacros() ? Lamp(macroAttachments->isThere(macro)) : macroAttachments->lampOf(macro);
 }
@@ -73,10 +88,12 @@ Rows CXBarPPGroup::lamps() const
     static constexpr auto all = rows<CXBarPPGroup>({
         {{0x00, 0x1F}, memories, lit<isRegister>},
         {{0x40, 0x5F}, memories, lit<isRegister>},
+        {{0x00, 0x22}, memories, lit<isOutput>},
+        {{0x40, 0x62}, memories, lit<isOutput>},
         {{0x00, 0x22}, lit<isSource>},
         {{0x40, 0x62}, lit<isSource>},
         {{0x80, 0xA2}, macros, lit<isMacro>},
-        {{0x80, 0xA2}, pauses},
+        {{0x80, 0xA2}, pauses, lit<isShiftOn>},
         {{0x80, 0xA2}, lit<isKeySource>},
         {0xEA, lit<isLevel>, 1},
         {0xEB, lit<isLevel>, 2},
@@ -109,16 +126,21 @@ static Cell editName(int place)
     return function < std::ssize(EDIT_NAMES) ? cellOf(EDIT_NAMES[function]) : BLANK;
 }
 
-static Cell macroName(const Place& place)
+static Cell shiftName(int shift)
 {
     constexpr u8 SECOND = 0xF9, THIRD = 0xFA;
+    return cellOf(CAssign::GetInputName(shift == 1 ? SECOND : THIRD), Letters::upper);
+}
+
+static Cell macroName(const Place& place)
+{
     const int key = CXBarPPGroup::placeOfKey(place.index), macro = CXBarPPGroup::macroOf(place);
     if (key < 0)
         return BLANK;
     if (macro < 0)
         return editName(key);
     if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
-        return cellOf(CAssign::GetInputName(shift == 1 ? SECOND : THIRD), Letters::upper);
+        return shiftName(shift);
     return macroAttachments != nullptr ? cellOf(macroAttachments->GetMaKEMemoName(macro)) : BLANK;
 }
 
@@ -168,8 +190,10 @@ static Cell useName(const CXBarPPGroup& section, const Place&)
 // A router names its inputs itself.
 static Cell destinationKeyName(const CXBarPPGroup& section, const Place& place)
 {
-    const bool isRouter = section.busOf(KEY_ROW_1, place.delegation).assignment == 0;
-    return isRouter ? BLANK : keyName(section, place);
+    if (section.busOf(KEY_ROW_1, place.delegation).assignment != 0)
+        return keyName(section, place);
+    const int shift = CXBarGroup::shiftOf(place.index);
+    return shift != 0 ? shiftName(shift) : BLANK;
 }
 
 static Cell keySourceName(const CXBarPPGroup& section, const Place& place)

@@ -203,6 +203,49 @@ TEST_P(KeyRow, WorksWithAnyMemory)
     });
 }
 
+// The macros have levels of their own, and keys for them.
+TEST_P(KeyRow, ShiftsItsMacros)
+{
+    work([&](peer::Mainframe&) {
+        TCpPersonalSettings& likes = *panelState().personal;
+        likes.shiftButtonsPerBusRow = 1;
+        likes.busLevelDelAssignment[30] = 0xF9;
+        section().SetMaKEMemoAuxDelegation(Destination::MACROS);
+        press(key(30));
+        look();
+        EXPECT_TRUE(isLit(key(30)));
+        press(MACRO_KEY);
+        look();
+        EXPECT_FALSE(isLit(key(30)));
+    });
+}
+
+// Only the key row changes over to key signals.
+TEST_P(KeyRow, LeavesTheMainRowsTheirNamesWhileKeysAreSplit)
+{
+    work([&](peer::Mainframe&) {
+        const KeyerSection keyer(0);
+        const std::string before = text(20);
+        panelRouter().EvaluateButton(KeyerSection::SPLIT, true);
+        look();
+        EXPECT_EQ(text(20), before);
+        EXPECT_TRUE(CXBarPPGroup::keyers.has(section().GetKeyDelegation()));
+        panelRouter().EvaluateButton(KeyerSection::SPLIT, false);
+    });
+}
+
+TEST_P(KeyRow, SelectsOutputsOfMesBesideRegisters)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address ME_2 = 0x21;
+        panelState().environment->xbarMemoEnabled[0] = panelState().chosen.xBarExtra[0] = 1;
+        press(ME_2);
+        EXPECT_EQ(mainframe.takeCommands(), "set CRSBAR_0 1 = 162 pressed\nset CRSBAR_0 1 = 162 released\n");
+        look();
+        EXPECT_TRUE(isLit(ME_2));
+    });
+}
+
 class KeysOfTheKeyRow : public PanelStory {
 protected:
     KeysOfTheKeyRow() : PanelStory(31) {}
@@ -228,5 +271,23 @@ TEST_F(KeysOfTheKeyRow, ChooseWhatItServes)
         shows(UTILITY, "PPU1");
         shows(KEYER_2, "DSK2");
         EXPECT_FALSE(isLit(AUX_2) || isLit(PAGE) || isLit(UTILITY));
+    });
+}
+
+// While its key is held, the row inserts pauses into the macro that is recorded. Then it serves the same as before.
+TEST_F(KeysOfTheKeyRow, InsertPausesInBetween)
+{
+    constexpr Address AUX_2 = 0xB6, PAUSE = 0xAF;
+    work([&](peer::Mainframe& mainframe) {
+        press(AUX_2);
+        mainframe.takeCommands();
+        hold(PAUSE);
+        look();
+        EXPECT_EQ(text(key(4)), "0.5s");
+        press(key(4));
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        release(PAUSE);
+        look();
+        EXPECT_EQ(nameOfUse(), "AUX2");
     });
 }
