@@ -381,7 +381,7 @@ bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
         return false;
     if (valueOf(machine, TRANSPORT_MODE) == JOGS)
         DelegateToPositioner(with(machine, JOG));
-    else if (isIn(machine.co, DVE_CHANNELS, DVE_CHANNELS + 3))
+    else if (machine.cd == CD_DVE && isIn(machine.co, DVE_CHANNELS, DVE_CHANNELS + 3))
         DelegateToWipe(machine, openMenus);
     return true;
 }

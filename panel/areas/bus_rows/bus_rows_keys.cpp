@@ -16,10 +16,11 @@ static bool assignInput(const CXBarGroup& section, const Touch& touch)
         return false;
     constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
     const int keys = panelKeys().sources, level = touch.delegation % 3;
-    const int bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment;
-    if (bus == 0)
-        return true;  // a router has inputs of its own
-    send(set(CAssign::InputAssign, CAssign::AssignToBus(bus), (level + 1) * keys + touch.index + 1 - CXBarGroup::KEYS,
+    constexpr u8 ALL_BUSES = 0xFF;
+    const u8 bus = CAssign::AssignToBus(section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment);
+    if (bus == ALL_BUSES)
+        return true;  // no bus of the switcher: a router has inputs of its own
+    send(set(CAssign::InputAssign, bus, (level + 1) * keys + touch.index + 1 - CXBarGroup::KEYS,
              now.inputAssignmentCurrentInput)
              .to(ASSIGNMENT)
              .by(TO_SELF),

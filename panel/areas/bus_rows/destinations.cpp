@@ -58,8 +58,10 @@ constexpr Destination destinationOf(const Family& family, int place)
     const bool isSecond = hasPairs && place % 2 != 0;
     Destination result;
     write(result.name, isSecond || one + 1 >= family.otherFrom ? family.other : family.name, one + 1);
-    if (family.kind == Family::ONLY_NAMED)
+    if (family.kind == Family::ONLY_NAMED) {
+        result.assignment = CAssign::NO_BUS;
         return result;
+    }
     result.object = family.object;
     u8& counted = family.kind == Family::OF_EACH_ME ? result.object.cd : result.object.co;
     counted = static_cast<u8>(counted + one);

@@ -220,6 +220,29 @@ TEST_P(KeyRow, ShiftsItsMacros)
     });
 }
 
+// Some destinations have a name and nothing behind it, and M/Es have no keyer 5. There is nothing to select, and while
+// the menu assigns inputs, nothing to assign.
+TEST_P(KeyRow, AsksNothingOfWhatIsntThere)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int M1F3 = 83, EXT1 = 89;
+        constexpr u8 INPUT = 77;
+        panelState().now.inputAssignmentCurrentInput = INPUT;
+        for (const bool isAssigning : {false, true}) {
+            panelState().now.inputAssignmentActive = isAssigning;
+            for (const int number : {M1F3, EXT1}) {
+                section().SetMaKEMemoAuxDelegation(number);
+                mainframe.takeCommands();
+                press(key(20));
+                EXPECT_EQ(mainframe.takeCommands().empty(), isAssigning || number == M1F3);
+            }
+            section().SetDelegation({CD_ME1, 0x24, CKey::FillSource});
+            press(key(20));
+        }
+        EXPECT_NE(CAssign::GetInstance()->GetInput(CAssign::DEFAULT, 20), INPUT);
+    });
+}
+
 // Only the key row changes over to key signals.
 TEST_P(KeyRow, LeavesTheMainRowsTheirNamesWhileKeysAreSplit)
 {
