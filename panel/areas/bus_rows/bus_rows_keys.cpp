@@ -12,7 +12,7 @@
 static bool assignInput(const CXBarGroup& section, const Touch& touch)
 {
     const TPanelStatic& now = panelState().now;
-    if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS)
+    if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS || CXBarGroup::memories.has(touch.delegation))
         return false;
     constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
     const int keys = panelKeys().sources, level = touch.delegation % 3;

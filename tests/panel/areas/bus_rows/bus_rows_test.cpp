@@ -423,7 +423,9 @@ TEST_P(BusRows, RecallRegisters)
         const bool isPresetAbove = panelState().IsPstAbovePgm(row);
         const int program = isPresetAbove ? PRESET : PROGRAM, preset = isPresetAbove ? PROGRAM : PRESET;
         EXPECT_FALSE(isLit(key(preset, SHOT)));
+        panelState().now.inputAssignmentActive = 1;  // registers get no inputs
         press(key(preset, SHOT));
+        panelState().now.inputAssignmentActive = 0;
         press(key(program, NOTHING));
         press(key(program, SEQUENCE));
         const std::string commands = mainframe.takeCommands();
