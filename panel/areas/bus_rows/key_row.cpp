@@ -119,6 +119,7 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     TControlPanel& chosen = panelState().chosen;
     if (delegation < KEYERS || delegation >= END || !IsGroupEnabled())
         return;
+    isAsking = false;
     const bool isKeyer = keyers.has(delegation);
     panelState().maKE(row).isOn = !isKeyer;
     if (isKeyer && isNorvexPanel())
@@ -175,6 +176,7 @@ bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)
         return false;
     constexpr u8 ROW = 1;
     constexpr int OTHER_THAN_MACROS = 0x1000;
+    isAsking = false;
     panelState().maKE(row).isOn = 1;
     panelState().maKE(row).auxDelegation = static_cast<u8>(number);
     if (row == 0)

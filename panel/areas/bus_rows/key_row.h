@@ -50,6 +50,8 @@ public:
 
     int GetMaKEMemoAuxDelegation() const;  // a Destination::Number
     bool SetMaKEMemoAuxDelegation(int number);
+    void askForDestination() { isAsking = true; }  // while the macro key is held, and none is chosen yet
+    bool asksForDestination() const { return isAsking; }
     int GetKeyDelLevel() const;           // the keys that choose it have two pages
     int choiceOf(int onFirstPage) const;  // what such a key stands for now; -1: nothing
 
@@ -83,4 +85,5 @@ private:
     u8 keyLevelBefore = 0;  // the shift key was pressed
     int latched = -1;
     bool isShowingMacros = false;
+    bool isAsking = false;
 };

@@ -125,6 +125,7 @@ static void CmdFunc_MaKEMemo(CXBarPPGroup& section, const Touch& touch)
     u8& isOn = panelState().maKE(section.row).isOn;
     isOn = isOn == 0;
     show(section);
+    section.askForDestination();
 }
 
 static void CmdFunc_KeyDel_MakeMemo(CXBarPPGroup& section, const Touch& touch)

@@ -174,7 +174,7 @@ static Cell useName(const CXBarPPGroup& section, const Place&)
 {
     using Section = CXBarPPGroup;
     const int delegation = section.GetKeyDelegation();
-    if (section.IsButtonPressed(MACRO_KEY))
+    if (section.asksForDestination() && section.IsButtonPressed(MACRO_KEY))
         return cellOf("AUX?");
     if (Section::pauses.has(delegation))
         return cellOf("PAUS");

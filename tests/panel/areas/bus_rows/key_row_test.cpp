@@ -151,6 +151,11 @@ TEST_P(KeyRow, ServesAnAuxBus)
         look();
         EXPECT_FALSE(isLit(MACRO_KEY));
         EXPECT_EQ(nameOfUse(), "DSK1");
+        hold(MACRO_KEY);
+        EXPECT_EQ(nameOfUse(), "AUX?");
+        section().SetMaKEMemoAuxDelegation(5);
+        EXPECT_EQ(nameOfUse(), "AUX5");
+        release(MACRO_KEY);
     });
 }
 
