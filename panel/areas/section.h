@@ -54,11 +54,11 @@ public:
 protected:
     // The M/E by which others know what the section works on, whichever it shows.
     virtual u8 nameCD() const { return 0; }
+    void press(Touch touch);  // or release
 
 private:
     int find(const TDelegation& object, u8 me) const;
     const Row* find(Rows rows, Place& place) const;
-    void press(Touch touch);
     void act(Rows rows, Touch touch, bool isRelease);
     int delegationOf(Control control, int number) const;
     Rows rowsOf(Control control) const;

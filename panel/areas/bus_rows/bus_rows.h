@@ -100,9 +100,10 @@ private:
         bool isHeld = false;
         u8 before = 0;  // the level to which it goes back
     };
-    std::array<Shift, 6> shifts;                      // by row; the first one of all together
-    std::array<u8, 2> keyerLevels{};                  // before these rows became further ones of the main buses
-    std::array<int, 4> firstPressed{-1, -1, -1, -1};  // of the keys that are held in each row
+    std::array<Shift, 6> shifts;      // by row; the first one of all together
+    std::array<u8, 2> keyerLevels{};  // before these rows became further ones of the main buses
+    static constexpr Place NO_KEY{-1, 0};
+    std::array<Place, 4> firstPressed{NO_KEY, NO_KEY, NO_KEY, NO_KEY};  // of the keys that are held in each row
     std::array<JobHandle, 4> keyMemoryJobs{};
 };
 

@@ -101,19 +101,25 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg)
 
 // --- two keys of a bus ---------------------------------------------------------------------------------------------
 
-// While a source is held, another one may be tried: its release brings back the first.
+// While a source is held, another one may be tried: its release brings back the first, also if that key stands for
+// something else by now.
 void CXBarGroup::touch(Control control, int number, int value, const TDelegation* satellite)
 {
+    constexpr int LAST_OF_BUS = 0x22;
+    const bool isOfBus = control == Control::key && satellite == nullptr && (number & 0x3F) <= LAST_OF_BUS;
+    const Place now{number, isOfBus ? GetDelegation(number) : 0};
     CControlAreaGroup::touch(control, number, value, satellite);
-    if (control != Control::key || satellite != nullptr || (number & 0x3F) > 0x22)
+    if (!isOfBus)
         return;
-    int& first = firstPressed[static_cast<std::size_t>(number >> 6)];
-    if (value != 0 && first < 0 && IsGroupEnabled())
-        first = number;
-    else if (value == 0 && first == number)
-        first = -1;
-    else if (value == 0 && first >= 0)
-        CControlAreaGroup::touch(control, first, 1);
+    Place& first = firstPressed[static_cast<std::size_t>(number >> 6)];
+    if (value == 0 && first.number == number) {
+        first = NO_KEY;
+    } else if (IsGroupEnabled() && value != 0 && first.number < 0) {
+        first = now;
+    } else if (IsGroupEnabled() && value == 0 && first.number >= 0) {
+        CPAction();
+        press({first, 1});
+    }
 }
 
 // --- shift keys and programmable keys ------------------------------------------------------------------------------

@@ -206,6 +206,13 @@ TEST_P(MainBuses, BringBackTheHeldSourceWhenAnotherIsReleased)
         EXPECT_EQ(mainframe.takeCommands(), bus + line(20, " pressed\n") + bus + line(21, " pressed\n") + bus +
                                                 line(21, " released\n") + bus + line(20, " pressed\n") + bus +
                                                 line(20, " released\n"));
+
+        // The other one lies on another level.
+        hold(key(PROGRAM, 20));
+        press(key(SECOND));
+        press(key(PROGRAM, 21));
+        EXPECT_TRUE(mainframe.takeCommands().ends_with(bus + line(20, " pressed\n")));
+        release(key(PROGRAM, 20));
     });
 }
 
