@@ -167,7 +167,11 @@ void CMpCpEnvironment::setXBarMemo(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
-    place >= 0 ? apply(row, msg, data, place) : msg.refuse();
+    if (place < 0)
+        return msg.refuse();
+    apply(row, msg, data, place);
+    if (record<TCpEnvironment>().xbarMemoEnabled[place] == 0)
+        panelState().chosen.xBarExtra[place] = 0;  // the keys are sources again, and stay so
 }
 
 void CMpCpEnvironment::answerXBarMemo(CVideoObjectMsg& msg, const Keyword&)

@@ -15,6 +15,7 @@
 #include "panel/hardware/on_air.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
+#include "panel/settings/environment.h"
 #include "panel/state/assignment.h"
 #include "tests/panel/story.h"
 
@@ -474,12 +475,19 @@ TEST_P(BusRows, AreLedToALevel)
         // The panel shows no memories any more: the row selects sources again.
         press(key(0xEE));
         EXPECT_TRUE(isLit(key(0xEE)));
-        panelState().environment->xbarMemoEnabled[row] = 0;
-        look();
+        const auto enable = [&](u8 on) {
+            const int panelRow = row - 4 + electronics::panelModel(GetParam()).rows;
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 3}, CMpCpEnvironment::EnableXBarMemo,
+                                  static_cast<u8>(panelRow), on);
+            look();
+        };
+        enable(0);
         EXPECT_FALSE(isLit(key(0xEE)));
         mainframe.takeCommands();
         press(key(0xEE));
         EXPECT_EQ(mainframe.takeCommands(), "");
+        enable(1);
+        EXPECT_FALSE(isLit(key(0xEE)));
 
         panelState().personal->shiftButtonsPerBusRow = 1;
         EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetPreset, 0}));
