@@ -67,6 +67,10 @@ protected:
     fs::path folder;
 };
 
+/// All there is: the panel's software on its board, and the stand-in for the mainframe beside it. Every device of the
+/// network hears them.
+class MachineLanPanel : public ProgramTest {};
+
 }  // namespace
 
 TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
@@ -98,8 +102,7 @@ TEST_F(ProgramTest, KeysAreHeldByHand)
     EXPECT_NE(said.find("  0000  .....o.........................."), said.npos);
 }
 
-/// All there is: the panel's software on its board, and the stand-in for the mainframe beside it.
-TEST_F(ProgramTest, APressedKeyIsLitByTheMainframe)
+TEST_F(MachineLanPanel, APressedKeyIsLitByTheMainframe)
 {
     const int number = getpid();
     const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
@@ -164,7 +167,7 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
     }
 }
 
-TEST_F(ProgramTest, PanelFindsItsMainframeAgain)
+TEST_F(MachineLanPanel, FindsItsMainframeAgain)
 {
     const int number = getpid();  // other tests run beside this one
     const std::string network = "127." + std::to_string(20 + number % 200) + '.' + std::to_string(number / 200 % 250);
