@@ -39,6 +39,7 @@ struct ugl_event_handler {
 struct ugl_input_service {
     ugl_rect confine;
     int task = 0;
+    SEM_ID begun = semBCreate(SEM_Q_FIFO, SEM_EMPTY);  // the task, with the devices as they are now
     std::vector<ugl_input_dev*> devices;
     std::map<const ugl_input_dev*, std::uint16_t> buttons;  // those held down, device by device
     std::uint16_t buttonState = 0;
@@ -59,6 +60,7 @@ struct Pointer {
 
 void inputTask(ugl_input_service* service)
 {
+    semGive(service->begun);
     for (;;) {
         fd_set waiting;
         FD_ZERO(&waiting);
@@ -76,11 +78,13 @@ void inputTask(ugl_input_service* service)
     }
 }
 
-/// The task waits for the devices it knew: it starts anew whenever they change.
+/// The task waits for the devices it knew: it starts anew whenever they change. Before it has, it may still work on one.
 void devicesChanged(const ugl_input_service& service)
 {
+    semTake(service.begun, NO_WAIT);
     taskRestart(service.task);
     taskResume(service.task);
+    semTake(service.begun, WAIT_FOREVER);
 }
 
 void put(ugl_event_q& queue, const ugl_event& event)
