@@ -43,6 +43,9 @@ void help()
                "stick \"DIR\"                   plugs a folder as the USB stick; \"\" pulls it\n"
                "touch X,Y                     a finger on the screen, 640 by 480\n"
                "screen \"FILE.png\"             a picture of what it shows\n"
+               "ts TASK                       suspends a task, tr TASK lets it go on, tt TASK shows where it stands\n"
+               "sp COMMAND                    carries a command out as a task of its own\n"
+               "NAME = VALUE                  sets a variable; its name alone shows it\n"
                "exit\n\n"
                "Arguments are numbers, 'characters' and \"texts\" with commas between them. The others:\n");
     std::size_t column = 0;
