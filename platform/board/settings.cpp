@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <stdexcept>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace board {
@@ -272,6 +273,7 @@ int Settings::write(const std::vector<std::string>& lines) const
     FILE* const stream = std::fopen(beside.c_str(), "we");
     if (!stream)
         return ERROR;
+    fchmod(fileno(stream), S_IRUSR | S_IWUSR);  // there are passwords in it
     for (const std::string& line : lines)
         std::fprintf(stream, "%s\n", line.c_str());
     const bool good = !std::fflush(stream) && !std::ferror(stream) && !fdatasync(fileno(stream));

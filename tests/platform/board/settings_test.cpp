@@ -155,4 +155,5 @@ TEST_F(BoardTest, SettingsFileSaysWhatIsWrongWithIt)
     written << std::ifstream(file).rdbuf();
     EXPECT_EQ(written.str(),
               "; mine\nmac=02:00:00:00:00:07\n  type=0x1F  \nname = Left\nserial = 7\nserial = 8\napplication = 9\n");
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600)) << "there are passwords in it";
 }
