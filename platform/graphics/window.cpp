@@ -46,6 +46,7 @@ struct Window {
     std::thread thread;
 
     bool create(const char* title);
+    void destroy();
     void run();
     void serve(const SDL_Event& event);
 
@@ -76,6 +77,14 @@ bool Window::create(const char* title)
     SDL_RenderSetLogicalSize(renderer, WIDTH, HEIGHT);
     SDL_RenderSetIntegerScale(renderer, SDL_TRUE);
     return true;
+}
+
+void Window::destroy()
+{
+    SDL_DestroyTexture(texture);
+    SDL_DestroyRenderer(renderer);
+    SDL_DestroyWindow(window);
+    SDL_Quit();
 }
 
 void Window::run()
@@ -139,7 +148,7 @@ bool open(const char* title)
         created.set_value(ready);
         if (ready)
             self->run();
-        SDL_Quit();
+        self->destroy();
     });
     if (!created.get_future().get()) {
         window->thread.join();
