@@ -19,6 +19,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
+#include <fcntl.h>
 #include <stdexcept>
 #include <unistd.h>
 
@@ -35,6 +36,15 @@ constexpr int BAD_START = 2;
 }
 
 std::atomic<bool> isEnded = false;  // by a signal: a reset at the same moment does not bring the board back
+
+/// Who starts the board may have closed its input or output. The next file to be opened, such as the kept memory, would
+/// take that place, and what is printed would go into it.
+void keepStandardPlaces()
+{
+    for (const int place : {0, 1, 2})
+        if (fcntl(place, F_GETFD) < 0)
+            (void)!open("/dev/null", O_RDWR);  // takes the lowest free place, which is this one
+}
 
 /// Ctrl-C and SIGTERM end the run as `exit` does; a second one, or a run that does not end, ends the process.
 void watchSignals(const sigset_t& signals)
@@ -115,6 +125,7 @@ int live(board::Options& options, const std::vector<std::string>& modules)
 
 int main(int count, char** arguments)
 {
+    keepStandardPlaces();
     sigset_t signals;
     sigemptyset(&signals);
     for (const int number : {SIGINT, SIGTERM, SIGHUP})

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sstream>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -136,6 +137,18 @@ TEST_F(ProgramTest, SignalsEndItCleanly)
         board.signal(number);
         EXPECT_EQ(board.end(), 0);
     }
+}
+
+TEST_F(ProgramTest, AClosedOutputLeavesKeptMemoryAlone)
+{
+    const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
+    const std::string line = "echo sysModel | " + program + " --modules none --no-peer --service " + ownService() +
+                             " --folder " + folder.string() + " >&- 2>&-";
+    EXPECT_EQ(std::system(line.c_str()), 0);
+    std::ostringstream kept;
+    kept << std::ifstream(folder / "kept.bin").rdbuf();
+    EXPECT_GT(kept.str().size(), 0u);
+    EXPECT_EQ(kept.str().find("panel board"), std::string::npos);
 }
 
 TEST_F(ProgramTest, BadInputIsOneClearLine)
