@@ -64,7 +64,8 @@ void keptOpen(const std::string& file)
     whole.l_type = F_WRLCK;
     if (fcntl(lock, F_SETLK, &whole))
         throw std::runtime_error(file + " is in use: another board runs in this folder");
-    if (ftruncate(lock, SIZE))
+    errno = posix_fallocate(lock, 0, SIZE);  // a hole in the file would end the process when the disk is full
+    if (errno)
         refuse("can't write " + file);
     void* const wanted = reinterpret_cast<void*>(ADDRESS);
     void* const found = mmap(wanted, SIZE, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED_NOREPLACE, lock, 0);
