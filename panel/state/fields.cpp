@@ -1,26 +1,31 @@
 #include "panel/state/fields.h"
 
+#include "panel/areas/bus_rows/destinations.h"
 #include "panel/state/records.h"
+
+static constexpr u8 LAST_KEYER = 5 * 7 - 1;  // seven of each M/E
+static constexpr u8 LAST_DESTINATION = Destination::COUNT - 1;
 
 // clang-format off
 static constexpr PanelField panel[] = {
-    {"AuxBusDelegation", 142}, {"AuxDVEDelegation", 3}, {"AuxInputLevel", 2}, {"AuxDisplayLevel", 2},
-    {"reserved", 255}, {"reserved", 255}, {"reserved", 255}, {"reserved", 255}, {"WipeDelegation", 9},
+    {"AuxBusDelegation", 142}, {"AuxDVEDelegation", 4}, {"AuxInputLevel", 2}, {"AuxDisplayLevel", 2},
+    {"reserved", 255}, {"reserved", 255}, {"reserved", 255}, {"reserved", 255}, {"WipeDelegation", 33},
     {"WipeTrickLevel", 3}, {"XBarInputLevelPP", 2}, {"XBarInputLevelME1", 2}, {"XBarInputLevelME2", 2},
     {"XBarInputLevelME3", 2}, {"XBarPgmLevelPP", 2}, {"XBarPgmLevelME1", 2}, {"XBarPgmLevelME2", 2},
     {"XBarPgmLevelME3", 2}, {"XBarPstLevelPP", 2}, {"XBarPstLevelME1", 2}, {"XBarPstLevelME2", 2},
     {"XBarPstLevelME3", 2}, {"XBarKeyInputLevelPP", 2}, {"XBarKey1LevelME1", 2}, {"XBarKey1LevelME2", 2},
     {"XBarKey1LevelME3", 2}, {"XBarKeyDisplayLevelPP", 2}, {"XBarKey2LevelME1", 2}, {"XBarKey2LevelME2", 2},
     {"XBarKey2LevelME3", 2}, {"XBarExtraPP", 1}, {"XBarExtraME1", 1}, {"XBarExtraME2", 1}, {"XBarExtraME3", 1},
-    {"XBarPPMaKE", 1}, {"XBarPPMaKEAUXDelegation", 93}, {"XBarPPMaKEInputLevel", 2}, {"XBarPPMaKEDisplayLevel", 2},
-    {"TransDurPP", 255}, {"TransDurME1", 255}, {"TransDurME2", 255}, {"TransDurME3", 255}, {"PPDelegation", 255},
-    {"ME1Delegation", 255}, {"ME2Delegation", 255}, {"ME3Delegation", 255}, {"KeyPPDelegationLvl1", 27},
-    {"KeyME1DelegationLvl1", 27}, {"KeyME2DelegationLvl1", 27}, {"KeyME3DelegationLvl1", 27},
-    {"KeyPPDelegationLvl2", 27}, {"KeyME1DelegationLvl2", 27}, {"KeyME2DelegationLvl2", 27},
-    {"KeyME3DelegationLvl2", 27}, {"KeyPPDSKLevel", 1}, {"KeyPPCoupled", 255}, {"MatteDelegation", 31},
-    {"MatteDigipotDel", 2}, {"MatteDelegationLocked", 1}, {"MaskDelegation", 14}, {"MaskDigipotDel", 2},
+    {"XBarPPMaKE", 1}, {"XBarPPMaKEAUXDelegation", LAST_DESTINATION}, {"XBarPPMaKEInputLevel", 2},
+    {"XBarPPMaKEDisplayLevel", 2}, {"TransDurPP", 255}, {"TransDurME1", 255}, {"TransDurME2", 255},
+    {"TransDurME3", 255}, {"PPDelegation", 255}, {"ME1Delegation", 255}, {"ME2Delegation", 255},
+    {"ME3Delegation", 255}, {"KeyPPDelegationLvl1", LAST_KEYER},
+    {"KeyME1DelegationLvl1", LAST_KEYER}, {"KeyME2DelegationLvl1", LAST_KEYER}, {"KeyME3DelegationLvl1", LAST_KEYER},
+    {"KeyPPDelegationLvl2", LAST_KEYER}, {"KeyME1DelegationLvl2", LAST_KEYER}, {"KeyME2DelegationLvl2", LAST_KEYER},
+    {"KeyME3DelegationLvl2", LAST_KEYER}, {"KeyPPDSKLevel", 1}, {"KeyPPCoupled", 255}, {"MatteDelegation", 51},
+    {"MatteDigipotDel", 2}, {"MatteDelegationLocked", 1}, {"MaskDelegation", 18}, {"MaskDigipotDel", 2},
     {"PositionerMenu", 1}, {"(unused)", 0}, {"PositionerHLock", 1}, {"PositionerVLock", 1},
-    {"PositionerCursorDel", 8}, {"PositionerDelegationLocked", 1}, {"ControlDelegation", 9}, {"faderActivePP", 1},
+    {"PositionerCursorDel", 8}, {"PositionerDelegationLocked", 1}, {"ControlDelegation", 28}, {"faderActivePP", 1},
     {"faderActiveME1", 1}, {"faderActiveME2", 1}, {"faderActiveME3", 1}, {"faderActiveMachCtrl", 1},
     {"timecodeDel", 255}, {"timecodeCD", 255}, {"timecodeCO", 255}, {"timecodeKW", 255}, {"timecodeCounter", 8},
     {"timecode[0] (hour)", 63}, {"timecode[1] (min)", 127}, {"timecode[2] (sec)", 127}, {"timecode[3] (frames)", 63},
@@ -48,7 +53,7 @@ static constexpr PanelField panel[] = {
     {"xbarKeybusPresetModeEnabledME2", 255}, {"xbarKeybusPresetModeEnabledME3", 255},
     {"xbarKeybusPresetProgramModeEnabledPP", 255}, {"xbarKeybusPresetProgramModeEnabledME1", 255},
     {"xbarKeybusPresetProgramModeEnabledME2", 255}, {"xbarKeybusPresetProgramModeEnabledME3", 255},
-    {"XBarME3MaKE", 1}, {"XBarME3MaKEAUXDelegation", 93}, {"XBarME3MaKEInputLevel", 2},
+    {"XBarME3MaKE", 1}, {"XBarME3MaKEAUXDelegation", LAST_DESTINATION}, {"XBarME3MaKEInputLevel", 2},
     {"XBarME3MaKEDisplayLevel", 2}, {"norvexYMPDelegation", 4}, {"xbarKeyMaKEDelegationPP", 255},
     {"xbarKeyMaKEDelegationME1", 255}, {"xbarKeyMaKEDelegationME2", 255}, {"xbarKeyMaKEDelegationME3", 255},
     {"maKEMemoPauseMode", 1}, {"(spare)", 0}, {"(spare)", 0}, {"gangModeLo b1", 255}, {"gangModeLo b2", 255},
@@ -61,8 +66,8 @@ static constexpr PanelField panel[] = {
     {"ymenuUserMenuID[1] b4", 255}, {"ymenuUserMenuID[2] b1", 255}, {"ymenuUserMenuID[2] b2", 255},
     {"ymenuUserMenuID[2] b3", 255}, {"ymenuUserMenuID[2] b4", 255}, {"ymenuUserMenuID[3] b1", 255},
     {"ymenuUserMenuID[3] b2", 255}, {"ymenuUserMenuID[3] b3", 255}, {"ymenuUserMenuID[3] b4", 255},
-    {"XBarME1MaKE", 1}, {"XBarME1MaKEAUXDelegation", 93}, {"XBarME1MaKEInputLevel", 2},
-    {"XBarME1MaKEDisplayLevel", 2}, {"XBarME2MaKE", 1}, {"XBarME2MaKEAUXDelegation", 93},
+    {"XBarME1MaKE", 1}, {"XBarME1MaKEAUXDelegation", LAST_DESTINATION}, {"XBarME1MaKEInputLevel", 2},
+    {"XBarME1MaKEDisplayLevel", 2}, {"XBarME2MaKE", 1}, {"XBarME2MaKEAUXDelegation", LAST_DESTINATION},
     {"XBarME2MaKEInputLevel", 2}, {"XBarME2MaKEDisplayLevel", 2}, {"ymenuLastAuxCp", 255},
     {"halfMEOriDelegME[0]", 255}, {"halfMEOriDelegME[1]", 255}, {"halfMEOriDelegME[2]", 255},
     {"halfMEOriDelegME[3]", 255}, {"halfMEOriDelegMEYMP", 255}, {"ymenuLastTally", 255}, {"ymenuLastScalar", 255},

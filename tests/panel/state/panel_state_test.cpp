@@ -1,5 +1,6 @@
 // What the panel remembers, and what follows from it.
 
+#include "panel/areas/bus_rows/destinations.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
 #include "tests/panel/panel_objects.h"
@@ -11,6 +12,16 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
     runPanel([&] {
         CControlpanelState& state = panelState();
         EXPECT_EQ(state.CheckStateOperational(), 0) << "defaults";
+        for (int row = 0; row < 4; ++row) {
+            state.maKE(row).auxDelegation = Destination::COUNT - 1;
+            state.chosen.keyDelegation[row][0] = state.chosen.keyDelegation[row][1] = 5 * 7 - 1;
+        }
+        state.chosen.auxDVEDelegation = CD_HALF_ME;
+        state.chosen.wipeDelegation = 33;
+        state.chosen.matteDelegation = 51;
+        state.chosen.maskDelegation = 18;
+        state.chosen.controlDelegation = 28;
+        EXPECT_EQ(state.CheckStateOperational(), 0) << "the last of all that each section can work on";
         const std::span<u8> bytes(reinterpret_cast<u8*>(&state.chosen), sizeof state.chosen);
         std::ranges::fill(bytes, u8{255});
         const auto limited =
