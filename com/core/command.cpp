@@ -5,6 +5,7 @@
 #include "com/core/error_log.h"
 #include "com/core/message_box.h"
 #include "com/core/trace.h"
+#include "platform/io/io.h"
 
 // --- composing ---------------------------------------------------------------------------------------------------
 
@@ -49,9 +50,18 @@ static constexpr std::uint32_t TRACE_SENT = 0x8;
 
 static void traceSent(std::span<const u8> message)
 {
+    static constexpr const char* CLASSES[] = {"RESERVED", "SET ABSOLUTE", "INCREMENT",      "READ",
+                                              "ANSWER",   "SET ABS INTP", "INCREMENT INTP", "EVENT"};
     CVideoObjectMsg msg;
-    if (takeMessage(message, msg) && !isConfidential(msg.destination, msg.kw))
-        msg.Print();
+    if (auto left = message; !takeMessage(left, msg) || isConfidential(msg.destination, msg.kw))
+        return;
+    const bool isLong = (message[0] & 31) == 31;
+    io::printf("%s format\nAC    = %s\n", isLong ? "Extended length" : "Standart", CLASSES[msg.argumentClass]);
+    io::printf(isLong ? "Count = %i\nCD    = %i\nCO    = %i\nKW    = %i\n" : "Count= %i  CD= %i  CO= %i  KW= %i\n",
+               static_cast<int>(msg.data.size() + 3), msg.destination.cd, msg.destination.co, msg.kw);
+    for (std::size_t i = 0; i < message.size(); ++i)
+        io::printf(i % 16 == 15 ? "%02X \n" : "%02X ", message[i]);
+    io::printf("\n");
 }
 
 void CCommandSender::DoSend(SendOptions to)

@@ -236,8 +236,13 @@ TEST_F(MessagesOnTheWay, CommandsGoTheirRoutes)
         EXPECT_EQ(sidePanel.take(), Datagrams{command});
         send(TO_PANELS);
         EXPECT_EQ(sidePanel.take(), Datagrams{command});
+        sender.SetDebugLevel(1);
         send(TO_SELF);
+        sender.SetDebugLevel(0);
         EXPECT_EQ(first->keywords, Bytes{5});
+        EXPECT_NE(console.find("Standart format\nAC    = SET ABSOLUTE\nCount= 5  CD= 0  CO= 1  KW= 5\n"
+                               "25 00 01 05 01 02 \n"),
+                  console.npos);
         EXPECT_TRUE(mainframe.take().empty());
 
         // Objects of another application may be asked, not commanded.
