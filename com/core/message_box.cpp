@@ -101,6 +101,11 @@ void CMsgBox::RecvMsgFromSocket()
         lastSender = from;
     }
     ++receivedCount;
+    if (const unsigned port = ntohs(from.sin_port); port != MESSAGE_PORT && traces(TRACE_DATAGRAMS, 3)) {
+        const auto octet = std::bit_cast<std::array<u8, 4>>(from.sin_addr.s_addr);
+        io::printf("RecvMsgFromSocket() : port=0x%-4.4x addr=<%d,%d,%d,%d>\n", port, octet[0], octet[1], octet[2],
+                   octet[3]);
+    }
     if (!isForUs(from.sin_addr.s_addr))
         return;
     Reader reader({received.data(), static_cast<std::size_t>(length)});
@@ -163,8 +168,11 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
     bool isSent = false;
     if (simulcastMode != 2 && simulcastMode <= 3)
         isSent = transmit(messages, to);
-    if (hasSecond && (simulcastMode == 2 || (simulcastMode == 3 && simulcastAddress != mainframe)))
+    if (hasSecond && (simulcastMode == 2 || (simulcastMode == 3 && simulcastAddress != mainframe))) {
+        if (traces(TRACE_DATAGRAMS, 3))
+            io::printf("SAddr=%08x", static_cast<unsigned>(ntohl(simulcastAddress)));
         isSent |= transmit(messages, socketAddress(simulcastAddress));
+    }
     return isSent;
 }
 
