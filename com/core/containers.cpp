@@ -19,7 +19,7 @@ struct Pool {
 };
 
 struct Pools {
-    std::map<std::size_t, Pool> ofSize;
+    std::map<std::size_t, Pool> ofSize{{16, {}}, {32, {}}};  // the most frequent ones, always shown, and first
     std::size_t fromHeap = 0, used = 0, mostUsed = 0;
 
     void refill(Pool& pool, std::size_t size);
@@ -80,8 +80,10 @@ int ShowNodes()
     const Pools& all = pools();
     io::printf("Nodes: %d bytes allocated, %d(%d) bytes used.\n", static_cast<int>(all.fromHeap),
                static_cast<int>(all.used), static_cast<int>(all.mostUsed));
-    for (const auto& [size, pool] : all.ofSize)
-        io::printf("%u times %d byte, %u used\n", pool.made, static_cast<int>(size), pool.used);
+    for (const bool isFrequent : {true, false})
+        for (const auto& [size, pool] : all.ofSize)
+            if ((size == 16 || size == 32) == isFrequent)
+                io::printf("%u times %d byte, %u used\n", pool.made, static_cast<int>(size), pool.used);
     return 0;
 }
 SHELL_COMMAND(ShowNodes);

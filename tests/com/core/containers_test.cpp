@@ -17,7 +17,8 @@ TEST_F(BoardTest, NodesComeFromPools)
             ShowNodes();
             return takeConsole();
         };
-        EXPECT_EQ(take(1, 1), "Nodes: 192 bytes allocated, 12(12) bytes used.\n16 times 12 byte, 1 used\n");
+        EXPECT_EQ(take(1, 1), "Nodes: 192 bytes allocated, 12(12) bytes used.\n0 times 16 byte, 0 used\n"
+                              "0 times 32 byte, 0 used\n16 times 12 byte, 1 used\n");
         take(100, 17);
         take(300, 1);
         EXPECT_NE(take(300, 15).find("16 times 300 byte, 16 used"), std::string::npos);  // 1, 2, 4, 8 and again 1
