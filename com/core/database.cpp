@@ -77,29 +77,49 @@ bool CDataBase::InitAllObjects()
 
 // --- finding objects ---------------------------------------------------------------------------------------------
 
-PDataBaseEntry CDataBase::GetEntry(TCmdDestObj address) const
+void CDataBase::traceSearch(unsigned importance, const char* asker, TCmdDestObj address, const char* result) const
+{
+    if (traces(0x8, importance))
+        DebugPrint("%s Cd=0x%x Co=0x%x%s\n", asker, address.cd, address.co, result);
+}
+
+const CDataBase::SDataBaseEntry* CDataBase::lookUp(TCmdDestObj address, const char* asker) const
 {
     const SDataBaseEntry* const entry = find(address);
-    if (entry == nullptr && traces(0x8, 3))
-        DebugPrint("Database::GetEntry Cd=0x%x Co=0x%x not found !!!\n", address.cd, address.co);
+    entry != nullptr ? traceSearch(1, asker, address, "") : traceSearch(3, asker, address, " not found !!!");
+    return entry;
+}
+
+const CDataBase::SDataBaseEntry* CDataBase::require(TCmdDestObj address, const char* asker) const
+{
+    const SDataBaseEntry* const entry = lookUp(address, asker);
+    if (entry == nullptr) {
+        io::printf("\nDBEntry CD:%02x CO:%02x not found in database (maxPos:%d).", address.cd, address.co,
+                   static_cast<int>(entries.size()));
+        asserted(false, "FALSE", asker);
+    }
+    return entry;
+}
+
+PDataBaseEntry CDataBase::GetEntry(TCmdDestObj address) const
+{
+    const SDataBaseEntry* const entry = lookUp(address, "Database::GetEntry");
     return entry != nullptr ? entry->entry : nullptr;
 }
 
 PDataBaseEntry CDataBase::GetEntryCdCo(TCmdDestObj address) const
 {
-    const SDataBaseEntry* const entry = find(address);
-    if (entry != nullptr)
-        return entry->entry;
-    io::printf("\nDBEntry CD:%02x CO:%02x not found in database (maxPos:%d).", address.cd, address.co,
-               static_cast<int>(entries.size()));
-    asserted(false, "FALSE");
-    return nullptr;
+    const SDataBaseEntry* const entry = require(address, "Database::GetEntryCdCo");
+    return entry != nullptr ? entry->entry : nullptr;
 }
 
 PDataBaseEntry CDataBase::GetEntryWithApplicationMask(TCmdDestObj address, unsigned application) const
 {
-    const SDataBaseEntry* const entry = find(address);
-    return entry != nullptr && entry->application == application ? entry->entry : nullptr;
+    const SDataBaseEntry* const entry = lookUp(address, "Database->Get");
+    if (entry == nullptr || entry->application == application)
+        return entry != nullptr ? entry->entry : nullptr;
+    traceSearch(3, "Database->Get", address, " has not the right AppNo !!!");
+    return nullptr;
 }
 
 PMessageTarget CDataBase::GetEntryMsgTarget(TCmdDestObj address) const
@@ -131,7 +151,8 @@ void CDataBase::assign(SDataBaseEntry& entry, unsigned application)
 
 unsigned CDataBase::GetApplication(TCmdDestObj address) const
 {
-    return GetEntryCdCo(address) ? find(address)->application : ALL_APPLICATIONS;
+    const SDataBaseEntry* const entry = require(address, "Database->GetApplication");
+    return entry != nullptr ? entry->application : ALL_APPLICATIONS;
 }
 
 bool CDataBase::SetApplication(TCmdDestObj address, unsigned application)
@@ -142,11 +163,15 @@ bool CDataBase::SetApplication(TCmdDestObj address, unsigned application)
         return false;
     }
     const bool isSingle = address.co != ALL && address.cd > CD_ME3;  // the objects of an M/E stay together
-    if (isSingle && (find(address) == nullptr || find(address)->application == ALL_APPLICATIONS))
+    const SDataBaseEntry* const single = isSingle ? find(address) : nullptr;
+    if (isSingle && (single == nullptr || single->application == ALL_APPLICATIONS)) {
+        traceSearch(3, "Database->SetApplication", address,
+                    single == nullptr ? " not found !!!" : " has no application");
         return false;
+    }
     for (SDataBaseEntry& entry : entries)
         if (entry.application != ALL_APPLICATIONS && (address.cd == ALL || entry.address.cd == address.cd) &&
-            (!isSingle || &entry == find(address)))
+            (!isSingle || &entry == single))
             assign(entry, application);
     return true;
 }
@@ -164,15 +189,6 @@ bool CDataBase::SetApplication()
     return true;
 }
 
-void CDataBase::SetThisApplicationToDefault(unsigned application)
-{
-    if (!asserted(application != ALL_APPLICATIONS, "FALSE"))
-        return;
-    for (SDataBaseEntry& entry : entries)
-        if (entry.application == application)
-            assign(entry, 0);
-}
-
 bool CDataBase::HasVideoObjectInAppli(TCmdDestObj address, unsigned application) const
 {
     const SDataBaseEntry* const entry = find(address);
@@ -183,20 +199,6 @@ bool CDataBase::IsValidCommandTarget(TCmdDestObj address) const
 {
     const SDataBaseEntry* const entry = find(address);
     return entry == nullptr || entry->isOf(currentApplication);
-}
-
-bool CDataBase::BelongToSameAppli(TCmdDestObj one, TCmdDestObj other) const
-{
-    const SDataBaseEntry *const first = find(one), *const second = find(other);
-    return first == nullptr || second == nullptr || first->isOf(second->application) ||
-           second->application == ALL_APPLICATIONS;
-}
-
-void CDataBase::FeedbackAppliTable()
-{
-    constexpr int APPLICATION_TABLE = 17;
-    if (CMessageTarget* const control = GetEntryMsgTarget({CD_MAINFRAME, 2}))
-        control->feedbackBits.Set(APPLICATION_TABLE);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -57,14 +57,11 @@ public:
     unsigned GetApplication(TCmdDestObj address) const;
     bool SetApplication(TCmdDestObj address, unsigned application);  // 0xFF as a code stands for all
     bool SetApplication();                                           // tells each object again to which one it belongs
-    void SetThisApplicationToDefault(unsigned application);
     void SetCurrentAppNo(unsigned application) { currentApplication = application; }
     bool HasVideoObjectInAppli(TCmdDestObj address, unsigned application) const;
     bool HasVideoObjectInAppli(TCmdDestObj address) const { return HasVideoObjectInAppli(address, currentApplication); }
     // An object that the panel doesn't know is one of the mainframe's and may be commanded.
     bool IsValidCommandTarget(TCmdDestObj address) const;
-    bool BelongToSameAppli(TCmdDestObj one, TCmdDestObj other) const;
-    void FeedbackAppliTable();
 
     // --- for the shell ---
 
@@ -82,6 +79,9 @@ private:
         const auto& row = table[address.cd];
         return address.co < row.size() ? row[address.co] : nullptr;
     }
+    const SDataBaseEntry* lookUp(TCmdDestObj address, const char* asker) const;   // and traces it
+    const SDataBaseEntry* require(TCmdDestObj address, const char* asker) const;  // the same, and reports a missing one
+    void traceSearch(unsigned importance, const char* asker, TCmdDestObj address, const char* result) const;
     void assign(SDataBaseEntry& entry, unsigned application);
 
     std::vector<SDataBaseEntry> entries;

@@ -27,8 +27,6 @@ public:
     CObject* GetPreviousObject() const { return previousObject; }
 
     virtual int GetStatus() const { return 0; }  // not 0: the object misses what it needs
-    virtual bool IsReady() const { return true; }
-    virtual const char* GetVersion() const { return ""; }
     virtual bool SetName(const char*) { return false; }
     virtual const char* GetName() const;
     virtual int GetRuntimeType() const { return 1; }
@@ -39,16 +37,12 @@ public:
     // Traces are told apart by categories, the bits of the mask, and by importance: 1 chatty, 2 normal, 3 important.
     // Level 1 shows all of them, level 3 only the important ones, level 0 none.
     void SetDebug(std::uint32_t mask) { debugMask = mask; }
-    void ResetDebug(std::uint32_t mask) { debugMask &= ~mask; }
     void SetDebugLevel(std::uint32_t level) { debugLevel = level; }
     bool traces(std::uint32_t category, unsigned importance) const
     {
         return debugLevel != 0 && (debugMask & category) != 0 && (debugLevel & 3) <= importance;
     }
     std::uint32_t GetDebugLevel() const { return debugLevel; }
-
-    // Hexadecimal, 16 bytes a line, to the console or to a stream. `offset` is the number of the first byte.
-    static void PrintBuffer(std::span<const u8> bytes, int offset = 0, std::FILE* stream = nullptr);
 
 private:
     static CObject *s_pcFirstObject, *s_pcLastObject;

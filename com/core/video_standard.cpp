@@ -32,10 +32,6 @@ static constexpr VideoStandard TABLE[] = {
 };
 // clang-format on
 
-static constexpr EVideoStandard SD[] = {VS_625, VS_525, vs(VS_525 | VS_525_ENHANCED)};
-static constexpr EVideoStandard INTERLACED[] = {
-    VS_625, VS_525, vs(VS_525 | VS_525_ENHANCED), vs(0x0D), vs(0x0E), vs(0x0C), vs(0x0A), vs(0x08)};
-
 std::span<const VideoStandard> VideoStandardTable() { return TABLE; }
 
 const VideoStandard* findVideoStandard(EVideoStandard standard)
@@ -55,27 +51,7 @@ EVideoStandard GetVideoStandardFromIndex(int index)
     return index >= 0 && index < std::ssize(TABLE) ? TABLE[index].code : VS_AUTOMATIC;
 }
 
-static bool isKnown(EVideoStandard standard) { return GetIndexFromVideoStandard(standard) > 0; }
-
-bool VideoStandardIsSD(EVideoStandard standard) { return std::ranges::find(SD, standard) != std::end(SD); }
-bool VideoStandardIsHD(EVideoStandard standard) { return isKnown(standard) && !VideoStandardIsSD(standard); }
-bool VideoStandardIsFrameBased(EVideoStandard standard)
+bool VideoStandardIsSD(EVideoStandard standard)
 {
-    return isKnown(standard) && std::ranges::find(INTERLACED, standard) == std::end(INTERLACED);
-}
-
-static EVideoStandard withBit(EVideoStandard standard, std::uint32_t bit, bool on)
-{
-    const auto other = vs((standard & 0xFFFF & ~bit) | (on ? bit : 0));
-    return findVideoStandard(other) != nullptr ? other : standard;
-}
-
-EVideoStandard SetVideoStandardSegmentedFrame(EVideoStandard standard, bool on)
-{
-    return withBit(standard, VS_SEGMENTED, on);
-}
-
-EVideoStandard SetVideoStandardEnhanced525VBlanking(EVideoStandard standard, bool on)
-{
-    return withBit(standard, VS_525_ENHANCED, on);
+    return standard == VS_625 || standard == VS_525 || standard == VS_525_ENHANCED;
 }

@@ -10,8 +10,7 @@ enum EVideoStandard : std::uint32_t {
     VS_AUTOMATIC = 0,
     VS_625 = 0x01,
     VS_525 = 0x02,
-    VS_SEGMENTED = 0x40,      // added to an interlaced standard: its segmented form
-    VS_525_ENHANCED = 0x100,  // added to 525 lines: picture in part of the vertical blanking
+    VS_525_ENHANCED = 0x102,  // with picture in part of the vertical blanking
 };
 
 struct VideoStandard {
@@ -31,11 +30,4 @@ const VideoStandard* findVideoStandard(EVideoStandard standard);  // null: the t
 int GetIndexFromVideoStandard(EVideoStandard standard);  // -1: the table doesn't have it
 EVideoStandard GetVideoStandardFromIndex(int index);
 
-// None of the three holds for "Automatic".
 bool VideoStandardIsSD(EVideoStandard standard);
-bool VideoStandardIsHD(EVideoStandard standard);
-bool VideoStandardIsFrameBased(EVideoStandard standard);  // progressive or segmented
-
-// The other form of the standard, or the same one where there is none.
-EVideoStandard SetVideoStandardSegmentedFrame(EVideoStandard standard, bool on);
-EVideoStandard SetVideoStandardEnhanced525VBlanking(EVideoStandard standard, bool on);

@@ -64,10 +64,24 @@ TEST_F(DatabaseTest, KeepsTheObjectsOfAnMeInOneApplication)
         EXPECT_TRUE(database.IsValidCommandTarget({2, 3}));
         EXPECT_TRUE(database.IsValidCommandTarget({99, 1}));  // the mainframe may have it
         EXPECT_FALSE(database.HasVideoObjectInAppli({99, 1}));
-        EXPECT_FALSE(database.BelongToSameAppli({2, 1}, {5, 1}));
-        EXPECT_TRUE(database.BelongToSameAppli({2, 3}, {5, 1}));
         EXPECT_TRUE(database.SetApplication({0xFF, 0xFF}, 1));
-        EXPECT_TRUE(database.BelongToSameAppli({2, 1}, {5, 1}));
+        EXPECT_EQ(database.GetApplication({5, 1}), 1u);
+
+        takeConsole();
+        const auto traced = [&](std::uint32_t level) {
+            database.SetDebugLevel(level);
+            database.GetEntry({5, 1});
+            database.GetEntry({5, 9});
+            database.GetEntryWithApplicationMask({5, 1}, 2);
+            database.SetApplication({2, 0}, 1);
+            database.SetApplication({5, 9}, 1);
+            return takeConsole();
+        };
+        EXPECT_EQ(traced(0), "");
+        EXPECT_EQ(traced(3), "Database::GetEntry Cd=0x5 Co=0x9 not found !!!\n"
+                             "Database->Get Cd=0x5 Co=0x1 has not the right AppNo !!!\n"
+                             "Database->SetApplication Cd=0x5 Co=0x9 not found !!!\n");
+        EXPECT_TRUE(traced(1).starts_with("Database::GetEntry Cd=0x5 Co=0x1\n"));
         CDataBase::DeleteInstance();
     });
 }
@@ -82,13 +96,6 @@ TEST_F(DatabaseTest, ObjectsAreFoundFromTheOldestToTheNewest)
     EXPECT_EQ(first.GetNextObject(), &third);
     EXPECT_EQ(third.GetPreviousObject(), &first);
     EXPECT_EQ(CObject::GetLastObject(), &third);
-
-    run([&] {
-        std::array<u8, 17> bytes{'A', 0x80};
-        CObject::PrintBuffer(bytes, 0x100);
-        EXPECT_EQ(takeConsole(), "0100 : 41 80 00 00 00 00 00 00-00 00 00 00 00 00 00 00    A...............\n"
-                                 "0110 : 00    .\n");
-    });
 }
 
 }  // namespace

@@ -58,21 +58,8 @@ TEST(VideoStandardTest, KnowsWhatEachStandardIs)
     EXPECT_EQ(findVideoStandard(code(0x0A))->lines, 1080);
     EXPECT_EQ(findVideoStandard(VS_AUTOMATIC)->timecodeFields, 45);
 
-    const struct {
-        unsigned code;
-        bool isSD, isHD, isFrameBased;
-    } kinds[] = {{0x00, false, false, false}, {0x102, true, false, false}, {0x0A, false, true, false},
-                 {0xCE, false, true, true},   {0x25, false, true, true},   {0x4F, false, false, false}};
-    for (const auto& kind : kinds) {
-        EXPECT_EQ(VideoStandardIsSD(code(kind.code)), kind.isSD) << kind.code;
-        EXPECT_EQ(VideoStandardIsHD(code(kind.code)), kind.isHD) << kind.code;
-        EXPECT_EQ(VideoStandardIsFrameBased(code(kind.code)), kind.isFrameBased) << kind.code;
-    }
-    EXPECT_EQ(SetVideoStandardSegmentedFrame(code(0x0D), true), 0x4D);
-    EXPECT_EQ(SetVideoStandardSegmentedFrame(code(0x4D), false), 0x0D);
-    EXPECT_EQ(SetVideoStandardSegmentedFrame(code(0xCE), false), 0xCE);  // has no other form
-    EXPECT_EQ(SetVideoStandardEnhanced525VBlanking(VS_525, true), 0x102);
-    EXPECT_EQ(SetVideoStandardEnhanced525VBlanking(VS_625, true), VS_625);
+    for (const auto& [standard, isSD] : {std::pair{0x00, false}, {0x01, true}, {0x102, true}, {0x25, false}})
+        EXPECT_EQ(VideoStandardIsSD(code(standard)), isSD) << standard;
 }
 
 TEST(InputsTest, StandInTheOrderOfSteps)
