@@ -16,7 +16,6 @@ static void create()
 
 static constexpr Work SECTIONS[] = {
     {"CXBarPPGroup and CXBarGroup: bus rows", createBusRows},
-    {"CXBarGroup: registers of memories on the source keys", nullptr},
     {"CTransiGroup: transitions", nullptr},
     {"CKeyGroup: keyers", nullptr},
     {"CExtraGroup: keypads", nullptr},
