@@ -24,33 +24,26 @@ std::vector<u8> directory(u8 index, u8 type, std::string_view shortName, std::st
 TEST_F(MemoryTest, TakesWhatAValueMayBe)
 {
     using M = CMemo;
-    const struct {
-        u8 kw;
-        EArgClass argumentClass;
-        std::vector<u8> data;
-        u8 shownBy;
-        Number after;
-        int index = 0;
-    } cases[] = {
-        {M::TransportTBar, SET, {0xFF, 0x7F}, M::TBar, 0x7FFF},
-        {M::TBar, SET, {0, 0x80}, M::TBar, 0},
-        {M::Tension, SET, {0xFD, 7}, M::Tension, 2045},
-        {M::Tension, STEP, {10, 0}, M::Tension, -2041},
-        {M::DefineRelocation, SET, {3, 1}, M::DefineRelocation, 3, 0},
-        {M::DefineRelocation, SET, {5, 2}, M::DefineRelocation, 3, 0},
-        {M::DefineRelocation, SET, {5, 2}, M::DefineRelocation, 2, 1},
-        {M::CursorIndex, SET, {0, 0}, M::CursorIndex, 1},
-        {M::Space, AC_ANSWER, {1, 0, 0, 0, 2, 0, 0, 0}, M::Space, 2, 1},
-        {M::TotalTime, AC_ANSWER, {0x12, 0x34, 0x56, 0x07}, M::TotalTime, 0x0E38220C},
-        {M::StopNextKFrame, SET, {1}, M::StopNextKFrame, 1},
-        {M::Operation, AC_ANSWER, {M::AUTO}, M::Operation, M::AUTO},
-        {M::StopNextKFrame, SET, {0}, M::StopNextKFrame, 1},  // only while it stands still
-        {M::View, AC_READ, {0}, M::View, 1},
+    const ValueCase cases[] = {
+        {ME, M::TransportTBar, SET, {0xFF, 0x7F}, M::TBar, 0x7FFF},
+        {ME, M::TBar, SET, {0, 0x80}, M::TBar, 0},
+        {ME, M::Tension, SET, {0xFD, 7}, M::Tension, 2045},
+        {ME, M::Tension, STEP, {10, 0}, M::Tension, -2041},
+        {ME, M::DefineRelocation, SET, {3, 1}, M::DefineRelocation, 3, 0},
+        {ME, M::DefineRelocation, SET, {5, 2}, M::DefineRelocation, 3, 0},
+        {ME, M::DefineRelocation, SET, {5, 2}, M::DefineRelocation, 2, 1},
+        {ME, M::CursorIndex, SET, {0, 0}, M::CursorIndex, 1},
+        {ME, M::Space, AC_ANSWER, {1, 0, 0, 0, 2, 0, 0, 0}, M::Space, 2, 1},
+        {ME, M::TotalTime, AC_ANSWER, {0x12, 0x34, 0x56, 0x07}, M::TotalTime, 0x0E38220C},
+        {ME, M::StopNextKFrame, SET, {1}, M::StopNextKFrame, 1},
+        {ME, M::Operation, AC_ANSWER, {M::AUTO}, M::Operation, M::AUTO},
+        {ME, M::StopNextKFrame, SET, {0}, M::StopNextKFrame, 1},  // only while it stands still
+        {ME, M::View, AC_READ, {0}, M::View, 1},
     };
     runModel([&] {
         const auto& memory = get<CMemo>(ME);
         for (const auto& one : cases) {
-            send(ME, one.kw, one.argumentClass, one.data);
+            send(one.object, one.kw, one.argumentClass, one.data);
             EXPECT_EQ(memory.value(one.shownBy, one.index), one.after)
                 << "keyword " << int{one.kw} << ", data " << testing::PrintToString(one.data);
         }

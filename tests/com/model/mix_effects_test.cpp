@@ -27,13 +27,7 @@ TEST_F(MixEffectsTest, TakesWhatAValueMayBe)
     constexpr MainframeType ANY = ANY_MAINFRAME, SD = NORVEX_SD_MAINFRAME, HD = NORVEX_HD_MAINFRAME;
     const struct {
         MainframeType mainframe;
-        TCmdDestObj object;
-        u8 kw;
-        EArgClass argumentClass;
-        std::vector<u8> data;
-        u8 shownBy;
-        Number after;
-        int index = 0;
+        ValueCase value;
     } cases[] = {
         {ANY, KEY, Key::KeyMode, SET, {0x13}, Key::KeyMode, 3},  // the high bits are its variant
         {ANY, KEY, Key::KeyMode, SET, {7}, Key::KeyMode, 3},
@@ -102,13 +96,13 @@ TEST_F(MixEffectsTest, TakesWhatAValueMayBe)
         {ANY, WIPE, Wipe::Format16To9, SET, {1}, Wipe::Format16To9, 0},
     };
     runModel([&] {
-        for (const auto& one : cases) {
-            attachTo(one.mainframe);
+        for (const auto& [mainframe, one] : cases) {
+            attachTo(mainframe);
             send(one.object, one.kw, one.argumentClass, one.data);
             auto& object = get<CVideoObject>(one.object);
             for (const char* when : {"", ", after a check"}) {
                 EXPECT_EQ(object.value(one.shownBy, one.index), one.after)
-                    << object.GetName() << ", mainframe " << one.mainframe << ", keyword " << int{one.kw} << ", data "
+                    << object.GetName() << ", mainframe " << mainframe << ", keyword " << int{one.kw} << ", data "
                     << testing::PrintToString(one.data) << when;
                 object.CheckStateData('O');
             }

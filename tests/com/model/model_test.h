@@ -11,6 +11,17 @@
 
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT;
 
+// What an object makes of a message's data: the value that is then shown by one of its keywords.
+struct ValueCase {
+    TCmdDestObj object;
+    u8 kw;
+    EArgClass argumentClass;
+    std::vector<u8> data;
+    u8 shownBy;
+    Number after;
+    int index = 0;
+};
+
 class ModelTest : public BoardTest {
 protected:
     void runModel(const std::function<void()>& body)

@@ -14,15 +14,7 @@ TEST_F(TransitionTest, TakesWhatAValueMayBe)
 {
     using T = CTransi;
     constexpr u8 NEXT = 0;  // the bits of the next transition, which have no plain row
-    const struct {
-        TCmdDestObj object;
-        u8 kw;
-        EArgClass argumentClass;
-        std::vector<u8> data;
-        u8 shownBy;
-        Number after;
-        int index = 0;
-    } cases[] = {
+    const ValueCase cases[] = {
         {PP, T::Layered, SET, {1}, T::Layered, 0},
         {PP, T::NonLayeredKey3, SET, {0}, T::NonLayeredKey3, 1},
         {PP, T::VirtualSetMode, SET, {1}, T::VirtualSetMode, 0},
