@@ -73,14 +73,19 @@ bool storeTerminated(std::span<u8> field, std::string_view text, bool isNeverBla
     return changed;
 }
 
+std::string_view terminatedIn(std::span<const u8> field)
+{
+    const auto end = std::ranges::find(field, u8{0});
+    return {reinterpret_cast<const char*>(field.data()), static_cast<std::size_t>(end - field.begin())};
+}
+
 bool repairTerminated(std::span<u8> field)
 {
     if (field.empty())
         return false;
-    const auto end = std::ranges::find(field, u8{0});
-    const bool isWhole = end != field.end();
+    const std::size_t length = terminatedIn(field).size();
+    const bool isWhole = length < field.size();
     if (!isWhole)
         field.back() = 0;
-    const auto length = isWhole ? end - field.begin() : std::ssize(field) - 1;
-    return repair(field.first(length)) && isWhole;
+    return repair(field.first(isWhole ? length : length - 1)) && isWhole;
 }

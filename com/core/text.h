@@ -16,5 +16,6 @@ bool storeText(std::span<u8> field, std::string_view text, bool isNeverBlank = f
 bool repairText(std::span<u8> field);  // false: there was something to repair
 
 // The same for a field whose text ends with a zero.
+std::string_view terminatedIn(std::span<const u8> field);  // or with the field
 bool storeTerminated(std::span<u8> field, std::string_view text, bool isNeverBlank = false);
 bool repairTerminated(std::span<u8> field);

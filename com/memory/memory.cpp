@@ -145,14 +145,10 @@ void CMemo::show(Side side)
 {
     TMemoState& state = record<TMemoState>();
     const TRegisterListEntry& shown = registerAt(side == PROGRAM ? state.pgmRegisterIndex : state.prstRegisterIndex);
-    const auto text = [](std::span<const u8> name) {
-        return std::string_view(reinterpret_cast<const char*>(name.data()),
-                                static_cast<std::size_t>(std::ranges::find(name, u8{0}) - name.begin()));
-    };
     TMemoState::Names& names = side == PROGRAM ? state.program : state.preset;
     storeText(names.shortName, shortNameOf(shown));
-    storeText(names.name, text(shown.normName));
-    storeText(names.text, text(shown.text));
+    storeText(names.name, terminatedIn(shown.normName));
+    storeText(names.text, terminatedIn(shown.text));
     storeText(side == PROGRAM ? state.pgmRegisterName : state.prstRegisterName, longNameOf(shown));
     (side == PROGRAM ? state.pgmRegisterType : state.prstRegisterType) = std::min<u8>(shown.registerType, ATL_REGISTER);
 }

@@ -1,10 +1,9 @@
 #include "com/memory/registers.h"
 
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/files/object_file.h"
 #include "platform/net/transfer.h"
-
-#include <algorithm>
 
 using Block = std::array<TRegisterListEntry, REGISTERS>;
 static std::array<Block, 6> list;  // of the four M/Es, the application's memory, and the half M/E
@@ -15,17 +14,14 @@ std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory)
     return list[memory.cd <= CD_ME3 ? memory.cd : memory.cd == CD_HALF_ME ? HALF_ME : APPLICATION];
 }
 
-static std::string_view terminated(std::span<const u8> name)
-{
-    return {reinterpret_cast<const char*>(name.data()),
-            static_cast<std::size_t>(std::ranges::find(name, u8{0}) - name.begin())};
-}
-
 std::string_view shortNameOf(const TRegisterListEntry& entry)
 {
-    return terminated(std::span(entry.shortName).first(4));
+    return terminatedIn(std::span(entry.shortName).first(4));
 }
-std::string_view longNameOf(const TRegisterListEntry& entry) { return terminated(std::span(entry.longName).first(31)); }
+std::string_view longNameOf(const TRegisterListEntry& entry)
+{
+    return terminatedIn(std::span(entry.longName).first(31));
+}
 
 static std::unique_ptr<CObjectFile> file;
 
