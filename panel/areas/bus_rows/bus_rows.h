@@ -118,7 +118,7 @@ void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);           // argum
 void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argument: which programmable key of the row
 
 void followKey(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
-void followSource(u8 me, u8 input);
+TCmdDestObj followSource(u8 me, u8 input);  // whose bus was opened; {0xFF, 0xFF}: none
 
 Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place);  // a register of a memory
 

@@ -55,15 +55,11 @@ static void followDestination(const CXBarPPGroup& section, const Touch& touch)
 // Who selects a recorder on a main bus of a panel with a menu finds its own source on the key row.
 static void followBackground(CXBarPPGroup& section, const Touch& touch)
 {
-    constexpr u8 FIRST = 0x89, CROSSBAR = 1;
-    constexpr Range recorders{FIRST, 0x8E};
-    followKey(section, touch);
+    constexpr u8 CROSSBAR = 1;
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
-    const int recorder = bus.GetInput(touch.delegation % 3, touch.index) - FIRST;
-    if (isNorvexPanel() && bus.object.co == CROSSBAR && recorders.has(recorder + FIRST) &&
-        panelState().personal->xbarToAUXDelegationEnabled != 0 &&
-        CSystem::GetInstance()->GetSysOptionRamRecChannel(static_cast<u8>(recorder)))
-        section.SetMaKEMemoAuxDelegation(Destination::RECORDER_1 + recorder);
+    const TCmdDestObj opened = followSource(section.GetMyCD(), bus.GetInput(touch.delegation % 3, touch.index));
+    if (opened.cd == CD_RECORDER && bus.object.co == CROSSBAR && isNorvexPanel())
+        section.SetMaKEMemoAuxDelegation(destinationNumber(opened));
 }
 
 // --- macros --------------------------------------------------------------------------------------------------------

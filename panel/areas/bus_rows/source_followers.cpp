@@ -48,14 +48,15 @@ constexpr Origin ORIGINS[] = {
 
 }  // namespace
 
-void followSource(u8 me, u8 input)
+TCmdDestObj followSource(u8 me, u8 input)
 {
+    constexpr TCmdDestObj NONE{0xFF, 0xFF};
     const auto origin = std::ranges::find_if(ORIGINS, [=](const Origin& any) { return any.sources.has(input); });
     if (origin == std::end(ORIGINS))
-        return;
+        return NONE;
     const int place = input - origin->sources.first;
     if (!origin->isFitted(*CSystem::GetInstance(), me, place))
-        return;
+        return NONE;
     const bool isOfMe = origin->first.cd == 0xFF;
     const TCmdDestObj object{isOfMe ? me : origin->first.cd, static_cast<u8>(origin->first.co + place)};
     const TCpPersonalSettings& likes = *panelState().personal;
@@ -64,13 +65,15 @@ void followSource(u8 me, u8 input)
         CAutoDelegation().DelegateToAuxBus({object.cd, object.co, 1, CAutoDelegation::HUNT}, openMenus);
     if (origin->opens == Origin::MATTE)
         CAutoDelegation().AutoDelegation(object);
+    const TCmdDestObj opened = isBusOpened ? object : NONE;
     if (likes.xbarToSPDelegationEnabled == 0 || origin->menu == 0 ||
         (isBusOpened && origin->opens == Origin::BUS_OR_MENU))
-        return;
+        return opened;
     constexpr u8 TEST_COLOUR = 0x99;
     if (origin->page != NO_PAGE)
         CAutoDelegation::DelegateToYMenu({object.cd, object.co == 0xFF ? TEST_COLOUR : object.co, origin->page});
     CAutoDelegation::DelegateToSidepanel(object, origin->menu);
+    return opened;
 }
 
 void followKey(const CXBarGroup& section, const Touch& touch)

@@ -302,6 +302,23 @@ TEST_F(KeysOfTheKeyRow, ChooseWhatItServes)
     });
 }
 
+// Who selects a recorder's picture chooses next what it records.
+TEST_F(KeysOfTheKeyRow, ServeTheRecorderThatAMainBusShows)
+{
+    constexpr Address PROGRAM = 0x00;
+    constexpr u8 RECORDER_2 = 138;
+    work([&](peer::Mainframe&) {
+        CAssign::GetInstance()->SetAssignment(CAssign::DEFAULT, 18, RECORDER_2);
+        for (const bool isWanted : {false, true}) {
+            panelState().personal->xbarToAUXDelegationEnabled = isWanted;
+            press(key(18));
+            EXPECT_EQ(nameOfUse(), "DSK1") << "not for the fill of a keyer";
+            press(PROGRAM + 18);
+            EXPECT_EQ(nameOfUse(), isWanted ? "RAM2" : "DSK1");
+        }
+    });
+}
+
 // While its key is held, the row inserts pauses into the macro that is recorded. Then it serves the same as before.
 TEST_F(KeysOfTheKeyRow, InsertPausesInBetween)
 {
