@@ -110,7 +110,10 @@ void CControlAreaGroup::touch(Control control, int number, int value, const TDel
     const Touch what{{number, delegation}, value, satellite != nullptr};
     if (delegation < 0)
         return;
-    isKey&& satellite == nullptr ? press(what) : act(all, what, isKey && value == 0);
+    if (isKey && satellite == nullptr)
+        press(what);
+    else
+        act(all, what, isKey && value == 0);
 }
 
 TDelegation CControlAreaGroup::worksOn(Control control, int number) const
