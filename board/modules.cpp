@@ -97,7 +97,7 @@ void layOutPackages()
 {
     if (!fs::exists(built("packages")))
         return;
-    std::uint16_t status = 0;
+    u16 status = 0;
     sysPartitionStatusGet("/flash", &status);
     std::vector<const char*> places{"/flash0/modules"};
     if (status == 0)  // what was installed over the network must stay as its package was

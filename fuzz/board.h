@@ -14,9 +14,9 @@
 #include <cstdlib>
 #include <filesystem>
 
-extern "C" int LLVMFuzzerRunDriver(int* argc, char*** argv, int (*tryInput)(const std::uint8_t*, std::size_t));
+extern "C" int LLVMFuzzerRunDriver(int* argc, char*** argv, int (*tryInput)(const u8*, std::size_t));
 
-inline int fuzzOnBoard(int argc, char** argv, void (*prepare)(), int (*tryInput)(const std::uint8_t*, std::size_t))
+inline int fuzzOnBoard(int argc, char** argv, void (*prepare)(), int (*tryInput)(const u8*, std::size_t))
 {
     char folder[] = "/tmp/fuzz.XXXXXX";
     board::start(mkdtemp(folder));

@@ -1,7 +1,7 @@
 // Headers, archives, and the files of an application. The first byte chooses. Whatever is written, a header ends at the
 // same byte however it is cut, and no archive leaves its directory.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -57,7 +57,7 @@ static void tryHeader(std::string_view data)
     }
 }
 
-static int tryFile(const std::uint8_t* data, std::size_t size)
+static int tryFile(const u8* data, std::size_t size)
 {
     if (size == 0)
         return 0;

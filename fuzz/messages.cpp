@@ -1,8 +1,8 @@
 // Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only keyword 0 brings
 // a whole record as it is.
 
-#include "com/core/command.h"
-#include "com/core/dispatcher.h"
+#include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "fuzz/board.h"
@@ -16,7 +16,7 @@ static void prepare()
     createAllObjects();
 }
 
-static int tryDatagram(const std::uint8_t* data, std::size_t size)
+static int tryDatagram(const u8* data, std::size_t size)
 {
     CVideoObjectMsg msg;
     bool hasRecord = false;

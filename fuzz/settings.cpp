@@ -56,7 +56,7 @@ std::string applicationFrom(std::string_view text, bool isOwnText)
     CAppSettingsDriver objects("appli.ini", 0);
     Reader(settings, objects).read(text);
     objects.drive();
-    for (f32& edge : settings.productionCrop)
+    for (Stored<float>& edge : settings.productionCrop)
         edge = 0;  // is written with six digits
     const bool isNothing = !isOwnText && std::memcmp(&settings, &nothing, sizeof settings) == 0;
     return isNothing ? "" : applicationText(settings, 0) + objects.text();
@@ -68,7 +68,7 @@ void write(const char* path, std::string_view text)
     io::write(file, text.data(), static_cast<int>(text.size()));
 }
 
-int tryText(const std::uint8_t* data, std::size_t size)
+int tryText(const u8* data, std::size_t size)
 {
     const std::string_view text(reinterpret_cast<const char*>(data), size);
     const std::string once = applicationFrom(text, false);

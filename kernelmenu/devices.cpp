@@ -5,9 +5,9 @@
 namespace {
 
 struct GraphicsDevice {
-    std::uint32_t arguments[3];
+    u32 arguments[3];
     const char* name;
-    ugl_device* (*create)(std::uint32_t, std::uint32_t, std::uint32_t);
+    ugl_device* (*create)(u32, u32, u32);
     ugl_mode mode;
 };
 const GraphicsDevice graphics_config[]{

@@ -15,9 +15,9 @@ SHELL_VARIABLE(ps2ts_debug);
 namespace {
 
 struct TouchScreen : ugl_input_dev {
-    std::uint8_t packet[3];
-    std::uint8_t packetCount;  // bytes of it that are there
-    std::uint32_t lastButtons;
+    u8 packet[3];
+    u8 packetCount;  // bytes of it that are there
+    u32 lastButtons;
 };
 
 constexpr int PACKET = 3;
@@ -29,22 +29,22 @@ int waitingBytes(const TouchScreen& device)
     return count;
 }
 
-void decodeMotion(const std::uint8_t* packet, ugl_input_msg& message)
+void decodeMotion(const u8* packet, ugl_input_msg& message)
 {
     message.positionKind = 0;
-    message.x = static_cast<std::int8_t>(packet[1]);
-    message.y = static_cast<std::int8_t>(-packet[2]);  // the screen counts downwards
+    message.x = static_cast<s8>(packet[1]);
+    message.y = static_cast<s8>(-packet[2]);  // the screen counts downwards
     message.buttonState = packet[0] & (UGL_LEFT | UGL_RIGHT | UGL_MIDDLE);
 }
 
-void decodeTouch(const std::uint8_t* packet, ugl_input_msg& message)
+void decodeTouch(const u8* packet, ugl_input_msg& message)
 {
     int rawX = (packet[0] & 0x30) << 4 | packet[1];
     int rawY = (packet[0] & 0xC0) << 2 | packet[2];
     // Every packet of a touch overwrites the point, so its last position remains.
     if (const int state = ps2ts_cal.state; ps2ts_cal.active && state >= 0 && state < 3) {
-        ps2ts_cal.calX[state] = static_cast<std::uint16_t>(rawX);
-        ps2ts_cal.calY[state] = static_cast<std::uint16_t>(rawY);
+        ps2ts_cal.calX[state] = static_cast<u16>(rawX);
+        ps2ts_cal.calY[state] = static_cast<u16>(rawY);
         if (ps2ts_debug)
             io::printf("registered calibration point %d as (%d/%d)\n", state, rawX, rawY);
     }
@@ -62,7 +62,7 @@ void decodeTouch(const std::uint8_t* packet, ugl_input_msg& message)
     message.buttonState = packet[0] & 1 ? 0 : UGL_LEFT;
 }
 
-void uglPs2TsPacketDecode(const std::uint8_t* packet, ugl_input_msg& message)
+void uglPs2TsPacketDecode(const u8* packet, ugl_input_msg& message)
 {
     const bool absolute = ps2modeAbsolute && lastPs2ModeAbsolute;
     if (absolute) {
@@ -82,7 +82,7 @@ void uglPs2TsPacketDecode(const std::uint8_t* packet, ugl_input_msg& message)
 /// Reads the next byte; true when it completed a packet, -1 in `result` when there was none.
 bool collect(TouchScreen& device, int& result)
 {
-    std::uint8_t byte;
+    u8 byte;
     if (io::read(device.descriptor, &byte, 1) != 1) {
         result = -1;
         return false;
@@ -100,7 +100,7 @@ bool collect(TouchScreen& device, int& result)
 /// A burst of motions becomes one message, but a change of the buttons never disappears in it.
 void mergeMotions(TouchScreen& device, ugl_input_msg& message)
 {
-    std::uint8_t next[PACKET];
+    u8 next[PACKET];
     while (waitingBytes(device) >= PACKET && io::read(device.descriptor, next, PACKET) == PACKET) {
         const ugl_input_msg before = message;
         uglPs2TsPacketDecode(next, message);

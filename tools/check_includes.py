@@ -11,7 +11,7 @@ import sys
 HOUSE = """
 platform/kernel platform/io platform/net platform/board platform/electronics platform/graphics platform/toolkit
 installation/transport installation/master installation/slave menu/widgets menu/device_control kernelmenu frameworkStep2
-com/core com/state com/settings com/files com/network com/model com/vq70
+com/core com/messages com/logs com/state com/settings com/files com/network com/model
 com/devices com/memory com/effects com/tally com/remote com/system
 panel/hardware panel/state panel/areas panel/settings panel/memory panel/remote panel/system panel/drive panel/start
 menu/runtime menu/params menu/controls menu/pages

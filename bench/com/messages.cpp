@@ -1,7 +1,7 @@
 // How many messages an object handles: on its own, through the dispatcher, and 40 of them in a datagram.
 
 #include "com/core/database.h"
-#include "com/core/dispatcher.h"
+#include "com/messages/dispatcher.h"
 #include "com/model/crossbar.h"
 
 #include <benchmark/benchmark.h>

@@ -1,8 +1,8 @@
 #include "com/core/database.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/start_record.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

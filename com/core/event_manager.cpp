@@ -1,6 +1,6 @@
 #include "com/core/event_manager.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 std::array<CEventManager*, EVENT_MANAGERS> CEventManager::instances{};

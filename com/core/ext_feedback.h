@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <span>
 
@@ -9,7 +11,7 @@ class CExtFeedbackIfc {
 public:
     virtual ~CExtFeedbackIfc() = default;
 
-    virtual void SendMessage(std::span<const std::uint8_t> message) = 0;  // valid only during the call
+    virtual void SendMessage(std::span<const u8> message) = 0;  // valid only during the call
     virtual void CompleteCycle() = 0;                                     // all that was due has been sent
     virtual void TickTrigger() = 0;
 };

@@ -1,6 +1,6 @@
 #include "com/core/objects.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 #include <cstdlib>

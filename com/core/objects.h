@@ -36,19 +36,19 @@ public:
 
     // Traces are told apart by categories, the bits of the mask, and by importance: 1 chatty, 2 normal, 3 important.
     // Level 1 shows all of them, level 3 only the important ones, level 0 none.
-    void SetDebug(std::uint32_t mask) { debugMask = mask; }
-    void SetDebugLevel(std::uint32_t level) { debugLevel = level; }
-    bool traces(std::uint32_t category, unsigned importance) const
+    void SetDebug(u32 mask) { debugMask = mask; }
+    void SetDebugLevel(u32 level) { debugLevel = level; }
+    bool traces(u32 category, unsigned importance) const
     {
         return debugLevel != 0 && (debugMask & category) != 0 && (debugLevel & 3) <= importance;
     }
-    std::uint32_t GetDebugLevel() const { return debugLevel; }
+    u32 GetDebugLevel() const { return debugLevel; }
 
 private:
     static CObject *s_pcFirstObject, *s_pcLastObject;
 
     CObject *previousObject = nullptr, *nextObject = nullptr;
-    std::uint32_t debugMask = 0xFFFC, debugLevel = 0;
+    u32 debugMask = 0xFFFC, debugLevel = 0;
 };
 
 // What has an address and belongs to an application.

@@ -19,13 +19,13 @@ public:
     virtual void wake() {}
 
     // One of its four rows of buses shows this M/E from now on.
-    virtual void showMe(int /*row*/, std::uint8_t /*me*/) {}
+    virtual void showMe(int /*row*/, u8 /*me*/) {}
 
     // The program and preset buses of this M/E have changed places.
-    virtual void swapProgramPreset(std::uint8_t /*me*/) {}
+    virtual void swapProgramPreset(u8 /*me*/) {}
 
     // A section works on this object from now on, and those that go with it.
-    virtual void delegate(std::uint8_t /*section*/, TDelegation /*to*/) {}
+    virtual void delegate(u8 /*section*/, TDelegation /*to*/) {}
 
     // Whether the panel can control this device.
     virtual bool isMachine(TCmdDestObj) const { return true; }
@@ -39,8 +39,8 @@ public:
     virtual void beep(int /*milliseconds*/) {}
 
     // The next step of a calibration, which the operator follows in the menu. They answer the step that is reached.
-    virtual std::uint8_t adjustFaders(std::uint8_t /*step*/) { return 1; }
-    virtual std::uint8_t adjustJoystick(std::uint8_t /*step*/) { return 1; }
+    virtual u8 adjustFaders(u8 /*step*/) { return 1; }
+    virtual u8 adjustJoystick(u8 /*step*/) { return 1; }
 
     // There is another mainframe: its second one must be named anew.
     virtual void renewSimulcast() {}

@@ -1,14 +1,14 @@
 #include "com/core/scheduler.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "platform/io/io.h"
 
 #include <new>
 
-static constexpr std::uint32_t TRACE_JOBS = 0x10;
+static constexpr u32 TRACE_JOBS = 0x10;
 static CTickScheduler* instance = nullptr;
-static std::uint32_t vTicks = 0;  // counted by the clock, whether PActivity keeps up or not
+static u32 vTicks = 0;  // counted by the clock, whether PActivity keeps up or not
 
 static void TickForScheduler(Arg) { ++vTicks; }
 
@@ -43,19 +43,19 @@ CTickScheduler::CTickScheduler(int elements)
     jobs.reserve(static_cast<std::size_t>(elements));
 }
 
-std::uint32_t CTickScheduler::TickGet() const { return vTicks; }
+u32 CTickScheduler::TickGet() const { return vTicks; }
 
 // --- jobs --------------------------------------------------------------------------------------------------------
 
-int CTickScheduler::ScheduleAfter(std::uint32_t ticks, JobHandle* handle, Callback call, Arg p1, Arg p2, Arg p3)
+int CTickScheduler::ScheduleAfter(u32 ticks, JobHandle* handle, Callback call, Arg p1, Arg p2, Arg p3)
 {
     return add({.started = vTicks, .ticks = ticks, .call = call, .parameters = {p1, p2, p3}}, handle);
 }
 
-int CTickScheduler::RunBlink(std::uint32_t ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1, Arg p2,
+int CTickScheduler::RunBlink(u32 ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1, Arg p2,
                              Arg p3)
 {
-    const std::uint32_t started = first == AT_ONCE ? vTicks - ticks : vTicks;
+    const u32 started = first == AT_ONCE ? vTicks - ticks : vTicks;
     return add({.started = started, .ticks = ticks, .isPeriodic = true, .call = call, .parameters = {p1, p2, p3}},
                handle);
 }

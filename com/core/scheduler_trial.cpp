@@ -10,7 +10,7 @@ JobHandle atOnce = 0, afterPeriod = 0, tenRuns = 0, tenPlainRuns = 0;
 int failures = 0;
 
 CTickScheduler& scheduler() { return *CTickScheduler::GetInstance(); }
-std::uint32_t seconds(int count) { return static_cast<std::uint32_t>(count * sysClkRateGet()); }
+u32 seconds(int count) { return static_cast<u32>(count * sysClkRateGet()); }
 
 void print(const char* name, Arg p1, Arg p2, Arg p3)
 {

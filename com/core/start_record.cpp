@@ -1,6 +1,6 @@
 #include "com/core/start_record.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "platform/board/sys.h"
 
 #include <cstdio>

@@ -6,11 +6,11 @@
 #include "com/core/types.h"
 
 struct StartRecord {
-    static constexpr std::uint32_t COMPLETE = 0x1D19FDF7;
+    static constexpr u32 COMPLETE = 0x1D19FDF7;
     using Text = std::array<char, 40>;
 
-    u32 reserved;
-    u32 completion;  // 0 while the panel starts
+    Stored<u32> reserved;
+    Stored<u32> completion;  // 0 while the panel starts
     Text step;       // that is under way,
     Text detail;     // the object or task it works on,
     Text further;

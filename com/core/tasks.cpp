@@ -1,6 +1,6 @@
 #include "com/core/tasks.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 
 SEM_ID semMVideoObject = nullptr;
 SEM_ID semMStateBuffer = nullptr;
@@ -9,7 +9,7 @@ SEM_ID semBStart = nullptr;
 SEM_ID semBSignalAppLoad = nullptr;
 SEM_ID semBStartNOP = nullptr;
 SEM_ID semBSignalMenu = nullptr;
-std::uint32_t semMVideoObjectRequest = 0;
+u32 semMVideoObjectRequest = 0;
 MainTasks mainTasks;
 
 void createSemaphores()
@@ -28,7 +28,7 @@ ModelLock::ModelLock(ModelRequest request)
 {
     struct Request {
         explicit Request(ModelRequest which) : bit(which) { semMVideoObjectRequest |= bit; }
-        ~Request() { semMVideoObjectRequest &= ~std::uint32_t{bit}; }  // also when the task is ended while it waits
+        ~Request() { semMVideoObjectRequest &= ~u32{bit}; }  // also when the task is ended while it waits
         const ModelRequest bit;
     } waiting(request);
     semTake(semMVideoObject, patience);

@@ -19,8 +19,8 @@ extern SEM_ID semBSignalMenu;     // given with each message handled: the menu l
 void createSemaphores();
 
 // The tasks that wait for the model, a bit each: the higher, the more urgent.
-extern std::uint32_t semMVideoObjectRequest;
-enum ModelRequest : std::uint32_t {
+extern u32 semMVideoObjectRequest;
+enum ModelRequest : u32 {
     REQUEST_NONE = 0,
     REQUEST_MACRO = 0x02,  // a satellite panel starts a macro
     REQUEST_DRIVE_DEMON = 0x04,

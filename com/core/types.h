@@ -82,7 +82,7 @@ struct TVideoInputNumber {
     u8 input = 0, me = 0, source = 0, signal = 0;
 
     constexpr TVideoInputNumber() = default;
-    constexpr TVideoInputNumber(std::uint32_t number)
+    constexpr TVideoInputNumber(u32 number)
         : input(static_cast<u8>(number)),
           me(static_cast<u8>(number >> 8)),
           source(static_cast<u8>(number >> 16)),
@@ -95,9 +95,9 @@ struct TVideoInputNumber {
     }
 
     constexpr bool isExtended() const { return input == 0xFF; }
-    constexpr std::uint32_t number() const
+    constexpr u32 number() const
     {
-        return input | me << 8 | source << 16 | static_cast<std::uint32_t>(signal) << 24;
+        return input | me << 8 | source << 16 | static_cast<u32>(signal) << 24;
     }
 
     // Of a plain number only the first byte counts.
@@ -152,9 +152,9 @@ public:
 
 private:
     static constexpr std::size_t place(int i) { return static_cast<unsigned>(i) / 32; }
-    static constexpr std::uint32_t mask(int i) { return 1u << i % 32; }
+    static constexpr u32 mask(int i) { return 1u << i % 32; }
 
-    std::array<std::uint32_t, (count + 31) / 32> words{};
+    std::array<u32, (count + 31) / 32> words{};
 };
 
 inline constexpr int E_MAX_VID_OBJECTS = 760;  // the objects that the database holds

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-static constexpr EVideoStandard vs(std::uint32_t code) { return static_cast<EVideoStandard>(code); }
+static constexpr EVideoStandard vs(u32 code) { return static_cast<EVideoStandard>(code); }
 
 // clang-format off
 static constexpr VideoStandard TABLE[] = {

@@ -2,11 +2,13 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <span>
 #include <string_view>
 
-enum EVideoStandard : std::uint32_t {
+enum EVideoStandard : u32 {
     VS_AUTOMATIC = 0,
     VS_625 = 0x01,
     VS_525 = 0x02,
@@ -15,12 +17,12 @@ enum EVideoStandard : std::uint32_t {
 
 struct VideoStandard {
     EVideoStandard code;
-    std::uint16_t pixels, lines;  // that are seen
-    std::uint8_t rate;            // in hertz: 47 stands for 47.95, 59 for 59.94
-    std::uint8_t fieldsPerFrame;
-    std::uint16_t totalPixels, totalLines;
-    std::uint16_t lineValues[5];
-    std::uint8_t timecodeFields;  // a second
+    u16 pixels, lines;  // that are seen
+    u8 rate;            // in hertz: 47 stands for 47.95, 59 for 59.94
+    u8 fieldsPerFrame;
+    u16 totalPixels, totalLines;
+    u16 lineValues[5];
+    u8 timecodeFields;  // a second
     std::string_view name;
 };
 

@@ -9,12 +9,12 @@ const KeywordTable& CExternKey::keywords()
     using E = TExternKeyEnvironment;
     static constexpr Rule level = range(0, 4095), around = range(-2048, 2047), hue = range(-32768, 32767, wraps),
                           auxBus = range(0, 48), returned = range(0, 96);
-    static constexpr std::uint32_t keyModes[] = {1, 2, 3}, inputModes[] = {0, 1, 2, 4},
+    static constexpr u32 keyModes[] = {1, 2, 3}, inputModes[] = {0, 1, 2, 4},
                                    keyModeDisplays[] = {0x10, 0x11, 0x12, 0x20, 0x21, 0x22,
                                                         0x23, 0x30, 0x31, 0x40, 0x50, 0x60};
     static constexpr auto backgrounds = [] {  // the buses of the switcher, and its special ones
-        std::array<std::uint32_t, 47> all{};
-        for (std::uint32_t i = 0; i < all.size(); ++i)
+        std::array<u32, 47> all{};
+        for (u32 i = 0; i < all.size(); ++i)
             all[i] = i < 39 ? i : i + 41;
         return all;
     }();

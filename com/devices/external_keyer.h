@@ -3,15 +3,15 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TExternKey {
     static constexpr State state = State::operational;
-    s16 matteHue, matteChroma, matteLum;
+    Stored<s16> matteHue, matteChroma, matteLum;
     TVideoInputNumber fillSource, keySource;
-    s16 keyOpacity, hue, chroma, luminance;
-    s16 clip[3], gain[3];  // of the additive, luminance and chroma key
-    s16 maskPosH, maskPosV, maskLeft, maskRight, maskTop, maskBottom;
+    Stored<s16> keyOpacity, hue, chroma, luminance;
+    Stored<s16> clip[3], gain[3];  // of the additive, luminance and chroma key
+    Stored<s16> maskPosH, maskPosV, maskLeft, maskRight, maskTop, maskBottom;
     u8 reserved1[8];
     u8 keyMode, keyModeDisplay, coupledMode, fgdFade, keyInvert, fillMatte, keyPreview, maskOn, maskInvert;
     u8 reserved2[9];

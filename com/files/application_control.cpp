@@ -1,9 +1,9 @@
 #include "com/files/application_control.h"
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "platform/io/io.h"
 
 const KeywordTable& CAppControl::keywords()

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 
 #include <deque>
 #include <string>

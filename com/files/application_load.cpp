@@ -1,10 +1,10 @@
 #include "com/files/application_load.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/files/application_archives.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
@@ -65,7 +65,7 @@ void CAppLoad::LoaderTask()
     }
 }
 
-static std::string hostOf(std::uint32_t address)
+static std::string hostOf(u32 address)
 {
     char text[18];
     inet_ntoa_b({address}, text);
@@ -158,7 +158,7 @@ void CAppLoad::copyFilesOfObjects(Copy copy)
 
 void CAppLoad::reportProgress(std::string_view title)
 {
-    const u16 counter = progress++;
+    const Stored<u16> counter = progress++;
     report(job.mode == TAppLoad::STORE ? STORE_PROGRESS : LOAD_PROGRESS, title,
            {reinterpret_cast<const u8*>(&counter), sizeof counter});
 }
@@ -169,7 +169,7 @@ void CAppLoad::report(u8 kw, std::string_view text, std::span<const u8> counter)
     if (job.report == 0)
         return;
     const ModelLock model;
-    const std::uint32_t own = CDeviceTable::GetInstance()->GetMyIpAddr();
+    const u32 own = CDeviceTable::GetInstance()->GetMyIpAddr();
     CCommandSender sender;
     sender.New(AC_ANSWER, CONTROL, kw);
     sender.Append(u32(own));

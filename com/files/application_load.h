@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 
 #include <string>
 
@@ -11,7 +11,7 @@ struct TAppLoad {
     enum Mode { LOAD, STORE } mode = LOAD;
     std::string name;                      // up to 31 characters
     std::string storageLocation;           // up to 79: a directory of the server, or one of the panel itself
-    std::uint32_t server = 0, report = 0;  // in network order; without a report address nothing is reported
+    u32 server = 0, report = 0;  // in network order; without a report address nothing is reported
     u8 application = 0;
     int unit = 0;  // of the panel in the application, from 1
 };
@@ -44,5 +44,5 @@ private:
 
     TAppLoad job;
     bool isActive = false;
-    std::uint16_t progress = 0;
+    u16 progress = 0;
 };

@@ -1,13 +1,13 @@
 #include "com/files/archive.h"
 
-#include "com/core/error_log.h"
-#include "com/core/messages.h"
+#include "com/logs/error_log.h"
+#include "com/messages/messages.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
 #include <memory>
 
-static constexpr std::uint32_t TO_THE_END = 0xFFFFFFFF;
+static constexpr u32 TO_THE_END = 0xFFFFFFFF;
 
 ArchivePacker::ArchivePacker(std::string newDirectory, std::string_view onlyFile)
     : directory(std::move(newDirectory)), isAlone(!onlyFile.empty())
@@ -36,8 +36,8 @@ bool ArchivePacker::next(std::string& stream)
             continue;
         FileHead head{};
         std::copy_n(name.begin(), std::min(name.size(), sizeof head.name - 1), head.name);
-        head.time = static_cast<std::uint32_t>(status.st_mtime);
-        head.length = isAlone ? TO_THE_END : static_cast<std::uint32_t>(contents.size());
+        head.time = static_cast<u32>(status.st_mtime);
+        head.length = isAlone ? TO_THE_END : static_cast<u32>(contents.size());
         stream.append(reinterpret_cast<const char*>(&head), sizeof head);
         stream += contents;
         return true;

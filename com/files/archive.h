@@ -10,8 +10,8 @@
 
 struct FileHead {
     u8 name[16];  // up to 15 characters, then zeros
-    u32 time;
-    u32 length;  // all bits set: to the end of the stream
+    Stored<u32> time;
+    Stored<u32> length;  // all bits set: to the end of the stream
 };
 static_assert(sizeof(FileHead) == 24);
 

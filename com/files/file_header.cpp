@@ -1,14 +1,14 @@
 #include "com/files/file_header.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/text.h"
 
-std::string GenerateHeader(const TFileHeader& header, std::uint32_t objects)
+std::string GenerateHeader(const TFileHeader& header, u32 objects)
 {
     std::string text = header.hwVersion + "\r\n" + header.fileType + "\r\n" + header.fileFormat + "\r\n";
     text += (header.fileVersions.empty() ? "" : header.fileVersions.back()) + "\r\n";
     if (header.isBinary) {
-        const u32 count = objects;
+        const Stored<u32> count = objects;
         text += '\0';
         text.append(reinterpret_cast<const char*>(&count), sizeof count);
     }
@@ -31,7 +31,7 @@ CFileHeaderParser::Result CFileHeaderParser::ParseFileHeader(std::string_view& d
         return element == ZERO ? COMPLETE : INCOMPLETE;
     for (; !data.empty() && element < END; data.remove_prefix(1)) {
         if (element == COUNT)
-            objectCount |= std::uint32_t{static_cast<u8>(data[0])} << 8 * countBytes++;
+            objectCount |= u32{static_cast<u8>(data[0])} << 8 * countBytes++;
         if (countBytes == sizeof objectCount)
             element = END;
         else if (data[0] == 0)

@@ -16,7 +16,7 @@ struct TFileHeader {
     bool isAnyVersionOk = false;
 };
 
-std::string GenerateHeader(const TFileHeader& header, std::uint32_t objects);
+std::string GenerateHeader(const TFileHeader& header, u32 objects);
 
 class CFileHeaderParser {
 public:
@@ -27,7 +27,7 @@ public:
     enum Result { REFUSED = -1, INCOMPLETE, COMPLETE };
     Result ParseFileHeader(std::string_view& data);
 
-    std::uint32_t objects() const { return objectCount; }
+    u32 objects() const { return objectCount; }
     int version() const { return versionIndex; }  // which of the accepted ones it was; -1: another one
 
 private:
@@ -39,6 +39,6 @@ private:
     bool isLineWhole = false;
     enum Element { HW_VERSION, FILE_TYPE, FILE_FORMAT, FILE_VERSION, ZERO, COUNT, END } element = HW_VERSION;
     int countBytes = 0;
-    std::uint32_t objectCount = 0;
+    u32 objectCount = 0;
     int versionIndex = -1;
 };

@@ -1,6 +1,6 @@
 #include "com/files/object_file.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/files/file_header.h"
 #include "platform/io/device.h"
 #include "platform/io/io.h"
@@ -179,7 +179,7 @@ bool Open::open(std::string_view name, int flags)
     }
     isHeaderWhole = !file.hasHeader;
     if (file.hasHeader && mode == O_RDONLY)
-        headerText = GenerateHeader(device->header, static_cast<std::uint32_t>(file.objects));
+        headerText = GenerateHeader(device->header, static_cast<u32>(file.objects));
     return true;
 }
 

@@ -1,6 +1,6 @@
 #include "com/files/tftp_directory.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"

@@ -1,8 +1,8 @@
 #include "com/memory/memory.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/paging.h"
 #include "com/core/tasks.h"
@@ -18,11 +18,11 @@
 
 // --- rows --------------------------------------------------------------------------------------------------------
 
-static constexpr std::uint32_t REASONS[] = {0, 1, 2, 3, 4, 5, 6, 7, 8};
+static constexpr u32 REASONS[] = {0, 1, 2, 3, 4, 5, 6, 7, 8};
 static constexpr u8 NO_REASON = 0, UNTIL_GPI = 3;
 static constexpr auto GPIS = [] {  // of the mainframe, and of the panel
-    std::array<std::uint32_t, 38> all{};
-    for (std::uint32_t i = 0; i < all.size(); ++i)
+    std::array<u32, 38> all{};
+    for (u32 i = 0; i < all.size(); ++i)
         all[i] = i < 32 ? i + 1 : i + 0x61;
     return all;
 }();
@@ -31,7 +31,7 @@ const KeywordTable& CMemo::keywords()
 {
     using T = TMemoState;
     static constexpr Rule lever = range(0, 0x7FFF), turning = range(-2048, 2047, wraps), time = range(0, 0xFFFFFFFF);
-    static constexpr std::uint32_t sections[] = {CD_PP, CD_ME1, CD_ME2, CD_ME3};
+    static constexpr u32 sections[] = {CD_PP, CD_ME1, CD_ME2, CD_ME3};
     static constexpr Special ofTime{.manner = resets, .actuate = call<&CMemo::setTime>};
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -258,9 +258,9 @@ void CMemo::setMembers(CVideoObjectMsg& msg, const Keyword&)
 // The whole list comes in parts: a first one, and others that go on.
 void CMemo::takeMembers(CVideoObjectMsg& msg, const Keyword&)
 {
-    constexpr std::uint16_t GOES_ON = 0x8000;
+    constexpr u16 GOES_ON = 0x8000;
     Reader data(msg.data);
-    u16 head;
+    Stored<u16> head;
     if (msg.argumentClass != AC_ANSWER || !data.take(head))
         return msg.refuse();
     TMemoState& state = record<TMemoState>();
@@ -279,7 +279,7 @@ void CMemo::takeMembers(CVideoObjectMsg& msg, const Keyword&)
             setGroup(member.object.co & 7, member.isIncluded != 0);
         else
             state.defineMemo[count++] = member;
-    state.numDefineMemoObjects = static_cast<std::uint16_t>(count);
+    state.numDefineMemoObjects = static_cast<u16>(count);
 }
 
 // --- how it runs -------------------------------------------------------------------------------------------------
@@ -309,8 +309,8 @@ void CMemo::setTime(CVideoObjectMsg& msg, const Keyword& row)
     if (!takeTime(data, sent) || !msg.hasValue())
         return msg.refuse();
     if (msg.isStep())
-        sent += std::bit_cast<TBinaryTime>(static_cast<std::uint32_t>(value(row.field)));
-    store(row.field, 0, std::bit_cast<std::uint32_t>(sent));
+        sent += std::bit_cast<TBinaryTime>(static_cast<u32>(value(row.field)));
+    store(row.field, 0, std::bit_cast<u32>(sent));
 }
 
 // A memory that runs waits for a reason, and goes on when there is none.
@@ -324,7 +324,7 @@ void CMemo::pause(CVideoObjectMsg& msg, const Keyword&)
     TBinaryTime time;
     apply(reason, msg, data);
     if (takeTime(data, time))
-        state.waitTime = std::bit_cast<std::uint32_t>(time);
+        state.waitTime = std::bit_cast<u32>(time);
     apply(gpi, msg, data);
     if (state.waitStatus == 0 && state.waitForWhat != NO_REASON && !isRunning() && state.operationMode != ATL)
         state.waitForWhat = NO_REASON;
@@ -388,7 +388,7 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
     const auto index = data.take<u8>(), type = data.take<u8>();
     const std::string_view shortName = data.takeText(), name = data.takeText(), longName = data.takeText(),
                            text = data.takeText();
-    u32 size;
+    Stored<u32> size;
     if (index >= REGISTERS || !data.take(size)) {
         SYSTEM_ERROR("memo - parse directory msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error in parse directory message...\n");
@@ -433,7 +433,7 @@ void CMemo::checkRegisters(CVideoObjectMsg& msg, const Keyword&)
 bool CMemo::OnShowState()
 {
     const TMemoState& m = record<TMemoState>();
-    const auto time = [](const char* name, std::uint32_t stored) {
+    const auto time = [](const char* name, u32 stored) {
         const auto [hours, minutes, seconds, fields] = std::bit_cast<std::array<u8, 4>>(stored);
         io::printf("\n %s = %02d:%02d:%02d:%02d.%01d", name, hours, minutes, seconds, fields / 2, fields % 2);
     };

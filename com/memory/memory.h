@@ -5,7 +5,7 @@
 #pragma once
 
 #include "com/core/timecode.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/memory/registers.h"
 
 struct TMemoState {
@@ -23,24 +23,24 @@ struct TMemoState {
     u8 pgmRegisterName[32], prstRegisterName[32];
     u8 operationMode, bgdXptDisable, keyXptDisable, relocate, relocation[2];  // from an M/E to another
     u8 version, reserved1[5];
-    u16 currentFields;
-    s16 tBarPosition;
+    Stored<u16> currentFields;
+    Stored<s16> tBarPosition;
     u8 tBarDirection, playDirection, reverse, flipFlop, stopNextKFrame, waitStatus, reserved2[2];
-    u32 waitTime;  // this and the other times as in TBinaryTime
+    Stored<u32> waitTime;  // this and the other times as in TBinaryTime
     u8 waitGpi, waitForWhat;
-    s16 autoTime, countdown;
+    Stored<s16> autoTime, countdown;
     u8 trajectory;
     u8 defineMemoGroups;  // a bit for each M/E that is controlled as a whole
     u8 show, loop;
-    s16 tension, bias, continuity, weight;
-    s16 seqObjectIndex;
-    u32 cursorTime;
+    Stored<s16> tension, bias, continuity, weight;
+    Stored<s16> seqObjectIndex;
+    Stored<u32> cursorTime;
     u8 currentSeqObject[36];
-    s16 numSeqObjects;
-    u16 numDefineMemoObjects;
-    u32 totalTime, space[2];  // total and used bytes
+    Stored<s16> numSeqObjects;
+    Stored<u16> numDefineMemoObjects;
+    Stored<u32> totalTime, space[2];  // total and used bytes
     Member defineMemo[MEMBERS];
-    u32 effectDuration;
+    Stored<u32> effectDuration;
     u8 reserved3[12], undoEnable, defMemoAutoRecall, autoRun, effectDissolve;
     Names program, preset;
     u8 transport[88];  // as a machine

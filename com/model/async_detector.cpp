@@ -1,6 +1,6 @@
 #include "com/model/async_detector.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "com/model/aux_crosspoint.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -13,7 +13,7 @@ const KeywordTable& CAuxCrosspoint::keywords()
     using A = TAuxBusApplication;
     using E = TAuxEnvironment;
     static constexpr Rule edge = range(-2048, 2047);
-    static constexpr std::uint32_t coupleModes[] = {0, 1, 2};
+    static constexpr u32 coupleModes[] = {0, 1, 2};
     // clang-format off
     static constexpr Keyword rows[] = {
         {SetAux,          AT(T, source[0]),      input(),            0, {.then = call<&CAuxCrosspoint::showOne>}},
@@ -59,7 +59,7 @@ std::span<const TVideoInputNumber> CAuxCrosspoint::sources() const
 static constexpr Field sourceAt(std::size_t i)
 {
     Field field = AT(TAuxCrosspoint, source[0]);
-    field.offset += static_cast<std::uint16_t>(i * field.size);
+    field.offset += static_cast<u16>(i * field.size);
     return field;
 }
 

@@ -3,12 +3,12 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/settings/application_record.h"
 
 struct TAuxCrosspoint {
     static constexpr State state = State::operational;
-    s16 brightness, contrast, saturation, balance;
+    Stored<s16> brightness, contrast, saturation, balance;
     u8 colorOff, reserved1[3];
     TVideoInputNumber source[7];
     u8 extNum;  // how many sources there are

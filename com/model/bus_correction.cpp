@@ -4,7 +4,7 @@
 
 // --- rows --------------------------------------------------------------------------------------------------------
 
-static constexpr auto yuvRows(std::uint16_t count)
+static constexpr auto yuvRows(u16 count)
 {
     using T = TYuvCorrection;
     const auto at = [count](Field field) { return CorrectionPlace{0, count}(field, sizeof(T)); };

@@ -6,7 +6,7 @@
 const KeywordTable& CColorBackground::keywords()
 {
     using T = TColorBackground;
-    static constexpr std::uint32_t sources[] = {0, 1, 2, 3, 4, 5, 6}, outputModes[] = {0, 1, 2};
+    static constexpr u32 sources[] = {0, 1, 2, 3, 4, 5, 6}, outputModes[] = {0, 1, 2};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Source,         AT(T, store.source),           oneOf(sources, wraps),     2, {silent}},

@@ -3,15 +3,15 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TColorBackground {
     static constexpr State state = State::operational;
     struct {
         struct {
-            s16 hue, chroma, lum;
+            Stored<s16> hue, chroma, lum;
         } tMatte[2];
-        s16 limit, soft, position, angle;
+        Stored<s16> limit, soft, position, angle;
         u8 reserved1[2];
         u8 floating, limitOn, illegal[2], reserved2[2];
     } color;

@@ -3,11 +3,11 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TYuvCorrection {
     static constexpr State state = State::operational;
-    s16 brightness, contrast, saturation, balance;
+    Stored<s16> brightness, contrast, saturation, balance;
     u8 colorOff;
     u8 uncalibrated;  // bit 0: it is, bit 1: the panel's lamp says so
     u8 reserved[2];
@@ -15,7 +15,7 @@ struct TYuvCorrection {
 
 struct TRgbCorrection {  // red, green, blue
     static constexpr State state = State::operational;
-    s16 black[3], white[3], gain[3], gamma[3];
+    Stored<s16> black[3], white[3], gain[3], gamma[3];
     u8 isOn[3], uncalibrated[3], colorSyncMask, reserved;
 };
 static_assert(sizeof(TYuvCorrection) == 12 && sizeof(TRgbCorrection) == 32 && offsetof(TRgbCorrection, isOn) == 24);
@@ -26,11 +26,11 @@ inline constexpr Rule aroundZero = range(-2048, 2047), fromZero = range(0, 4095)
 // The first of several corrections in a record, and how many there are.
 struct CorrectionPlace {
     std::size_t offset = 0;
-    std::uint16_t count = 1;
+    u16 count = 1;
 
-    constexpr Field operator()(Field field, std::uint16_t distance, int color = 0) const
+    constexpr Field operator()(Field field, u16 distance, int color = 0) const
     {
-        field.offset = static_cast<std::uint16_t>(field.offset + offset + color * field.size);
+        field.offset = static_cast<u16>(field.offset + offset + color * field.size);
         return field.each(count, distance);
     }
 };

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TCrossbar {
     static constexpr State state = State::operational;

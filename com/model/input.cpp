@@ -1,8 +1,8 @@
 #include "com/model/input.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/text.h"
 #include "com/system/system.h"
@@ -21,7 +21,7 @@ const KeywordTable& CVideoInput::keywords()
     static constexpr Special startsAnew{.manner = resets, .on = INTERNAL};
     static constexpr std::array<u8, 8> yuv = {CorrBrightness, CorrContrast, CorrSaturation,
                                               CorrBalance,    CorrOff,      Uncalibrate};
-    static constexpr std::uint32_t patterns[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11};
+    static constexpr u32 patterns[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11};
     static constexpr CorrectionPlace rgb{offsetof(T, rgb)};
     // clang-format off
     static constexpr auto front = std::to_array<Keyword>({
@@ -174,7 +174,7 @@ void CVideoInput::repairRealInput(CVideoObjectMsg& msg, const Keyword&)
 // A number that the router can't have is ignored.
 void CVideoInput::setRouterNumber(CVideoObjectMsg& msg, const Keyword& row)
 {
-    u16 number;
+    Stored<u16> number;
     if (Reader(msg.data).take(number) && number <= 255)
         store(row.field, 0, number);
     else

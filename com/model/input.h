@@ -14,12 +14,12 @@ struct TVideoInput {
 };
 struct TVideoInputEnvironment {
     static constexpr State state = State::environment;
-    u32 prerollDuration;
-    u16 identXBarOutput, identXBarLevel;  // of the router that knows the name of the source
+    Stored<u32> prerollDuration;
+    Stored<u16> identXBarOutput, identXBarLevel;  // of the router that knows the name of the source
     u8 identXBarActive;
     u8 command[11];  // a message; zeros: none
     u8 spare, keyCoupled, shapedVideo, keyKnown;
-    s16 clipHi, clipLo;
+    Stored<s16> clipHi, clipLo;
     u8 videoIdent[5], longIdent[9];
 };
 static_assert(sizeof(TVideoInput) == 48 && sizeof(TVideoInputEnvironment) == 42);

@@ -11,7 +11,7 @@ const KeywordTable& CKey::keywords()
     using T = TKey;
     static constexpr Rule level = range(0, 4095), around = range(-2048, 2047), turning = range(-2048, 2047, wraps),
                           hue = turning.keptUpTo(4095);
-    static constexpr std::uint32_t keyModes[] = {1, 2, 3, 4, 5, 6}, alignModes[] = {0, 1, 2, 3, 4, 5},
+    static constexpr u32 keyModes[] = {1, 2, 3, 4, 5, 6}, alignModes[] = {0, 1, 2, 3, 4, 5},
                                    outputModes[] = {0, 1, 2}, washSources[] = {0, 1, 2}, masks[] = {0, 1, 2, 3, 4},
                                    norvexMasks[] = {5, 6, 15, 16, 17, 4}, norvexFloats[] = {0, 5, 6, 16, 17, 4},
                                    keyModeDisplays[] = {0x10, 0x11, 0x12, 0x20, 0x21, 0x22, 0x23,

@@ -3,12 +3,12 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/model/mainframe.h"
 
 struct TKeyColGen {  // a colour, or a wash between two
-    s16 col1Hue, col1Chroma, col1Lum, col2Hue, col2Chroma, col2Lum;
-    s16 limit, soft, position, angle;
+    Stored<s16> col1Hue, col1Chroma, col1Lum, col2Hue, col2Chroma, col2Lum;
+    Stored<s16> limit, soft, position, angle;
     u8 washSource1, washSource2, floating, limitOn, col1Illegal, col2Illegal, reserved[2];
 };
 
@@ -16,19 +16,19 @@ struct TKey {
     static constexpr State state = State::operational;
     TKeyColGen fillColGen, borderColGen;
     TVideoInputNumber fillSource, keySource;
-    s16 borderOpacity, borderPosition, shadStorePosH, shadStorePosV, keyOpacity;
-    s16 dynThreshold;  // of a Norvex mainframe: how much the force mask covers
-    s16 hue, chroma, luminance[2];
-    s16 cleanup[3], density[3], clip[3], gain[3];  // of the additive, luminance and chroma key
-    s16 keyColorSelY, selChroma;
+    Stored<s16> borderOpacity, borderPosition, shadStorePosH, shadStorePosV, keyOpacity;
+    Stored<s16> dynThreshold;  // of a Norvex mainframe: how much the force mask covers
+    Stored<s16> hue, chroma, luminance[2];
+    Stored<s16> cleanup[3], density[3], clip[3], gain[3];  // of the additive, luminance and chroma key
+    Stored<s16> keyColorSelY, selChroma;
     // Main, inner and outer selectivity. Of a Norvex mainframe: the inhibit mask's size, softness and opacity; the
     // shadow's clip, gain and density; the secondary hue, chroma and luminance.
-    s16 selLeft[3], selRight[3], selY[3];
-    s16 pssPos, pssSize, pssSoft;
-    s16 autoCurPosH, autoCurPosV, autoCurSize;
-    s16 maskPosH, maskPosV, maskLeft, maskRight, maskTop, maskBottom;
-    s16 borderWidth, maskBoxSoft;
-    s16 norvexThreshold, reserved1;
+    Stored<s16> selLeft[3], selRight[3], selY[3];
+    Stored<s16> pssPos, pssSize, pssSoft;
+    Stored<s16> autoCurPosH, autoCurPosV, autoCurSize;
+    Stored<s16> maskPosH, maskPosV, maskLeft, maskRight, maskTop, maskBottom;
+    Stored<s16> borderWidth, maskBoxSoft;
+    Stored<s16> norvexThreshold, reserved1;
     u8 inhibitMaskSoftOn, forceMaskSoftOn;
     u8 keyMode, keyModeDisplay, coupledMode, fgdFade, borderOn, borderType, keyInvert, fillMatte, keyColor3d;
     u8 colorCancel1, colorCancel2;  // of a Norvex mainframe: fill and key are frozen
@@ -39,8 +39,8 @@ struct TKey {
     u8 forcedFgd, maskPreview, maskBoxSoftOn, videoInBorderOn, sShapingMode, presetPatternType;
     u8 flareSuppressionOn, coringOn, outputMode, shadowClipGainDensOn;
     u8 inhibitMaskOn, inhibitMaskType, inhibitMaskInvert, frameStoreReadoutMode;
-    s16 flareSuppression, presetPatternSize, presetPatternBorderSoftSymmetry, selChromaSecondary, coring, fringe;
-    s16 forceMaskSize;
+    Stored<s16> flareSuppression, presetPatternSize, presetPatternBorderSoftSymmetry, selChromaSecondary, coring, fringe;
+    Stored<s16> forceMaskSize;
     u8 dpmOn, useDpmSource, reserved2[2];
 };
 static_assert(sizeof(TKeyColGen) == 28 && sizeof(TKey) == 224 && offsetof(TKey, keyColorSelY) == 0x6C &&

@@ -1,7 +1,7 @@
 #include "com/model/mask_bus.h"
 
 #include "com/core/database.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "platform/io/io.h"
 
 const KeywordTable& CMaskBus::keywords()

@@ -2,12 +2,12 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TMaskBus {
     static constexpr State state = State::operational;
     TVideoInputNumber source;
-    s16 clip, gain;
+    Stored<s16> clip, gain;
 };
 static_assert(sizeof(TMaskBus) == 8);
 

@@ -5,7 +5,7 @@
 const KeywordTable& CMaskStore::keywords()
 {
     using T = TMaskStore;
-    static constexpr std::uint32_t sources[] = {0, 1, 2, 3, 4, 5, 6};
+    static constexpr u32 sources[] = {0, 1, 2, 3, 4, 5, 6};
     static constexpr Step ofKey = call<&CMaskStore::setForKey>, follow = call<&CMaskStore::followMode>;
     static constexpr Step isCentered = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) {
         msg.returnValue = CHK_OK;
@@ -65,7 +65,7 @@ void CMaskStore::freezeWithCursor(CVideoObjectMsg&, const Keyword&)
 void CMaskStore::center(CVideoObjectMsg& msg, const Keyword&)
 {
     enum : Number { BOTH, HORIZONTAL, VERTICAL };
-    static constexpr std::uint32_t choices[] = {BOTH, HORIZONTAL, VERTICAL};
+    static constexpr u32 choices[] = {BOTH, HORIZONTAL, VERTICAL};
     s8 sent = 0;
     if (!Reader(msg.data).take(sent) || !msg.hasValue())
         return msg.refuse();

@@ -3,11 +3,11 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TMaskStore {
     static constexpr State state = State::operational;
-    s16 positionH, positionV;
+    Stored<s16> positionH, positionV;
     u8 storeSource, paintMode, paintCursorOn, freezeOn, outputMode, reserved[3];
 };
 static_assert(sizeof(TMaskStore) == 12);

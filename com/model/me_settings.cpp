@@ -1,6 +1,6 @@
 #include "com/model/me_settings.h"
 
-#include "com/core/warning_dialog.h"
+#include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
 
@@ -13,7 +13,7 @@ const KeywordTable& CMeMisc::keywords()
     using T = TMeMisc;
     using A = TMeMiscApplication;
     using E = TMeMiscEnvironment;
-    static constexpr std::uint32_t loops[] = {0, 1, 2, 3, 4, 5, 6, 16}, sections[] = {0, 1, 2, 3, 4, 255};
+    static constexpr u32 loops[] = {0, 1, 2, 3, 4, 5, 6, 16}, sections[] = {0, 1, 2, 3, 4, 255};
     static constexpr Step block = call<&CMeMisc::blockByFxSend>, setEvent = call<&CMeMisc::setBusEvent>;
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -154,7 +154,7 @@ void CMeMisc::setBusEvent(CVideoObjectMsg& msg, const Keyword& row)
 static constexpr Keyword placesOf(u8 cascade)
 {
     Field field = AT(TMeMiscApplication, cascadeConfig[0]);
-    field.offset += static_cast<std::uint16_t>(cascade * field.count);
+    field.offset += static_cast<u16>(cascade * field.count);
     field.count = 6;
     return {CMeMisc::FlexiKeyAssignment, field, onOff, 1};
 }

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/settings/application_record.h"
 
 struct TMeMisc {
@@ -12,9 +12,9 @@ struct TMeMisc {
     u8 attachedGPOEnable, replaceAsync, vIntervalBlack, myAuxPvwBus, autoAuxPvw, fieldDominance;
     u8 permDSK_PVW;  // a bit for each keyer that is always in the key preview
     u8 format16To9, meCoupleKeyEnable, meCoupleTransEnable;
-    u32 vIntervalBlackHd;
+    Stored<u32> vIntervalBlackHd;
     u8 deviceControl, dvxArchi, dskOptionEnable, reserved;
-    u32 vIntervalBlackHd2;
+    Stored<u32> vIntervalBlackHd2;
 };
 struct TMeMiscEnvironment {
     static constexpr State state = State::environment;

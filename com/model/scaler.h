@@ -2,27 +2,27 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TScalerApplication {
     static constexpr State state = State::application;
-    u16 inputVideoStandard, outputVideoStandard, currentInputVideoStandard;
+    Stored<u16> inputVideoStandard, outputVideoStandard, currentInputVideoStandard;
     u8 reserved1[2], bypass, reserved2[3];
-    s16 hRefOffset, vRefOffset;
+    Stored<s16> hRefOffset, vRefOffset;
 };
 struct TScalerOperational {
     static constexpr State state = State::operational;
     u8 aspectRatioConversion, deInterlacerMode;
-    s16 detailEnhancement, detailEnhancementThreshold;
+    Stored<s16> detailEnhancement, detailEnhancementThreshold;
     u8 detailEnhancementOn;
-    s16 noiseReduction;
+    Stored<s16> noiseReduction;
     u8 noiseReductionOn, freeze, cropOn, reserved1[4];
-    s16 panoramaLeft, panoramaRight, panoramaTop, panoramaBottom;
-    s16 zoom, zoomAspect, pan, tilt, size, aspect, hPosition, vPosition;
-    s16 cropLeft, cropRight, cropTop, cropBottom;
-    s16 hue, chroma, lum;  // of the colour behind the picture
+    Stored<s16> panoramaLeft, panoramaRight, panoramaTop, panoramaBottom;
+    Stored<s16> zoom, zoomAspect, pan, tilt, size, aspect, hPosition, vPosition;
+    Stored<s16> cropLeft, cropRight, cropTop, cropBottom;
+    Stored<s16> hue, chroma, lum;  // of the colour behind the picture
     u8 illegal;
-    s16 limit;
+    Stored<s16> limit;
     u8 limitOn, reserved2[2];
 };
 static_assert(sizeof(TScalerApplication) == 16 && sizeof(TScalerOperational) == 60);
@@ -51,7 +51,7 @@ public:
 private:
     struct Commands {
         static constexpr State state = State::own;
-        u16 defaultSetting;
+        Stored<u16> defaultSetting;
         u8 reset;
     };
 

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 struct TSubsTabEntry {  // all ones: free, as is any that names no two different inputs
     TVideoInputNumber source, substitute;

@@ -1,6 +1,6 @@
 #include "com/model/wipe.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/paging.h"
 #include "com/model/wipe_trace.h"
 #include "platform/io/io.h"
@@ -10,7 +10,7 @@
 // --- patterns ----------------------------------------------------------------------------------------------------
 
 // clang-format off
-static constexpr std::uint32_t FIXED_PATTERNS[] = {
+static constexpr u32 FIXED_PATTERNS[] = {
     1, 2, 3, 4, 5, 6, 23, 24, 25, 26, 41, 42, 61, 62, 63, 64, 80, 81, 82, 83, 84, 85, 86, 87, 88, 89, 90, 91, 92,
     93, 94, 95, 170, 171, 182, 183, 184, 185, 186, 187, 188, 189, 190, 235, 244, 247,
 }, MOVABLE_PATTERNS[] = {
@@ -26,7 +26,7 @@ static constexpr std::uint32_t FIXED_PATTERNS[] = {
 // clang-format on
 
 static constexpr auto PATTERNS = [] {
-    std::array<std::uint32_t, std::size(FIXED_PATTERNS) + std::size(MOVABLE_PATTERNS)> all{};
+    std::array<u32, std::size(FIXED_PATTERNS) + std::size(MOVABLE_PATTERNS)> all{};
     std::ranges::merge(FIXED_PATTERNS, MOVABLE_PATTERNS, all.begin());
     return all;
 }();
@@ -34,7 +34,7 @@ static_assert(std::ranges::adjacent_find(PATTERNS, std::greater_equal{}) == PATT
 
 bool CWipe::IsPosAvail(int pattern)
 {
-    const auto wanted = static_cast<std::uint32_t>(pattern);
+    const auto wanted = static_cast<u32>(pattern);
     if (!std::ranges::binary_search(PATTERNS, wanted)) {
         SYSTEM_ERROR("illegal pattern no");
         CErrorBox::GetInstance()->WriteToLogFile("no = %i\n", pattern);
@@ -51,7 +51,7 @@ const KeywordTable& CWipe::keywords()
     using T = TWipe;
     static constexpr Rule level = range(0, 4095), around = range(-2048, 2047), turning = range(-2048, 2047, wraps),
                           hue = turning.keptUpTo(4095);
-    static constexpr std::uint32_t modes[] = {0, 1, 2, 255};
+    static constexpr u32 modes[] = {0, 1, 2, 255};
     static constexpr Step asItIs = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {},
                           sound = [](CMessageTarget&, CVideoObjectMsg&msg, const Keyword&) {
                               msg.returnValue = CHK_OK;
@@ -178,7 +178,7 @@ void CWipe::ParseMessage(CVideoObjectMsg& msg)
 // There is no next pattern: the numbers have gaps. A Norvex mainframe names the new one in a step as well.
 void CWipe::setPattern(CVideoObjectMsg& msg, const Keyword& row)
 {
-    u16 sent;
+    Stored<u16> sent;
     if (!Reader(msg.data).take(sent))
         return msg.refuse();
     const bool namesIt = (row.special.on & NORVEX_MF) != 0 || (msg.hasValue() && !msg.isStep());
@@ -190,7 +190,7 @@ void CWipe::resetModifiers(CVideoObjectMsg&, const Keyword&)
 {
     struct Modifier {
         u8 kw;
-        s16 value = 0;
+        Stored<s16> value = 0;
     };
     static constexpr Modifier ALL[] = {{RotationOn},
                                        {RotationAngle},

@@ -2,26 +2,26 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/model/mainframe.h"
 
 struct TWipe {
     static constexpr State state = State::operational;
-    s16 colBorder1Hue, colBorder1Chroma, colBorder1Lum, colBorder2Hue, colBorder2Chroma, colBorder2Lum;
-    s16 colBorderLimit, colBorderSoft, colBorderPosition, colBorderAngle;
+    Stored<s16> colBorder1Hue, colBorder1Chroma, colBorder1Lum, colBorder2Hue, colBorder2Chroma, colBorder2Lum;
+    Stored<s16> colBorderLimit, colBorderSoft, colBorderPosition, colBorderAngle;
     u8 reserved1[2], colBorderFloat, colBorderLimitOn, colBorder1Illegal, colBorder2Illegal, reserved2[2];
-    u16 patNo, patNoComb;
-    s16 soft, softSym, brdWidth, brdOpac, rotCouple, rotAngle, rotSpeed, posH, posV, patSize;
-    s16 oMulti;  // or the offset of a split
-    s16 hMulti, vMulti, xMulti, ratio, stretchH, stretchV, modMulti;
+    Stored<u16> patNo, patNoComb;
+    Stored<s16> soft, softSym, brdWidth, brdOpac, rotCouple, rotAngle, rotSpeed, posH, posV, patSize;
+    Stored<s16> oMulti;  // or the offset of a split
+    Stored<s16> hMulti, vMulti, xMulti, ratio, stretchH, stretchV, modMulti;
     u8 modShape[2];  // one number; of a Norvex mainframe the horizontal and the vertical shape
-    s16 modShift, modSpeed, modFreq, modAmpl, mtxHMulti, mtxVMulti, mtxBlkSize, combine;
+    Stored<s16> modShift, modSpeed, modFreq, modAmpl, mtxHMulti, mtxVMulti, mtxBlkSize, combine;
     u8 reserved3[6];
-    s16 limSize, limClip, bendSize, bendClip, modShiftV, modSpeedV, modFreqV, modAmplV;
+    Stored<s16> limSize, limClip, bendSize, bendClip, modShiftV, modSpeedV, modFreqV, modAmplV;
     u8 brdOn, softOn, rotOn, posOn, extPosOn, posCouple, multiOn, aspectOn, modOn, modLock, mtxModifOn, combOn;
     u8 normalRev, reverse, dirWipe, textureOn, format16To9, patMemOn, limitOn, VidbrdOn, modOnV, modLockV, splitOn;
     u8 reserved4[2], patNoUser, rotMode, modDir, combMode, reserved5[15];
-    s16 delta;
+    Stored<s16> delta;
     u8 reserved6[2];
 };
 static_assert(sizeof(TWipe) == 156 && offsetof(TWipe, patNo) == 0x1C && offsetof(TWipe, modShape) == 0x44 &&

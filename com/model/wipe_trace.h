@@ -1,6 +1,6 @@
 #pragma once
 
-#include "com/core/messages.h"
+#include "com/messages/messages.h"
 
 // Prints a message to a pattern generator, if somebody at the shell wants to see it.
 void traceWipe(const CVideoObjectMsg& msg, TCmdDestObj address);

@@ -1,7 +1,7 @@
 #include "com/network/addresses.h"
 
-#include "com/core/error_log.h"
-#include "com/core/message_box.h"
+#include "com/logs/error_log.h"
+#include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
@@ -11,7 +11,7 @@
 unsigned char g_cMulticastTTL = 2;  // how many networks a multicast crosses
 SHELL_VARIABLE(g_cMulticastTTL);
 
-static constexpr std::uint32_t TRACE_GROUPS = 0x10;
+static constexpr u32 TRACE_GROUPS = 0x10;
 static CIPAddress* instance = nullptr;
 
 CIPAddress* CIPAddress::GetInstance()
@@ -21,13 +21,13 @@ CIPAddress* CIPAddress::GetInstance()
     return instance;
 }
 
-static std::uint32_t parseAddress(const char* text)
+static u32 parseAddress(const char* text)
 {
-    const std::uint32_t address = net::inet_addr(text);
+    const u32 address = net::inet_addr(text);
     return address == INADDR_NONE ? 0 : address;
 }
 
-static std::uint32_t interfaceAddress()
+static u32 interfaceAddress()
 {
     char text[18] = "";
     if (ifAddrGet(sysNetworkIfcGet(), text) == OK)
@@ -48,7 +48,7 @@ CIPAddress::CIPAddress() : own(interfaceAddress())
     panelGroup = htonl((ntohl(own) & 0xFFFFFF) | 0xEF000000);  // until the mainframe gives another one
 }
 
-void CIPAddress::SetMyMFAddress(std::uint32_t address)
+void CIPAddress::SetMyMFAddress(u32 address)
 {
     mainframe = address;
     thePanel->renewSimulcast();
@@ -66,7 +66,7 @@ constexpr AddressFile FILES[] = {
     {"/flash/mysp.txt", "/ramdisk/mysp.txt", "/ramdisk/mysp.new"},
 };
 
-bool readAddress(const char* path, std::uint32_t& address)
+bool readAddress(const char* path, u32& address)
 {
     const std::unique_ptr<FILE, io::Closer> file(io::fopen(path, "r"));
     if (!file)
@@ -89,7 +89,7 @@ bool writeText(const char* path, const char* text)
 
 void CIPAddress::ReadAddresses()
 {
-    std::uint32_t* const addresses[] = {&mainframe, &sidePanel};
+    u32* const addresses[] = {&mainframe, &sidePanel};
     for (const Device device : {MAINFRAME, SIDE_PANEL}) {
         const AddressFile& file = FILES[device];
         if (!readAddress(file.kept, *addresses[device]) && readAddress(file.working, *addresses[device]))
@@ -97,7 +97,7 @@ void CIPAddress::ReadAddresses()
     }
 }
 
-void CIPAddress::WriteNewAddr(Device device, std::uint32_t address)
+void CIPAddress::WriteNewAddr(Device device, u32 address)
 {
     const AddressFile& file = FILES[device];
     char text[18];
@@ -109,7 +109,7 @@ void CIPAddress::WriteNewAddr(Device device, std::uint32_t address)
 
 // --- groups ------------------------------------------------------------------------------------------------------
 
-void CIPAddress::SetPanelMulticastAddress(std::uint32_t address)
+void CIPAddress::SetPanelMulticastAddress(u32 address)
 {
     if (panelGroup != 0)
         LanDelMulti(PANEL_GROUP);
@@ -163,7 +163,7 @@ int CIPAddress::LanDelMulti(Group group) { return changeMembership(IP_DROP_MEMBE
 
 bool CIPAddress::OnShowState()
 {
-    const std::pair<const char*, std::uint32_t> addresses[] = {{"myAddr", own},
+    const std::pair<const char*, u32> addresses[] = {{"myAddr", own},
                                                                {"myMFAddr", mainframe},
                                                                {"mySPAddr", sidePanel},
                                                                {"multicastAddr", everybody},

@@ -6,9 +6,9 @@
 
 #include <netinet/in.h>
 
-inline constexpr std::uint16_t MESSAGE_PORT = 20247;
+inline constexpr u16 MESSAGE_PORT = 20247;
 
-inline sockaddr_in socketAddress(std::uint32_t address, std::uint16_t port = MESSAGE_PORT)
+inline sockaddr_in socketAddress(u32 address, u16 port = MESSAGE_PORT)
 {
     sockaddr_in result{};
     result.sin_family = AF_INET;
@@ -16,7 +16,7 @@ inline sockaddr_in socketAddress(std::uint32_t address, std::uint16_t port = MES
     result.sin_addr.s_addr = address;
     return result;
 }
-inline bool isMulticast(std::uint32_t address) { return ntohl(address) >> 29 == 7; }
+inline bool isMulticast(u32 address) { return ntohl(address) >> 29 == 7; }
 
 class CIPAddress : public CObject {
 public:
@@ -25,19 +25,19 @@ public:
 
     static CIPAddress* GetInstance();
 
-    std::uint32_t MyAddress() const { return own; }
-    std::uint32_t MyMFAddress() const { return mainframe; }
-    std::uint32_t MySPAddress() const { return sidePanel; }
-    std::uint32_t MulticastAddress() const { return everybody; }
-    std::uint32_t PanelMulticastAddress() const { return panelGroup; }
+    u32 MyAddress() const { return own; }
+    u32 MyMFAddress() const { return mainframe; }
+    u32 MySPAddress() const { return sidePanel; }
+    u32 MulticastAddress() const { return everybody; }
+    u32 PanelMulticastAddress() const { return panelGroup; }
 
-    void SetMyMFAddress(std::uint32_t address);
-    void SetMySPAddress(std::uint32_t address) { sidePanel = address; }
-    void SetPanelMulticastAddress(std::uint32_t address);  // leaves the old group and joins the new one
+    void SetMyMFAddress(u32 address);
+    void SetMySPAddress(u32 address) { sidePanel = address; }
+    void SetPanelMulticastAddress(u32 address);  // leaves the old group and joins the new one
 
     // The mainframe and the side panel are remembered over a restart.
     void ReadAddresses();
-    void WriteNewAddr(Device device, std::uint32_t address);
+    void WriteNewAddr(Device device, u32 address);
 
     int LanAddMulti(Group group);
     int LanDelMulti(Group group);
@@ -49,5 +49,5 @@ private:
     CIPAddress();
     int changeMembership(int option, Group group) const;
 
-    std::uint32_t own = 0, mainframe = 0, sidePanel = 0, everybody = 0, panelGroup = 0;
+    u32 own = 0, mainframe = 0, sidePanel = 0, everybody = 0, panelGroup = 0;
 };

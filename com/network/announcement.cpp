@@ -1,9 +1,9 @@
 #include "com/network/announcement.h"
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
-#include "com/core/keywords.h"
-#include "com/core/message_box.h"
+#include "com/logs/error_log.h"
+#include "com/messages/keywords.h"
+#include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -64,7 +64,7 @@ void CITry::compose(CCommandComposer& message, Kw kw) const
 
 // --- telling it --------------------------------------------------------------------------------------------------
 
-void CITry::SendITry(EMsgBoxAddrKind kind, std::uint32_t device)
+void CITry::SendITry(EMsgBoxAddrKind kind, u32 device)
 {
     CCommandComposer message;
     compose(message, I_TRY);
@@ -119,7 +119,7 @@ bool CITry::ITryStart()
 void CITry::ExecuteITryPhase()
 {
     constexpr int MOST_DATAGRAMS = 5000;
-    const std::uint32_t start = tickGet(), window = static_cast<std::uint32_t>(sysClkRateGet() / 5);
+    const u32 start = tickGet(), window = static_cast<u32>(sysClkRateGet() / 5);
     {
         const ModelLock model;
         SendITry(ADDR_SYSTEM);
@@ -141,7 +141,7 @@ void CITry::IAmRecvd(std::span<const u8> data)
     constexpr int CONFLICT_BIT = 1;
     Reader reader(data);
     const auto itsEthernet = reader.take<std::array<u8, 6>>();
-    const std::uint32_t itsAddress = reader.take<u32>();
+    const u32 itsAddress = reader.take<u32>();
     const bool isSameEthernet = itsEthernet == ethernetAddr;
     if (!isSameEthernet && (itsAddress == 0 || itsAddress != CIPAddress::GetInstance()->MyAddress()))
         return;

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 
 class CITry : public CObject {
 public:
@@ -16,7 +16,7 @@ public:
 
     // All that follows under the model mutex.
 
-    void SendITry(EMsgBoxAddrKind kind, std::uint32_t device = 0);  // who is there?
+    void SendITry(EMsgBoxAddrKind kind, u32 device = 0);  // who is there?
     void SendIAmReady();
     void ITryRecvd() { announce(I_AM); }
     void IAmRecvd(std::span<const u8> data);  // another device has announced itself

@@ -1,9 +1,9 @@
 #include "com/network/attach.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
-#include "com/core/message_box.h"
+#include "com/logs/error_log.h"
+#include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -89,7 +89,7 @@ bool CInitPhase::attach()
 bool CInitPhase::connect()
 {
     constexpr int ACKNOWLEDGE_TICKS = 200;
-    const std::uint32_t mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (mainframe == 0)
         return refuse(" No Connection  ");
     show("ConnectMainframe");
@@ -149,9 +149,9 @@ void CInitPhase::loadApplication()
 template <class Condition>
 bool CInitPhase::handleMessagesUntil(Condition isDone, int ticks)
 {
-    const std::uint32_t start = tickGet();
+    const u32 start = tickGet();
     while (!isDone()) {
-        if (ticks != WAIT_FOREVER && tickGet() - start >= static_cast<std::uint32_t>(ticks))
+        if (ticks != WAIT_FOREVER && tickGet() - start >= static_cast<u32>(ticks))
             return false;
         CMsgBox::GetInstance()->HandleNext(1);
     }
@@ -177,7 +177,7 @@ void CInitPhase::loadTask()
 
 // --- requests ----------------------------------------------------------------------------------------------------
 
-void CInitPhase::ConnectMF(std::uint32_t mainframe, ELoad load)
+void CInitPhase::ConnectMF(u32 mainframe, ELoad load)
 {
     CIPAddress& addresses = *CIPAddress::GetInstance();
     addresses.SetMyMFAddress(mainframe);
@@ -190,7 +190,7 @@ static int SConnMF(unsigned char a, unsigned char b, unsigned char c, unsigned c
 {
     const ModelLock model;
     if (instance)
-        instance->ConnectMF(std::bit_cast<std::uint32_t>(std::array<u8, 4>{a, b, c, d}));
+        instance->ConnectMF(std::bit_cast<u32>(std::array<u8, 4>{a, b, c, d}));
     return OK;
 }
 SHELL_COMMAND(SConnMF);
@@ -205,10 +205,10 @@ void CInitPhase::RestartPanelRequest(ELoad load)
 }
 
 // Only from the mainframe that was asked, and the group must be one of its own: its last two octets are the address's.
-void CInitPhase::ConnectMFAckReceived(std::uint32_t sender, std::uint32_t panelGroup, u8 newApplication)
+void CInitPhase::ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 newApplication)
 {
     CIPAddress& addresses = *CIPAddress::GetInstance();
-    const std::uint32_t mainframe = addresses.MyMFAddress();
+    const u32 mainframe = addresses.MyMFAddress();
     if (sender != mainframe || (ntohl(panelGroup ^ mainframe) & 0xFFFF) != 0)
         return;
     addresses.SetPanelMulticastAddress(panelGroup);
@@ -236,7 +236,7 @@ void CInitPhase::sendNormalOperation(EMsgBoxAddrKind kind)
     sender.DoSendTo(kind);
 }
 
-void CInitPhase::SendReInit(EMsgBoxAddrKind kind, std::uint32_t device)
+void CInitPhase::SendReInit(EMsgBoxAddrKind kind, u32 device)
 {
     CCommandSender sender;
     sender.New(AC_EVENT, SYSTEM, REINIT);

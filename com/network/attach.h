@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "com/core/messages.h"
+#include "com/messages/messages.h"
 #include "com/core/objects.h"
 
 #include <string>
@@ -32,13 +32,13 @@ public:
 
     // All that follows under the model mutex.
 
-    void ConnectMF(std::uint32_t mainframe, ELoad load = NO_LOAD);  // dials it and remembers it
+    void ConnectMF(u32 mainframe, ELoad load = NO_LOAD);  // dials it and remembers it
     void RestartPanelRequest(ELoad load = NO_LOAD);
 
     // The mainframe takes the panel and gives it a group for what concerns its panels.
-    void ConnectMFAckReceived(std::uint32_t sender, std::uint32_t panelGroup, u8 application);
+    void ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 application);
 
-    void SendReInit(EMsgBoxAddrKind kind, std::uint32_t device = 0);
+    void SendReInit(EMsgBoxAddrKind kind, u32 device = 0);
     bool IsSystemRunning() const { return isRunning; }
     u8 GetMyApplication() const { return myApplication; }
 

@@ -1,7 +1,7 @@
 #include "com/network/device_table.h"
 
-#include "com/core/command.h"
-#include "com/core/error_log.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
@@ -98,7 +98,7 @@ CDeviceTable::~CDeviceTable()
         events->DeleteFunction(EV_PERIODIC_MESSAGES, {this, &CDeviceTable::PingPause});
 }
 
-CDeviceTable::Entry* CDeviceTable::find(std::uint32_t address)
+CDeviceTable::Entry* CDeviceTable::find(u32 address)
 {
     for (Entry& entry : entries)
         if (entry.info.ipAddr == address)
@@ -106,7 +106,7 @@ CDeviceTable::Entry* CDeviceTable::find(std::uint32_t address)
     return nullptr;
 }
 
-std::optional<TDEVICE_INFO> CDeviceTable::GetDeviceInfo(std::uint32_t address) const
+std::optional<TDEVICE_INFO> CDeviceTable::GetDeviceInfo(u32 address) const
 {
     if (address == 0)
         return {};
@@ -125,7 +125,7 @@ std::vector<TDEVICE_INFO> CDeviceTable::GetDevices(EDeviceType type) const
     return devices;
 }
 
-CDeviceTable::ErrorCounts CDeviceTable::GetDeviceErrorCount(std::uint32_t address) const
+CDeviceTable::ErrorCounts CDeviceTable::GetDeviceErrorCount(u32 address) const
 {
     if (address == own.ipAddr)
         return ownErrors;
@@ -133,7 +133,7 @@ CDeviceTable::ErrorCounts CDeviceTable::GetDeviceErrorCount(std::uint32_t addres
     return entry ? entry->errors : ErrorCounts{};
 }
 
-void CDeviceTable::SetDeviceErrorCount(std::uint32_t address, ErrorCounts counts)
+void CDeviceTable::SetDeviceErrorCount(u32 address, ErrorCounts counts)
 {
     if (address == own.ipAddr)
         ownErrors = counts;
@@ -148,7 +148,7 @@ void CDeviceTable::IAmCommand(EAnnounced who, std::span<const u8> data)
     constexpr std::size_t LONGEST_NAME = 32;
     Reader reader(data);
     TDEVICE_INFO info;
-    u32 address;
+    Stored<u32> address;
     if (!reader.take(info.enetAddr) || !reader.take(address) || !reader.take(info.devType) || reader.rest().empty()) {
         SYSTEM_ERROR("I_AM cmd wrong");
         return;
@@ -157,7 +157,7 @@ void CDeviceTable::IAmCommand(EAnnounced who, std::span<const u8> data)
     info.genericType = GenericType(info.devType);
     info.devName = reader.takeText().substr(0, LONGEST_NAME);
     struct {
-        u32 mainframe, sidePanel;
+        Stored<u32> mainframe, sidePanel;
         u8 application;
     } partners;
     if (reader.take(partners)) {
@@ -191,7 +191,7 @@ void CDeviceTable::addDevice(const TDEVICE_INFO& info)
     tellPanel();
 }
 
-void CDeviceTable::removeDevice(std::uint32_t address)
+void CDeviceTable::removeDevice(u32 address)
 {
     const Entry* const entry = find(address);
     if (!entry) {
@@ -243,7 +243,7 @@ void CDeviceTable::tellPanel()
 
 // --- showing it --------------------------------------------------------------------------------------------------
 
-static std::string dotted(std::uint32_t address)
+static std::string dotted(u32 address)
 {
     char text[18];
     inet_ntoa_b({address}, text);

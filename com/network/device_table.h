@@ -28,9 +28,9 @@ const char* deviceTypeName(u8 rawType);
 
 struct TDEVICE_INFO {
     std::array<u8, 6> enetAddr{};
-    std::uint32_t ipAddr = 0;         // network order, as all addresses
-    std::uint32_t connectedAddr = 0;  // the mainframe that the device works with
-    std::uint32_t attachedAddr = 0;   // a panel's side panel, and the other way round
+    u32 ipAddr = 0;         // network order, as all addresses
+    u32 connectedAddr = 0;  // the mainframe that the device works with
+    u32 attachedAddr = 0;   // a panel's side panel, and the other way round
     EDeviceType genericType = DEV_UNKNOWN;
     u8 devType = 0;  // as announced
     u8 appNo = 0;
@@ -46,16 +46,16 @@ public:
     void IAmCommand(EAnnounced who, std::span<const u8> data);  // an announcement, by this panel or another device
     void Clear();                                               // but for the panel itself
 
-    std::uint32_t GetMyIpAddr() const { return own.ipAddr; }  // 0 until the panel has announced itself
-    bool DeviceExists(std::uint32_t address) const { return GetDeviceInfo(address).has_value(); }
-    std::optional<TDEVICE_INFO> GetDeviceInfo(std::uint32_t address) const;  // also of the panel itself
+    u32 GetMyIpAddr() const { return own.ipAddr; }  // 0 until the panel has announced itself
+    bool DeviceExists(u32 address) const { return GetDeviceInfo(address).has_value(); }
+    std::optional<TDEVICE_INFO> GetDeviceInfo(u32 address) const;  // also of the panel itself
     std::vector<TDEVICE_INFO> GetDevices(EDeviceType type = DEV_ANY) const;  // the others
 
     struct ErrorCounts {
         int all = 0, fatal = 0;
     };
-    ErrorCounts GetDeviceErrorCount(std::uint32_t address) const;
-    void SetDeviceErrorCount(std::uint32_t address, ErrorCounts counts);
+    ErrorCounts GetDeviceErrorCount(u32 address) const;
+    void SetDeviceErrorCount(u32 address, ErrorCounts counts);
 
     // --- pings, a cycle each interval ---
 
@@ -74,11 +74,11 @@ public:
 private:
     struct Entry {
         TDEVICE_INFO info;
-        std::uint32_t sentPings = 0, rcvdPongs = 0, lostPongs = 0;
+        u32 sentPings = 0, rcvdPongs = 0, lostPongs = 0;
         bool isWaiting = false;      // for a pong
-        std::uint32_t sentAt = 0;    // tick of the last ping
+        u32 sentAt = 0;    // tick of the last ping
         int waitTime = 0;            // ticks that the last answer took
-        std::uint16_t sequence = 0;  // of the last ping
+        u16 sequence = 0;  // of the last ping
         int lastErrno = 0;
         bool isErrorLogged = false;
         ErrorCounts errors;
@@ -87,10 +87,10 @@ private:
     CDeviceTable();
     ~CDeviceTable() override;
 
-    Entry* find(std::uint32_t address);
-    const Entry* find(std::uint32_t address) const { return const_cast<CDeviceTable*>(this)->find(address); }
+    Entry* find(u32 address);
+    const Entry* find(u32 address) const { return const_cast<CDeviceTable*>(this)->find(address); }
     void addDevice(const TDEVICE_INFO& info);
-    void removeDevice(std::uint32_t address);
+    void removeDevice(u32 address);
     void updateErrorBits();
     void tellPanel();
     int pingableDevices() const;
@@ -102,7 +102,7 @@ private:
     void pingSome();
     void sendPing(Entry& entry);
     void receivePongs();
-    void takePong(std::uint32_t address, std::uint16_t sequence);
+    void takePong(u32 address, u16 sequence);
     void fastPongTask();
     bool openFastPong();
     void answerPing();
@@ -117,8 +117,8 @@ private:
     int pongThreshold = 6;
     bool isPaused = false;
     bool isLoopback = false;  // the self-test answers its pings itself
-    std::uint32_t lastCycle = 0;
-    std::uint16_t lastSequence = 0;
+    u32 lastCycle = 0;
+    u16 lastSequence = 0;
     int triesWithoutDevices = 0;
 
     int pingTaskId = 0, fastPongTaskId = 0;

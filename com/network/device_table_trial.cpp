@@ -1,7 +1,7 @@
 // Fills the device table with made-up devices, to look at from the shell. It takes some twelve minutes, so it is best
 // started as a task of its own: sp DevtabTest 1
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/tasks.h"
 #include "com/network/device_table.h"
 #include "platform/io/io.h"
@@ -19,7 +19,7 @@ static void announce(int number)
     data.putText("test-dev" + std::to_string(number));
 
     CDeviceTable& table = *CDeviceTable::GetInstance();
-    const auto address = std::bit_cast<std::uint32_t>(std::array<u8, 4>{10, 0, 1, last});
+    const auto address = std::bit_cast<u32>(std::array<u8, 4>{10, 0, 1, last});
     const ModelLock model;
     table.IAmCommand(CDeviceTable::OTHER, data.written());
     io::printf("\n%s device %x exists%s", "ClassTest", address, table.DeviceExists(address) ? "" : " NOT");
@@ -27,7 +27,7 @@ static void announce(int number)
 
 void CDeviceTable::ClassTest(int level)
 {
-    SetDebugLevel(static_cast<std::uint32_t>(level));
+    SetDebugLevel(static_cast<u32>(level));
     for (int number = 0; number < 70; ++number) {
         announce(number);
         taskDelay(10 * sysClkRateGet());

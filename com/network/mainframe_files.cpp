@@ -1,8 +1,8 @@
 #include "com/network/mainframe_files.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/addresses.h"
@@ -15,9 +15,9 @@
 
 // --- one file ----------------------------------------------------------------------------------------------------
 
-static void printDuration(const char* format, std::uint32_t since)
+static void printDuration(const char* format, u32 since)
 {
-    const std::uint32_t ticks = tickGet() - since;
+    const u32 ticks = tickGet() - since;
     io::printf(format, static_cast<int>(ticks / 200), static_cast<int>(ticks % 200 / 2));
 }
 
@@ -40,7 +40,7 @@ static bool fetchDirectly(const char* path, const bool& isGivenUp)
         return false;
     }
     io::printf("\nget File: %s", path);
-    std::uint32_t start = tickGet();
+    u32 start = tickGet();
     if (!fetch(path, file, isGivenUp)) {
         io::ioctl(file, FIODISCARD);
         return false;
@@ -67,7 +67,7 @@ static bool fetchBuffered(const char* path, const bool& isGivenUp)
     };
     freeBytes();
     io::printf("\nget buffered File: %s", path);
-    std::uint32_t start = tickGet();
+    u32 start = tickGet();
     if (!fetch(path, buffer, isGivenUp)) {
         const int error = errno;
         const bool isFull = freeBytes() == 0;

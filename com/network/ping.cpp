@@ -3,7 +3,7 @@
 
 #include "com/network/device_table.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
@@ -14,16 +14,16 @@
 
 namespace {
 
-constexpr std::uint16_t PING_PORT = 20249;
+constexpr u16 PING_PORT = 20249;
 
 // A datagram with one message to the system object.
 struct TPing {
-    u16 length = 11;
+    Stored<u16> length = 11;
     u8 header = AC_EVENT << 5 | 10;
     TCmdDestObj destination{CD_SYSTEM, 1};
     u8 kw = 51;
-    u16 sequence = 0;
-    u32 address = 0;  // of who sends it
+    Stored<u16> sequence = 0;
+    Stored<u32> address = 0;  // of who sends it
     u8 isPing = 1;    // 0: an answer
 
     bool isFor(bool asksForAnswer) const
@@ -34,7 +34,7 @@ struct TPing {
 static_assert(sizeof(TPing) == 13);
 
 // An unreachable network gets a route through the device itself.
-bool addRoute(std::uint32_t address, int error)
+bool addRoute(u32 address, int error)
 {
     if (error != ENETUNREACH && error != EHOSTUNREACH)
         return false;
@@ -117,18 +117,18 @@ void CDeviceTable::runCycle()
 
 void CDeviceTable::removeSilentDevices()
 {
-    const std::uint32_t timeout = static_cast<std::uint32_t>(sysClkRateGet());
-    std::vector<std::uint32_t> silent;
+    const u32 timeout = static_cast<u32>(sysClkRateGet());
+    std::vector<u32> silent;
     for (Entry& entry : entries) {
-        const std::uint32_t waited = lastCycle - entry.sentAt;
+        const u32 waited = lastCycle - entry.sentAt;
         if (!entry.isWaiting || waited < timeout)
             continue;
         entry.isWaiting = false;
         entry.waitTime = static_cast<int>(waited);
-        if (++entry.lostPongs >= static_cast<std::uint32_t>(pongThreshold) && pongThreshold > 0)
+        if (++entry.lostPongs >= static_cast<u32>(pongThreshold) && pongThreshold > 0)
             silent.push_back(entry.info.ipAddr);
     }
-    for (const std::uint32_t address : silent)
+    for (const u32 address : silent)
         if (find(address))
             removeDevice(address);
 }
@@ -139,10 +139,10 @@ void CDeviceTable::pingSome()
         return entry.info.genericType != DEV_MODULE && !entry.isWaiting;
     };
     // The mainframe that the panel looks for may have announced itself when nobody heard it.
-    const std::uint32_t mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (mainframe != 0 && !find(mainframe))
         CITry::GetInstance()->SendITry(ADDR_GIVEN, mainframe);
-    for (const std::uint32_t partner : {own.connectedAddr, own.attachedAddr})
+    for (const u32 partner : {own.connectedAddr, own.attachedAddr})
         if (Entry* const entry = find(partner); entry && canBePinged(*entry))
             sendPing(*entry);
     // The others take turns: the one that has waited longest.
@@ -196,13 +196,13 @@ void CDeviceTable::receivePongs()
 void CDeviceTable::PongCommand(std::span<const u8> data)
 {
     Reader reader(data);
-    u16 sequence;
-    u32 address;
+    Stored<u16> sequence;
+    Stored<u32> address;
     if (reader.take(sequence) && reader.take(address))
         takePong(address, sequence);
 }
 
-void CDeviceTable::takePong(std::uint32_t address, std::uint16_t sequence)
+void CDeviceTable::takePong(u32 address, u16 sequence)
 {
     Entry* const entry = find(address);
     if (!entry) {

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 #include "com/core/timecode.h"
 
 // --- the parts of other objects ----------------------------------------------------------------------------------
@@ -16,37 +16,37 @@ struct ApplicationPart {
 struct effectInfoType {  // an effect of an external DVE, as an editor calls it
     u8 identifier[12];
     TBinaryTime start, end;
-    u16 assignment;
+    Stored<u16> assignment;
     u8 reverse, reserved[5];
 };
 struct TAppSetDve : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 294;
+    static constexpr u16 inSettings = 294;
     effectInfoType effects[99];
     u8 auxBusMap[48];
     u8 keyBusCoupled;
 };
 
 struct TGPIApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 5936;
+    static constexpr u16 inSettings = 5936;
     u8 name[32];
     u8 command[32];  // a message; zeros: none
-    u16 function;
+    Stored<u16> function;
     u8 reserved[2];
 };
 
 struct UCdCoPlus {  // something that happens to an object; with the address 0xFF, 0xFF to none
     TCmdDestObj source;
     u8 code, reserved;
-    u16 value1, value2;
+    Stored<u16> value1, value2;
 };
 struct TGPOApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 8112;
+    static constexpr u16 inSettings = 8112;
     u8 name[32];
     UCdCoPlus trigger, represented;
 };
 
 struct TMeMiscApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 14256;
+    static constexpr u16 inSettings = 14256;
     u8 reEntryFeed, lookAheadPreview, operationMode, keyDrop, blackPstAbort, transitionAbort, ftbCancel, clean2Out;
     u8 defaultPreview;
     u8 meCoupleTo;  // 255: to none
@@ -61,7 +61,7 @@ struct TMeMiscApplication : ApplicationPart {
 };
 
 struct TVideoInputApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 14566;
+    static constexpr u16 inSettings = 14566;
     u8 shortIdent[5], longIdent[9];
     u8 coupledKey, realInput;
     u8 reserved[4];
@@ -72,41 +72,41 @@ struct TAuxCoupled {
     u8 keyword, substTable;
 };
 struct TAuxBusApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 18146;
+    static constexpr u16 inSettings = 18146;
     TAuxCoupled coupled;
     u8 coupleMode, reserved;
     u8 titleOn, centerCrossOn;
-    s16 titleLeft, titleRight, titleTop, titleBottom;
-    s16 centerCrossHPos, centerCrossVPos;
+    Stored<s16> titleLeft, titleRight, titleTop, titleBottom;
+    Stored<s16> centerCrossHPos, centerCrossVPos;
 };
 
 struct TDVxChannelApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 19106;
+    static constexpr u16 inSettings = 19106;
     u8 identifier[12];
     TBinaryTime start, end;
-    u16 assignment;
+    Stored<u16> assignment;
     u8 reverse, reserved[5];
 };
 
 struct TTallyApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 19246;
-    u32 indexes[6];
+    static constexpr u16 inSettings = 19246;
+    Stored<u32> indexes[6];
 };
 
 struct TVtrCtlApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 19366;
+    static constexpr u16 inSettings = 19366;
     u8 workingFolder[128];
 };
 
 struct TVideoStoreApplication : ApplicationPart {
-    static constexpr std::uint16_t inSettings = 19878;
-    u16 vkLevel;
+    static constexpr u16 inSettings = 19878;
+    Stored<u16> vkLevel;
 };
 
 // --- the whole ---------------------------------------------------------------------------------------------------
 
 struct TPanelAllocation {
-    u32 address;   // in network order; 0: the entry is free
+    Stored<u32> address;   // in network order; 0: the entry is free
     u8 unitIndex;  // 1 to 16; 0: not yet numbered
     u8 deviceType;
     u8 reserved[2];
@@ -115,9 +115,9 @@ struct TPanelAllocation {
 struct TAppSet : ApplicationPart {
     u8 name[32];  // empty: no application is loaded
     u8 storageLocation[80];
-    u32 serverAddress, reportAddress;  // in network order
+    Stored<u32> serverAddress, reportAddress;  // in network order
     TPanelAllocation aPanel[16];       // those in use stand in front
-    s16 colorLimit;
+    Stored<s16> colorLimit;
     u8 reserved1[17];
     u8 norvexPolymixMode, colorLimitOn, format16To9, auxPvwMode, vIntervalBlack, replaceAsync;
     u8 gpiEnable, editEnable, vtrEnable, gpoEnable;
@@ -125,7 +125,7 @@ struct TAppSet : ApplicationPart {
     u8 halfMeCoupleMode, halfMeCoupledTo;  // 255: to none
     // Bits 0 to 19 are AUX1 to AUX20, 20 to 31 program, preview and clean of PP and ME1 to ME3, 32 to 49 AUX21 to
     // AUX38.
-    u32 vIntervalBlackHD[2];
+    Stored<u32> vIntervalBlackHD[2];
     TAppSetDve dve[2];
     TGPIApplication gpi[32];
     TGPOApplication gpo[128];
@@ -137,7 +137,7 @@ struct TAppSet : ApplicationPart {
     TVtrCtlApplication vtrCtl[4];
     TVideoStoreApplication videoStore;
     u8 reserved2[2];
-    f32 productionCrop[8];  // 4:3 left, right, top, bottom, then 16:9
+    Stored<float> productionCrop[8];  // 4:3 left, right, top, bottom, then 16:9
 };
 
 static_assert(sizeof(TAppSet) == 19914 && Plain<TAppSet>);

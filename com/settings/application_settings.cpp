@@ -1,7 +1,7 @@
 #include "com/settings/application_settings.h"
 
-#include "com/core/actuation.h"
-#include "com/core/error_log.h"
+#include "com/messages/actuation.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/text.h"
 #include "platform/io/io.h"
@@ -11,7 +11,7 @@
 const KeywordTable& CAppSettings::keywords()
 {
     using T = TAppSet;
-    static constexpr std::uint32_t coupleModes[] = {0, 1, 2, 3, 4};
+    static constexpr u32 coupleModes[] = {0, 1, 2, 3, 4};
     static constexpr Special enable{.manner = resets | silent},
         crop{.manner = unmarked, .actuate = call<&CAppSettings::setCrop>, .check = call<&CAppSettings::checkCrop>};
     // clang-format off
@@ -111,13 +111,13 @@ void CAppSettings::setLocation(CVideoObjectMsg& msg, const Keyword& row)
 // Masks say which bits the values set: both words, or only the first one.
 void CAppSettings::setBlackMask(CVideoObjectMsg& msg, const Keyword&)
 {
-    const std::size_t words = msg.data.size() < 4 * sizeof(u32) ? 1 : 2;
-    if (msg.data.size() < words * 2 * sizeof(u32))
+    const std::size_t words = msg.data.size() < 4 * sizeof(Stored<u32>) ? 1 : 2;
+    if (msg.data.size() < words * 2 * sizeof(Stored<u32>))
         return;
-    Reader masks(msg.data), values(msg.data.subspan(words * sizeof(u32)));
+    Reader masks(msg.data), values(msg.data.subspan(words * sizeof(Stored<u32>)));
     for (std::size_t i = 0; i < words; ++i) {
-        const std::uint32_t mask = masks.take<u32>(), value = values.take<u32>();
-        u32& bits = appSet().vIntervalBlackHD[i];
+        const u32 mask = masks.take<u32>(), value = values.take<u32>();
+        Stored<u32>& bits = appSet().vIntervalBlackHD[i];
         bits = (bits & ~mask) | (mask & value);
     }
 }
@@ -164,7 +164,7 @@ void CAppSettings::setCrop(CVideoObjectMsg& msg, const Keyword& row)
 void CAppSettings::checkCrop(CVideoObjectMsg& msg, const Keyword& row)
 {
     const auto& [low, high, start] = CROPS[row.kw - ProductionCrop4To3Left];
-    f32& edge = appSet().productionCrop[row.kw - ProductionCrop4To3Left];
+    Stored<float>& edge = appSet().productionCrop[row.kw - ProductionCrop4To3Left];
     const bool isSound = edge >= low && edge <= high;
     if (!isSound || msg.bfd.andInit)
         edge = start;

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/settings/application_record.h"
 
 #include <memory>
@@ -47,19 +47,19 @@ public:
     std::string_view GetAppName() const;
     bool IsAppName(std::string_view name) const;
     bool StoreDataComplete() const;  // it could be stored
-    bool CreateNewApplication(std::string_view name, std::uint32_t server, std::uint32_t report,
+    bool CreateNewApplication(std::string_view name, u32 server, u32 report,
                               std::string_view storageLocation);
-    bool RenameApplication(std::uint32_t report, std::uint32_t server, std::string_view name,
+    bool RenameApplication(u32 report, u32 server, std::string_view name,
                            std::string_view storageLocation);
 
     // --- the panels that work with it ---
 
     // To this application or to another one, which takes the panel away from this. False: the table is full, or the
     // panel was none of this application.
-    bool AllocatePanel(std::uint32_t address, u8 application, u8 deviceType, u8 unitIndex);
+    bool AllocatePanel(u32 address, u8 application, u8 deviceType, u8 unitIndex);
     void ClearDeviceList();
-    int GetCpUnitNumber(std::uint32_t address) const;                  // 0: a device without one, -1: not allocated
-    int GetApplicationNr(std::uint32_t address, u8& unitIndex) const;  // -1: not allocated
+    int GetCpUnitNumber(u32 address) const;                  // 0: a device without one, -1: not allocated
+    int GetApplicationNr(u32 address, u8& unitIndex) const;  // -1: not allocated
     void ByeByePanels();                                               // they look for their mainframe again
     void SendStoreOrLoadAppliToPanels(bool isStore);
 

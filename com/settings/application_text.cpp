@@ -1,7 +1,7 @@
 #include "com/settings/application_text.h"
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 
 #include <algorithm>
 #include <vector>
@@ -46,7 +46,7 @@ static constexpr TextRepeat EFFECTS{std::size(TAppSetDve{}.effects), sizeof(effe
 static constexpr auto eventAt(Field event)
 {
     const auto at = [&](std::size_t offset, u8 size) {
-        return Field{static_cast<std::uint16_t>(event.offset + offset), 1, size, event.state, size, false};
+        return Field{static_cast<u16>(event.offset + offset), 1, size, event.state, size, false};
     };
     return std::to_array<Field>({at(offsetof(UCdCoPlus, code), 1), at(offsetof(UCdCoPlus, source), 1),
                                  at(offsetof(UCdCoPlus, source) + 1, 1), at(offsetof(UCdCoPlus, value1), 2),

@@ -2,8 +2,8 @@
 
 #include "com/settings/application_settings.h"
 
-#include "com/core/command.h"
-#include "com/core/error_log.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/network/device_table.h"
@@ -21,7 +21,7 @@ bool CAppSettings::StoreDataComplete() const
     return IsRunning() && appSet().storageLocation[0] != 0 && appSet().serverAddress != 0;
 }
 
-bool CAppSettings::CreateNewApplication(std::string_view name, std::uint32_t server, std::uint32_t report,
+bool CAppSettings::CreateNewApplication(std::string_view name, u32 server, u32 report,
                                         std::string_view storageLocation)
 {
     if (name.empty())
@@ -30,7 +30,7 @@ bool CAppSettings::CreateNewApplication(std::string_view name, std::uint32_t ser
     return RenameApplication(report, server, name, storageLocation);
 }
 
-bool CAppSettings::RenameApplication(std::uint32_t report, std::uint32_t server, std::string_view name,
+bool CAppSettings::RenameApplication(u32 report, u32 server, std::string_view name,
                                      std::string_view storageLocation)
 {
     if (name.empty())
@@ -48,7 +48,7 @@ bool CAppSettings::RenameApplication(std::uint32_t report, std::uint32_t server,
 // --- panels ------------------------------------------------------------------------------------------------------
 
 // With the address 0: the first free entry.
-static auto findPanel(auto& panels, std::uint32_t panel)
+static auto findPanel(auto& panels, u32 panel)
 {
     return std::ranges::find_if(panels, [=](const TPanelAllocation& one) { return one.address == panel; });
 }
@@ -58,7 +58,7 @@ static std::span<TPanelAllocation> usedOf(std::span<TPanelAllocation> panels)
     return panels.first(findPanel(panels, 0) - panels.begin());
 }
 
-bool CAppSettings::AllocatePanel(std::uint32_t panel, u8 application, u8 deviceType, u8 unitIndex)
+bool CAppSettings::AllocatePanel(u32 panel, u8 application, u8 deviceType, u8 unitIndex)
 {
     auto& all = appSet().aPanel;
     const bool isOurs = application == address.co;
@@ -94,14 +94,14 @@ void CAppSettings::numberPanels()
 
 void CAppSettings::ClearDeviceList() { ClearAppSettings(appSet(), DEVICE_ALLOCATIONS); }
 
-int CAppSettings::GetCpUnitNumber(std::uint32_t panel) const
+int CAppSettings::GetCpUnitNumber(u32 panel) const
 {
     const auto& all = appSet().aPanel;
     const auto found = findPanel(all, panel);
     return found == std::end(all) ? -1 : found->deviceType >> 4 == 1 ? found->unitIndex : 0;
 }
 
-int CAppSettings::GetApplicationNr(std::uint32_t panel, u8& unitIndex) const
+int CAppSettings::GetApplicationNr(u32 panel, u8& unitIndex) const
 {
     const auto& all = appSet().aPanel;
     const auto found = findPanel(all, panel);
@@ -131,7 +131,7 @@ void CAppSettings::SendStoreOrLoadAppliToPanels(bool isStore)
 {
     const ModelLock lock;
     const CDeviceTable& devices = *CDeviceTable::GetInstance();
-    const std::uint32_t own = devices.GetMyIpAddr();
+    const u32 own = devices.GetMyIpAddr();
     const TAppSet& now = appSet();
     CCommandSender sender;
     for (const TPanelAllocation& panel : usedOf(appSet().aPanel)) {

@@ -1,6 +1,6 @@
 #include "com/settings/environment_file.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"

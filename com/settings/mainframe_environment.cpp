@@ -10,7 +10,7 @@ const KeywordTable& CMfEnvironment::keywords()
 {
     using E = TMfEnvrnmEnvironment;
     using S = TMfEnvrnmStatus;
-    static constexpr std::uint32_t standards[] = {0x000, 0x001, 0x002, 0x102, 0x025, 0x026, 0x024, 0x0AE,
+    static constexpr u32 standards[] = {0x000, 0x001, 0x002, 0x102, 0x025, 0x026, 0x024, 0x0AE,
                                                   0x0AC, 0x0CE, 0x0CC, 0x02D, 0x00D, 0x02E, 0x02C, 0x00E,
                                                   0x00C, 0x00A, 0x008, 0x04D, 0x04E, 0x04C},
                                    syncInputs[] = {0, 1, 2, 3}, replacements[] = {0, 1, 2, 3, 4};
@@ -71,7 +71,7 @@ void CMfEnvironment::InitEnvironmentSettings()
     TMfEnvrnmEnvironment& settings = record<TMfEnvrnmEnvironment>();
     std::ranges::fill(settings.ppWipeGeneratorMissing, u8{1});
     for (auto& colour : settings.tallyIn)
-        for (std::uint16_t bit = 0; u16 & tally : colour)
+        for (u16 bit = 0; auto& tally : colour)
             tally = bit++;
 }
 
@@ -90,7 +90,7 @@ void CMfEnvironment::setStandard(CVideoObjectMsg& msg, const Keyword& row)
 {
     const u8 code[] = {msg.data.empty() ? u8{0} : msg.data[0], 0};
     Reader data(msg.data.size() == 1 ? std::span<const u8>(code) : msg.data);
-    const std::uint16_t sent = Reader(data).take<u16>();
+    const u16 sent = Reader(data).take<u16>();
     if (msg.isStep() || row.rule.allows(sent))
         apply(row, msg, data);
     else

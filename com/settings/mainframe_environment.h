@@ -3,15 +3,15 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/core/video_standard.h"
 
 struct TMfEnvrnmEnvironment {
     static constexpr State state = State::environment;
 
-    s16 genlockPhase;
+    Stored<s16> genlockPhase;
     u8 ppWipeGeneratorMissing[2];
-    u16 standard;  // 0: it follows the reference
+    Stored<u16> standard;  // 0: it follows the reference
     u8 syncInputSelect, digitalRefInputHDStd;
     u8 segmentedFrame, enh525VBlanking;
     u8 isPatchPanelActive, reserved1;
@@ -20,10 +20,10 @@ struct TMfEnvrnmEnvironment {
     u8 reserved2[48];
     u8 autoStandardPreselectIsHD;
     u8 isTallyOutActive;
-    u16 tallyOut[3][120];  // red, green, yellow: the tally of each bit
+    Stored<u16> tallyOut[3][120];  // red, green, yellow: the tally of each bit
     u8 syncInputSelectMultiStdHD, reserved3[2];
     u8 isTallyInActive;
-    u16 tallyIn[3][40];
+    Stored<u16> tallyIn[3][40];
     u8 substitution[9];  // the table in general, of the program buses and of the preset buses of PP and ME1 to ME3
     u8 reserved4;
 };
@@ -35,10 +35,10 @@ static_assert(sizeof(TMfEnvrnmEnvironment) == 1134 && offsetof(TMfEnvrnmEnvironm
 struct TMfEnvrnmStatus {
     static constexpr State state = State::own;
 
-    s16 timingVertical, timingHorizontal;  // of AUX 1
-    u16 externalReference, reserved;       // video standards, as is
-    u16 currentStandard;
-    s16 pixelLow, lineLow, pixelHigh, lineHigh, pixelsPerLine;  // the range of the phasing
+    Stored<s16> timingVertical, timingHorizontal;  // of AUX 1
+    Stored<u16> externalReference, reserved;       // video standards, as is
+    Stored<u16> currentStandard;
+    Stored<s16> pixelLow, lineLow, pixelHigh, lineHigh, pixelsPerLine;  // the range of the phasing
     u8 whiteMatteReplacement;
 };
 static_assert(sizeof(TMfEnvrnmStatus) == 21);

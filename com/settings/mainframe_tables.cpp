@@ -3,7 +3,7 @@
 
 #include "com/settings/mainframe_environment.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -50,18 +50,18 @@ void CMfEnvironment::checkSubstitution(CVideoObjectMsg& msg, const Keyword&)
 
 // --- serial tally --------------------------------------------------------------------------------------------------
 
-static constexpr std::uint16_t MOST_OUT = 511;
+static constexpr u16 MOST_OUT = 511;
 
-static constexpr bool isTallyIn(std::uint16_t tally) { return tally <= 62 || tally == 510 || tally == 511; }
+static constexpr bool isTallyIn(u16 tally) { return tally <= 62 || tally == 510 || tally == 511; }
 
 // A colour, a bit of it and the tally that the bit stands for.
 template <std::size_t bits>
-static void setTally(CVideoObjectMsg& msg, u16 (&table)[3][bits], bool (*isTally)(std::uint16_t))
+static void setTally(CVideoObjectMsg& msg, Stored<u16> (&table)[3][bits], bool (*isTally)(u16))
 {
     Reader data(msg.data);
     const u8 colour = data.take<u8>();
-    const std::uint16_t bit = data.take<u16>();
-    u16 tally;
+    const u16 bit = data.take<u16>();
+    Stored<u16> tally;
     if (data.take(tally) && colour < 3 && bit < bits && isTally(tally))
         table[colour][bit] = tally;
     else
@@ -70,12 +70,12 @@ static void setTally(CVideoObjectMsg& msg, u16 (&table)[3][bits], bool (*isTally
 
 void CMfEnvironment::setTallyOut(CVideoObjectMsg& msg, const Keyword&)
 {
-    setTally(msg, record<E>().tallyOut, [](std::uint16_t tally) { return tally <= MOST_OUT; });
+    setTally(msg, record<E>().tallyOut, [](u16 tally) { return tally <= MOST_OUT; });
 }
 
 void CMfEnvironment::setTallyIn(CVideoObjectMsg& msg, const Keyword&)
 {
-    setTally(msg, record<E>().tallyIn, [](std::uint16_t tally) { return isTallyIn(tally) && tally != 510; });
+    setTally(msg, record<E>().tallyIn, [](u16 tally) { return isTallyIn(tally) && tally != 510; });
 }
 
 void CMfEnvironment::setTallyOutColour(CVideoObjectMsg& msg, const Keyword&)
@@ -84,16 +84,16 @@ void CMfEnvironment::setTallyOutColour(CVideoObjectMsg& msg, const Keyword&)
     const u8 colour = data.take<u8>();
     if (msg.data.size() < 3 || colour > 2)
         return msg.refuse();
-    const std::uint16_t count = data.take<u16>();
-    for (std::uint16_t bit = 0; u16 & tally : record<E>().tallyOut[colour]) {
+    const u16 count = data.take<u16>();
+    for (u16 bit = 0; auto& tally : record<E>().tallyOut[colour]) {
         u16 sent = bit;
-        tally = bit < count && data.take(sent) && sent <= MOST_OUT ? sent : u16(bit);
+        tally = bit < count && data.take(sent) && sent <= MOST_OUT ? sent : bit;
         ++bit;
     }
 }
 
 // As the tally interface is wired when it is delivered.
-static constexpr std::uint16_t WIRED[] = {41, 42, 43, 44, 45, 46, 47, 510, 0,  1,  2,  3,  4,  5,
+static constexpr u16 WIRED[] = {41, 42, 43, 44, 45, 46, 47, 510, 0,  1,  2,  3,  4,  5,
                                           6,  7,  8,  9,  10, 11, 12, 13,  14, 48, 38, 39, 40, 15,
                                           16, 17, 18, 19, 20, 21, 22, 23,  24, 25, 26, 27};
 
@@ -110,7 +110,7 @@ void CMfEnvironment::setTallyInColour(CVideoObjectMsg& msg, const Keyword&)
         std::ranges::copy(WIRED, table);
     u16 sent;
     for (std::size_t bit = 0; bit < std::min(count, std::size(table)) && data.take(sent); ++bit)
-        table[bit] = isTallyIn(sent) ? sent : u16(static_cast<std::uint16_t>(bit));
+        table[bit] = isTallyIn(sent) ? sent : static_cast<u16>(bit);
 }
 
 void CMfEnvironment::checkTallyOut(CVideoObjectMsg& msg, const Keyword& row)
@@ -132,7 +132,7 @@ void CMfEnvironment::checkTallyIn(CVideoObjectMsg& msg, const Keyword&)
 
 // --- for the shell -------------------------------------------------------------------------------------------------
 
-static void show(const u16* red, int bits)
+static void show(const Stored<u16>* red, int bits)
 {
     for (int row = 0; row < bits / 4; ++row) {
         for (int bit = row; bit < bits; bit += bits / 4) {
@@ -143,7 +143,7 @@ static void show(const u16* red, int bits)
     }
 }
 
-static const char* nameOf(std::uint16_t standard)
+static const char* nameOf(u16 standard)
 {
     const VideoStandard* const row = findVideoStandard(static_cast<EVideoStandard>(standard));
     return row != nullptr ? row->name.data() : "unknown";

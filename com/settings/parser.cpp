@@ -28,7 +28,7 @@ Field TextLine::place(std::size_t value) const
     if (value >= field.count)
         return {};
     Field one = field;
-    one.offset = static_cast<std::uint16_t>(field.offset + value * field.distance);
+    one.offset = static_cast<u16>(field.offset + value * field.distance);
     one.count = 1;
     return one;
 }
@@ -47,16 +47,16 @@ static std::span<Byte> at(std::span<Byte> record, const Field& field)
     return isInside ? record.subspan(field.offset, field.size) : std::span<Byte>();
 }
 
-static void store(std::span<u8> to, std::int64_t number) { std::memcpy(to.data(), &number, to.size()); }
+static void store(std::span<u8> to, s64 number) { std::memcpy(to.data(), &number, to.size()); }
 
 // --- text from records -------------------------------------------------------------------------------------------
 
-static std::int64_t numberAt(std::span<const u8> bytes, bool isSigned)
+static s64 numberAt(std::span<const u8> bytes, bool isSigned)
 {
-    std::uint64_t bits = 0;
+    u64 bits = 0;
     std::memcpy(&bits, bytes.data(), bytes.size());
     const auto unused = 64 - 8 * bytes.size();
-    return isSigned ? static_cast<std::int64_t>(bits << unused) >> unused : static_cast<std::int64_t>(bits);
+    return isSigned ? static_cast<s64>(bits << unused) >> unused : static_cast<s64>(bits);
 }
 
 static std::string valueText(const TextLine& line, std::string_view conversion, const Field& field,
@@ -303,7 +303,7 @@ void CParser::takeValues(std::string_view text)
         isSeparated = takeCharacter(text, ',');
         if (!isNumber)
             takeString(quoted);
-        for (std::int64_t value = first; isNumber && value <= last && takeInt(static_cast<int>(value));)
+        for (s64 value = first; isNumber && value <= last && takeInt(static_cast<int>(value));)
             ++value;
         if (entry == nullptr)
             return;
@@ -313,7 +313,7 @@ void CParser::takeValues(std::string_view text)
 // --- a value -----------------------------------------------------------------------------------------------------
 
 struct Limits {
-    std::int64_t low, high;
+    s64 low, high;
     const char *outside, *otherType;
 };
 
@@ -428,7 +428,7 @@ bool readNumbers(const TextLine& line, std::string_view text, std::span<u8> reco
         const auto to = at(record, line.place(i));
         if (to.empty())
             return false;
-        store(to, static_cast<std::int64_t>(number));
+        store(to, static_cast<s64>(number));
         fits &= number >> 8 * to.size() == 0;
         text.remove_prefix(static_cast<std::size_t>(digits.data() + digits.size() - text.data()));
         if (separator != ' ' && !takeCharacter(text, separator))

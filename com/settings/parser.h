@@ -23,7 +23,7 @@ enum Accepted : u8 { whatFits, flag, unsigned8, signed12, unsigned12, meSection 
 struct TextLine;
 
 struct TextRepeat {  // lines with numbers
-    std::uint16_t count = 0, distance = 0;
+    u16 count = 0, distance = 0;
     u8 first = 1;
     constexpr bool alternatesWith(TextRepeat other) const { return count == other.count && first == other.first; }
 };
@@ -65,7 +65,7 @@ struct TextLine {
 // A longer number as its bytes.
 constexpr Field bytesOf(Field whole)
 {
-    return {whole.offset, static_cast<std::uint16_t>(whole.count * whole.size), 1, whole.state, 1, false};
+    return {whole.offset, static_cast<u16>(whole.count * whole.size), 1, whole.state, 1, false};
 }
 
 // Numbers between quotation marks, into the places of a line. Those that the text lacks stay. False: one was too large

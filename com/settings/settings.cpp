@@ -54,9 +54,9 @@ static void readWords(std::span<u8> field, const Setting& setting, std::string_v
 
 // --- all forms ---------------------------------------------------------------------------------------------------
 
-static std::int64_t numberIn(std::string_view text, const TextForm& form)
+static s64 numberIn(std::string_view text, const TextForm& form)
 {
-    std::int64_t number = form.start;
+    s64 number = form.start;
     if (form.kind == TextForm::choice) {
         const auto found = std::ranges::find(form.choices, text, &Choice::text);
         return found != form.choices.end() ? found->value : number;

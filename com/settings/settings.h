@@ -7,24 +7,24 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 
 #include <string>
 
 struct Choice {
     std::string_view text;
-    std::int32_t value;
+    s32 value;
 };
 
 struct TextForm {
     enum Kind : u8 { choice, decimal, hexadecimal, words } kind;
-    std::int64_t start = 0, most = 0;      // the default, and the highest number; a text may name no lower limit
+    s64 start = 0, most = 0;      // the default, and the highest number; a text may name no lower limit
     std::span<const Choice> choices = {};  // the first is the default
     std::string_view text = {};            // the default of words
 };
 constexpr TextForm choice(std::span<const Choice> choices) { return {TextForm::choice, choices[0].value, 0, choices}; }
-constexpr TextForm decimal(std::int64_t start, std::int64_t most) { return {TextForm::decimal, start, most}; }
-constexpr TextForm hexadecimal(std::int64_t start, std::int64_t most) { return {TextForm::hexadecimal, start, most}; }
+constexpr TextForm decimal(s64 start, s64 most) { return {TextForm::decimal, start, most}; }
+constexpr TextForm hexadecimal(s64 start, s64 most) { return {TextForm::hexadecimal, start, most}; }
 constexpr TextForm words(std::string_view start = "") { return {TextForm::words, 0, 0, {}, start}; }
 
 struct Setting {

@@ -1,7 +1,7 @@
 #include "com/settings/settings_driver.h"
 
 #include "com/core/database.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 #include <algorithm>
 

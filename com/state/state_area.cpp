@@ -1,7 +1,7 @@
 #include "com/state/state_area.h"
 
-#include "com/core/error_log.h"
-#include "com/core/messages.h"
+#include "com/logs/error_log.h"
+#include "com/messages/messages.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -42,7 +42,7 @@ CStateArea::CStateArea(const char* newName, int size, Memory kind) : name(newNam
 
 std::span<u8> CStateArea::Allocate(TCmdDestObj address, int size)
 {
-    const TStateRecordHeader header{address, static_cast<std::uint32_t>(size)};
+    const TStateRecordHeader header{address, static_cast<u32>(size)};
     const auto room = area.subspan(used);
     if (size < 0 || room.size() < sizeof header + size) {
         SYSTEM_ERROR("StateArea too small!");

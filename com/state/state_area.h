@@ -18,7 +18,7 @@ enum class Area { video, panelVideo, extendedVideo, application, environment, pa
 
 struct TStateRecordHeader {
     TCmdDestObj address;
-    u32 size;
+    Stored<u32> size;
 };
 static_assert(sizeof(TStateRecordHeader) == 6);
 

@@ -1,9 +1,9 @@
 // The system object's part in the network: the announcements, the attachment to a mainframe, the side panel, and what
 // other devices ask of this one.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -20,7 +20,7 @@
 static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION_LOADER{CD_SYSTEM, 3};
 
 template <class... Values>
-static void sendTo(EMsgBoxAddrKind kind, std::uint32_t device, EArgClass argumentClass, CSystem::Kw kw,
+static void sendTo(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass, CSystem::Kw kw,
                    const Values&... values)
 {
     CCommandSender sender;
@@ -43,8 +43,8 @@ void CSystem::takeAnnouncement(CVideoObjectMsg& msg, const Keyword& row)
 void CSystem::answerPing(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    const u16 tag = data.take<u16>();
-    const std::uint32_t asker = data.take<u32>();
+    const Stored<u16> tag = data.take<u16>();
+    const u32 asker = data.take<u32>();
     u8 isRequest = 0;
     if (!data.take(isRequest))
         return;
@@ -59,13 +59,13 @@ void CSystem::answerPing(CVideoObjectMsg& msg, const Keyword&)
 void CSystem::attachToMainframe(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    const std::uint32_t panelGroup = data.take<u32>();
+    const u32 panelGroup = data.take<u32>();
     u8 application = 0;
     if (data.take(application))
         CInitPhase::GetInstance()->ConnectMFAckReceived(msg.sender, panelGroup, application);
 }
 
-static void rememberMainframe(std::uint32_t mainframe)
+static void rememberMainframe(u32 mainframe)
 {
     CIPAddress& addresses = *CIPAddress::GetInstance();
     if (mainframe == addresses.MyMFAddress())
@@ -76,7 +76,7 @@ static void rememberMainframe(std::uint32_t mainframe)
 
 void CSystem::dialMainframe(CVideoObjectMsg& msg, const Keyword&)
 {
-    const std::uint32_t mainframe = Reader(msg.data).take<u32>();
+    const u32 mainframe = Reader(msg.data).take<u32>();
     if (mainframe == 0) {
         SYSTEM_ERROR("New mainframe address == 0");
         return;
@@ -95,7 +95,7 @@ void CSystem::restart(CVideoObjectMsg&, const Keyword&) { CInitPhase::GetInstanc
 void CSystem::attachSidePanel(CVideoObjectMsg& msg, const Keyword&)
 {
     CIPAddress& addresses = *CIPAddress::GetInstance();
-    const std::uint32_t sidePanel = Reader(msg.data).take<u32>(), former = addresses.MySPAddress();
+    const u32 sidePanel = Reader(msg.data).take<u32>(), former = addresses.MySPAddress();
     if (sidePanel == 0) {
         SYSTEM_ERROR("New sidepanel address == 0");
         return;
@@ -149,9 +149,9 @@ void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
 
 static constexpr const char* COPY = "StartApplicationLoadOrSave";
 
-static bool isStorable(const CObject& system, const TAppLoad& job, std::uint32_t mainframe)
+static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe)
 {
-    const std::uint32_t myMainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const u32 myMainframe = CIPAddress::GetInstance()->MyMFAddress();
     const u8 myApplication = CInitPhase::GetInstance()->GetMyApplication();
     if (mainframe != myMainframe)
         return trace(system, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
@@ -163,7 +163,7 @@ static bool isStorable(const CObject& system, const TAppLoad& job, std::uint32_t
     return isComplete;
 }
 
-static bool isAcceptable(const CObject& system, const CAppLoad& loader, const TAppLoad& job, std::uint32_t mainframe)
+static bool isAcceptable(const CObject& system, const CAppLoad& loader, const TAppLoad& job, u32 mainframe)
 {
     if (operationPhase != OP_NORMAL)
         return trace(system, "operationPhase = %i", operationPhase);
@@ -181,7 +181,7 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
 {
     const bool isStore = row.kw == StorePanelApplication;
     Reader data(msg.data);
-    const std::uint32_t mainframe = data.take<u32>();
+    const u32 mainframe = data.take<u32>();
     TAppLoad job;
     job.mode = isStore ? TAppLoad::STORE : TAppLoad::LOAD;
     job.report = data.take<u32>();

@@ -1,6 +1,6 @@
 #include "com/system/diagnosis.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
@@ -22,8 +22,8 @@ SHELL_VARIABLE(s_LanTestDebug);
 
 static void switchTransitionLog(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
 {
-    enum : std::uint32_t { START = 1, STOP = 2 };
-    const std::uint32_t command = Reader(msg.data).take<u32>();
+    enum : u32 { START = 1, STOP = 2 };
+    const u32 command = Reader(msg.data).take<u32>();
     if (!msg.bfd.fromSocket || (command != START && command != STOP))
         return;
     thePanel->logTransitions(command == START);
@@ -107,7 +107,7 @@ void CDiagnoseBase::SetPartnerErrors(Errors errors)
 void CDiagnoseBase::takeErrors(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    u16 all = 0, fatal = 0;
+    Stored<u16> all = 0, fatal = 0;
     if (!data.take(all) || !data.take(fatal))
         return;
     CDeviceTable::GetInstance()->SetDeviceErrorCount(msg.sender, {all, fatal});
@@ -208,7 +208,7 @@ void CDiagnoseBase::CheckAndReadTrapTargets()
         TTrapTarget& target = settings.targets[i];
         if (!agent->TrapTargetChanged(i, target.address, textIn(target.community)))
             continue;
-        const std::uint32_t former = std::exchange(target.address, agent->GetTrapTargetIPAddress(i));
+        const u32 former = std::exchange(target.address, agent->GetTrapTargetIPAddress(i));
         if (!storeText(target.community, agent->GetTrapTargetCommunity(i)) && former == target.address)
             continue;
         AnnounceEnvSettings(true);
@@ -227,8 +227,8 @@ void CDiagnoseBase::CheckAndReadTrapTargets()
 void CDiagnoseBase::checkNumber(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    u16 stream = 0;
-    u32 command = 0, number = 0;
+    Stored<u16> stream = 0;
+    Stored<u32> command = 0, number = 0;
     if (!msg.bfd.fromSocket || !data.take(stream) || !data.take(command) || !data.take(number))
         return;
     if (messageCheck == nullptr)

@@ -4,18 +4,18 @@
 
 #pragma once
 
-#include "com/core/numbering.h"
-#include "com/core/video_object.h"
+#include "com/messages/numbering.h"
+#include "com/messages/video_object.h"
 
 #include <memory>
 
 struct TTrapTarget {
-    u32 address;
+    Stored<u32> address;
     u8 community[64];
 };
 struct TDiagnosis {
     static constexpr State state = State::environment;
-    u32 disableMask;  // of the checks: bit 0 temperature, bit 16 battery
+    Stored<u32> disableMask;  // of the checks: bit 0 temperature, bit 16 battery
     u8 enable, redundantPowerSupply, reserved[2];
     u8 assetTag[64];
     TTrapTarget targets[4];
@@ -34,7 +34,7 @@ public:
     CDiagnoseBase() : CVideoObject(keywords()) {}
 
     struct Errors {
-        std::uint16_t all = 0, fatal = 0;
+        u16 all = 0, fatal = 0;
     };
     int GetOwnErrors() const { return own.all; }
     int GetFatalErrors() const { return own.fatal; }

@@ -1,7 +1,7 @@
 #include "com/system/network_log.h"
 
-#include "com/core/error_log.h"
-#include "com/core/messages.h"
+#include "com/logs/error_log.h"
+#include "com/messages/messages.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -14,9 +14,9 @@ static constexpr std::size_t MOST_DATA = 400, LONGEST_NAME = 20;
 
 static int connection = -1;
 static sockaddr_in server{};
-static std::uint32_t device = 0;  // the panel
+static u32 device = 0;  // the panel
 static std::string serverName;
-static std::uint32_t nextFileId = 1;
+static u32 nextFileId = 1;
 static std::list<CNetLogFile*> files;  // the newest first
 
 // --- the server --------------------------------------------------------------------------------------------------
@@ -32,7 +32,7 @@ bool CNetLogFile::Init(const char* newServer, int port)
     device = CIPAddress::GetInstance()->MyAddress();
     serverName = newServer != nullptr ? newServer : "";
     server =
-        socketAddress(net::inet_addr(serverName.c_str()), static_cast<std::uint16_t>(port != 0 ? port : USUAL_PORT));
+        socketAddress(net::inet_addr(serverName.c_str()), static_cast<u16>(port != 0 ? port : USUAL_PORT));
     if (server.sin_addr.s_addr != INADDR_NONE)
         return true;
     io::printf("ERROR: CNetLogFile::Init() - couldn't inet_addr a socket\n");
@@ -47,13 +47,13 @@ CNetLogFile::~CNetLogFile() { files.remove(this); }
 
 struct NetLogDatagram {
     u8 reserved, type, padding[2];
-    u32 device;
-    u16 file, block, length;
+    Stored<u32> device;
+    Stored<u16> file, block, length;
 };
 static_assert(sizeof(NetLogDatagram) == 14);
 
 // Two zeros follow the data.
-int CNetLogFile::send(std::uint8_t type, std::string_view data)
+int CNetLogFile::send(u8 type, std::string_view data)
 {
     if (connection == -1)
         return 0;
@@ -64,9 +64,9 @@ int CNetLogFile::send(std::uint8_t type, std::string_view data)
                                 .type = type,
                                 .padding = {},
                                 .device = device,
-                                .file = static_cast<std::uint16_t>(fileId),
-                                .block = static_cast<std::uint16_t>(blockCount),
-                                .length = static_cast<std::uint16_t>(data.size())});
+                                .file = static_cast<u16>(fileId),
+                                .block = static_cast<u16>(blockCount),
+                                .length = static_cast<u16>(data.size())});
     datagram.putBytes({reinterpret_cast<const u8*>(data.data()), data.size()});
     datagram.put(u16(0));
     const auto all = datagram.written();
@@ -85,7 +85,7 @@ bool CNetLogFile::Open(std::string_view newName, Mode mode)
     blockCount = 0;
     name = newName;
     fileId = nextFileId++;
-    const bool isSent = send(static_cast<std::uint8_t>(mode), name) > 0;
+    const bool isSent = send(static_cast<u8>(mode), name) > 0;
     status = isSent ? OPEN : FAILED;
     return true;
 }

@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -26,11 +28,11 @@ public:
 
 private:
     enum Status { NONE, OPEN, CLOSED, FAILED } status = NONE;
-    enum Type : std::uint8_t { DATA = 0, CLOSE = 10 };  // an open has the number of its mode
+    enum Type : u8 { DATA = 0, CLOSE = 10 };  // an open has the number of its mode
 
-    int send(std::uint8_t type, std::string_view data);
+    int send(u8 type, std::string_view data);
 
     std::string name;
-    std::uint32_t fileId = 0, blockCount = 0;
+    u32 fileId = 0, blockCount = 0;
     int bytesSent = 0;
 };

@@ -1,6 +1,6 @@
 #include "com/system/options.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/video_standard.h"
 
 #include <algorithm>
@@ -67,8 +67,8 @@ bool HardwareOptions::GetSysOptionOutputScaler(u8 n) const
 // A bit for each standard, in this order.
 bool HardwareOptions::GetSysOptionVideoStandard(EVideoStandard standard) const
 {
-    static constexpr std::uint32_t BITS[] = {0,  1,  2,  37, 38, 36, 174, 206, 172, 204, 45,
+    static constexpr u32 BITS[] = {0,  1,  2,  37, 38, 36, 174, 206, 172, 204, 45,
                                              77, 46, 78, 44, 76, 13, 14,  12,  10,  8,   258};
-    const auto place = static_cast<int>(std::ranges::find(BITS, std::uint32_t{standard}) - BITS);
+    const auto place = static_cast<int>(std::ranges::find(BITS, u32{standard}) - BITS);
     return place < std::ssize(BITS) && has(VID_STAND_1 + place / 8, place);
 }

@@ -7,7 +7,7 @@
 
 #include "com/core/types.h"
 
-enum EVideoStandard : std::uint32_t;
+enum EVideoStandard : u32;
 
 struct SystemOption {
     u8 entry, start;

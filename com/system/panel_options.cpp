@@ -1,7 +1,7 @@
 #include "com/system/panel_options.h"
 
-#include "com/core/command.h"
-#include "com/core/error_log.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "platform/io/io.h"
 

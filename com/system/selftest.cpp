@@ -1,6 +1,6 @@
 #include "com/system/selftest.h"
 
-#include "com/core/message_box.h"
+#include "com/messages/message_box.h"
 #include "com/core/tasks.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"

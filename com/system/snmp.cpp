@@ -28,7 +28,7 @@ static unsigned low32(const void* pointer) { return static_cast<unsigned>(reinte
 
 // --- what the parts are ------------------------------------------------------------------------------------------
 
-static constexpr std::uint32_t MODULE_LOCKED = 4;  // a status that no condition changes
+static constexpr u32 MODULE_LOCKED = 4;  // a status that no condition changes
 
 static constexpr PartNature::Rule MODULE_RULES[] = {{0x1, 3}, {0x4, 6}, {0x33F00, 7}, {0x2, 11}, {0xC0000, 12}},
                                   SUPPLY_RULES[] = {{0x40000000, 3}, {0x80000000, 5}, {0x3, 4}, {0x1303F0, 2}},
@@ -54,19 +54,19 @@ void CSnmpComponent::start()
     lastStatusInfo = 0;
 }
 
-void CSnmpComponent::SetStatus(std::uint32_t value)
+void CSnmpComponent::SetStatus(u32 value)
 {
     if (status != nullptr)
         *status = value;
 }
 
-void CSnmpComponent::SetStatusInfo(std::uint32_t bits)
+void CSnmpComponent::SetStatusInfo(u32 bits)
 {
     if (statusInfo != nullptr)
         *statusInfo = bits;
 }
 
-std::uint32_t CSnmpComponent::SetStatusInfoBit(std::uint32_t bits, bool on)
+u32 CSnmpComponent::SetStatusInfoBit(u32 bits, bool on)
 {
     SetStatusInfo(on ? GetStatusInfo() | bits : GetStatusInfo() & ~bits);
     return GetStatusInfo();
@@ -83,7 +83,7 @@ bool CSnmpComponent::AppendStatusInfoDesc(std::string_view text)
 
 ESeverityLevel CSnmpComponent::GetSeverity() const
 {
-    const std::uint32_t conditions = GetStatusInfo();
+    const u32 conditions = GetStatusInfo();
     return (conditions & nature.faults) != 0     ? SEVERITY_FAULT
            : (conditions & nature.warnings) != 0 ? SEVERITY_WARNING
                                                  : SEVERITY_NONE;
@@ -129,7 +129,7 @@ void CSnmpComponent::show(const void* record, Ends ends, std::initializer_list<S
 
 CSnmpModule::CSnmpModule() : CSnmpComponent(MODULE) {}
 
-void CSnmpModule::SetRevision(std::uint16_t ry, std::uint16_t firmware, std::uint16_t hardware)
+void CSnmpModule::SetRevision(u16 ry, u16 firmware, u16 hardware)
 {
     if (data == nullptr)
         return;
@@ -140,7 +140,7 @@ void CSnmpModule::SetRevision(std::uint16_t ry, std::uint16_t firmware, std::uin
                   hardware & 0xFF);
 }
 
-void CSnmpModule::SetDescription(std::string_view text1, std::string_view text2, std::uint32_t value)
+void CSnmpModule::SetDescription(std::string_view text1, std::string_view text2, u32 value)
 {
     if (data == nullptr)
         return;
@@ -239,7 +239,7 @@ void CSnmpTemperatureSensor::SetDescription(std::string_view text)
 void CSnmpTemperatureSensor::SetValue(int degrees)
 {
     if (data != nullptr)
-        data->value = static_cast<std::uint32_t>(degrees);
+        data->value = static_cast<u32>(degrees);
 }
 
 void CSnmpTemperatureOverall::notify(int target, ESeverityLevel severity) const
@@ -266,8 +266,8 @@ CSnmpVideoTiming::CSnmpVideoTiming() : CSnmpComponent(TIMING) {}
 void CSnmpVideoTiming::SetTimingData(EVideoStandard standard)
 {
     static constexpr struct {
-        std::uint32_t standard;
-        std::uint8_t format, rate;
+        u32 standard;
+        u8 format, rate;
     } CODES[] = {
         {1, 3, 3},   {2, 2, 2},  {258, 2, 2}, {37, 5, 3}, {38, 5, 2},  {36, 5, 6},  {174, 6, 4},
         {172, 6, 5}, {45, 6, 3}, {46, 6, 2},  {44, 6, 6}, {206, 4, 4}, {204, 4, 5}, {77, 4, 3},
@@ -275,7 +275,7 @@ void CSnmpVideoTiming::SetTimingData(EVideoStandard standard)
     };
     if (data == nullptr)
         return;
-    const auto row = std::ranges::find(CODES, std::uint32_t{standard}, [](const auto& code) { return code.standard; });
+    const auto row = std::ranges::find(CODES, u32{standard}, [](const auto& code) { return code.standard; });
     const bool isKnown = row != std::end(CODES);
     data->format = isKnown ? row->format : 1;
     data->rate = isKnown ? row->rate : 1;
@@ -285,7 +285,7 @@ void CSnmpVideoTiming::CalculateOperationalState()
 {
     CSnmpComponent::CalculateOperationalState();
     if (data != nullptr)
-        data->state = static_cast<std::uint8_t>(data->status);
+        data->state = static_cast<u8>(data->status);
 }
 
 void CSnmpVideoTiming::notify(int target, ESeverityLevel severity) const
@@ -316,7 +316,7 @@ void CSnmpDevice::SetDeviceName(std::string_view name)
         setText(data.deviceName, name);
 }
 
-void CSnmpDevice::SetDescription(std::string_view text1, std::string_view text2, std::uint32_t kind,
+void CSnmpDevice::SetDescription(std::string_view text1, std::string_view text2, u32 kind,
                                  std::string_view text3)
 {
     setText(data.description1, text1);
@@ -332,7 +332,7 @@ void CSnmpDevice::Clear()
 
 // The next record of its kind; null when all are taken.
 template <class Record, std::size_t size>
-static Record* take(Record (&records)[size], std::uint32_t& count)
+static Record* take(Record (&records)[size], u32& count)
 {
     if (count >= size)
         return nullptr;
@@ -342,47 +342,47 @@ static Record* take(Record (&records)[size], std::uint32_t& count)
     return &record;
 }
 
-CSnmpModule* CSnmpDevice::RegisterModule(std::uint32_t type, int typeIndex, int slotIndex, bool hasDescription)
+CSnmpModule* CSnmpDevice::RegisterModule(u32 type, int typeIndex, int slotIndex, bool hasDescription)
 {
     SnmpModuleData* const record = take(data.modules, data.moduleCount);
     if (record == nullptr)
         return nullptr;
     record->type = type;
-    record->typeIndex = static_cast<std::uint32_t>(typeIndex);
-    record->slotIndex = static_cast<std::uint32_t>(slotIndex);
+    record->typeIndex = static_cast<u32>(typeIndex);
+    record->slotIndex = static_cast<u32>(slotIndex);
     record->number = record->index + 1;
     CSnmpModule& module = modules[record->index];
     module.bind(module.data, *record, hasDescription);
     return &module;
 }
 
-CSnmpPowerSupply* CSnmpDevice::RegisterPowerSupply(std::uint32_t type, int typeIndex, bool hasDescription)
+CSnmpPowerSupply* CSnmpDevice::RegisterPowerSupply(u32 type, int typeIndex, bool hasDescription)
 {
     SnmpPowerSupplyData* const record = take(data.powerSupplies, data.powerSupplyCount);
     if (record == nullptr)
         return nullptr;
     record->type = type;
-    record->typeIndex = static_cast<std::uint32_t>(typeIndex);
+    record->typeIndex = static_cast<u32>(typeIndex);
     record->unit = record->index + 1;
     CSnmpPowerSupply& supply = powerSupplies[record->index];
     supply.bind(supply.data, *record, hasDescription);
     return &supply;
 }
 
-CSnmpFan* CSnmpDevice::RegisterFan(std::uint32_t type, int typeIndex)
+CSnmpFan* CSnmpDevice::RegisterFan(u32 type, int typeIndex)
 {
     SnmpFanData* const record = take(data.fans, data.fanCount);
     if (record == nullptr)
         return nullptr;
     record->type = type;
-    record->typeIndex = static_cast<std::uint32_t>(typeIndex);
+    record->typeIndex = static_cast<u32>(typeIndex);
     record->unit = record->index + 1;
     CSnmpFan& fan = fans[record->index];
     fan.bind(fan.data, *record);
     return &fan;
 }
 
-CSnmpTemperatureSensor* CSnmpDevice::RegisterSensor(std::uint32_t type)
+CSnmpTemperatureSensor* CSnmpDevice::RegisterSensor(u32 type)
 {
     SnmpTemperatureData* const record = take(data.temperatures, data.temperatureCount);
     if (record == nullptr)
@@ -428,7 +428,7 @@ bool CSnmpDevice::RegisterNetworkIfc(std::string_view name)
         record->address = net::inet_addr(text);
     if (sysGatewayGet(text) == OK)
         record->gateway = net::inet_addr(text);
-    std::uint32_t mask = 0;
+    u32 mask = 0;
     if (sysSubnetMaskGet(&mask) == OK)
         record->mask = htonl(mask);
     return true;
@@ -436,7 +436,7 @@ bool CSnmpDevice::RegisterNetworkIfc(std::string_view name)
 
 void CSnmpDevice::SummariseFans()
 {
-    std::uint32_t conditions = 0;
+    u32 conditions = 0;
     for (const CSnmpFan& fan : fans)
         conditions |= fan.GetStatusInfo();
     allFans.SetStatusInfo(conditions);
@@ -445,8 +445,8 @@ void CSnmpDevice::SummariseFans()
 // A board may tell of its temperature itself.
 void CSnmpDevice::SummariseTemperatures()
 {
-    constexpr std::uint32_t BOARD_TOO_HOT = 4, TOO_HOT = 2;
-    std::uint32_t conditions = 0;
+    constexpr u32 BOARD_TOO_HOT = 4, TOO_HOT = 2;
+    u32 conditions = 0;
     int highest = 0;
     for (const CSnmpTemperatureSensor& sensor : sensors) {
         conditions |= sensor.GetStatusInfo();
@@ -471,7 +471,7 @@ bool CSnmpDevice::isFaulty() const
 void CSnmpDevice::CheckAndNotifyDeviceStatus()
 {
     const int state = isFaulty() ? 3 : 1;
-    data.deviceState = static_cast<std::uint32_t>(state);
+    data.deviceState = static_cast<u32>(state);
     if (std::exchange(notifiedDeviceState, state) == state)
         return;
     if (NotifyDebug != 0)
@@ -483,7 +483,7 @@ void CSnmpDevice::CheckAndNotifyDeviceStatus()
 void CSnmpDevice::CheckAndNotifyPanelStatus()
 {
     const int state = isFaulty() ? 8 : 2;
-    data.panelState = static_cast<std::uint32_t>(state);
+    data.panelState = static_cast<u32>(state);
     if (std::exchange(notifiedPanelState, state) == state)
         return;
     if (NotifyDebug != 0)
@@ -494,7 +494,7 @@ void CSnmpDevice::CheckAndNotifyPanelStatus()
 
 // --- trap targets ------------------------------------------------------------------------------------------------
 
-static constexpr std::uint32_t ACTIVE = 1, INACTIVE = 2;
+static constexpr u32 ACTIVE = 1, INACTIVE = 2;
 static bool isTarget(int index) { return index >= 0 && index < CSnmpDevice::TRAP_TARGETS; }
 
 void CSnmpDevice::updateTrapTarget(int index)
@@ -503,10 +503,10 @@ void CSnmpDevice::updateTrapTarget(int index)
     target.status = target.address != 0 && target.community[0] != 0 ? ACTIVE : INACTIVE;
     const auto free = std::ranges::find_if(data.trapTargets, [](const auto& other) { return other.status != ACTIVE; });
     data.nextTrapTarget =
-        free != std::end(data.trapTargets) ? static_cast<std::uint32_t>(free - data.trapTargets) + 1 : 0;
+        free != std::end(data.trapTargets) ? static_cast<u32>(free - data.trapTargets) + 1 : 0;
 }
 
-bool CSnmpDevice::SetTrapTargetIPAddress(int index, std::uint32_t address)
+bool CSnmpDevice::SetTrapTargetIPAddress(int index, u32 address)
 {
     if (!isTarget(index))
         return false;
@@ -524,7 +524,7 @@ bool CSnmpDevice::SetTrapTargetCommunity(int index, std::string_view community)
     return true;
 }
 
-std::uint32_t CSnmpDevice::GetTrapTargetIPAddress(int index) const
+u32 CSnmpDevice::GetTrapTargetIPAddress(int index) const
 {
     return isTarget(index) ? data.trapTargets[index].address : 0;
 }
@@ -534,7 +534,7 @@ std::string_view CSnmpDevice::GetTrapTargetCommunity(int index) const
     return isTarget(index) ? textOf(data.trapTargets[index].community) : std::string_view();
 }
 
-bool CSnmpDevice::TrapTargetChanged(int index, std::uint32_t address, std::string_view community) const
+bool CSnmpDevice::TrapTargetChanged(int index, u32 address, std::string_view community) const
 {
     return isTarget(index) && data.trapTargets[index].status == ACTIVE &&
            (GetTrapTargetIPAddress(index) != address || GetTrapTargetCommunity(index) != community);
@@ -603,7 +603,7 @@ void CSnmpDevice::ShowData(int verbose) const
         showAll("\nSensors:\n--------\n", "sensors", sensors);
     if ((verbose & 0x20) != 0) {
         io::printf("\nNetwork Interfaces:\n-------------------\n");
-        for (std::uint32_t i = 0; i < data.networkCount; ++i)
+        for (u32 i = 0; i < data.networkCount; ++i)
             showNetwork(data.networks[i], static_cast<int>(i));
     }
     if ((verbose & 0x40) != 0) {

@@ -16,10 +16,10 @@ enum ESeverityLevel : int { SEVERITY_NONE = 4, SEVERITY_WARNING = 5, SEVERITY_FA
 // gives the status.
 struct PartNature {
     struct Rule {
-        std::uint32_t bits, status;
+        u32 bits, status;
     };
     const char* className;
-    std::uint32_t firstStatus, quietStatus, warnings, faults;
+    u32 firstStatus, quietStatus, warnings, faults;
     std::span<const Rule> rules;
 };
 
@@ -32,11 +32,11 @@ public:
     CSnmpComponent& operator=(const CSnmpComponent&) = delete;
 
     bool Valid() const { return status != nullptr; }
-    void SetStatus(std::uint32_t value);
-    std::uint32_t GetStatus() const { return status != nullptr ? *status : 0; }
-    void SetStatusInfo(std::uint32_t bits);
-    std::uint32_t GetStatusInfo() const { return statusInfo != nullptr ? *statusInfo : 0; }
-    std::uint32_t SetStatusInfoBit(std::uint32_t bits, bool on);
+    void SetStatus(u32 value);
+    u32 GetStatus() const { return status != nullptr ? *status : 0; }
+    void SetStatusInfo(u32 bits);
+    u32 GetStatusInfo() const { return statusInfo != nullptr ? *statusInfo : 0; }
+    u32 SetStatusInfoBit(u32 bits, bool on);
 
     // The status info in words, up to 255 characters, of a part that was registered with a description.
     bool AppendStatusInfoDesc(std::string_view text);
@@ -62,7 +62,7 @@ protected:
     struct Shown {
         const char* label;
         const char* format;
-        std::uint32_t value;
+        u32 value;
     };
     enum Ends : bool { PLAIN, BRACKET };  // the lines of some parts end with a bracket
     void show(const void* record, Ends ends, std::initializer_list<Shown> lines) const;
@@ -74,16 +74,16 @@ private:
     void start();
     virtual void notify(int /*target*/, ESeverityLevel) const {}
 
-    std::uint32_t *status = nullptr, *statusInfo = nullptr;
-    std::uint32_t lastStatusInfo = 0;
+    u32 *status = nullptr, *statusInfo = nullptr;
+    u32 lastStatusInfo = 0;
     bool hasDescription = false;
 };
 
 class CSnmpModule : public CSnmpComponent {
 public:
     CSnmpModule();
-    void SetRevision(std::uint16_t ry, std::uint16_t firmware, std::uint16_t hardware);
-    void SetDescription(std::string_view text1, std::string_view text2, std::uint32_t value);
+    void SetRevision(u16 ry, u16 firmware, u16 hardware);
+    void SetDescription(std::string_view text1, std::string_view text2, u32 value);
     void CalculateOperationalState() override;
     void ShowData() const override;
 
@@ -163,19 +163,19 @@ class CSnmpDevice {
 public:
     static CSnmpDevice* GetInstance();  // null: the board has no agent, or its data are laid out in another way
 
-    void SetDeviceGroup(std::uint32_t group) { data.deviceGroup = group; }
-    void SetDeviceType(std::uint32_t type) { data.deviceType = type; }
-    void SetRackType(std::uint32_t type) { data.rackType = type; }
+    void SetDeviceGroup(u32 group) { data.deviceGroup = group; }
+    void SetDeviceType(u32 type) { data.deviceType = type; }
+    void SetRackType(u32 type) { data.rackType = type; }
     void SetDeviceName(std::string_view name);
-    void SetDescription(std::string_view text1, std::string_view text2, std::uint32_t kind, std::string_view text3);
+    void SetDescription(std::string_view text1, std::string_view text2, u32 kind, std::string_view text3);
 
     void Clear();  // of all parts, for a new start of the panel's software
 
     // Null when the agent has no room for another one.
-    CSnmpModule* RegisterModule(std::uint32_t type, int typeIndex, int slotIndex, bool hasDescription);
-    CSnmpPowerSupply* RegisterPowerSupply(std::uint32_t type, int typeIndex, bool hasDescription);
-    CSnmpFan* RegisterFan(std::uint32_t type, int typeIndex);
-    CSnmpTemperatureSensor* RegisterSensor(std::uint32_t type);
+    CSnmpModule* RegisterModule(u32 type, int typeIndex, int slotIndex, bool hasDescription);
+    CSnmpPowerSupply* RegisterPowerSupply(u32 type, int typeIndex, bool hasDescription);
+    CSnmpFan* RegisterFan(u32 type, int typeIndex);
+    CSnmpTemperatureSensor* RegisterSensor(u32 type);
     CSnmpVideoTiming* RegisterVideoTiming(bool hasDescription);
     CSnmpFansOverall* RegisterFansOverall();
     CSnmpTemperatureOverall* RegisterTemperatureOverall();
@@ -191,12 +191,12 @@ public:
     // --- what a network manager may change ---
 
     static constexpr int TRAP_TARGETS = 4;
-    bool SetTrapTargetIPAddress(int index, std::uint32_t address);
+    bool SetTrapTargetIPAddress(int index, u32 address);
     bool SetTrapTargetCommunity(int index, std::string_view community);  // up to 63 characters
-    std::uint32_t GetTrapTargetIPAddress(int index) const;
+    u32 GetTrapTargetIPAddress(int index) const;
     std::string_view GetTrapTargetCommunity(int index) const;
     // False for a target that isn't active.
-    bool TrapTargetChanged(int index, std::uint32_t address, std::string_view community) const;
+    bool TrapTargetChanged(int index, u32 address, std::string_view community) const;
 
     std::string_view GetAssetTag() const;
     bool SetAssetTag(std::string_view text);  // up to 64 characters

@@ -1,7 +1,7 @@
 #include "com/system/system.h"
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/text.h"
 #include "com/network/announcement.h"
@@ -126,7 +126,7 @@ void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)
 void CSystem::takeSerialNumbers(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    for (u16& number : boardSerialNumbers)
+    for (Stored<u16>& number : boardSerialNumbers)
         data.take(number);
 }
 

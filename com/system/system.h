@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/system/options.h"
 
 #include <memory>
@@ -73,6 +73,6 @@ private:
     void takeSerialNumbers(CVideoObjectMsg& msg, const Keyword&);
     void announceName(CVideoObjectMsg&, const Keyword&);
 
-    std::array<u16, 3> boardSerialNumbers{0xFFFF, 0xFFFF, 0xFFFF};
+    std::array<Stored<u16>, 3> boardSerialNumbers{0xFFFF, 0xFFFF, 0xFFFF};
     std::unique_ptr<UserList> userList;
 };

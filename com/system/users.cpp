@@ -1,7 +1,7 @@
 #include "com/system/users.h"
 
-#include "com/core/command.h"
-#include "com/core/error_log.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
 #include "com/system/system.h"
 #include "platform/kernel/host.h"
 
@@ -59,7 +59,7 @@ UserList::ListResult UserList::remove(std::string_view name)
     return std::erase_if(users, [&](const User& user) { return user.name == cut(name); }) > 0 ? DONE : OTHER_USER;
 }
 
-UserList::LoginResult UserList::login(std::string_view name, std::string_view password, std::uint32_t device)
+UserList::LoginResult UserList::login(std::string_view name, std::string_view password, u32 device)
 {
     User* const user = find(name);
     if (user == nullptr)
@@ -71,7 +71,7 @@ UserList::LoginResult UserList::login(std::string_view name, std::string_view pa
     return GRANTED;
 }
 
-bool UserList::isAdministrator(std::string_view name, std::uint32_t device) const
+bool UserList::isAdministrator(std::string_view name, u32 device) const
 {
     const User* const user = find(name);
     return user != nullptr && (user->rights & UserAdministration) != 0 && std::ranges::count(user->devices, device) > 0;

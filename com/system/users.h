@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/messages.h"
+#include "com/messages/messages.h"
 
 #include <string>
 #include <utility>
@@ -25,8 +25,8 @@ public:
 
     ListResult install(std::string_view name, std::string_view password, u8 rights);
     ListResult remove(std::string_view name);
-    LoginResult login(std::string_view name, std::string_view password, std::uint32_t device);
-    bool isAdministrator(std::string_view name, std::uint32_t device) const;
+    LoginResult login(std::string_view name, std::string_view password, u32 device);
+    bool isAdministrator(std::string_view name, u32 device) const;
     std::size_t count() const { return users.size(); }
 
     void handle(const CVideoObjectMsg& msg);  // the system object's keywords 16 to 23
@@ -35,7 +35,7 @@ private:
     struct User {
         std::string name, passwordHash;
         u8 rights = 0;
-        std::vector<std::uint32_t> devices;  // from which the user has logged in
+        std::vector<u32> devices;  // from which the user has logged in
     };
 
     const User* find(std::string_view name) const;

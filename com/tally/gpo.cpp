@@ -61,9 +61,9 @@ static constexpr u8 NO_EVENT = 0xFF, TALLY = 0x19;
 static std::span<const Keyword> partsOf(u8 kw)
 {
     using A = TGPOApplication;
-    static constexpr std::uint32_t codes[] = {NO_EVENT, TALLY}, sources[] = {0, 1, 2, 3, CD_TALLY},
+    static constexpr u32 codes[] = {NO_EVENT, TALLY}, sources[] = {0, 1, 2, 3, CD_TALLY},
                                    instances[] = {0, 8, 0, 1, 2, 3, 4};
-    static constexpr auto partsAt = [](std::uint16_t distance) {
+    static constexpr auto partsAt = [](u16 distance) {
         const auto at = [distance](Field field) {
             field.offset += distance;
             return field;

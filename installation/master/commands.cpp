@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-static u32 addressOf(const char* text) { return net::inet_addr(text != nullptr ? text : ""); }
+static Stored<u32> addressOf(const char* text) { return net::inet_addr(text != nullptr ? text : ""); }
 
 static void copyText(char* to, std::string_view text)  // the callers' fields hold the longest
 {
@@ -18,34 +18,34 @@ static void copyText(char* to, std::string_view text)  // the callers' fields ho
 bool CMaster::Connect(int task)
 {
     connectedTask = task;
-    std::uint32_t events = MassStorageDevicePresent() ? std::uint32_t{MASTER_MASS_STORAGE} : 0;
+    u32 events = MassStorageDevicePresent() ? u32{MASTER_MASS_STORAGE} : 0;
     for (int slot = 0; slot < SLOTS; ++slot)
         events |= slave(slot) != nullptr ? 1u << slot : 0;
     notify(events);
     return true;
 }
 
-bool CMaster::GetMasterError(std::uint32_t* code, char* text)
+bool CMaster::GetMasterError(u32* code, char* text)
 {
     *code = masterError.code;
     copyText(text, masterError.text());
     return true;
 }
 
-std::uint32_t CMaster::GetSlaveEvents(int slot)
+u32 CMaster::GetSlaveEvents(int slot)
 {
     Slave* const asked = slave(slot);
     return asked != nullptr ? std::exchange(asked->events, 0) : 0;
 }
 
-std::uint8_t CMaster::GetSlaveCount()
+u8 CMaster::GetSlaveCount()
 {
-    return static_cast<std::uint8_t>(std::ranges::count(slaves, true, &Slave::isValid));
+    return static_cast<u8>(std::ranges::count(slaves, true, &Slave::isValid));
 }
 
 // --- what it knows -----------------------------------------------------------------------------------------------
 
-bool CMaster::GetMACAddress(int slot, std::uint8_t* address)
+bool CMaster::GetMACAddress(int slot, u8* address)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
@@ -77,17 +77,17 @@ bool CMaster::GetGateway(int slot, char* gateway)
     return asked != nullptr;
 }
 
-bool CMaster::GetDeviceType(int slot, std::uint8_t* group, std::uint16_t* type)
+bool CMaster::GetDeviceType(int slot, u8* group, u16* type)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr) {
-        *group = static_cast<std::uint8_t>(asked->about.deviceGroup);
+        *group = static_cast<u8>(asked->about.deviceGroup);
         *type = asked->about.deviceType;
     }
     return asked != nullptr;
 }
 
-bool CMaster::GetRackType(int slot, std::uint16_t* type)
+bool CMaster::GetRackType(int slot, u16* type)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
@@ -103,7 +103,7 @@ bool CMaster::GetDeviceName(int slot, char* name)
     return asked != nullptr;
 }
 
-bool CMaster::GetCommonStatus(int slot, std::uint16_t* status)
+bool CMaster::GetCommonStatus(int slot, u16* status)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
@@ -111,15 +111,15 @@ bool CMaster::GetCommonStatus(int slot, std::uint16_t* status)
     return asked != nullptr;
 }
 
-bool CMaster::GetCurrentPartition(int slot, std::uint8_t* partition)
+bool CMaster::GetCurrentPartition(int slot, u8* partition)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
-        *partition = static_cast<std::uint8_t>(asked->about.currentPartition);
+        *partition = static_cast<u8>(asked->about.currentPartition);
     return asked != nullptr;
 }
 
-bool CMaster::GetPartitionStatus(int slot, int partition, std::uint16_t* status)
+bool CMaster::GetPartitionStatus(int slot, int partition, u16* status)
 {
     const Slave* const asked = slave(slot);
     if (asked == nullptr || partition < PARTITION_1 || partition > PARTITION_2)
@@ -128,7 +128,7 @@ bool CMaster::GetPartitionStatus(int slot, int partition, std::uint16_t* status)
     return true;
 }
 
-bool CMaster::GetAppVersion(int slot, int partition, std::uint16_t* version, std::uint8_t* patch)
+bool CMaster::GetAppVersion(int slot, int partition, u16* version, u8* patch)
 {
     const Slave* const asked = slave(slot);
     if (asked == nullptr || partition < PARTITION_1 || partition > PARTITION_2)
@@ -138,8 +138,8 @@ bool CMaster::GetAppVersion(int slot, int partition, std::uint16_t* version, std
     return true;
 }
 
-bool CMaster::GetKernelVersion(int slot, std::uint16_t* bootRom, std::uint16_t* bootRomPatch, std::uint16_t* kernel,
-                               std::uint16_t* kernelPatch, std::uint16_t* modules, std::uint16_t* modulesPatch)
+bool CMaster::GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
+                               u16* kernelPatch, u16* modules, u16* modulesPatch)
 {
     const Slave* const asked = slave(slot);
     if (asked == nullptr)
@@ -167,7 +167,7 @@ bool CMaster::GetDate(int slot, int* year, int* month, int* day, int* hour, int*
     return true;
 }
 
-bool CMaster::GetEmergencyStatus(int slot, std::uint32_t* status)
+bool CMaster::GetEmergencyStatus(int slot, u32* status)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
@@ -175,7 +175,7 @@ bool CMaster::GetEmergencyStatus(int slot, std::uint32_t* status)
     return asked != nullptr;
 }
 
-bool CMaster::GetSlaveError(int slot, std::uint32_t* code, char* text)
+bool CMaster::GetSlaveError(int slot, u32* code, char* text)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr) {
@@ -195,7 +195,7 @@ bool CMaster::GetInstallationProgress(int slot, char* text, int* progress)
     return asked != nullptr;
 }
 
-bool CMaster::GetApplicationID(int slot, std::uint16_t* id)
+bool CMaster::GetApplicationID(int slot, u16* id)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
@@ -203,7 +203,7 @@ bool CMaster::GetApplicationID(int slot, std::uint16_t* id)
     return asked != nullptr;
 }
 
-bool CMaster::GetSerialNo(int slot, std::uint16_t* number)
+bool CMaster::GetSerialNo(int slot, u16* number)
 {
     const Slave* const asked = slave(slot);
     if (asked != nullptr)
@@ -211,7 +211,7 @@ bool CMaster::GetSerialNo(int slot, std::uint16_t* number)
     return asked != nullptr;
 }
 
-bool CMaster::GetAllApplicationIDs(std::uint16_t* ids, int* count)
+bool CMaster::GetAllApplicationIDs(u16* ids, int* count)
 {
     if (!MassStorageDevicePresent())
         return false;
@@ -220,7 +220,7 @@ bool CMaster::GetAllApplicationIDs(std::uint16_t* ids, int* count)
     return true;
 }
 
-bool CMaster::GetAllVersionsForUpdate(int slot, std::uint16_t* list, int* count)
+bool CMaster::GetAllVersionsForUpdate(int slot, u16* list, int* count)
 {
     if (!MassStorageDevicePresent() || slave(slot) == nullptr)
         return false;
@@ -236,7 +236,7 @@ bool CMaster::SendDate(int slot, int year, int month, int day, int hour, int min
     // What doesn't fit stays wrong, so the device refuses it.
     const auto byte = [](int value) { return static_cast<u8>(std::clamp(value, 0, 255)); };
     return request(slot, Y2Y_DATE,
-                   Y2YDate{static_cast<std::uint16_t>(std::clamp(year, 0, 65535)), byte(month), byte(day), byte(hour),
+                   Y2YDate{static_cast<u16>(std::clamp(year, 0, 65535)), byte(month), byte(day), byte(hour),
                            byte(minute), byte(second)});
 }
 
@@ -252,7 +252,7 @@ bool CMaster::SendDateToAllSlaves(int year, int month, int day, int hour, int mi
 bool CMaster::SendNetworkParameter(int slot, const char* address, int netmask, const char* gateway)
 {
     return slave(slot, "SendNetworkParameter") != nullptr &&
-           request(slot, Y2Y_NETWORK_PARAMETERS, addressOf(address), s32(netmask), addressOf(gateway));
+           request(slot, Y2Y_NETWORK_PARAMETERS, addressOf(address), static_cast<u32>(netmask), addressOf(gateway));
 }
 
 // A device whose own address is in doubt is found by its Ethernet address.
@@ -273,8 +273,8 @@ bool CMaster::SendNetmask(int slot, int netmask)
 {
     const Slave* const to = slave(slot);
     if (to != nullptr && to->isPseudo)
-        return sendPseudo(to->linked, "SendPseudoNetmask", Y2Y_PSEUDO_NETMASK, static_cast<std::uint32_t>(netmask));
-    return request(slot, Y2Y_NETMASK, s32(netmask));
+        return sendPseudo(to->linked, "SendPseudoNetmask", Y2Y_PSEUDO_NETMASK, static_cast<u32>(netmask));
+    return request(slot, Y2Y_NETMASK, static_cast<u32>(netmask));
 }
 
 bool CMaster::SendGateway(int slot, const char* gateway)
@@ -285,7 +285,7 @@ bool CMaster::SendGateway(int slot, const char* gateway)
     return request(slot, Y2Y_GATEWAY, addressOf(gateway));
 }
 
-bool CMaster::sendPseudo(int slot, const char* operation, Y2YCommand command, u32 value)
+bool CMaster::sendPseudo(int slot, const char* operation, Y2YCommand command, Stored<u32> value)
 {
     return slave(slot, operation) != nullptr && request(slot, command, u8{0}, value);
 }
@@ -297,19 +297,19 @@ bool CMaster::SendDeviceName(int slot, const char* name)
     return request(slot, Y2Y_DEVICE_NAME, text);
 }
 
-bool CMaster::SendReInit(int slot, std::uint32_t components)
+bool CMaster::SendReInit(int slot, u32 components)
 {
-    constexpr std::uint32_t COPY_BY_NFS = 0x4000;
+    constexpr u32 COPY_BY_NFS = 0x4000;
     if ((components & COPY_BY_NFS) != 0)
         installViaFtp = false;
-    return request(slot, Y2Y_REINIT, u32(components));
+    return request(slot, Y2Y_REINIT, components);
 }
 
 // --- partitions and boot files -------------------------------------------------------------------------------------
 
 static constexpr const char* EXCHANGING = "exchanging bootfiles ...";
 
-bool CMaster::ActivatePartition(int slot, std::uint8_t partition, std::uint8_t withBootFiles)
+bool CMaster::ActivatePartition(int slot, u8 partition, u8 withBootFiles)
 {
     if (slave(slot) == nullptr)
         return false;

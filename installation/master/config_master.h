@@ -9,10 +9,12 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 
 // What changed in a slot, collected until GetSlaveEvents.
-enum ECMIfcSlaveEventMasks : std::uint32_t {
+enum ECMIfcSlaveEventMasks : u32 {
     SLAVE_DATE = 0x1,
     SLAVE_MAC = 0x2,  // a new device
     SLAVE_IP_ADDRESS = 0x4,
@@ -37,7 +39,7 @@ enum ECMIfcSlaveEventMasks : std::uint32_t {
 };
 
 // The events of the connected task. The bits from 0 on name the slots that changed.
-enum ECMIfcTaskEvents : std::uint32_t {
+enum ECMIfcTaskEvents : u32 {
     MASTER_MASS_STORAGE = 0x1000000,  // a stick came or went
     MASTER_SLAVE_DELETED = 0x2000000,
     MASTER_ERROR = 0x10000000,
@@ -50,11 +52,11 @@ public:
     static CConfigMasterIfc* GetInstance();
 
     virtual bool Connect(int task) = 0;  // -1: nobody. It is told at once of all devices there are
-    virtual bool GetMasterError(std::uint32_t* code, char* text) = 0;  // text: 256 characters
+    virtual bool GetMasterError(u32* code, char* text) = 0;  // text: 256 characters
     virtual bool RescanSlaves() = 0;
     virtual bool RequestSlaveData(int slot) = 0;
-    virtual std::uint32_t GetSlaveEvents(int slot) = 0;  // and clears them
-    virtual std::uint8_t GetSlaveCount() = 0;
+    virtual u32 GetSlaveEvents(int slot) = 0;  // and clears them
+    virtual u8 GetSlaveCount() = 0;
 
     virtual bool SendDate(int slot, int year, int month, int day, int hour, int minute, int second) = 0;
     virtual bool SendDateToAllSlaves(int year, int month, int day, int hour, int minute, int second) = 0;
@@ -64,42 +66,42 @@ public:
     virtual bool SendGateway(int slot, const char* gateway) = 0;
     virtual bool SendDeviceName(int slot, const char* name) = 0;  // 20 characters count
 
-    virtual bool GetMACAddress(int slot, std::uint8_t* address) = 0;  // six bytes
+    virtual bool GetMACAddress(int slot, u8* address) = 0;  // six bytes
     virtual bool GetIPAddress(int slot, char* address) = 0;           // 22 characters
     virtual bool GetNetmask(int slot, int* netmask) = 0;
     virtual bool GetGateway(int slot, char* gateway) = 0;  // 20 characters
-    virtual bool GetDeviceType(int slot, std::uint8_t* group, std::uint16_t* type) = 0;
-    virtual bool GetRackType(int slot, std::uint16_t* type) = 0;
+    virtual bool GetDeviceType(int slot, u8* group, u16* type) = 0;
+    virtual bool GetRackType(int slot, u16* type) = 0;
     virtual bool GetDeviceName(int slot, char* name) = 0;  // 21 characters
-    virtual bool GetCommonStatus(int slot, std::uint16_t* status) = 0;
-    virtual bool GetCurrentPartition(int slot, std::uint8_t* partition) = 0;
-    virtual bool GetPartitionStatus(int slot, int partition, std::uint16_t* status) = 0;  // partition 1 or 2
-    virtual bool GetAppVersion(int slot, int partition, std::uint16_t* version, std::uint8_t* patch) = 0;
-    virtual bool GetKernelVersion(int slot, std::uint16_t* bootRom, std::uint16_t* bootRomPatch, std::uint16_t* kernel,
-                                  std::uint16_t* kernelPatch, std::uint16_t* modules, std::uint16_t* modulesPatch) = 0;
+    virtual bool GetCommonStatus(int slot, u16* status) = 0;
+    virtual bool GetCurrentPartition(int slot, u8* partition) = 0;
+    virtual bool GetPartitionStatus(int slot, int partition, u16* status) = 0;  // partition 1 or 2
+    virtual bool GetAppVersion(int slot, int partition, u16* version, u8* patch) = 0;
+    virtual bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
+                                  u16* kernelPatch, u16* modules, u16* modulesPatch) = 0;
     virtual bool RequestDate(int slot) = 0;
     virtual bool GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second) = 0;
-    virtual bool GetEmergencyStatus(int slot, std::uint32_t* status) = 0;
-    virtual bool GetSlaveError(int slot, std::uint32_t* code, char* text) = 0;  // 128 characters
+    virtual bool GetEmergencyStatus(int slot, u32* status) = 0;
+    virtual bool GetSlaveError(int slot, u32* code, char* text) = 0;  // 128 characters
 
     // Version 0 is the newest one on the stick. A device that waits before an update of its logic only goes on.
-    virtual bool StartInstallation(int slot, std::uint16_t version, std::uint8_t partition) = 0;
+    virtual bool StartInstallation(int slot, u16 version, u8 partition) = 0;
     virtual bool AbortInstallation(int slot) = 0;
     // In percent, and -1: none, -2: finished, an update of the logic follows after the restart, -3: the same, and it is
     // doubtful how that ends. The text has 64 characters.
     virtual bool GetInstallationProgress(int slot, char* text, int* progress) = 0;
-    virtual bool ActivatePartition(int slot, std::uint8_t partition, std::uint8_t withBootFiles) = 0;
+    virtual bool ActivatePartition(int slot, u8 partition, u8 withBootFiles) = 0;
     virtual bool ReinstallBootfiles(int slot) = 0;
-    virtual bool SendReset(int slot, std::uint8_t kind) = 0;  // 1 software, 2 hardware, 3 into the update of the logic
-    virtual bool SendReInit(int slot, std::uint32_t components) = 0;
+    virtual bool SendReset(int slot, u8 kind) = 0;  // 1 software, 2 hardware, 3 into the update of the logic
+    virtual bool SendReInit(int slot, u32 components) = 0;
 
-    virtual bool SendApplicationID(int slot, std::uint16_t id) = 0;
-    virtual bool GetApplicationID(int slot, std::uint16_t* id) = 0;
-    virtual bool GetAllApplicationIDs(std::uint16_t* ids, int* count) = 0;                    // on the stick: up to 32,
-    virtual bool GetAllVersionsForUpdate(int slot, std::uint16_t* versions, int* count) = 0;  // and up to 16
+    virtual bool SendApplicationID(int slot, u16 id) = 0;
+    virtual bool GetApplicationID(int slot, u16* id) = 0;
+    virtual bool GetAllApplicationIDs(u16* ids, int* count) = 0;                    // on the stick: up to 32,
+    virtual bool GetAllVersionsForUpdate(int slot, u16* versions, int* count) = 0;  // and up to 16
     virtual bool MassStorageDevicePresent() = 0;
     virtual bool InstallationSourcePresent() = 0;  // a stick with something to install
-    virtual bool GetSerialNo(int slot, std::uint16_t* number) = 0;
+    virtual bool GetSerialNo(int slot, u16* number) = 0;
 
 protected:
     ~CConfigMasterIfc() = default;

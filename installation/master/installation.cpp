@@ -37,14 +37,14 @@ static std::string hostOf(int slot) { return text("slave%02d", slot); }
 // --- what is on the stick ------------------------------------------------------------------------------------------
 
 // The numbers of all entries of a directory that have this form.
-static std::vector<std::uint16_t> numbersIn(const std::string& directory, const char* form)
+static std::vector<u16> numbersIn(const std::string& directory, const char* form)
 {
-    std::vector<std::uint16_t> numbers;
+    std::vector<u16> numbers;
     const std::unique_ptr<io::DIR, io::Closer> entries(io::opendir(directory.c_str()));
     for (dirent* entry = nullptr; entries && (entry = io::readdir(entries.get())) != nullptr;) {
         unsigned number = 0;
         if (std::sscanf(entry->d_name, form, &number) == 1)
-            numbers.push_back(static_cast<std::uint16_t>(number));
+            numbers.push_back(static_cast<u16>(number));
     }
     return numbers;
 }
@@ -58,7 +58,7 @@ void CMaster::scanSource()
         return;
     versions = numbersIn(source, "sw4420.%3u");
     for (const int version : versions)
-        for (const std::uint16_t id : numbersIn(text("%s/sw4420.%03d", source.c_str(), version), "sw%4u."))
+        for (const u16 id : numbersIn(text("%s/sw4420.%03d", source.c_str(), version), "sw%4u."))
             if (id != 0 && applicationIds.size() < MOST_IDS && std::ranges::count(applicationIds, id) == 0)
                 applicationIds.push_back(id);
     versions.resize(std::min(versions.size(), MOST_VERSIONS));
@@ -92,7 +92,7 @@ bool CMaster::checkPackage(const std::string& package)
 
 // --- the beginning -------------------------------------------------------------------------------------------------
 
-bool CMaster::StartInstallation(int slot, std::uint16_t version, std::uint8_t partition)
+bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
 {
     Slave* const to = slave(slot);
     if (to == nullptr)
@@ -117,11 +117,11 @@ bool CMaster::StartInstallation(int slot, std::uint16_t version, std::uint8_t pa
     const std::string package = text("%s/sw%04d.%03d", release.c_str(), id, component);
     sysVersionGet((package + "/patch.ver").c_str(), nullptr, nullptr, nullptr, &patch);
     const bool isStarted = prepareInstallation(
-        slot, package, version != 0 ? version : static_cast<std::uint16_t>(newest), static_cast<u8>(patch), partition);
+        slot, package, version != 0 ? version : static_cast<u16>(newest), static_cast<u8>(patch), partition);
     return isStarted || fail(masterError);
 }
 
-bool CMaster::prepareInstallation(int slot, const std::string& package, std::uint16_t version, u8 patch, u8 partition)
+bool CMaster::prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition)
 {
     if (!checkPackage(package))
         return false;
@@ -210,7 +210,7 @@ bool CMaster::copyFiles(int slot)
         io::printf("CMaster::CopyFiles: Warning: sysRAMDiskCreate(/rdDirList) failed\n");
     if (!listing.write(package.c_str()))
         return failed("creating", listing.path());
-    std::uint64_t total = 0, copied = 0;
+    u64 total = 0, copied = 0;
     const std::unique_ptr<SysFileList, void (*)(SysFileList*)> list(
         sysFileListSizeGet(listing.path(), &total) == OK ? sysFileListInfoPrepare(listing.path()) : nullptr,
         sysFileListInfoEnd);
@@ -231,7 +231,7 @@ bool CMaster::copyFiles(int slot)
             continue;
         }
         copied += entry.size;
-        const int percent = total == 0 ? 99 : static_cast<int>(std::min<std::uint64_t>(copied * 100 / total, 99));
+        const int percent = total == 0 ? 99 : static_cast<int>(std::min<u64>(copied * 100 / total, 99));
         setProgress(slot, percent, text("installing %s ...", entry.name));
         if (!io::nameOk(entry.name) || !copyFile(to, from + '/' + entry.name, target + '/' + entry.name))
             return failed("copiing", entry.name);

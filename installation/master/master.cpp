@@ -177,7 +177,7 @@ void CMaster::received(const Y2YDatagram& datagram)
 
 void CMaster::takeEmergency(Slave& from, const Y2YDatagram& datagram)
 {
-    const std::uint32_t bits = Reader(datagram.data()).take<u32>();
+    const u32 bits = Reader(datagram.data()).take<u32>();
     if (datagram.command == Y2Y_EMERGENCY_SET)
         from.emergency |= bits;
     else if (datagram.command == Y2Y_EMERGENCY_CLEAR)
@@ -194,7 +194,7 @@ void CMaster::learn(Slave& slave, const Y2YAliveRecord& news)
 {
     struct Part {
         std::size_t offset, size;
-        std::uint32_t event;
+        u32 event;
     };
     using R = Y2YAliveRecord;
     constexpr std::size_t SECOND = sizeof(Y2YPartition);
@@ -224,7 +224,7 @@ void CMaster::learn(Slave& slave, const Y2YAliveRecord& news)
     slave.about = news;
 }
 
-void CMaster::learnAddress(Slave& slave, std::uint32_t address)
+void CMaster::learnAddress(Slave& slave, u32 address)
 {
     if (std::exchange(slave.address, address) != address || (slave.events & SLAVE_MAC) != 0)
         slave.events |= SLAVE_IP_ADDRESS;
@@ -248,7 +248,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         learnAddress(from, datagram.sourceAddress);
         break;
     case Y2Y_IP_ADDRESS:
-        if (u32 address; data.take(address))
+        if (Stored<u32> address; data.take(address))
             learnAddress(from, address);
         break;
     case Y2Y_NETMASK:
@@ -319,7 +319,7 @@ void CMaster::takePseudoReply(const Slave& device, const Y2YDatagram& datagram)
     Y2YAliveRecord news = pseudo->about;
     Reader data(datagram.data());
     const auto group = data.take<u8>();  // 0 in the other reports
-    u32 address(pseudo->address);
+    Stored<u32> address(pseudo->address);
     switch (datagram.command & ~Y2Y_ANSWERED) {
     case Y2Y_PSEUDO_DEVICE:
         news.deviceGroup = group;
@@ -344,7 +344,7 @@ void CMaster::takePseudoReply(const Slave& device, const Y2YDatagram& datagram)
 void CMaster::takeError(int slot, const Y2YDatagram& datagram)
 {
     Reader data(datagram.data());
-    const std::uint32_t code = data.take<u32>();
+    const u32 code = data.take<u32>();
     if (code != 0) {
         const auto text = data.rest();
         slave(slot)->error = {code, std::string(text.begin(), std::ranges::find(text, u8{0})).substr(0, 118)};
@@ -370,7 +370,7 @@ void CMaster::takeInternal(const Y2YDatagram& datagram)
 
 // --- an update of a device's programmable logic ----------------------------------------------------------------------
 
-static std::string logicFailure(std::int32_t index)
+static std::string logicFailure(s32 index)
 {
     constexpr const char* TABLE[] = {
         "",
@@ -408,7 +408,7 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
 {
     Slave& from = *slave(slot);
     Reader data(datagram.data());
-    const std::int32_t value = data.take<s32>(), second = data.take<s32>();
+    const s32 value = data.take<Stored<s32>>(), second = data.take<Stored<s32>>();
     data.take<u32>();
     const auto text = data.rest();
     if (datagram.command == Y2Y_LOGIC_PROGRESS) {
@@ -434,13 +434,13 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
 
 // --- supervision -------------------------------------------------------------------------------------------------
 
-void CMaster::notify(std::uint32_t events) const
+void CMaster::notify(u32 events) const
 {
     if (connectedTask != -1)
         eventSend(connectedTask, events);
 }
 
-void CMaster::setProgress(int slot, int progress, const std::string& text, std::uint32_t moreEvents)
+void CMaster::setProgress(int slot, int progress, const std::string& text, u32 moreEvents)
 {
     constexpr std::size_t LONGEST = 63;
     Slave& shown = *slave(slot);

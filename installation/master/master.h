@@ -23,11 +23,11 @@ public:
     // --- what the interface offers ---
 
     bool Connect(int task) override;
-    bool GetMasterError(std::uint32_t* code, char* text) override;
+    bool GetMasterError(u32* code, char* text) override;
     bool RescanSlaves() override { return requestSlaves(); }
     bool RequestSlaveData(int slot) override { return request(slot, Y2Y_FULL_ALIVE, u8{0}); }
-    std::uint32_t GetSlaveEvents(int slot) override;
-    std::uint8_t GetSlaveCount() override;
+    u32 GetSlaveEvents(int slot) override;
+    u8 GetSlaveCount() override;
 
     bool SendDate(int slot, int year, int month, int day, int hour, int minute, int second) override;
     bool SendDateToAllSlaves(int year, int month, int day, int hour, int minute, int second) override;
@@ -37,51 +37,51 @@ public:
     bool SendGateway(int slot, const char* gateway) override;
     bool SendDeviceName(int slot, const char* name) override;
 
-    bool GetMACAddress(int slot, std::uint8_t* address) override;
+    bool GetMACAddress(int slot, u8* address) override;
     bool GetIPAddress(int slot, char* address) override;
     bool GetNetmask(int slot, int* netmask) override;
     bool GetGateway(int slot, char* gateway) override;
-    bool GetDeviceType(int slot, std::uint8_t* group, std::uint16_t* type) override;
-    bool GetRackType(int slot, std::uint16_t* type) override;
+    bool GetDeviceType(int slot, u8* group, u16* type) override;
+    bool GetRackType(int slot, u16* type) override;
     bool GetDeviceName(int slot, char* name) override;
-    bool GetCommonStatus(int slot, std::uint16_t* status) override;
-    bool GetCurrentPartition(int slot, std::uint8_t* partition) override;
-    bool GetPartitionStatus(int slot, int partition, std::uint16_t* status) override;
-    bool GetAppVersion(int slot, int partition, std::uint16_t* version, std::uint8_t* patch) override;
-    bool GetKernelVersion(int slot, std::uint16_t* bootRom, std::uint16_t* bootRomPatch, std::uint16_t* kernel,
-                          std::uint16_t* kernelPatch, std::uint16_t* modules, std::uint16_t* modulesPatch) override;
+    bool GetCommonStatus(int slot, u16* status) override;
+    bool GetCurrentPartition(int slot, u8* partition) override;
+    bool GetPartitionStatus(int slot, int partition, u16* status) override;
+    bool GetAppVersion(int slot, int partition, u16* version, u8* patch) override;
+    bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
+                          u16* kernelPatch, u16* modules, u16* modulesPatch) override;
     bool RequestDate(int slot) override { return request(slot, Y2Y_DATE_REQUEST); }
     bool GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second) override;
-    bool GetEmergencyStatus(int slot, std::uint32_t* status) override;
-    bool GetSlaveError(int slot, std::uint32_t* code, char* text) override;
+    bool GetEmergencyStatus(int slot, u32* status) override;
+    bool GetSlaveError(int slot, u32* code, char* text) override;
 
-    bool StartInstallation(int slot, std::uint16_t version, std::uint8_t partition) override;
+    bool StartInstallation(int slot, u16 version, u8 partition) override;
     bool AbortInstallation(int slot) override;
     bool GetInstallationProgress(int slot, char* text, int* progress) override;
-    bool ActivatePartition(int slot, std::uint8_t partition, std::uint8_t withBootFiles) override;
+    bool ActivatePartition(int slot, u8 partition, u8 withBootFiles) override;
     bool ReinstallBootfiles(int slot) override;
-    bool SendReset(int slot, std::uint8_t kind) override { return request(slot, Y2Y_RESET, kind); }
-    bool SendReInit(int slot, std::uint32_t components) override;
+    bool SendReset(int slot, u8 kind) override { return request(slot, Y2Y_RESET, kind); }
+    bool SendReInit(int slot, u32 components) override;
 
-    bool SendApplicationID(int slot, std::uint16_t id) override { return request(slot, Y2Y_APPLICATION_ID, u16(id)); }
-    bool GetApplicationID(int slot, std::uint16_t* id) override;
-    bool GetAllApplicationIDs(std::uint16_t* ids, int* count) override;
-    bool GetAllVersionsForUpdate(int slot, std::uint16_t* versions, int* count) override;
+    bool SendApplicationID(int slot, u16 id) override { return request(slot, Y2Y_APPLICATION_ID, u16(id)); }
+    bool GetApplicationID(int slot, u16* id) override;
+    bool GetAllApplicationIDs(u16* ids, int* count) override;
+    bool GetAllVersionsForUpdate(int slot, u16* versions, int* count) override;
     bool MassStorageDevicePresent() override { return !source.empty(); }
     bool InstallationSourcePresent() override { return !versions.empty() && !applicationIds.empty(); }
-    bool GetSerialNo(int slot, std::uint16_t* number) override;
+    bool GetSerialNo(int slot, u16* number) override;
 
 private:
     struct Slave {
         bool isValid = false;
         int aliveCounter = 3;  // rounds until it counts as gone
         Mac mac{};
-        std::uint32_t address = 0;
+        u32 address = 0;
         Y2YAliveRecord about;
         Y2YDate date;
-        std::uint32_t emergency = 0;
+        u32 emergency = 0;
         LastError error;
-        std::uint32_t events = 0;  // since they were last asked for
+        u32 events = 0;  // since they were last asked for
         bool isLocal = false;      // on the master's own board
 
         // A device with a second network device has a second slot for it. Orders to that one go to the device.
@@ -121,34 +121,34 @@ private:
     void takeInternal(const Y2YDatagram& datagram);
     void takeInformation(int slot, const Y2YDatagram& datagram);
     static void learn(Slave& slave, const Y2YAliveRecord& news);
-    static void learnAddress(Slave& slave, std::uint32_t address);
+    static void learnAddress(Slave& slave, u32 address);
 
     // --- what is asked of them ---
 
-    template <Plain... Values>
+    template <Storable... Values>
     bool request(int slot, Y2YCommand command, const Values&... values)
     {
         const Slave* const to = slave(slot);
         return to != nullptr && send(Y2Y_REQUEST, command, {.address = to->address}, values...);
     }
     bool requestSlaves() { return send(Y2Y_REQUEST, Y2Y_FULL_ALIVE, {}, u8{0}); }
-    bool sendPseudo(int slot, const char* operation, Y2YCommand command, u32 value);
+    bool sendPseudo(int slot, const char* operation, Y2YCommand command, Stored<u32> value);
 
     // --- supervision ---
 
     void aliveCheckTask();
     void checkSlave(int slot);
     void storageCheckTask();
-    void notify(std::uint32_t events) const;
+    void notify(u32 events) const;
     void notifySlot(int slot) const { notify(1u << slot); }
-    void setProgress(int slot, int progress, const std::string& text = {}, std::uint32_t moreEvents = 0);
+    void setProgress(int slot, int progress, const std::string& text = {}, u32 moreEvents = 0);
     bool fail(const LastError& newError);  // answers false
 
     // --- installation ---
 
     void scanSource();
     bool checkPackage(const std::string& package);
-    bool prepareInstallation(int slot, const std::string& package, std::uint16_t version, u8 patch, u8 partition);
+    bool prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition);
     bool startCopy(int slot, const std::string& destination);
     void copyTask(int slot);
     bool copyPackage(int slot);
@@ -167,7 +167,7 @@ private:
     int connectedTask = -1;
     LastError masterError;
     std::string source;  // the stick's directory, empty without one
-    std::vector<std::uint16_t> applicationIds, versions;
+    std::vector<u16> applicationIds, versions;
 };
 
 extern bool installViaFtp;  // for later installations

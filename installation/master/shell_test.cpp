@@ -48,7 +48,7 @@ SHELL_COMMAND(testISPresent);
 
 static void testGetAppID(int slot)
 {
-    std::uint16_t id = 0;
+    u16 id = 0;
     if (masterIfc == nullptr)
         return;
     masterIfc->GetApplicationID(slot, &id);
@@ -56,7 +56,7 @@ static void testGetAppID(int slot)
 }
 SHELL_COMMAND(testGetAppID);
 
-static void printNumbers(bool isThere, const std::uint16_t* numbers, int count, const char* operation)
+static void printNumbers(bool isThere, const u16* numbers, int count, const char* operation)
 {
     if (!isThere)
         io::printf("%s failed\n", operation);
@@ -66,7 +66,7 @@ static void printNumbers(bool isThere, const std::uint16_t* numbers, int count, 
 
 static void testGetAllAppIDs()
 {
-    std::uint16_t ids[32];
+    u16 ids[32];
     int count = 0;
     if (masterIfc != nullptr)
         printNumbers(masterIfc->GetAllApplicationIDs(ids, &count), ids, count, "GetAllApplicationIDs");
@@ -75,7 +75,7 @@ SHELL_COMMAND(testGetAllAppIDs);
 
 static void testGetAllVersions(int slot)
 {
-    std::uint16_t versions[16];
+    u16 versions[16];
     int count = 0;
     if (masterIfc != nullptr)
         printNumbers(masterIfc->GetAllVersionsForUpdate(slot, versions, &count), versions, count,
@@ -88,13 +88,13 @@ SHELL_COMMAND(testGetAllVersions);
 static void printSlave(int slot)
 {
     CConfigMasterIfc& master = *masterIfc;
-    const std::uint32_t events = master.GetSlaveEvents(slot);
+    const u32 events = master.GetSlaveEvents(slot);
     char text[256] = "";
-    std::uint8_t byte = 0, mac[6]{};
-    std::uint16_t word = 0;
+    u8 byte = 0, mac[6]{};
+    u16 word = 0;
     int number = 0;
-    std::uint32_t code = 0;
-    const auto has = [&](std::uint32_t event) { return (events & event) != 0; };
+    u32 code = 0;
+    const auto has = [&](u32 event) { return (events & event) != 0; };
 
     if (has(SLAVE_MAC) && master.GetMACAddress(slot, mac))
         io::printf("slave %02d -> MAC address : %02x:%02x:%02x:%02x:%02x:%02x\n", slot, mac[0], mac[1], mac[2], mac[3],
@@ -146,11 +146,11 @@ static void printSlave(int slot)
 
 static void testLoop()
 {
-    for (std::uint32_t events = 0; eventReceive(0xFFFFFFFF, EVENTS_ANY, WAIT_FOREVER, &events) == OK;) {
+    for (u32 events = 0; eventReceive(0xFFFFFFFF, EVENTS_ANY, WAIT_FOREVER, &events) == OK;) {
         if ((events & MASTER_MASS_STORAGE) != 0)
             io::printf("MassStorage: %d\nInstSource : %d\n", masterIfc->MassStorageDevicePresent(),
                        masterIfc->InstallationSourcePresent());
-        std::uint32_t code = 0;
+        u32 code = 0;
         char text[256];
         if ((events & MASTER_ERROR) != 0 && masterIfc->GetMasterError(&code, text))
             io::printf("master error %08x (%s)\n", code, text);

@@ -13,13 +13,13 @@ enum Field { HARDWARE = 12, LOGIC = 18, MINIMUM_INDEX = 20, INDEX = 22 };  // wh
 
 int writeField(int board, Field field, int value)
 {
-    const u16 word(static_cast<std::uint16_t>(value));
+    const Stored<u16> word(static_cast<u16>(value));
     return i2cWrite(board, EEPROM, field, sizeof word, reinterpret_cast<const u8*>(&word));
 }
 
-int readField(int board, Field field, std::uint16_t* value)
+int readField(int board, Field field, u16* value)
 {
-    u16 word;
+    Stored<u16> word;
     if (value == nullptr || i2cRead(board, EEPROM, field, sizeof word, reinterpret_cast<u8*>(&word)) != OK)
         return ERROR;
     *value = word;
@@ -40,7 +40,7 @@ bool writeIdentity(int board, const BoardIdentity& before, const BoardIdentity& 
     struct Change {
         Field field;
         const char* name;
-        std::uint16_t from, to;
+        u16 from, to;
     };
     const Change changes[] = {
         {HARDWARE, "hwIdent", before.hardware, after.hardware},
@@ -64,7 +64,7 @@ bool writeIdentity(int board, const BoardIdentity& before, const BoardIdentity& 
     SHELL_COMMAND_AS(                                                                       \
         name "Set", +[](int board, int value) { return writeField(board, field, value); }); \
     SHELL_COMMAND_AS(                                                                       \
-        name "Get", +[](int board, std::uint16_t* value) { return readField(board, field, value); })
+        name "Get", +[](int board, u16* value) { return readField(board, field, value); })
 
 FIELD_COMMANDS("sysHWVersionIdent", HARDWARE);
 FIELD_COMMANDS("sysCPLDSWIdent", LOGIC);

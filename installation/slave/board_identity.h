@@ -2,13 +2,15 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 
 struct BoardIdentity {
-    std::uint16_t hardware = 0;
-    std::uint16_t logic = 0;         // which logic belongs on the board
-    std::uint16_t minimumIndex = 0;  // the lowest version of it
-    std::uint16_t index = 0;         // the version that it was programmed with
+    u16 hardware = 0;
+    u16 logic = 0;         // which logic belongs on the board
+    u16 minimumIndex = 0;  // the lowest version of it
+    u16 index = 0;         // the version that it was programmed with
 
     bool operator==(const BoardIdentity&) const = default;
 };

@@ -27,7 +27,7 @@ static void carry(const std::string& from, const std::string& to, const std::str
 
 SavedEnvironment::SavedEnvironment(int running, int target, int runningVersion, int newVersion)
 {
-    constexpr std::uint32_t SIZE = 2 << 20;
+    constexpr u32 SIZE = 2 << 20;
     if (!isApplication(running) || !isApplication(target) || sysRAMDiskCreate(SAVED, SIZE, 0) != OK)
         return;
     isSaved = true;

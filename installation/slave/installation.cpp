@@ -13,7 +13,7 @@
 #include "platform/io/io.h"
 #include "platform/net/transfer.h"
 
-enum PartitionStatus : std::uint16_t { BEING_INSTALLED = 1, INSTALLED = 2, FAILED = 4 };
+enum PartitionStatus : u16 { BEING_INSTALLED = 1, INSTALLED = 2, FAILED = 4 };
 
 static constexpr const char* BOOT_TASK = "tY2YBootInst";
 
@@ -25,7 +25,7 @@ static constexpr int otherThan(int partition) { return partition == PARTITION_1 
 Fault CSlave::prepareInstallation(const Y2YDatagram& request)
 {
     Reader data(request.data());
-    const std::uint32_t wanted = data.take<u32>();
+    const u32 wanted = data.take<u32>();
     const int version = data.take<u16>();
     const u8 patch = data.take<u8>();
     if (isInstalling()) {
@@ -40,8 +40,8 @@ Fault CSlave::prepareInstallation(const Y2YDatagram& request)
     }
     const int running = runningPartition();
     const int target = isApplication(static_cast<int>(wanted)) ? static_cast<int>(wanted) : otherThan(running);
-    std::uint16_t runningVersion = 0;
-    std::uint8_t runningPatch = 0;
+    u16 runningVersion = 0;
+    u8 runningPatch = 0;
     if (running >= 0)
         sysApplicationVersionGet(CIMPartitionNames[running], &runningVersion, &runningPatch);
 
@@ -64,7 +64,7 @@ Fault CSlave::prepareInstallation(const Y2YDatagram& request)
 static bool startFileServer()
 {
     constexpr const char* TABLE = "/rdNfsHash";
-    constexpr std::uint32_t TABLE_SIZE = 2 << 20;
+    constexpr u32 TABLE_SIZE = 2 << 20;
     if (taskNameToId("tNfsd") == ERROR && nfsdInit(1, 1, 25, 0, 0, 0) != OK)
         return false;
     if (sysFileExists(TABLE) != 0 && sysRAMDiskCreate(TABLE, TABLE_SIZE, 0) == OK)
@@ -76,13 +76,13 @@ static bool startFileServer()
 static void keepStartable(int emptied)
 {
     const int other = otherThan(emptied);
-    std::uint16_t found = 0;
+    u16 found = 0;
     sysPartitionStatusGet(CIMPartitionNames[other], &found);
     if (other == runningPartition() || (found & INSTALLED) != 0)
         sysPartitionActivate(CIMPartitionNames[other]);
 }
 
-Fault CSlave::emptyPartition(int partition, int version, u8 patch, std::uint32_t master)
+Fault CSlave::emptyPartition(int partition, int version, u8 patch, u32 master)
 {
     const char* const directory = CIMPartitionNames[partition];
     if (!startFileServer()) {
@@ -100,7 +100,7 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, std::uint32_t
     }
     io::printf("done.\n");
     if (sysPartitionStatusSet(directory, BEING_INSTALLED) != OK ||
-        sysApplicationVersionSet(directory, static_cast<std::uint16_t>(version), patch) != OK)
+        sysApplicationVersionSet(directory, static_cast<u16>(version), patch) != OK)
         return error(ERR_INSTALLATION, "access to partition failed");
     if (nfsExport(directory, master) == OK)
         return {};
@@ -214,7 +214,7 @@ Fault CSlave::activateOnRequest(const Y2YDatagram& request)
     const int partition = data.take<u8>(), compare = data.take<u8>();
     if (isInstalling())
         return LastError{ERR_INSTALLING};
-    std::uint16_t found = 0;
+    u16 found = 0;
     if (!isApplication(partition) || sysPartitionStatusGet(CIMPartitionNames[partition], &found) != OK ||
         (found & INSTALLED) == 0)
         return error(ERR_PARTITION_STATUS, "no valid installation");

@@ -12,16 +12,16 @@ constexpr int MOST_BOARDS = 6;
 constexpr int PROTOTYPE = 666;
 constexpr int BLANK = 0xFFFF;
 
-constexpr std::uint16_t DevCPLDRelTable[] = {0x100, 0x200, 0xa, 0xe, 0x1f};
+constexpr u16 DevCPLDRelTable[] = {0x100, 0x200, 0xa, 0xe, 0x1f};
 
 // A board as it belongs into the device, and as it was before its hardware was changed.
 struct Revision {
-    std::uint16_t deviceType;
-    std::uint8_t board;
-    std::uint16_t hardware, logic;
-    std::uint16_t hardwareBefore, logicBefore;  // 0: there was none
+    u16 deviceType;
+    u8 board;
+    u16 hardware, logic;
+    u16 hardwareBefore, logicBefore;  // 0: there was none
     bool hasVariant;
-    std::uint16_t variantHardware;
+    u16 variantHardware;
 };
 
 // clang-format off
@@ -92,7 +92,7 @@ void judge(const Revision& any, LogicUpdate& update)
 }
 
 // The versions of one image series are the hundred that begin with the board's lowest one.
-std::optional<std::uint16_t> findVersion(const std::string& directory, int logic, int base)
+std::optional<u16> findVersion(const std::string& directory, int logic, int base)
 {
     char form[20];
     std::snprintf(form, sizeof form, "sw%04d.%%3u%%n", logic);
@@ -102,7 +102,7 @@ std::optional<std::uint16_t> findVersion(const std::string& directory, int logic
         int length = 0;
         if (std::sscanf(entry->d_name, form, &version, &length) == 1 && entry->d_name[length] == '\0' &&
             static_cast<int>(version) >= base && static_cast<int>(version) < base + 100)
-            return static_cast<std::uint16_t>(version);
+            return static_cast<u16>(version);
     }
     return {};
 }
@@ -167,7 +167,7 @@ LogicPlan planLogic(const std::string& directory, bool isForced)
         io::printf("CPLD file sw%04d.%03d found\n", update.after.logic, *version);
         const bool isOther =
             update.after.hardware != update.before.hardware || update.after.logic != update.before.logic;
-        update.after.minimumIndex = static_cast<std::uint16_t>(base);
+        update.after.minimumIndex = static_cast<u16>(base);
         update.after.index = *version;
         if (isForced || isOther || *version > index)
             plan.updates.push_back(update);

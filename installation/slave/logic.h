@@ -23,7 +23,7 @@ struct LogicUpdate {
     ECPLDUpdateType type = NO_LOGIC_UPDATE;
     BoardIdentity before, after;
     bool hasVariant = false;            // for newer bridges
-    std::uint16_t variantHardware = 0;  // of board 0, with which another image is needed; 0: none
+    u16 variantHardware = 0;  // of board 0, with which another image is needed; 0: none
 
     // "sw0601b.102", for the hardware as it is now.
     std::string image(const char* prefix = "sw") const;

@@ -6,17 +6,17 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
-static constexpr std::uint32_t RESTARTED_FOR_LOGIC = 0x40, IS_FORCED = 0x80;  // of the general-purpose register
+static constexpr u32 RESTARTED_FOR_LOGIC = 0x40, IS_FORCED = 0x80;  // of the general-purpose register
 
-void CSlave::tellLogic(Y2YCommand what, std::int32_t value, std::int32_t failure, const std::string& part) const
+void CSlave::tellLogic(Y2YCommand what, s32 value, s32 failure, const std::string& part) const
 {
     constexpr std::size_t LONGEST = 31;
-    const std::uint32_t master = SRAM->masterAddress;  // who asked for the restart
-    std::array<u8, 3 * sizeof(s32) + LONGEST + 1> data{};
+    const u32 master = SRAM->masterAddress;  // who asked for the restart
+    std::array<u8, 3 * sizeof(Stored<s32>) + LONGEST + 1> data{};
     Writer writer(data);
-    writer.put(s32(value));
-    writer.put(s32(failure));
-    writer.put(s32(0));
+    writer.put(Stored<s32>(value));
+    writer.put(Stored<s32>(failure));
+    writer.put(Stored<s32>(0));
     if (part.size() <= LONGEST)
         writer.putBytes({reinterpret_cast<const u8*>(part.data()), part.size()});
     writer.put(u8{0});

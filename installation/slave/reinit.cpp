@@ -57,7 +57,7 @@ int clearAll()
 }
 
 struct Component {
-    std::uint32_t bit;
+    u32 bit;
     bool (*isThere)();
     int (*initialise)();
     const char* failure;
@@ -84,7 +84,7 @@ constexpr Component COMPONENTS[] = {
 
 }  // namespace
 
-Fault CSlave::reinitialise(std::uint32_t components)
+Fault CSlave::reinitialise(u32 components)
 {
     for (const Component& component : COMPONENTS)
         if ((components & component.bit) != 0 && component.isThere() && component.initialise() != OK)

@@ -47,7 +47,7 @@ constexpr int COMPLAINT_TICKS = 4;  // in which another device that has the addr
 // An address is claimed first, and kept only when nobody complains.
 Fault CSlave::setAddress(Reader& data)
 {
-    u32 wanted;
+    Stored<u32> wanted;
     if (!data.take(wanted))
         return {};
     const Turn turn(addressLock);
@@ -99,34 +99,34 @@ bool CSlave::isAddressReported() const
 
 Fault CSlave::setNetmask(Reader& data)
 {
-    u32 mask;
+    Stored<u32> mask;
     return data.take(mask) ? resultOf(sysSubnetMaskSet(mask, 0)) : Fault{};
 }
 
 Fault CSlave::setGateway(Reader& data)
 {
-    u32 address;
+    Stored<u32> address;
     return data.take(address) ? resultOf(sysGatewaySet(dotted(address).c_str(), 0)) : Fault{};
 }
 
 Fault CSlave::setPseudoAddress(Reader& data)
 {
     data.take<u8>();
-    u32 address;
+    Stored<u32> address;
     return data.take(address) ? resultOf(sysNetworkDeviceIPSet(dotted(address).c_str())) : Fault{};
 }
 
 Fault CSlave::setPseudoNetmask(Reader& data)
 {
     data.take<u8>();
-    u32 mask;
+    Stored<u32> mask;
     return data.take(mask) ? resultOf(sysNetworkDeviceNetmaskSet(mask)) : Fault{};
 }
 
 Fault CSlave::setPseudoGateway(Reader& data)
 {
     data.take<u8>();
-    u32 address;
+    Stored<u32> address;
     return data.take(address) ? resultOf(sysNetworkDeviceGatewaySet(dotted(address).c_str())) : Fault{};
 }
 
@@ -139,6 +139,6 @@ Fault CSlave::setDeviceName(Reader& data)
 
 Fault CSlave::setApplicationId(Reader& data)
 {
-    u16 id;
+    Stored<u16> id;
     return data.take(id) ? resultOf(sysApplicationIDSet(id)) : Fault{};
 }

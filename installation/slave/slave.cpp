@@ -11,7 +11,7 @@
 int slaveDebug = 0;
 SHELL_VARIABLE(slaveDebug);
 
-static constexpr std::uint32_t RESTARTED_FOR_LOGIC = 0x40;  // of the general-purpose register
+static constexpr u32 RESTARTED_FOR_LOGIC = 0x40;  // of the general-purpose register
 
 CSlave* CSlave::GetInstance()
 {
@@ -111,7 +111,7 @@ void CSlave::takeRequest(const Y2YDatagram& request)
     if (const auto setting = std::ranges::find_if(SETTINGS, isIt); setting != std::end(SETTINGS))
         return change(*setting, request);
 
-    const std::uint32_t master = request.sourceAddress;
+    const u32 master = request.sourceAddress;
     Reader data(request.data());
     Fault fault;
     switch (request.command) {
@@ -164,7 +164,7 @@ void CSlave::change(const Setting& setting, const Y2YDatagram& request)
 {
     if (setting.command == Y2Y_IP_ADDRESS && request.destinationMac != ownMac())
         return;
-    const std::uint32_t master = request.sourceAddress;
+    const u32 master = request.sourceAddress;
     if (setting.waitsForInstallation && isInstalling())
         return tellFault(LastError{ERR_INSTALLING}, master);
     Reader data(request.data());
@@ -199,17 +199,17 @@ Fault CSlave::reset(const Y2YDatagram& request) const
 
 // --- what it tells -------------------------------------------------------------------------------------------------
 
-static u16 partitionStatus(int partition)
+static Stored<u16> partitionStatus(int partition)
 {
-    std::uint16_t status = 0;
+    u16 status = 0;
     sysPartitionStatusGet(CIMPartitionNames[partition], &status);
     return status;
 }
 
 static Y2YPartition aboutPartition(int partition)
 {
-    std::uint16_t version = 0;
-    std::uint8_t patch = 0;
+    u16 version = 0;
+    u8 patch = 0;
     sysApplicationVersionGet(CIMPartitionNames[partition], &version, &patch);
     return {partitionStatus(partition), version, patch};
 }
@@ -218,7 +218,7 @@ static Y2YVersion versionIn(const char* file)
 {
     int version = 0, patch = 0;
     sysVersionGet(file, nullptr, &version, nullptr, &patch);
-    return {static_cast<std::uint16_t>(version), static_cast<std::uint16_t>(patch)};
+    return {static_cast<u16>(version), static_cast<u16>(patch)};
 }
 static Y2YVersion bootRomVersion() { return versionIn("/flash0/bootrom.ver"); }
 static Y2YVersion kernelVersion() { return versionIn("/flash0/kernel.ver"); }
@@ -230,18 +230,18 @@ static Y2YDate dateNow()
     sysDateGet(&year, &month, &day);
     sysTimeGet(&hour, &minute, &second);
     const auto byte = [](int value) { return static_cast<u8>(value); };
-    return {static_cast<std::uint16_t>(year), byte(month), byte(day), byte(hour), byte(minute), byte(second)};
+    return {static_cast<u16>(year), byte(month), byte(day), byte(hour), byte(minute), byte(second)};
 }
 
-static u32 mask(int (*get)(std::uint32_t*, int), int interface = 0)
+static Stored<u32> mask(int (*get)(u32*, int), int interface = 0)
 {
-    std::uint32_t value = 0;
+    u32 value = 0;
     get(&value, interface);
     return value;
 }
 
 template <class... Interface>
-static u32 address(int (*get)(char*, Interface...), Interface... interface)
+static Stored<u32> address(int (*get)(char*, Interface...), Interface... interface)
 {
     char text[20] = "";
     return get(text, interface...) == OK ? net::inet_addr(text) : 0;
@@ -268,28 +268,28 @@ int runningPartition()
 Y2YAliveRecord CSlave::aboutMe() const
 {
     Y2YAliveRecord me;
-    me.deviceType = static_cast<std::uint16_t>(sysDeviceTypeGet());
-    me.rackType = static_cast<std::uint16_t>(sysRackTypeGet());
+    me.deviceType = static_cast<u16>(sysDeviceTypeGet());
+    me.rackType = static_cast<u16>(sysRackTypeGet());
     me.commonStatus = status;
-    me.currentPartition = static_cast<std::uint16_t>(runningPartition());
+    me.currentPartition = static_cast<u16>(runningPartition());
     me.partition[0] = aboutPartition(PARTITION_1);
     me.partition[1] = aboutPartition(PARTITION_2);
     me.netmask = mask(sysSubnetMaskGet);
-    me.deviceGroup = static_cast<std::uint16_t>(sysDeviceGroupGet() & 0xFF);
-    me.applicationId = static_cast<std::uint16_t>(sysApplicationIDGet());
+    me.deviceGroup = static_cast<u16>(sysDeviceGroupGet() & 0xFF);
+    me.applicationId = static_cast<u16>(sysApplicationIDGet());
     me.protocolVersion = Y2Y_PROTOCOL_VERSION;
     me.bootRom = bootRomVersion();
     me.kernel = kernelVersion();
     me.modules = modulesVersion();
     std::ranges::copy(deviceName(), me.deviceName);
-    me.serialNumber = static_cast<std::uint16_t>(sysSerialNoGet());
+    me.serialNumber = static_cast<u16>(sysSerialNoGet());
     me.gateway = address<int>(sysGatewayGet, 0);
     if (sysNetworkDevicePresent() != 0)
         sysNetworkDeviceMACGet(me.pseudoMac.data());
     return me;
 }
 
-void CSlave::tell(Y2YCommand what, std::uint32_t to) const
+void CSlave::tell(Y2YCommand what, u32 to) const
 {
     const auto say = [&](const auto&... values) {
         send(Y2Y_REPLY, static_cast<u8>(what | Y2Y_ANSWERED), {.address = to}, values...);
@@ -308,7 +308,7 @@ void CSlave::tell(Y2YCommand what, std::uint32_t to) const
         return;
     case Y2Y_PSEUDO_DEVICE:
         return say(static_cast<u8>(sysNetworkDeviceGroupGet()),
-                   u16(static_cast<std::uint16_t>(sysNetworkDeviceTypeGet())), address<>(sysNetworkDeviceIPGet));
+                   static_cast<u16>(sysNetworkDeviceTypeGet()), address<>(sysNetworkDeviceIPGet));
     case Y2Y_IP_ADDRESS:
         return say(u32(ownAddress()));
     case Y2Y_NETMASK:
@@ -318,7 +318,7 @@ void CSlave::tell(Y2YCommand what, std::uint32_t to) const
     case Y2Y_PSEUDO_IP_ADDRESS:
         return say(u8{0}, address<>(sysNetworkDeviceIPGet));
     case Y2Y_PSEUDO_NETMASK:
-        return say(u8{0}, mask([](std::uint32_t* value, int) { return sysNetworkDeviceNetmaskGet(value); }));
+        return say(u8{0}, mask([](u32* value, int) { return sysNetworkDeviceNetmaskGet(value); }));
     case Y2Y_PSEUDO_GATEWAY:
         return say(u8{0}, address<>(sysNetworkDeviceGatewayGet));
     case Y2Y_DATE:
@@ -326,7 +326,7 @@ void CSlave::tell(Y2YCommand what, std::uint32_t to) const
     case Y2Y_DEVICE_NAME:
         return say(deviceName(), u8{0});
     case Y2Y_APPLICATION_ID:
-        return say(u16(static_cast<std::uint16_t>(sysApplicationIDGet())));
+        return say(static_cast<u16>(sysApplicationIDGet()));
     case Y2Y_PARTITION_STATUS:
         return say(partitionStatus(PARTITION_1), partitionStatus(PARTITION_2));
     case Y2Y_APPLICATION_VERSIONS: {
@@ -340,13 +340,13 @@ void CSlave::tell(Y2YCommand what, std::uint32_t to) const
     }
 }
 
-void CSlave::tellEmergency(std::uint32_t to) const
+void CSlave::tellEmergency(u32 to) const
 {
     if (to != 0)
         send(Y2Y_EMERGENCY, Y2Y_EMERGENCY_WORD, {.address = to}, u32(emergency));
 }
 
-void CSlave::tellFault(const Fault& fault, std::uint32_t to) const
+void CSlave::tellFault(const Fault& fault, u32 to) const
 {
     constexpr std::size_t LONGEST = 117;
     if (!fault || to == 0)
@@ -393,9 +393,9 @@ void CSlave::checkTask()
 
 void CSlave::checkRound()
 {
-    const std::uint32_t emergencyBefore = emergency;
+    const u32 emergencyBefore = emergency;
     const bool isRunning = taskNameToId("Command") != ERROR;  // the switcher's own task
-    status = static_cast<std::uint16_t>(isRunning ? status | SLAVE_RUNS_APPLICATION : status & ~SLAVE_RUNS_APPLICATION);
+    status = static_cast<u16>(isRunning ? status | SLAVE_RUNS_APPLICATION : status & ~SLAVE_RUNS_APPLICATION);
     if (std::exchange(toldStatus, status) != status)
         tell(Y2Y_COMMON_STATUS);
     // Others complain when the address is taken; whether it is free again shows only when it is claimed once more.

@@ -50,20 +50,20 @@ private:
     void takeInternal(const Y2YDatagram& datagram);
     void change(const Setting& setting, const Y2YDatagram& request);
     Fault reset(const Y2YDatagram& request) const;
-    static Fault reinitialise(std::uint32_t components);
+    static Fault reinitialise(u32 components);
 
     // --- what it tells: to an address, and nobody has the address 0 ---
 
-    void tell(Y2YCommand what, std::uint32_t to = Y2Y_EVERYBODY) const;
-    void tellEmergency(std::uint32_t to = Y2Y_EVERYBODY) const;
-    void tellFault(const Fault& fault, std::uint32_t to) const;
-    void tellLogic(Y2YCommand what, std::int32_t value, std::int32_t failure = 0, const std::string& part = {}) const;
+    void tell(Y2YCommand what, u32 to = Y2Y_EVERYBODY) const;
+    void tellEmergency(u32 to = Y2Y_EVERYBODY) const;
+    void tellFault(const Fault& fault, u32 to) const;
+    void tellLogic(Y2YCommand what, s32 value, s32 failure = 0, const std::string& part = {}) const;
     Y2YAliveRecord aboutMe() const;
 
     // --- how the device does ---
 
     void check();
-    void setEmergency(std::uint32_t bit, bool isSo) { emergency = isSo ? emergency | bit : emergency & ~bit; }
+    void setEmergency(u32 bit, bool isSo) { emergency = isSo ? emergency | bit : emergency & ~bit; }
     void checkTask();
     void checkRound();
 
@@ -85,7 +85,7 @@ private:
 
     bool isInstalling() const { return installing >= 0; }
     Fault prepareInstallation(const Y2YDatagram& request);
-    Fault emptyPartition(int partition, int version, u8 patch, std::uint32_t master);
+    Fault emptyPartition(int partition, int version, u8 patch, u32 master);
     void finishInstallation(const Y2YDatagram& request);
     Fault takeCopy();
     void endInstallation(ECCIMSlaveInstResult result, const Fault& fault = {});
@@ -106,15 +106,15 @@ private:
     SEM_ID started = nullptr, goOn = nullptr;
     int logRing = -1;  // of the lines that complain of another device with the own address
 
-    std::uint32_t emergency = 0;
-    std::uint16_t status = 0, toldStatus = 0;  // ECCIMSlaveStatus
+    u32 emergency = 0;
+    u16 status = 0, toldStatus = 0;  // ECCIMSlaveStatus
     int resetCode = 0;
 
     int installing = -1;  // the partition that is being installed
     bool isFinishing = false;
     std::optional<SavedEnvironment> environment;
     std::optional<BootWork> bootWork;
-    std::uint32_t requester = 0;  // who is answered when the long work ends
+    u32 requester = 0;  // who is answered when the long work ends
 
     std::string programmedPart;
     SEM_ID programmed = nullptr;

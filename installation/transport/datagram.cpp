@@ -5,10 +5,10 @@
 #include <cstdarg>
 #include <numeric>
 
-std::int32_t checksumOf(const Y2YDatagram& datagram)
+s32 checksumOf(const Y2YDatagram& datagram)
 {
     const std::span bytes(reinterpret_cast<const s8*>(&datagram), offsetof(Y2YDatagram, checksum));
-    return std::accumulate(bytes.begin(), bytes.end(), std::int32_t{0});
+    return std::accumulate(bytes.begin(), bytes.end(), s32{0});
 }
 
 // Size and tag tell a datagram. The checksum is never compared, since other devices may fill it in differently.
@@ -44,7 +44,7 @@ void show(const Y2YDatagram& datagram)
 
 // --- errors ------------------------------------------------------------------------------------------------------
 
-static const char* meaningOf(std::uint32_t code)
+static const char* meaningOf(u32 code)
 {
     switch (code) {
     case ERR_INSTALLING:
@@ -74,7 +74,7 @@ static const char* meaningOf(std::uint32_t code)
 
 std::string LastError::text() const { return meaningOf(code) + (detail.empty() ? "" : "\n-> " + detail); }
 
-LastError error(std::uint32_t code, const char* detail, ...)
+LastError error(u32 code, const char* detail, ...)
 {
     char text[128];
     std::va_list arguments;

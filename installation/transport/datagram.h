@@ -58,29 +58,29 @@ enum Y2YCommand : u8 {
 };
 inline constexpr u8 Y2Y_ANSWERED = 0x80;
 
-enum ECCIMSlaveStatus : std::uint16_t { SLAVE_RUNS_APPLICATION = 1, SLAVE_INSTALLS = 2, SLAVE_UPDATES_LOGIC = 4 };
+enum ECCIMSlaveStatus : u16 { SLAVE_RUNS_APPLICATION = 1, SLAVE_INSTALLS = 2, SLAVE_UPDATES_LOGIC = 4 };
 enum ECCIMFlashPartition : u8 { PARTITION_SYSTEM, PARTITION_1, PARTITION_2 };
 enum ECCIMMasterInstResult : u8 { MASTER_COPY_FAILED, MASTER_ABORTED, MASTER_COPY_DONE };
 enum ECCIMSlaveInstResult : u8 { SLAVE_INSTALLED, SLAVE_FAILED, SLAVE_LOGIC_FOLLOWS, SLAVE_DOUBTFUL_LOGIC_FOLLOWS };
-enum SlaveEmergency : std::uint32_t { EMERGENCY_DATE = 0x1, EMERGENCY_ADDRESS = 0x2, EMERGENCY_NO_SOFTWARE = 0x10 };
+enum SlaveEmergency : u32 { EMERGENCY_DATE = 0x1, EMERGENCY_ADDRESS = 0x2, EMERGENCY_NO_SOFTWARE = 0x10 };
 
 inline constexpr const char* CIMPartitionNames[] = {"/flash0", "/flash1", "/flash2"};
 
 using Mac = std::array<u8, 6>;
 
 struct Y2YDatagram {
-    static constexpr std::uint32_t TAG = 0x4F174F17;
+    static constexpr u32 TAG = 0x4F174F17;
 
-    u32 tag = TAG;
-    u16 major = 1, minor = 2;
+    Stored<u32> tag = TAG;
+    Stored<u16> major = 1, minor = 2;
     Mac sourceMac{};
-    u32 sourceAddress;
+    Stored<u32> sourceAddress;
     Mac destinationMac{};  // zero: whoever receives it
-    u32 destinationAddress;
-    u32 status;
+    Stored<u32> destinationAddress;
+    Stored<u32> status;
     u8 type = 0, group = 1, command = 0, count = 0;
     std::array<u8, 128> parameters{};
-    s32 checksum;
+    Stored<s32> checksum;
 
     std::span<const u8> data() const { return std::span(parameters).first(std::min<std::size_t>(count, 128)); }
     bool isFor(const Mac& mac) const { return destinationMac == Mac{} || destinationMac == mac; }
@@ -88,44 +88,44 @@ struct Y2YDatagram {
 static_assert(Plain<Y2YDatagram> && sizeof(Y2YDatagram) == 168 && offsetof(Y2YDatagram, type) == 32 &&
               offsetof(Y2YDatagram, checksum) == 164);
 
-std::int32_t checksumOf(const Y2YDatagram& datagram);  // of bytes with a sign
+s32 checksumOf(const Y2YDatagram& datagram);  // of bytes with a sign
 bool take(std::span<const u8> received, Y2YDatagram& datagram);
 void show(const Y2YDatagram& datagram);
 
 // The answer to a full alive request: all about a device.
 struct Y2YVersion {
-    u16 version, patch;
+    Stored<u16> version, patch;
 };
 struct Y2YPartition {
-    u16 status, version;
+    Stored<u16> status, version;
     u8 patch = 0, reserved = 0;
 };
 struct Y2YAliveRecord {
-    u16 deviceType, rackType;
+    Stored<u16> deviceType, rackType;
     u8 reserved[6]{};
-    u16 commonStatus, currentPartition;
+    Stored<u16> commonStatus, currentPartition;
     Y2YPartition partition[2];
-    u32 netmask;
-    u16 deviceGroup, applicationId, protocolVersion;
+    Stored<u32> netmask;
+    Stored<u16> deviceGroup, applicationId, protocolVersion;
     Y2YVersion bootRom, kernel, modules;
     char deviceName[20]{};
-    u16 serialNumber;
-    u32 gateway;
+    Stored<u16> serialNumber;
+    Stored<u32> gateway;
     Mac pseudoMac{};  // of the device's second network device
 };
-inline constexpr std::uint16_t Y2Y_PROTOCOL_VERSION = 101;
+inline constexpr u16 Y2Y_PROTOCOL_VERSION = 101;
 static_assert(Plain<Y2YAliveRecord> && sizeof(Y2YAliveRecord) == 80 && offsetof(Y2YAliveRecord, netmask) == 26 &&
               offsetof(Y2YAliveRecord, deviceName) == 48);
 
 struct Y2YDate {
-    u16 year;
+    Stored<u16> year;
     u8 month = 0, day = 0, hour = 0, minute = 0, second = 0;
 };
 static_assert(sizeof(Y2YDate) == 7);
 
 // --- errors ------------------------------------------------------------------------------------------------------
 
-enum Y2YError : std::uint32_t {
+enum Y2YError : u32 {
     ERR_INSTALLING = 0xE0000001,
     ERR_IP_ADDRESS = 0xE0000002,
     ERR_INVALID_BOOTFILES = 0xE0000003,
@@ -141,9 +141,9 @@ enum Y2YError : std::uint32_t {
 };
 
 struct LastError {
-    std::uint32_t code = 0;
+    u32 code = 0;
     std::string detail{};
 
     std::string text() const;  // what the code means, and the detail in a second line
 };
-LastError error(std::uint32_t code, const char* detail, ...) __attribute__((format(printf, 2, 3)));
+LastError error(u32 code, const char* detail, ...) __attribute__((format(printf, 2, 3)));

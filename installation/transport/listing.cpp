@@ -4,7 +4,7 @@
 #include "platform/io/device.h"
 #include "platform/io/io.h"
 
-TreeListing::TreeListing(std::string newDisk, std::uint32_t bytes, const std::string& file,
+TreeListing::TreeListing(std::string newDisk, u32 bytes, const std::string& file,
                          const std::string& elsewhere)
     : disk(std::move(newDisk)), name(disk + '/' + file)
 {

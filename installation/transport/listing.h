@@ -3,13 +3,15 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <string>
 
 class TreeListing {
 public:
     // `elsewhere` takes the file when there is no memory for the disk.
-    TreeListing(std::string newDisk, std::uint32_t bytes, const std::string& file, const std::string& elsewhere = {});
+    TreeListing(std::string newDisk, u32 bytes, const std::string& file, const std::string& elsewhere = {});
     ~TreeListing();
     TreeListing(const TreeListing&) = delete;
     TreeListing& operator=(const TreeListing&) = delete;

@@ -11,7 +11,7 @@
 int netDrvDebug = 0;
 SHELL_VARIABLE(netDrvDebug);
 
-static sockaddr_in socketAddress(std::uint32_t address, std::uint16_t port)
+static sockaddr_in socketAddress(u32 address, u16 port)
 {
     sockaddr_in result{};
     result.sin_family = AF_INET;
@@ -20,14 +20,14 @@ static sockaddr_in socketAddress(std::uint32_t address, std::uint16_t port)
     return result;
 }
 
-std::string dotted(std::uint32_t address)
+std::string dotted(u32 address)
 {
     char text[18];
     inet_ntoa_b({address}, text);
     return text;
 }
 
-static int openSocket(std::uint16_t port)
+static int openSocket(u16 port)
 {
     const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (socket < 0) {
@@ -50,15 +50,15 @@ Y2YStation::Y2YStation()
         io::printf("sysEnetAddrGet: the board has no network address\n");
 }
 
-std::uint32_t Y2YStation::ownAddress()
+u32 Y2YStation::ownAddress()
 {
     char text[20] = "";
     const bool isKnown = sysIPAddressGet(text, 0) == OK;
-    const std::uint32_t address = net::inet_addr(text);
+    const u32 address = net::inet_addr(text);
     return isKnown && address != Y2Y_EVERYBODY ? address : 0;
 }
 
-bool Y2YStation::start(std::uint16_t receivePort, std::uint16_t newPeerPort, const char* newName)
+bool Y2YStation::start(u16 receivePort, u16 newPeerPort, const char* newName)
 {
     if (isStarted())
         return false;
@@ -95,20 +95,20 @@ bool Y2YStation::send(Y2YMsgType type, u8 command, To to, std::span<const u8> pa
     datagram.checksum = checksumOf(datagram);
     if (netDrvDebug >= 2)
         show(datagram);
-    const std::uint16_t port = to.port != 0 ? to.port : peerPort;
+    const u16 port = to.port != 0 ? to.port : peerPort;
     // A device doesn't hear its own broadcasts, and the other end may live on this one.
     return transmit(datagram, to.address, port) &&
            (to.address != Y2Y_EVERYBODY || transmit(datagram, Y2Y_MYSELF, port));
 }
 
-static std::string wayTo(std::uint32_t address)
+static std::string wayTo(u32 address)
 {
     if (address == Y2Y_EVERYBODY)
         return "via broadcast";
     return "to " + (address == Y2Y_MYSELF ? "loopback" : dotted(address));
 }
 
-bool Y2YStation::transmit(const Y2YDatagram& datagram, std::uint32_t address, std::uint16_t port) const
+bool Y2YStation::transmit(const Y2YDatagram& datagram, u32 address, u16 port) const
 {
     if (sending < 0) {
         io::printf("invalid socket.\n");

@@ -7,8 +7,8 @@
 
 #include <concepts>
 
-inline constexpr std::uint16_t Y2Y_SLAVE_PORT = 20360, Y2Y_MASTER_PORT = 20361;
-inline constexpr std::uint32_t Y2Y_EVERYBODY = 0xFFFFFFFF, Y2Y_MYSELF = 0x0100007F;  // addresses in network order
+inline constexpr u16 Y2Y_SLAVE_PORT = 20360, Y2Y_MASTER_PORT = 20361;
+inline constexpr u32 Y2Y_EVERYBODY = 0xFFFFFFFF, Y2Y_MYSELF = 0x0100007F;  // addresses in network order
 
 extern int netDrvDebug;  // 1: a line for each datagram, 2: those sent in full as well
 
@@ -17,21 +17,21 @@ public:
     virtual ~Y2YStation() = default;
 
     // Opens the sockets and starts the receiver. False: it runs already, or there is no port.
-    bool start(std::uint16_t receivePort, std::uint16_t newPeerPort, const char* newName);
+    bool start(u16 receivePort, u16 newPeerPort, const char* newName);
     bool isStarted() const { return receiving >= 0; }
 
     const Mac& ownMac() const { return myMac; }
-    static std::uint32_t ownAddress();
+    static u32 ownAddress();
 
     struct To {
-        std::uint32_t address = Y2Y_EVERYBODY;
+        u32 address = Y2Y_EVERYBODY;
         Mac mac{};  // of one device, where its address is in doubt
-        std::uint32_t oldAddress = 0;
-        std::uint16_t port = 0;  // 0: the other end's
+        u32 oldAddress = 0;
+        u16 port = 0;  // 0: the other end's
     };
     bool send(Y2YMsgType type, u8 command, To to, std::span<const u8> parameters) const;
 
-    template <Plain... Values>
+    template <Storable... Values>
     bool send(Y2YMsgType type, u8 command, To to, const Values&... values) const
     {
         std::array<u8, sizeof(Y2YDatagram::parameters)> data;
@@ -51,13 +51,13 @@ protected:
     virtual void received(const Y2YDatagram& datagram) = 0;
 
 private:
-    bool transmit(const Y2YDatagram& datagram, std::uint32_t address, std::uint16_t port) const;
+    bool transmit(const Y2YDatagram& datagram, u32 address, u16 port) const;
     void receiverTask();
 
     Mac myMac{};
     int sending = -1, receiving = -1;
-    std::uint16_t ownPort = 0, peerPort = 0;
+    u16 ownPort = 0, peerPort = 0;
     const char* traceName = "";
 };
 
-std::string dotted(std::uint32_t address);  // of an address in network order
+std::string dotted(u32 address);  // of an address in network order

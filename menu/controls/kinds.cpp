@@ -184,7 +184,7 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
 
 // --- labels ---
 
-static std::uint8_t colorOf(Kind kind)
+static u8 colorOf(Kind kind)
 {
     return kind == Kind::lamp || kind == Kind::heading ? ZAF_CLR_BLACK : ZAF_CLR_WHITE;
 }

@@ -32,7 +32,7 @@ struct Behaviour {
 };
 
 struct Bounds {
-    std::int16_t x = 0, y = 0, width = 0, height = 0;  // in its frame or page; a kind has its usual size
+    s16 x = 0, y = 0, width = 0, height = 0;  // in its frame or page; a kind has its usual size
 };
 
 // clang-format off

@@ -24,7 +24,7 @@ ZafEventType CYMPhaseDisplay::Draw(const ZafEventStruct&, ZafEventType code)
     const ZafRegionStruct bar = BeginDraw();
     const int width = bar.right - bar.left, range = maximum - minimum;
     const int first = minimum + range / 3, second = minimum + 2 * range / 3;
-    const auto part = [&](int third, bool isLit, std::uint8_t color) {
+    const auto part = [&](int third, bool isLit, u8 color) {
         display->SetBackground(isLit ? color : ZAF_CLR_WHITE);
         display->Rectangle(bar.left + third * width / 3, bar.top, bar.left + (third + 1) * width / 3, bar.bottom, 1,
                            true);
@@ -34,7 +34,7 @@ ZafEventType CYMPhaseDisplay::Draw(const ZafEventStruct&, ZafEventType code)
     part(1, position > first && position < second, ZAF_CLR_GREEN);
     part(2, position >= second && position <= maximum, ZAF_CLR_YELLOW);
     if (position >= minimum && position <= maximum) {
-        const int x = bar.left + static_cast<int>((std::int64_t{position} - minimum) * width / range);
+        const int x = bar.left + static_cast<int>((s64{position} - minimum) * width / range);
         display->SetBackground(ZAF_CLR_BLACK);
         display->Rectangle(x - 3, bar.top + 4, x + 3, bar.bottom - 4, 1, true);
     }

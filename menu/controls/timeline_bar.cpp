@@ -8,7 +8,7 @@
 #include <cmath>
 #include <utility>
 
-CYMTimelineBar::CYMTimelineBar(int left, int top, int width, int height, std::uint8_t barColor)
+CYMTimelineBar::CYMTimelineBar(int left, int top, int width, int height, u8 barColor)
     : ZafWindowObject(left, top, width, height)
 {
     SetBackgroundColor(barColor);

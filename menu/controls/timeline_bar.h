@@ -19,7 +19,7 @@ struct Timeline {
         double position = 0;  // where the effect stands in it
         std::vector<double> keyframes = {};
         std::vector<Trigger> triggers = {};
-        std::uint8_t color = ZAF_CLR_DARKGRAY, activeColor = ZAF_CLR_DARKGRAY;
+        u8 color = ZAF_CLR_DARKGRAY, activeColor = ZAF_CLR_DARKGRAY;
     };
 
     int effect = -1;
@@ -34,7 +34,7 @@ struct Timeline {
 
 class CYMTimelineBar : public ZafWindowObject {
 public:
-    CYMTimelineBar(int left, int top, int width, int height, std::uint8_t barColor);
+    CYMTimelineBar(int left, int top, int width, int height, u8 barColor);
 
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 

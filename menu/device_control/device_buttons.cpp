@@ -76,8 +76,8 @@ public:
         SetDisabled(group == NO_DEVICE || group == RAM_RECORDER);
         if (!master())
             return;
-        std::uint16_t status = 0;
-        std::uint8_t current = 0;
+        u16 status = 0;
+        u8 current = 0;
         const bool hasStatus = master()->GetCommonStatus(slot, &status);
         const bool hasPartition = master()->GetCurrentPartition(slot, &current);
         const bool isInstalling = hasStatus && status & IS_INSTALLING;
@@ -107,7 +107,7 @@ public:
         case INSTALL:
         case INSTALL + 1:
         case INSTALL + 2:
-            return Install(slot, static_cast<std::uint8_t>(value));
+            return Install(slot, static_cast<u8>(value));
         case BOOT_FILES:
             if (confirm(slot, "Do you really want to\nre-install the boot files from\nthe currently active partition?"))
                 master()->ReinstallBootfiles(slot);
@@ -140,18 +140,18 @@ public:
 private:
     enum Choice { INSTALL, BOOT_FILES = 3, UPDATE_LOGIC, BY_NFS, ACTIVATE_1, ACTIVATE_2, ABORT };
 
-    static void Start(int slot, std::uint16_t version, std::uint8_t partition)
+    static void Start(int slot, u16 version, u8 partition)
     {
         Page::m_installSlaveID = master()->StartInstallation(slot, version, partition) ? slot : -1;
     }
 
-    static void Install(int slot, std::uint8_t partition)
+    static void Install(int slot, u8 partition)
     {
-        std::array<std::uint16_t, 16> versions{};
+        std::array<u16, 16> versions{};
         int count = static_cast<int>(versions.size());
         if (!master()->GetAllVersionsForUpdate(slot, versions.data(), &count) || count <= 0)
             return tell("No software for this device was found\non the installation source.");
-        const std::span<const std::uint16_t> found(versions.data(), static_cast<std::size_t>(std::min(count, 16)));
+        const std::span<const u16> found(versions.data(), static_cast<std::size_t>(std::min(count, 16)));
         const int newest = *std::ranges::max_element(found);
         if (count == 1) {
             char text[80];
@@ -164,7 +164,7 @@ private:
     }
 
     /// Answers the place in the list, -1 when cancelled.
-    static int ChooseVersion(std::span<const std::uint16_t> versions, int newest)
+    static int ChooseVersion(std::span<const u16> versions, int newest)
     {
         const int count = static_cast<int>(versions.size());
         const int columns = std::min(count, 4), rows = (count - 1) / 4 + 2, margin = columns <= 2 ? 80 : 25;
@@ -309,7 +309,7 @@ struct ResetRow {
     CYMPopupElement element;
     bool isService, needsHardDisk;
     const char* question;     // null: none
-    std::uint32_t component;  // 0: a reset
+    u32 component;  // 0: a reset
     const char* cleared;      // what then needs a reset; null: nothing
 };
 // clang-format off
@@ -342,7 +342,7 @@ public:
     {
         const int slot = page.GetSlave(), group = groupOf(slot);
         SetDisabled(group != CONTROL_PANEL && group != MAINFRAME);
-        std::uint16_t rack = 0;
+        u16 rack = 0;
         const bool hasHardDisk = group == MAINFRAME && master()->GetRackType(slot, &rack) &&
                                  (rack == 2 || rack == 3 || rack == 12 || rack == 13);
         if (!m_window) {
@@ -408,15 +408,15 @@ private:
     Act act;
 };
 
-std::uint32_t emergencyOf(int slot)
+u32 emergencyOf(int slot)
 {
-    std::uint32_t emergency = 0;
+    u32 emergency = 0;
     return master() && master()->GetEmergencyStatus(slot, &emergency) ? emergency : 0;
 }
 
 void showErrors(int slot)
 {
-    std::uint32_t emergency = emergencyOf(slot);
+    u32 emergency = emergencyOf(slot);
     std::string text;
     for (const auto& [bit, meaning] :
          {std::pair{0x1u, "The system date of this device is invalid.\nPlease set the date to the correct value.\n"},

@@ -21,10 +21,10 @@ namespace {
 CYMPanelLink noPanel;
 
 constexpr unsigned ALL_DEVICES = (1u << CConfigMasterIfc::SLOTS) - 1;
-constexpr std::uint32_t LOGIC_UPDATE_FAILED = 0xE0000008;
-constexpr std::uint32_t INSTALLATION_FAILED = 0xE1000001, LAST_INSTALLATION_ERROR = 0xE1000003;
+constexpr u32 LOGIC_UPDATE_FAILED = 0xE0000008;
+constexpr u32 INSTALLATION_FAILED = 0xE1000001, LAST_INSTALLATION_ERROR = 0xE1000003;
 
-unsigned bitOf(std::uint32_t mask) { return static_cast<unsigned>(std::countr_zero(mask)); }
+unsigned bitOf(u32 mask) { return static_cast<unsigned>(std::countr_zero(mask)); }
 
 }  // namespace
 
@@ -51,7 +51,7 @@ public:
         const std::string number = address.substr(address.rfind('.') + 1);
         record(1)->SetText(nameOf(slot).c_str());
         record(2)->SetText(address.empty() ? "" : ("IP " + number).c_str());
-        std::uint8_t partition = 0;
+        u8 partition = 0;
         CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
         const bool isKnown = master && master->GetCurrentPartition(slot, &partition);
         const std::string version = isKnown ? versionOf(slot, partition) : "";
@@ -102,7 +102,7 @@ private:
         };
         static ZafBitmapData* const icons[]{nullptr, read("frame.bmp"), read("panel.bmp"), read("ramrec.bmp")};
         static ZafBitmapData* const warning = read("warning.bmp");
-        std::uint32_t emergency = 0;
+        u32 emergency = 0;
         const int group = groupOf(slot);
         if (group != NO_DEVICE && CConfigMasterIfc::GetInstance()->GetEmergencyStatus(slot, &emergency) && emergency)
             return warning;
@@ -341,7 +341,7 @@ void CYMenuSlaveControl::LogicUpdateEnds(int slot)
 
 void CYMenuSlaveControl::MasterError()
 {
-    std::uint32_t code = 0;
+    u32 code = 0;
     char text[256] = "";
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (!master || !master->GetMasterError(&code, text))
@@ -354,7 +354,7 @@ void CYMenuSlaveControl::MasterError()
 
 void CYMenuSlaveControl::DeviceError(int slot)
 {
-    std::uint32_t code = 0;
+    u32 code = 0;
     char text[256] = "";
     const std::string address = addressOf(slot);
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
@@ -375,7 +375,7 @@ void CYMenuSlaveControl::SaveReset(int slot, Reset kind)
         return;
     const bool hasStick = isThisBoard(slot) && master->MassStorageDevicePresent();
     if (!hasStick || acknowledge(slot, "Please remove the USB stick\nand press OK to reset"))
-        master->SendReset(slot, static_cast<std::uint8_t>(kind));
+        master->SendReset(slot, static_cast<u8>(kind));
 }
 
 bool CYMenuSlaveControl::IsMenuLockPressed()

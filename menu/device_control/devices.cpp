@@ -28,11 +28,11 @@ std::string textOf(Read read)
 /// Of a mainframe; -1 for others.
 int rackOf(int slot)
 {
-    std::uint16_t rack = 0;
+    u16 rack = 0;
     return groupOf(slot) == MAINFRAME && master()->GetRackType(slot, &rack) ? rack : -1;
 }
 
-std::string mainframeType(int rack, std::uint16_t type)
+std::string mainframeType(int rack, u16 type)
 {
     const int size = type >> 8;
     switch (rack) {
@@ -59,7 +59,7 @@ std::string mainframeType(int rack, std::uint16_t type)
     }
 }
 
-std::string panelType(std::uint16_t type)
+std::string panelType(u16 type)
 {
     constexpr const char* names[]{"C/32", "C/24",  "CLX",    nullptr, "BLX", "B",     nullptr,    "A",
                                   "AS",   nullptr, "Norvex", nullptr, "JMK", nullptr, "Norvex-2", "Norvex-3"};
@@ -82,15 +82,15 @@ DeviceId idOf(int slot)
 
 int groupOf(int slot)
 {
-    std::uint8_t group = 0;
-    std::uint16_t type = 0;
+    u8 group = 0;
+    u16 type = 0;
     return master() && master()->GetDeviceType(slot, &group, &type) ? group : int{NO_DEVICE};
 }
 
-std::uint16_t statusOf(int slot)
+u16 statusOf(int slot)
 {
-    std::uint16_t status = 0;
-    return master() && master()->GetCommonStatus(slot, &status) ? status : std::uint16_t{0};
+    u16 status = 0;
+    return master() && master()->GetCommonStatus(slot, &status) ? status : u16{0};
 }
 
 std::string nameOf(int slot)
@@ -100,8 +100,8 @@ std::string nameOf(int slot)
 
 std::string typeOf(int slot)
 {
-    std::uint8_t group = 0;
-    std::uint16_t type = 0;
+    u8 group = 0;
+    u16 type = 0;
     if (!master() || !master()->GetDeviceType(slot, &group, &type))
         return "";
     switch (group) {
@@ -145,7 +145,7 @@ std::string dateOf(int slot, bool withSeconds)
 
 std::string commonStatusOf(int slot)
 {
-    std::uint16_t status = 0;
+    u16 status = 0;
     if (!master() || !master()->GetCommonStatus(slot, &status))
         return "";
     return status & UPDATES_LOGIC      ? "updating CPLD"
@@ -156,13 +156,13 @@ std::string commonStatusOf(int slot)
 
 std::string activeMarkOf(int slot, int partition)
 {
-    std::uint8_t current = 0;
+    u8 current = 0;
     return master() && master()->GetCurrentPartition(slot, &current) && current == partition ? "(active)" : "";
 }
 
 std::string partitionStatusOf(int slot, int partition)
 {
-    std::uint16_t status = 0;
+    u16 status = 0;
     if (!master() || !master()->GetPartitionStatus(slot, partition, &status))
         return "";
     return status & 1 ? "inst. in progress" : status & 2 ? "OK" : status & 4 ? "inst. failed" : "unknown";
@@ -170,8 +170,8 @@ std::string partitionStatusOf(int slot, int partition)
 
 std::string versionOf(int slot, int partition)
 {
-    std::uint16_t version = 0;
-    std::uint8_t patch = 0;
+    u16 version = 0;
+    u8 patch = 0;
     if (!master() || !master()->GetAppVersion(slot, partition, &version, &patch))
         return "";
     return patch ? format("%d.%d", version, patch) : format("%d", version);
@@ -179,7 +179,7 @@ std::string versionOf(int slot, int partition)
 
 std::string kernelOf(int slot)
 {
-    std::uint16_t bootRom, bootRomPatch, kernel, kernelPatch, modules, modulesPatch;
+    u16 bootRom, bootRomPatch, kernel, kernelPatch, modules, modulesPatch;
     const bool isKnown = master() && master()->GetKernelVersion(slot, &bootRom, &bootRomPatch, &kernel, &kernelPatch,
                                                                 &modules, &modulesPatch);
     return isKnown ? format("B%d / K%d / M%d", bootRom, kernel, modules) : "";
@@ -187,7 +187,7 @@ std::string kernelOf(int slot)
 
 std::string applicationIdOf(int slot)
 {
-    std::uint16_t id = 0;
+    u16 id = 0;
     return master() && master()->GetApplicationID(slot, &id) ? format("SW%04d", id) : "";
 }
 
@@ -199,7 +199,7 @@ std::string serialTitleOf(int slot)
 
 std::string serialNumberOf(int slot)
 {
-    std::uint16_t number = 0;
+    u16 number = 0;
     return !serialTitleOf(slot).empty() && master()->GetSerialNo(slot, &number) ? format("%d", number) : "";
 }
 

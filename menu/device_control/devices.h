@@ -12,11 +12,11 @@ enum DeviceGroup { NO_DEVICE = 0, MAINFRAME = 1, CONTROL_PANEL = 2, RAM_RECORDER
 enum CommonStatus { APPLICATION_RUNS = 1, IS_INSTALLING = 2, UPDATES_LOGIC = 4 };
 
 /// The Ethernet address, which tells devices apart: when one has gone, another may take its slot. All 0: no device.
-using DeviceId = std::array<std::uint8_t, 6>;
+using DeviceId = std::array<u8, 6>;
 DeviceId idOf(int slot);
 
 int groupOf(int slot);
-std::uint16_t statusOf(int slot);  // CommonStatus bits
+u16 statusOf(int slot);  // CommonStatus bits
 std::string nameOf(int slot);
 std::string typeOf(int slot);
 std::string addressOf(int slot);

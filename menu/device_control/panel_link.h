@@ -1,6 +1,8 @@
 // What the Device Control page asks of the panel that it runs on. The maintenance menu has no panel behind it.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 
 class CYMSubscriber;
@@ -12,8 +14,8 @@ public:
     /// Held down, the menu panel's lock button opens what may destroy data.
     virtual bool IsMenuLockPressed() { return false; }
     /// Is this the panel itself or its mainframe? The address is in network order, as below.
-    virtual bool IsOurs(std::uint32_t /*address*/) { return false; }
-    virtual void ConnectMF(std::uint32_t /*address*/) {}
+    virtual bool IsOurs(u32 /*address*/) { return false; }
+    virtual void ConnectMF(u32 /*address*/) {}
     /// The page hears when the panel has found its mainframe or lost it.
     virtual void Subscribe(CYMSubscriber* /*page*/) {}
     virtual void Unsubscribe(CYMSubscriber* /*page*/) {}

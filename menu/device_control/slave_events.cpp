@@ -66,7 +66,7 @@ void CYMSlaveEventDispatcher::Poll()
 {
     CYMWindowBase::UpdateGraphics();
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
-    std::uint32_t events = 0;
+    u32 events = 0;
     if (DeviceState() == D_OFF || !master || eventReceive(~0u, EVENTS_ANY, NO_WAIT, &events) != OK)
         return;
     forEachBit(events, [&](unsigned event) {

@@ -1,6 +1,6 @@
 #include "menu/params/definitions.h"
 
-#include "com/core/messages.h"
+#include "com/messages/messages.h"
 #include "menu/params/choices.h"
 #include "menu/params/inputs.h"
 #include "menu/params/worked_on.h"

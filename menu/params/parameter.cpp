@@ -1,7 +1,7 @@
 #include "menu/params/parameter.h"
 
 #include "com/core/database.h"
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 #include "com/system/system.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
@@ -146,7 +146,7 @@ std::string CYMParameter::GetTextValue() const
     case Form::effectTime:
         return formatTLTime(GetFloatValue(), true);
     case Form::input:
-        return GetVideoInputName(TVideoInputNumber(static_cast<std::uint32_t>(value)));
+        return GetVideoInputName(TVideoInputNumber(static_cast<u32>(value)));
     case Form::number:
     case Form::pattern:
     case Form::bits:
@@ -190,7 +190,7 @@ void CYMParameter::SetIntValue(int value) const
         return;
     if (m_shown->set)
         return m_shown->set(*this, value);
-    const u32 bytes = static_cast<std::uint32_t>(value);
+    const Stored<u32> bytes = static_cast<u32>(value);
     const auto* first = reinterpret_cast<const u8*>(&bytes);
     Send(AC_SET_ABSOLUTE, std::span(first, m_row ? m_row->field.size : 1));
 }
@@ -253,6 +253,6 @@ void CYMParameter::Increment(int steps) const
 {
     if (!*this || !m_row || IsArray())
         return;
-    const u32 bytes = static_cast<std::uint32_t>(steps);
+    const Stored<u32> bytes = static_cast<u32>(steps);
     Send(AC_INCREMENT_INTP, std::span(reinterpret_cast<const u8*>(&bytes), m_row->field.size));
 }

@@ -1,7 +1,7 @@
 #include "menu/runtime/changes.h"
 
 #include "com/core/database.h"
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 #include "com/core/tasks.h"
 #include "menu/runtime/menu.h"
 #include "menu/runtime/touch_log.h"

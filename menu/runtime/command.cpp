@@ -113,7 +113,7 @@ void CYMCommand::SendToGang(u8 first, unsigned mask, SendOptions to) const
         }
 }
 
-void CYMCommand::SendToIP(std::uint32_t address) const
+void CYMCommand::SendToIP(u32 address) const
 {
     Trace();
     const ModelLock lock;

@@ -3,7 +3,7 @@
 //     CYMCommand(AC_SET_ABSOLUTE, keyer, KwKeyOpacity).put(u16(level)).Send(TO_MAINFRAME_AND_MACRO);
 #pragma once
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 
 #include <string>
 #include <vector>
@@ -17,7 +17,7 @@ public:
 
     // --- parameters, behind each other ---
 
-    template <Plain Value>
+    template <Storable Value>
     CYMCommand& put(const Value& value)
     {
         const auto* bytes = reinterpret_cast<const u8*>(&value);
@@ -48,7 +48,7 @@ public:
     /// To each object of the mask, counted from `first`; without a mask to its own.
     void SendToGang(u8 first, unsigned mask, SendOptions to) const;
     /// To one device; an address in network order.
-    void SendToIP(std::uint32_t address) const;
+    void SendToIP(u32 address) const;
 
 private:
     void Trace() const;

@@ -31,12 +31,12 @@ constexpr const char* creationDate = __DATE__ ", " __TIME__;
 class Panel : public CYMPanelLink {
 public:
     bool IsMenuLockPressed() override { return panelState().now.buttonState & 2; }
-    bool IsOurs(std::uint32_t address) override
+    bool IsOurs(u32 address) override
     {
         const CIPAddress& addresses = *CIPAddress::GetInstance();
         return address == addresses.MyAddress() || address == addresses.MyMFAddress();
     }
-    void ConnectMF(std::uint32_t address) override
+    void ConnectMF(u32 address) override
     {
         const ModelLock lock;
         if (CInitPhase* attachment = CInitPhase::GetInstance())

@@ -15,9 +15,9 @@ namespace {
 constexpr const char* LOG = "/bitmaps/mouse.log";
 
 struct Record {
-    u32 delay;  // ticks since the one before
-    u32 rawCode, modifiers;
-    s32 column, line;
+    Stored<u32> delay;  // ticks since the one before
+    Stored<u32> rawCode, modifiers;
+    Stored<s32> column, line;
     std::array<u8, 40> input;  // ugl_event
 };
 static_assert(sizeof(Record) == 60 && sizeof(ugl_event) == 40);
@@ -39,7 +39,7 @@ private:
 };
 
 FILE* logFile = nullptr;
-std::uint32_t lastTick = 0;
+u32 lastTick = 0;
 bool stopped = false;
 
 }  // namespace
@@ -69,7 +69,7 @@ void EventSpy(const ZafEventStruct& event)
     const Lock lock;
     if (!logFile)
         return;
-    const std::uint32_t now = tickGet();
+    const u32 now = tickGet();
     Record record{};
     record.delay = lastTick ? now - lastTick : 0;
     record.rawCode = event.rawCode;

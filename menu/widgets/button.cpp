@@ -135,7 +135,7 @@ void CYMButtonBase::DrawCaption(ZafRegionStruct region)
 
 ZafEventType CYMButtonBase::DrawBackground(ZafRegionStruct& region, ZafEventType code)
 {
-    const std::uint8_t behind = Parent() ? Parent()->BackgroundColor() : GetColor(COLOR_PAGE);
+    const u8 behind = Parent() ? Parent()->BackgroundColor() : GetColor(COLOR_PAGE);
     const ZafBitmapStruct* page = behind == GetColor(COLOR_PAGE) ? GetBgndBMP() : nullptr;
     if (page) {
         const ZafPositionStruct place = ConvertToScreenPosition({region.left, region.top});

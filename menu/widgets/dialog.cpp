@@ -44,7 +44,7 @@ std::string linesOf(std::string_view message, int width)
 CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const char* text)
     : ZafDialogWindow(left, top, width, height)
 {
-    const std::uint8_t color = GetColor(COLOR_FRAME);
+    const u8 color = GetColor(COLOR_FRAME);
     SetBackgroundColor(color);
     constexpr int BESIDE_TEXT = 2 * (20 + 2);  // margin and border
     const std::string message = linesOf(text ? text : "", width - BESIDE_TEXT);

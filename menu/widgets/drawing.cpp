@@ -26,21 +26,21 @@ struct ColorDef {
 };
 constexpr ColorDef s_colorDef[]{{0, 128, 128}, {30, 106, 183}, {90, 159, 228}};
 
-constexpr std::uint8_t PICK_COLOR = 254;
-constexpr std::uint8_t NO_COLOR = 255;  // also a transparent pixel
+constexpr u8 PICK_COLOR = 254;
+constexpr u8 NO_COLOR = 255;  // also a transparent pixel
 
 int customColorCount = 0;  // highest entry that was made for a picture
 
 /// 5, 6 and 5 bits: what the screen can tell apart.
 int colorKey(int red, int green, int blue) { return (red & 0xF8) << 8 | (green & 0xFC) << 3 | (blue & 0xFF) >> 3; }
 
-std::vector<std::uint8_t> baseColors(ZafDisplay& display)
+std::vector<u8> baseColors(ZafDisplay& display)
 {
-    std::vector<std::uint8_t> index(0x10000, NO_COLOR);
+    std::vector<u8> index(0x10000, NO_COLOR);
     for (int color = 0; color < 16; ++color) {
         int red = 0, green = 0, blue = 0;
-        display.ColorInfo(static_cast<std::uint8_t>(color), red, green, blue);
-        index[colorKey(red, green, blue)] = static_cast<std::uint8_t>(color);
+        display.ColorInfo(static_cast<u8>(color), red, green, blue);
+        index[colorKey(red, green, blue)] = static_cast<u8>(color);
     }
     return index;
 }
@@ -65,10 +65,10 @@ signed char GetFont(EFont font)
     return g_font[static_cast<unsigned>(font) < g_font.size() ? font : FONT_14];
 }
 
-std::uint8_t GetColor(EColor color)
+u8 GetColor(EColor color)
 {
     static const auto g_color = [] {
-        std::array<std::uint8_t, std::size(s_colorDef)> entries;
+        std::array<u8, std::size(s_colorDef)> entries;
         for (std::size_t row = 0; row < entries.size(); ++row)
             entries[row] = ZafWindowObject::display->AddColor(PICK_COLOR, s_colorDef[row].red, s_colorDef[row].green,
                                                               s_colorDef[row].blue);
@@ -77,10 +77,10 @@ std::uint8_t GetColor(EColor color)
     return g_color[static_cast<unsigned>(color) < g_color.size() ? color : COLOR_PAGE];
 }
 
-std::uint8_t FindColor(int red, int green, int blue)
+u8 FindColor(int red, int green, int blue)
 {
-    static std::vector<std::uint8_t> index = baseColors(*ZafWindowObject::display);
-    std::uint8_t& entry = index[colorKey(red & 0xFF, green & 0xFF, blue)];
+    static std::vector<u8> index = baseColors(*ZafWindowObject::display);
+    u8& entry = index[colorKey(red & 0xFF, green & 0xFF, blue)];
     if (entry == NO_COLOR) {
         entry = ZafWindowObject::display->AddColor(PICK_COLOR, red & 0xFF, green & 0xFF, blue & 0xFF);
         customColorCount = std::max(customColorCount, static_cast<int>(entry));
@@ -96,16 +96,16 @@ constexpr int FILE_HEADER = 14, INFO_HEADER = 40;
 constexpr int MOST_PIXELS = 4096;  // each way
 
 template <class T>
-T field(const std::uint8_t* bytes)
+T field(const u8* bytes)
 {
     T value;
     std::memcpy(&value, bytes, sizeof value);
     return value;
 }
 
-std::vector<std::uint8_t> readRest(ZafDiskFile& file, long offset)
+std::vector<u8> readRest(ZafDiskFile& file, long offset)
 {
-    std::vector<std::uint8_t> data(static_cast<std::size_t>(std::max(file.Length() - offset, 0L)));
+    std::vector<u8> data(static_cast<std::size_t>(std::max(file.Length() - offset, 0L)));
     file.Seek(offset, SEEK_SET);
     std::size_t done = 0;
     while (done < data.size()) {
@@ -119,13 +119,13 @@ std::vector<std::uint8_t> readRest(ZafDiskFile& file, long offset)
 }
 
 /// Rows of blue, green and red, the lowest first, each filled up to whole words.
-std::uint8_t* toPalette(const std::vector<std::uint8_t>& data, int width, int height, std::size_t stride)
+u8* toPalette(const std::vector<u8>& data, int width, int height, std::size_t stride)
 {
-    auto* pixels = new std::uint8_t[static_cast<std::size_t>(width) * height];
+    auto* pixels = new u8[static_cast<std::size_t>(width) * height];
     const auto& [keyRed, keyGreen, keyBlue] = s_colorDef[COLOR_KEY];
-    std::uint8_t* next = pixels;
+    u8* next = pixels;
     for (int y = height - 1; y >= 0; --y) {
-        const std::uint8_t* from = &data[static_cast<std::size_t>(y) * stride];
+        const u8* from = &data[static_cast<std::size_t>(y) * stride];
         for (int x = 0; x < width; ++x, from += 3) {
             const bool isKey = from[2] == keyRed && from[1] == keyGreen && from[0] == keyBlue;
             *next++ = isKey ? NO_COLOR : FindColor(from[2], from[1], from[0]);
@@ -136,7 +136,7 @@ std::uint8_t* toPalette(const std::vector<std::uint8_t>& data, int width, int he
 
 }  // namespace
 
-ZafBitmapStruct* ReadBMPFromFile(const char* name, std::uint8_t reportMissing)
+ZafBitmapStruct* ReadBMPFromFile(const char* name, u8 reportMissing)
 {
     static std::map<std::string, ZafBitmapStruct, std::less<>> pictures;
     if (!name || !*name)
@@ -149,10 +149,10 @@ ZafBitmapStruct* ReadBMPFromFile(const char* name, std::uint8_t reportMissing)
             io::printf("Error reading bitmap file '%s'\n", name);
         return nullptr;
     }
-    std::uint8_t header[FILE_HEADER + INFO_HEADER]{};
+    u8 header[FILE_HEADER + INFO_HEADER]{};
     const bool isWhole = file.Read(header, sizeof header) == sizeof header;
-    const int bits = field<std::uint16_t>(header + 28);
-    const auto width = field<std::int32_t>(header + 18), height = field<std::int32_t>(header + 22);
+    const int bits = field<u16>(header + 28);
+    const auto width = field<s32>(header + 18), height = field<s32>(header + 22);
     const std::size_t stride = (static_cast<std::size_t>(width) * 3 + 3) / 4 * 4;
     const bool isPicture = isWhole && header[0] == 'B' && header[1] == 'M';
     if (isPicture && bits != 24) {
@@ -160,9 +160,9 @@ ZafBitmapStruct* ReadBMPFromFile(const char* name, std::uint8_t reportMissing)
         return nullptr;
     }
     const bool isSound = isPicture && width > 0 && width <= MOST_PIXELS && height > 0 && height <= MOST_PIXELS;
-    std::vector<std::uint8_t> data;
+    std::vector<u8> data;
     if (isSound)
-        data = readRest(file, field<std::uint32_t>(header + 10));
+        data = readRest(file, field<u32>(header + 10));
     if (!isSound || data.size() < stride * height) {
         io::printf("Error reading bitmap file '%s': wrong format\n", name);
         return nullptr;

@@ -19,13 +19,13 @@ enum EColor {
 /// The display's handle, -1 for a font that it refused. A number beyond the table means FONT_14.
 signed char GetFont(EFont font);
 /// An entry of the palette. A number beyond the table means COLOR_PAGE.
-std::uint8_t GetColor(EColor color);
+u8 GetColor(EColor color);
 /// An entry that shows the colour, made if there is none yet.
-std::uint8_t FindColor(int red, int green, int blue);
+u8 FindColor(int red, int green, int blue);
 
 /// Reads "/bitmaps/" and the name: an uncompressed picture of 24 bits a pixel. One that was read before is shared. Null
 /// on failure.
-ZafBitmapStruct* ReadBMPFromFile(const char* name, std::uint8_t reportMissing);
+ZafBitmapStruct* ReadBMPFromFile(const char* name, u8 reportMissing);
 /// What lies behind all pages; null if there is none.
 ZafBitmapStruct* GetBgndBMP();
 /// 0 to 514; null for patterns without a picture.

@@ -21,8 +21,8 @@ int widthOf(ZafDisplay& display, std::string_view text)
 
 }  // namespace
 
-CYMLabel::CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, std::uint8_t fgColor,
-                   std::uint8_t bgColor, ZafHzJustify hzJustify, bool wrap)
+CYMLabel::CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
+                   u8 bgColor, ZafHzJustify hzJustify, bool wrap)
     : ZafPrompt(left, top, width, text),
       m_font(font),
       m_fgColor(fgColor),
@@ -44,13 +44,13 @@ void CYMLabel::SetHeight(int height)
 }
 
 // Labels are set after every change of the switcher: the same value again asks for no drawing.
-void CYMLabel::SetFgColor(std::uint8_t color)
+void CYMLabel::SetFgColor(u8 color)
 {
     if (std::exchange(m_fgColor, color) != color)
         Event(S_REDISPLAY);
 }
 
-void CYMLabel::SetBgColor(std::uint8_t color)
+void CYMLabel::SetBgColor(u8 color)
 {
     if (std::exchange(m_bgColor, color) != color)
         Event(S_REDISPLAY);
@@ -68,14 +68,14 @@ void CYMLabel::SetBorderType(EBorderType type)
         Event(S_REDISPLAY);
 }
 
-void CYMLabel::SetCursorPos(int position, std::uint8_t redraw)
+void CYMLabel::SetCursorPos(int position, u8 redraw)
 {
     m_cursor = position;
     if (redraw)
         Event(S_REDISPLAY);
 }
 
-void CYMLabel::SetSelectionOn(std::uint8_t on, std::uint8_t redraw)
+void CYMLabel::SetSelectionOn(u8 on, u8 redraw)
 {
     m_selectionOn = on != 0;
     if (redraw)

@@ -10,20 +10,20 @@ public:
     enum EBorderType { BORDER_THIN, BORDER_CLOSED, BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT };
 
     /// A bordered one is white.
-    CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, std::uint8_t fgColor,
-             std::uint8_t bgColor, ZafHzJustify hzJustify, bool wrap);
+    CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
+             u8 bgColor, ZafHzJustify hzJustify, bool wrap);
     ZafWindowObject* Duplicate() override;
 
     virtual void SetHeight(int height);
-    virtual void SetFgColor(std::uint8_t color);
-    virtual void SetBgColor(std::uint8_t color);
+    virtual void SetFgColor(u8 color);
+    virtual void SetBgColor(u8 color);
     virtual void SetBorderOn(bool on);
     virtual void SetBorderType(EBorderType type);
     /// Index of the character under the cursor; the text's length: behind it; -1: no cursor.
-    virtual void SetCursorPos(int position, std::uint8_t redraw);
+    virtual void SetCursorPos(int position, u8 redraw);
     /// Shows the whole text as selected.
-    virtual void SetSelectionOn(std::uint8_t on, std::uint8_t redraw);
-    virtual std::uint8_t GetSelectionOn() { return m_selectionOn; }
+    virtual void SetSelectionOn(u8 on, u8 redraw);
+    virtual u8 GetSelectionOn() { return m_selectionOn; }
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
     ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code) override;
@@ -39,7 +39,7 @@ private:
     EFont m_font;
     EBorderType m_borderType = BORDER_THIN;
     int m_cursor = -1;
-    std::uint8_t m_fgColor, m_bgColor;
+    u8 m_fgColor, m_bgColor;
     bool m_selectionOn = false, m_borderOn, m_wrap;
     ZafHzJustify m_hzJustify;
 };

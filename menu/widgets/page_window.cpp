@@ -187,9 +187,9 @@ struct Screen {
 
 void CYMWindowBase::UpdateGraphics()
 {
-    constexpr std::uint32_t PAUSE_TICKS = 5;
+    constexpr u32 PAUSE_TICKS = 5;
     static std::unique_ptr<Screen> screen;
-    static std::uint32_t lastTick = 0;
+    static u32 lastTick = 0;
     if (!screen) {
         auto* real = dynamic_cast<ZafScreenDisplay*>(display);
         if (!real)

@@ -210,7 +210,7 @@ CYMPopupWindow* CYMPopupButton::CreatePopupWindow(int left, int top)
 void CYMPopupButton::ButtonPressed()
 {
     // The touch that closed the window by hitting this button doesn't open it again.
-    constexpr std::uint32_t GUARD_TICKS = 40;
+    constexpr u32 GUARD_TICKS = 40;
     if (tickGet() - m_lastClose <= GUARD_TICKS)
         return;
     if (CYMPopupWindow* open = std::exchange(m_window, nullptr)) {

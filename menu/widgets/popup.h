@@ -2,6 +2,7 @@
 #pragma once
 
 #include "menu/widgets/radio.h"
+#include "platform/kernel/numbers.h"
 
 /// One choice. Lists end with an element without a text.
 struct CYMPopupElement {
@@ -94,7 +95,7 @@ protected:
     std::vector<unsigned char> m_enabled, m_highlight;
 
 private:
-    std::uint32_t m_lastClose = 0;
+    u32 m_lastClose = 0;
     CYMPopupWindow::EPopupMode m_mode;
     EFont m_popupFont;
 };

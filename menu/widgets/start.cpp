@@ -12,7 +12,7 @@ namespace {
 constexpr int PICTURES = 4435;
 constexpr const char* ARCHIVE = "/bitmaps/menubmps.tar";
 
-bool isSound(const ps2ts_calibration& limits, short checksum, std::uint8_t valid)
+bool isSound(const ps2ts_calibration& limits, short checksum, u8 valid)
 {
     return valid && limits.minX + limits.maxX + limits.minY + limits.maxY == checksum && limits.minX != limits.maxX &&
            limits.minY != limits.maxY;
@@ -44,9 +44,9 @@ void prepareMenuDisks(const char* packages)
 }
 
 // The last word of a packed file is the size of what it holds. zlib itself doesn't notice each file that was cut off.
-static std::uint32_t sizeInTrailer(const char* source)
+static u32 sizeInTrailer(const char* source)
 {
-    std::uint32_t size = 0;
+    u32 size = 0;
     const io::Descriptor file(io::open(source, O_RDONLY));
     io::lseek(file, -static_cast<long>(sizeof size), SEEK_END);
     return io::read(file, &size, sizeof size) == sizeof size ? size : 0;
@@ -67,9 +67,9 @@ int zcat(const char* source, const char* destination)
         return -1;
     char bytes[8192];
     int count;
-    std::uint32_t total = 0;
+    u32 total = 0;
     while ((count = gzread(input.get(), bytes, sizeof bytes)) > 0) {
-        total += static_cast<std::uint32_t>(count);
+        total += static_cast<u32>(count);
         if (io::write(output, bytes, count) != count)
             return -1;
     }
@@ -89,7 +89,7 @@ void loadTouchCalibration()
 {
     ps2ts_calibration& limits = ps2ts_cal;
     short checksum = 0;
-    std::uint8_t valid = 0;
+    u8 valid = 0;
     sysTouchPanelAdjustmentLoad(&limits.minX, &limits.maxX, &limits.minY, &limits.maxY, &checksum, &limits.xyswap,
                                 &valid);
     if (!isSound(limits, checksum, valid)) {

@@ -19,13 +19,13 @@ void CYMTable::CYMTableRecord::SetChildFocus(bool focus)
         UpdateChildren();
 }
 
-void CYMTable::CYMTableRecord::SetFgColor(std::uint8_t color)
+void CYMTable::CYMTableRecord::SetFgColor(u8 color)
 {
     if (std::exchange(m_fgColor, color) != color)
         UpdateChildren();
 }
 
-void CYMTable::CYMTableRecord::SetBgColor(std::uint8_t color)
+void CYMTable::CYMTableRecord::SetBgColor(u8 color)
 {
     if (std::exchange(m_bgColor, color) != color)
         UpdateChildren();
@@ -184,7 +184,7 @@ void CYMTable::SetMultiSel(int row, bool on)
 
 bool CYMTable::GetMultiSel(int row) const { return row >= 0 && row < static_cast<int>(m_marks.size()) && m_marks[row]; }
 
-std::uint8_t CYMTable::GetMultiSelColor(int row) const { return GetMultiSel(row) ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_WHITE; }
+u8 CYMTable::GetMultiSelColor(int row) const { return GetMultiSel(row) ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_WHITE; }
 
 void CYMTable::EnsureVisible(int row)
 {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "menu/widgets/button.h"
+#include "platform/kernel/numbers.h"
 #include "platform/toolkit/table.h"
 
 class CYMScrollBar;
@@ -44,12 +45,12 @@ public:
         ZafWindowObject* Duplicate() override;
 
         virtual void SetChildFocus(bool focus);
-        virtual void SetFgColor(std::uint8_t color);
-        virtual void SetBgColor(std::uint8_t color);
+        virtual void SetFgColor(u8 color);
+        virtual void SetBgColor(u8 color);
 
     private:
         void UpdateChildren();
-        std::uint8_t m_fgColor = ZAF_CLR_BLACK, m_bgColor = ZAF_CLR_WHITE;
+        u8 m_fgColor = ZAF_CLR_BLACK, m_bgColor = ZAF_CLR_WHITE;
         bool m_childFocus = false;
     };
 
@@ -70,7 +71,7 @@ public:
     virtual int GetSelection() const { return m_selection; }
     virtual void SetMultiSel(int row, bool on);
     virtual bool GetMultiSel(int row) const;
-    virtual std::uint8_t GetMultiSelColor(int row) const;
+    virtual u8 GetMultiSelColor(int row) const;
     virtual void EnsureVisible(int row);
     /// Shows selection and marks on the rows in view.
     virtual void UpdateSelection();

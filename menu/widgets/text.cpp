@@ -147,6 +147,6 @@ unsigned scanTC(const char* text, unsigned char withHours)
         std::sscanf(text, "%d:%d:%d", &parts[1], &parts[2], &parts[3]);
     unsigned timecode = 0;
     for (int part = 0; part < 4; ++part)
-        timecode |= static_cast<std::uint8_t>(parts[part] / 10 * 16 + parts[part] % 10) << 8 * part;
+        timecode |= static_cast<u8>(parts[part] / 10 * 16 + parts[part] % 10) << 8 * part;
     return timecode;
 }

@@ -8,8 +8,8 @@
 
 #pragma once
 
-#include "com/core/command.h"
-#include "com/core/keywords.h"
+#include "com/messages/command.h"
+#include "com/messages/keywords.h"
 #include "panel/hardware/section.h"
 
 #include <concepts>
@@ -48,7 +48,7 @@ struct Command {
     bool toggles = false;     // sends the opposite of what the object holds
     bool tellsPress = false;  // goes out on the release as well: the last byte tells which it is
     Ends ends = stops;        // of a digipot's value
-    s16 low = 0, high = 0;
+    Stored<s16> low = 0, high = 0;
 
     constexpr explicit operator bool() const { return how != AC_RESERVED; }
     constexpr Command to(TCmdDestObj object) const
@@ -64,12 +64,12 @@ struct Command {
         return with([](Command& all) { all.tellsPress = true; });
     }
 
-    // A plain number goes out as a byte; u16, s16, u32 as they are.
+    // A plain number goes out as a byte; Stored<u16>, Stored<s16>, Stored<u32> as they are.
     template <class Value>
     constexpr void append(Value value)
     {
         constexpr std::size_t bytes = std::is_same_v<Value, int> || std::is_enum_v<Value> ? 1 : sizeof(Value);
-        const auto number = static_cast<std::uint64_t>(value);
+        const auto number = static_cast<u64>(value);
         assert(size + bytes <= data.size());
         for (std::size_t i = 0; i < bytes; ++i)
             data[size++] = static_cast<u8>(number >> 8 * i);
@@ -112,8 +112,8 @@ constexpr Command toggle(u8 kw, auto... index)
 constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
 {
     Command result = command(AC_SET_ABS_INTP, kw).by(TO_MAINFRAME);
-    result.low = static_cast<std::int16_t>(low);
-    result.high = static_cast<std::int16_t>(high);
+    result.low = static_cast<s16>(low);
+    result.high = static_cast<s16>(high);
     result.ends = ends;
     return result;
 }

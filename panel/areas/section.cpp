@@ -2,7 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/system/system.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
@@ -168,7 +168,7 @@ Value valueOf(const Command& command)
 }
 
 // Where a digipot brings a value. The operator hears its ends, and the middle.
-s16 turned(const Command& command, int now, int steps)
+Stored<s16> turned(const Command& command, int now, int steps)
 {
     const int range = command.high - command.low + 1, middle = (command.low + command.high) / 2;
     int next = now + steps;
@@ -178,7 +178,7 @@ s16 turned(const Command& command, int now, int steps)
                                      : command.low + ((next - command.low) % range + range) % range;
     if (isBeyond || (now < middle && middle < next) || (now > middle && middle > next))
         Beep(10);
-    return static_cast<std::int16_t>(next);
+    return static_cast<s16>(next);
 }
 
 }  // namespace
@@ -197,7 +197,7 @@ bool isHeld(const Command& command)
     for (std::size_t i = 0; i < value.sent.size() && i < value.row->field.size; ++i)
         sent |= Number{value.sent[i]} << 8 * i;
     if (value.row->rule.kind == Rule::input)
-        return TVideoInputNumber(static_cast<std::uint32_t>(now)) == static_cast<std::uint32_t>(sent);
+        return TVideoInputNumber(static_cast<u32>(now)) == static_cast<u32>(sent);
     const Number mask = (Number{1} << 8 * value.row->field.size) - 1;
     return (now & mask) == sent;
 }

@@ -1,6 +1,6 @@
 #include "com/model/async_detector.h"
 
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
 
 // The on-air lamps tell which sources are asynchronous, if the operator wants to know.

@@ -1,5 +1,5 @@
 #include "com/model/bus_correction.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 
 // The on-air lamps tell which sources are shown uncalibrated.
 

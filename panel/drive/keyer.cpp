@@ -3,7 +3,7 @@
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "panel/hardware/lamps.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
 
 // The displays under the monitors hear of new sources; a recall comes with events of its own. The on-air lamps tell
@@ -36,8 +36,8 @@ void CKey::drive(const CVideoObjectMsg& msg)
 // The operator hears and sees that the keyer has taken its settings into its memory.
 void CKey::confirmMemory(CVideoObjectMsg&, const Keyword&)
 {
-    constexpr u16 NO_BUTTON = 0xFFFF;
-    u16& button = panelState().now.keyMemSaveButton;
+    constexpr Stored<u16> NO_BUTTON = 0xFFFF;
+    Stored<u16>& button = panelState().now.keyMemSaveButton;
     thePanel->beep(200);
     if (button != NO_BUTTON)
         panelLamps().Flash(button);

@@ -1,8 +1,8 @@
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 
 #include "com/core/event_manager.h"
 #include "com/model/mainframe.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 
 // The on-air lamps tell which components are visible, keyers on their fill and key lamps alike. The sections that show
 // other keys in layered mode hear of a change.

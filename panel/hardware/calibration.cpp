@@ -1,7 +1,7 @@
 // Levers and joystick end where they are mounted, not where a table says. The operator moves them to their ends once;
 // from then on each end is the end.
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -110,8 +110,8 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
             std::swap(lower, upper);
         }
         if (!areFadersAdjusted)
-            panelState().SetFaderAdjust(i, {static_cast<std::int16_t>(lower), static_cast<std::int16_t>(upper),
-                                            static_cast<std::int16_t>(lower + upper), 0, 0});
+            panelState().SetFaderAdjust(i, {static_cast<s16>(lower), static_cast<s16>(upper),
+                                            static_cast<s16>(lower + upper), 0, 0});
     }
 }
 
@@ -124,8 +124,8 @@ void CEvaluateHwDevice::setFaderAdjust(bool isUpper)
             continue;
         TCpEnvironment::Fader adjusted = panelState().environment->faderAdjust[i];
         (isUpper ? adjusted.upper : adjusted.lower) =
-            static_cast<std::int16_t>(isUpper ? faders[i].raw - MARGIN : faders[i].raw + MARGIN);
-        adjusted.checksum = static_cast<std::int16_t>(adjusted.lower + adjusted.upper);
+            static_cast<s16>(isUpper ? faders[i].raw - MARGIN : faders[i].raw + MARGIN);
+        adjusted.checksum = static_cast<s16>(adjusted.lower + adjusted.upper);
         adjusted.adjusted = 1;
         panelState().SetFaderAdjust(i, adjusted);
     }

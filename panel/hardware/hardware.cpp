@@ -1,6 +1,6 @@
 #include "panel/hardware/hardware.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/router.h"

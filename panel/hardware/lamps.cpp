@@ -3,7 +3,7 @@
 #include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
 #include "panel/hardware/hardware.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 #include "panel/hardware/test_daemon.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"

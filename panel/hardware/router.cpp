@@ -1,11 +1,11 @@
 #include "panel/hardware/router.h"
 
-#include "com/core/dispatcher.h"
+#include "com/messages/dispatcher.h"
 #include "com/network/attach.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/macro_keys.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -144,13 +144,13 @@ static bool isNew(const Record& now, Record& last)
 // Whatever else there may be is seen with the next step of blinking.
 void CEvaluateHwDevice::drawChanges()
 {
-    constexpr std::uint32_t BLINK_TICKS = 25;
-    static std::array<std::uint32_t, 3> lastCounts;
+    constexpr u32 BLINK_TICKS = 25;
+    static std::array<u32, 3> lastCounts;
     static TControlPanel lastChosen;
     static TPanelStatic lastNow;
     static TCpPersonalSettings lastPersonal;
-    const std::array<std::uint32_t, 3> counts{CMsgDispatcher::GetInstance()->handledMessages(), touches,
-                                              static_cast<std::uint32_t>(tickGet()) / BLINK_TICKS};
+    const std::array<u32, 3> counts{CMsgDispatcher::GetInstance()->handledMessages(), touches,
+                                              static_cast<u32>(tickGet()) / BLINK_TICKS};
     const CControlpanelState& panel = panelState();
     const bool isMemoryNew =
         isNew(panel.chosen, lastChosen) | isNew(panel.now, lastNow) | isNew(*panel.personal, lastPersonal);
@@ -179,7 +179,7 @@ void CEvaluateHwDevice::DriveControlAreaGroups()
 namespace {
 
 struct Keys {
-    std::uint16_t first, last;
+    u16 first, last;
 };
 // clang-format off
 constexpr Keys DELEGATEABLE[] = {

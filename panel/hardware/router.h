@@ -34,7 +34,7 @@ public:
 
     bool IsButtonPressed(unsigned key) const { return key < keys.size() && keys[key].isPressed; }
     // Grows with each press and release: while it stays, the key was held, or left alone.
-    std::uint32_t GetNumberOfPressActions(unsigned key) const { return key < keys.size() ? keys[key].actions : 0; }
+    u32 GetNumberOfPressActions(unsigned key) const { return key < keys.size() ? keys[key].actions : 0; }
 
     // --- satellite panels ---
 
@@ -57,7 +57,7 @@ private:
     CEvaluateHwDevice() = default;
 
     struct Key {
-        std::uint32_t actions = 0;
+        u32 actions = 0;
         int lastTick = 0;
         bool isPressed = false, isReleaseRefused = false;
 
@@ -66,7 +66,7 @@ private:
     struct Fader {
         int raw = 0, last = 0;
     };
-    static constexpr std::uint32_t TRACE_EVENTS = 0x8;
+    static constexpr u32 TRACE_EVENTS = 0x8;
     static std::string textOf(const TDelegation& object);  // for traces
     static bool isHeard(unsigned address);
     void learn(Control control, unsigned address, int value) const;
@@ -79,7 +79,7 @@ private:
     bool areFadersAdjusted = false, isFaderAdjustOn = false;
     bool isJoystickAdjusted = false, isJoystickAdjustOn = false;
     ControlLearner* learner = nullptr;
-    std::uint32_t touches = 0;
+    u32 touches = 0;
     static constexpr unsigned NONE = 0xFFFF;
     unsigned lastPressed = NONE;  // and nothing was released since
 };

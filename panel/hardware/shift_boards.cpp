@@ -13,18 +13,18 @@ using electronics::Variant;
 
 // --- registers ---------------------------------------------------------------------------------------------------
 
-constexpr std::uint32_t BOARD_X = 0xA0000000, BOARD_Y = 0xA0000100, BOARD_Z = 0xA0000200, DIGIPOTS = 0xA0000080;
-constexpr std::uint32_t STROBE = 0x0, FIRST_CHAIN = 0x2, SECOND_CHAIN = 0x4, KEYS = 0x6;
-constexpr std::uint32_t CELL_ADDRESSES = 0xE;  // of the memories with even numbers; the next one is of the others
-constexpr std::uint32_t CONVERTER = 0xB0000000, CONTROL = 0xB0000010, STATUS = 0xB0000014, RESULTS = 0xB0000018;
-constexpr std::uint32_t LOW_LIGHT = 0xC0000260, KEYBOARD_RESET = 0xC0000292, KEYBOARD = 0xC0000293;
-constexpr std::uint32_t BEEPER = 0xC00002E4;
-constexpr std::uint16_t ALL = 0xFFFF;
+constexpr u32 BOARD_X = 0xA0000000, BOARD_Y = 0xA0000100, BOARD_Z = 0xA0000200, DIGIPOTS = 0xA0000080;
+constexpr u32 STROBE = 0x0, FIRST_CHAIN = 0x2, SECOND_CHAIN = 0x4, KEYS = 0x6;
+constexpr u32 CELL_ADDRESSES = 0xE;  // of the memories with even numbers; the next one is of the others
+constexpr u32 CONVERTER = 0xB0000000, CONTROL = 0xB0000010, STATUS = 0xB0000014, RESULTS = 0xB0000018;
+constexpr u32 LOW_LIGHT = 0xC0000260, KEYBOARD_RESET = 0xC0000292, KEYBOARD = 0xC0000293;
+constexpr u32 BEEPER = 0xC00002E4;
+constexpr u16 ALL = 0xFFFF;
 
 namespace {
 
 struct Chain {
-    std::uint32_t board, port;
+    u32 board, port;
     int first, length;  // words
 };
 
@@ -71,9 +71,9 @@ public:
 
 private:
     struct Inputs {
-        std::array<std::uint16_t, 192> keys;
-        std::array<std::uint16_t, 26> digipots{};
-        std::array<std::uint16_t, 8> faders{};
+        std::array<u16, 192> keys;
+        std::array<u16, 26> digipots{};
+        std::array<u16, 8> faders{};
     };
 
     bool startConverter();
@@ -87,7 +87,7 @@ private:
     const bool isPlus;
     const Model& model;
     Inputs inputs, before;
-    std::array<std::uint16_t, 192> outputs{};
+    std::array<u16, 192> outputs{};
 };
 
 // --- start -------------------------------------------------------------------------------------------------------
@@ -107,27 +107,27 @@ ShiftHardware::ShiftHardware(const electronics::Wiring& newWiring)
     io::printf("%scontrol panel hardware initialized %s !\n", model.name, isReady ? "successfully" : "with errors");
 }
 
-constexpr std::uint16_t STOP = 0x82, CALIBRATE = 0x88, CONVERT = 0x81, IDLE = 0x20, CALIBRATED = 0x10;
+constexpr u16 STOP = 0x82, CALIBRATE = 0x88, CONVERT = 0x81, IDLE = 0x20, CALIBRATED = 0x10;
 
 // The converter tells whether it has understood. It is used in any case.
 bool ShiftHardware::startConverter()
 {
-    static constexpr std::uint16_t SETUP_VQ70[] = {0xF002, 0xF004, 0xF010, 0xF014, 0xF019};
-    static constexpr std::uint16_t SETUP_PLUS[] = {0xF002, 0xF004, 0xF008, 0xF00C, 0xF010, 0xF014, 0xF018, 0xF01C};
+    static constexpr u16 SETUP_VQ70[] = {0xF002, 0xF004, 0xF010, 0xF014, 0xF019};
+    static constexpr u16 SETUP_PLUS[] = {0xF002, 0xF004, 0xF008, 0xF00C, 0xF010, 0xF014, 0xF018, 0xF01C};
     const int settleTicks = isPlus ? 3 : 1;
-    const auto control = [](std::uint16_t command, int ticks) {
+    const auto control = [](u16 command, int ticks) {
         bus::write16(CONTROL, command);
         taskDelay(ticks);
     };
-    const auto check = [](std::uint16_t status, const char* fault) {
+    const auto check = [](u16 status, const char* fault) {
         const bool isRight = bus::read16(STATUS) == status;
         if (!isRight)
             io::printf("%s", fault);
         return isRight;
     };
     control(STOP, 1);
-    std::uint32_t address = CONVERTER;
-    for (const std::uint16_t setup : isPlus ? std::span<const std::uint16_t>(SETUP_PLUS) : SETUP_VQ70) {
+    u32 address = CONVERTER;
+    for (const u16 setup : isPlus ? std::span<const u16>(SETUP_PLUS) : SETUP_VQ70) {
         bus::write16(address, setup);
         address += 2;
     }
@@ -162,7 +162,7 @@ void ShiftHardware::scan()
             EvaluateButton(word * 16 + bit, (inputs.keys[word] >> bit & 1) == 0);
         }
     for (std::size_t i = 0; i < wiring.digipots.size(); ++i)
-        if (const auto counted = static_cast<std::int16_t>(inputs.digipots[i] - before.digipots[i]); counted != 0)
+        if (const auto counted = static_cast<s16>(inputs.digipots[i] - before.digipots[i]); counted != 0)
             evaluateDigipot(static_cast<int>(i), counted >> 4, counted, 1);
     for (std::size_t i = 0; hasFaders && i < wiring.faders.size(); ++i)
         if (inputs.faders[i] != before.faders[i])
@@ -172,7 +172,7 @@ void ShiftHardware::scan()
 
 void ShiftHardware::readKeys(Inputs& now)
 {
-    std::uint32_t loaded = 0;
+    u32 loaded = 0;
     for (const Chain& chain : model.chains) {
         if (loaded != chain.board)
             bus::write16(chain.board + KEYS, ALL);
@@ -186,9 +186,9 @@ void ShiftHardware::readKeys(Inputs& now)
 void ShiftHardware::readDigipots(Inputs& now)
 {
     for (std::size_t i = 0; i < wiring.digipots.size(); ++i) {
-        const std::uint32_t address = DIGIPOTS + 4 * static_cast<std::uint32_t>(i);
+        const u32 address = DIGIPOTS + 4 * static_cast<u32>(i);
         const int high = bus::read16(address) & 0xFF00, low = bus::read16(address + 2);
-        now.digipots[i] = static_cast<std::uint16_t>(high << 4 | (isPlus ? low & 0xFF00 : low) >> 4);
+        now.digipots[i] = static_cast<u16>(high << 4 | (isPlus ? low & 0xFF00 : low) >> 4);
     }
 }
 
@@ -210,7 +210,7 @@ bool ShiftHardware::readFaders(Inputs& now)
         if (result >> 13 != i)
             return false;
         const bool isUpsideDown = isPlus || i == 1 || i == 3;
-        values[i] = static_cast<std::uint16_t>((result & ZERO) != 0 ? 0 : isUpsideDown ? 0x1000 - value : value);
+        values[i] = static_cast<u16>((result & ZERO) != 0 ? 0 : isUpsideDown ? 0x1000 - value : value);
     }
     now.faders = values;
     bus::write16(CONTROL, CONVERT);
@@ -242,12 +242,12 @@ void ShiftHardware::writeLamps()
 void ShiftHardware::setOutput(int word, unsigned bit, bool on)
 {
     const unsigned mask = 1u << bit;
-    outputs[word] = static_cast<std::uint16_t>(on ? outputs[word] | mask : outputs[word] & ~mask);
+    outputs[word] = static_cast<u16>(on ? outputs[word] | mask : outputs[word] & ~mask);
 }
 
 void ShiftHardware::SetLamp(unsigned lamp, bool on)
 {
-    if (const std::uint16_t wire = wiring.lamps[lamp]; wire != NO_WIRE)
+    if (const u16 wire = wiring.lamps[lamp]; wire != NO_WIRE)
         setOutput(isPlus ? electronics::plusLampWord(wire) : electronics::vq70LampWord(lamp, wire), wire >> 12, on);
 }
 
@@ -256,7 +256,7 @@ void ShiftHardware::ClearAllLamps()
 {
     outputs.fill(0);
     for (const auto& strip : wiring.onAirStrips)
-        for (const std::uint16_t wire : strip)
+        for (const u16 wire : strip)
             if (wire != NO_WIRE)
                 setOutput(electronics::plusLampWord(wire), wire >> 12, true);
 }
@@ -266,7 +266,7 @@ void ShiftHardware::SetBusOnAirHighlight(int onAirLamp, bool on)
     if (onAirLamp < 0 || onAirLamp >= static_cast<int>(wiring.onAirStrips.size()) ||
         !CCpSysConfig::GetInstance()->hasOnAirHighlight())
         return;
-    for (const std::uint16_t wire : wiring.onAirStrips[onAirLamp])
+    for (const u16 wire : wiring.onAirStrips[onAirLamp])
         if (wire != NO_WIRE)
             setOutput(electronics::plusLampWord(wire), wire >> 12, !on);
 }
@@ -304,17 +304,17 @@ void ShiftHardware::SetFaderLamps(unsigned fader, int value, int minimum, int ma
 // Their cells are numbered from right to left. Memories are told apart by their data register, +0x8 to +0xD.
 void ShiftHardware::WriteDisplay(unsigned display, std::string_view text)
 {
-    const std::uint16_t wire = wiring.displays[display];
+    const u16 wire = wiring.displays[display];
     if (wire == NO_WIRE)
         return;
-    constexpr std::uint32_t BOARDS[] = {BOARD_X, BOARD_Y, BOARD_Z};
-    const std::uint32_t board = BOARDS[wire >> 14], isOdd = wire >> 12 & 1, choice = wire >> 8 & 0x0F;
+    constexpr u32 BOARDS[] = {BOARD_X, BOARD_Y, BOARD_Z};
+    const u32 board = BOARDS[wire >> 14], isOdd = wire >> 12 & 1, choice = wire >> 8 & 0x0F;
     const bool isFirstChoice = choice == 0, isSecond = choice == 1 || !isPlus || board != BOARD_X;
-    const std::uint32_t data = board + (isFirstChoice ? 0xA : isSecond ? 0xC : 0x8) + isOdd;
+    const u32 data = board + (isFirstChoice ? 0xA : isSecond ? 0xC : 0x8) + isOdd;
     for (unsigned i = 0; i < 4; ++i) {
         const unsigned character = 3 - i;
-        bus::write8(board + CELL_ADDRESSES + isOdd, static_cast<std::uint8_t>((wire & 0xFF) + i));
-        bus::write8(data, static_cast<std::uint8_t>(character < text.size() ? text[character] : ' '));
+        bus::write8(board + CELL_ADDRESSES + isOdd, static_cast<u8>((wire & 0xFF) + i));
+        bus::write8(data, static_cast<u8>(character < text.size() ? text[character] : ' '));
     }
 }
 
@@ -353,7 +353,7 @@ CControlpanelHardware* createShiftHardware(const electronics::Wiring& wiring) { 
 static void CPanelSetPLamp(unsigned wire, bool on)
 {
     auto* const hardware = dynamic_cast<ShiftHardware*>(CControlpanelHardware::GetInstance());
-    const int word = electronics::plusLampWord(static_cast<std::uint16_t>(wire));
+    const int word = electronics::plusLampWord(static_cast<u16>(wire));
     if (hardware != nullptr && wire <= 0xFFFF && word < 192)
         hardware->setOutput(word, wire >> 12, on);
 }

@@ -1,4 +1,4 @@
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "panel/hardware/switch_hardware.h"
 #include "platform/board/bus.h"
 #include "platform/board/sys.h"
@@ -9,21 +9,21 @@
 
 using electronics::NO_WIRE;
 
-constexpr std::uint32_t CONTROL = 0x1000, STREAM = 0x1100, DATA = 0x1300;
-constexpr std::uint32_t SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
-constexpr std::uint32_t FAN = 0xC2000090;
+constexpr u32 CONTROL = 0x1000, STREAM = 0x1100, DATA = 0x1300;
+constexpr u32 SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
+constexpr u32 FAN = 0xC2000090;
 constexpr int BEEPER_PORT = 0x61, BEEPER_BIT = 2;
 constexpr u8 KEYS = 0xC0, DIGIPOTS = 0xF0, FADERS = 0xE0, LAMPS = 0x00, INTENSITIES = 0x80, LOW_LIGHTS = 0xA0;
 
-static void write(int board, std::uint32_t place, unsigned value)
+static void write(int board, u32 place, unsigned value)
 {
-    bus::write8(FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(board) * SWITCH_BOARD_DISTANCE + place,
+    bus::write8(FIRST_SWITCH_BOARD + static_cast<u32>(board) * SWITCH_BOARD_DISTANCE + place,
                 static_cast<u8>(value));
 }
 
-static u8 read(int board, std::uint32_t place)
+static u8 read(int board, u32 place)
 {
-    return bus::read8(FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(board) * SWITCH_BOARD_DISTANCE + place);
+    return bus::read8(FIRST_SWITCH_BOARD + static_cast<u32>(board) * SWITCH_BOARD_DISTANCE + place);
 }
 
 // --- start -------------------------------------------------------------------------------------------------------
@@ -112,7 +112,7 @@ bool SwitchHardware::loadLogic()
         }
         char path[64];
         std::snprintf(path, sizeof path, "%s/sw%04d.%03d", FOLDER, kinds[board], version);
-        const std::uint32_t base = FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(board) * SWITCH_BOARD_DISTANCE;
+        const u32 base = FIRST_SWITCH_BOARD + static_cast<u32>(board) * SWITCH_BOARD_DISTANCE;
         io::printf("loading %s to 0x%08x...\n", path, base);
         lcaPrepare(base, 1, 1, 1, 0x80, 0);
         if (lcaLoad(path, 0) == FAILURE) {
@@ -162,8 +162,8 @@ void SwitchHardware::readInputs(bool withDigipots)
     if (withDigipots)
         readStream(DIGIPOTS, 8, [this](int place, u8 byte) { inputs.digipots[place] = byte; });
     readStream(FADERS, 16, [this](int place, u8 byte) {
-        std::uint16_t& fader = inputs.faders[place / 2];
-        fader = static_cast<std::uint16_t>(place % 2 == 0 ? byte : fader | byte << 8);
+        u16& fader = inputs.faders[place / 2];
+        fader = static_cast<u16>(place % 2 == 0 ? byte : fader | byte << 8);
     });
     for (std::size_t i = 0; i < inputs.faders.size(); ++i)
         if (inputs.faders[i] > HIGHEST)  // a board that is dead answers all ones
@@ -186,8 +186,8 @@ void SwitchHardware::evaluateDigipots()
                 inputs.digipots[byte] = before.digipots[byte];
             continue;
         }
-        const int counted = isWide ? static_cast<std::int16_t>((now & 0xFF00) - (last & 0xFF00))
-                                   : static_cast<std::int8_t>((now & 0xFC) - (last & 0xFC));
+        const int counted = isWide ? static_cast<s16>((now & 0xFF00) - (last & 0xFF00))
+                                   : static_cast<s8>((now & 0xFC) - (last & 0xFC));
         if (counted == 0)
             continue;
         const int steps = counted >> (isWide ? 8 : 2), direction = steps < 0 ? -1 : 1;

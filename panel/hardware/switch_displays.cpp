@@ -1,7 +1,7 @@
 // The displays of Belvane panels. Whoever writes a text only stores it; a task of its own brings the displays up to
 // date, at most ten times a second: character by character where a controller draws them, as dots where none does.
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "panel/hardware/switch_hardware.h"
 #include "platform/board/bus.h"
@@ -10,7 +10,7 @@
 
 constexpr int CONTROLLERS = 16;   // of a board
 constexpr int FIRST_GRAPHIC = 8;  // those before it draw characters
-constexpr std::uint32_t SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200, DOTS = 0x2300;
+constexpr u32 SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200, DOTS = 0x2300;
 
 // --- a controller ------------------------------------------------------------------------------------------------
 
@@ -25,9 +25,9 @@ enum Command : u8 {
 };
 enum Register { COMMANDS, CHARACTERS };
 
-static std::uint32_t boardOf(int display)
+static u32 boardOf(int display)
 {
-    return FIRST_SWITCH_BOARD + static_cast<std::uint32_t>(display / CONTROLLERS) * SWITCH_BOARD_DISTANCE;
+    return FIRST_SWITCH_BOARD + static_cast<u32>(display / CONTROLLERS) * SWITCH_BOARD_DISTANCE;
 }
 
 static void select(int display, Register which)

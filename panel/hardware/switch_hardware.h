@@ -7,7 +7,7 @@
 #include "panel/hardware/hardware.h"
 #include "platform/kernel/kernel.h"
 
-inline constexpr std::uint32_t FIRST_SWITCH_BOARD = 0xA0000000, SWITCH_BOARD_DISTANCE = 0x10000;
+inline constexpr u32 FIRST_SWITCH_BOARD = 0xA0000000, SWITCH_BOARD_DISTANCE = 0x10000;
 
 class SwitchHardware final : public CControlpanelHardware {
 public:
@@ -46,7 +46,7 @@ private:
     struct Inputs {
         std::array<u8, BOARDS * 32> keys;
         std::array<u8, BOARDS * 8> digipots{};
-        std::array<std::uint16_t, BOARDS * 8> faders{};
+        std::array<u16, BOARDS * 8> faders{};
     };
     struct Display {
         int length = 0;  // of a line; 0: none, or given up

@@ -9,7 +9,7 @@
 #include <cerrno>
 #include <cstring>
 
-constexpr std::uint16_t PORT = 55000;
+constexpr u16 PORT = 55000;
 
 enum Message : u8 {
     CONNECT = 0x10,
@@ -97,8 +97,8 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
     if (message.empty())
         return;
     const auto word = [&](std::size_t at) {
-        return at + 1 < message.size() ? static_cast<std::int16_t>(message[at] << 8 | message[at + 1])
-                                       : std::int16_t{0};
+        return at + 1 < message.size() ? static_cast<s16>(message[at] << 8 | message[at + 1])
+                                       : s16{0};
     };
     char name[20];
     inet_ntoa_b(from, name);
@@ -116,7 +116,7 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
     const std::size_t needed = command == DISCONNECT || command == REFRESH ? 1 : command <= RELEASE ? 3 : 5;
     if (from.s_addr != client.s_addr || message.size() < needed)
         return;
-    const unsigned address = static_cast<std::uint16_t>(word(1));
+    const unsigned address = static_cast<u16>(word(1));
     const ModelLock model;
     CEvaluateHwDevice& router = panelRouter();
     switch (command) {

@@ -2,7 +2,7 @@
 
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
-#include "com/core/warning_dialog.h"
+#include "com/messages/warning_dialog.h"
 #include "com/settings/parser.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
@@ -14,13 +14,13 @@ static constexpr int ALL_ME_BUTTONS = 0x1FFFFFF;
 static constexpr int NO_MACHINE = 0xFFFF;
 
 // VTRs, channels of the RAM recorder, the effects memory, and the transform effects of each M/E.
-static constexpr std::uint16_t MACHINES[16] = {0x1D01, 0x1D02, 0x1D03,     0x1D04, 0x1D10, 0x1D11, 0x1D12, 0x1D13,
+static constexpr u16 MACHINES[16] = {0x1D01, 0x1D02, 0x1D03,     0x1D04, 0x1D10, 0x1D11, 0x1D12, 0x1D13,
                                                0x1D14, 0x1D15, NO_MACHINE, 0x1E00, 0x01A0, 0x02A0, 0x03A0, 0x00A0};
 
 const KeywordTable& CMpCpApplication::keywords()
 {
     using T = TCpApplication;
-    static constexpr std::uint32_t logoModes[] = {0, 1, 2};
+    static constexpr u32 logoModes[] = {0, 1, 2};
     // clang-format off
     static constexpr Keyword rows[] = {
         {OnAirORedWithCoupledAux, AT(T, ordAux),          onOff, 0, {.then = call<&CMpCpApplication::warn>}},
@@ -75,7 +75,7 @@ void CMpCpApplication::assignMachine(CVideoObjectMsg& msg, const Keyword&)
     TCmdDestObj device;
     if (!data.take(device) || bank > 3 || column > 3 || msg.isStep())
         return;
-    const auto machine = static_cast<std::uint16_t>(device.cd << 8 | device.co);
+    const auto machine = static_cast<u16>(device.cd << 8 | device.co);
     if (machine == NO_MACHINE || thePanel->isMachine(device))
         record<TCpApplication>().machCtrlAssign[4 * bank + column] = machine;
 }
@@ -83,7 +83,7 @@ void CMpCpApplication::assignMachine(CVideoObjectMsg& msg, const Keyword&)
 void CMpCpApplication::checkMachines(CVideoObjectMsg& msg, const Keyword&)
 {
     msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
-    for (int button = 0; u16 & machine : record<TCpApplication>().machCtrlAssign) {
+    for (int button = 0; Stored<u16>& machine : record<TCpApplication>().machCtrlAssign) {
         const TCmdDestObj device{static_cast<u8>(machine >> 8), static_cast<u8>(machine + 0)};
         const bool isSound = machine == NO_MACHINE || thePanel->isMachine(device);
         if (!isSound || msg.bfd.andInit)
@@ -104,7 +104,7 @@ std::span<const TextLine> CMpCpApplication::applicationLines(std::string_view) c
         {"OnAirORedWithCoupledAux = %i", AT(T, ordAux)},
         {"LogoOnAir = %i",               AT(T, logoOnAir)},
         {"MEDelEnableMask = %i",         AT(T, meDelEnableMask)},
-        {"MachCtrlAssign# = %i",         AT(T, machCtrlAssign[0]), {.repeated = {16, sizeof(u16), 0}}},
+        {"MachCtrlAssign# = %i",         AT(T, machCtrlAssign[0]), {.repeated = {16, sizeof(Stored<u16>), 0}}},
     };
     // clang-format on
     return lines;
@@ -124,7 +124,7 @@ bool CMpCpApplication::OnShowState()
     io::printf(
         "CMpCpApplication\n%sptCpAppli      =%p\nordAux         =%d\nlogoOnAir      =%d\nmeDelEnableMask=0x%08x\n",
         STARS, static_cast<const void*>(&a), a.ordAux, a.logoOnAir, a.meDelEnableMask + 0);
-    for (int i = 0; const u16 machine : a.machCtrlAssign)
+    for (int i = 0; const Stored<u16> machine : a.machCtrlAssign)
         io::printf("machCtrlAssign%d=0x%04x\n", i++, machine + 0);
     io::printf("%s", STARS);
     return true;

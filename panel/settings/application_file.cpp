@@ -2,8 +2,8 @@
 // and the sections of objects that have something to add.
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
-#include "com/core/video_object.h"
+#include "com/logs/error_log.h"
+#include "com/messages/video_object.h"
 #include "com/files/object_file.h"
 #include "com/files/settings_file.h"
 #include "com/settings/application_text.h"

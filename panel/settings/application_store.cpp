@@ -1,6 +1,6 @@
 #include "panel/settings/application_store.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/application_archives.h"
@@ -82,7 +82,7 @@ void CAppArchiveCPStoreSupport::load(CVideoObjectMsg& msg, const Keyword&)
         return;
     }
     const std::string path = use(name);
-    const u32 panel = CIPAddress::GetInstance()->MyAddress();
+    const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
     CCommandSender sender;
     sender.Send(TO_MAINFRAME, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
                 std::string_view(path), BREAK);
@@ -96,7 +96,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
 
     const ModelLock model;
     const std::string path = use(name);
-    const u32 panel = CIPAddress::GetInstance()->MyAddress();
+    const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
     CCommandSender sender;
     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 #include <string>
 #include <vector>

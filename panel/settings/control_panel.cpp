@@ -1,6 +1,6 @@
 #include "panel/settings/control_panel.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
@@ -22,7 +22,7 @@ const KeywordTable& CMpControlPanel::keywords()
     using T = TControlPanel;
     using S = TPanelStatic;
     using P = CMpControlPanel;
-    static constexpr std::uint32_t mes[] = {0, 1, 2, 3, 4, NONE}, dves[] = {1, 2, 0x10, 0x11, 0x12, 0x13, NONE};
+    static constexpr u32 mes[] = {0, 1, 2, 3, 4, NONE}, dves[] = {1, 2, 0x10, 0x11, 0x12, 0x13, NONE};
     static constexpr Special picture{.manner = unmarked, .actuate = call<&P::moveMenuPicture>};
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -99,7 +99,7 @@ static bool isEvent(CVideoObjectMsg& msg)
 // On all panels, or on the one that is named.
 void CMpControlPanel::beep(CVideoObjectMsg& msg, const Keyword&)
 {
-    u32 panel;
+    Stored<u32> panel;
     const bool isForUs = msg.data.empty() || (msg.data.size() == sizeof panel && Reader(msg.data).take(panel) &&
                                               panel == CIPAddress::GetInstance()->MyAddress());
     if (isEvent(msg) && isForUs && panelState().personal->beeperEnabled != 0)
@@ -127,8 +127,8 @@ void CMpControlPanel::setMenuLamp(CVideoObjectMsg& msg, const Keyword&)
     u8 lamp = 0, isOn = 0;
     if (!isEvent(msg) || !data.take(lamp) || !data.take(isOn) || lamp > 15)
         return;
-    u16& lamps = panelState().now.buttonLamps;
-    lamps = static_cast<std::uint16_t>(isOn != 0 ? lamps | 1 << lamp : lamps & ~(1 << lamp));
+    Stored<u16>& lamps = panelState().now.buttonLamps;
+    lamps = static_cast<u16>(isOn != 0 ? lamps | 1 << lamp : lamps & ~(1 << lamp));
 }
 
 // --- faders, keypads, DVEs -----------------------------------------------------------------------------------------
@@ -174,7 +174,7 @@ void CMpControlPanel::mapDve(CVideoObjectMsg& msg, const Keyword& row)
 
 void CMpControlPanel::KeyPressed(int key)
 {
-    static constexpr std::uint16_t keys[] = {0x300, 0x301, 0x302, 0x303,  0x304,  0x305,  0x306,  0x307,  0x308, 0x309,
+    static constexpr u16 keys[] = {0x300, 0x301, 0x302, 0x303,  0x304,  0x305,  0x306,  0x307,  0x308, 0x309,
                                              0x30A, 0x30B, 0x30F, 0x540A, 0x5408, 0x540C, 0x5409, 0x540B, 0x312};
     const auto found = std::ranges::find(keys, key);
     if (found != std::end(keys))
@@ -265,22 +265,22 @@ void CMpControlPanel::stepMenuTable(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     u8 table = 0;
-    s16 step;
+    Stored<s16> step;
     if ((msg.argumentClass != AC_SET_ABSOLUTE && !msg.isStep()) || !data.take(table) || !data.take(step) || table > 3)
         return;
     panelState().now.tableIncrStep = table;
-    panelState().now.tableIncrValue = std::clamp<std::int16_t>(step, -2048, 2047);
+    panelState().now.tableIncrValue = std::clamp<s16>(step, -2048, 2047);
 }
 
 void CMpControlPanel::moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row)
 {
     const bool isZoom = row.kw == YMenuDPMZoom;
-    f32& number = isZoom ? panelState().now.dpmZoom : panelState().now.dpmOffset;
+    Stored<float>& number = isZoom ? panelState().now.dpmZoom : panelState().now.dpmOffset;
     Reader data(msg.data);
-    f32 next = number;
-    s16 step;
+    Stored<float> next = number;
+    Stored<s16> step;
     if (msg.isStep() && data.take(step))
-        next = number + static_cast<float>(std::clamp<std::int16_t>(step, -2048, 2047)) / (isZoom ? 1024.0F : 3.0F);
+        next = number + static_cast<float>(std::clamp<s16>(step, -2048, 2047)) / (isZoom ? 1024.0F : 3.0F);
     else if (msg.argumentClass != AC_SET_ABSOLUTE || !data.take(next))
         return;
     if (next == next)  // a number at all

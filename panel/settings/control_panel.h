@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "panel/state/records.h"
 
 class CMpControlPanel : public CVideoObject {

@@ -1,7 +1,7 @@
 #include "panel/settings/environment.h"
 
-#include "com/core/command.h"
-#include "com/core/message_box.h"
+#include "com/messages/command.h"
+#include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/settings/settings.h"
 #include "panel/hardware/model.h"
@@ -83,7 +83,7 @@ public:
         add("PgmPstMode", AT(E, pgmPstMode), 2);
         add("CutRight", AT(E, cutRight), 1);
         add("PPDskTransDelMode", AT(E, ppDskTransDelMode), 1);
-        for (std::uint16_t i = 0; i < 5; ++i) {
+        for (u16 i = 0; i < 5; ++i) {
             const std::string fader = "Fader" + std::to_string(i);
             const auto at = [i](Field first) { return shifted(first, i * sizeof(E::Fader)); };
             add(fader + "Lower", at(AT(E, faderAdjust[0].lower)), 4095);
@@ -91,9 +91,9 @@ public:
             add(fader + "Checksum", at(AT(E, faderAdjust[0].checksum)), 8191);
             add(fader + "Adjusted", at(AT(E, faderAdjust[0].adjusted)), 1);
         }
-        for (std::uint16_t i = 0; i < 3; ++i) {
+        for (u16 i = 0; i < 3; ++i) {
             const std::string axis = std::string("Joystick") + "XYZ"[i];
-            const auto at = [i](Field first) { return shifted(first, i * sizeof(s16)); };
+            const auto at = [i](Field first) { return shifted(first, i * sizeof(Stored<s16>)); };
             add(axis + "Min", at(AT(E, joystickMin[0])), 4095);
             add(axis + "Mid", at(AT(E, joystickMid[0])), 4095);
             add(axis + "Max", at(AT(E, joystickMax[0])), 4095);
@@ -136,7 +136,7 @@ private:
 
     static Field shifted(Field field, std::size_t bytes)
     {
-        field.offset = static_cast<std::uint16_t>(field.offset + bytes);
+        field.offset = static_cast<u16>(field.offset + bytes);
         return field;
     }
     void add(std::string key, Field field, int most, int start = 0)
@@ -275,7 +275,7 @@ void CMpCpEnvironment::drive(const CVideoObjectMsg& msg)
         RequestSimulcastInit();
     if (msg.kw != NumShiftButtons)
         return;
-    const u32 mode = record<TCpEnvironment>().numShiftButtons != 0 ? 2 : 0;
+    const Stored<u32> mode = record<TCpEnvironment>().numShiftButtons != 0 ? 2 : 0;
     CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 5}, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, mode);
 }
 

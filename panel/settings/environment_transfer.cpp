@@ -1,9 +1,9 @@
 #include "panel/settings/environment_transfer.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "com/core/text.h"
-#include "com/core/warning_dialog.h"
+#include "com/messages/warning_dialog.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/addresses.h"
 #include "platform/board/sys.h"
@@ -20,7 +20,7 @@ static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/en
 namespace {
 
 struct Request {
-    std::uint32_t host, asker;  // network addresses
+    u32 host, asker;  // network addresses
     std::string remote;
     std::vector<u8> command;
 

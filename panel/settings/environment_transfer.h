@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 
 void loadEnvironment(CMessageTarget& environment, CVideoObjectMsg& msg, const Keyword& row);
 void storeEnvironment(CMessageTarget& environment, CVideoObjectMsg& msg, const Keyword& row);

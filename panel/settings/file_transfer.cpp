@@ -1,6 +1,6 @@
 #include "panel/settings/file_transfer.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
@@ -22,7 +22,7 @@ enum Error : u8 { NONE, LOCAL_FILE, CONNECTION, BROKEN };
 struct Request {
     CMessageTarget& panel;
     Mode mode;
-    std::uint32_t server;
+    u32 server;
     std::string local, remote;
 };
 
@@ -129,7 +129,7 @@ bool Transfer::copyBlocks(int from, int to)
 {
     constexpr int BLOCKS_TO_SHOW = 11, BLOCKS_TO_STAY = 1001;
     std::array<char, 4096> block;
-    std::uint32_t total = 0;
+    u32 total = 0;
     for (int blocks = 1;; ++blocks) {
         const int count = io::read(from, block.data(), block.size());
         if (count < 0)
@@ -140,7 +140,7 @@ bool Transfer::copyBlocks(int from, int to)
             SYSTEM_ERROR("FTP Xfer failed with write error, errno 0x%x", static_cast<unsigned>(errno));
             return false;
         }
-        total += static_cast<std::uint32_t>(count);
+        total += static_cast<u32>(count);
         if (blocks % BLOCKS_TO_SHOW == 0) {
             panelState().now.fileXferBytesTransferred = total;
             show(CMpControlPanel::FileTransferProgress);
@@ -178,7 +178,7 @@ void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
         running = ABORT;
     if (running != IDLE || mode < TFTP_GET || mode > FTP_PUT)
         return;
-    const std::uint32_t server = data.take<u32>();
+    const u32 server = data.take<u32>();
     const std::string local(data.takeText()), remote(data.takeText());
     running = mode;
     Transfer transfer({panel, static_cast<Mode>(mode), server, local, remote});

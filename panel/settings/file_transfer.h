@@ -3,6 +3,6 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 
 void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword& row);

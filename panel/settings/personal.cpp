@@ -1,8 +1,8 @@
 #include "panel/settings/personal.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"

@@ -3,13 +3,13 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 #include <string>
 
 struct TSidePanel {
     static constexpr State state = State::operational;
-    s16 menuCursorH, menuCursorV;
+    Stored<s16> menuCursorH, menuCursorV;
     u8 reserved1;
     u8 keypadText[16];
     u8 reserved2;

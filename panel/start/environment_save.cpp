@@ -2,10 +2,10 @@
 // written once, a second after the last change. It goes to the RAM disk, and from there to flash with the next start.
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/settings/environment_file.h"
 #include "panel/start/mixer.h"
 #include "platform/io/io.h"

@@ -1,6 +1,6 @@
 // How the board starts the panel's software and ends it.
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "panel/start/mixer.h"
 #include "panel/start/supervision.h"
 #include "panel/start/version.h"

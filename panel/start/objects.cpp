@@ -1,7 +1,7 @@
 #include "panel/start/objects.h"
 
-#include "com/core/trace.h"
-#include "com/core/warning_dialog.h"
+#include "com/logs/trace.h"
+#include "com/messages/warning_dialog.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
 #include "com/devices/external_keyer.h"
@@ -26,7 +26,7 @@
 #include "com/system/panel_options.h"
 #include "com/system/system.h"
 #include "com/tally/gpo.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "panel/settings/control_panel.h"

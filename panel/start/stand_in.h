@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 
 class StandIn : public CVideoObject {
 public:

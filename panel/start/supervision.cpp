@@ -1,6 +1,6 @@
 #include "panel/start/supervision.h"
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
@@ -101,7 +101,7 @@ static void setPatience(int ticks)
 
 void MainSelfCheck()
 {
-    constexpr std::uint32_t CODE_MODIFIED = 0x800;
+    constexpr u32 CODE_MODIFIED = 0x800;
     setPatience(20);  // the task in trouble may hold the log or the model
     if ((sysErrorBitsGet() & CODE_MODIFIED) != 0) {
         constexpr const char* TEXT = "loaded Program code was modified!\n";

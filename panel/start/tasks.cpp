@@ -2,13 +2,13 @@
 
 #include "com/core/tasks.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/dispatcher.h"
-#include "com/core/drive_demon.h"
-#include "com/core/error_log.h"
+#include "com/messages/dispatcher.h"
+#include "com/messages/drive_demon.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
-#include "com/core/message_box.h"
+#include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/start_record.h"
 #include "com/files/application_load.h"

@@ -1,12 +1,12 @@
 // The services that all objects use. They exist before any object does.
 
-#include "com/core/actuation.h"
-#include "com/core/command.h"
+#include "com/messages/actuation.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/dispatcher.h"
-#include "com/core/error_log.h"
+#include "com/messages/dispatcher.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
-#include "com/core/message_box.h"
+#include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/core/scheduler.h"
 #include "com/core/start_record.h"

@@ -1,7 +1,7 @@
 #include "panel/state/assignment.h"
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/inputs.h"
 #include "com/core/paging.h"
 #include "com/model/input.h"

@@ -1,14 +1,14 @@
 #include "panel/state/auto_delegation.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/error_log.h"
-#include "com/core/video_object.h"
+#include "com/logs/error_log.h"
+#include "com/messages/video_object.h"
 #include "com/model/keyer.h"
 #include "com/model/mask_store.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/model.h"
@@ -499,6 +499,6 @@ SHELL_COMMAND(DelegationTest);
 
 static void SetPositionerDelegation(int delegation)
 {
-    panelState().chosen.positionerDelegation = static_cast<std::uint16_t>(delegation);
+    panelState().chosen.positionerDelegation = static_cast<u16>(delegation);
 }
 SHELL_COMMAND(SetPositionerDelegation);

@@ -1,10 +1,10 @@
 #include "panel/state/panel_state.h"
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/state/state_area.h"
 #include "com/system/system.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
 #include "platform/board/sys.h"
@@ -273,7 +273,7 @@ void CControlpanelState::SetJoystickAdjust(int axis, int low, int middle, int hi
 {
     if (axis < 0 || axis >= 3)
         return;
-    const auto word = [](int number) { return static_cast<std::int16_t>(number); };
+    const auto word = [](int number) { return static_cast<s16>(number); };
     environment->joystickMin[axis] = word(low);
     environment->joystickMid[axis] = word(middle);
     environment->joystickMax[axis] = word(high);

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 
 // What the operator has chosen: delegations, levels, modes.
 struct TControlPanel {
@@ -42,7 +42,7 @@ struct TControlPanel {
     NumPad numPad[4];
     u8 tmemoKeypadActive;
     u8 groupEnabled[16];  // a bit for each section
-    u16 positionerDelegation;
+    Stored<u16> positionerDelegation;
     u8 wipeDve[2], machineDve[2];
     u8 keyDelegationLevel[4];
     u8 xBarKeyDelegation[3];  // of M/E 1 to 3
@@ -53,15 +53,15 @@ struct TControlPanel {
     u8 norvexYMPDelegation;  // the M/E that the menu panel works on
     u8 xBarKeyMaKEDelegation[4];
     u8 maKEMemoPauseMode, unused2[2];
-    u32 gangModeLow;
+    Stored<u32> gangModeLow;
     u8 lastME, lastWipe, lastKey, lastColBGD, lastTEChannel, lastAux, lastInput, lastRRChannel;  // in the menus
     u8 lastVTREmu, lastMachine, lastEditor, lastSubstab;
-    u32 userMenu[4];
+    Stored<u32> userMenu[4];
     MaKE maKEME1, maKEME2;
     u8 lastAuxCp;
     u8 halfMEOriDelegME[4], halfMEOriDelegMEYMP;  // the delegations before the half M/E was coupled
     u8 lastTally, lastScalar, lastCpAuxCp;
-    u32 gangModeHigh;
+    Stored<u32> gangModeHigh;
 };
 static_assert(sizeof(TControlPanel) == 229 && offsetof(TControlPanel, meDelegation) == 0x2A &&
               offsetof(TControlPanel, controlDelegation) == 0x43 && offsetof(TControlPanel, numPad) == 0x56 &&
@@ -74,7 +74,7 @@ struct TCpPersonalSettings {
     static constexpr State state = State::operational;
 
     u8 beeperEnabled, keyClickEnabled;
-    s16 lowLight, trackballGain, digipotGain;
+    Stored<s16> lowLight, trackballGain, digipotGain;
     u8 xbarToSPDelegationEnabled, transiDVEToSPDelegationEnabled, transiKeyerToSPDelegationEnabled;
     u8 transiMEToSPDelegationEnabled, transiWipeToSPDelegationEnabled, xbarToAUXDelegationEnabled;
     u8 auxDoubleClickMenuEnabled, satPanelToCPDelegationEnabled, pgmPstLevelSwitchEnabled;
@@ -84,7 +84,7 @@ struct TCpPersonalSettings {
     u8 busLevelDelAssignment[32];  // of each source key: 0xF9, 0xFA shift it, 0xFF nothing
     u8 macroEditButtons, maKEMemoAttachmentBlinking, simulcastUPKMode, hiddenSourceBlinking, onAirHighlightMode;
     u8 askEditModeLeaveAMM;
-    s16 lcdContrast, mLcdContrast, tftBacklightIntensity, lcdBacklightIntensity;
+    Stored<s16> lcdContrast, mLcdContrast, tftBacklightIntensity, lcdBacklightIntensity;
 };
 static_assert(sizeof(TCpPersonalSettings) == 72 && offsetof(TCpPersonalSettings, asyncEnabled) == 23 &&
               offsetof(TCpPersonalSettings, lcdContrast) == 64);
@@ -94,7 +94,7 @@ struct TCpEnvironment {
     static constexpr State state = State::environment;
 
     struct Fader {
-        s16 lower, upper, checksum;
+        Stored<s16> lower, upper, checksum;
         u8 adjusted, reserved;
     };
     u8 pgmPstMode, cutRight;
@@ -108,7 +108,7 @@ struct TCpEnvironment {
     u8 dskDelegation[8], enableDskDelegation;
     u8 nonMEUpkFunctions[9];
     u8 keyDel1234;
-    s16 joystickMin[3], joystickMid[3], joystickMax[3], joystickChecksum[3];
+    Stored<s16> joystickMin[3], joystickMid[3], joystickMax[3], joystickChecksum[3];
     u8 joystickAdjusted, reserved2[3];
     u8 keyDelPPShiftable, numShiftButtons, reserved3;
     u8 meDelAssignment[5][4];  // the M/E of each button; the last row is that of the menu panel
@@ -122,8 +122,8 @@ struct TCpApplication {
     static constexpr State state = State::application;
 
     u8 ordAux, logoOnAir, reserved[2];
-    u32 meDelEnableMask;     // bit 5 * row + button
-    u16 machCtrlAssign[16];  // the device of each button: class code high, instance code low; 0xFFFF: none
+    Stored<u32> meDelEnableMask;     // bit 5 * row + button
+    Stored<u16> machCtrlAssign[16];  // the device of each button: class code high, instance code low; 0xFFFF: none
 };
 static_assert(sizeof(TCpApplication) == 40);
 
@@ -133,26 +133,26 @@ struct TPanelStatic {
 
     struct Digipots {  // of the menu
         u8 cd[4] = {}, co[4] = {}, kw[4] = {}, ci[4] = {}, fifth[4] = {};
-        f32 factor[4] = {1, 1, 1, 1};
+        Stored<float> factor[4] = {1, 1, 1, 1};
     };
     u8 spKeyboardInMachCtrlGroup = 0;
     u8 digipotGroupEnabled[6] = {1, 1, 1, 1, 1, 1};
     u8 isLocked = 0;
     u8 inputAssignmentActive = 0, inputAssignmentCurrentInput = 0;
     u8 lastChangedButton = 0, reserved1 = 0;  // of the menu panel, as the next four
-    u16 buttonState = 0, buttonLamps = 0;     // a bit for each button
+    Stored<u16> buttonState = 0, buttonLamps = 0;     // a bit for each button
     u8 buttonCount[12] = {};
     Digipots digipots;
     u8 faderAdjustState = 1, joystickAdjustState = 5;
     u8 digipotGang[4][6] = {};
-    u16 longButtonState = 0;
+    Stored<u16> longButtonState = 0;
     u8 reserved2 = 0;
     u8 tableIncrStep = 0;
-    s16 tableIncrValue = 0;
-    f32 dpmZoom = 1, dpmOffset = 0;
+    Stored<s16> tableIncrValue = 0;
+    Stored<float> dpmZoom = 1, dpmOffset = 0;
     u8 fileXferMode = 0, fileXferError = 0;
-    u16 keyMemSaveButton = 0xFFFF;  // that started to save a key memory; 0xFFFF: none
-    u32 fileXferBytesTransferred = 0;
+    Stored<u16> keyMemSaveButton = 0xFFFF;  // that started to save a key memory; 0xFFFF: none
+    Stored<u32> fileXferBytesTransferred = 0;
 };
 static_assert(sizeof(TPanelStatic) == 112 && offsetof(TPanelStatic, digipots) == 0x1C &&
               offsetof(TPanelStatic, faderAdjustState) == 0x40 && offsetof(TPanelStatic, dpmZoom) == 0x60 &&

@@ -1,7 +1,7 @@
 #include "panel/system/diagnosis.h"
 
-#include "com/core/command.h"
-#include "com/core/error_log.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -49,7 +49,7 @@ void CDiagnose::diagnosisTask()
         const int errors = checkBoard();
         {
             const ModelLock model;
-            own.all = static_cast<std::uint16_t>(record<TDiagnosis>().enable != 0 ? errors : 0);
+            own.all = static_cast<u16>(record<TDiagnosis>().enable != 0 ? errors : 0);
             DriveDiagnosisIndicators();
             tellErrors();
             CheckAndReadTrapTargets();
@@ -67,7 +67,7 @@ void CDiagnose::diagnosisTask()
 int CDiagnose::checkBoard()
 {
     static constexpr struct {
-        std::uint32_t statusRegister, goodBit, disabledBy, condition;
+        u32 statusRegister, goodBit, disabledBy, condition;
         const char *inWords, *line;
     } CHECKS[] = {
         {0xC2000018, 1u << 0, 1u << 0, 4, "'temperature too high'", "controller temperature too high"},
@@ -124,11 +124,11 @@ static std::string versionText()
 
 static void describeDevice(CSnmpDevice& device)
 {
-    constexpr std::uint32_t CONTROL_PANEL = 13;
+    constexpr u32 CONTROL_PANEL = 13;
     char name[32] = "", description[65];
-    device.SetDeviceGroup(static_cast<std::uint32_t>(sysDeviceGroupGet()));
-    device.SetDeviceType(static_cast<std::uint32_t>(sysDeviceTypeGet()));
-    device.SetRackType(static_cast<std::uint32_t>(sysRackTypeGet()));
+    device.SetDeviceGroup(static_cast<u32>(sysDeviceGroupGet()));
+    device.SetDeviceType(static_cast<u32>(sysDeviceTypeGet()));
+    device.SetRackType(static_cast<u32>(sysRackTypeGet()));
     sysDeviceNameGet(name, sizeof name);
     device.SetDeviceName(name);
     std::snprintf(description, sizeof description, "Norvex VQ-%d Production Switcher - Control Panel",
@@ -140,7 +140,7 @@ static void describeDevice(CSnmpDevice& device)
 void CDiagnose::registerComponents()
 {
     static constexpr struct {
-        std::uint32_t type;
+        u32 type;
         const char *name, *condition;
     } BOARDS[] = {
         {31, "Norvex Panel Controller", "m_snmpComps.board[EController] != NULL"},
@@ -164,9 +164,9 @@ void CDiagnose::registerComponents()
         if (!asserted(board != nullptr, BOARDS[i].condition))
             continue;
         board->SetRevision(0, 0, 0);
-        board->SetDescription("", BOARDS[i].name, static_cast<std::uint32_t>(i));
+        board->SetDescription("", BOARDS[i].name, static_cast<u32>(i));
     }
-    constexpr std::uint32_t BOARD_SENSOR = 2;
+    constexpr u32 BOARD_SENSOR = 2;
     sensor = device->RegisterSensor(BOARD_SENSOR);
     if (asserted(sensor != nullptr, "m_snmpComps.sensor[ESensor1] != NULL"))
         sensor->SetDescription("main sensor");
@@ -176,7 +176,7 @@ void CDiagnose::registerComponents()
 void CDiagnose::watchTemperature() const
 {
     constexpr int SENSOR = 0x90, HIGHEST = 55;
-    constexpr std::uint32_t FAILED = 1, TOO_HOT = 2;
+    constexpr u32 FAILED = 1, TOO_HOT = 2;
     if (sensor == nullptr)
         return;
     std::array<u8, 2> bytes{};

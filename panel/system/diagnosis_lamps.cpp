@@ -13,7 +13,7 @@ constexpr unsigned FIRST_LAMP = 0x5A00;
 
 Lamp CDiagnosisGroup::GetLamp(int lamp, const TDelegation&) const
 {
-    constexpr std::uint32_t CONNECTION_ERRORS = 0x0F;
+    constexpr u32 CONNECTION_ERRORS = 0x0F;
     constexpr TCmdDestObj PANEL{CD_SYSTEM, 5};
     if (lamp == CONNECTION)
         return (sysErrorBitsGet() & CONNECTION_ERRORS) != 0 ? Lit : Dark;

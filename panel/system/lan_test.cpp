@@ -1,7 +1,7 @@
 #include "panel/system/lan_test.h"
 
-#include "com/core/command.h"
-#include "com/core/error_log.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "com/system/diagnosis.h"
 #include "platform/io/io.h"
@@ -29,7 +29,7 @@ static constexpr std::string_view TEXT =
 static_assert(TEXT.size() == 579);
 
 struct CLanTest::Message {
-    u16 length = static_cast<std::uint16_t>(sizeof(Message));  // with these two bytes
+    Stored<u16> length = static_cast<u16>(sizeof(Message));  // with these two bytes
     char text[TEXT.size()];
 
     Message() { TEXT.copy(text, sizeof text); }
@@ -84,7 +84,7 @@ void CLanTest::LanTestTask()
         }
         const int most = std::min(s_LanMessageLength, static_cast<int>(sizeof message));
         s_SendLanTestLength = std::max(std::min(s_SendLanTestLength, most), static_cast<int>(sizeof message.length));
-        message.length = static_cast<std::uint16_t>(s_SendLanTestLength);
+        message.length = static_cast<u16>(s_SendLanTestLength);
         if (s_LanTestDebug == 1)
             io::printf(" %04x", static_cast<unsigned>(message.length));
         const std::span whole(reinterpret_cast<const u8*>(&message), sizeof message);

@@ -2,12 +2,12 @@
 // do, and puts state back to its defaults.
 
 #include "com/core/database.h"
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/paging.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/system/task_list.h"
 #include "panel/system/lan_test.h"
 #include "platform/io/io.h"
@@ -79,7 +79,7 @@ static void ShS(int number) { show(GetObject(number), &CObject::OnShowState, "On
 
 static int setDebug(CObject* object, unsigned level, unsigned selector)
 {
-    static constexpr std::uint16_t MASKS[16] = {0xFFF0, 0x0010, 0x0020, 0x0040, 0x0080, 0x0100,
+    static constexpr u16 MASKS[16] = {0xFFF0, 0x0010, 0x0020, 0x0040, 0x0080, 0x0100,
                                                 0x0200, 0x0400, 0x0800, 0x0000, 0x1000};
     if (object == nullptr)
         return ERROR;
@@ -191,9 +191,9 @@ static int MemShow()
 // Writes all over the range, so it must be one that nobody uses. Answers the first word that doesn't keep its value.
 static Arg MemTest(Arg start, int length)
 {
-    constexpr Arg WORD = sizeof(std::uint32_t);
-    auto* const first = reinterpret_cast<volatile std::uint32_t*>(start / WORD * WORD);
-    auto* const end = reinterpret_cast<volatile std::uint32_t*>((start + length) / WORD * WORD);
+    constexpr Arg WORD = sizeof(u32);
+    auto* const first = reinterpret_cast<volatile u32*>(start / WORD * WORD);
+    auto* const end = reinterpret_cast<volatile u32*>((start + length) / WORD * WORD);
     const auto firstWrong = [&](auto valueOf) {
         for (auto* word = first; word < end; ++word)
             *word = valueOf(word - first);
@@ -204,14 +204,14 @@ static Arg MemTest(Arg start, int length)
     };
     io::printf("bit test ... ");
     for (int bit = 0; bit < 32; ++bit) {
-        const std::uint32_t pattern = 1u << bit;
+        const u32 pattern = 1u << bit;
         if (auto* const wrong = firstWrong([&](Arg) { return pattern; })) {
             io::printf("Error at 0x%lx mask=0x%-8.8x\n", reinterpret_cast<Arg>(wrong), pattern);
             return reinterpret_cast<Arg>(wrong);
         }
     }
     io::printf("passed.\naddress test ... ");
-    if (auto* const wrong = firstWrong([&](Arg place) { return static_cast<std::uint32_t>(length - place); })) {
+    if (auto* const wrong = firstWrong([&](Arg place) { return static_cast<u32>(length - place); })) {
         io::printf("Error at 0x%lx\n", reinterpret_cast<Arg>(wrong));
         return reinterpret_cast<Arg>(wrong);
     }

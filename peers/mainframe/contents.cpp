@@ -2,7 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/files/file_header.h"
 #include "com/settings/application_text.h"
 #include "com/state/state_area.h"
@@ -10,7 +10,7 @@
 
 namespace peer {
 
-static std::string header(const char* type, std::uint32_t objects, const char* hardware = "DEVICE:VQ70")
+static std::string header(const char* type, u32 objects, const char* hardware = "DEVICE:VQ70")
 {
     TFileHeader head{hardware, type, "BIN_OBJECT", {"VERSION: 1.0"}};
     head.isBinary = true;
@@ -53,12 +53,12 @@ std::string Mainframe::makeApplicationFile()
 std::string Mainframe::makeStateFile(State state, const char* type)
 {
     std::string records;
-    std::uint32_t count = 0;
+    u32 count = 0;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& original) {
         if (original.isOfPanel() || original.keywordTable().records.of[static_cast<u8>(state)].size == 0)
             return;
         const auto record = unit(original.GetCmdDestObj()).record(state);
-        const TStateRecordHeader head{original.GetCmdDestObj(), static_cast<std::uint32_t>(record.size())};
+        const TStateRecordHeader head{original.GetCmdDestObj(), static_cast<u32>(record.size())};
         records.append(reinterpret_cast<const char*>(&head), sizeof head);
         records.append(reinterpret_cast<const char*>(record.data()), record.size());
         ++count;

@@ -1,8 +1,8 @@
 #include "peers/mainframe/mainframe.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/numbering.h"
+#include "com/messages/numbering.h"
 #include "com/core/text.h"
 #include "com/network/addresses.h"
 #include "com/system/options.h"
@@ -30,15 +30,15 @@ enum SystemKw : u8 {
     PING = 51,
 };
 constexpr u8 APPLICATION_NAME = 1;
-constexpr std::uint16_t PING_PORT = 20249;
-constexpr std::uint16_t FEEDBACK_STREAM = 0x3501;
+constexpr u16 PING_PORT = 20249;
+constexpr u16 FEEDBACK_STREAM = 0x3501;
 constexpr std::size_t MOST_FEEDBACK = 1386;
 constexpr int MOST_LOST = 6;
 constexpr int PRIORITY = 20;  // what the panel does never delays it
 
 struct Ping {
-    u16 tag;
-    u32 address;  // of who sends it
+    Stored<u16> tag;
+    Stored<u32> address;  // of who sends it
     u8 isPing;    // 0: an answer
 };
 
@@ -54,7 +54,7 @@ private:
     const int caller;
 };
 
-int openSocket(std::uint16_t port)
+int openSocket(u16 port)
 {
     const int opened = net::socket(AF_INET, SOCK_DGRAM, 0);
     const sockaddr_in any = socketAddress(0, port);
@@ -64,7 +64,7 @@ int openSocket(std::uint16_t port)
 
 std::span<const u8> bytesOf(const auto& value) { return {reinterpret_cast<const u8*>(&value), sizeof value}; }
 
-std::string textOf(std::uint32_t address)
+std::string textOf(u32 address)
 {
     char text[18];
     inet_ntoa_b({address}, text);
@@ -162,7 +162,7 @@ void Mainframe::serve()
     }
 }
 
-void Mainframe::take(std::span<const u8> datagram, std::uint32_t sender)
+void Mainframe::take(std::span<const u8> datagram, u32 sender)
 {
     Reader reader(datagram);
     const std::size_t length = reader.take<u16>();
@@ -220,10 +220,10 @@ void Mainframe::takeNumber(const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
     const unsigned stream = data.take<u16>();
-    const std::uint32_t command = data.take<u32>(), next = data.take<u32>();
+    const u32 command = data.take<u32>(), next = data.take<u32>();
     if (msg.data.size() != 10 || command != 0)
         return fault("a number for commands has another form");
-    std::uint32_t& last = panels[msg.sender].numbers[stream];
+    u32& last = panels[msg.sender].numbers[stream];
     if (setup.isLanReliable && last != 0 && next != last + 1)
         fault("command " + std::to_string(next) + " follows " + std::to_string(last));
     last = next;
@@ -268,7 +268,7 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
 void Mainframe::takePanel(const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
-    const std::uint32_t itsAddress = data.take<u32>();
+    const u32 itsAddress = data.take<u32>();
     data.take<u8>();  // its model
     const std::string_view name = data.takeText();
     if (itsAddress != msg.sender || name.empty() || !data.rest().empty())
@@ -288,10 +288,10 @@ void Mainframe::takeAnnouncement(const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
     data.take<std::array<u8, 6>>();  // Ethernet address
-    const std::uint32_t itsAddress = data.take<u32>();
+    const u32 itsAddress = data.take<u32>();
     data.take<u8>();  // type
     const std::string_view name = data.takeText();
-    const std::uint32_t itsMainframe = data.take<u32>();
+    const u32 itsMainframe = data.take<u32>();
     data.take<u32>();  // side panel
     if (itsAddress != msg.sender || name.empty() || data.rest().size() != 1)
         fault("the device at " + textOf(msg.sender) + " announces itself as " + textOf(itsAddress) + ", \"" +
@@ -328,7 +328,7 @@ void Mainframe::servePings()
             taskDelay(1);
         auto left = std::span<const u8>(datagram).first(static_cast<std::size_t>(std::max(length, 0)));
         const auto whole = left;
-        left = left.subspan(std::min(left.size(), sizeof(u16)));
+        left = left.subspan(std::min(left.size(), sizeof(Stored<u16>)));
         CVideoObjectMsg msg;
         if (!takeMessage(left, msg) || msg.destination != SYSTEM || msg.kw != PING || msg.data.size() != sizeof(Ping)) {
             fault("this is no ping");
@@ -352,21 +352,21 @@ void Mainframe::servePings()
 void Mainframe::watchPanels()
 {
     constexpr int PERIOD = 200;
-    for (std::uint16_t tag = 1;; ++tag) {
+    for (u16 tag = 1;; ++tag) {
         taskDelay(PERIOD);
-        std::vector<std::uint32_t> addresses;
+        std::vector<u32> addresses;
         for (auto& [panel, state] : panels) {
             ++state.lostPongs;
             addresses.push_back(panel);
         }
         std::erase_if(panels, [](const auto& one) { return one.second.lostPongs > MOST_LOST; });
-        for (const std::uint32_t panel : addresses) {
+        for (const u32 panel : addresses) {
             CCommandComposer message;
             message.New(AC_EVENT, SYSTEM, PING);
             message.Append(Ping{tag, address, 1});
             std::array<u8, 20> datagram;
             Writer writer(datagram);
-            writer.put(u16(static_cast<std::uint16_t>(message.Complete().size())));
+            writer.put(static_cast<u16>(message.Complete().size()));
             writer.putBytes(message.Complete());
             const sockaddr_in to = socketAddress(panel, PING_PORT);
             net::sendto(pingSocket, datagram.data(), writer.written().size(), 0, reinterpret_cast<const sockaddr*>(&to),
@@ -441,7 +441,7 @@ void Mainframe::flush()
     transmit(group, std::exchange(feedback, {}));
 }
 
-void Mainframe::send(std::uint32_t to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data)
+void Mainframe::send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data)
 {
     CCommandComposer message;
     message.New(argumentClass, object, kw);
@@ -449,11 +449,11 @@ void Mainframe::send(std::uint32_t to, EArgClass argumentClass, TCmdDestObj obje
     transmit(to, message.Complete());
 }
 
-void Mainframe::transmit(std::uint32_t to, std::span<const u8> messages)
+void Mainframe::transmit(u32 to, std::span<const u8> messages)
 {
     std::array<u8, 1402> bytes;
     Writer datagram(bytes);
-    datagram.put(u16(static_cast<std::uint16_t>(messages.size())));
+    datagram.put(static_cast<u16>(messages.size()));
     datagram.putBytes(messages);
     const sockaddr_in receiver = socketAddress(to);
     net::sendto(socket, bytes.data(), datagram.written().size(), 0, reinterpret_cast<const sockaddr*>(&receiver),

@@ -74,7 +74,7 @@ private:
     struct Panel {
         bool isRunning = false;
         int lostPongs = 0;
-        std::map<unsigned, std::uint32_t> numbers;  // the last one of each stream
+        std::map<unsigned, u32> numbers;  // the last one of each stream
     };
 
     template <void (Mainframe::*body)()>
@@ -83,7 +83,7 @@ private:
     void servePings();
     void watchPanels();
 
-    void take(std::span<const u8> datagram, std::uint32_t sender);
+    void take(std::span<const u8> datagram, u32 sender);
     void take(const CVideoObjectMsg& msg);
     void takeCommand(const CVideoObjectMsg& msg);
     bool takeAttachment(const CVideoObjectMsg& msg);
@@ -96,8 +96,8 @@ private:
     void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
     void flush();
     void announce(u8 kw);
-    void send(std::uint32_t to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {});
-    void transmit(std::uint32_t to, std::span<const u8> messages);
+    void send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {});
+    void transmit(u32 to, std::span<const u8> messages);
     void fault(const std::string& text) const;
 
     std::string makeFile(const std::string& path);
@@ -105,18 +105,18 @@ private:
     std::string makeStateFile(State state, const char* type);
 
     const Setup setup;
-    const std::uint32_t address, group;
+    const u32 address, group;
     int socket = -1, pingSocket = -1;
     std::vector<int> tasks;
     std::unique_ptr<FileServer> server;
 
-    std::map<std::uint32_t, Panel> panels;  // by address
+    std::map<u32, Panel> panels;  // by address
     std::map<unsigned, std::unique_ptr<Unit>> units;
     std::map<std::pair<unsigned, u8>, Handler> handlers;
     std::string commands;
 
     Bytes feedback;  // for all panels, collected while a datagram is handled
-    std::uint32_t number = 0;
+    u32 number = 0;
 };
 
 }  // namespace peer

@@ -86,9 +86,9 @@ std::vector<Bytes> Unit::answers(u8 kw, int index) const
     const auto other = others.find(kw);
     const Keyword* const row = this->row(kw);
     if (const Bytes& record = records[static_cast<u8>(State::operational)]; kw == 0 && !record.empty()) {
-        Bytes data(sizeof(u32) + record.size());
+        Bytes data(sizeof(Stored<u32>) + record.size());
         Writer writer(data);
-        writer.put(u32(static_cast<std::uint32_t>(record.size())));
+        writer.put(static_cast<u32>(record.size()));
         writer.putBytes(record);
         return {data};
     }
@@ -130,12 +130,12 @@ std::string Unit::describe(const CVideoObjectMsg& msg) const
     if (row != nullptr && row->rule.kind == Rule::text)
         return text + " \"" + std::string(data.takeText()) + '"';
     if (isNumber) {
-        std::uint32_t bits = 0;
+        u32 bits = 0;
         const auto value = data.takeBytes(row->field.size);
         std::ranges::copy(value, reinterpret_cast<u8*>(&bits));
         const auto unused = 32 - 8 * value.size();
         text += ' ' + (row->field.isSigned || msg.isStep()
-                           ? std::to_string(static_cast<std::int32_t>(bits << unused) >> unused)
+                           ? std::to_string(static_cast<s32>(bits << unused) >> unused)
                            : std::to_string(bits));
     }
     for (const u8 byte : data.rest()) {

@@ -36,7 +36,7 @@ int addressSet(const char* name, int interface, const char* text)
     return settings().store(key(name, interface), dotted);
 }
 
-int maskGet(int interface, std::uint32_t* mask)
+int maskGet(int interface, u32* mask)
 {
     if (!isFitted(interface) || !mask)
         return ERROR;
@@ -44,7 +44,7 @@ int maskGet(int interface, std::uint32_t* mask)
     return OK;
 }
 
-int maskSet(int interface, std::uint32_t mask)
+int maskSet(int interface, u32 mask)
 {
     if (!isFitted(interface))
         return ERROR;
@@ -53,7 +53,7 @@ int maskSet(int interface, std::uint32_t mask)
     return settings().store(key("mask", interface), text);
 }
 
-int macGet(int interface, std::uint8_t* mac)
+int macGet(int interface, u8* mac)
 {
     unsigned bytes[6];
     const std::string text = settings().text(key("mac", interface));
@@ -72,7 +72,7 @@ void chooseMac()
         return;
     std::string mac = settings().text("mac");
     if (settings().has("address")) {
-        const std::uint32_t address = ntohl(net::inet_addr(settings().text("address").c_str()));
+        const u32 address = ntohl(net::inet_addr(settings().text("address").c_str()));
         char text[18];
         std::snprintf(text, sizeof text, "02:00:%02x:%02x:%02x:%02x", address >> 24, address >> 16 & 0xFF,
                       address >> 8 & 0xFF, address & 0xFF);
@@ -102,7 +102,7 @@ char* sysNetworkIfcGet()
     return name;
 }
 
-int sysEnetAddrGet(int unit, std::uint8_t* mac) { return unit == 0 ? macGet(0, mac) : ERROR; }
+int sysEnetAddrGet(int unit, u8* mac) { return unit == 0 ? macGet(0, mac) : ERROR; }
 
 int sysIPAddressGet(char* text, int interface)
 {
@@ -111,7 +111,7 @@ int sysIPAddressGet(char* text, int interface)
 
 int sysGatewayGet(char* text, int interface) { return addressGet("gateway", interface, text); }
 
-int sysSubnetMaskGet(std::uint32_t* mask, int interface) { return maskGet(interface, mask); }
+int sysSubnetMaskGet(u32* mask, int interface) { return maskGet(interface, mask); }
 
 int sysIPAddressSet(const char* text, int mode)
 {
@@ -123,7 +123,7 @@ int sysIPAddressSet(const char* text, int mode)
     return mode == 1 ? OK : addressSet("address", 0, text);
 }
 
-int sysSubnetMaskSet(std::uint32_t mask, int interface) { return maskSet(interface, mask); }
+int sysSubnetMaskSet(u32 mask, int interface) { return maskSet(interface, mask); }
 
 int sysGatewaySet(const char* text, int interface) { return addressSet("gateway", interface, text); }
 
@@ -137,7 +137,7 @@ int sys596Init(int)
 
 int sysNetworkDevicePresent() { return !settings().text("second.mac").empty(); }
 
-int sysNetworkDeviceMACGet(std::uint8_t* mac) { return macGet(1, mac); }
+int sysNetworkDeviceMACGet(u8* mac) { return macGet(1, mac); }
 
 int sysNetworkDeviceGroupGet() { return sysNetworkDevicePresent() ? int(settings().number("second.group")) : ERROR; }
 
@@ -147,9 +147,9 @@ int sysNetworkDeviceIPGet(char* text) { return addressGet("address", 1, text); }
 
 int sysNetworkDeviceIPSet(const char* text) { return addressSet("address", 1, text); }
 
-int sysNetworkDeviceNetmaskGet(std::uint32_t* mask) { return maskGet(1, mask); }
+int sysNetworkDeviceNetmaskGet(u32* mask) { return maskGet(1, mask); }
 
-int sysNetworkDeviceNetmaskSet(std::uint32_t mask) { return maskSet(1, mask); }
+int sysNetworkDeviceNetmaskSet(u32 mask) { return maskSet(1, mask); }
 
 int sysNetworkDeviceGatewayGet(char* text) { return addressGet("gateway", 1, text); }
 

@@ -8,7 +8,7 @@ namespace bus {
 namespace {
 
 struct Range {
-    std::uint32_t first, last;
+    u32 first, last;
     Device* device;
 };
 
@@ -19,7 +19,7 @@ std::vector<Range>& ranges()
     return *all;
 }
 
-Device* deviceAt(std::uint32_t address)
+Device* deviceAt(u32 address)
 {
     for (const Range& range : ranges())
         if (range.first <= address && address <= range.last)
@@ -28,14 +28,14 @@ Device* deviceAt(std::uint32_t address)
 }
 
 template <class Number>
-Number read(std::uint32_t address)
+Number read(u32 address)
 {
     Device* const device = deviceAt(address);
     return device ? Number(device->read(address, sizeof(Number))) : Number(~Number(0));
 }
 
 template <class Number>
-void write(std::uint32_t address, Number value)
+void write(u32 address, Number value)
 {
     if (Device* const device = deviceAt(address))
         device->write(address, sizeof value, value);
@@ -43,7 +43,7 @@ void write(std::uint32_t address, Number value)
 
 }  // namespace
 
-void attach(std::uint32_t first, std::uint32_t last, Device* device)
+void attach(u32 first, u32 last, Device* device)
 {
     auto& all = ranges();
     if (device) {
@@ -56,20 +56,20 @@ void attach(std::uint32_t first, std::uint32_t last, Device* device)
         all.erase(newest);
 }
 
-std::uint8_t read8(std::uint32_t address) { return read<std::uint8_t>(address); }
+u8 read8(u32 address) { return read<u8>(address); }
 
-std::uint16_t read16(std::uint32_t address) { return read<std::uint16_t>(address); }
+u16 read16(u32 address) { return read<u16>(address); }
 
-std::uint32_t read32(std::uint32_t address) { return read<std::uint32_t>(address); }
+u32 read32(u32 address) { return read<u32>(address); }
 
-void write8(std::uint32_t address, std::uint8_t value) { write(address, value); }
+void write8(u32 address, u8 value) { write(address, value); }
 
-void write16(std::uint32_t address, std::uint16_t value) { write(address, value); }
+void write16(u32 address, u16 value) { write(address, value); }
 
-void write32(std::uint32_t address, std::uint32_t value) { write(address, value); }
+void write32(u32 address, u32 value) { write(address, value); }
 
 }  // namespace bus
 
-std::uint8_t sysInByte(int port) { return bus::read8(std::uint32_t(port) & 0xFFFF); }
+u8 sysInByte(int port) { return bus::read8(u32(port) & 0xFFFF); }
 
-void sysOutByte(int port, std::uint8_t value) { bus::write8(std::uint32_t(port) & 0xFFFF, value); }
+void sysOutByte(int port, u8 value) { bus::write8(u32(port) & 0xFFFF, value); }

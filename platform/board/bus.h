@@ -5,6 +5,8 @@
 // writes vanish, as on a bus without a board.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 
 namespace bus {
@@ -12,23 +14,23 @@ namespace bus {
 struct Device {
     virtual ~Device() = default;
     /// `bytes` is 1, 2 or 4. The address is the one on the bus, not relative to the range.
-    virtual std::uint32_t read(std::uint32_t address, int bytes) = 0;
-    virtual void write(std::uint32_t address, int bytes, std::uint32_t value) = 0;
+    virtual u32 read(u32 address, int bytes) = 0;
+    virtual void write(u32 address, int bytes, u32 value) = 0;
 };
 
 /// From `first` to `last`, both included. Where ranges overlap, the device attached last answers. With nullptr the
 /// newest device of exactly this range is detached, and the one beneath it answers again.
-void attach(std::uint32_t first, std::uint32_t last, Device* device);
+void attach(u32 first, u32 last, Device* device);
 
-std::uint8_t read8(std::uint32_t address);
-std::uint16_t read16(std::uint32_t address);
-std::uint32_t read32(std::uint32_t address);
-void write8(std::uint32_t address, std::uint8_t value);
-void write16(std::uint32_t address, std::uint16_t value);
-void write32(std::uint32_t address, std::uint32_t value);
+u8 read8(u32 address);
+u16 read16(u32 address);
+u32 read32(u32 address);
+void write8(u32 address, u8 value);
+void write16(u32 address, u16 value);
+void write32(u32 address, u32 value);
 
 }  // namespace bus
 
 /// The processor's ports are the bus addresses below 0x10000; port 0x61 holds the beeper of some panels.
-extern "C" std::uint8_t sysInByte(int port);
-extern "C" void sysOutByte(int port, std::uint8_t value);
+extern "C" u8 sysInByte(int port);
+extern "C" void sysOutByte(int port, u8 value);

@@ -18,19 +18,19 @@ std::atomic<int> closedOutputs = 0;
 
 // --- status registers ---
 
-constexpr std::uint32_t TEMPERATURE_REGISTER = 0xC2000018, BATTERY_REGISTER = 0xC200010C;
+constexpr u32 TEMPERATURE_REGISTER = 0xC2000018, BATTERY_REGISTER = 0xC200010C;
 
 struct StatusRegister : bus::Device {
-    StatusRegister(std::uint32_t address, std::int32_t board::Kept::*clearedBy, std::uint32_t bit)
+    StatusRegister(u32 address, s32 board::Kept::*clearedBy, u32 bit)
         : fault(clearedBy), goodBit(bit)
     {
         bus::attach(address, address + 3, this);
     }
-    std::uint32_t read(std::uint32_t, int) override { return shared(kept().*fault) ? ~goodBit : ~0u; }
-    void write(std::uint32_t, int, std::uint32_t) override {}
+    u32 read(u32, int) override { return shared(kept().*fault) ? ~goodBit : ~0u; }
+    void write(u32, int, u32) override {}
 
-    std::int32_t board::Kept::*const fault;
-    const std::uint32_t goodBit;
+    s32 board::Kept::*const fault;
+    const u32 goodBit;
 };
 
 StatusRegister temperatureRegister(TEMPERATURE_REGISTER, &board::Kept::isTooHot, 1u << 0);
@@ -43,7 +43,7 @@ constexpr int EEPROM_SIZE = 256, MOST_BOARDS = 6;
 constexpr int DEGREES = 40;
 
 std::string eepromFile;
-std::vector<std::uint8_t> eeprom(EEPROM_SIZE* MOST_BOARDS, 0xFF);  // of all boards, one behind the other
+std::vector<u8> eeprom(EEPROM_SIZE* MOST_BOARDS, 0xFF);  // of all boards, one behind the other
 
 int boardsPresent()
 {
@@ -63,7 +63,7 @@ int boardsPresent()
 }
 
 /// Where the bytes stand in `eeprom`; null when no board answers there.
-std::uint8_t* identity(int bus, int device, int offset, int length)
+u8* identity(int bus, int device, int offset, int length)
 {
     const bool answers = device == EEPROM && bus >= 0 && bus < boardsPresent() && offset >= 0 && length >= 0 &&
                          length <= EEPROM_SIZE && offset <= EEPROM_SIZE - length;
@@ -117,27 +117,27 @@ void sysGPOSet(int value) { closedOutputs = value & CONTACTS; }
 
 int sysBoardTemperatureTooHigh() { return shared(kept().isTooHot); }
 
-int i2cRead(int bus, int device, int offset, int length, std::uint8_t* data)
+int i2cRead(int bus, int device, int offset, int length, u8* data)
 {
     if (device == SENSOR && bus == 0 && length >= 0) {
         const unsigned degrees = shared(kept().degreesAbove40) + DEGREES;
         for (int at = 0; at < length; at++)
-            data[at] = at < 4 ? std::uint8_t(degrees >> 8 * at) : 0;
+            data[at] = at < 4 ? u8(degrees >> 8 * at) : 0;
         return OK;
     }
-    const std::uint8_t* const bytes = identity(bus, device, offset, length);
+    const u8* const bytes = identity(bus, device, offset, length);
     if (!bytes)
         return ERROR;
     std::copy_n(bytes, length, data);
     return OK;
 }
 
-int i2cWrite(int bus, int device, int offset, int length, const std::uint8_t* data)
+int i2cWrite(int bus, int device, int offset, int length, const u8* data)
 {
-    std::uint8_t* const bytes = identity(bus, device, offset, length);
+    u8* const bytes = identity(bus, device, offset, length);
     if (!bytes)
         return ERROR;
-    const std::vector<std::uint8_t> before(bytes, bytes + length);
+    const std::vector<u8> before(bytes, bytes + length);
     std::copy_n(data, length, bytes);
     if (saveEeprom() == OK)
         return OK;

@@ -10,7 +10,7 @@ using board::settings;
 
 namespace {
 
-std::int64_t ahead = 0;  // seconds that the date was moved in this process
+s64 ahead = 0;  // seconds that the date was moved in this process
 
 tm now()
 {
@@ -20,7 +20,7 @@ tm now()
     return local;
 }
 
-void move(std::int64_t seconds)
+void move(s64 seconds)
 {
     if (seconds != ahead)
         io::timeSet(io::time() + seconds - ahead);
@@ -69,7 +69,7 @@ int sysDateAndTimeSet(int year, int month, int day, int hour, int minute, int se
         found.tm_mday != wanted.tm_mday || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 ||
         second > 59)
         return ERROR;
-    const std::int64_t seconds = ahead + date - io::time();
+    const s64 seconds = ahead + date - io::time();
     if (settings().store("date", seconds) != OK)
         return ERROR;
     move(seconds);

@@ -8,7 +8,7 @@ using board::settings;
 
 namespace {
 
-std::uint32_t errorBits = 0;
+u32 errorBits = 0;
 
 }  // namespace
 
@@ -47,7 +47,7 @@ int sysApplicationIDGet() { return settings().number("application") & 0xFFFF; }
 
 int sysApplicationIDSet(int id) { return settings().store("application", id & 0xFFFF); }
 
-std::uint16_t sysDilSwitchGet() { return std::uint16_t(settings().number("dil")); }
+u16 sysDilSwitchGet() { return u16(settings().number("dil")); }
 
 int sysTestSwitch() { return int(settings().number("test")); }
 
@@ -60,6 +60,6 @@ void sysErrorBitSet(int bit, int value)
     errorBits = value ? errorBits | 1u << bit : errorBits & ~(1u << bit);
 }
 
-std::uint32_t sysErrorBitsGet() { return errorBits; }
+u32 sysErrorBitsGet() { return errorBits; }
 
 int sysEvtBufferSave(char*) { return OK; }

@@ -17,7 +17,7 @@ constexpr std::uintptr_t ADDRESS = 0x50000000;  // free in ordinary and in sanit
 constexpr std::size_t START_RECORD = 0, OWN = 0x1000, STATE = 0x10000, SIZE = 0x90000;
 static_assert(sizeof(Kept) <= 0x1000);
 
-enum Cause : std::uint8_t { POWER_ON = 0x80, CALL = 0x01 };
+enum Cause : u8 { POWER_ON = 0x80, CALL = 0x01 };
 enum Code { KERNEL_MODULES_ONLY = 0x2, LOGIC_UPDATE = 0x4, FORCED_LOGIC_UPDATE = 0x8 };
 enum GeneralPurpose { RESTARTED_FOR_LOGIC = 0x40, UPDATE_FORCED = 0x80 };
 
@@ -105,13 +105,13 @@ void sysHWReset(int code)
 
 void sysSWReset(int code) { sysHWReset(code); }
 
-std::uint8_t sysResetIdent() { return kept().resetCause; }
+u8 sysResetIdent() { return kept().resetCause; }
 
 int sysStartModeGet() { return kept().resetCode & KERNEL_MODULES_ONLY ? 1 : 0; }
 
-std::uint32_t sysGPRGet() { return kept().generalPurpose; }
+u32 sysGPRGet() { return kept().generalPurpose; }
 
-void sysGPRSet(std::uint32_t value) { kept().generalPurpose = value; }
+void sysGPRSet(u32 value) { kept().generalPurpose = value; }
 
 // --- factory clears: the board's own page tells the next start what to do and stays ---
 

@@ -13,15 +13,15 @@ namespace board {
 /// which no reset changes.
 struct Kept {
     SramRecord sram;
-    std::uint32_t generalPurpose;
-    std::uint32_t resetAsked;  // 1 between a reset and the start that follows it
-    std::uint32_t resetCause;
-    std::uint32_t resetCode;
+    u32 generalPurpose;
+    u32 resetAsked;  // 1 between a reset and the start that follows it
+    u32 resetCause;
+    u32 resetCode;
 
-    std::int32_t contacts;
-    std::int32_t degreesAbove40;
-    std::int32_t isTooHot;
-    std::int32_t isBatteryLow;
+    s32 contacts;
+    s32 degreesAbove40;
+    s32 isTooHot;
+    s32 isBatteryLow;
     char stick[3072];  // the folder on the machine, "" without a stick
 };
 
@@ -29,7 +29,7 @@ struct Kept {
 Kept& kept();
 
 /// For what other threads change.
-inline std::atomic_ref<std::int32_t> shared(std::int32_t& word) { return std::atomic_ref(word); }
+inline std::atomic_ref<s32> shared(s32& word) { return std::atomic_ref(word); }
 
 /// Maps the file and settles why the board starts. Throws std::runtime_error when the file or its address is not to be
 /// had.

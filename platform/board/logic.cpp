@@ -16,7 +16,7 @@ PlxBridge PlxDevice = {0};
 
 namespace {
 
-constexpr std::uint32_t FIRST_BOARD = 0xA0000000, BOARD_DISTANCE = 0x10000;
+constexpr u32 FIRST_BOARD = 0xA0000000, BOARD_DISTANCE = 0x10000;
 constexpr int MOST_BOARDS = 5;
 constexpr int FAILURE = 0xFF;  // of lcaLoad
 
@@ -24,7 +24,7 @@ int prepared = -1;
 std::array<bool, MOST_BOARDS> isLoaded;
 
 /// The DS number of each switch board as it leaves the works.
-std::vector<std::int64_t> worksNumbers()
+std::vector<s64> worksNumbers()
 {
     switch (sysDeviceTypeGet()) {
     case 0x0A:
@@ -60,9 +60,9 @@ int sysSwitchboardFirmwareGet(int board, int* number, int, int, int)
     return OK;
 }
 
-void lcaPrepare(std::uint32_t base, int, int, int, int, int)
+void lcaPrepare(u32 base, int, int, int, int, int)
 {
-    const std::uint32_t distance = base - FIRST_BOARD;
+    const u32 distance = base - FIRST_BOARD;
     const bool isBoard = distance % BOARD_DISTANCE == 0 && distance / BOARD_DISTANCE < MOST_BOARDS;
     prepared = isBoard ? int(distance / BOARD_DISTANCE) : -1;
     if (isBoard)
@@ -89,8 +89,8 @@ int sysFilesumGet(const char* file)
     const io::Descriptor input(file ? io::open(file, O_RDONLY) : ERROR);
     if (input < 0)
         return ERROR;
-    std::uint32_t sum = 0;
-    std::uint8_t part[4096];
+    u32 sum = 0;
+    u8 part[4096];
     int count;
     while ((count = io::read(input, part, sizeof part)) > 0)
         for (int at = 0; at < count; at++)

@@ -92,11 +92,11 @@ bool readList(const char* list, std::vector<SysFileEntry>& entries)
     return !entries.empty() && entries.front().isDirectory;
 }
 
-std::uint32_t hash(const std::string& text)
+u32 hash(const std::string& text)
 {
-    std::uint32_t value = 2166136261u;
+    u32 value = 2166136261u;
     for (const char character : text)
-        value = (value ^ std::uint8_t(character)) * 16777619u;
+        value = (value ^ u8(character)) * 16777619u;
     return value;
 }
 
@@ -131,7 +131,7 @@ int sysFileListChecksumGet(const char* list, int* checksum)
     if (!checksum || !readList(list, entries))
         return ERROR;
     const char* const top = entries.front().name;
-    std::uint32_t sum = 0;
+    u32 sum = 0;
     char directory[sizeof entries.front().name];
     for (const SysFileEntry& entry : entries) {
         if (entry.isDirectory) {
@@ -146,7 +146,7 @@ int sysFileListChecksumGet(const char* list, int* checksum)
     return OK;
 }
 
-int sysFileListSizeGet(const char* list, std::uint64_t* bytes)
+int sysFileListSizeGet(const char* list, u64* bytes)
 {
     std::vector<SysFileEntry> entries;
     if (!bytes || !readList(list, entries))

@@ -14,7 +14,7 @@ namespace {
 
 constexpr const char* SYSTEM = "/flash0";
 constexpr const char* SAVED = "/rdSystem";
-constexpr std::uint16_t INSTALLED = 0x2, COMPLETE = 0x100;
+constexpr u16 INSTALLED = 0x2, COMPLETE = 0x100;
 
 std::string running = "/flash1";  // the partition of this start
 
@@ -119,17 +119,17 @@ int sysPartitionActivate(const char* directory)
     return name.empty() ? ERROR : settings().store("partition", '/' + name);
 }
 
-int sysPartitionStatusGet(const char* directory, std::uint16_t* status)
+int sysPartitionStatusGet(const char* directory, u16* status)
 {
     const std::string name = partition(directory);
     if (name.empty() || !status)
         return ERROR;
-    const auto written = std::uint16_t(settings().number(name + ".status"));
+    const auto written = u16(settings().number(name + ".status"));
     *status = written & INSTALLED ? written | COMPLETE : written;
     return OK;
 }
 
-int sysPartitionStatusSet(const char* directory, std::uint16_t status)
+int sysPartitionStatusSet(const char* directory, u16 status)
 {
     const std::string name = partition(directory);
     return name.empty() ? ERROR : settings().store(name + ".status", status & ~COMPLETE);
@@ -137,19 +137,19 @@ int sysPartitionStatusSet(const char* directory, std::uint16_t status)
 
 int sysMinVersionToInstall() { return int(settings().number("minimum")); }
 
-int sysApplicationVersionGet(const char* directory, std::uint16_t* version, std::uint8_t* patch)
+int sysApplicationVersionGet(const char* directory, u16* version, u8* patch)
 {
     const std::string name = partition(directory);
     if (name.empty() || !version || !patch)
         return ERROR;
     auto numbers = settings().numbers(name + ".version");
     numbers.resize(2);
-    *version = std::uint16_t(numbers[0]);
-    *patch = std::uint8_t(numbers[1]);
+    *version = u16(numbers[0]);
+    *patch = u8(numbers[1]);
     return OK;
 }
 
-int sysApplicationVersionSet(const char* directory, std::uint16_t version, std::uint8_t patch)
+int sysApplicationVersionSet(const char* directory, u16 version, u8 patch)
 {
     const std::string name = partition(directory);
     if (name.empty())

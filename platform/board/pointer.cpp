@@ -28,8 +28,8 @@ void board::pointerStart()
 void board::touch(int x, int y, bool down)
 {
     const int measuredX = measured(x, 640), measuredY = measured(y, 480);
-    const std::uint8_t packet[] = {std::uint8_t((down ? 0 : 1) | measuredX >> 8 << 4 | measuredY >> 8 << 6),
-                                   std::uint8_t(measuredX), std::uint8_t(measuredY)};
+    const u8 packet[] = {u8((down ? 0 : 1) | measuredX >> 8 << 4 | measuredY >> 8 << 6),
+                                   u8(measuredX), u8(measuredY)};
     io::portFeed(TOUCH, packet, sizeof packet);
 }
 
@@ -37,8 +37,8 @@ void board::mouse(int dx, int dy, int buttons)
 {
     do {  // a packet holds one signed byte each way
         const int stepX = std::clamp(dx, -127, 127), stepY = std::clamp(dy, -127, 127);
-        const std::uint8_t packet[] = {std::uint8_t(0x08 | (buttons & 0x07)), std::uint8_t(stepX),
-                                       std::uint8_t(-stepY)};
+        const u8 packet[] = {u8(0x08 | (buttons & 0x07)), u8(stepX),
+                                       u8(-stepY)};
         io::portFeed(MOUSE, packet, sizeof packet);
         dx -= stepX;
         dy -= stepY;
@@ -47,8 +47,8 @@ void board::mouse(int dx, int dy, int buttons)
 
 int ps2modeAbsolute = 1;
 
-int sysTouchPanelAdjustmentSave(std::uint16_t minX, std::uint16_t maxX, std::uint16_t minY, std::uint16_t maxY,
-                                std::uint16_t checksum, std::uint8_t swap, std::uint8_t valid)
+int sysTouchPanelAdjustmentSave(u16 minX, u16 maxX, u16 minY, u16 maxY,
+                                u16 checksum, u8 swap, u8 valid)
 {
     std::string text;
     for (const int value : {+minX, +maxX, +minY, +maxY, +checksum, +swap, +valid})
@@ -56,15 +56,15 @@ int sysTouchPanelAdjustmentSave(std::uint16_t minX, std::uint16_t maxX, std::uin
     return settings().store("touch", text);
 }
 
-int sysTouchPanelAdjustmentLoad(short* minX, short* maxX, short* minY, short* maxY, short* checksum, std::uint8_t* swap,
-                                std::uint8_t* valid)
+int sysTouchPanelAdjustmentLoad(short* minX, short* maxX, short* minY, short* maxY, short* checksum, u8* swap,
+                                u8* valid)
 {
     auto values = settings().numbers("touch");
     values.resize(7);
     int next = 0;
     for (short* const value : {minX, maxX, minY, maxY, checksum})
         *value = short(values[next++]);
-    *swap = std::uint8_t(values[5]);
-    *valid = std::uint8_t(values[6]);
+    *swap = u8(values[5]);
+    *valid = u8(values[6]);
     return OK;
 }

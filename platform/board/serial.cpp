@@ -29,7 +29,7 @@ constexpr int PORTS = 6;
 constexpr int BUFFER = 64;          // bytes that the port takes at a time
 constexpr int MOST_RECEIVED = 255;  // bytes in one event
 constexpr int BITS_A_BYTE = 10;     // with start and stop bit
-constexpr std::int64_t SECOND = 1'000'000'000;
+constexpr s64 SECOND = 1'000'000'000;
 constexpr int BREAK = 0x100, PARITY_FAULT = 0x101, FRAMING_FAULT = 0x102, OVERRUN_FAULT = 0x103;  // beside the bytes
 
 /// Bytes and breaks on their way in one direction.
@@ -59,10 +59,10 @@ public:
 private:
     struct Item {
         int symbol;
-        std::int64_t arrives;
+        s64 arrives;
     };
     std::deque<Item> symbols;
-    std::int64_t lastArrives = 0;
+    s64 lastArrives = 0;
 };
 
 // --- a device of the machine ---
@@ -96,7 +96,7 @@ public:
 
     ~HostDevice()
     {
-        const std::uint64_t one = 1;
+        const u64 one = 1;
         (void)!write(ending, &one, sizeof one);
         if (reader.joinable())
             reader.join();
@@ -128,7 +128,7 @@ public:
         if (device < 0)
             return;
         setBreak(symbol == BREAK);
-        const auto byte = static_cast<std::uint8_t>(symbol);
+        const auto byte = static_cast<u8>(symbol);
         if (symbol != BREAK)
             (void)!write(device, &byte, 1);  // a device that takes nothing more loses it, as a wire does
     }
@@ -162,7 +162,7 @@ private:
     {
         std::vector<int> symbols;
         std::size_t at = 0;
-        const auto byte = [&](std::size_t ahead) { return static_cast<std::uint8_t>(marked[at + ahead]); };
+        const auto byte = [&](std::size_t ahead) { return static_cast<u8>(marked[at + ahead]); };
         while (at < marked.size()) {
             if (byte(0) != 0xFF) {
                 symbols.push_back(byte(0));
@@ -209,7 +209,7 @@ private:
     {
         std::vector<int> bytes;
         for (const char character : text)
-            bytes.push_back(static_cast<std::uint8_t>(character));
+            bytes.push_back(static_cast<u8>(character));
         return bytes;
     }
 
@@ -218,7 +218,7 @@ private:
     void tick();
     void ask();
     void deliver();
-    int event(int code, std::uint8_t* data, int length);
+    int event(int code, u8* data, int length);
 
     // Touched by tasks and at interrupt level only.
     bool isOpen = false, isAwake = false, wantsMore = false, hasSentBreak = false;
@@ -316,7 +316,7 @@ void Port::ask()
 {
     if (!wantsMore || !isOpen || !out.takesMore())
         return;
-    std::uint8_t buffer[BUFFER];
+    u8 buffer[BUFFER];
     DevDrvrParam request{.port = number, .code = serial::NEXT_BYTES, .data = buffer, .length = BUFFER};
     wantsMore = false;
     if (!callback)
@@ -330,7 +330,7 @@ void Port::ask()
 
 void Port::deliver()
 {
-    std::vector<std::uint8_t> bytes;
+    std::vector<u8> bytes;
     const auto pass = [&] {
         if (!bytes.empty())
             event(serial::BYTES_RECEIVED, bytes.data(), int(bytes.size()));
@@ -338,7 +338,7 @@ void Port::deliver()
     };
     for (int symbol; (symbol = in.take()) >= 0;) {
         if (symbol < BREAK)
-            bytes.push_back(std::uint8_t(symbol));
+            bytes.push_back(u8(symbol));
         if (symbol >= BREAK || bytes.size() == MOST_RECEIVED)
             pass();
         switch (symbol) {
@@ -359,7 +359,7 @@ void Port::deliver()
     pass();
 }
 
-int Port::event(int code, std::uint8_t* data, int length)
+int Port::event(int code, u8* data, int length)
 {
     DevDrvrParam news{.port = number, .code = code, .data = data, .length = length};
     return isOpen && callback ? callback(&news) : 0;

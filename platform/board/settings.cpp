@@ -82,7 +82,7 @@ const Key& keyOf(std::string_view name)
 }
 
 /// Decimal or 0x; the text must hold nothing else.
-bool toNumber(std::string_view text, std::int64_t& number)
+bool toNumber(std::string_view text, s64& number)
 {
     const std::string digits(text);
     const bool hexadecimal = digits.starts_with("0x") || digits.starts_with("0X");
@@ -105,7 +105,7 @@ std::vector<std::string> wordsOf(std::string_view text)
 bool fits(Kind kind, std::string_view value)
 {
     const std::string text(value);
-    std::int64_t number;
+    s64 number;
     in_addr address;
     unsigned byte[6];
     char rest;
@@ -216,16 +216,16 @@ std::string Settings::text(std::string_view key) const
     return found != values.end() ? found->second : keyOf(key).otherwise;
 }
 
-std::int64_t Settings::number(std::string_view key) const
+s64 Settings::number(std::string_view key) const
 {
-    std::int64_t number = 0;
+    s64 number = 0;
     toNumber(text(key), number);
     return number;
 }
 
-std::vector<std::int64_t> Settings::numbers(std::string_view key) const
+std::vector<s64> Settings::numbers(std::string_view key) const
 {
-    std::vector<std::int64_t> numbers;
+    std::vector<s64> numbers;
     for (const std::string& word : wordsOf(text(key)))
         toNumber(word, numbers.emplace_back());
     return numbers;

@@ -2,6 +2,8 @@
 // not know stops the start instead of being overlooked.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <map>
 #include <mutex>
@@ -18,8 +20,8 @@ public:
 
     /// The value in force, or the key's default.
     std::string text(std::string_view key) const;
-    std::int64_t number(std::string_view key) const;
-    std::vector<std::int64_t> numbers(std::string_view key) const;
+    s64 number(std::string_view key) const;
+    std::vector<s64> numbers(std::string_view key) const;
     /// Does somebody want another value than the default, or the default itself?
     bool has(std::string_view key) const;
 
@@ -27,7 +29,7 @@ public:
     void set(std::string_view key, std::string_view value);
     /// In force and written down. 0 or ERROR: then nothing changes.
     int store(std::string_view key, std::string_view value);
-    int store(std::string_view key, std::int64_t value) { return store(key, std::to_string(value)); }
+    int store(std::string_view key, s64 value) { return store(key, std::to_string(value)); }
 
     /// A line of the file, from outside: in force and written down. Throws std::runtime_error when that fails.
     void enter(std::string_view line);

@@ -2,6 +2,8 @@
 // may change: trap targets, asset tag, contact and location. Single words are written without a lock.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstddef>
 #include <cstdint>
 
@@ -9,117 +11,117 @@
 // with the longer description, 0 when there is none.
 
 struct SnmpModuleData {
-    std::uint32_t index;
-    std::uint32_t type;
-    std::uint32_t typeIndex;
-    std::uint32_t slotIndex;
-    std::uint16_t ryCode;
-    std::uint16_t firmwareRevision;
-    std::uint16_t hardwareRevision;
-    std::uint16_t reserved;
-    std::uint32_t number;  // index + 1
+    u32 index;
+    u32 type;
+    u32 typeIndex;
+    u32 slotIndex;
+    u16 ryCode;
+    u16 firmwareRevision;
+    u16 hardwareRevision;
+    u16 reserved;
+    u32 number;  // index + 1
     char description1[25];
     char description2[26];
-    std::uint8_t reserved2;
-    std::uint32_t value;
+    u8 reserved2;
+    u32 value;
     char revision[28];
-    std::uint32_t status;
-    std::uint32_t statusInfo;
-    std::uint32_t text;
+    u32 status;
+    u32 statusInfo;
+    u32 text;
 };
 
 struct SnmpFanData {
-    std::uint32_t index;
-    std::uint32_t type;
-    std::uint32_t typeIndex;
-    std::uint32_t unit;  // index + 1
+    u32 index;
+    u32 type;
+    u32 typeIndex;
+    u32 unit;  // index + 1
     char description[256];
-    std::uint32_t status;
-    std::uint32_t statusInfo;
+    u32 status;
+    u32 statusInfo;
 };
 
 struct SnmpPowerSupplyData {
-    std::uint32_t index;
-    std::uint32_t type;
-    std::uint32_t typeIndex;
-    std::uint32_t unit;  // index + 1
+    u32 index;
+    u32 type;
+    u32 typeIndex;
+    u32 unit;  // index + 1
     char description[256];
-    std::uint32_t status;
-    std::uint32_t statusInfo;
-    std::uint32_t text;
+    u32 status;
+    u32 statusInfo;
+    u32 text;
 };
 
 struct SnmpTemperatureData {
-    std::uint32_t index;
-    std::uint32_t type;
-    std::uint32_t threshold;
-    std::uint32_t hysteresis;
-    std::uint32_t value;
-    std::uint32_t sensor;  // index + 1
+    u32 index;
+    u32 type;
+    u32 threshold;
+    u32 hysteresis;
+    u32 value;
+    u32 sensor;  // index + 1
     char description[256];
-    std::uint32_t status;
-    std::uint32_t statusInfo;
+    u32 status;
+    u32 statusInfo;
 };
 
 struct SnmpReferenceData {
-    std::uint32_t format;
-    std::uint32_t rate;
-    std::uint8_t state;  // 1 fault, 2 good
-    std::uint8_t one;    // always 1
-    std::uint8_t reserved[2];
-    std::uint32_t status;
-    std::uint32_t statusInfo;
-    std::uint32_t text;
+    u32 format;
+    u32 rate;
+    u8 state;  // 1 fault, 2 good
+    u8 one;    // always 1
+    u8 reserved[2];
+    u32 status;
+    u32 statusInfo;
+    u32 text;
 };
 
 struct SnmpNetworkData {
-    std::uint32_t index;
+    u32 index;
     char name[16];
-    std::uint32_t address;
-    std::uint32_t mask;
-    std::uint32_t gateway;
-    std::uint32_t type;
+    u32 address;
+    u32 mask;
+    u32 gateway;
+    u32 type;
 };
 
 struct SnmpTrapTarget {
-    std::uint32_t address;
+    u32 address;
     char community[64];
-    std::uint32_t status;  // 1 active, 2 not
-    std::uint32_t reserved;
+    u32 status;  // 1 active, 2 not
+    u32 reserved;
 };
 
 struct SnmpDeviceData {
     char layout[12];  // "16APR2005", written by the board
-    std::uint32_t deviceGroup;
-    std::uint32_t deviceType;
-    std::uint32_t rackType;
+    u32 deviceGroup;
+    u32 deviceType;
+    u32 rackType;
     char deviceName[64];
-    std::uint32_t deviceState;  // 1 good, 3 fault
-    std::uint32_t panelState;   // 2 good, 8 fault
+    u32 deviceState;  // 1 good, 3 fault
+    u32 panelState;   // 2 good, 8 fault
     char description1[65];
     char description2[65];
-    std::uint8_t reserved[2];
-    std::uint32_t deviceKind;
+    u8 reserved[2];
+    u32 deviceKind;
     char description3[65];
     char assetTag[65];
-    std::uint8_t reserved2[518];
-    std::uint32_t nextTrapTarget;  // number (1 to 4) of the first target that is not active, 0 when all are
+    u8 reserved2[518];
+    u32 nextTrapTarget;  // number (1 to 4) of the first target that is not active, 0 when all are
     SnmpTrapTarget trapTargets[4];
     SnmpFanData fanSummary;
     SnmpTemperatureData temperatureSummary;
     SnmpModuleData modules[20];
-    std::uint32_t moduleCount;
+    u32 moduleCount;
     SnmpPowerSupplyData powerSupplies[8];
-    std::uint32_t powerSupplyCount;
+    u32 powerSupplyCount;
     SnmpFanData fans[20];
-    std::uint32_t fanCount;
+    u32 fanCount;
     SnmpTemperatureData temperatures[32];
-    std::uint32_t temperatureCount;
+    u32 temperatureCount;
     SnmpReferenceData reference;
     SnmpNetworkData networks[4];
-    std::uint32_t networkCount;
-    std::uint32_t kernelVersion[2];
-    std::uint32_t applicationVersion[2];
+    u32 networkCount;
+    u32 kernelVersion[2];
+    u32 applicationVersion[2];
 };
 
 static_assert(sizeof(SnmpModuleData) == 124 && offsetof(SnmpModuleData, number) == 24 &&

@@ -102,7 +102,7 @@ void board::set(const std::string& key, const std::string& value)
         stick(value);
 }
 
-int sysRAMDiskCreate(const char* name, std::uint32_t bytes, int)
+int sysRAMDiskCreate(const char* name, u32 bytes, int)
 {
     if (!name || *name != '/' || !io::nameOk(name + 1))
         return ERROR;

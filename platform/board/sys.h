@@ -41,18 +41,18 @@ int sysApplicationIDSet(int id);
 /// The first interface, at most 15 characters.
 char* sysNetworkIfcGet();
 /// Unit 0; six bytes; 0 or ERROR.
-int sysEnetAddrGet(int unit, std::uint8_t* mac);
+int sysEnetAddrGet(int unit, u8* mac);
 
 // 0 or ERROR.
 int sysIPAddressGet(char* text, int interface = 0);
 int sysGatewayGet(char* text, int interface = 0);
-int sysSubnetMaskGet(std::uint32_t* mask, int interface = 0);
+int sysSubnetMaskGet(u32* mask, int interface = 0);
 
 /// 0 or ERROR. Mode 1 changes the interface, 2 stores, 0 does both. When another host of the LAN has the address, a
 /// line of the log says so within 4 ticks.
 int sysIPAddressSet(const char* text, int mode);
 /// 0 or ERROR; in force and stored, like the gateway.
-int sysSubnetMaskSet(std::uint32_t mask, int interface);
+int sysSubnetMaskSet(u32 mask, int interface);
 int sysGatewaySet(const char* text, int interface);
 
 /// Takes the board off the network until the next start: its address belongs to somebody else.
@@ -60,13 +60,13 @@ int sys596Init(int unit);
 
 /// Not 0 when the board has a second network device. Without one the calls below answer ERROR.
 int sysNetworkDevicePresent();
-int sysNetworkDeviceMACGet(std::uint8_t* mac);
+int sysNetworkDeviceMACGet(u8* mac);
 int sysNetworkDeviceGroupGet();
 int sysNetworkDeviceTypeGet();
 int sysNetworkDeviceIPGet(char* text);
 int sysNetworkDeviceIPSet(const char* text);
-int sysNetworkDeviceNetmaskGet(std::uint32_t* mask);
-int sysNetworkDeviceNetmaskSet(std::uint32_t mask);
+int sysNetworkDeviceNetmaskGet(u32* mask);
+int sysNetworkDeviceNetmaskSet(u32 mask);
 int sysNetworkDeviceGatewayGet(char* text);
 int sysNetworkDeviceGatewaySet(const char* text);
 
@@ -75,14 +75,14 @@ int sysNetworkDeviceGatewaySet(const char* text);
 /// The switch as it stands now. Bit 1 banner in block letters, 4 no reset at a fatal fault, 6 JM layout of the aux
 /// section, 7 joystick fitted, 8 extended aux panel, 9 on-air highlighting, 10 matte keys open the extra menu,
 /// 11 first-pass key wiring.
-std::uint16_t sysDilSwitchGet();
+u16 sysDilSwitchGet();
 /// Not 0 while the test switch is set.
 int sysTestSwitch();
 
 /// One word for all tasks: 0 to 3 what the connection lamp shows, 7 an assertion failed, 13 to 15 objects, tasks and
 /// start not yet complete. It starts as 0xE000.
 void sysErrorBitSet(int bit, int value);
-std::uint32_t sysErrorBitsGet();
+u32 sysErrorBitsGet();
 
 /// Above 0 nearly every step of the start prints a line and waits 30 ticks.
 extern int sysDebugLevel;
@@ -101,13 +101,13 @@ int sysLauflichtTaskDel(int* handle, FUNCPTR function);
 void sysHWReset(int code);
 void sysSWReset(int code);
 /// The last start's cause: 0x80 power on, 0x10 panel keys, 0x08 reset key, 0x04 watchdog, 0x01 a call.
-std::uint8_t sysResetIdent();
+u8 sysResetIdent();
 /// For the start script: 0 start everything, 1 only the kernel modules (maintenance, logic update).
 int sysStartModeGet();
 
 /// Kept over restarts, 0 after power on. 0x40: restarted for a logic update; 0x80: the update is forced.
-std::uint32_t sysGPRGet();
-void sysGPRSet(std::uint32_t value);
+u32 sysGPRGet();
+void sysGPRSet(u32 value);
 
 // --- kept memory: survives resets and power loss ---
 
@@ -119,7 +119,7 @@ extern char* pBufferedSRAMStart;
 PART_ID sysNVMemPartID();
 
 struct SramRecord {
-    std::uint32_t masterAddress;  // of the installation master that asked for the restart; network order
+    u32 masterAddress;  // of the installation master that asked for the restart; network order
 };
 extern SramRecord* SRAM;
 
@@ -144,13 +144,13 @@ int sysCurrentPartitionGet(char* directory);
 /// The next start runs from it. 0 or ERROR.
 int sysPartitionActivate(const char* directory);
 /// Written: 1 being installed, 2 installed, 4 failed; 2 reads back with 0x100, complete. 0 when never written.
-int sysPartitionStatusGet(const char* directory, std::uint16_t* status);
-int sysPartitionStatusSet(const char* directory, std::uint16_t status);
+int sysPartitionStatusGet(const char* directory, u16* status);
+int sysPartitionStatusSet(const char* directory, u16 status);
 
 /// The lowest version that may be installed.
 int sysMinVersionToInstall();
-int sysApplicationVersionGet(const char* directory, std::uint16_t* version, std::uint8_t* patch);
-int sysApplicationVersionSet(const char* directory, std::uint16_t version, std::uint8_t patch);
+int sysApplicationVersionGet(const char* directory, u16* version, u8* patch);
+int sysApplicationVersionSet(const char* directory, u16 version, u8 patch);
 /// Reads a version record, four decimal numbers in one line; null pointers are skipped. 0 or ERROR.
 int sysVersionGet(const char* file, int* number, int* version, int* build, int* patch);
 
@@ -175,13 +175,13 @@ int sysDSFileFind(const char* directory, int number, char* path);
 
 /// Over relative path and size of every entry but filelist.dat, whatever the order and wherever the tree lies.
 int sysFileListChecksumGet(const char* list, int* checksum);
-int sysFileListSizeGet(const char* list, std::uint64_t* bytes);
+int sysFileListSizeGet(const char* list, u64* bytes);
 
 struct SysFileList;
 struct SysFileEntry {
     bool isDirectory;
     char name[256];  // a directory's path, a file's name in the directory before it
-    std::uint64_t size;
+    u64 size;
 };
 /// Walks a list in its order; null on failure. Next answers 0 while there is an entry.
 SysFileList* sysFileListInfoPrepare(const char* list);
@@ -195,16 +195,16 @@ void sysUSBIgnoreWriteProtection(int on);
 // --- RAM disks ---
 
 /// An empty volume of that capacity, gone after a restart. One that exists keeps its files. 0 or ERROR.
-int sysRAMDiskCreate(const char* name, std::uint32_t bytes, int flags);
+int sysRAMDiskCreate(const char* name, u32 bytes, int flags);
 int sysRAMDiskDelete(const char* name);
 
 // --- touch screen ---
 
-int sysTouchPanelAdjustmentSave(std::uint16_t minX, std::uint16_t maxX, std::uint16_t minY, std::uint16_t maxY,
-                                std::uint16_t checksum, std::uint8_t swap, std::uint8_t valid);
+int sysTouchPanelAdjustmentSave(u16 minX, u16 maxX, u16 minY, u16 maxY,
+                                u16 checksum, u8 swap, u8 valid);
 /// All seven are 0 when nothing was stored.
-int sysTouchPanelAdjustmentLoad(short* minX, short* maxX, short* minY, short* maxY, short* checksum, std::uint8_t* swap,
-                                std::uint8_t* valid);
+int sysTouchPanelAdjustmentLoad(short* minX, short* maxX, short* minY, short* maxY, short* checksum, u8* swap,
+                                u8* valid);
 /// 1: /pointer/0 is the touch screen; 0: it is a plain mouse.
 extern int ps2modeAbsolute;
 
@@ -225,8 +225,8 @@ extern SEM_ID BulkPluggedSema;
 
 int sysBoardTemperatureTooHigh();
 /// 0 or ERROR, when nothing answers. 0x90 on bus 0 is the temperature in degrees, 160 on bus n the EEPROM of board n.
-int i2cRead(int bus, int device, int offset, int length, std::uint8_t* data);
-int i2cWrite(int bus, int device, int offset, int length, const std::uint8_t* data);
+int i2cRead(int bus, int device, int offset, int length, u8* data);
+int i2cWrite(int bus, int device, int offset, int length, const u8* data);
 /// Settling time of hardware: returns at once.
 void sysUSecDelay(int microseconds);
 
@@ -235,7 +235,7 @@ void sysUSecDelay(int microseconds);
 /// The DS number of the logic in a switch board, 0 to 4; 0 none, 0xFFFF unreadable. 0 or ERROR.
 int sysSwitchboardFirmwareGet(int board, int* number, int, int, int);
 /// Selects the switch board at that bus address for the next lcaLoad.
-void lcaPrepare(std::uint32_t base, int, int, int, int, int);
+void lcaPrepare(u32 base, int, int, int, int, int);
 /// Gives the selected board its logic; 0xFF when the file can't be read. Without logic a board is dead.
 int lcaLoad(const char* path, int);
 /// Loads the newest module of that number from /flash0/modules. 0 or ERROR.

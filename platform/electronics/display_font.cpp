@@ -10,7 +10,7 @@ static DisplayLines decode(const bmf_font_desc& font)
         for (int dot = 0; dot < width * height; dot++) {
             const int line = top + dot / width;
             if (0 <= line && line < int(result[code].size()))
-                result[code][line] = std::uint16_t(result[code][line] << 1 | (dots[dot / 8] >> (7 - dot % 8) & 1));
+                result[code][line] = u16(result[code][line] << 1 | (dots[dot / 8] >> (7 - dot % 8) & 1));
         }
         glyph = dots + (width * height + 7) / 8;
     }

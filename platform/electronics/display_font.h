@@ -2,6 +2,8 @@
 // face without grey levels, so that every dot of a display is on or off.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <array>
 #include <cstdint>
 
@@ -213,5 +215,5 @@ inline constexpr const unsigned char* BMFFont_Courier_12_pages[]{BMFFont_Courier
 inline constexpr bmf_font_desc BMFFont_Courier_12{"Courier", 11, 3, 7, BMFFont_Courier_12_pages};
 
 /// The font's lines from the top of a cell down, by character code; the rightmost dot is the lowest bit.
-using DisplayLines = std::array<std::array<std::uint16_t, 32>, 256>;
+using DisplayLines = std::array<std::array<u16, 32>, 256>;
 const DisplayLines& displayLines();

@@ -23,7 +23,7 @@ public:
     unsigned changes() const final { return changeCount; }
 
 protected:
-    void attach(std::uint32_t first, std::uint32_t last);
+    void attach(u32 first, u32 last);
 
     virtual void turnDigipot(int input, int clicks) = 0;
     /// Something looks different when `now` isn't what was there.
@@ -37,14 +37,14 @@ protected:
     }
 
     const Wiring& wiring;
-    std::vector<std::atomic<std::uint16_t>> keyWords;   // 16 inputs each; 0 is a pressed key
-    std::vector<std::atomic<std::uint16_t>> positions;  // of the faders
+    std::vector<std::atomic<u16>> keyWords;   // 16 inputs each; 0 is a pressed key
+    std::vector<std::atomic<u16>> positions;  // of the faders
 
 private:
     using Inputs = std::map<Address, int>;
 
     const Inputs keys, digipots, faders;
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> ranges;
+    std::vector<std::pair<u32, u32>> ranges;
     std::atomic<unsigned> changeCount = 0;
 };
 

@@ -37,7 +37,7 @@ FittedPanel::~FittedPanel()
         bus::attach(first, last, nullptr);
 }
 
-void FittedPanel::attach(std::uint32_t first, std::uint32_t last)
+void FittedPanel::attach(u32 first, u32 last)
 {
     bus::attach(first, last, this);
     ranges.emplace_back(first, last);
@@ -48,10 +48,10 @@ bool FittedPanel::key(Address address, bool down)
     const auto found = keys.find(address);
     if (found == keys.end())
         return false;
-    const std::uint16_t bit = std::uint16_t(1 << found->second % 16);
+    const u16 bit = u16(1 << found->second % 16);
     auto& word = keyWords[found->second / 16];
     if (down)
-        word &= std::uint16_t(~bit);
+        word &= u16(~bit);
     else
         word |= bit;
     return true;
@@ -75,7 +75,7 @@ bool FittedPanel::move(Address address, int position)
 {
     const auto found = faders.find(address);
     if (found != faders.end())
-        positions[found->second] = std::uint16_t(std::clamp(position, 0, 4095));
+        positions[found->second] = u16(std::clamp(position, 0, 4095));
     return found != faders.end();
 }
 

@@ -5,6 +5,8 @@
 // strobe has latched. Whatever lies between the two is the software's.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -13,13 +15,13 @@
 namespace electronics {
 
 /// Of a control: its section in the high byte, its number in the low byte. A key and its lamp share one.
-using Address = std::uint16_t;
+using Address = u16;
 
 enum class Kind { key, lamp, lowLight, display, digipot, fader };
 
 /// Brightness, 0 to 255, of a lamp's own colour and of its coloured parts.
 struct Light {
-    std::uint8_t own = 0, red = 0, green = 0, blue = 0;
+    u8 own = 0, red = 0, green = 0, blue = 0;
 
     explicit operator bool() const { return own || red || green || blue; }
     bool operator==(const Light&) const = default;

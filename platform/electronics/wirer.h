@@ -6,7 +6,7 @@
 namespace electronics {
 
 struct SectionSize {
-    std::uint8_t id;
+    u8 id;
     int lamps, displays;
 };
 
@@ -14,8 +14,8 @@ struct SectionSize {
 class Wirer {
 public:
     virtual ~Wirer() = default;
-    virtual std::uint16_t lamp(Address address, bool hasKey) = 0;
-    virtual std::uint16_t display(Address address) = 0;
+    virtual u16 lamp(Address address, bool hasKey) = 0;
+    virtual u16 display(Address address) = 0;
     virtual int input(Address key) = 0;
 };
 

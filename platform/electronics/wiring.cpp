@@ -22,7 +22,7 @@ constexpr PanelModel MODELS[] = {
 // --- what each kind of section numbers ---
 
 /// Rows of a kind share its numbers. Bus rows are of two kinds, and so are the aux panels.
-enum Place : std::uint8_t {
+enum Place : u8 {
     PROGRAM_ROW = 0x00,
     TRANSITION = 0x01,
     KEYER = 0x02,
@@ -34,7 +34,7 @@ enum Place : std::uint8_t {
 };
 
 struct Numbers {
-    std::uint8_t place, first, last;
+    u8 place, first, last;
 };
 
 // clang-format off
@@ -128,7 +128,7 @@ void wireSections(Wiring& wiring, std::span<const SectionSize> sections, int dil
     const auto [model, variant, rows, sources] = wiring.panel;
     const auto lamp = [&](int section, int number, bool hasKey) {
         const Address address = Address(section << 8 | number);
-        if (std::uint16_t& wire = wiring.lamps.section(section)[number]; wire == NO_WIRE)
+        if (u16& wire = wiring.lamps.section(section)[number]; wire == NO_WIRE)
             wire = wirer.lamp(address, hasKey);
     };
     for (const auto& [id, lampCount, displayCount] : sections) {

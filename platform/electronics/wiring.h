@@ -10,7 +10,7 @@
 
 namespace electronics {
 
-constexpr std::uint16_t NO_WIRE = 0xFFFF;
+constexpr u16 NO_WIRE = 0xFFFF;
 constexpr Address NO_CONTROL = 0xFFFF;
 
 enum class Variant { vq70, plus, belvane };
@@ -27,25 +27,25 @@ const PanelModel& panelModel(int model);
 /// The wires of all lamps, or all displays, by address.
 class Wires {
 public:
-    std::uint16_t operator[](unsigned address) const
+    u16 operator[](unsigned address) const
     {
         const auto& section = bySection[address >> 8 & 0x7F];
         return address < 0x8000 && (address & 0xFFu) < section.size() ? section[address & 0xFF] : NO_WIRE;
     }
     /// The numbers of a section that the panel's tables have, fitted or not.
-    std::span<std::uint16_t> section(int id) { return bySection[id]; }
-    std::span<const std::uint16_t> section(int id) const { return bySection[id]; }
+    std::span<u16> section(int id) { return bySection[id]; }
+    std::span<const u16> section(int id) const { return bySection[id]; }
     void resize(int id, int count) { bySection[id].assign(count, NO_WIRE); }
 
     /// All addresses with a wire, in rising order.
     std::vector<Address> fitted() const;
 
 private:
-    std::array<std::vector<std::uint16_t>, 0x80> bySection;
+    std::array<std::vector<u16>, 0x80> bySection;
 };
 
 /// Colour groups of a Belvane panel: where the lamp bytes of each colour of the group begin; -1: no such colour.
-using ColourOffsets = std::array<std::array<std::int16_t, 4>, 37>;
+using ColourOffsets = std::array<std::array<s16, 4>, 37>;
 
 struct Wiring {
     PanelModel panel{};
@@ -53,12 +53,12 @@ struct Wiring {
     std::vector<Address> keys, digipots, faders;  // by the number of the input; NO_CONTROL: none
 
     // Plus: the lines that light the on-air strip of a bus row, at 0.
-    std::array<std::array<std::uint16_t, 3>, 17> onAirStrips{};
+    std::array<std::array<u16, 3>, 17> onAirStrips{};
 
     // Belvane
     int boards = 0;
     const ColourOffsets* colours = nullptr;
-    std::array<std::array<std::int8_t, 2>, 17> onAirGroups{};  // the colour groups of a bus row; -1: none
+    std::array<std::array<s8, 2>, 17> onAirGroups{};  // the colour groups of a bus row; -1: none
     std::array<int, 80> lineLengths{};                         // of each display; 0: none
 };
 
@@ -68,9 +68,9 @@ const Wiring& wiring(int model, int dil);
 // The word of the lamp chains that a wire lies in; its bit stands in the four highest bits of the wire. On VQ70 panels
 // the lamp's address decides where its words begin.
 int vq70Block(unsigned lamp);
-int vq70LampWord(unsigned lamp, std::uint16_t wire);
-constexpr int plusLampWord(std::uint16_t wire) { return (wire >> 8 & 3) * 64 + (wire >> 4 & 7) * 8 + (wire & 7); }
-constexpr int plusKeyWord(std::uint16_t wire) { return (wire >> 8 & 3) * 64 + (7 - (wire >> 4 & 7)) * 8 + (wire & 7); }
-constexpr std::uint16_t PLUS_NO_KEY = 0x800;
+int vq70LampWord(unsigned lamp, u16 wire);
+constexpr int plusLampWord(u16 wire) { return (wire >> 8 & 3) * 64 + (wire >> 4 & 7) * 8 + (wire & 7); }
+constexpr int plusKeyWord(u16 wire) { return (wire >> 8 & 3) * 64 + (7 - (wire >> 4 & 7)) * 8 + (wire & 7); }
+constexpr u16 PLUS_NO_KEY = 0x800;
 
 }  // namespace electronics

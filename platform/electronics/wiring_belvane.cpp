@@ -42,7 +42,7 @@ constexpr ColourOffsets COLOURS_3 = {{
 
 struct OnAirGroups {
     int lamp;  // of the on-air lamps
-    std::int8_t groups[2];
+    s8 groups[2];
 };
 struct DisplayLines {
     int display, length;
@@ -52,7 +52,7 @@ struct Panel {
     int model, boards;
     const ColourOffsets& colours;
     std::vector<OnAirGroups> onAir;
-    std::vector<std::uint8_t> effectGroups;  // by row, of the keypad keys that show colours
+    std::vector<u8> effectGroups;  // by row, of the keypad keys that show colours
     std::vector<SectionSize> sections;
     std::vector<DisplayLines> displays;
     std::vector<Address> digipots, faders;
@@ -103,7 +103,7 @@ public:
                 free[freeGroups++] = group;
     }
 
-    std::uint16_t lamp(Address address, bool hasKey) override
+    u16 lamp(Address address, bool hasKey) override
     {
         const int row = address >> 12, number = address & 0xFF;
         if (hasKey && (address & 0x0F00) == 0 && row < 4 && number % 0x40 <= 0x22 && number < 0xC0) {
@@ -115,14 +115,14 @@ public:
         return next(std::span(free).first(freeGroups));
     }
 
-    std::uint16_t display(Address address) override
+    u16 display(Address address) override
     {
         if ((address & 0x0FFF) == 0x0101 || (address & 0x0FFF) == 0x0105)
             return NO_WIRE;  // only the longer rows of older panels have them
         for (const auto& [index, length, section] : panel.displays)
             if (section == address >> 8 && cells[index] < length / 2) {
                 const int cell = cells[index]++, columns = length / 4;
-                return std::uint16_t(index / 16 << 12 | index % 16 << 8 | cell / columns << 7 | cell % columns * 4);
+                return u16(index / 16 << 12 | index % 16 << 8 | cell / columns << 7 | cell % columns * 4);
             }
         return NO_WIRE;
     }
@@ -142,11 +142,11 @@ private:
     }
 
     template <class Groups>
-    std::uint16_t next(const Groups& groups)
+    u16 next(const Groups& groups)
     {
         for (const int group : groups)
             if (group >= 0 && places[group] < PLACES)
-                return std::uint16_t(group << 8 | places[group]++);
+                return u16(group << 8 | places[group]++);
         return NO_WIRE;
     }
 

@@ -34,7 +34,7 @@ struct Size {
     int lamps = 0, displays = 0;
 };
 struct Section {
-    std::uint8_t id;
+    u8 id;
     Size sizes[LAYOUTS];
 };
 
@@ -85,23 +85,23 @@ class PlusWirer final : public Wirer {
 public:
     explicit PlusWirer(Layout newLayout) : layout(newLayout) {}
 
-    std::uint16_t lamp(Address, bool hasKey) override
+    u16 lamp(Address, bool hasKey) override
     {
         if (lamps == (layout == JMK ? 2 : 3) * WIRES_IN_CHAIN)
             return NO_WIRE;
         const int wire = lamps++, bit = wire % 16, word = wire / 16 % 8, group = wire / 128 % 8, chain = wire / 1024;
-        return std::uint16_t(bit << 12 | (hasKey ? 0 : PLUS_NO_KEY) | chain << 8 | group << 4 | word);
+        return u16(bit << 12 | (hasKey ? 0 : PLUS_NO_KEY) | chain << 8 | group << 4 | word);
     }
-    std::uint16_t display(Address) override
+    u16 display(Address) override
     {
         const int memory = displays / DISPLAYS_IN_MEMORY, cell = displays % DISPLAYS_IN_MEMORY * 4;
         displays++;
         if (memory < int(std::size(MAIN_MEMORIES)))
-            return std::uint16_t(MAIN_MEMORIES[memory] | cell);
+            return u16(MAIN_MEMORIES[memory] | cell);
         const int more = memory - int(std::size(MAIN_MEMORIES));
         if (layout == JMK || more >= int(std::size(MORE_MEMORIES)))
             return NO_WIRE;
-        return std::uint16_t((layout == PXAL ? BOARD_Y : BOARD_Z) + MORE_MEMORIES[more] + cell);
+        return u16((layout == PXAL ? BOARD_Y : BOARD_Z) + MORE_MEMORIES[more] + cell);
     }
     int input(Address) override { return -1; }  // where its lamp lies
 
@@ -152,7 +152,7 @@ void addOnAirStrips(Wiring& wiring, Wirer& wirer)
                                           0x20, 0x20, 0x20, 0x30, 0x30, 0x30, 0x30, 0x40};
     for (std::size_t strip = 0; strip < std::size(SECTIONS_OF_STRIPS); strip++)
         if (!wiring.lamps.section(SECTIONS_OF_STRIPS[strip]).empty())
-            for (std::uint16_t& wire : wiring.onAirStrips[strip])
+            for (u16& wire : wiring.onAirStrips[strip])
                 wire = wirer.lamp(0, false);
 }
 
@@ -179,7 +179,7 @@ void wirePlus(Wiring& wiring, int dil)
 
     wiring.keys.assign(3 * WIRES_IN_CHAIN, NO_CONTROL);
     for (const Address address : wiring.lamps.fitted())
-        if (const std::uint16_t wire = wiring.lamps[address]; !(wire & PLUS_NO_KEY))
+        if (const u16 wire = wiring.lamps[address]; !(wire & PLUS_NO_KEY))
             wiring.keys[plusKeyWord(wire) * 16 + (wire >> 12)] = address;
 }
 

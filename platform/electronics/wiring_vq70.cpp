@@ -29,19 +29,19 @@ constexpr int DISPLAYS_IN_MEMORY = 64;  // two banks with two ports each, in thr
 
 class Vq70Wirer final : public Wirer {
 public:
-    std::uint16_t lamp(Address address, bool) override
+    u16 lamp(Address address, bool) override
     {
         const int block = vq70Block(address);
         const auto [columns, rows] = BLOCKS[block];
         const int wire = lamps[block]++, bit = wire % 16, z = wire / 16 % 8, y = wire / 128 % rows;
         const int x = wire / 128 / rows;
-        return x < columns ? std::uint16_t(bit << 12 | x << 8 | y << 4 | z) : NO_WIRE;
+        return x < columns ? u16(bit << 12 | x << 8 | y << 4 | z) : NO_WIRE;
     }
-    std::uint16_t display(Address) override
+    u16 display(Address) override
     {
         const int memory = displays / DISPLAYS_IN_MEMORY, cell = displays % DISPLAYS_IN_MEMORY * 4;
         displays++;
-        return memory < 12 ? std::uint16_t(memory / 4 << 14 | (memory & 2) << 11 | (memory & 1) << 8 | cell) : NO_WIRE;
+        return memory < 12 ? u16(memory / 4 << 14 | (memory & 2) << 11 | (memory & 1) << 8 | cell) : NO_WIRE;
     }
     int input(Address) override { return inputs < INPUTS ? inputs++ : -1; }
 
@@ -59,7 +59,7 @@ int vq70Block(unsigned lamp)
     return (lamp < 0x6000 && (lamp & 0x0F38) == 0) || section == 0x61 ? 1 : 2;
 }
 
-int vq70LampWord(unsigned lamp, std::uint16_t wire)
+int vq70LampWord(unsigned lamp, u16 wire)
 {
     constexpr int BASES[] = {0x70, 0x60, 0x20};
     const int x = wire >> 8 & 0x0F, y = wire >> 4 & 0x0F, z = wire & 0x0F;

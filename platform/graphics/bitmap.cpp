@@ -12,7 +12,7 @@ ugl_bitmap::ugl_bitmap(int columns, int rows)
 
 void ugl_bitmap::changed()
 {
-    static std::uint64_t last = 0;
+    static u64 last = 0;
     version = ++last;
 }
 
@@ -46,13 +46,13 @@ void bitmap(const Canvas& canvas, int x, int y, const ugl_bitmap& picture, const
         return;
     const int columns = area.right - area.left + 1;
     for (int row = area.top; row <= area.bottom; ++row) {
-        const std::uint16_t* from = picture.row(row - down) + area.left - right;
-        std::uint16_t* to = target.row(row) + area.left;
+        const u16* from = picture.row(row - down) + area.left - right;
+        u16* to = target.row(row) + area.left;
         if (picture.mask.empty()) {
             std::copy_n(from, columns, to);
             continue;
         }
-        const std::uint8_t* opaque = picture.maskRow(row - down) + area.left - right;
+        const u8* opaque = picture.maskRow(row - down) + area.left - right;
         for (int column = 0; column < columns; ++column)
             to[column] = opaque[column] ? from[column] : to[column];
     }

@@ -23,12 +23,12 @@ extern int lastPs2ModeAbsolute;
 
 /// Opening the touch screen sets the defaults, so the stored values are loaded afterwards.
 struct ps2ts_calibration {
-    std::uint16_t calX[3], calY[3];  // raw points of the calibration page
-    std::int16_t minX, minY;         // raw values of column and row 0
-    std::int16_t maxX, maxY;         // of column 640 and row 480; never equal to the minimum
-    std::int32_t state;              // point that touches are captured into, -1 none
-    std::uint8_t xyswap;
-    std::uint8_t active;  // 1: capture
+    u16 calX[3], calY[3];  // raw points of the calibration page
+    s16 minX, minY;         // raw values of column and row 0
+    s16 maxX, maxY;         // of column 640 and row 480; never equal to the minimum
+    s32 state;              // point that touches are captured into, -1 none
+    u8 xyswap;
+    u8 active;  // 1: capture
 };
 static_assert(sizeof(ps2ts_calibration) == 28);
 

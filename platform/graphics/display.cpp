@@ -17,7 +17,7 @@ constexpr int WIDTH = 640, HEIGHT = 480;
 
 // What was copied last: the same again is no work.
 struct Copy {
-    std::uint64_t version = 0;
+    u64 version = 0;
     ugl_rect part{};
     int x = 0, y = 0;
 
@@ -84,7 +84,7 @@ ugl_bitmap pointerImage()
 
 }  // namespace
 
-ugl_device* uglPcBiosDevCreate(std::uint32_t, std::uint32_t, std::uint32_t) { return new ugl_device; }
+ugl_device* uglPcBiosDevCreate(u32, u32, u32) { return new ugl_device; }
 
 int uglGraphicsDevDestroy(ugl_device* device)
 {
@@ -166,7 +166,7 @@ Picture picture()
         for (int x = 0; x < shown.width; ++x) {
             const int pixel = shown.row(y)[x], red = pixel >> 11, green = pixel >> 5 & 63, blue = pixel & 31;
             for (const int value : {red << 3 | red >> 2, green << 2 | green >> 4, blue << 3 | blue >> 2})
-                result.rgb.push_back(static_cast<std::uint8_t>(value));
+                result.rgb.push_back(static_cast<u8>(value));
         }
     return result;
 }
@@ -178,10 +178,10 @@ bool save(const Picture& picture, const std::string& hostPath)
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, picture.width, picture.height);
     unsigned char* pixels = cairo_image_surface_get_data(surface);
     const int stride = cairo_image_surface_get_stride(surface);
-    const std::uint8_t* rgb = picture.rgb.data();
+    const u8* rgb = picture.rgb.data();
     for (int y = 0; y < picture.height && pixels; ++y)
         for (int x = 0; x < picture.width; ++x, rgb += 3) {
-            const std::uint32_t pixel = static_cast<std::uint32_t>(rgb[0] << 16 | rgb[1] << 8 | rgb[2]);
+            const u32 pixel = static_cast<u32>(rgb[0] << 16 | rgb[1] << 8 | rgb[2]);
             std::memcpy(pixels + y * stride + x * 4, &pixel, 4);
         }
     cairo_surface_mark_dirty(surface);

@@ -44,7 +44,7 @@ void fill(const Canvas& canvas, const ugl_rect& area, Color color)
         return;
     for (int y = visible.top; y <= visible.bottom; ++y)
         std::fill_n(canvas.bitmap->row(y) + visible.left, visible.right - visible.left + 1,
-                    static_cast<std::uint16_t>(color));
+                    static_cast<u16>(color));
     canvas.bitmap->changed();
 }
 
@@ -54,7 +54,7 @@ void fillChecked(const Canvas& canvas, const ugl_rect& area, const Pen& pen)
     for (int y = visible.top; y <= visible.bottom; ++y)
         for (int x = visible.left; x <= visible.right; ++x)
             if (const Color color = (x - canvas.x + y - canvas.y) & 1 ? pen.fore : pen.back; color != NONE)
-                canvas.bitmap->row(y)[x] = static_cast<std::uint16_t>(color);
+                canvas.bitmap->row(y)[x] = static_cast<u16>(color);
     canvas.bitmap->changed();
 }
 
@@ -84,7 +84,7 @@ void thinLine(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& p
         const int x = x1 + static_cast<int>(std::lround(static_cast<double>(x2 - x1) * step / steps));
         const int y = y1 + static_cast<int>(std::lround(static_cast<double>(y2 - y1) * step / steps));
         if (x >= visible.left && x <= visible.right && y >= visible.top && y <= visible.bottom)
-            canvas.bitmap->row(y)[x] = static_cast<std::uint16_t>(pen.fore);
+            canvas.bitmap->row(y)[x] = static_cast<u16>(pen.fore);
     }
     canvas.bitmap->changed();
 }
@@ -248,13 +248,13 @@ void text(const Canvas& canvas, int x, int y, std::string_view text, const ugl_f
         const int left = pen + glyph.left, top = canvas.y + y + glyph.top;
         const ugl_rect area = common({left, top, left + glyph.width - 1, top + glyph.height - 1}, visible);
         for (int row = area.top; row <= area.bottom; ++row) {
-            const std::uint8_t* coverage = &glyph.coverage[static_cast<std::size_t>(row - top) * glyph.width];
-            std::uint16_t* pixels = canvas.bitmap->row(row);
+            const u8* coverage = &glyph.coverage[static_cast<std::size_t>(row - top) * glyph.width];
+            u16* pixels = canvas.bitmap->row(row);
             for (int column = area.left; column <= area.right; ++column) {
                 const int amount = coverage[column - left], under = pixels[column];
                 if (amount == 0)
                     continue;
-                pixels[column] = static_cast<std::uint16_t>(blend(under >> 11, color >> 11, amount) << 11 |
+                pixels[column] = static_cast<u16>(blend(under >> 11, color >> 11, amount) << 11 |
                                                             blend(under >> 5 & 63, color >> 5 & 63, amount) << 5 |
                                                             blend(under & 31, color & 31, amount));
             }

@@ -49,10 +49,10 @@ ugl_font::Glyph glyphOf(const FT_GlyphSlot slot, int ascent, int lineHeight)
     const int top = std::max(ascent - slot->bitmap_top, 0);
     const int skipped = top - (ascent - slot->bitmap_top);
     const int height = std::clamp(static_cast<int>(bitmap.rows) - skipped, 0, std::max(lineHeight - top, 0));
-    glyph.left = static_cast<std::int8_t>(slot->bitmap_left);
-    glyph.top = static_cast<std::int8_t>(top);
-    glyph.width = static_cast<std::uint8_t>(bitmap.width);
-    glyph.height = static_cast<std::uint8_t>(height);
+    glyph.left = static_cast<s8>(slot->bitmap_left);
+    glyph.top = static_cast<s8>(top);
+    glyph.width = static_cast<u8>(bitmap.width);
+    glyph.height = static_cast<u8>(height);
     for (int row = 0; row < height; ++row) {
         const unsigned char* from = bitmap.buffer + static_cast<std::ptrdiff_t>(row + skipped) * bitmap.pitch;
         glyph.coverage.insert(glyph.coverage.end(), from, from + bitmap.width);
@@ -92,7 +92,7 @@ std::unique_ptr<ugl_font> load(const ugl_font_desc& description)
         if (!printable || FT_Load_Char(outlines, code, FT_LOAD_RENDER | FT_LOAD_TARGET_NORMAL) != 0)
             continue;
         font->advance[code] =
-            static_cast<std::uint8_t>(monospaced ? metrics->monospaced : outlines->glyph->advance.x >> 6);
+            static_cast<u8>(monospaced ? metrics->monospaced : outlines->glyph->advance.x >> 6);
         font->glyphs[code] = glyphOf(outlines->glyph, font->ascent, font->height);
     }
     return font;

@@ -39,11 +39,11 @@ struct ugl_font {
 
     int height;                             // from one line to the next: glyphs stay inside
     int ascent;                             // from the top of the line to the baseline
-    std::array<std::uint8_t, 256> advance;  // pixels to the next character
+    std::array<u8, 256> advance;  // pixels to the next character
     struct Glyph {
-        std::int8_t left, top;  // of the coverage, from the pen position at the top of the line
-        std::uint8_t width, height;
-        std::vector<std::uint8_t> coverage;  // 0 to 255 for each pixel
+        s8 left, top;  // of the coverage, from the pen position at the top of the line
+        u8 width, height;
+        std::vector<u8> coverage;  // 0 to 255 for each pixel
     };
     std::array<Glyph, 256> glyphs;
 };

@@ -5,6 +5,8 @@
 // An int result is 0, or -1 on failure.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
@@ -20,20 +22,20 @@ struct ugl_rect {
 struct ugl_bitmap {
     ugl_bitmap(int columns, int rows);
 
-    std::uint16_t* row(int y) { return pixels.data() + static_cast<std::size_t>(y) * stride; }
-    const std::uint16_t* row(int y) const { return pixels.data() + static_cast<std::size_t>(y) * stride; }
+    u16* row(int y) { return pixels.data() + static_cast<std::size_t>(y) * stride; }
+    const u16* row(int y) const { return pixels.data() + static_cast<std::size_t>(y) * stride; }
     /// Makes a pixel transparent: copies leave it out. The first call costs a byte for each pixel.
     void clear(int x, int y);
     /// To be called after writing pixels directly.
     void changed();
     bool opaque(int x, int y) const { return mask.empty() || maskRow(y)[x]; }
-    const std::uint8_t* maskRow(int y) const { return mask.data() + static_cast<std::size_t>(y) * stride; }
+    const u8* maskRow(int y) const { return mask.data() + static_cast<std::size_t>(y) * stride; }
 
     int width, height;
     int stride;  // pixels from a row to the next
-    std::vector<std::uint16_t> pixels;
-    std::vector<std::uint8_t> mask;  // 0 transparent; empty: all pixels are opaque
-    std::uint64_t version;           // equal only for equal contents
+    std::vector<u16> pixels;
+    std::vector<u8> mask;  // 0 transparent; empty: all pixels are opaque
+    u64 version;           // equal only for equal contents
 };
 
 inline constexpr ugl_bitmap* UGL_DISPLAY = nullptr;
@@ -44,11 +46,11 @@ struct ugl_device;
 struct ugl_gc;
 
 struct ugl_mode {
-    std::uint32_t width, height, depth, refresh, monitor, flags;
+    u32 width, height, depth, refresh, monitor, flags;
 };
 
 /// The display, null on failure. The arguments are 0.
-ugl_device* uglPcBiosDevCreate(std::uint32_t, std::uint32_t, std::uint32_t);
+ugl_device* uglPcBiosDevCreate(u32, u32, u32);
 int uglGraphicsDevDestroy(ugl_device* device);
 /// 640 x 480 at 16 bits is the only mode.
 int uglModeSet(ugl_device* device, const ugl_mode* mode);
@@ -75,7 +77,7 @@ int uglCursorPositionGet(ugl_device* device, int* x, int* y);
 struct ugl_jpeg;
 
 struct ugl_jpeg_mode {
-    std::uint32_t mode, quality, smoothing;
+    u32 mode, quality, smoothing;
 };
 
 /// Null without a device. One encoder may be kept and used again.

@@ -24,7 +24,7 @@ struct ugl_event_q {
 namespace {
 
 struct Callback {
-    std::uint32_t type;
+    u32 type;
     int order;
     int (*function)(void*, ugl_event*, unsigned*);
     void* parameter;
@@ -41,8 +41,8 @@ struct ugl_input_service {
     int task = 0;
     SEM_ID begun = semBCreate(SEM_Q_FIFO, SEM_EMPTY);  // the task, with the devices as they are now
     std::vector<ugl_input_dev*> devices;
-    std::map<const ugl_input_dev*, std::uint16_t> buttons;  // those held down, device by device
-    std::uint16_t buttonState = 0;
+    std::map<const ugl_input_dev*, u16> buttons;  // those held down, device by device
+    u16 buttonState = 0;
     std::vector<std::unique_ptr<ugl_event_q>> queues;
     ugl_event_handler handler;
 };
@@ -178,7 +178,7 @@ int uglInputMsgPost(ugl_input_service* service, const ugl_input_msg* message)
 
     // A mouse that moves while a finger rests on the screen doesn't lift the finger.
     service->buttons[message->device] = message->buttonState;
-    std::uint16_t state = 0;
+    u16 state = 0;
     for (const auto& [device, held] : service->buttons)
         state |= held;
 
@@ -258,7 +258,7 @@ int uglEventCallbackChain(ugl_event_handler* handler, int type, int order,
         return -1;
     const auto place = std::find_if(handler->callbacks.begin(), handler->callbacks.end(),
                                     [&](const Callback& other) { return other.order > order; });
-    handler->callbacks.insert(place, {static_cast<std::uint32_t>(type), order, callback, parameter});
+    handler->callbacks.insert(place, {static_cast<u32>(type), order, callback, parameter});
     return 0;
 }
 
@@ -292,7 +292,7 @@ int waitingBytes(const ugl_input_dev* device)
 int uglUsbPtrReadMessages(ugl_input_dev* device)
 {
     while (waitingBytes(device) >= 3) {
-        std::uint8_t packet[3];
+        u8 packet[3];
         if (io::read(device->descriptor, packet, sizeof packet) != sizeof packet)
             return -1;
         lastPs2ModeAbsolute = 0;
@@ -300,8 +300,8 @@ int uglUsbPtrReadMessages(ugl_input_dev* device)
         message.type = UGL_POINTER_INPUT;
         message.device = device;
         message.buttonState = packet[0] & (UGL_LEFT | UGL_RIGHT | UGL_MIDDLE);
-        message.x = static_cast<std::int8_t>(packet[1]);
-        message.y = -static_cast<std::int8_t>(packet[2]);
+        message.x = static_cast<s8>(packet[1]);
+        message.y = -static_cast<s8>(packet[2]);
         uglInputMsgPost(device->service, &message);
     }
     return 0;

@@ -12,7 +12,7 @@ struct ugl_kbd_map;
 
 enum ugl_button { UGL_LEFT = 1, UGL_RIGHT = 2, UGL_MIDDLE = 4 };  // left is also the touch
 enum ugl_device_type { UGL_ABSOLUTE = 2, UGL_RELATIVE = 3 };
-inline constexpr std::uint32_t UGL_POINTER_INPUT = 2;  // type of messages and events
+inline constexpr u32 UGL_POINTER_INPUT = 2;  // type of messages and events
 
 /// Begins every driver's record.
 struct ugl_input_dev {
@@ -33,21 +33,21 @@ struct ugl_input_driver {
 };
 
 struct ugl_input_msg {
-    std::uint32_t type;
+    u32 type;
     ugl_input_dev* device;
-    std::uint16_t buttonState;
-    std::uint32_t positionKind;  // 1 a position on the screen, 0 a motion
-    std::int32_t x, y;
+    u16 buttonState;
+    u32 positionKind;  // 1 a position on the screen, 0 a motion
+    s32 x, y;
 };
 
 /// Kept in files by the recorder of touches.
 struct ugl_event {
-    std::uint32_t type;
-    std::uint32_t tick;
-    std::int32_t x, y;  // on the screen
-    std::uint8_t reserved[20];
-    std::uint16_t buttonState;
-    std::uint16_t buttonChange;
+    u32 type;
+    u32 tick;
+    s32 x, y;  // on the screen
+    u8 reserved[20];
+    u16 buttonState;
+    u16 buttonChange;
 };
 static_assert(sizeof(ugl_event) == 40 && offsetof(ugl_event, buttonState) == 36);
 

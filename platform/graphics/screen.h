@@ -1,6 +1,8 @@
 // The host's side of the screen: its window, and for tests finger, mouse and what the display shows.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -23,7 +25,7 @@ void tap(int x, int y);
 
 struct Picture {
     int width = 0, height = 0;
-    std::vector<std::uint8_t> rgb;  // 3 bytes a pixel; 5 and 6 bits are widened by repeating the high ones
+    std::vector<u8> rgb;  // 3 bytes a pixel; 5 and 6 bits are widened by repeating the high ones
 
     bool operator==(const Picture&) const = default;
 };

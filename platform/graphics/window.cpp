@@ -23,7 +23,7 @@ public:
         filled = between.exchange(filled | NEW, std::memory_order_acq_rel) & ~NEW;
     }
     /// The newest picture, null when it was taken before.
-    const std::vector<std::uint16_t>* take()
+    const std::vector<u16>* take()
     {
         if (!(between.load(std::memory_order_relaxed) & NEW))
             return nullptr;
@@ -33,7 +33,7 @@ public:
 
 private:
     static constexpr unsigned NEW = 4;
-    std::array<std::vector<std::uint16_t>, 3> pictures;
+    std::array<std::vector<u16>, 3> pictures;
     std::atomic<unsigned> between = 1;
     unsigned filled = 0, shown = 2;
 };

@@ -24,14 +24,14 @@ std::string_view text(const char (&field)[SIZE])
 
 /// Octal digits between blanks; -1 for anything else.
 template <std::size_t SIZE>
-std::int64_t number(const char (&field)[SIZE])
+s64 number(const char (&field)[SIZE])
 {
     std::string_view digits = text(field);
     while (digits.starts_with(' '))
         digits.remove_prefix(1);
     while (digits.ends_with(' '))
         digits.remove_suffix(1);
-    std::int64_t value = 0;
+    s64 value = 0;
     for (const char digit : digits) {
         if (digit < '0' || digit > '7')
             return -1;
@@ -46,7 +46,7 @@ bool isWhole(const Header& header)
     std::fill(std::begin(blank.sum), std::end(blank.sum), ' ');
     unsigned char bytes[BLOCK];
     std::memcpy(bytes, &blank, BLOCK);
-    std::int64_t sum = 0;
+    s64 sum = 0;
     for (const unsigned char byte : bytes)
         sum += byte;
     return sum == number(header.sum);
@@ -77,7 +77,7 @@ public:
             if (std::all_of(header.name, header.name + sizeof header.name, [](char byte) { return byte == 0; })) {
                 return result;
             }
-            const std::int64_t size = number(header.size);
+            const s64 size = number(header.size);
             if (size < 0 || !isWhole(header))
                 return fail(EINVAL);
             if (verbose)
@@ -93,7 +93,7 @@ public:
 private:
     bool readBlock(void* to) { return std::fread(to, BLOCK, 1, archive) == 1; }
 
-    bool member(const Header& header, std::int64_t size)
+    bool member(const Header& header, s64 size)
     {
         const bool topItself = header.type == '5' && (text(header.name) == "./" || text(header.name) == ".");
         const std::string name = safeName(header);
@@ -104,10 +104,10 @@ private:
         std::unique_ptr<FILE, Closer> to(plain ? io::fopen(path.c_str(), "w") : nullptr);
         bool good = to != nullptr;
         char block[BLOCK];
-        for (std::int64_t left = size; left > 0; left -= BLOCK) {
+        for (s64 left = size; left > 0; left -= BLOCK) {
             if (!readBlock(block))
                 return broken = true, false;
-            good = good && std::fwrite(block, std::min<std::int64_t>(left, BLOCK), 1, to.get()) == 1;
+            good = good && std::fwrite(block, std::min<s64>(left, BLOCK), 1, to.get()) == 1;
         }
         return to && std::fclose(to.release()) == 0 && good;
     }

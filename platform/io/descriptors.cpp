@@ -30,7 +30,7 @@ struct Waiter {
     template <class Ready>
     bool wait(int ticks, Ready ready)
     {
-        const std::uint32_t begin = tickGet();
+        const u32 begin = tickGet();
         while (!ready()) {
             const int left = ticks < 0 ? ticks : std::max(0, ticks - int(tickGet() - begin));
             if (left == 0 || semTake(semaphore, left) != OK)

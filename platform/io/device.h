@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/io/io.h"
+#include "platform/kernel/numbers.h"
 
 #include <functional>
 #include <memory>
@@ -107,7 +108,7 @@ bool sameName(std::string_view a, std::string_view b);
 
 struct VolumeTraits {
     std::string folder{};       // on the machine; made when it is missing
-    std::int64_t capacity = 0;  // bytes; 0: what the machine has
+    s64 capacity = 0;  // bytes; 0: what the machine has
     bool kept = true;           // false: a RAM disk, empty when it is added
     bool writeProtected = false;
     bool slow = false;  // a stick or a disk: other tasks run while it works

@@ -74,9 +74,9 @@ void stamp(int host, time_t date)
     ::futimens(host, accessedAndChanged);
 }
 
-std::int64_t bytesBelow(const std::string& folder)
+s64 bytesBelow(const std::string& folder)
 {
-    std::int64_t sum = 0;
+    s64 sum = 0;
     std::error_code error;
     for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         struct stat info;
@@ -97,13 +97,13 @@ struct Disk {
     }
 
     /// How much of `growth` bytes still fits. What zlib wrote by itself is counted when it becomes tight.
-    std::int64_t fitting(std::int64_t growth)
+    s64 fitting(s64 growth)
     {
         if (!traits.capacity || growth <= 0)
             return growth;
         if (used + growth > traits.capacity)
             used = bytesBelow(traits.folder);
-        return std::clamp<std::int64_t>(traits.capacity - used, 0, growth);
+        return std::clamp<s64>(traits.capacity - used, 0, growth);
     }
 
     int statfs(struct statfs& result)
@@ -117,12 +117,12 @@ struct Disk {
         used = work([&] { return bytesBelow(traits.folder); });
         result.f_bsize = 512;
         result.f_blocks = traits.capacity / 512;
-        result.f_bfree = result.f_bavail = std::max<std::int64_t>(0, traits.capacity - used) / 512;
+        result.f_bfree = result.f_bavail = std::max<s64>(0, traits.capacity - used) / 512;
         return 0;
     }
 
     const VolumeTraits traits;
-    std::int64_t used;
+    s64 used;
     bool gone = false;
 };
 
@@ -142,8 +142,8 @@ public:
     {
         if (disk->gone)
             return fail(ENXIO);
-        const std::int64_t growth = disk->traits.capacity ? std::max<std::int64_t>(0, place() + count - size()) : 0;
-        const std::int64_t missing = growth - disk->fitting(growth);
+        const s64 growth = disk->traits.capacity ? std::max<s64>(0, place() + count - size()) : 0;
+        const s64 missing = growth - disk->fitting(growth);
         if (missing >= count && count > 0)
             return fail(ENOSPC);
         const int before = errno;
@@ -155,7 +155,7 @@ public:
         });
         if (written < 0)
             return -1;
-        disk->used += std::max<std::int64_t>(0, growth - (count - written));
+        disk->used += std::max<s64>(0, growth - (count - written));
         errno = written < count ? ENOSPC : before;
         return written;
     }
@@ -166,8 +166,8 @@ public:
     {
         if (disk->gone)
             return fail(ENXIO);
-        const auto answer = [&](std::int64_t value) {
-            *argument.to<int>() = int(std::clamp<std::int64_t>(value, 0, INT_MAX));
+        const auto answer = [&](s64 value) {
+            *argument.to<int>() = int(std::clamp<s64>(value, 0, INT_MAX));
             return 0;
         };
         switch (request) {
@@ -177,7 +177,7 @@ public:
             struct statfs free;
             if (disk->statfs(free) != 0)
                 return -1;
-            return answer(std::int64_t(free.f_bsize) * std::int64_t(free.f_bavail));
+            return answer(s64(free.f_bsize) * s64(free.f_bavail));
         }
         case FIOSEEK:
             return ::lseek(host, argument.value, SEEK_SET) < 0 ? -1 : 0;
@@ -197,13 +197,13 @@ public:
     }
 
 private:
-    std::int64_t size() const
+    s64 size() const
     {
         struct stat info;
         return ::fstat(host, &info) == 0 ? info.st_size : 0;
     }
 
-    std::int64_t place() const { return access & O_APPEND ? size() : ::lseek(host, 0, SEEK_CUR); }
+    s64 place() const { return access & O_APPEND ? size() : ::lseek(host, 0, SEEK_CUR); }
 
     const int host;
     const int access;

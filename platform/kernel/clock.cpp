@@ -14,7 +14,7 @@ namespace {
 
 bool collectEvents(Task& task)
 {
-    const std::uint32_t found = task.events & task.wanted;
+    const u32 found = task.events & task.wanted;
     if (found == 0 || (task.wantsAll && found != task.wanted))
         return false;
     task.events &= ~found;
@@ -24,7 +24,7 @@ bool collectEvents(Task& task)
 
 }  // namespace
 
-int eventSend(int id, std::uint32_t events)
+int eventSend(int id, u32 events)
 {
     Processor& cpu = processor();
     Task* const task = cpu.find(id);
@@ -37,7 +37,7 @@ int eventSend(int id, std::uint32_t events)
     return OK;
 }
 
-int eventReceive(std::uint32_t wanted, int any, int ticks, std::uint32_t* received)
+int eventReceive(u32 wanted, int any, int ticks, u32* received)
 {
     Processor& cpu = processor();
     if (cpu.level > 0)
@@ -119,16 +119,16 @@ int wdCancel(WDOG_ID id)
 
 // --- the tick -----------------------------------------------------------------------------------------------------
 
-std::uint32_t tickGet()
+u32 tickGet()
 {
     const Processor& cpu = processor();
-    return static_cast<std::uint32_t>(cpu.ticks) + cpu.tickOffset;
+    return static_cast<u32>(cpu.ticks) + cpu.tickOffset;
 }
 
-void tickSet(std::uint32_t ticks)
+void tickSet(u32 ticks)
 {
     Processor& cpu = processor();
-    cpu.tickOffset = ticks - static_cast<std::uint32_t>(cpu.ticks);
+    cpu.tickOffset = ticks - static_cast<u32>(cpu.ticks);
 }
 
 int sysClkRateGet() { return kernel::processorForAll().rate; }

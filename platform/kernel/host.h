@@ -63,7 +63,7 @@ auto hostCall(F&& call)
 // Returns when all other tasks wait; in simulated time no tick passes.
 void settle();
 
-std::int64_t now();  // nanoseconds since the start of the run, real or simulated
+s64 now();  // nanoseconds since the start of the run, real or simulated
 
 // Whole ticks, rounded down, but at least 1 when the time is not 0.
 int ticksOf(std::chrono::microseconds time);

@@ -13,6 +13,8 @@
 // A task is ended or restarted by an exception in one of the waiting calls (those with NO_WAIT excepted). A `catch
 // (...)` passes it on, a `noexcept` function doesn't wait, and a destructor that has to wait declares a TaskKeep first.
 
+#include "platform/kernel/numbers.h"
+
 #include <cerrno>
 #include <cstddef>
 #include <cstdint>
@@ -194,8 +196,8 @@ extern MSG_Q_ID msgQCpRseID, msgQRseCpID;
 
 // --- events and timers --------------------------------------------------------------------------------------------
 
-int eventSend(int task, std::uint32_t events);
-int eventReceive(std::uint32_t wanted, int any, int ticks, std::uint32_t* received);
+int eventSend(int task, u32 events);
+int eventReceive(u32 wanted, int any, int ticks, u32* received);
 
 WDOG_ID wdCreate();
 int wdDelete(WDOG_ID timer);
@@ -204,8 +206,8 @@ int wdCancel(WDOG_ID timer);
 
 // --- clock and locks ----------------------------------------------------------------------------------------------
 
-std::uint32_t tickGet();  // wraps: subtract in 32 bits and look at the sign
-void tickSet(std::uint32_t ticks);
+u32 tickGet();  // wraps: subtract in 32 bits and look at the sign
+void tickSet(u32 ticks);
 int sysClkRateGet();  // ticks per second
 int sysClkRateSet(int rate);
 

@@ -8,7 +8,7 @@ namespace kernel {
 
 namespace {
 
-constexpr std::int64_t second = 1'000'000'000;
+constexpr s64 second = 1'000'000'000;
 constexpr int obeysOrder = -1;  // outcome of a wait that an order has ended
 
 // The task of this thread; null in host threads, the keeper in the thread of kernel::run.
@@ -276,9 +276,9 @@ Task& Processor::choose()
 
 void Processor::idle()
 {
-    std::int64_t deadline = Signal::never;
+    s64 deadline = Signal::never;
     if (!timers.empty() || clockRoutine) {
-        const std::uint64_t next = clockRoutine ? ticks + 1 : (*timers.begin())->due;
+        const u64 next = clockRoutine ? ticks + 1 : (*timers.begin())->due;
         if (simulated) {
             ticks = next - 1;
             return tick();
@@ -479,8 +479,8 @@ void Processor::joinFinished()
 void Processor::start(Timer& timer, int waitTicks)
 {
     cancel(timer);
-    timer.due = ticks + static_cast<std::uint64_t>(std::max(waitTicks, 1));
-    timer.order = ++timerOrder | (timer.isWait ? std::uint64_t{1} << 63 : 0);
+    timer.due = ticks + static_cast<u64>(std::max(waitTicks, 1));
+    timer.order = ++timerOrder | (timer.isWait ? u64{1} << 63 : 0);
     timers.insert(&timer);
 }
 
@@ -513,16 +513,16 @@ void Processor::setRate(int ticksPerSecond)
     rate = ticksPerSecond;
 }
 
-std::int64_t Processor::timeOf(std::uint64_t tick) const
+s64 Processor::timeOf(u64 tick) const
 {
-    const auto passed = static_cast<std::int64_t>(tick - anchorTick);
+    const auto passed = static_cast<s64>(tick - anchorTick);
     return anchorTime + passed / rate * second + (passed % rate * second + rate - 1) / rate;
 }
 
-std::uint64_t Processor::ticksDue() const
+u64 Processor::ticksDue() const
 {
-    const std::int64_t passed = monotonic() - started - anchorTime;
-    return anchorTick + static_cast<std::uint64_t>(passed / second * rate + passed % second * rate / second);
+    const s64 passed = monotonic() - started - anchorTime;
+    return anchorTick + static_cast<u64>(passed / second * rate + passed % second * rate / second);
 }
 
 void Processor::letIn()
@@ -537,7 +537,7 @@ void Processor::letIn()
 // sees each of them.
 void Processor::letInTicks()
 {
-    const std::uint64_t due = ticksDue();
+    const u64 due = ticksDue();
     const Task* const next = ready.first();
     while (ticks < due && ready.first() == next && !stopping) {
         if (!clockRoutine)
@@ -728,7 +728,7 @@ void Processor::reset()
 }
 
 // The keeper's waits. In simulated time, and while tasks end, it also notices when nothing happens any more.
-void Processor::watch(Signal& signal, std::int64_t deadline)
+void Processor::watch(Signal& signal, s64 deadline)
 {
     if (!simulated && !stopping) {
         signal.waitUntil(deadline);
@@ -736,7 +736,7 @@ void Processor::watch(Signal& signal, std::int64_t deadline)
     }
     const int napMs = std::clamp(patienceMs / 10, 1, 1000);
     while (!signal.waitUntil(monotonic() + napMs * 1'000'000LL)) {
-        const std::uint64_t seen = progress.load(std::memory_order_relaxed);
+        const u64 seen = progress.load(std::memory_order_relaxed);
         quietMs = seen == std::exchange(lastProgress, seen) ? quietMs + napMs : 0;
         if (quietMs >= patienceMs)
             checkPatience();
@@ -798,7 +798,7 @@ bool simulated() { return processorForAll().simulated; }
 
 void settle() { processor().settle(); }
 
-std::int64_t now()
+s64 now()
 {
     const Processor& cpu = processorForAll();
     if (!cpu.active)
@@ -810,9 +810,9 @@ int ticksOf(std::chrono::microseconds time)
 {
     if (time.count() <= 0)
         return 0;
-    const std::int64_t ticks =
+    const s64 ticks =
         time.count() / 1'000'000 * sysClkRateGet() + time.count() % 1'000'000 * sysClkRateGet() / 1'000'000;
-    return static_cast<int>(std::clamp<std::int64_t>(ticks, 1, INT32_MAX));
+    return static_cast<int>(std::clamp<s64>(ticks, 1, INT32_MAX));
 }
 
 void serve(const Services& services) { processor().services = services; }

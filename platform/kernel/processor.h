@@ -33,8 +33,8 @@ struct Timer {
     virtual void expire() = 0;
     virtual void drop() { due = 0; }  // at the end of a run
 
-    std::uint64_t due = 0;  // 0: not running
-    std::uint64_t order = 0;
+    u64 due = 0;  // 0: not running
+    u64 order = 0;
     int host = 0;
     const bool isWait;
 };
@@ -65,8 +65,8 @@ private:
     bool sorted;
 };
 
-enum class Wait : std::uint8_t { None, Delay, Semaphore, Message, Room, Events, Host, Others, End, Dead };
-enum class Order : std::uint8_t { None, Restart, End };
+enum class Wait : u8 { None, Delay, Semaphore, Message, Room, Events, Host, Others, End, Dead };
+enum class Order : u8 { None, Restart, End };
 
 // Leaves a waiting call of a task that is ended or restarted.
 struct Unwind {};
@@ -100,8 +100,8 @@ struct Task final : Timer {
     Task* lendsTo = nullptr;       // the owner of the mutex or the dying task it waits for
     void* buffer = nullptr;        // of a message that is received or sent
     unsigned length = 0;
-    std::uint32_t events = 0;
-    std::uint32_t wanted = 0;
+    u32 events = 0;
+    u32 wanted = 0;
     bool wantsAll = false;
 
     Task* before = nullptr;
@@ -117,7 +117,7 @@ struct Task final : Timer {
 
 // --- objects with handles -----------------------------------------------------------------------------------------
 
-enum class Type : std::uint8_t { Semaphore, Queue, Timer };
+enum class Type : u8 { Semaphore, Queue, Timer };
 
 struct Object {
     virtual ~Object() = default;
@@ -194,7 +194,7 @@ public:
     void start(Timer& timer, int ticks);
     void cancel(Timer& timer);
     void setRate(int ticksPerSecond);
-    std::int64_t timeOf(std::uint64_t tick) const;  // since the start of the run
+    s64 timeOf(u64 tick) const;  // since the start of the run
 
     void post(std::function<void()> handler, int ticks, int host);
     void leaveForHost();
@@ -212,11 +212,11 @@ public:
     std::atomic<bool> stopping = false;  // the keeper looks at it while a task runs
     int level = 0;  // above 0: interrupt level
     int rate = 200;
-    std::uint64_t ticks = 0;
-    std::uint32_t tickOffset = 0;
+    u64 ticks = 0;
+    u32 tickOffset = 0;
     void (*clockRoutine)(Arg) = nullptr;
     Arg clockArgument = 0;
-    std::int64_t started = 0;
+    s64 started = 0;
     std::map<int, std::unique_ptr<Task>> tasks;
     TaskList ready{true};
     Objects objects;
@@ -256,8 +256,8 @@ private:
     void letInNews();
     void letInTicks();
     void tick();
-    std::uint64_t ticksDue() const;
-    void watch(Signal& signal, std::int64_t deadline = Signal::never);
+    u64 ticksDue() const;
+    void watch(Signal& signal, s64 deadline = Signal::never);
     void checkPatience();
 
     Task keeper;
@@ -267,9 +267,9 @@ private:
     int result = 0;
 
     std::set<Timer*, Earlier> timers;
-    std::uint64_t timerOrder = 0;
-    std::uint64_t anchorTick = 0;  // where the present rate began
-    std::int64_t anchorTime = 0;
+    u64 timerOrder = 0;
+    u64 anchorTick = 0;  // where the present rate began
+    s64 anchorTime = 0;
     int interruptHost = 0;
 
     std::mutex newsMutex;
@@ -278,11 +278,11 @@ private:
     std::atomic<bool> hasNews{false};
     Signal newsSignal;
 
-    std::atomic<std::uint64_t> progress{0};  // ticks and handlers
+    std::atomic<u64> progress{0};  // ticks and handlers
     std::atomic<bool> outOfPatience{false};
     int patienceMs = 0;
     int quietMs = 0;
-    std::uint64_t lastProgress = 0;
+    u64 lastProgress = 0;
 };
 
 // The processor, for calls that only its holder may make. A host thread that gets here is reported.

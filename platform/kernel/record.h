@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <array>
 #include <bit>
 #include <concepts>
@@ -22,36 +24,31 @@ public:
     constexpr operator Number() const { return std::bit_cast<Number>(bytes); }
 
 private:
-    using Bytes = std::array<std::uint8_t, sizeof(Number)>;
+    using Bytes = std::array<u8, sizeof(Number)>;
     Bytes bytes{};
 };
 static_assert(std::endian::native == std::endian::little);
 
-using u8 = std::uint8_t;
-using s8 = std::int8_t;
-using u16 = Stored<std::uint16_t>;
-using s16 = Stored<std::int16_t>;
-using u32 = Stored<std::uint32_t>;
-using s32 = Stored<std::int32_t>;
-using f32 = Stored<float>;
-
-
 template <class Value>
 concept Plain = std::is_trivially_copyable_v<Value> && alignof(Value) == 1;  // u8, Stored, and records of them
+
+// What may be sent or stored as it is. An int doesn't say how many bytes were meant: it is often the sum of two u8.
+template <class Value>
+concept Storable = Plain<Value> || (std::is_arithmetic_v<Value> && !std::is_same_v<Value, int> && sizeof(Value) > 1);
 
 // Reads data from its front. What is not wholly there is not read: it stays as it was, and so does all behind it.
 class Reader {
 public:
     explicit Reader(std::span<const u8> data) : left(data) {}
 
-    bool take(Plain auto& value)
+    bool take(Storable auto& value)
     {
         const auto bytes = takeBytes(sizeof value);
         if (!bytes.empty())
             std::memcpy(&value, bytes.data(), sizeof value);
         return !bytes.empty();
     }
-    template <Plain Value>
+    template <Storable Value>
     Value take()  // all zero when it isn't there
     {
         Value value{};
@@ -82,7 +79,7 @@ class Writer {
 public:
     explicit Writer(std::span<u8> to) : buffer(to) {}
 
-    bool put(const Plain auto& value) { return putBytes({reinterpret_cast<const u8*>(&value), sizeof value}); }
+    bool put(const Storable auto& value) { return putBytes({reinterpret_cast<const u8*>(&value), sizeof value}); }
     bool putBytes(std::span<const u8> bytes)
     {
         if (bytes.size() > buffer.size() - used)

@@ -28,7 +28,7 @@ char* keep(std::string text)
 
 Arg read(const Symbol& variable)
 {
-    std::uint64_t bits = 0;
+    u64 bits = 0;
     std::memcpy(&bits, variable.address, variable.size);
     const unsigned unused = 64 - 8 * variable.size;
     return variable.isSigned ? static_cast<Arg>(bits << unused) >> unused : static_cast<Arg>(bits);

@@ -8,7 +8,7 @@
 
 namespace kernel {
 
-constexpr std::int64_t second = 1'000'000'000;
+constexpr s64 second = 1'000'000'000;
 
 // The woken thread may free this object before the second step: the host then finds nobody at the address.
 void Signal::set()
@@ -17,13 +17,13 @@ void Signal::set()
         syscall(SYS_futex, &state, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
 }
 
-bool Signal::waitUntil(std::int64_t deadline)
+bool Signal::waitUntil(s64 deadline)
 {
     const timespec time{.tv_sec = deadline / second, .tv_nsec = deadline % second};
     const int error = errno;
     bool late = false;
     for (;;) {
-        std::uint32_t expected = Clear;
+        u32 expected = Clear;
         if (!state.compare_exchange_strong(expected, Asleep, std::memory_order_acq_rel) && expected == Set) {
             state.exchange(Clear, std::memory_order_acq_rel);  // sees what the last of several signals was given for
             errno = error;
@@ -39,7 +39,7 @@ bool Signal::waitUntil(std::int64_t deadline)
     }
 }
 
-std::int64_t monotonic()
+s64 monotonic()
 {
     timespec time;
     clock_gettime(CLOCK_MONOTONIC, &time);

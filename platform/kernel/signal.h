@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <atomic>
 #include <cstdint>
 
@@ -10,15 +12,15 @@ class Signal {
 public:
     void set();
     void wait() { waitUntil(never); }
-    bool waitUntil(std::int64_t deadline);  // nanoseconds of the monotonic clock; false when the time is over
+    bool waitUntil(s64 deadline);  // nanoseconds of the monotonic clock; false when the time is over
 
-    static constexpr std::int64_t never = INT64_MAX;
+    static constexpr s64 never = INT64_MAX;
 
 private:
-    enum : std::uint32_t { Clear, Set, Asleep };
-    std::atomic<std::uint32_t> state{Clear};
+    enum : u32 { Clear, Set, Asleep };
+    std::atomic<u32> state{Clear};
 };
 
-std::int64_t monotonic();  // nanoseconds
+s64 monotonic();  // nanoseconds
 
 }  // namespace kernel

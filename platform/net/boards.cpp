@@ -50,7 +50,7 @@ Board& board(int number)
     auto [entry, fresh] = table().try_emplace(number);
     if (fresh) {
         entry->second.number = number;
-        entry->second.address = htonl(INADDR_LOOPBACK + 1 + static_cast<std::uint32_t>(number));
+        entry->second.address = htonl(INADDR_LOOPBACK + 1 + static_cast<u32>(number));
     }
     return entry->second;
 }
@@ -59,18 +59,18 @@ Board& board() { return board(taskHostGet()); }
 
 const std::map<int, Board>& boards() { return table(); }
 
-std::string textOf(std::uint32_t address)
+std::string textOf(u32 address)
 {
     char text[18];
     inet_ntoa_b({address}, text);
     return text;
 }
 
-sockaddr_in socketAddress(std::uint32_t address, int port)
+sockaddr_in socketAddress(u32 address, int port)
 {
     sockaddr_in made{};
     made.sin_family = AF_INET;
-    made.sin_port = htons(static_cast<std::uint16_t>(port));
+    made.sin_port = htons(static_cast<u16>(port));
     made.sin_addr.s_addr = address;
     return made;
 }
@@ -85,7 +85,7 @@ int result(int code)
 
 int inet_aton(const char* text, in_addr* address)
 {
-    std::uint32_t value = 0;
+    u32 value = 0;
     for (int part = 0; part < 4; ++part) {
         int number = 0;
         int digits = 0;
@@ -94,14 +94,14 @@ int inet_aton(const char* text, in_addr* address)
         if (digits == 0 || digits > 3 || number > 255 || *text != (part < 3 ? '.' : '\0'))
             return 0;
         ++text;
-        value = value << 8 | static_cast<std::uint32_t>(number);
+        value = value << 8 | static_cast<u32>(number);
     }
     if (address)
         address->s_addr = htonl(value);
     return 1;
 }
 
-std::uint32_t inet_addr(const char* text)
+u32 inet_addr(const char* text)
 {
     in_addr address{};
     return inet_aton(text, &address) ? address.s_addr : 0xFFFFFFFF;
@@ -109,7 +109,7 @@ std::uint32_t inet_addr(const char* text)
 
 const char* ownName() { return "panel"; }
 
-std::uint32_t hostAddress(const char* nameOrAddress)
+u32 hostAddress(const char* nameOrAddress)
 {
     if (!nameOrAddress)
         return 0xFFFFFFFF;
@@ -134,7 +134,7 @@ int servicePort(const char* service)
 void servicePortForMachine(const char* service)
 {
     constexpr int HIGHER = 10000;
-    constexpr std::uint32_t UNUSED = 0x7FFFFFFE;  // 127.255.255.254
+    constexpr u32 UNUSED = 0x7FFFFFFE;  // 127.255.255.254
     Service* const found = serviceNamed(service);
     if (found && hostAddressCheck(htonl(UNUSED), found->port) == EACCES)
         found->port += HIGHER;
@@ -142,7 +142,7 @@ void servicePortForMachine(const char* service)
 
 int boardAddressSet(const char* text)
 {
-    std::uint32_t address = inet_addr(text);
+    u32 address = inet_addr(text);
     if (address == 0 || address == 0xFFFFFFFF || multicast(address))
         return result(EINVAL);
     if (address == LOOPBACK)
@@ -167,14 +167,14 @@ void cableSet(bool plugged)
 
 void inet_ntoa_b(in_addr address, char* text)
 {
-    const std::uint32_t value = ntohl(address.s_addr);
+    const u32 value = ntohl(address.s_addr);
     std::snprintf(text, 18, "%u.%u.%u.%u", value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255);
 }
 
 void inet_netof_string(const char* host, char* network)
 {
-    const std::uint32_t address = ntohl(net::inet_addr(host));
-    const std::uint32_t mask = IN_CLASSA(address) ? IN_CLASSA_NET : IN_CLASSB(address) ? IN_CLASSB_NET : IN_CLASSC_NET;
+    const u32 address = ntohl(net::inet_addr(host));
+    const u32 mask = IN_CLASSA(address) ? IN_CLASSA_NET : IN_CLASSB(address) ? IN_CLASSB_NET : IN_CLASSC_NET;
     inet_ntoa_b({htonl(address & mask)}, network);
 }
 
@@ -186,7 +186,7 @@ int ifAddrGet(const char*, char* text)
 
 int hostAdd(const char* name, const char* address)
 {
-    const std::uint32_t value = net::inet_addr(address);
+    const u32 value = net::inet_addr(address);
     if (!name || !*name || value == 0xFFFFFFFF)
         return net::result(EINVAL);
     net::board().hosts[name] = value;

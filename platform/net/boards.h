@@ -1,6 +1,8 @@
 // The boards of a LAN, as platform/net itself sees them. All of it belongs to whoever holds the processor.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <map>
 #include <string>
@@ -10,23 +12,23 @@ namespace net {
 
 struct Board {
     int number = 0;
-    std::uint32_t address = 0;  // network byte order, like every address here
+    u32 address = 0;  // network byte order, like every address here
     bool plugged = true;
-    std::map<std::string, std::uint32_t> hosts;
+    std::map<std::string, u32> hosts;
 };
 
-inline const std::uint32_t LOOPBACK = htonl(INADDR_LOOPBACK);
-inline constexpr std::uint32_t BROADCAST = INADDR_BROADCAST;
+inline const u32 LOOPBACK = htonl(INADDR_LOOPBACK);
+inline constexpr u32 BROADCAST = INADDR_BROADCAST;
 
 // The board of the calling task, and the one with a number. They stay where they are to the end of the process.
 Board& board();
 Board& board(int number);
 const std::map<int, Board>& boards();
 
-std::string textOf(std::uint32_t address);
-sockaddr_in socketAddress(std::uint32_t address, int port);
+std::string textOf(u32 address);
+sockaddr_in socketAddress(u32 address, int port);
 
-inline bool multicast(std::uint32_t address) { return IN_MULTICAST(ntohl(address)); }
+inline bool multicast(u32 address) { return IN_MULTICAST(ntohl(address)); }
 
 // Sets errno unless the code is 0: the result of a call.
 int result(int code);

@@ -104,7 +104,7 @@ using net::ftp::Reply;
 
 int ftpHookup(const char* host)
 {
-    const std::uint32_t address = net::hostAddress(host);
+    const u32 address = net::hostAddress(host);
     if (address == 0xFFFFFFFF)
         return net::result(EHOSTUNREACH);
     const auto socket = net::socketMake(SOCK_STREAM);

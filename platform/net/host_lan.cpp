@@ -37,9 +37,9 @@ public:
         return one;
     }
 
-    std::uint64_t add(int fd, HostSocket* owner)
+    u64 add(int fd, HostSocket* owner)
     {
-        const std::uint64_t id = ++lastId;
+        const u64 id = ++lastId;
         owners[id] = owner;
         epoll_event event{0, {.u64 = id}};
         epoll_ctl(epoll, EPOLL_CTL_ADD, fd, &event);
@@ -47,20 +47,20 @@ public:
     }
 
     // The next of these events is told once.
-    void arm(int fd, std::uint64_t id, std::uint32_t events) const
+    void arm(int fd, u64 id, u32 events) const
     {
         epoll_event event{events | EPOLLONESHOT, {.u64 = id}};
         epoll_ctl(epoll, EPOLL_CTL_MOD, fd, &event);
     }
 
-    void remove(std::uint64_t id) { owners.erase(id); }
+    void remove(u64 id) { owners.erase(id); }
 
 private:
     struct Thread {
         explicit Thread(Watcher& which) : watcher(which), thread(kernel::hostThread([&which] { which.watch(); })) {}
         ~Thread()
         {
-            const std::uint64_t one = 1;
+            const u64 one = 1;
             if (write(watcher.end, &one, sizeof one) == sizeof one)
                 thread.join();
         }
@@ -91,11 +91,11 @@ private:
 
     const int epoll;
     const int end;
-    std::uint64_t lastId = 0;
-    std::map<std::uint64_t, HostSocket*> owners;
+    u64 lastId = 0;
+    std::map<u64, HostSocket*> owners;
 };
 
-int interfaceOf(std::uint32_t address)
+int interfaceOf(u32 address)
 {
     ifaddrs* all = nullptr;
     if (getifaddrs(&all) != 0)
@@ -104,8 +104,8 @@ int interfaceOf(std::uint32_t address)
     for (const ifaddrs* each = all; each && !found; each = each->ifa_next) {
         if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET)
             continue;
-        const std::uint32_t its = reinterpret_cast<const sockaddr_in*>(each->ifa_addr)->sin_addr.s_addr;
-        const std::uint32_t mask = each->ifa_flags & IFF_LOOPBACK
+        const u32 its = reinterpret_cast<const sockaddr_in*>(each->ifa_addr)->sin_addr.s_addr;
+        const u32 mask = each->ifa_flags & IFF_LOOPBACK
                                        ? reinterpret_cast<const sockaddr_in*>(each->ifa_netmask)->sin_addr.s_addr
                                        : BROADCAST;
         if (((its ^ address) & mask) == 0)
@@ -135,7 +135,7 @@ public:
     using Socket::Socket;
     ~HostSocket() override { shutdown(); }
 
-    void news(std::uint64_t id, std::uint32_t events)
+    void news(u64 id, u32 events)
     {
         const auto ear = std::ranges::find(ears, id, &Ear::id);
         if (ear == ears.end())
@@ -205,13 +205,13 @@ protected:
         if (!hostOption(fd, SOL_SOCKET, SO_BROADCAST, 1) || !hostOption(fd, IPPROTO_IP, IP_MULTICAST_TTL, groupHops) ||
             !hostOption(fd, IPPROTO_IP, IP_MULTICAST_IF, in_addr{owner.address}))
             return errno;
-        std::set<std::uint32_t> wanted = groups;
+        std::set<u32> wanted = groups;
         if (explicitPort)
             wanted.insert(BROADCAST);
         for (std::size_t index = ears.size() - 1; index > 0; --index)
             if (!wanted.erase(ears[index].address))
                 earRemove(index);
-        for (const std::uint32_t address : wanted)
+        for (const u32 address : wanted)
             if (int refused = earOpen(address))
                 return refused;
         return 0;
@@ -269,12 +269,12 @@ protected:
 
 private:
     struct Ear {
-        std::uint64_t id;
+        u64 id;
         int fd;
-        std::uint32_t address;  // 0: the board's own
+        u32 address;  // 0: the board's own
     };
 
-    void earAdd(int fd, std::uint32_t address) { ears.push_back({Watcher::get().add(fd, this), fd, address}); }
+    void earAdd(int fd, u32 address) { ears.push_back({Watcher::get().add(fd, this), fd, address}); }
 
     void earRemove(std::size_t index)
     {
@@ -283,7 +283,7 @@ private:
         ears.erase(ears.begin() + static_cast<std::ptrdiff_t>(index));
     }
 
-    int earOpen(std::uint32_t address)
+    int earOpen(u32 address)
     {
         const int fd = ::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
         const sockaddr_in place = socketAddress(address, port);
@@ -313,7 +313,7 @@ private:
             const auto size = ::recvmsg(ear.fd, &message, MSG_DONTWAIT);
             if (size < 0)
                 return;
-            const std::uint32_t sender = from.sin_addr.s_addr;
+            const u32 sender = from.sin_addr.s_addr;
             const bool ownBroadcast = ear.address == BROADCAST && sender == owner.address;
             const bool foreignNetwork = ear.address != 0 && interface != interfaceIn(message);
             if (carries(sender) && !ownBroadcast && !foreignNetwork)
@@ -366,7 +366,7 @@ private:
     {
         if (ears.empty())
             return;
-        std::uint32_t events = 0;
+        u32 events = 0;
         if (state == CONNECTING || blocked)
             events |= EPOLLOUT;
         if (state == CONNECTED && !over && queueRoom() > 0 && carries(remote.sin_addr.s_addr))
@@ -378,7 +378,7 @@ private:
 
     std::vector<Ear> ears;  // the first one is the main one
     int interface = 0;
-    std::uint32_t armed = 0;
+    u32 armed = 0;
     bool blocked = false;  // the machine takes no more at the moment
     bool over = false;     // nothing more to read
 };
@@ -394,7 +394,7 @@ void Watcher::tell(const std::vector<epoll_event>& news)
 
 std::shared_ptr<Socket> hostSocket(Board& owner, int type) { return std::make_shared<HostSocket>(owner, type); }
 
-int hostAddressCheck(std::uint32_t address, int port)
+int hostAddressCheck(u32 address, int port)
 {
     const int fd = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (fd < 0)

@@ -4,6 +4,8 @@
 // has an address, a host table, sockets and servers of its own.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -13,7 +15,7 @@ namespace net {
 // How the LAN in memory treats datagrams. The same seed gives the same fate to the same datagrams. Streams are delayed,
 // never harmed; what a board sends to itself is neither.
 struct LanRules {
-    std::uint32_t seed = 1;
+    u32 seed = 1;
     int leastDelayTicks = 1;
     int mostDelayTicks = 1;  // datagrams between two boards still arrive in order, unless they are swapped
     int lostOf1000 = 0;

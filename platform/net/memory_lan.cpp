@@ -24,7 +24,7 @@ bool simulated = false;
 LanRules rules;
 std::mt19937 chance;
 int nextPort = FIRST_FREE_PORT;
-std::map<std::pair<int, int>, std::uint32_t> lastArrival;  // the tick, for each pair of boards
+std::map<std::pair<int, int>, u32> lastArrival;  // the tick, for each pair of boards
 
 void after(int ticks, std::function<void()> what)
 {
@@ -42,13 +42,13 @@ int delayTicks()
     return rules.leastDelayTicks + static_cast<int>(chance() % static_cast<unsigned>(spread + 1));
 }
 
-bool unreachable(std::uint32_t address)
+bool unreachable(u32 address)
 {
     return std::ranges::any_of(rules.unreachable, [&](const std::string& network) {
         const std::size_t slash = network.find('/');
         const int bits = slash == std::string::npos ? 32 : std::atoi(network.c_str() + slash + 1);
-        const std::uint32_t mask = bits <= 0 ? 0 : ~std::uint32_t{0} << (32 - std::min(bits, 32));
-        const std::uint32_t base = ntohl(inet_addr(network.substr(0, slash).c_str()));
+        const u32 mask = bits <= 0 ? 0 : ~u32{0} << (32 - std::min(bits, 32));
+        const u32 base = ntohl(inet_addr(network.substr(0, slash).c_str()));
         return ((ntohl(address) ^ base) & mask) == 0;
     });
 }
@@ -56,11 +56,11 @@ bool unreachable(std::uint32_t address)
 // Ticks until arrival, never before what was sent earlier on the same way.
 int inOrder(int from, int to, int delay)
 {
-    std::uint32_t& last = lastArrival[{from, to}];
+    u32& last = lastArrival[{from, to}];
     const int ahead = static_cast<int>(last - tickGet());
     if (ahead > delay && ahead <= rules.mostDelayTicks)
         delay = ahead;
-    last = tickGet() + static_cast<std::uint32_t>(delay);
+    last = tickGet() + static_cast<u32>(delay);
     return delay;
 }
 
@@ -109,7 +109,7 @@ protected:
 
     int transmit(std::string_view bytes, const sockaddr_in& to) override
     {
-        const std::uint32_t address = to.sin_addr.s_addr;
+        const u32 address = to.sin_addr.s_addr;
         if (unreachable(address))
             return ENETUNREACH;
         const sockaddr_in from = socketAddress(owner.address, port);
@@ -127,7 +127,7 @@ protected:
 
     int reach() override
     {
-        const std::uint32_t address = remote.sin_addr.s_addr;
+        const u32 address = remote.sin_addr.s_addr;
         if (unreachable(address))
             return ENETUNREACH;
         if (!port)
@@ -228,7 +228,7 @@ bool lanInMemory() { return simulated; }
 
 std::shared_ptr<Socket> memorySocket(Board& owner, int type) { return std::make_shared<MemorySocket>(owner, type); }
 
-int memoryAddressCheck(const Board& own, std::uint32_t address)
+int memoryAddressCheck(const Board& own, u32 address)
 {
     for (const auto& [number, other] : boards())
         if (&other != &own && other.address == address)

@@ -10,7 +10,7 @@ namespace net {
 bool lanInMemory();
 std::shared_ptr<Socket> memorySocket(Board& owner, int type);
 // Logs it when another board has the address; 0.
-int memoryAddressCheck(const Board& own, std::uint32_t address);
+int memoryAddressCheck(const Board& own, u32 address);
 
 // Two ends of a stream between tasks of one board, on either LAN.
 std::pair<std::shared_ptr<Socket>, std::shared_ptr<Socket>> pipe();

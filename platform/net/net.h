@@ -7,6 +7,8 @@
 // io::write work on them.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <netinet/in.h>
@@ -49,7 +51,7 @@ int accept(int fd, sockaddr* from, socklen_t* fromSize);
 
 // Four decimal numbers from 0 to 255 with points between them; 0xFFFFFFFF for any other text, which callers take for
 // "no address".
-std::uint32_t inet_addr(const char* text);
+u32 inet_addr(const char* text);
 
 // 1 when the text is an address, 0 when it is not.
 int inet_aton(const char* text, in_addr* address);
@@ -58,7 +60,7 @@ int inet_aton(const char* text, in_addr* address);
 const char* ownName();
 
 // The address of a host of the board's table or of a dotted text; 0xFFFFFFFF when there is none.
-std::uint32_t hostAddress(const char* nameOrAddress);
+u32 hostAddress(const char* nameOrAddress);
 
 }  // namespace net
 

@@ -8,7 +8,7 @@ namespace {
 enum Kind { FILE_KIND = 1, DIRECTORY_KIND = 2 };
 
 struct Status {
-    std::uint32_t status;
+    u32 status;
     int error;
 };
 
@@ -22,7 +22,7 @@ constexpr Status table[] = {
 
 }  // namespace
 
-std::uint32_t statusOf(int error)
+u32 statusOf(int error)
 {
     for (const Status& row : table)
         if (row.error == error)
@@ -30,7 +30,7 @@ std::uint32_t statusOf(int error)
     return 5;
 }
 
-int errorOf(std::uint32_t status)
+int errorOf(u32 status)
 {
     for (const Status& row : table)
         if (row.status == status)
@@ -38,10 +38,10 @@ int errorOf(std::uint32_t status)
     return EIO;
 }
 
-void attributesWrite(rpc::Writer& to, const struct stat& of, std::uint32_t number)
+void attributesWrite(rpc::Writer& to, const struct stat& of, u32 number)
 {
-    const auto size = static_cast<std::uint32_t>(of.st_size);
-    const auto time = static_cast<std::uint32_t>(of.st_mtime);
+    const auto size = static_cast<u32>(of.st_size);
+    const auto time = static_cast<u32>(of.st_mtime);
     to.number(S_ISDIR(of.st_mode) ? DIRECTORY_KIND : FILE_KIND).number(of.st_mode).number(1).number(0).number(0);
     to.number(size).number(MOST_DATA).number(0).number((size + 511) / 512).number(1).number(number);
     for (int each = 0; each < 3; ++each)
@@ -50,8 +50,8 @@ void attributesWrite(rpc::Writer& to, const struct stat& of, std::uint32_t numbe
 
 struct stat attributesRead(rpc::Reader& from)
 {
-    std::uint32_t values[17];
-    for (std::uint32_t& value : values)
+    u32 values[17];
+    for (u32& value : values)
         value = from.number();
     struct stat read = {};
     read.st_mode = (values[0] == DIRECTORY_KIND ? S_IFDIR : S_IFREG) | (values[1] & 07777);
@@ -64,18 +64,18 @@ struct stat attributesRead(rpc::Reader& from)
     return read;
 }
 
-void wishesWrite(rpc::Writer& to, std::uint32_t mode, std::uint32_t size)
+void wishesWrite(rpc::Writer& to, u32 mode, u32 size)
 {
     to.number(mode).number(UNCHANGED).number(UNCHANGED).number(size);
     for (int time = 0; time < 4; ++time)
         to.number(UNCHANGED);
 }
 
-std::uint32_t wishedSize(rpc::Reader& from)
+u32 wishedSize(rpc::Reader& from)
 {
     for (int each = 0; each < 3; ++each)
         from.number();
-    const std::uint32_t size = from.number();
+    const u32 size = from.number();
     from.fixed(16);
     return size;
 }

@@ -12,8 +12,8 @@ inline constexpr int MOUNT_VERSION = 1;
 inline constexpr int PORT_MAPPER_VERSION = 2;
 inline constexpr std::size_t HANDLE_SIZE = 32;
 inline constexpr std::size_t MOST_DATA = 8192;
-inline constexpr std::uint32_t UNCHANGED = 0xFFFFFFFF;
-inline constexpr std::uint32_t UDP = 17;
+inline constexpr u32 UNCHANGED = 0xFFFFFFFF;
+inline constexpr u32 UDP = 17;
 
 enum Procedure {
     GET_ATTRIBUTES = 1,
@@ -33,15 +33,15 @@ enum MountProcedure { MOUNT = 1, UNMOUNT = 3 };
 enum PortMapperProcedure { GET_PORT = 3 };
 
 // The protocol's status and this system's errno; any other errno is sent as EIO.
-std::uint32_t statusOf(int error);
-int errorOf(std::uint32_t status);
+u32 statusOf(int error);
+int errorOf(u32 status);
 
 // A file's attributes: its kind, size and times count.
-void attributesWrite(rpc::Writer& to, const struct stat& of, std::uint32_t number);
+void attributesWrite(rpc::Writer& to, const struct stat& of, u32 number);
 struct stat attributesRead(rpc::Reader& from);
 
 // What a new or changed file is to have; only the size is ever named.
-void wishesWrite(rpc::Writer& to, std::uint32_t mode, std::uint32_t size);
-std::uint32_t wishedSize(rpc::Reader& from);
+void wishesWrite(rpc::Writer& to, u32 mode, u32 size);
+u32 wishedSize(rpc::Reader& from);
 
 }  // namespace net::nfs

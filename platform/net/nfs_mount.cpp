@@ -34,7 +34,7 @@ struct Node {
 
 class Remote {
 public:
-    Remote(std::uint32_t host, int nfsPort, std::string rootHandle)
+    Remote(u32 host, int nfsPort, std::string rootHandle)
         : address(host), port(nfsPort), root(std::move(rootHandle))
     {
     }
@@ -50,7 +50,7 @@ public:
         if (!answer)
             return {};
         Reader reader(*answer);
-        const std::uint32_t status = reader.number();
+        const u32 status = reader.number();
         if (reader.good && status == 0)
             return answer->substr(4);
         errno = reader.good ? nfs::errorOf(status) : EIO;
@@ -153,14 +153,14 @@ public:
         result.f_bsize = reader.number();
         result.f_blocks = reader.number();
         result.f_bfree = reader.number();
-        result.f_bavail = static_cast<fsblkcnt_t>(static_cast<std::int32_t>(reader.number()));  // negative: unknown
+        result.f_bavail = static_cast<fsblkcnt_t>(static_cast<s32>(reader.number()));  // negative: unknown
         return reader.good;
     }
 
     bool gone = false;
 
 private:
-    const std::uint32_t address;
+    const u32 address;
     const int port;
     const std::string root;
 };
@@ -181,8 +181,8 @@ public:
             const std::size_t wanted = std::min<std::size_t>(nfs::MOST_DATA, static_cast<std::size_t>(count - have));
             const auto answer = remote->ask(nfs::READ, Writer()
                                                            .fixed(node.handle)
-                                                           .number(static_cast<std::uint32_t>(position))
-                                                           .number(static_cast<std::uint32_t>(wanted))
+                                                           .number(static_cast<u32>(position))
+                                                           .number(static_cast<u32>(wanted))
                                                            .number(0));
             if (!answer)
                 return have ? have : -1;
@@ -206,7 +206,7 @@ public:
             return -1;
         while (!rest.empty()) {
             const std::string_view piece = rest.substr(0, nfs::MOST_DATA);
-            const auto offset = static_cast<std::uint32_t>(position);
+            const auto offset = static_cast<u32>(position);
             if (!remote->done(nfs::WRITE,
                               Writer().fixed(node.handle).number(offset).number(offset).number(0).text(piece)))
                 return rest.size() == static_cast<std::size_t>(count) ? -1 : count - static_cast<int>(rest.size());
@@ -284,7 +284,7 @@ public:
         if (!found) {
             if (errno != ENOENT || !(flags & O_CREAT))
                 return nullptr;
-            found = create(nfs::CREATE, path, static_cast<std::uint32_t>(mode));
+            found = create(nfs::CREATE, path, static_cast<u32>(mode));
         } else if (flags & O_TRUNC && found->info.st_size) {
             Writer arguments;
             arguments.fixed(found->handle);
@@ -345,7 +345,7 @@ private:
         return place(path, arguments) && remote->done(procedure, arguments) ? 0 : -1;
     }
 
-    std::optional<Node> create(nfs::Procedure procedure, const std::string& path, std::uint32_t mode) const
+    std::optional<Node> create(nfs::Procedure procedure, const std::string& path, u32 mode) const
     {
         const auto [parent, name] = parentAndName(path);
         const auto directory = remote->handleOf(parent);
@@ -360,11 +360,11 @@ private:
 };
 
 // The port of a program, 0 when the host does not serve it.
-int portOf(std::uint32_t host, rpc::Program program, int version)
+int portOf(u32 host, rpc::Program program, int version)
 {
     const auto answer =
         rpc::call(host, servicePort("portmap"), rpc::PORT_MAPPER, nfs::PORT_MAPPER_VERSION, nfs::GET_PORT,
-                  Writer().number(program).number(static_cast<std::uint32_t>(version)).number(nfs::UDP).number(0));
+                  Writer().number(program).number(static_cast<u32>(version)).number(nfs::UDP).number(0));
     if (!answer)
         return 0;
     const auto port = static_cast<int>(Reader(*answer).number());
@@ -378,7 +378,7 @@ int portOf(std::uint32_t host, rpc::Program program, int version)
 
 int nfs2Mount(const char* host, const char* directory, const char* local)
 {
-    const std::uint32_t address = net::hostAddress(host);
+    const u32 address = net::hostAddress(host);
     if (address == 0xFFFFFFFF || !directory || !local)
         return net::result(address == 0xFFFFFFFF ? EHOSTUNREACH : EINVAL);
     const int mountPort = net::portOf(address, net::rpc::MOUNT, net::nfs::MOUNT_VERSION);
@@ -389,7 +389,7 @@ int nfs2Mount(const char* host, const char* directory, const char* local)
     if (!answer)
         return -1;
     net::rpc::Reader reader(*answer);
-    const std::uint32_t status = reader.number();
+    const u32 status = reader.number();
     const std::string root(reader.fixed(net::nfs::HANDLE_SIZE));
     if (status || !reader.good)
         return net::result(status ? net::nfs::errorOf(status) : EIO);

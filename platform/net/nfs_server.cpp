@@ -25,11 +25,11 @@ using rpc::Reader;
 using rpc::Writer;
 
 constexpr std::size_t KEPT_REPLIES = 32;
-constexpr std::uint32_t HANDLE_MARK = 0x504e4653;
+constexpr u32 HANDLE_MARK = 0x504e4653;
 
 struct Export {
     std::string directory;
-    std::uint32_t client;  // 0: anybody
+    u32 client;  // 0: anybody
 };
 
 struct Reply {
@@ -39,9 +39,9 @@ struct Reply {
 
 struct Server {
     std::vector<Export> exports;
-    std::map<std::uint32_t, std::string> paths;
-    std::map<std::string, std::uint32_t> numbers;  // the same, the other way round
-    std::uint32_t lastNumber = 0;
+    std::map<u32, std::string> paths;
+    std::map<std::string, u32> numbers;  // the same, the other way round
+    u32 lastNumber = 0;
     std::deque<Reply> replies;  // a repeated call, such as a removal, must not be carried out twice
 };
 
@@ -56,14 +56,14 @@ bool below(const std::string& path, const std::string& directory)
     return path.starts_with(directory) && (path.size() == directory.size() || path[directory.size()] == '/');
 }
 
-bool allowed(const std::string& path, std::uint32_t client)
+bool allowed(const std::string& path, u32 client)
 {
     return std::ranges::any_of(server().exports, [&](const Export& each) {
         return below(path, each.directory) && (each.client == 0 || each.client == client);
     });
 }
 
-std::uint32_t numberOf(const std::string& path)
+u32 numberOf(const std::string& path)
 {
     const auto [entry, fresh] = server().numbers.try_emplace(path, server().lastNumber + 1);
     if (fresh)
@@ -85,9 +85,9 @@ void pathsChange(const std::function<std::string(const std::string&)>& newPath)
 // One call. What goes wrong is an errno; results are written only when nothing does.
 class Service {
 public:
-    Service(Reader& from, std::uint32_t caller) : arguments(from), client(caller) {}
+    Service(Reader& from, u32 caller) : arguments(from), client(caller) {}
 
-    Writer run(std::uint32_t procedure)
+    Writer run(u32 procedure)
     {
         const int error = carryOut(procedure);
         Writer answer;
@@ -111,7 +111,7 @@ public:
     Writer results;
 
 private:
-    int carryOut(std::uint32_t procedure)
+    int carryOut(u32 procedure)
     {
         std::string path;
         if (int error = file(path))
@@ -211,7 +211,7 @@ private:
 
     int read(const std::string& path)
     {
-        const std::uint32_t offset = arguments.number();
+        const u32 offset = arguments.number();
         std::string bytes(std::min<std::size_t>(arguments.number(), nfs::MOST_DATA), 0);
         const io::Descriptor fd(io::open(path.c_str(), O_RDONLY));
         if (fd < 0 || io::lseek(fd, offset, SEEK_SET) < 0)
@@ -228,7 +228,7 @@ private:
     int write(const std::string& path)
     {
         arguments.number();
-        const std::uint32_t offset = arguments.number();
+        const u32 offset = arguments.number();
         arguments.number();
         const std::string_view bytes = arguments.text();
         if (!arguments.good)
@@ -276,12 +276,12 @@ private:
 
     int list(const std::string& path)
     {
-        const std::uint32_t begin = arguments.number();
+        const u32 begin = arguments.number();
         const std::size_t room = std::clamp<std::size_t>(arguments.number(), 512, nfs::MOST_DATA) - 16;
         const std::unique_ptr<io::DIR, io::Closer> directory(io::opendir(path.c_str()));
         if (!directory)
             return errno;
-        std::uint32_t place = 0;
+        u32 place = 0;
         const dirent* entry;
         while ((entry = io::readdir(directory.get()))) {
             if (place++ < begin)
@@ -302,7 +302,7 @@ private:
             return errno;
         const auto blocks = [&](fsblkcnt_t count) {
             const unsigned long long bytes = count * static_cast<unsigned long long>(info.f_bsize);
-            return static_cast<std::uint32_t>(std::min<unsigned long long>(bytes / nfs::MOST_DATA, INT32_MAX));
+            return static_cast<u32>(std::min<unsigned long long>(bytes / nfs::MOST_DATA, INT32_MAX));
         };
         results.number(nfs::MOST_DATA).number(nfs::MOST_DATA);
         results.number(blocks(info.f_blocks)).number(blocks(info.f_bfree)).number(blocks(info.f_bavail));
@@ -310,10 +310,10 @@ private:
     }
 
     Reader& arguments;
-    const std::uint32_t client;
+    const u32 client;
 };
 
-Writer answerNfs(rpc::Call& call, std::uint32_t client)
+Writer answerNfs(rpc::Call& call, u32 client)
 {
     Writer answer = rpc::reply(call, rpc::SUCCESS);
     if (call.procedure != 0)
@@ -321,7 +321,7 @@ Writer answerNfs(rpc::Call& call, std::uint32_t client)
     return answer;
 }
 
-Writer answerMount(rpc::Call& call, std::uint32_t client)
+Writer answerMount(rpc::Call& call, u32 client)
 {
     Writer answer = rpc::reply(call, rpc::SUCCESS);
     if (call.procedure != nfs::MOUNT)
@@ -332,23 +332,23 @@ Writer answerMount(rpc::Call& call, std::uint32_t client)
     return answer;
 }
 
-Writer answerPortMapper(rpc::Call& call, std::uint32_t)
+Writer answerPortMapper(rpc::Call& call, u32)
 {
     Writer answer = rpc::reply(call, rpc::SUCCESS);
     if (call.procedure == 0)
         return answer;
     if (call.procedure != nfs::GET_PORT)
         return rpc::reply(call, rpc::NO_PROCEDURE);
-    const std::uint32_t program = call.arguments.number();
+    const u32 program = call.arguments.number();
     call.arguments.number();
     const bool served = (program == rpc::NFS || program == rpc::MOUNT) && call.arguments.number() == nfs::UDP;
-    return answer.number(served ? static_cast<std::uint32_t>(servicePort("nfsd")) : 0);
+    return answer.number(served ? static_cast<u32>(servicePort("nfsd")) : 0);
 }
 
 struct Program {
     rpc::Program number;
     int version;
-    Writer (*answer)(rpc::Call& call, std::uint32_t client);
+    Writer (*answer)(rpc::Call& call, u32 client);
 };
 
 constexpr Program files[] = {{rpc::NFS, nfs::VERSION, answerNfs}, {rpc::MOUNT, nfs::MOUNT_VERSION, answerMount}};
@@ -361,7 +361,7 @@ std::string answerOf(std::span<const Program> programs, const Datagram& datagram
         return {};
     for (const Program& program : programs)
         if (program.number == call.program) {
-            if (static_cast<std::uint32_t>(program.version) != call.version)
+            if (static_cast<u32>(program.version) != call.version)
                 return rpc::reply(call, rpc::NO_VERSION).number(program.version).number(program.version).bytes;
             return program.answer(call, datagram.from.sin_addr.s_addr).bytes;
         }
@@ -420,7 +420,7 @@ int nfsdInit(int, int, int priority, std::intptr_t, std::intptr_t, int)
     return taskSpawn("tNfsd", priority, 0, 40000, net::nfsServer) == ERROR ? -1 : 0;
 }
 
-int nfsExport(const char* directory, std::uint32_t client)
+int nfsExport(const char* directory, u32 client)
 {
     struct stat info;
     const std::string path = net::withoutSlash(directory);

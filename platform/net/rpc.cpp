@@ -16,12 +16,12 @@ enum { CALL = 0, REPLY = 1, RPC_VERSION = 2, NO_AUTHENTICATION = 0, UNIX_AUTHENT
 
 std::size_t padded(std::size_t size) { return (size + 3) & ~std::size_t{3}; }
 
-std::string header(std::uint32_t id, Program program, int version, int procedure)
+std::string header(u32 id, Program program, int version, int procedure)
 {
     const Writer superuser = Writer().number(0).text("panel").number(0).number(0).number(0);
     Writer made;
     made.number(id).number(CALL).number(RPC_VERSION);
-    made.number(program).number(static_cast<std::uint32_t>(version)).number(static_cast<std::uint32_t>(procedure));
+    made.number(program).number(static_cast<u32>(version)).number(static_cast<u32>(procedure));
     made.number(UNIX_AUTHENTICATION).text(superuser.bytes);
     made.number(NO_AUTHENTICATION).number(0);
     return made.bytes;
@@ -33,10 +33,10 @@ int results(std::string& datagram)
     Reader reader(datagram);
     reader.number();  // the id
     reader.number();  // a reply
-    const std::uint32_t denied = reader.number();
+    const u32 denied = reader.number();
     reader.number();
     const std::string_view verifier = reader.text();
-    const std::uint32_t acceptance = reader.number();
+    const u32 acceptance = reader.number();
     if (!reader.good || denied || acceptance)
         return denied ? EACCES : EPROTONOSUPPORT;
     datagram.erase(0, 24 + padded(verifier.size()));
@@ -45,7 +45,7 @@ int results(std::string& datagram)
 
 }  // namespace
 
-Writer& Writer::number(std::uint32_t value)
+Writer& Writer::number(u32 value)
 {
     for (int shift = 24; shift >= 0; shift -= 8)
         bytes.push_back(static_cast<char>(value >> shift));
@@ -58,11 +58,11 @@ Writer& Writer::fixed(std::string_view value)
     return *this;
 }
 
-Writer& Writer::text(std::string_view value) { return number(static_cast<std::uint32_t>(value.size())).fixed(value); }
+Writer& Writer::text(std::string_view value) { return number(static_cast<u32>(value.size())).fixed(value); }
 
-std::uint32_t Reader::number()
+u32 Reader::number()
 {
-    std::uint32_t value = 0;
+    u32 value = 0;
     for (const char each : fixed(4))
         value = value << 8 | static_cast<unsigned char>(each);
     return value;
@@ -81,12 +81,12 @@ std::string_view Reader::fixed(std::size_t size)
     return value;
 }
 
-std::optional<std::string> call(std::uint32_t address, int port, Program program, int version, int procedure,
+std::optional<std::string> call(u32 address, int port, Program program, int version, int procedure,
                                 const Writer& arguments)
 {
     // Begins with the date, so that a server does not take a call for one from before a restart.
-    static std::uint32_t lastId = static_cast<std::uint32_t>(io::time());
-    const std::uint32_t id = ++lastId;
+    static u32 lastId = static_cast<u32>(io::time());
+    const u32 id = ++lastId;
     const std::string sent = header(id, program, version, procedure) + arguments.bytes;
     const sockaddr_in server = socketAddress(address, port);
     const auto socket = socketMake(SOCK_DGRAM);
@@ -96,7 +96,7 @@ std::optional<std::string> call(std::uint32_t address, int port, Program program
         if ((code = socket->send(sent, server)))
             break;
         code = ETIMEDOUT;
-        const std::uint32_t begin = tickGet();
+        const u32 begin = tickGet();
         for (int left; (left = repeatTicks - static_cast<int>(tickGet() - begin)) > 0 && socket->waitReadable(left);) {
             Datagram datagram;
             if (socket->receive(datagram, MSG_DONTWAIT) != 0 || datagram.from.sin_addr.s_addr != address ||
@@ -115,8 +115,8 @@ std::optional<std::string> call(std::uint32_t address, int port, Program program
 Call::Call(std::string_view datagram) : arguments(datagram)
 {
     id = arguments.number();
-    const std::uint32_t kind = arguments.number();
-    const std::uint32_t rpcVersion = arguments.number();
+    const u32 kind = arguments.number();
+    const u32 rpcVersion = arguments.number();
     program = arguments.number();
     version = arguments.number();
     procedure = arguments.number();

@@ -2,6 +2,8 @@
 // padded to four.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -9,11 +11,11 @@
 
 namespace net::rpc {
 
-enum Program : std::uint32_t { PORT_MAPPER = 100000, NFS = 100003, MOUNT = 100005 };
+enum Program : u32 { PORT_MAPPER = 100000, NFS = 100003, MOUNT = 100005 };
 
 class Writer {
 public:
-    Writer& number(std::uint32_t value);
+    Writer& number(u32 value);
     Writer& text(std::string_view value);   // with its length
     Writer& fixed(std::string_view value);  // without
 
@@ -25,7 +27,7 @@ class Reader {
 public:
     explicit Reader(std::string_view of) : rest(of) {}
 
-    std::uint32_t number();
+    u32 number();
     std::string_view text();
     std::string_view fixed(std::size_t size);
 
@@ -37,7 +39,7 @@ private:
 
 // Calls a procedure and answers its results. Nothing, with errno, when it is refused or the server is silent for three
 // seconds.
-std::optional<std::string> call(std::uint32_t address, int port, Program program, int version, int procedure,
+std::optional<std::string> call(u32 address, int port, Program program, int version, int procedure,
                                 const Writer& arguments);
 
 // What a server reads from a call and what it answers.
@@ -45,14 +47,14 @@ struct Call {
     explicit Call(std::string_view datagram);
 
     bool valid = false;
-    std::uint32_t id = 0;
-    std::uint32_t program = 0;
-    std::uint32_t version = 0;
-    std::uint32_t procedure = 0;
+    u32 id = 0;
+    u32 program = 0;
+    u32 version = 0;
+    u32 procedure = 0;
     Reader arguments{{}};
 };
 
-enum Acceptance : std::uint32_t { SUCCESS = 0, NO_PROGRAM = 1, NO_VERSION = 2, NO_PROCEDURE = 3, GARBAGE = 4 };
+enum Acceptance : u32 { SUCCESS = 0, NO_PROGRAM = 1, NO_VERSION = 2, NO_PROCEDURE = 3, GARBAGE = 4 };
 Writer reply(const Call& call, Acceptance acceptance);
 
 }  // namespace net::rpc

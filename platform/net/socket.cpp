@@ -101,7 +101,7 @@ int Socket::optionSet(int level, int option, const void* value, socklen_t size)
     if (size < sizeof request)
         return EINVAL;
     std::memcpy(&request, value, sizeof request);
-    const std::uint32_t group = request.imr_multiaddr.s_addr;
+    const u32 group = request.imr_multiaddr.s_addr;
     if (!multicast(group))
         return EINVAL;
     if (option == IP_DROP_MEMBERSHIP)
@@ -116,7 +116,7 @@ int Socket::optionSet(int level, int option, const void* value, socklen_t size)
 
 int Socket::send(std::string_view bytes, const sockaddr_in& to)
 {
-    const std::uint32_t address = to.sin_addr.s_addr;
+    const u32 address = to.sin_addr.s_addr;
     if (state == SHUT)
         return EPIPE;
     if (type != SOCK_DGRAM)
@@ -350,7 +350,7 @@ void Socket::resume()
 
 void deliver(const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
 {
-    const std::uint32_t address = target.sin_addr.s_addr;
+    const u32 address = target.sin_addr.s_addr;
     const int port = ntohs(target.sin_port);
     const auto meant = sockets([&](const Socket& socket) {
         return &socket.owner == &to && socket.type == SOCK_DGRAM && socket.port == port &&

@@ -59,14 +59,14 @@ public:
     int move();
     void resume();
 
-    bool carries(std::uint32_t address) const { return owner.plugged || address == owner.address; }
+    bool carries(u32 address) const { return owner.plugged || address == owner.address; }
     bool listening() const { return state == LISTENING; }
 
     Board& owner;
     const int type;
     int port = 0;          // 0 while it has none
     sockaddr_in remote{};  // of a stream
-    std::set<std::uint32_t> groups;
+    std::set<u32> groups;
 
 protected:
     enum State { OPEN, LISTENING, CONNECTING, CONNECTED, SHUT };
@@ -116,7 +116,7 @@ void socketsResume();
 
 std::shared_ptr<Socket> hostSocket(Board& owner, int type);
 // 0 when the machine has the address, and the process may have that port.
-int hostAddressCheck(std::uint32_t address, int port = 0);
+int hostAddressCheck(u32 address, int port = 0);
 
 // A socket of the caller's board without a descriptor: it ends with its last owner.
 std::shared_ptr<Socket> socketMake(int type);

@@ -33,7 +33,7 @@ int understand(const char* host, int port, const char* file, const char* command
     const std::string_view how = mode ? mode : "";
     if (!file || (what != "get" && what != "put"))
         return EINVAL;
-    const std::uint32_t address = hostAddress(host);
+    const u32 address = hostAddress(host);
     if (address == 0xFFFFFFFF || address == 0)
         return EHOSTUNREACH;
     order = {socketAddress(address, port ? port : servicePort("tftp")), file, what == "get", how.ends_with("ascii")};

@@ -38,7 +38,7 @@ Server& server()
     return boards[taskHostGet()];
 }
 
-thread_local std::uint32_t client = 0;
+thread_local u32 client = 0;
 
 bool admitted(const std::string& file, bool writing)
 {
@@ -186,7 +186,7 @@ void hear()
 
 }  // namespace
 
-std::uint32_t tftpdClient() { return client; }
+u32 tftpdClient() { return client; }
 
 void tftpServerStart()
 {

@@ -2,6 +2,8 @@
 // table or a dotted address. All of them run over the sockets of net.h.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <cstdint>
 
 // --- TFTP --------------------------------------------------------------------------------------------------------
@@ -24,7 +26,7 @@ int tftpdDirectoryAdd(const char* prefix);
 namespace net {
 
 // In a task that serves a transfer the address of its client, else 0.
-std::uint32_t tftpdClient();
+u32 tftpdClient();
 
 }  // namespace net
 
@@ -68,7 +70,7 @@ int nfsUnmount(const char* local);
 int nfsdInit(int servers, int exports, int priority, std::intptr_t, std::intptr_t, int last);
 
 // Opens a directory of the board, to one client only when its address is given.
-int nfsExport(const char* directory, std::uint32_t client = 0);
+int nfsExport(const char* directory, u32 client = 0);
 int nfsUnexport(const char* directory);
 
 // Answers 0: the server keeps no table on a device.

@@ -46,13 +46,13 @@ ZafTimer::ZafTimer(ZafEventType state, int ms) : ZafDevice(0, state) { SetInterv
 void ZafTimer::SetInterval(int ms)
 {
     m_interval = std::max(ticksOf(ms), 1);
-    m_due = tickGet() + static_cast<std::uint32_t>(m_interval);
+    m_due = tickGet() + static_cast<u32>(m_interval);
 }
 
 ZafEventType ZafTimer::SetDeviceState(ZafEventType state)
 {
     if (state == D_ON && DeviceState() != D_ON)
-        m_due = tickGet() + static_cast<std::uint32_t>(m_interval);
+        m_due = tickGet() + static_cast<u32>(m_interval);
     return ZafDevice::SetDeviceState(state);
 }
 
@@ -61,7 +61,7 @@ void ZafTimer::Poll()
     ZafEventManager& events = *ZafWindowObject::eventManager;
     if (DeviceState() != D_ON || !m_target)
         return;
-    if (static_cast<std::int32_t>(m_due - tickGet()) <= 0) {
+    if (static_cast<s32>(m_due - tickGet()) <= 0) {
         const bool waiting = !events.m_queue.empty() && events.m_queue.front().number <= m_posted;
         if (!waiting) {
             m_posted = events.m_next;
@@ -70,9 +70,9 @@ void ZafTimer::Poll()
             events.Put(event);
         }
         // After a long handler the missed ones are left out.
-        m_due += static_cast<std::uint32_t>(m_interval);
-        if (static_cast<std::int32_t>(m_due - tickGet()) <= 0)
-            m_due = tickGet() + static_cast<std::uint32_t>(m_interval);
+        m_due += static_cast<u32>(m_interval);
+        if (static_cast<s32>(m_due - tickGet()) <= 0)
+            m_due = tickGet() + static_cast<u32>(m_interval);
     }
     events.m_sleep = std::min(events.m_sleep, static_cast<int>(m_due - tickGet()));
 }
@@ -111,8 +111,8 @@ ZafDevice* ZafEventManager::Device(const char* stringID)
 void ZafEventManager::PollAll()
 {
     m_sleep = IDLE_TICKS;
-    const std::uint64_t end = m_next;
-    for (std::uint64_t polled = 0;;) {
+    const u64 end = m_next;
+    for (u64 polled = 0;;) {
         const auto next = std::ranges::upper_bound(m_devices, polled, {}, &Polled::number);
         if (next == m_devices.end() || next->number >= end)
             return;
@@ -152,7 +152,7 @@ void ZafEventManager::ReadInput()
     }
 }
 
-bool ZafEventManager::Take(std::uint64_t end, ZafEventStruct& event)
+bool ZafEventManager::Take(u64 end, ZafEventStruct& event)
 {
     while (!m_queue.empty() && m_queue.front().number < end) {
         const Entry entry = std::move(m_queue.front());

@@ -61,8 +61,8 @@ private:
     ZafReference<> m_target;
     long m_message = 0;
     int m_interval;       // ticks
-    std::uint32_t m_due;  // tick of the next message
-    std::uint64_t m_posted = 0;
+    u32 m_due;  // tick of the next message
+    u64 m_posted = 0;
 };
 
 // --- events ---
@@ -89,25 +89,25 @@ private:
     friend class ZafWindowManager;
 
     struct Entry {
-        std::uint64_t number;
+        u64 number;
         ZafEventStruct event;
         std::vector<ZafReference<>> targets;  // the target and its parents
     };
     struct Polled {
-        std::uint64_t number;
+        u64 number;
         ZafDevice* device;
     };
 
     void ReadInput();
     /// Takes the next event numbered below `end`; false when there is none.
-    bool Take(std::uint64_t end, ZafEventStruct& event);
+    bool Take(u64 end, ZafEventStruct& event);
     void PollAll();
     void Wait(bool busy);
     void DropTimers(const ZafWindowObject& object);
 
     std::deque<Entry> m_queue;
     std::vector<Polled> m_devices;
-    std::uint64_t m_next = 1;  // number of the next event or device
+    u64 m_next = 1;  // number of the next event or device
     void (*m_spy)(const ZafEventStruct&) = nullptr;
     ugl_event_q* m_input = nullptr;
     int m_sleep = 0;  // ticks until the next timer is due
@@ -203,7 +203,7 @@ private:
     std::vector<ZafReference<ZafDialogWindow>> m_dialogs;  // running, innermost last
     std::vector<ZafReference<>> m_closed;                  // to be destroyed
     std::vector<Later> m_later;
-    std::uint64_t m_loopBegan = 0;  // older windows may have a handler below the running loop
+    u64 m_loopBegan = 0;  // older windows may have a handler below the running loop
     bool m_stopped = false;
 
     ZafReference<> m_focus, m_holder;

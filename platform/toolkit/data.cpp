@@ -163,13 +163,13 @@ void ZafStringData::Remove(int position, int count)
     Changed();
 }
 
-ZafBitmapStruct::ZafBitmapStruct(int columns, int rows, std::uint8_t* pixels, bool staticArray)
+ZafBitmapStruct::ZafBitmapStruct(int columns, int rows, u8* pixels, bool staticArray)
     : width(columns), height(rows), m_shared(std::make_shared<Shared>())
 {
     if (staticArray)
-        m_shared->pixels = std::shared_ptr<std::uint8_t[]>(pixels, [](std::uint8_t*) {});
+        m_shared->pixels = std::shared_ptr<u8[]>(pixels, [](u8*) {});
     else
-        m_shared->pixels = std::shared_ptr<std::uint8_t[]>(pixels);
+        m_shared->pixels = std::shared_ptr<u8[]>(pixels);
 }
 
 ZafScrollData::ZafScrollData(long minimum, long maximum, long current, long delta, long showing)

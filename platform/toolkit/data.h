@@ -136,17 +136,17 @@ class ZafBitmapStruct {
 public:
     ZafBitmapStruct() = default;
     /// Takes the array (made with new[]) over, unless it is static.
-    ZafBitmapStruct(int columns, int rows, std::uint8_t* pixels, bool staticArray = false);
+    ZafBitmapStruct(int columns, int rows, u8* pixels, bool staticArray = false);
 
     void SetStaticHandle(bool) {}
-    const std::uint8_t* Pixels() const { return m_shared ? m_shared->pixels.get() : nullptr; }
+    const u8* Pixels() const { return m_shared ? m_shared->pixels.get() : nullptr; }
 
     int width = 0, height = 0;
 
 private:
     friend class ZafScreenDisplay;
     struct Shared {
-        std::shared_ptr<std::uint8_t[]> pixels;
+        std::shared_ptr<u8[]> pixels;
         std::shared_ptr<ugl_bitmap> converted;  // what is copied to the screen
         unsigned paletteVersion = 0;            // that it was made with
     };

@@ -11,9 +11,9 @@
 namespace {
 
 constexpr int FIRST_FREE = 16, LAST_FREE = 253;  // palette entries that the menus' own colours take
-constexpr std::uint8_t PICK = 254;
+constexpr u8 PICK = 254;
 
-constexpr std::uint8_t BASE_PALETTE[16][3]{
+constexpr u8 BASE_PALETTE[16][3]{
     {0, 0, 0},     {0, 0, 128},     {0, 128, 0},     {0, 128, 128},   {128, 0, 0}, {128, 0, 128},
     {128, 128, 0}, {192, 192, 192}, {128, 128, 128}, {0, 0, 255},     {0, 255, 0}, {0, 255, 255},
     {255, 0, 0},   {255, 0, 255},   {255, 255, 0},   {255, 255, 255},
@@ -90,8 +90,8 @@ ZafScreenDisplay::State& ZafScreenDisplay::Top()
 }
 
 void ZafScreenDisplay::SetPalette(const ZafPaletteStruct& palette) { Top().palette = palette; }
-void ZafScreenDisplay::SetForeground(std::uint8_t color, std::uint8_t) { Top().palette.fore = color; }
-void ZafScreenDisplay::SetBackground(std::uint8_t color, std::uint8_t) { Top().palette.back = color; }
+void ZafScreenDisplay::SetForeground(u8 color, u8) { Top().palette.fore = color; }
+void ZafScreenDisplay::SetBackground(u8 color, u8) { Top().palette.back = color; }
 void ZafScreenDisplay::SetLineStyle(int line) { Top().palette.line = line; }
 
 void ZafScreenDisplay::SetClipRegion(const ZafRegionStruct& region)
@@ -117,10 +117,10 @@ signed char ZafScreenDisplay::AddFont(signed char font, const char* family, int 
     return static_cast<signed char>(handle);
 }
 
-std::uint8_t ZafScreenDisplay::AddColor(std::uint8_t color, int red, int green, int blue)
+u8 ZafScreenDisplay::AddColor(u8 color, int red, int green, int blue)
 {
-    const Entry wanted{static_cast<std::uint8_t>(red), static_cast<std::uint8_t>(green),
-                       static_cast<std::uint8_t>(blue), true};
+    const Entry wanted{static_cast<u8>(red), static_cast<u8>(green),
+                       static_cast<u8>(blue), true};
     std::size_t entry = color;
     if (color == PICK) {
         entry = FIRST_FREE;
@@ -133,23 +133,23 @@ std::uint8_t ZafScreenDisplay::AddColor(std::uint8_t color, int red, int green, 
             };
             const auto nearest =
                 std::ranges::min_element(m_palette.begin(), m_palette.begin() + LAST_FREE + 1, {}, distance);
-            return static_cast<std::uint8_t>(nearest - m_palette.begin());
+            return static_cast<u8>(nearest - m_palette.begin());
         }
     }
     if (m_palette[entry].taken)
         ++m_paletteVersion;  // bitmaps with the old colour are converted anew
     m_palette[entry] = wanted;
-    return static_cast<std::uint8_t>(entry);
+    return static_cast<u8>(entry);
 }
 
-void ZafScreenDisplay::ColorInfo(std::uint8_t color, int& red, int& green, int& blue)
+void ZafScreenDisplay::ColorInfo(u8 color, int& red, int& green, int& blue)
 {
     red = m_palette[color].red;
     green = m_palette[color].green;
     blue = m_palette[color].blue;
 }
 
-int ZafScreenDisplay::ColorOf(std::uint8_t color) const
+int ZafScreenDisplay::ColorOf(u8 color) const
 {
     const Entry& entry = m_palette[color];
     return color == ZAF_CLR_BACKGROUND ? draw::NONE : draw::color(entry.red, entry.green, entry.blue);
@@ -234,13 +234,13 @@ void ZafScreenDisplay::ConvertToOSBitmap(ZafBitmapStruct& bitmap)
 void ZafScreenDisplay::Convert(const ZafBitmapStruct& bitmap) const
 {
     auto converted = std::make_shared<ugl_bitmap>(bitmap.width, bitmap.height);
-    const std::uint8_t* pixel = bitmap.Pixels();
+    const u8* pixel = bitmap.Pixels();
     for (int y = 0; y < bitmap.height && pixel; ++y)
         for (int x = 0; x < bitmap.width; ++x, ++pixel)
             if (*pixel == ZAF_CLR_BACKGROUND)
                 converted->clear(x, y);
             else
-                converted->row(y)[x] = static_cast<std::uint16_t>(ColorOf(*pixel));
+                converted->row(y)[x] = static_cast<u16>(ColorOf(*pixel));
     converted->changed();
     bitmap.m_shared->converted = std::move(converted);
     bitmap.m_shared->paletteVersion = m_paletteVersion;

@@ -23,13 +23,13 @@ public:
     /// Font -1 picks the handle. Weight 1 is bold. -1 for an unknown family or size. Handles 0 and 1 always exist.
     virtual signed char AddFont(signed char font, const char* family, int pixels, int weight, int slant, int pitch) = 0;
     /// Color 254 takes the first free entry from 16 on; when all are taken, the nearest existing one.
-    virtual std::uint8_t AddColor(std::uint8_t color, int red, int green, int blue) = 0;
-    virtual void ColorInfo(std::uint8_t color, int& red, int& green, int& blue) = 0;
+    virtual u8 AddColor(u8 color, int red, int green, int blue) = 0;
+    virtual void ColorInfo(u8 color, int& red, int& green, int& blue) = 0;
 
     // These hold until changed or EndDraw.
     virtual void SetPalette(const ZafPaletteStruct& palette) = 0;
-    virtual void SetForeground(std::uint8_t color, std::uint8_t mono = ZAF_MONO_NULL) = 0;
-    virtual void SetBackground(std::uint8_t color, std::uint8_t mono = ZAF_MONO_NULL) = 0;
+    virtual void SetForeground(u8 color, u8 mono = ZAF_MONO_NULL) = 0;
+    virtual void SetBackground(u8 color, u8 mono = ZAF_MONO_NULL) = 0;
     virtual void SetLineStyle(int line) = 0;
     /// Narrows the drawing.
     virtual void SetClipRegion(const ZafRegionStruct& region) = 0;
@@ -69,11 +69,11 @@ public:
     void SetDrawBitmap(ugl_bitmap* bitmap);
 
     signed char AddFont(signed char font, const char* family, int pixels, int weight, int slant, int pitch) override;
-    std::uint8_t AddColor(std::uint8_t color, int red, int green, int blue) override;
-    void ColorInfo(std::uint8_t color, int& red, int& green, int& blue) override;
+    u8 AddColor(u8 color, int red, int green, int blue) override;
+    void ColorInfo(u8 color, int& red, int& green, int& blue) override;
     void SetPalette(const ZafPaletteStruct& palette) override;
-    void SetForeground(std::uint8_t color, std::uint8_t mono) override;
-    void SetBackground(std::uint8_t color, std::uint8_t mono) override;
+    void SetForeground(u8 color, u8 mono) override;
+    void SetBackground(u8 color, u8 mono) override;
     void SetLineStyle(int line) override;
     void SetClipRegion(const ZafRegionStruct& region) override;
     void Rectangle(int left, int top, int right, int bottom, int width, bool fill) override;
@@ -97,11 +97,11 @@ public:
 private:
     struct State;
     struct Entry {
-        std::uint8_t red, green, blue;
+        u8 red, green, blue;
         bool taken;
     };
     State& Top();
-    int ColorOf(std::uint8_t color) const;
+    int ColorOf(u8 color) const;
     const ugl_font& FontOf(signed char font) const { return *m_fonts[m_fonts.size() > std::size_t(font) ? font : 0]; }
     void Convert(const ZafBitmapStruct& bitmap) const;
 

@@ -113,7 +113,7 @@ bool ZafWindowManager::Pass(const Ended& ended)
 {
     ZafEventManager& events = *ZafWindowObject::eventManager;
     events.ReadInput();
-    const std::uint64_t end = events.m_next;  // what the handlers add waits for the next pass
+    const u64 end = events.m_next;  // what the handlers add waits for the next pass
     bool busy = false;
     ZafEventStruct event;
     while (!ended() && events.Take(end, event)) {
@@ -141,7 +141,7 @@ void ZafWindowManager::Loop(const Ended& ended)
 void ZafWindowManager::RunDialog(ZafDialogWindow& dialog, const Ended& ended)
 {
     const ZafReference<ZafDialogWindow> running(&dialog);
-    const std::uint64_t outer = std::exchange(m_loopBegan, ZafWindowObject::s_made + 1);
+    const u64 outer = std::exchange(m_loopBegan, ZafWindowObject::s_made + 1);
     m_dialogs.push_back(running);
     if (m_touch != FREE) {
         m_touch = SWALLOWED;  // the finger that opened it still rests on what is now below

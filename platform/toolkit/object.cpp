@@ -10,7 +10,7 @@
 ZafWindowManager* ZafWindowObject::windowManager = nullptr;
 ZafEventManager* ZafWindowObject::eventManager = nullptr;
 ZafDisplay* ZafWindowObject::display = nullptr;
-std::uint64_t ZafWindowObject::s_made = 0;
+u64 ZafWindowObject::s_made = 0;
 
 namespace {
 
@@ -318,13 +318,13 @@ bool ZafWindowObject::SetSupportObject(bool support)
 
 // --- look ---
 
-void ZafWindowObject::SetTextColor(std::uint8_t color, std::uint8_t)
+void ZafWindowObject::SetTextColor(u8 color, u8)
 {
     if (std::exchange(m_textColor, color) != color)
         Redraw();
 }
 
-void ZafWindowObject::SetBackgroundColor(std::uint8_t color, std::uint8_t)
+void ZafWindowObject::SetBackgroundColor(u8 color, u8)
 {
     if (std::exchange(m_backgroundColor, color) != color)
         Redraw();
@@ -428,7 +428,7 @@ ZafPaletteStruct ZafWindowObject::MapClassPalette(int type, int state)
 
 bool ZafWindowObject::SetFlag(Flags flag, bool value)
 {
-    m_flags = (m_flags & ~(1u << flag)) | static_cast<std::uint32_t>(value) << flag;
+    m_flags = (m_flags & ~(1u << flag)) | static_cast<u32>(value) << flag;
     return value;
 }
 

@@ -3,6 +3,8 @@
 // All coordinates are pixels, all regions include their right and bottom edge.
 #pragma once
 
+#include "platform/kernel/numbers.h"
+
 #include <algorithm>
 #include <cstdint>
 #include <span>
@@ -60,25 +62,25 @@ struct ZafScrollStruct {
 
 // --- colours: entries of the display's palette ---
 
-inline constexpr std::uint8_t ZAF_CLR_BLACK = 0;
-inline constexpr std::uint8_t ZAF_CLR_BLUE = 1;
-inline constexpr std::uint8_t ZAF_CLR_GREEN = 2;
-inline constexpr std::uint8_t ZAF_CLR_CYAN = 3;
-inline constexpr std::uint8_t ZAF_CLR_RED = 4;
-inline constexpr std::uint8_t ZAF_CLR_MAGENTA = 5;
-inline constexpr std::uint8_t ZAF_CLR_BROWN = 6;
-inline constexpr std::uint8_t ZAF_CLR_LIGHTGRAY = 7;
-inline constexpr std::uint8_t ZAF_CLR_DARKGRAY = 8;
-inline constexpr std::uint8_t ZAF_CLR_LIGHTBLUE = 9;
-inline constexpr std::uint8_t ZAF_CLR_LIGHTGREEN = 10;
-inline constexpr std::uint8_t ZAF_CLR_LIGHTCYAN = 11;
-inline constexpr std::uint8_t ZAF_CLR_LIGHTRED = 12;
-inline constexpr std::uint8_t ZAF_CLR_LIGHTMAGENTA = 13;
-inline constexpr std::uint8_t ZAF_CLR_YELLOW = 14;
-inline constexpr std::uint8_t ZAF_CLR_WHITE = 15;
-inline constexpr std::uint8_t ZAF_CLR_BACKGROUND = 255;  // draws nothing: what lies behind shows
-inline constexpr std::uint8_t ZAF_MONO_NULL = 254;       // monochrome colours have no effect
-inline constexpr std::uint8_t ZAF_MONO_DEFAULT = 255;
+inline constexpr u8 ZAF_CLR_BLACK = 0;
+inline constexpr u8 ZAF_CLR_BLUE = 1;
+inline constexpr u8 ZAF_CLR_GREEN = 2;
+inline constexpr u8 ZAF_CLR_CYAN = 3;
+inline constexpr u8 ZAF_CLR_RED = 4;
+inline constexpr u8 ZAF_CLR_MAGENTA = 5;
+inline constexpr u8 ZAF_CLR_BROWN = 6;
+inline constexpr u8 ZAF_CLR_LIGHTGRAY = 7;
+inline constexpr u8 ZAF_CLR_DARKGRAY = 8;
+inline constexpr u8 ZAF_CLR_LIGHTBLUE = 9;
+inline constexpr u8 ZAF_CLR_LIGHTGREEN = 10;
+inline constexpr u8 ZAF_CLR_LIGHTCYAN = 11;
+inline constexpr u8 ZAF_CLR_LIGHTRED = 12;
+inline constexpr u8 ZAF_CLR_LIGHTMAGENTA = 13;
+inline constexpr u8 ZAF_CLR_YELLOW = 14;
+inline constexpr u8 ZAF_CLR_WHITE = 15;
+inline constexpr u8 ZAF_CLR_BACKGROUND = 255;  // draws nothing: what lies behind shows
+inline constexpr u8 ZAF_MONO_NULL = 254;       // monochrome colours have no effect
+inline constexpr u8 ZAF_MONO_DEFAULT = 255;
 
 inline constexpr int ZAF_LINE_SOLID = 0;
 inline constexpr int ZAF_LINE_DOTTED = 1;  // 4 pixels on, 4 off
@@ -86,7 +88,7 @@ inline constexpr int ZAF_LINE_DOTTED = 1;  // 4 pixels on, 4 off
 struct ZafPaletteStruct {
     int line = ZAF_LINE_SOLID;
     int fill = 0;  // 0 the background colour, 1 foreground and background by turns, pixel by pixel
-    std::uint8_t fore = 0, back = 15, monoFore = 0, monoBack = 0;
+    u8 fore = 0, back = 15, monoFore = 0, monoBack = 0;
     signed char font = 0;
 };
 
@@ -159,11 +161,11 @@ struct ZafEventStruct {
     }
 
     ZafEventType type;
-    std::uint32_t rawCode = 0, modifiers = 0;
+    u32 rawCode = 0, modifiers = 0;
     long value;
     ZafPositionStruct position;
     ZafRegionStruct region;
     ZafScrollStruct scroll;
-    std::uint8_t data[40] = {};         // the ugl_event of a pointer event
+    u8 data[40] = {};         // the ugl_event of a pointer event
     ZafWindowObject* target = nullptr;  // null: see ZafWindowManager::Event
 };

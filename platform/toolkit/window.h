@@ -93,10 +93,10 @@ public:
 
     // --- look ---
 
-    void SetTextColor(std::uint8_t color, std::uint8_t mono = ZAF_MONO_NULL);
-    std::uint8_t TextColor() const { return m_textColor; }
-    void SetBackgroundColor(std::uint8_t color, std::uint8_t mono = ZAF_MONO_NULL);
-    std::uint8_t BackgroundColor() const { return m_backgroundColor; }
+    void SetTextColor(u8 color, u8 mono = ZAF_MONO_NULL);
+    u8 TextColor() const { return m_textColor; }
+    void SetBackgroundColor(u8 color, u8 mono = ZAF_MONO_NULL);
+    u8 BackgroundColor() const { return m_backgroundColor; }
 
     /// Called by painting with S_REDISPLAY. Answers the code. The children draw themselves afterwards.
     virtual ZafEventType Draw(const ZafEventStruct& event, ZafEventType code);
@@ -181,7 +181,7 @@ private:
     friend class ZafReferenceBase;
 
     // An object comes to the screen in these steps and never overtakes its parent.
-    enum Stage : std::uint8_t { OFF, CREATED, SIZED, READY };
+    enum Stage : u8 { OFF, CREATED, SIZED, READY };
     void Enter(Stage stage);
     void Step(Stage stage);
     void Leave();
@@ -209,8 +209,8 @@ private:
     bool Flag(Flags flag) const { return m_flags >> flag & 1; }
     bool SetFlag(Flags flag, bool value);
 
-    static std::uint64_t s_made;
-    const std::uint64_t m_number;                      // the higher, the later it was made
+    static u64 s_made;
+    const u64 m_number;                      // the higher, the later it was made
     mutable std::shared_ptr<ZafWindowObject*> m_life;  // shared with the references; null from the end on
     ZafWindow* m_asWindow = nullptr;                   // this, while it has children
     ZafWindowObject* m_parent = nullptr;
@@ -218,12 +218,12 @@ private:
     ZafRegionStruct m_region;
     std::string m_stringID;
     int m_numberID = 0, m_regionType = 0, m_selectionType = 0;
-    std::uint32_t m_flags = 1u << DESTROYABLE;
+    u32 m_flags = 1u << DESTROYABLE;
     Stage m_stage = OFF;
     bool m_wasPainted = false;  // has had S_PAINT since S_CREATE
     bool m_wantsFocus = false;  // asked for it before it had a window on the screen
     bool m_visible = true, m_disabled = false, m_noncurrent = false, m_bordered = false, m_support = false;
-    std::uint8_t m_textColor = ZAF_CLR_BLACK, m_backgroundColor = ZAF_CLR_WHITE;
+    u8 m_textColor = ZAF_CLR_BLACK, m_backgroundColor = ZAF_CLR_WHITE;
 };
 
 /// Refers to an object that may be deleted meanwhile: null from then on.

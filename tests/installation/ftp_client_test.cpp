@@ -25,11 +25,11 @@ public:
     std::string stored;
 
 private:
-    static sockaddr_in place(std::uint32_t address, int port)
+    static sockaddr_in place(u32 address, int port)
     {
         sockaddr_in result{};
         result.sin_family = AF_INET;
-        result.sin_port = htons(static_cast<std::uint16_t>(port));
+        result.sin_port = htons(static_cast<u16>(port));
         result.sin_addr.s_addr = address;
         return result;
     }
@@ -92,7 +92,7 @@ TEST_F(InstallationTest, TheFtpClientTriesWhatAServerAllows)
         StubbornServer server("150");
         CUniFtp client;
         ASSERT_TRUE(client.Connect("127.0.0.3", "target", "key"));
-        const std::uint32_t begin = tickGet();
+        const u32 begin = tickGet();
         EXPECT_TRUE(client.Put(file, "/flash2/panel.out"));
         EXPECT_GE(tickGet() - begin, 10u * 400) << "ten times in passive mode";
         EXPECT_TRUE(server.heard["PASV"] == 10 && server.heard["PORT"] == 1);

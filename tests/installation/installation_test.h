@@ -64,10 +64,10 @@ public:
     Menu() : master(*CConfigMasterIfc::GetInstance()) { master.Connect(taskIdSelf()); }
 
     /// Waits until a slot tells this; false when it doesn't.
-    bool isTold(int slot, std::uint32_t event, int seconds = 60)
+    bool isTold(int slot, u32 event, int seconds = 60)
     {
         const auto look = [&] { return ((told[slot] |= master.GetSlaveEvents(slot)) & event) != 0; };
-        for (std::uint32_t events; !look();)
+        for (u32 events; !look();)
             if (eventReceive(0xFFFFFFFF, EVENTS_ANY, seconds * SECOND, &events) != OK)
                 return false;
             else
@@ -79,14 +79,14 @@ public:
     std::string errorOf(int slot) const
     {
         char text[128] = "";
-        std::uint32_t code = 0;
+        u32 code = 0;
         master.GetSlaveError(slot, &code, text);
         return text;
     }
     std::string masterError() const
     {
         char text[256] = "";
-        std::uint32_t code = 0;
+        u32 code = 0;
         master.GetMasterError(&code, text);
         return code != 0 ? text : "";
     }
@@ -99,6 +99,6 @@ public:
     }
 
     CConfigMasterIfc& master;
-    std::uint32_t taskEvents = 0;
-    std::uint32_t told[CConfigMasterIfc::SLOTS]{};
+    u32 taskEvents = 0;
+    u32 told[CConfigMasterIfc::SLOTS]{};
 };

@@ -81,7 +81,7 @@ TEST_F(SlaveTest, LogicIsUpdatedAfterARestart)
         SCOPED_TRACE(each.name);
         const int next = liveWithMaster([&](Master& master) {
             each.before();
-            EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72), bytes(s32(0), s32(0), s32(0), u8{0})));
+            EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72), bytes(u32(0), u32(0), u32(0), u8{0})));
             taskDelay(20 * SECOND);
             master.forget();
             master.ask(Y2Y_CONTINUE);
@@ -97,7 +97,7 @@ TEST_F(SlaveTest, LogicIsUpdatedAfterARestart)
             }
             const int result = each.failure == 0 ? 1 : -1;
             EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72, 20),
-                                bytes(s32(result), s32(each.failure), s32(0), u8{0})));
+                                bytes(u32(result), u32(each.failure), u32(0), u8{0})));
             EXPECT_NE(identity().find(each.identityAfter), std::string::npos) << identity();
             master.ask(Y2Y_RESET, {3});
             taskDelay(SECOND);
@@ -125,7 +125,7 @@ TEST_F(SlaveTest, ComponentsAreInitialisedInTheirOrder)
             return 1;
         });
     struct Case {
-        std::uint32_t components;
+        u32 components;
         const char* refusal;
         int restart = 0;
         std::vector<std::string> settings{};

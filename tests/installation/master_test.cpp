@@ -8,7 +8,7 @@ namespace {
 
 bool isInSlot(const Menu& menu, int slot)
 {
-    std::uint8_t mac[6];
+    u8 mac[6];
     return menu.master.GetMACAddress(slot, mac);
 }
 
@@ -26,8 +26,8 @@ TEST_F(InstallationTest, DevicesAreFoundWatchedAndLost)
         ASSERT_TRUE(comes([&] { return master.GetSlaveCount() == 3; }));
         const int device = recorder.heard.size() < late.heard.size() ? 0 : isInSlot(menu, 2) ? 1 : 0;
         char text[64] = "";
-        std::uint8_t group = 0;
-        std::uint16_t type = 0;
+        u8 group = 0;
+        u16 type = 0;
 
         // The second network device has a slot of its own beside its device, and learns from it.
         recorder.send("127.0.0.2", Y2Y_REPLY, 0xB5, bytes(u8{3}, u16(0x77), addressOf("10.9.8.7")));
@@ -93,7 +93,7 @@ TEST_F(InstallationTest, APackageArrivesByteForByte)
             Menu menu;
             on(device.board, [] { return nfsdInit(1, 1, 25, 0, 0, 0) == OK && nfsExport("/flash2") == OK; });
             plug();
-            std::uint16_t versions[16];
+            u16 versions[16];
             int count = 0;
             ASSERT_TRUE(comes([&] { return menu.master.GetAllVersionsForUpdate(0, versions, &count); }));
             EXPECT_TRUE(count == 2 && versions[0] == 3 && versions[1] == 12);

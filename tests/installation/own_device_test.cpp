@@ -22,8 +22,8 @@ TEST_F(InstallationTest, APanelIsUpdatedFromTheStickAndStartsWithTheNewSoftware)
             EXPECT_TRUE(menu.isTold(0, SLAVE_INSTALLATION_FINISHED)) << menu.errorOf(0) << menu.masterError();
             EXPECT_EQ(menu.progress(0), -1);
 
-            std::uint16_t status = 0, version = 0;
-            std::uint8_t patch = 0, running = 0;
+            u16 status = 0, version = 0;
+            u8 patch = 0, running = 0;
             master.GetPartitionStatus(0, 2, &status);
             EXPECT_EQ(status & 0x102, 0x102);
             taskDelay(SECOND);
@@ -48,8 +48,8 @@ TEST_F(InstallationTest, APanelIsUpdatedFromTheStickAndStartsWithTheNewSoftware)
         shellCall("CreateConfigMaster");
         shellCall("CreateConfigSlave");
         Menu menu;
-        std::uint8_t running = 0;
-        std::uint16_t words[6];
+        u8 running = 0;
+        u16 words[6];
         ASSERT_TRUE(comes([&] { return menu.master.GetCurrentPartition(0, &running); }));
         EXPECT_EQ(running, 2);
         menu.master.GetKernelVersion(0, &words[0], &words[1], &words[2], &words[3], &words[4], &words[5]);

@@ -19,9 +19,9 @@ std::string textOf(const Y2YDatagram& datagram, std::size_t from)
     return {text.begin(), std::ranges::find(text, u8{0})};
 }
 
-u32 addressOf(const std::string& dottedText) { return net::inet_addr(dottedText.c_str()); }
+Stored<u32> addressOf(const std::string& dottedText) { return net::inet_addr(dottedText.c_str()); }
 
-static sockaddr_in place(std::uint32_t address, std::uint16_t port)
+static sockaddr_in place(u32 address, u16 port)
 {
     sockaddr_in result{};
     result.sin_family = AF_INET;
@@ -30,7 +30,7 @@ static sockaddr_in place(std::uint32_t address, std::uint16_t port)
     return result;
 }
 
-Peer::Peer(int newBoard, std::uint16_t port, std::uint16_t newOtherPort)
+Peer::Peer(int newBoard, u16 port, u16 newOtherPort)
     : board(newBoard),
       address("127.0.0." + std::to_string(newBoard + 2)),
       mac{2, 0, 0, 0, 9, static_cast<u8>(newBoard)},
@@ -115,7 +115,7 @@ std::vector<Y2YDatagram> Device::heardOf(u8 command) const
     return found;
 }
 
-void Device::partitionAdd(const std::filesystem::path& folder, std::int64_t capacity) const
+void Device::partitionAdd(const std::filesystem::path& folder, s64 capacity) const
 {
     on(board, [&] {
         io::volumeRemove("/flash");
@@ -179,7 +179,7 @@ Y2YDatagram Master::answerTo(u8 command, const std::vector<u8>& parameters, cons
 std::string Master::refusalOf(u8 command, const std::vector<u8>& parameters, const Mac& to) const
 {
     ask(command, parameters, to);
-    return textOf(expect(Y2Y_ERROR), sizeof(u32));
+    return textOf(expect(Y2Y_ERROR), sizeof(Stored<u32>));
 }
 
 bool carries(const Y2YDatagram& datagram, const std::vector<u8>& data)

@@ -11,7 +11,7 @@
 
 constexpr int SECOND = 200;  // ticks
 
-template <Plain... Values>
+template <Storable... Values>
 std::vector<u8> bytes(const Values&... values)
 {
     std::vector<u8> all((sizeof values + ... + 0));
@@ -21,12 +21,12 @@ std::vector<u8> bytes(const Values&... values)
 }
 std::vector<u8> bytes(const std::string& text);  // with its zero
 std::string textOf(const Y2YDatagram& datagram, std::size_t from = 0);
-u32 addressOf(const std::string& dottedText);
+Stored<u32> addressOf(const std::string& dottedText);
 
 class Peer {
 public:
     /// Board 1 has the address 127.0.0.3, 2 has 127.0.0.4, and so on.
-    Peer(int newBoard, std::uint16_t port, std::uint16_t newOtherPort);
+    Peer(int newBoard, u16 port, u16 newOtherPort);
     ~Peer();
     Peer(const Peer&) = delete;
     Peer& operator=(const Peer&) = delete;
@@ -50,7 +50,7 @@ public:
     const Mac mac;
 
 private:
-    const std::uint16_t otherPort;
+    const u16 otherPort;
     int socket = -1;
 };
 
@@ -67,7 +67,7 @@ public:
 
     std::vector<Y2YDatagram> heardOf(u8 command) const;
     /// Gives its board the partition that it prepares.
-    void partitionAdd(const std::filesystem::path& folder, std::int64_t capacity = 0) const;
+    void partitionAdd(const std::filesystem::path& folder, s64 capacity = 0) const;
 
 private:
     void live();

@@ -7,9 +7,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::uint16_t statusOf(const char* partition)
+u16 statusOf(const char* partition)
 {
-    std::uint16_t status = 0;
+    u16 status = 0;
     sysPartitionStatusGet(partition, &status);
     return status;
 }
@@ -159,7 +159,7 @@ TEST_F(SlaveTest, AFailedInstallationLeavesTheOldSoftware)
 
             master.ask(Y2Y_FINISH_INSTALLATION, {each.result});
             if (each.refusal[0] != '\0')
-                EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(u32)), each.refusal);
+                EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(Stored<u32>)), each.refusal);
             else
                 EXPECT_TRUE(carries(master.expect(Y2Y_REPLY, 0xC4), {SLAVE_FAILED}));
             EXPECT_EQ(statusOf("/flash2"), 4);
@@ -192,7 +192,7 @@ TEST_F(SlaveTest, ABoardThatCannotKeepItsPartitionFailsTheInstallation)
         fs::copy(package, folder / "flash2", fs::copy_options::recursive);
         fs::create_directory(folder / "board.ini.new");  // in the way of every new setting
         master.ask(Y2Y_FINISH_INSTALLATION, {MASTER_COPY_DONE});
-        EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(u32)), "installation failed\n-> access to partition failed");
+        EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(Stored<u32>)), "installation failed\n-> access to partition failed");
         fs::remove(folder / "board.ini.new");
     });
 }

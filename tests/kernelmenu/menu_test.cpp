@@ -13,8 +13,8 @@ extern SEM_ID semBRightMouseClick;
 namespace {
 
 struct Registers : bus::Device {
-    std::uint32_t read(std::uint32_t, int) override { return 0; }
-    void write(std::uint32_t address, int bytes, std::uint32_t value) override
+    u32 read(u32, int) override { return 0; }
+    void write(u32 address, int bytes, u32 value) override
     {
         char text[40];
         std::snprintf(text, sizeof text, "%08X:%d=%02X ", address, bytes, value);

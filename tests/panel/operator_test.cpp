@@ -1,6 +1,6 @@
 // What holds for the whole panel, whatever an operator does: it is quick, it loses nothing, and it can be locked.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/model/crossbar.h"
 #include "panel/settings/control_panel.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr int SECOND = 200;
 constexpr TCmdDestObj CROSSBAR{CD_PP, 1};
 constexpr Address key(int place) { return static_cast<Address>(16 + place); }  // of the program bus
-u32 inputOf(int place) { return CAssign::GetInstance()->GetInput(CAssign::ME, 16 + place); }
+Stored<u32> inputOf(int place) { return CAssign::GetInstance()->GetInput(CAssign::ME, 16 + place); }
 
 class Operator : public PanelStory, public testing::WithParamInterface<int> {
 protected:
@@ -20,7 +20,7 @@ protected:
 
     static int ticksUntil(const std::function<bool()>& isSo)
     {
-        const std::uint32_t begin = tickGet();
+        const u32 begin = tickGet();
         return waitFor(SECOND, isSo) ? static_cast<int>(tickGet() - begin) : SECOND;
     }
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
 #include "panel/settings/application.h"

@@ -12,7 +12,7 @@
 
 #pragma once
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/phases.h"
 #include "com/network/addresses.h"
 #include "peers/mainframe/mainframe.h"
@@ -34,7 +34,7 @@ public:
         socket = net::socket(AF_INET, SOCK_DGRAM, 0);
         taskHostSet(0);
     }
-    void send(std::span<const u8> datagram, std::uint16_t port = MESSAGE_PORT) const
+    void send(std::span<const u8> datagram, u16 port = MESSAGE_PORT) const
     {
         const sockaddr_in panel = socketAddress(net::inet_addr("10.1.2.3"), port);
         net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
@@ -48,7 +48,7 @@ public:
         (message.Append(values), ...);
         std::array<u8, 1400> bytes;
         Writer datagram(bytes);
-        datagram.put(u16(static_cast<std::uint16_t>(message.Complete().size())));
+        datagram.put(static_cast<u16>(message.Complete().size()));
         datagram.putBytes(message.Complete());
         send(datagram.written());
     }

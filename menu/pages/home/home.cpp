@@ -378,12 +378,12 @@ void CYMenuHome::PanelButtonPressed(int button, bool isPressed)
 /// A long press puts the page that is shown on the button.
 void CYMenuHome::PanelButtonsHeld()
 {
-    const unsigned held = std::exchange(panelState().now.longButtonState, std::uint16_t{0});
+    const unsigned held = std::exchange(panelState().now.longButtonState, u16{0});
     if (!held)
         return;
     for (int menu = 0; menu < USER_MENUS; ++menu)
         if (held >> (FIRST_USER_MENU + menu) & 1)
-            panelState().chosen.userMenu[menu] = static_cast<std::uint32_t>(GetCurrentDlgID());
+            panelState().chosen.userMenu[menu] = static_cast<u32>(GetCurrentDlgID());
     DriveButtonLamps();
 }
 
@@ -393,7 +393,7 @@ void CYMenuHome::DriveButtonLamps()
     setLamp(LOCK_BUTTON, m_menuLock);
     for (int menu = 0; menu < USER_MENUS; ++menu)
         setLamp(FIRST_USER_MENU + menu,
-                m_current != MID_HOME && static_cast<std::uint32_t>(m_current) == panelState().chosen.userMenu[menu]);
+                m_current != MID_HOME && static_cast<u32>(m_current) == panelState().chosen.userMenu[menu]);
 }
 
 // --- the mainframe ---

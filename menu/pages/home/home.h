@@ -70,7 +70,7 @@ private:
     int m_current = MID_HOME, m_lastFamily = 0;
     std::map<int, int> m_lastOfFamily;
     std::map<int, CYMButton*> m_families;  // by the page that the button opens
-    std::array<std::uint8_t, 12> m_buttonCounts{};
+    std::array<u8, 12> m_buttonCounts{};
     unsigned m_consumed = 0;  // menu buttons whose release belongs to a combination
     bool m_liveMode = false, m_menuLock = false;
 };

@@ -96,7 +96,7 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg)
     if (!IsGroupEnabled())
         return;
     send(event(CKey::KeyMemorySave).to({static_cast<u8>(keyer), static_cast<u8>(keyer >> 8)}).by(TO_MAINFRAME), 1);
-    panelState().now.keyMemSaveButton = static_cast<std::uint16_t>(address(number));
+    panelState().now.keyMemSaveButton = static_cast<u16>(address(number));
 }
 
 // --- two keys of a bus ---------------------------------------------------------------------------------------------

@@ -2,7 +2,7 @@
 #include "com/core/inputs.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"

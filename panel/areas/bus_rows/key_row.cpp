@@ -181,7 +181,7 @@ bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)
     panelState().maKE(row).auxDelegation = static_cast<u8>(number);
     if (row == 0)
         CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, {CD_PANEL, MACRO_OBJECT}, ROW,
-                              u16(static_cast<std::uint16_t>(number == 0 ? 0 : OTHER_THAN_MACROS + number)));
+                              static_cast<u16>(number == 0 ? 0 : OTHER_THAN_MACROS + number));
     return true;
 }
 

@@ -41,7 +41,7 @@ static Command CmdFunc_MaKEMemoAuxIn(const CXBarPPGroup& section, const Place& p
 {
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
     const u8 input = bus.GetInput(place.delegation % 3, place.index);
-    return input != TAssignTable::NO_INPUT ? set(bus.kw, std::uint32_t{input}).to(bus.object) : Command{};
+    return input != TAssignTable::NO_INPUT ? set(bus.kw, u32{input}).to(bus.object) : Command{};
 }
 
 static void followDestination(const CXBarPPGroup& section, const Touch& touch)

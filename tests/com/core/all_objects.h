@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "com/model/crossbar.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"

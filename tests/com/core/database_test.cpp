@@ -1,7 +1,7 @@
 // Objects by address and application.
 
 #include "com/core/database.h"
-#include "com/core/local_message.h"
+#include "com/messages/local_message.h"
 #include "com/model/crossbar.h"
 #include "com/system/mainframe_misc.h"
 #include "tests/com/core/board_test.h"
@@ -68,7 +68,7 @@ TEST_F(DatabaseTest, KeepsTheObjectsOfAnMeInOneApplication)
         EXPECT_EQ(database.GetApplication({5, 1}), 1u);
 
         takeConsole();
-        const auto traced = [&](std::uint32_t level) {
+        const auto traced = [&](u32 level) {
             database.SetDebugLevel(level);
             database.GetEntry({5, 1});
             database.GetEntry({5, 9});

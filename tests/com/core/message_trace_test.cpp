@@ -1,7 +1,7 @@
-#include "com/core/command.h"
-#include "com/core/error_log.h"
-#include "com/core/numbering.h"
-#include "com/core/trace.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
+#include "com/messages/numbering.h"
+#include "com/logs/trace.h"
 #include "tests/com/core/board_test.h"
 
 namespace {
@@ -115,8 +115,8 @@ TEST_F(Trace, ComposerSendsWholeMessagesOnly)
 TEST_F(Trace, NumberingFindsWhatIsMissing)
 {
     struct {
-        std::vector<std::uint32_t> numbers;
-        std::uint32_t lost;
+        std::vector<u32> numbers;
+        u32 lost;
         int reports;
     } const cases[] = {
         {{1, 2, 3}, 0, 0},    {{1, 2, 5}, 2, 1},         {{1, 2, 40}, 0, 0},  {{10, 11, 3, 4}, 0, 0},
@@ -132,7 +132,7 @@ TEST_F(Trace, NumberingFindsWhatIsMissing)
             CMessageCheck check;
             io::remove("/ramdisk/error.log");
             CErrorBox::DeleteInstance();
-            for (const std::uint32_t number : numbers)
+            for (const u32 number : numbers)
                 check.Evaluate(0x02033521, CMessageCheck::EVALUATE, number);
             check.Evaluate(0x99993521, CMessageCheck::SET_STEP, 2);  // no such stream
             check.OnShowState();

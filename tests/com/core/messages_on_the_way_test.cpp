@@ -1,12 +1,12 @@
 // The ways of messages: from the network to an object, from there to who asked, to all panels and to the mainframe.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/dispatcher.h"
-#include "com/core/drive_demon.h"
-#include "com/core/error_log.h"
-#include "com/core/keywords.h"
-#include "com/core/message_box.h"
+#include "com/messages/dispatcher.h"
+#include "com/messages/drive_demon.h"
+#include "com/logs/error_log.h"
+#include "com/messages/keywords.h"
+#include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -324,7 +324,7 @@ TEST_F(MessagesOnTheWay, DeferredMessagesArriveInOrder)
     runPanel([&] {
         CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
         const auto defer = [&](int ticks, u8 kw) {
-            dispatcher.DispatchMsgAt(tickGet() + static_cast<std::uint32_t>(ticks),
+            dispatcher.DispatchMsgAt(tickGet() + static_cast<u32>(ticks),
                                      message(AC_EVENT, {0, 1}, kw, Bytes(300)));
         };
         defer(20, 5);

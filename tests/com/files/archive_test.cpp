@@ -25,7 +25,7 @@ protected:
         io::mkdir("/flash/to");
         return unpackArchive({reinterpret_cast<const u8*>(stream.data()), stream.size()}, "/flash/to");
     }
-    static std::string entry(const char* name, std::uint32_t length, std::string_view contents)
+    static std::string entry(const char* name, u32 length, std::string_view contents)
     {
         FileHead head{};
         std::memcpy(head.name, name, std::min(std::strlen(name), sizeof head.name));
@@ -88,7 +88,7 @@ TEST_F(ArchiveTest, LosesNothingWhenThePowerGoes)
         if (panel == 0)
             run([&] {
                 for (int i = 0;; ++i) {
-                    unpack(entry("x", static_cast<std::uint32_t>(files[i % 2].size()), files[i % 2]));
+                    unpack(entry("x", static_cast<u32>(files[i % 2].size()), files[i % 2]));
                     if (write(progress[1], "", 1) != 1)
                         std::_Exit(1);
                 }

@@ -125,7 +125,7 @@ TEST_F(ObjectFileTest, TakesWhatArrivedOfAFile)
                     continue;
                 std::size_t record = headerEnd;
                 for (std::size_t size = 0; record < before.size(); record += size) {
-                    u32 data;
+                    Stored<u32> data;
                     std::memcpy(&data, before.data() + record + 2, sizeof data);
                     size = sizeof(TStateRecordHeader) + data;
                     const std::string& expected = record + size <= length ? before : after;

@@ -1,13 +1,13 @@
 // Keyers, masks, wipes and settings of an M/E: what their special keywords do with a message, on every mainframe.
 
 #include "com/core/phases.h"
-#include "com/core/warning_dialog.h"
+#include "com/messages/warning_dialog.h"
 #include "com/model/keyer.h"
 #include "com/model/mask_bus.h"
 #include "com/model/mask_store.h"
 #include "com/model/me_settings.h"
 #include "com/model/wipe.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/state/panel_state.h"
 #include "tests/com/model/model_test.h"
 

@@ -1,6 +1,6 @@
 // Inputs, buses and picture processing of the switcher: what their special keywords do with a message.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/model/async_detector.h"

@@ -2,7 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
-#include "com/core/message_box.h"
+#include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
@@ -40,7 +40,7 @@ TEST_F(Attach, TakesNoOthersWord)
     runPanel([&] {
         CIPAddress& addresses = *CIPAddress::GetInstance();
         CInitPhase& phase = *CInitPhase::GetInstance();
-        const std::uint32_t mainframe = net::inet_addr(MAINFRAME), group = addresses.PanelMulticastAddress();
+        const u32 mainframe = net::inet_addr(MAINFRAME), group = addresses.PanelMulticastAddress();
         addresses.SetMyMFAddress(mainframe);
         phase.ConnectMFAckReceived(net::inet_addr("10.1.2.8"), net::inet_addr("239.1.2.9"), 0);
         phase.ConnectMFAckReceived(mainframe, net::inet_addr("239.1.3.9"), 0);

@@ -47,7 +47,7 @@ TEST_F(ApplicationTextTest, ReadsBackWhatItWrites)
             TAppSet settings;
             for (u8& byte : std::span(reinterpret_cast<u8*>(&settings), sizeof settings))
                 byte = static_cast<u8>(i % 2 == 0 ? chance() >> 8 : chance() >> 8 & 1);  // all values, or sound ones
-            for (f32& edge : settings.productionCrop)
+            for (Stored<float>& edge : settings.productionCrop)
                 edge = static_cast<float>(chance() % 20000) / 1000 - 10;
             const TAppSet first = read(applicationText(settings, 0));
             const std::string text = applicationText(first, 0);

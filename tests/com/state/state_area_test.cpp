@@ -1,6 +1,6 @@
 // State areas: records that are found again after a restart.
 
-#include "com/core/messages.h"
+#include "com/messages/messages.h"
 #include "com/state/state_area.h"
 #include "platform/kernel/shell.h"
 #include "tests/com/core/board_test.h"
@@ -57,7 +57,7 @@ TEST_F(StateAreaTest, GoesToTheConsoleAsText)
 {
     run([&] {
         const auto record = stateArea(Area::video).Allocate({5, 3}, 6);
-        Writer(record).put(std::array<u16, 3>{1, 0x1234, 0});
+        Writer(record).put(std::array<Stored<u16>, 3>{1, 0x1234, 0});
         takeConsole();
         std::string answer;
         shellCall("PrintVidState 5,3", &answer);

@@ -36,7 +36,7 @@ TEST_F(Snmp, WorksOutEachPartsStatus)
         CSnmpVideoTiming& timing = *device.RegisterVideoTiming(true);
         struct Case {
             CSnmpComponent& part;
-            std::uint32_t conditions, status;
+            u32 conditions, status;
             int severity;
         };
         const Case cases[] = {

@@ -2,10 +2,10 @@
 
 #pragma once
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
-#include "com/core/message_box.h"
+#include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
@@ -93,7 +93,7 @@ private:
 
 public:
     const int host;
-    const std::uint32_t address;
+    const u32 address;
 
 private:
     int socket = -1;

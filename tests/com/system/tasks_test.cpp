@@ -1,6 +1,6 @@
 // The list of tasks, the self-test, and the log that goes to a server.
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/system/network_log.h"
 #include "com/system/selftest.h"
 #include "com/system/task_list.h"

@@ -1,6 +1,6 @@
 // The panel's own outputs: their settings come from the environment file and go back there.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
 #include "com/settings/environment_file.h"

@@ -49,7 +49,7 @@ public:
     }
     /// In a dialog that the next tap opens.
     static void answer(int x, int y) { taskSpawn("tOperator", 2, 0, 20000, answerAt, x, y); }
-    void changed(int slot, std::uint32_t what)
+    void changed(int slot, u32 what)
     {
         master.events[slot] |= what;
         eventSend(task, 1u << slot);
@@ -78,10 +78,10 @@ struct Panel : CYMPanelLink {
     Panel() { s_link = this; }
     ~Panel() override { s_link = before; }
     bool IsMenuLockPressed() override { return isHeld; }
-    bool IsOurs(std::uint32_t address) override { return address == inet_addr("10.0.0.20"); }
-    void ConnectMF(std::uint32_t address) override { connected = address; }
+    bool IsOurs(u32 address) override { return address == inet_addr("10.0.0.20"); }
+    void ConnectMF(u32 address) override { connected = address; }
     bool isHeld = false;
-    std::uint32_t connected = 0;
+    u32 connected = 0;
     CYMPanelLink* before = s_link;
 };
 
@@ -204,7 +204,7 @@ TEST(DeviceControl, NamesEveryKindOfDevice)
 {
     struct Case {
         int group;
-        std::uint16_t type, rack;
+        u16 type, rack;
         const char* name;
         const char* serial;
     };

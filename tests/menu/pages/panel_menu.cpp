@@ -1,6 +1,6 @@
 #include "tests/menu/pages/panel_menu.h"
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "platform/board/outside.h"
 
 extern int cmddebug;

@@ -1,4 +1,4 @@
-#include "com/core/messages.h"
+#include "com/messages/messages.h"
 #include "com/system/system.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"

@@ -60,7 +60,7 @@ TEST(Pictures, AreThereForEveryWidget)
             EXPECT_EQ(picture->width, size.width) << name;
             EXPECT_EQ(picture->height, size.height) << name;
         }
-        const std::uint8_t* corner = ReadBMPFromFile("ybutton0000.bmp", 1)->Pixels();
+        const u8* corner = ReadBMPFromFile("ybutton0000.bmp", 1)->Pixels();
         EXPECT_EQ(corner[0], 255) << "round corners are transparent";
         EXPECT_NE(corner[35 * 70 + 35], 255);
 
@@ -118,8 +118,8 @@ TEST(Pictures, FaultyFilesAreRefused)
         write("/bitmaps/a.bmp", sound);
         const ZafBitmapStruct* picture = ReadBMPFromFile("a.bmp", 1);
         ASSERT_NE(picture, nullptr);
-        EXPECT_EQ(std::vector<std::uint8_t>(picture->Pixels(), picture->Pixels() + 4),
-                  (std::vector<std::uint8_t>{0, 0, 255, 0}));
+        EXPECT_EQ(std::vector<u8>(picture->Pixels(), picture->Pixels() + 4),
+                  (std::vector<u8>{0, 0, 255, 0}));
     });
 }
 

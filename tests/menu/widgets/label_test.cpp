@@ -50,7 +50,7 @@ TEST(Label, LabelsAndFramesOnAPage)
         titled->Add(inner);
         titled->Add(new CYMButton(20, 10, new ZafStringData("Fill"), 0, nullptr, CYMButton::TYPE_POPUP,
                                   CYMButton::SIZE_90, FONT_18));
-        const std::uint8_t frame = GetColor(COLOR_FRAME);
+        const u8 frame = GetColor(COLOR_FRAME);
         titled->Add(new CYMLabel(120, 30, 160, FONT_14, "Clip Level", false, ZAF_CLR_WHITE, frame, hzLeft, false));
         inner->Add(
             new CYMLabel(10, 10, 260, FONT_18, "On a frame in a frame", false, ZAF_CLR_WHITE, frame, hzCenter, false));

@@ -13,7 +13,7 @@ std::string line(int left, int right, int y)
     const screen::Picture picture = screen::picture();
     std::string text;
     for (int x = left; x <= right; x += 10) {
-        const std::uint8_t* pixel = &picture.rgb[static_cast<std::size_t>(y * picture.width + x) * 3];
+        const u8* pixel = &picture.rgb[static_cast<std::size_t>(y * picture.width + x) * 3];
         const int sum = pixel[0] + pixel[1] + pixel[2];
         text += sum == 0 ? '#' : sum == 3 * 255 ? '.' : '?';
     }

@@ -19,9 +19,9 @@ TEST(Start, CalibrationIsUsedWhenItIsSound)
     onMenu([&](ZafApplication&) {
         for (const Case& each : cases) {
             SCOPED_TRACE(each.what);
-            const auto word = [](int value) { return static_cast<std::uint16_t>(value); };
+            const auto word = [](int value) { return static_cast<u16>(value); };
             sysTouchPanelAdjustmentSave(word(each.minX), word(each.maxX), word(each.minY), word(each.maxY),
-                                        word(each.checksum), 1, static_cast<std::uint8_t>(each.valid));
+                                        word(each.checksum), 1, static_cast<u8>(each.valid));
             ps2ts_cal.active = 1;
             Printed printed;
             loadTouchCalibration();

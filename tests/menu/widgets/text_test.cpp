@@ -15,11 +15,11 @@ struct Ruler : ZafDisplay {
         return {0, 0, 10 * count - 1, 11};
     }
     signed char AddFont(signed char, const char*, int, int, int, int) override { return -1; }
-    std::uint8_t AddColor(std::uint8_t, int, int, int) override { return 0; }
-    void ColorInfo(std::uint8_t, int&, int&, int&) override {}
+    u8 AddColor(u8, int, int, int) override { return 0; }
+    void ColorInfo(u8, int&, int&, int&) override {}
     void SetPalette(const ZafPaletteStruct&) override {}
-    void SetForeground(std::uint8_t, std::uint8_t) override {}
-    void SetBackground(std::uint8_t, std::uint8_t) override {}
+    void SetForeground(u8, u8) override {}
+    void SetBackground(u8, u8) override {}
     void SetLineStyle(int) override {}
     void SetClipRegion(const ZafRegionStruct&) override {}
     void Rectangle(int, int, int, int, int, bool) override {}

@@ -2,7 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/router.h"

@@ -127,7 +127,7 @@ TEST_F(SectionTest, TurnsValuesAndBeepsAtTheirEnds)
         };
         for (const auto& [digipot, from, steps, to, beeps] : cases) {
             SCOPED_TRACE(testing::Message() << from << " + " << steps);
-            mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, s16(static_cast<std::int16_t>(from)));
+            mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, static_cast<s16>(from));
             taskDelay(100);
             mainframe.takeCommands();
             keyers.touch(Control::digipot, digipot, steps);

@@ -1,11 +1,11 @@
 // What a new value of the switcher moves on the panel, besides lamps and displays.
 
-#include "com/core/drive_demon.h"
+#include "com/messages/drive_demon.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/model/keyer.h"
 #include "com/network/addresses.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/state/panel_state.h"
 #include "tests/com/model/model_test.h"
 
@@ -43,13 +43,13 @@ TEST_F(MovesTest, OnlyThePanelThatCutSwapsItsBuses)
 {
     struct Rows : PanelPort {
         std::vector<int> swapped;
-        void swapProgramPreset(std::uint8_t me) override { swapped.push_back(me); }
+        void swapProgramPreset(u8 me) override { swapped.push_back(me); }
     };
     runModel([] {
         Rows rows;
         thePanel = &rows;
-        const std::uint32_t own = CIPAddress::GetInstance()->MyAddress();
-        for (const std::uint32_t panel : {own, own + 1}) {
+        const u32 own = CIPAddress::GetInstance()->MyAddress();
+        for (const u32 panel : {own, own + 1}) {
             const auto bytes = std::bit_cast<std::array<u8, 4>>(panel);
             send({CD_ME2, CTransi::INSTANCE}, CTransi::PanelSwitchPgmPst, AC_EVENT, {bytes.begin(), bytes.end()});
         }

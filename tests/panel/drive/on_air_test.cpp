@@ -1,11 +1,11 @@
 // What the mainframe tells of a source reaches the on-air lamps that stand for it.
 
-#include "com/core/drive_demon.h"
+#include "com/messages/drive_demon.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/model/keyer.h"
-#include "com/vq70/transition.h"
-#include "panel/hardware/on_air.h"
+#include "com/model/transition.h"
+#include "panel/areas/on_air.h"
 #include "panel/settings/personal.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"

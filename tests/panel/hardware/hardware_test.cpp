@@ -4,7 +4,7 @@
 #include "com/core/tasks.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/macro_keys.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 #include "panel/hardware/option_poller.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -84,7 +84,7 @@ TEST_F(PanelHardware, CountsStepsMoreTheFasterItIsTurned)
         constexpr Case CASES[] = {{0x800, 1, 1, 1},   {0x800, 6, 1, 32}, {0x800, -6, 1, -32},     {0x800, 6, 2, 64},
                                   {0x800, -1, 2, -1}, {74, 5, 1, 0},     {0xFFF, 3000, 9, 0x7FFF}};
         for (const auto& [gain, steps, scale, expected] : CASES) {
-            panelState().personal->digipotGain = static_cast<std::int16_t>(gain);
+            panelState().personal->digipotGain = static_cast<s16>(gain);
             panelRouter().EvaluateDigipot(0x5600, steps, scale);
             const auto heard = ears.take();
             ASSERT_EQ(heard.size(), 1u);
@@ -327,7 +327,7 @@ TEST_F(PanelHardware, IsWorkedFromTheNetwork)
 {
     live([](peer::Mainframe&) {
         constexpr int TEST_PROGRAM = 5, STRANGER = 6;
-        constexpr std::uint16_t PORT = 55000;
+        constexpr u16 PORT = 55000;
         Ears ears;
         shellCall("startCpTestD");
         const auto address = [](const char* text) {

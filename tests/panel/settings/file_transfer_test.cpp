@@ -1,8 +1,8 @@
 // Single files on their way: clips and stills, the environment, and whole directories.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/tasks.h"
-#include "com/core/warning_dialog.h"
+#include "com/messages/warning_dialog.h"
 #include "com/files/tftp_directory.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
@@ -111,7 +111,7 @@ TEST_F(FileTransfer, CanBeGivenUp)
 // The operator is asked, and the panel begins anew with what it has fetched.
 TEST_F(FileTransfer, TakesTheEnvironmentAlong)
 {
-    const u32 server = net::inet_addr(SERVER);
+    const Stored<u32> server = net::inet_addr(SERVER);
     constexpr std::string_view path = "\\apps";
     const int end = runPanel([&] {
         const auto load = [&] { send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::LoadEnvironment, server, path); };

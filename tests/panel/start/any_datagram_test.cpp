@@ -4,7 +4,7 @@
 //     SEED=7 DATAGRAMS=1000000 test_panel --gtest_filter=RunningPanel.SurvivesAnyDatagram
 
 #include "com/core/database.h"
-#include "com/core/keywords.h"
+#include "com/messages/keywords.h"
 #include "com/system/system.h"
 #include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"

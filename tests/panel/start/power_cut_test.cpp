@@ -3,7 +3,7 @@
 //
 //     MOMENTS=all test_panel --gtest_filter=PowerCut.*
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"

@@ -1,7 +1,7 @@
 // The panel and its mainframe: they find each other on any LAN, lose each other and come together again, and what the
 // operator wants is shown only when the mainframe has answered.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/core/tasks.h"
@@ -179,7 +179,7 @@ TEST_F(RunningPanel, ReachesNormalOperationOnAnyLan)
     };
     for (int seed = first; seed <= last; ++seed) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
-        lan.seed = static_cast<std::uint32_t>(seed);
+        lan.seed = static_cast<u32>(seed);
         setup.type = seed % 2 == 0 ? 0x00 : 0x81;  // with a recorder there are more files
         std::string traces[2];
         for (std::string& trace : traces) {

@@ -1,11 +1,11 @@
 // The panel starts, watches over its tasks and keeps its settings, on a board of its own.
 
-#include "com/core/error_log.h"
+#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/start_record.h"
 #include "com/core/tasks.h"
-#include "com/core/video_object.h"
+#include "com/messages/video_object.h"
 #include "panel/settings/environment.h"
 #include "panel/start/supervision.h"
 #include "panel/start/version.h"

@@ -3,7 +3,7 @@
 #include "panel/state/auto_delegation.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "tests/panel/hardware/ears.h"
 #include "tests/panel/panel_objects.h"
 

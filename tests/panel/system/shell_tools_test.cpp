@@ -57,7 +57,7 @@ TEST_F(ShellTools, FindObjectsAndShowThem)
 TEST_F(ShellTools, TestMemoryAndNetwork)
 {
     live([&](peer::Mainframe& mainframe) {
-        std::uint32_t words[8] = {};
+        u32 words[8] = {};
         EXPECT_EQ(say("MemTest " + std::to_string(reinterpret_cast<Arg>(words)) + ", 3"),
                   "bit test ... passed.\naddress test ... passed.\n");
         EXPECT_EQ(words[0], 0u) << "there was no whole word";

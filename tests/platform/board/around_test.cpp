@@ -47,7 +47,7 @@ TEST_F(BoardTest, RegistersAnswerForWhatLiesAround)
         EXPECT_NE(sysBoardTemperatureTooHigh(), 0);
         EXPECT_EQ(bus::read32(0xC2000018), 0xFFFFFFFEu);
         EXPECT_EQ(bus::read32(0xC200010C), 0xFF7FFFFFu);
-        std::uint8_t degrees[2];
+        u8 degrees[2];
         EXPECT_EQ(i2cRead(0, 0x90, 0, 2, degrees), OK);
         EXPECT_TRUE(degrees[0] == 61 && degrees[1] == 0);
 
@@ -60,8 +60,8 @@ TEST_F(BoardTest, RegistersAnswerForWhatLiesAround)
         EXPECT_EQ(sysInByte(0x61), 0xFF);
         struct Counter : bus::Device {
             explicit Counter(int start) : count(start) {}
-            std::uint32_t read(std::uint32_t, int bytes) override { return std::uint32_t(count++ * 0x100 + bytes); }
-            void write(std::uint32_t, int, std::uint32_t value) override { count = int(value); }
+            u32 read(u32, int bytes) override { return u32(count++ * 0x100 + bytes); }
+            void write(u32, int, u32 value) override { count = int(value); }
             int count;
         } board(1), probe(5);
         bus::attach(0xA0000000, 0xA000FFFF, &board);
@@ -78,11 +78,11 @@ TEST_F(BoardTest, RegistersAnswerForWhatLiesAround)
 
 TEST_F(BoardTest, IdentityMemoriesAnswerWhereThereAreBoards)
 {
-    const std::uint8_t logic[] = {0x34, 0x12};
+    const u8 logic[] = {0x34, 0x12};
     const std::vector<std::string> fiveBoards{"type=0x0E"};
     live(
         [&] {
-            std::uint8_t read[2];
+            u8 read[2];
             EXPECT_EQ(i2cRead(4, 160, 18, 2, read), OK);
             EXPECT_TRUE(read[0] == 0xFF && read[1] == 0xFF);
             EXPECT_EQ(i2cWrite(4, 160, 18, 2, logic), OK);
@@ -92,7 +92,7 @@ TEST_F(BoardTest, IdentityMemoriesAnswerWhereThereAreBoards)
         },
         fiveBoards);
     live([&] {
-        std::uint8_t read[2];
+        u8 read[2];
         EXPECT_EQ(i2cRead(4, 160, 18, 2, read), OK);
         EXPECT_TRUE(read[0] == logic[0] && read[1] == logic[1]);
 
@@ -115,7 +115,7 @@ TEST_F(BoardTest, PointersSendTheirPackets)
         const io::Descriptor touch(io::open("/pointer/0", O_RDWR)), mouse(io::open("/usbMo/0", O_RDWR));
         EXPECT_GE(io::open("/pcConsole/0", O_RDWR), 0) << "without it the menu stops";
         const auto packet = [](int port) {
-            std::uint8_t bytes[3] = {};
+            u8 bytes[3] = {};
             EXPECT_EQ(io::read(port, bytes, 3), 3);
             return std::vector<int>(bytes, bytes + 3);
         };

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint16_t PORT = 20999;
+constexpr u16 PORT = 20999;
 
 sockaddr_in place(const char* address)
 {

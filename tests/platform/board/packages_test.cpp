@@ -35,7 +35,7 @@ TEST_F(BoardTest, ChecksumTellsACopyFromTheOriginal)
         EXPECT_EQ(listing(package, "/flash3/package/sw4410.012/filelist.dat"), OK);
         EXPECT_EQ(checksum(package), original) << "the package's own list does not count";
         EXPECT_EQ(checksum("/flash2"), original);
-        std::uint64_t bytes = 0;
+        u64 bytes = 0;
         EXPECT_EQ(sysFileListSizeGet("/ramdisk/list", &bytes), OK);
         EXPECT_EQ(bytes, 17u);
 

@@ -71,7 +71,7 @@ TEST_F(BoardTest, SerialMessageLeavesWholeAtItsBaudRate)
         openPort(9600);
         const std::string message = numbers(960);  // one second
         driver->toSend = message;
-        const std::uint32_t start = tickGet();
+        const u32 start = tickGet();
         operate(serial::SEND_AFTER_BREAK);
         EXPECT_EQ(semTake(driver->sent, 400), OK);
         taskDelay(20);

@@ -56,17 +56,17 @@ TEST_F(BoardTest, SettingsComeBackAfterARestart)
         EXPECT_EQ(text(sysDeviceNameGet, 9), "Studio 1");
         EXPECT_EQ(sysApplicationIDGet(), 4711);
         EXPECT_EQ(text(sysIPAddressGet, 0), "127.0.7.8");
-        std::uint32_t mask = 0;
+        u32 mask = 0;
         EXPECT_EQ(sysSubnetMaskGet(&mask), OK);
         EXPECT_EQ(mask, 0xFFFFFF00u);
         EXPECT_EQ(text(sysGatewayGet, 0), "127.0.7.1");
         short limits[4], checksum;
-        std::uint8_t swap, valid;
+        u8 swap, valid;
         sysTouchPanelAdjustmentLoad(limits, limits + 1, limits + 2, limits + 3, &checksum, &swap, &valid);
         EXPECT_EQ(std::vector(limits, limits + 4), (std::vector<short>{51, 949, 52, 948}));
         EXPECT_TRUE(checksum == -1 && swap == 1 && valid == 1);
-        std::uint16_t status, version;
-        std::uint8_t patch;
+        u16 status, version;
+        u8 patch;
         EXPECT_EQ(sysPartitionStatusGet("/flash2", &status), OK);
         EXPECT_EQ(status, 0x102) << "installed and complete";
         EXPECT_EQ(sysApplicationVersionGet("/flash2", &version, &patch), OK);
@@ -81,7 +81,7 @@ TEST_F(BoardTest, TwoPanelsHaveTwoEthernetAddresses)
 {
     const auto mac = [this](const char* name, const std::vector<std::string>& settings) {
         board::start((folder / name).string(), settings);
-        std::uint8_t bytes[6] = {};
+        u8 bytes[6] = {};
         EXPECT_EQ(sysEnetAddrGet(0, bytes), OK);
         return std::vector<int>(bytes, bytes + 6);
     };

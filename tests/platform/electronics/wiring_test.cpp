@@ -13,7 +13,7 @@ constexpr int SWITCHES[] = {0x000, 0x080, 0x100, 0x180};
 /// Word and bit, whatever the entry says besides.
 int lampWire(const Wiring& panel, Address lamp)
 {
-    const std::uint16_t wire = panel.lamps[lamp];
+    const u16 wire = panel.lamps[lamp];
     switch (panel.panel.variant) {
     case Variant::vq70:
         return vq70LampWord(lamp, wire) * 16 + (wire >> 12);
@@ -46,7 +46,7 @@ TEST(Wiring, NoWireIsUsedTwice)
                 }
             }
             for (const auto& strip : panel.onAirStrips)
-                for (const std::uint16_t wire : strip)
+                for (const u16 wire : strip)
                     EXPECT_TRUE(wire == NO_WIRE || lamps.insert(plusLampWord(wire) * 16 + (wire >> 12)).second);
 
             std::set<int> displays;

@@ -167,7 +167,7 @@ TEST_F(Ports, AreReadWaitedForAndClosed)
             writable = readable;
             return io::select(port + 1, &readable, nullptr, &writable, ticks);
         };
-        std::uint32_t begin = tickGet();
+        u32 begin = tickGet();
         EXPECT_EQ(select(5), 0);
         EXPECT_EQ(tickGet() - begin, 5u);
         EXPECT_FALSE(FD_ISSET(port, &readable));

@@ -23,7 +23,7 @@ TEST(KernelClock, WaitsEndOnTheirTick)
         const SEM_ID gate = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
         int seen = 0;
         const int everyTick = start("everyTick", 0, [&] {
-            for (std::uint32_t last = tickGet(); taskDelay(1) == OK; ++seen)
+            for (u32 last = tickGet(); taskDelay(1) == OK; ++seen)
                 EXPECT_EQ(tickGet(), ++last);
         });
         taskDelay(7);
@@ -107,7 +107,7 @@ TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)
     using Clock = std::chrono::steady_clock;
     const Clock::time_point begin = Clock::now();
     const int ticks = kernel::run({}, [] {
-        std::uint32_t last = 0;
+        u32 last = 0;
         start("everyTick", 0, [&] {
             for (last = tickGet(); taskDelay(1) == OK;)
                 EXPECT_EQ(tickGet(), ++last);  // also when they come late: nothing goes before it

@@ -46,7 +46,7 @@ TEST(KernelQueue, KeepsOrderLengthAndRoom)
 TEST(KernelEvents, AreCollectedUntilReceived)
 {
     simulate([] {
-        std::uint32_t events = 0;
+        u32 events = 0;
         const int task = taskIdSelf();
         eventSend(task, 1);
         eventSend(task, 2 | 8);

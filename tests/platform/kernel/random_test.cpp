@@ -76,7 +76,7 @@ private:
     {
         const int task = tasks[static_cast<std::size_t>(other)];
         int message = who;
-        std::uint32_t events = 0;
+        u32 events = 0;
         switch (upTo(14)) {
         case 0:
             taskDelay(upTo(4));
@@ -129,7 +129,7 @@ private:
             taskUnlock();
             break;
         case 13:
-            eventReceive(static_cast<std::uint32_t>(upTo(15)), EVENTS_ANY, 3, &events);
+            eventReceive(static_cast<u32>(upTo(15)), EVENTS_ANY, 3, &events);
             note(static_cast<int>(events), 'e');
             break;
         case 14: {

@@ -8,10 +8,10 @@
 namespace {
 
 std::string called;
-std::int16_t testLevel = -2;
+s16 testLevel = -2;
 bool testFlag = false;
 
-int testCall(const char* text, int number, std::uint8_t small, bool flag)
+int testCall(const char* text, int number, u8 small, bool flag)
 {
     called = std::string(text ? text : "-") + "," + std::to_string(number) + "," + std::to_string(small) + "," +
              std::to_string(flag);

@@ -46,7 +46,7 @@ TEST(KernelTask, ArgumentsHaveTheTypesOfTheParameters)
 {
     struct Panel {
         int value = 0;
-        static void set(Panel* panel, std::uint8_t value, bool doubled, int missing)
+        static void set(Panel* panel, u8 value, bool doubled, int missing)
         {
             panel->value = (doubled ? 2 * value : value) + missing;
         }
@@ -180,7 +180,7 @@ TEST(KernelTask, RestartsWithWhatItHad)
                 taskRestart(0);
             }
             EXPECT_EQ(semGive(mutex), lives == 2 ? OK : ERROR);  // still taken in its second life
-            std::uint32_t events = 0;
+            u32 events = 0;
             eventReceive(4, EVENTS_ANY, WAIT_FOREVER, &events);
             trace += static_cast<char>('0' + events);
         });

@@ -10,7 +10,7 @@
 #include <string>
 
 // Gives the caller's board a volume in a new and empty folder, which goes with the scene.
-inline void diskAdd(const std::string& name, std::int64_t capacity = 0)
+inline void diskAdd(const std::string& name, s64 capacity = 0)
 {
     const auto folder = std::filesystem::path(sceneFolder(getpid())) / std::to_string(taskHostGet()) / name.substr(1);
     io::volumeAdd(name.c_str(), {.folder = folder, .capacity = capacity});

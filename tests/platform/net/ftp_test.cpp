@@ -123,7 +123,7 @@ TEST(MachineLan, GoesOnWithoutAServerWhosePortIsTaken)
         io::consoleWatch([&](std::string_view text) { printed += text; });
         for (const auto& [type, service, port] :
              {std::tuple{SOCK_STREAM, "ftpd", 2121}, std::tuple{SOCK_DGRAM, "nfsd", 20490}}) {
-            const sockaddr_in place{AF_INET, htons(static_cast<std::uint16_t>(port)), {}, {}};
+            const sockaddr_in place{AF_INET, htons(static_cast<u16>(port)), {}, {}};
             const int taken = net::socket(AF_INET, type, 0);
             EXPECT_EQ(net::bind(taken, reinterpret_cast<const sockaddr*>(&place), sizeof place), 0);
             net::servicePortSet(service, port);

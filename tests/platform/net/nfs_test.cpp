@@ -99,7 +99,7 @@ TEST(MemoryLan, WaitsThreeSecondsForASilentMount)
 {
     live(IN_MEMORY, [] {
         const auto within = [](int seconds, auto&& call) {
-            const std::uint32_t begin = tickGet();
+            const u32 begin = tickGet();
             EXPECT_EQ(call(), -1);
             EXPECT_EQ(errno, ETIMEDOUT);
             EXPECT_LE(tickGet() - begin, static_cast<unsigned>(seconds * sysClkRateGet()));

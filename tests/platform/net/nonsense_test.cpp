@@ -26,7 +26,7 @@ std::string name()
 
 std::string nfsCall()
 {
-    static std::uint32_t id = 0;
+    static u32 id = 0;
     const bool mount = below(8) == 0;
     net::rpc::Writer call;
     call.number(++id).number(0).number(2).number(mount ? net::rpc::MOUNT : net::rpc::NFS).number(mount ? 1 : 2);

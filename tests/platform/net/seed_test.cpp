@@ -14,7 +14,7 @@ void note(const char* what, int number)
     trace += std::to_string(tickGet()) + " " + taskName(0) + " " + what + " " + std::to_string(number) + "\n";
 }
 
-sockaddr_in at(std::uint32_t address) { return {AF_INET, htons(20247), {address}, {}}; }
+sockaddr_in at(u32 address) { return {AF_INET, htons(20247), {address}, {}}; }
 
 int opened()
 {

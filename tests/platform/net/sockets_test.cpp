@@ -13,7 +13,7 @@ const sockaddr_in ANY{AF_INET, htons(PORT), {}, {}};
 
 sockaddr_in at(const char* address, int port = PORT)
 {
-    return {AF_INET, htons(static_cast<std::uint16_t>(port)), {net::inet_addr(address)}, {}};
+    return {AF_INET, htons(static_cast<u16>(port)), {net::inet_addr(address)}, {}};
 }
 
 int bind(int fd, const sockaddr_in& address)

@@ -109,7 +109,7 @@ void tryAgain()
     }
 
     // A silent host costs at most five seconds.
-    const std::uint32_t begin = tickGet();
+    const u32 begin = tickGet();
     EXPECT_EQ(copy("get", "/ramdisk/list", opened("/flash3/new", NEW), "127.0.0.77"), -1);
     EXPECT_LE(tickGet() - begin, 5u * 200);
 }

@@ -153,14 +153,14 @@ TEST(Events, ButtonsSelectAsTheirKindSays)
 TEST(Events, HeldKeyRepeatsWhileTheFingerIsInside)
 {
     play([](ZafApplication& application) {
-        std::vector<std::uint32_t> ticks;
+        std::vector<u32> ticks;
         auto* page = new ZafWindow(0, 0, 640, 480);
         ZafButton* key = button(0, 0, [&] { ticks.push_back(tickGet()); });
         key->SetAutoRepeatSelection(true);
         page->Add(key);
         application.windowManager->Add(page);
 
-        const std::uint32_t begin = tickGet();
+        const u32 begin = tickGet();
         press(10, 10);
         pass(117);
         EXPECT_EQ(ticks, (std::vector{begin, begin + 100, begin + 108, begin + 116}));  // 0, 500, 540, 580 ms

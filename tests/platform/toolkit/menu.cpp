@@ -60,8 +60,8 @@ void post(int x, int y, int buttons, int changed)
     input.type = UGL_POINTER_INPUT;
     input.x = x;
     input.y = y;
-    input.buttonState = static_cast<std::uint16_t>(buttons);
-    input.buttonChange = static_cast<std::uint16_t>(changed);
+    input.buttonState = static_cast<u16>(buttons);
+    input.buttonChange = static_cast<u16>(changed);
     ZafEventStruct event(E_MOUSE);
     event.position = {x, y};
     std::memcpy(event.data, &input, sizeof input);

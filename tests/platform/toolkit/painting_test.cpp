@@ -10,7 +10,7 @@ namespace {
 /// One colour, and how often it was drawn.
 class Patch : public ZafWindowObject {
 public:
-    Patch(int left, int top, int width, int height, std::uint8_t color) : ZafWindowObject(left, top, width, height)
+    Patch(int left, int top, int width, int height, u8 color) : ZafWindowObject(left, top, width, height)
     {
         SetBackgroundColor(color);
     }
@@ -29,7 +29,7 @@ public:
 int colorAt(int x, int y)
 {
     const screen::Picture picture = screen::picture();
-    const std::uint8_t* pixel = &picture.rgb[static_cast<std::size_t>(y * picture.width + x) * 3];
+    const u8* pixel = &picture.rgb[static_cast<std::size_t>(y * picture.width + x) * 3];
     return pixel[0] << 16 | pixel[1] << 8 | pixel[2];
 }
 
@@ -61,7 +61,7 @@ TEST(Painting, OnlyWhatHasChanged)
              0, 0},
             {"ten changes",
              [&] {
-                 for (std::uint8_t color = 0; color < 10; ++color)
+                 for (u8 color = 0; color < 10; ++color)
                      left->SetBackgroundColor(color);
              },
              1, 0},
@@ -125,7 +125,7 @@ TEST(Painting, RequestsMadeWhileDrawing)
         auto* patch = new Patch(0, 0, 100, 100, ZAF_CLR_LIGHTRED);
         page->Add(patch);
         application.windowManager->Add(page);
-        patch->during = [=] { patch->SetBackgroundColor(static_cast<std::uint8_t>(patch->drawn)); };
+        patch->during = [=] { patch->SetBackgroundColor(static_cast<u8>(patch->drawn)); };
         settle();
         EXPECT_EQ(patch->drawn, 1);  // drawing that changes its own look asks for nothing
 

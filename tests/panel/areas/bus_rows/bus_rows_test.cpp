@@ -1,6 +1,6 @@
 // What an operator does with the source keys of an M/E: on a large and a small panel, and on one of each family.
 
-#include "com/core/command.h"
+#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/inputs.h"
 #include "com/memory/memory.h"
@@ -8,11 +8,11 @@
 #include "com/model/keyer.h"
 #include "com/network/addresses.h"
 #include "com/settings/application_settings.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
-#include "panel/hardware/on_air.h"
+#include "panel/areas/on_air.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"

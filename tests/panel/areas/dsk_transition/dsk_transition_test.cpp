@@ -5,7 +5,7 @@
 
 #include "com/core/database.h"
 #include "com/model/keyer.h"
-#include "com/vq70/transition.h"
+#include "com/model/transition.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 

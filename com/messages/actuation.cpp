@@ -1,0 +1,122 @@
+#include "com/messages/actuation.h"
+
+#include "com/logs/error_log.h"
+#include "com/core/event_manager.h"
+#include "com/messages/local_message.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data)
+{
+    TBinaryTime::Bcd sent;
+    if (!data.take(sent) || !msg.hasValue() || msg.argumentClass == AC_READ)
+        return false;
+    if (msg.isStep())
+        time += TBinaryTime::of(sent);
+    else
+        time = TBinaryTime::of(sent);
+    return true;
+}
+
+bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, float low, float high)
+{
+    Stored<float> sent;
+    if (!data.take(sent) || !msg.hasValue() || msg.argumentClass == AC_READ || std::isnan(sent))
+        return false;
+    number = std::clamp(msg.isStep() ? number + sent : sent + 0, low, high);
+    return true;
+}
+
+static constexpr int TICKS = 4;  // that a change takes
+
+static CActuate* instance = nullptr;
+
+CActuate* CActuate::GetInstance()
+{
+    if (instance == nullptr)
+        instance = new CActuate;
+    asserted(instance != nullptr, "m_pTheInstance != NULL");
+    return instance;
+}
+
+void CActuate::DeleteInstance()
+{
+    delete instance;
+    instance = nullptr;
+}
+
+CActuate::CActuate()
+{
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CActuate::PeriodicActuate});
+}
+
+CActuate::~CActuate()
+{
+    CEventManager::GetInstance(EVENTS_GLOBAL)->DeleteFunction(EV_TICK, {this, &CActuate::PeriodicActuate});
+}
+
+bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent,
+                           s64 now)
+{
+    auto change = std::ranges::find_if(changes, [&](const Change& other) {
+        return other.isBusy && other.address == address && other.kw == kw && other.index == index;
+    });
+    if (change == changes.end()) {
+        change = std::ranges::find(changes, false, &Change::isBusy);
+        if (change == changes.end()) {
+            SYSTEM_ERROR("Interpolator allocation error!");
+            return false;
+        }
+        *change = {true, address, kw, index, msg.sender};
+    }
+    const s64 total = msg.isStep() ? change->total + sent : sent - now;
+    change->total = static_cast<int>(std::clamp<s64>(total, -0x7FFF, 0x7FFF));
+    change->plan();
+    return true;
+}
+
+void CActuate::Change::plan()
+{
+    const int sign = (total > 0) - (total < 0);
+    const bool isShort = std::abs(total) <= TICKS;
+    step = isShort ? sign : total / TICKS;
+    rest = isShort ? 0 : total % TICKS;
+}
+
+int CActuate::Change::next()
+{
+    const int sign = (total > 0) - (total < 0);
+    int now = std::abs(total) > std::abs(step) ? step : total;
+    if (rest != 0) {
+        now += sign;
+        rest -= sign;
+    }
+    total -= now;
+    return now;
+}
+
+void CActuate::PeriodicActuate(Arg, Arg, Arg)
+{
+    for (Change& change : changes) {
+        if (!change.isBusy)
+            continue;
+        CXVideoObjectMsg step;
+        step.bfd.actuate = step.bfd.drive = true;
+        step.sender = change.sender;
+        if (change.index >= 0)
+            step.put(static_cast<u8>(change.index));
+        step.put(static_cast<s16>(change.next()));
+        change.isBusy = change.total != 0;
+        step.SendToObject(change.address, change.kw, AC_INCREMENT);
+    }
+}
+
+bool CActuate::OnShowState()
+{
+    io::printf("------%s - State-------this=%p-----------------------------------\n", GetName(),
+               static_cast<const void*>(this));
+    return true;
+}

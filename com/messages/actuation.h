@@ -1,0 +1,47 @@
+// Changes that take time. A value that shall move smoothly gets its new value in steps, a tick apart; each step is an
+// ordinary message to its object, which applies it within the limits of the value.
+
+#pragma once
+
+#include "com/messages/messages.h"
+#include "com/core/objects.h"
+#include "com/core/timecode.h"
+#include "platform/kernel/kernel.h"
+
+// For values that no row can hold: what a message does with a time or a real number. False: it has no value for it.
+bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data);
+bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, float low, float high);
+
+class CActuate : public CObject {
+public:
+    static CActuate* GetInstance();
+    static void DeleteInstance();
+
+    // Starts a change of a keyword's value, or of one of its values, or changes the one that is under way. False: there
+    // are too many, and the value must take the change at once.
+    bool interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent,
+                     s64 now);
+
+    void PeriodicActuate(Arg, Arg, Arg);  // every tick
+
+    const char* GetName() const override { return "ACTUATE"; }
+    bool OnShowState() override;
+
+private:
+    struct Change {
+        bool isBusy = false;
+        TCmdDestObj address;
+        u8 kw = 0;
+        int index = -1;                     // -1: the keyword has one value
+        u32 sender = 0;           // who wants it
+        int total = 0, step = 0, rest = 0;  // still to go, in steps, of which the first few take one more
+
+        void plan();
+        int next();
+    };
+
+    CActuate();
+    ~CActuate() override;
+
+    std::array<Change, 16> changes;
+};

@@ -1,0 +1,246 @@
+#include "com/messages/dispatcher.h"
+
+#include "com/messages/command.h"
+#include "com/core/database.h"
+#include "com/logs/error_log.h"
+#include "com/core/ext_feedback.h"
+#include "com/messages/keywords.h"
+#include "com/messages/message_box.h"
+#include "com/core/panel.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "com/logs/trace.h"
+#include "com/network/addresses.h"
+#include "platform/io/io.h"
+
+static CMsgDispatcher* instance = nullptr;
+
+CMsgDispatcher* CMsgDispatcher::GetInstance()
+{
+    if (!instance)
+        instance = new CMsgDispatcher;
+    return instance;
+}
+
+void CMsgDispatcher::DeleteInstance() { delete std::exchange(instance, nullptr); }
+
+// --- incoming ----------------------------------------------------------------------------------------------------
+
+// Until the panel runs normally it listens only to what serves its attachment.
+static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
+{
+    struct Admitted {
+        EOpPhase phase;
+        u8 cd;
+        int co;  // -1: any
+        u8 firstKw, lastKw;
+    };
+    static constexpr Admitted ADMITTED[] = {
+        {OP_I_TRY, CD_SYSTEM, -1, 0x00, 0x03},     {OP_INIT, CD_SYSTEM, -1, 0x00, 0x33},
+        {OP_INIT, CD_APPLICATION, -1, 0x01, 0x01}, {OP_INIT, CD_MAINFRAME, 2, 0x11, 0x11},
+        {OP_INIT, CD_MAINFRAME, 2, 0x21, 0x22},    {OP_INIT, CD_PANEL, 1, 0x30, 0x30},
+        {OP_INIT, CD_PANEL, 1, 0x32, 0x32},
+    };
+    if (operationPhase == OP_NORMAL)
+        return true;
+    for (const Admitted& row : ADMITTED)
+        if (row.phase == operationPhase && row.cd == msg.destination.cd &&
+            (row.co < 0 || row.co == msg.destination.co) && msg.kw >= row.firstKw && msg.kw <= row.lastKw)
+            return true;
+    return false;
+}
+
+// The tasks that carry the model let more urgent ones in between two messages.
+static void yieldBetweenMessages()
+{
+    const int task = taskIdSelf();
+    if (task == mainTasks.command)
+        yieldModel(REQUEST_COMMAND);
+    else if (task == mainTasks.periodic)
+        yieldModel(REQUEST_PERIODIC);
+}
+
+void CMsgDispatcher::DispatchMsg(std::span<const u8> messages, CObject* newSender, u32 address)
+{
+    // A handler may dispatch messages itself. Behind them the answers go to who asked before.
+    struct Nesting {
+        Nesting(CMsgDispatcher& owner, CObject* sender)
+            : dispatcher(owner), outerSender(std::exchange(owner.sender, sender))
+        {
+            ++dispatcher.depth;
+        }
+        ~Nesting()
+        {
+            if (--dispatcher.depth > 0)
+                dispatcher.sender = outerSender;
+        }
+        CMsgDispatcher& dispatcher;
+        CObject* const outerSender;
+    } const nesting(*this, newSender);
+    CVideoObjectMsg msg;
+    for (auto left = messages; takeMessage(left, msg);) {
+        msg.bfd.fromSocket = msg.bfd.actuate = true;
+        msg.bfd.drive = msg.argumentClass != AC_READ;
+        msg.bfd.feedbackUnicast = msg.argumentClass == AC_READ;
+        msg.sender = address;
+        if (address != 0)
+            msg.datagram = messages;
+        deliver(msg);
+    }
+}
+
+void CMsgDispatcher::deliver(CVideoObjectMsg& msg)
+{
+    CMessageTarget* const target = findTarget(msg.destination);
+    if (!target || !CommandParsedInThisPhase(msg))
+        return;
+    if (operationPhase == OP_NORMAL)
+        yieldBetweenMessages();
+    CCmdTrace::HookMessage(msg);
+    target->ParseMessage(msg);
+    ++handled;
+    semGive(semBSignalMenu);
+}
+
+// Several messages in a row mostly go to one object.
+CMessageTarget* CMsgDispatcher::findTarget(TCmdDestObj destination)
+{
+    if (destination == lastDestination)
+        return lastTarget;
+    lastDestination = destination;
+    lastTarget = CDataBase::GetInstance()->GetEntryMsgTarget(destination);
+    if (!lastTarget) {
+        ++failures;
+        failedDestination = destination;
+    }
+    return lastTarget;
+}
+
+// --- deferred ----------------------------------------------------------------------------------------------------
+
+static int ticksUntil(u32 tick) { return static_cast<int>(tick - tickGet()); }
+
+void CMsgDispatcher::DispatchMsgAt(u32 tick, std::span<const u8> messages, CObject* newSender)
+{
+    constexpr int MOST_TICKS = 20;
+    const int delay = ticksUntil(tick);
+    if (delay > 0 && delay <= MOST_TICKS) {
+        const auto later = [&](const Deferred& other) { return static_cast<int>(other.tick - tick) > 0; };
+        deferred.insert(std::find_if(deferred.begin(), deferred.end(), later),
+                        {tick, newSender, {messages.begin(), messages.end()}});
+        return;
+    }
+    if (delay > MOST_TICKS)
+        SYSTEM_ERROR("DispatchMsg with too large delay\n");
+    if (delay < 0 && traces(0x8000, 3))
+        io::printf("\nDispatchMsg delayed cmd (%s) by %d", newSender ? newSender->GetName() : "", -delay);
+    DispatchMsg(messages, newSender);
+}
+
+void CMsgDispatcher::CheckCommandQueue()
+{
+    while (!deferred.empty() && ticksUntil(deferred.front().tick) <= 0) {
+        const Deferred due = std::move(deferred.front());
+        deferred.erase(deferred.begin());
+        DispatchMsg(due.messages, due.sender);
+    }
+}
+
+// --- outgoing ----------------------------------------------------------------------------------------------------
+
+// A session that asked may have ended since.
+static bool isAlive(const CObject* wanted)
+{
+    const CObject* object = CObject::GetLastObject();
+    while (object && object != wanted)
+        object = object->GetPreviousObject();
+    return object != nullptr;
+}
+
+bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> messages, std::size_t room, SendOptions to)
+{
+    if (!to.isSent) {
+        DispatchMsg(messages);
+        return true;
+    }
+    CMsgBox* const box = CMsgBox::GetInstance();
+    switch (to.route) {
+    case ROUTE_ANSWER:
+        if (sender && (sender == box || isAlive(sender)))
+            sender->DispatchCallback(messages);
+        else if (!sender && box)
+            box->AddFeedbackMsg(messages, ADDR_GIVEN);
+        return true;
+    case ROUTE_SIDE_PANEL:
+        if (!CIPAddress::GetInstance()->MySPAddress())
+            return false;
+        if (box)
+            box->SendMessageTo(messages, ADDR_SIDE_PANEL);
+        break;
+    case ROUTE_MAINFRAME:
+        if (!CIPAddress::GetInstance()->MyMFAddress())
+            return false;
+        if (box)
+            sendNumbered(*box, messages, room);
+        break;
+    case ROUTE_MACRO:
+        break;
+    default:
+        if (extFeedback)
+            extFeedback->SendMessage(messages);
+        else if (box)
+            box->AddFeedbackMsg(messages, static_cast<EMsgBoxAddrKind>(to.route));
+        return true;
+    }
+    if (to.isRecorded)
+        thePanel->record(messages);
+    return true;
+}
+
+void CMsgDispatcher::sendNumbered(CMsgBox& box, std::span<const u8> messages, std::size_t room)
+{
+    std::array<u8, CMsgBox::MOST_SENT> datagram;
+    Writer numbered(datagram);
+    if (messages.size() + sizeof(NumberingCommand) < room && numbered.putBytes(messages) &&
+        numbered.room().size() >= sizeof(NumberingCommand)) {
+        numbered.put(numbering.GetNextMessage());
+        box.SendMessageTo(numbered.written(), ADDR_MAINFRAME);
+    } else {
+        box.SendMessageTo(messages, ADDR_MAINFRAME);
+    }
+}
+
+// Runs of messages that may be sent leave together.
+bool CMsgDispatcher::DispatchOutgoingMsg(std::span<const u8> messages, std::size_t room, SendOptions to)
+{
+    const CDataBase* const dataBase = CDataBase::GetInstance();
+    auto left = messages, run = messages;
+    CVideoObjectMsg msg;
+    while (takeMessage(left, msg)) {
+        if (msg.argumentClass == AC_READ || dataBase->IsValidCommandTarget(msg.destination))
+            continue;
+        const auto valid = run.first(run.size() - left.size() - msg.whole.size());
+        if (!valid.empty())
+            DispatchOutgoingMsgAlreadyFiltered(valid, valid.size(), to);
+        run = left;
+    }
+    run = run.first(run.size() - left.size());  // what is left is no whole message
+    if (!run.empty()) {
+        const std::size_t before = static_cast<std::size_t>(run.data() - messages.data());
+        DispatchOutgoingMsgAlreadyFiltered(run, room > messages.size() ? room - before : run.size(), to);
+    }
+    return true;
+}
+
+// --- state -------------------------------------------------------------------------------------------------------
+
+int CMsgDispatcher::GetStatus() const { return CDataBase::GetInstance()->GetEntryMsgTarget({CD_SYSTEM, 1}) ? 0 : 1; }
+
+bool CMsgDispatcher::OnShowState()
+{
+    io::printf("\n----------------- Dispatcher state ------------------\n");
+    io::printf("name = '%s', this = %p\n", GetName(), static_cast<void*>(this));
+    io::printf("Dispatch failed %d times. Last error with CD=%#x CO=%#x\n", failures, failedDestination.cd,
+               failedDestination.co);
+    return true;
+}

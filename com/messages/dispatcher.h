@@ -1,0 +1,67 @@
+// Where messages reach objects, and where outgoing ones find their way. All of it under the model mutex.
+
+#pragma once
+
+#include "com/messages/messages.h"
+#include "com/messages/numbering.h"
+#include "com/core/objects.h"
+
+#include <vector>
+
+class CExtFeedbackIfc;
+class CMessageTarget;
+class CMsgBox;
+struct SendOptions;
+
+class CMsgDispatcher : public CObject {
+public:
+    static CMsgDispatcher* GetInstance();
+    static void DeleteInstance();
+
+    // Hands each message to the object it addresses. Answers go to the sender's DispatchCallback, also later ones; the
+    // address is that of the datagram, 0 for messages of the panel itself.
+    void DispatchMsg(std::span<const u8> messages, CObject* sender = nullptr, u32 address = 0);
+
+    // The same at a tick to come, at most 20 ticks ahead.
+    void DispatchMsgAt(u32 tick, std::span<const u8> messages, CObject* sender = nullptr);
+    void CheckCommandQueue();  // every tick
+
+    // Sends messages whose objects may be commanded. A command to the mainframe gets its number behind it as long as
+    // both take less than `room`. False when the receiver isn't known.
+    bool DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> messages, std::size_t room, SendOptions to);
+    // The same for recorded messages: those to objects of another application are left out.
+    bool DispatchOutgoingMsg(std::span<const u8> messages, std::size_t room, SendOptions to);
+
+    // Takes the feedback that would go to the panels; null: nobody.
+    void SetExtFeedbackIfc(CExtFeedbackIfc* receiver) { extFeedback = receiver; }
+
+    // Grows with each message that an object has handled: what shows the model looks again.
+    u32 handledMessages() const { return handled; }
+
+    int GetStatus() const override;
+    const char* GetName() const override { return "MSGDISP"; }
+    bool OnShowState() override;
+
+private:
+    struct Deferred {
+        u32 tick;
+        CObject* sender;
+        std::vector<u8> messages;
+    };
+
+    CMsgDispatcher() = default;
+    CMessageTarget* findTarget(TCmdDestObj destination);
+    void deliver(CVideoObjectMsg& msg);
+    void sendNumbered(CMsgBox& box, std::span<const u8> messages, std::size_t room);
+
+    CObject* sender = nullptr;  // of the messages handled last
+    int depth = 0;              // handlers may dispatch messages themselves
+    TCmdDestObj lastDestination{0xFF, 0};
+    CMessageTarget* lastTarget = nullptr;
+    u32 handled = 0;
+    int failures = 0;
+    TCmdDestObj failedDestination;
+    std::vector<Deferred> deferred;  // the first due first
+    CExtFeedbackIfc* extFeedback = nullptr;
+    CMessageGenerate numbering{0x3521};
+};

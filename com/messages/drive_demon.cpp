@@ -1,0 +1,27 @@
+#include "com/messages/drive_demon.h"
+
+#include "com/core/database.h"
+#include "com/messages/keywords.h"
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+
+// A keyword at a time: on air nobody waits for an object with much to show.
+static void drive(CMessageTarget& target)
+{
+    CVideoObjectMsg msg;
+    msg.bfd.drive = true;
+    for (auto mode = CMessageTarget::fromStart; target.DriveDevice(msg, mode); mode = CMessageTarget::goOn)
+        if (operationPhase == OP_NORMAL && taskIdSelf() == mainTasks.driveDemon)
+            yieldModel(REQUEST_DRIVE_DEMON);
+}
+
+void driveMarkedObjects()
+{
+    const CDataBase* const dataBase = CDataBase::GetInstance();
+    int position = 0;
+    for (int index = cObjectsToDriveList.GetPos(position); index >= 0; index = cObjectsToDriveList.GetPos(position)) {
+        if (CMessageTarget* const target = dataBase->GetEntryWithIndex(index))
+            drive(*target);
+        yieldModel(REQUEST_DRIVE_DEMON);
+    }
+}

@@ -1,0 +1,421 @@
+// The engine behind all keywords: the rows of a class say what is special, everything else happens here.
+
+#include "com/messages/keywords.h"
+
+#include "com/messages/actuation.h"
+#include "com/messages/command.h"
+#include "com/logs/error_log.h"
+#include "com/core/inputs.h"
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+TBitArray_E_MAX_VID_OBJECTS cObjectsToDriveList, cMenuObjectsToDriveList;
+CCommandSender* CMessageTarget::m_pCommandSender = nullptr;
+
+// --- what a value may become -------------------------------------------------------------------------------------
+
+static Number numberOf(std::span<const u8> bytes, bool isSigned)
+{
+    u32 bits = 0;
+    if (bytes.empty())
+        return 0;
+    std::memcpy(&bits, bytes.data(), bytes.size());
+    const auto unused = 32 - 8 * bytes.size();
+    return isSigned ? Number{static_cast<s32>(bits << unused) >> unused} : Number{bits};
+}
+
+bool Rule::lists(Number number) const
+{
+    const TVideoInputNumber source(static_cast<u32>(number));
+    if (isSpecialInput(source) || (number == 0xFF && (flags & noInput) != 0))
+        return true;
+    return (!source.isExtended() || (flags & allInputs) != 0) && GetInputListIndex(source) >= 0;
+}
+
+// Among the video inputs: what a set or a step leads to. A step stays among those that the value may be, and a byte
+// holds plain ones only.
+static Number appliedInput(const Rule& rule, Number now, Number sent, bool asStep, int size)
+{
+    const auto plain = [](Number number) {
+        return (number & 0xFF) == 0xFF || isSpecialInput(number) ? number : number & 0xFF;
+    };
+    if (!asStep)
+        return rule.lists(sent) ? plain(sent) : rule.lists(now) ? plain(now) : 0;
+    if (isSpecialInput(static_cast<u32>(now)))
+        return now;
+    const auto all = inputList();
+    const Number count = size > 1 && (rule.flags & allInputs) != 0
+                             ? std::ssize(all)
+                             : std::ranges::find_if(all, &TVideoInputNumber::isExtended) - all.begin();
+    const Number place = std::max(GetInputListIndex(static_cast<u32>(now)), 0);
+    return all[range(0, count - 1, rule.ends).applied(place, static_cast<s8>(sent), true, size)].number();
+}
+
+Number Rule::applied(Number now, Number sent, bool asStep, int size) const
+{
+    const auto moved = [&](Number from, Number first, Number last) {
+        const Number count = last - first + 1, next = from + sent;
+        return ends == stops ? std::clamp(next, first, last) : first + ((next - first) % count + count) % count;
+    };
+    if (kind == onOff)
+        return asStep ? !now : sent != 0;
+    if (kind == range)
+        return asStep ? moved(now, low, high) : std::clamp(sent, low, high);
+    if (kind == input)
+        return appliedInput(*this, now, sent, asStep, size);
+    if (asStep) {
+        const auto place = std::ranges::find(values, now) - values.begin();
+        return values[moved(place < std::ssize(values) ? place : 0, 0, std::ssize(values) - 1)];
+    }
+    if (size == 2)
+        return *std::ranges::min_element(values, {}, [sent](Number value) { return std::abs(value - sent); });
+    return allows(sent & keptBits) ? sent & keptBits : now;
+}
+
+// --- values in records -------------------------------------------------------------------------------------------
+
+void CMessageTarget::bind(State state, std::span<u8> record)
+{
+    areas[static_cast<u8>(state)] = record;
+    const bool isThere = !record.empty() && record.size() >= keywords.records.of[static_cast<u8>(state)].size;
+    bound = static_cast<u8>((bound & ~(1 << static_cast<u8>(state))) | isThere << static_cast<u8>(state));
+}
+
+const Keyword* CMessageTarget::row(u8 kw) const
+{
+    if ((keywords.records.states & ~bound) != 0)
+        return nullptr;
+    for (const Keyword& row : keywords.of(kw))
+        if (row.special.on == 0 || (row.special.on & variant()) != 0)
+            return &row;
+    return nullptr;
+}
+
+bool CMessageTarget::missesRecord(State state) const
+{
+    SYSTEM_ERROR("%s: no record %d\n", GetName(), static_cast<int>(state));
+    return false;
+}
+
+std::span<u8> CMessageTarget::bytes(const Field& field, int index) const
+{
+    const auto record = areas[static_cast<u8>(field.state)];
+    const std::size_t place = field.offset + field.distance * static_cast<std::size_t>(index);
+    const bool isInside = index >= 0 && index < field.count && place + field.size <= record.size();
+    return isInside ? record.subspan(place, field.size) : std::span<u8>();
+}
+
+Number CMessageTarget::value(const Field& field, int index) const
+{
+    return numberOf(bytes(field, index), field.isSigned);
+}
+
+Number CMessageTarget::value(u8 kw, int index) const
+{
+    const Keyword* const row = this->row(kw);
+    const bool isNumber = row != nullptr && row->field.size != 0 && row->rule.kind != Rule::text;
+    return isNumber ? value(row->field, index) : 0;
+}
+
+std::string_view CMessageTarget::textValue(u8 kw, int index) const
+{
+    const Keyword* const row = this->row(kw);
+    const bool isText = row != nullptr && row->field.size != 0 && row->rule.kind == Rule::text;
+    return isText ? textIn(bytes(row->field, index)) : std::string_view();
+}
+
+void CMessageTarget::store(const Field& field, int index, Number number)
+{
+    const auto to = bytes(field, index);
+    if (!to.empty())
+        std::memcpy(to.data(), &number, to.size());
+}
+
+char CMessageTarget::KeywordType(int kw) const
+{
+    if (keywords.letters.empty())
+        return isOfPanel() ? 'o' : 'O';
+    if (!asserted(kw >= 0 && kw <= keywords.last, "keyword < (int) NELEMENTS(kwSettingType)"))
+        return '-';
+    const char letter = keywords.letters[kw];
+    return isOfPanel() && letter != '-' ? static_cast<char>(letter | 0x20) : letter;
+}
+
+// --- a message ---------------------------------------------------------------------------------------------------
+
+void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.kw > keywords.last)
+        return refuseKeyword(msg);
+    if (msg.bfd.check)
+        msg.returnValue = CHK_UNSUPPORTED;
+    if ((keywords.records.states & ~bound) != 0)
+        return;  // a state area had no room for the record, and said so
+    if (msg.bfd.actuate && msg.bfd.drive) {
+        markToShow(msg.kw);
+        msg.bfd.drive = false;
+    }
+    if (msg.kw == 0)
+        takeWholeRecord(msg);
+
+    if (const Keyword* const row = this->row(msg.kw)) {
+        const Manner manner = row->special.manner | keywords.manner;
+        if (msg.actuates() && (msg.argumentClass != AC_ANSWER || takesAnswers()))
+            actuate(*row, msg, manner);
+        if (msg.bfd.check && row->special.check != nullptr)
+            row->special.check(*this, msg, *row);
+        else if (msg.bfd.check && row->field.size != 0)
+            msg.returnValue = check(*row, msg.bfd.andInit, manner);
+        if ((msg.bfd.feedbackUnicast && (manner & answered)) || (msg.bfd.feedbackMulticast && (manner & published)))
+            row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
+    }
+    if (msg.bfd.drive)
+        drive(msg);
+}
+
+void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg)
+{
+    CErrorBox::GetInstance()->WriteToLogFile("Keyword not supported %s \n  ...CD=0x%x CO=0x%x KW=0x%x\n", GetName(),
+                                             address.cd, address.co, msg.kw);
+}
+
+void CMessageTarget::markToShow(u8 kw)
+{
+    driveBits.Set(kw);
+    menuBits.Set(kw);
+    if (GetDBIndex() >= 0) {
+        cObjectsToDriveList.Set(GetDBIndex());
+        cMenuObjectsToDriveList.Set(GetDBIndex());
+    }
+}
+
+// --- actuate -----------------------------------------------------------------------------------------------------
+
+void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner)
+{
+    Reader data(msg.data);
+    u8 index = 0;
+    if (row.special.actuate != nullptr)
+        row.special.actuate(*this, msg, row);
+    else if (row.field.count > 1 && (!data.take(index) || index >= row.field.count))
+        msg.refuse();
+    else if (!msg.isInterpolated() || !row.field.isSigned || (manner & atOnce) || data.rest().size() < row.field.size)
+        apply(row, msg, data, index);
+    else if (CActuate::GetInstance()->interpolate(address, row.kw, row.field.count > 1 ? index : -1, msg,
+                                                  numberOf(data.rest().first(row.field.size), true),
+                                                  value(row.field, index)))
+        msg.refuse();  // the change comes in steps, each a message of its own
+    else
+        apply(row, msg, data, index);
+
+    if (msg.actuates() && row.special.then != nullptr)
+        row.special.then(*this, msg, row);
+    if (!msg.actuates() || msg.bfd.feedbackUnicast)
+        return;
+    if (!(manner & unmarked) || (manner & marked))
+        feedbackBits.Set(row.kw);
+    for (const u8 kw : row.special.alsoMarks)
+        if (kw != 0)
+            feedbackBits.Set(kw);
+    msg.bfd.feedbackUnicast = isOfPanel() && msg.argumentClass != AC_ANSWER;
+}
+
+void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index)
+{
+    if (row.rule.kind == Rule::text) {
+        const auto field = bytes(row.field, index);
+        if (!data.rest().empty())
+            msg.changed = storeText(field, data.takeText(), row.rule.flags == neverBlank);
+        return;
+    }
+    const auto next = data.takeBytes(row.field.size);
+    if (next.empty())
+        return;
+    if (!msg.hasValue()) {
+        if (row.rule.kind == Rule::range && !row.field.isSigned) {
+            SYSTEM_ERROR("argument class not supported!");
+            CErrorBox::GetInstance()->WriteToLogFile("0x%02x\n", msg.argumentClass);
+        }
+        return;
+    }
+    Number sent = numberOf(next, row.field.isSigned || msg.isStep());
+    if (row.field.isSigned && msg.isStep() && row.rule.kind == Rule::range)
+        sent %= row.rule.high - row.rule.low + 1;  // a digipot goes round once at most
+    const Number now = value(row.field, index);
+    store(row.field, index, row.rule.applied(now, sent, msg.isStep(), row.field.size));
+    msg.changed = value(row.field, index) != now;
+}
+
+void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    for (int i = 0; i < row.field.count; ++i)
+        object.apply(row, msg, data, i);
+}
+
+// Keyword 0 carries the operational record behind its length.
+void CMessageTarget::takeWholeRecord(const CVideoObjectMsg& msg)
+{
+    const auto record = areas[static_cast<u8>(State::operational)];
+    if (!msg.bfd.actuate || record.empty())
+        return;
+    feedbackBits.ResetAllBits();
+    feedbackBits.Set(0);
+    Reader data(msg.data);
+    const std::size_t size = data.take<u32>();
+    if (size == 0)
+        return;
+    if (size != record.size())
+        SYSTEM_ERROR("CVideoObject::KwNull operational state size error");
+    const auto sent = data.rest().first(std::min({size, data.rest().size(), record.size()}));
+    std::ranges::copy(sent, record.begin());
+}
+
+// --- check: whatever lies in the record is a value afterwards -------------------------------------------------------
+
+// The worst result of all values. That the default is sound, the compiler has seen to.
+unsigned CMessageTarget::check(const Keyword& row, bool andInit, Manner manner)
+{
+    const bool restart = andInit || (manner & resets);
+    unsigned result = restart ? CHK_INIT_OK : CHK_OK;
+    for (int i = 0; i < row.field.count; ++i) {
+        if (row.rule.kind == Rule::text) {
+            result = std::max(result, checkText(row, i, restart));
+            continue;
+        }
+        const Number now = value(row.field, i);
+        Number kept = now & row.rule.keptBits;
+        if (row.rule.kind == Rule::input && (now & 0xFF) != 0xFF && !isSpecialInput(static_cast<u32>(now)))
+            kept &= 0xFF;
+        const bool isSound = row.rule.allows(kept);
+        store(row.field, i, isSound && !restart ? kept : row.start.of(row.field.count > 1 ? i : address.co & 3));
+        if (!isSound && !restart)
+            result = CHK_NOK;
+    }
+    return manner & silent ? CHK_UNSUPPORTED : result;
+}
+
+unsigned CMessageTarget::checkText(const Keyword& row, int index, bool andInit)
+{
+    const auto field = bytes(row.field, index);
+    const char* const start = row.start.text != nullptr ? row.start.text : GetName();
+    const bool isBlank = row.rule.flags == neverBlank && !hasVisible(textIn(field));
+    if (andInit || isBlank)
+        storeText(field, start, row.rule.flags == neverBlank);
+    return andInit ? CHK_INIT_OK : repairText(field) && !isBlank ? CHK_OK : CHK_NOK;
+}
+
+// --- answer ------------------------------------------------------------------------------------------------------
+
+void CMessageTarget::answer(const CVideoObjectMsg& msg, std::span<const u8> data) const
+{
+    if (m_pCommandSender != nullptr && isOfPanel() && !msg.bfd.feedbackMulticast)
+        m_pCommandSender->Send(TO_SIDE_PANEL, AC_ANSWER, address, msg.kw, data);
+    else if (m_pCommandSender != nullptr)
+        m_pCommandSender->Answer(msg, data);
+}
+
+// One of several values goes out behind its index, all of them in a message each. Who asks may ask for a single one.
+void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) const
+{
+    if (row.field.size == 0)
+        return;
+    const auto valueOf = [&](int i) -> std::span<const u8> {
+        const auto field = bytes(row.field, i);
+        return row.rule.kind == Rule::text ? field.first(textIn(field).size() + 1) : field;
+    };
+    if (row.field.count == 1)
+        return answer(msg, valueOf(0));
+    if ((row.special.manner & together) != 0)
+        return answer(msg, {valueOf(0).data(), valueOf(row.field.count - 1).data() + row.field.size});
+
+    const bool asksForOne = msg.bfd.feedbackUnicast && !msg.data.empty();
+    for (int i = 0; i < row.field.count; ++i) {
+        std::array<u8, 256> data;
+        Writer writer(data);
+        writer.put(static_cast<u8>(i));
+        writer.putBytes(valueOf(i));
+        if (!asksForOne || msg.data[0] == i)
+            answer(msg, writer.written());
+    }
+}
+
+// --- what is new, taken one by one ----------------------------------------------------------------------------------
+
+// False: there is none left. Who isn't done with a keyword asks for it again, and finds it in the next round.
+template <class Marks>
+static bool doNext(CMessageTarget& object, Marks& marks, int& position, CVideoObjectMsg& msg,
+                   CMessageTarget::EFbMode mode)
+{
+    if (mode == CMessageTarget::fromStart)
+        position = 0;
+    const int kw = marks.GetPos(position);
+    if (kw < 0 || kw > object.GetLastKeyword()) {
+        position = 0;
+        return false;
+    }
+    msg.kw = static_cast<u8>(kw);
+    msg.destination = object.GetCmdDestObj();
+    msg.data = {};
+    object.ParseMessage(msg);
+    if (msg.returnValue == KEEP_MARKED) {
+        msg.returnValue = CHK_NONE;
+        marks.Set(kw);
+    }
+    return true;
+}
+
+bool CMessageTarget::GenerateFeedback(CVideoObjectMsg& msg, EFbMode mode)
+{
+    return doNext(*this, feedbackBits, feedbackPosition, msg, mode);
+}
+
+bool CMessageTarget::DriveDevice(CVideoObjectMsg& msg, EFbMode mode)
+{
+    const bool isDone = doNext(*this, driveBits, drivePosition, msg, mode);
+    if (isDone && driveBits[msg.kw] && GetDBIndex() >= 0)
+        cObjectsToDriveList.Set(GetDBIndex());
+    return isDone;
+}
+
+int CMessageTarget::GetNextMenuBit()
+{
+    const int kw = menuBits.GetPos(menuPosition);
+    if (kw >= 0 && kw <= GetLastKeyword())
+        return kw;
+    menuPosition = 0;
+    return -1;
+}
+
+// --- sets that others couple behind the feedback bits --------------------------------------------------------------
+
+void CMessageTarget::CoupleExtFeedbackList(TBitArray_256* list)
+{
+    TBitArray_256* last = &feedbackBits;
+    for (; last != list && last->GetCouple() != nullptr; last = last->GetCouple()) {
+    }
+    if (last != list)
+        last->Couple(list);
+}
+
+bool CMessageTarget::DecoupleExtFeedbackList(TBitArray_256* list)
+{
+    for (TBitArray_256* set = &feedbackBits; set != nullptr; set = set->GetCouple())
+        if (set->GetCouple() == list && list != nullptr) {
+            set->Couple(list->GetCouple());
+            list->Couple(nullptr);
+            return true;
+        }
+    return false;
+}
+
+void CMessageTarget::PrintCouples() const
+{
+    const auto low32 = [](const void* set) { return static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(set)); };
+    io::printf("%08x -> ", low32(&feedbackBits));
+    for (const TBitArray_256* set = feedbackBits.GetCouple(); set != nullptr; set = set->GetCouple())
+        io::printf(" %08x -> ", low32(set));
+    io::printf(" NULL\n");
+}

@@ -1,0 +1,362 @@
+// Keywords as rows.
+//
+// An object of the switcher answers numbered keywords. Most of them hold one value, and every value goes through the
+// same steps: actuate, check, answer, drive. The steps are written once, in CMessageTarget. A class lists where its
+// values lie, what they may be and where they start. What a row can't say is a function, and the row names it.
+//
+//     {ColGen1Hue,  AT(T, color.tMatte[0].hue), range(-2048, 2047, wraps), {-1792, 1024}},
+//     {SelectedDve, AT(TMeMisc, selectedDve),   range(0, 6),               0, {.then = block}},
+
+#pragma once
+
+#include "com/messages/messages.h"
+#include "com/core/objects.h"
+
+#include <cassert>
+
+// --- where a value lies, ... -------------------------------------------------------------------------------------
+
+// The state areas, which keep the records of all objects. An object of the panel's own has its records in the panel's
+// areas, any other in those of the switcher.
+enum class State : u8 { operational, application, environment, own };  // own: in the object itself
+
+// One value, or several at equal distances. A message to one of several begins with its index.
+struct Field {
+    u16 offset = 0, count = 0, distance = 0;
+    State state = State::operational;
+    u8 size = 0;
+    bool isSigned = false;
+
+    constexpr Field each(u16 newCount, u16 newDistance) const
+    {
+        return {offset, newCount, newDistance, state, size, isSigned};
+    }
+};
+
+template <class Layout, class Member>
+constexpr Field fieldOf(std::size_t offset)
+{
+    using Whole = std::remove_reference_t<Member>;
+    using One = std::remove_all_extents_t<Whole>;
+    static_assert(Plain<One> && sizeof(One) <= 4, "a row holds numbers");
+    constexpr u16 count = sizeof(Whole) / sizeof(One);
+    return {static_cast<u16>(offset),
+            count,
+            sizeof(One),
+            Layout::state,
+            sizeof(One),
+            std::is_same_v<One, s8> || std::is_same_v<One, Stored<s16>> || std::is_same_v<One, Stored<s32>>};
+}
+#define AT(Layout, member) fieldOf<Layout, decltype(Layout::member)>(offsetof(Layout, member))
+
+// A text behind a byte with its length. Both lie in an array of bytes.
+template <class Layout, class Member>
+constexpr Field textOf(std::size_t offset)
+{
+    static_assert(sizeof(std::remove_all_extents_t<std::remove_reference_t<Member>>) == 1 && sizeof(Member) < 256);
+    return {static_cast<u16>(offset), 1, sizeof(Member), Layout::state, sizeof(Member), false};
+}
+#define TEXT(Layout, member) textOf<Layout, decltype(Layout::member)>(offsetof(Layout, member))
+
+// --- ... what it may be, ... -------------------------------------------------------------------------------------
+
+using Number = s64;
+enum Ends : bool { stops, wraps };  // what a step beyond the last value does
+
+enum Inputs : u8 {
+    plainInputs = 0,
+    allInputs = 1,  // also the signals inside the M/Es
+    noInput = 2,    // a single byte may be 0xFF
+};
+enum Blank : bool { blankOk, neverBlank };  // a text without a visible character becomes "?"
+
+struct Rule {
+    enum Kind : u8 { onOff, range, list, input, text } kind = range;
+    Ends ends = stops;
+    u8 flags = 0;                                // Inputs or Blank
+    s32 keptBits = -1;                  // what a check leaves in the record, and a list takes: these bits,
+    Number low = 0, high = 0, keptHigh = 0;      // up to this number
+    std::span<const u32> values = {};  // of a list
+
+    constexpr Rule keptUpTo(Number most) const { return {kind, ends, flags, keptBits, low, high, most, values}; }
+    constexpr Rule keptIn(s32 bits) const { return {kind, ends, flags, bits, low, high, keptHigh, values}; }
+    constexpr bool allows(Number number) const
+    {
+        for (const Number value : values)
+            if (value == number)
+                return true;
+        return kind == input ? isInput(number) : kind != list && number >= low && number <= keptHigh;
+    }
+    constexpr bool isInput(Number number) const  // the compiler doesn't know the list, but what a plain number is
+    {
+        return std::is_constant_evaluated() ? number >= 0 && number < 0xFF : lists(number);
+    }
+    bool lists(Number number) const;  // among the video inputs
+
+    Number applied(Number now, Number sent, bool asStep, int size) const;
+};
+inline constexpr Rule onOff{Rule::onOff, wraps, 0, -1, 0, 1, 1};
+constexpr Rule range(Number low, Number high, Ends ends = stops) { return {Rule::range, ends, 0, -1, low, high, high}; }
+constexpr Rule oneOf(std::span<const u32> values, Ends ends = stops)  // bytes ignore any other value, words
+{                                                                               // take the nearest
+    return {Rule::list, ends, 0, -1, 0, 0, 0, values};
+}
+constexpr Rule input(int which = allInputs, Ends ends = wraps)
+{
+    return {Rule::input, ends, static_cast<u8>(which), -1, 0, 0, 0};
+}
+constexpr Rule text(Blank blank = blankOk) { return {Rule::text, stops, blank, -1, 0, 0, 0}; }
+
+// --- ... where it starts, and what is special about it -----------------------------------------------------------
+
+// The default. A number may grow from element to element, or from one instance of the object to the next. A text that
+// isn't given is the object's name.
+struct Start {
+    Number first = 0;
+    s32 growth = 0;
+    const char* text = nullptr;
+
+    constexpr Start(Number newFirst, s32 newGrowth = 0) : first(newFirst), growth(newGrowth) {}
+    constexpr Start(int newFirst) : first(newFirst) {}
+    constexpr Start(const char* newText) : text(newText) {}
+    constexpr Number of(int place) const { return first + Number{growth} * place; }
+};
+
+enum Manner : u16 {
+    usual = 0,
+    unmarked = 1,   // a new value is not passed on as feedback,
+    marked = 2,     // except, in a table of unmarked ones, this one
+    answered = 4,   // who asks for the value gets it
+    published = 8,  // the value goes out when feedback is made for everybody
+    atOnce = 16,    // an interpolated change happens in one step
+    resets = 32,    // every check restores the default
+    silent = 64,    // a check repairs the value and reports nothing
+    stays = 128,    // a recall from a memory leaves the value as it is
+    together = 256,  // several values go out in one message, without their index
+};
+constexpr Manner operator|(Manner one, Manner other)
+{
+    return static_cast<Manner>(u16{one} | u16{other});
+}
+
+struct Keyword;
+using Step = void (*)(CMessageTarget&, CVideoObjectMsg&, const Keyword&);
+
+struct Special {
+    Manner manner = usual;
+    u8 on = 0;                                                  // the variants of the object that have the row; 0: all
+    Step actuate = nullptr, check = nullptr, answer = nullptr;  // in place of the common step
+    Step then = nullptr;                                        // after each actuation
+    std::array<u8, 8> alsoMarks = {};                           // keywords whose values follow from this one
+};
+
+struct Keyword {
+    u8 kw;
+    Field field;
+    Rule rule;
+    Start start = 0;
+    Special special;
+
+    constexpr Keyword(u8 newKw, Field newField, Rule newRule, Start newStart = 0, Special newSpecial = {})
+        : kw(newKw), field(newField), rule(newRule), start(newStart), special(newSpecial)
+    {
+        if (rule.kind == Rule::text)
+            return;
+        if (rule.kind == Rule::list && field.isSigned)
+            throw "the values of a list have no sign";
+        const int places = start.growth == 0 ? 1 : field.count > 1 ? field.count : 4;
+        for (int place = 0; place < places; ++place)
+            if (!rule.allows(start.of(place)))
+                throw "the default is none of the values";
+    }
+    constexpr Keyword(u8 newKw, Special steps) : kw(newKw), special(steps) {}  // no number: functions do all
+};
+
+// --- the records and rows of a class -----------------------------------------------------------------------------
+
+// Each record of a class is a structure of Plain members that says which state area holds it. A record that is part of
+// the application's settings also says where its first one lies in them.
+struct Records {
+    struct One {
+        u16 size = 0, inSettings = 0;
+    };
+    std::array<One, 4> of = {};  // by State
+    u8 states = 0;               // a bit for each that exists
+};
+
+template <class... Layouts>
+constexpr Records records()
+{
+    Records all;
+    [[maybe_unused]] const auto add = [&]<class Layout>(const Layout*) {
+        static_assert(Plain<Layout>, "a record is made of u8 and the Stored numbers");
+        Records::One& one = all.of[static_cast<u8>(Layout::state)];
+        if (one.size != 0)
+            throw "one record for each state area";
+        one.size = sizeof(Layout);
+        if constexpr (requires { Layout::inSettings; })
+            one.inSettings = Layout::inSettings;
+        all.states |= 1 << static_cast<u8>(Layout::state);
+    };
+    (add(static_cast<const Layouts*>(nullptr)), ...);
+    return all;
+}
+
+// The rows of a class in the order of their keywords. Of several rows for one keyword the first that counts is taken.
+// A keyword without a row is accepted and does nothing.
+struct KeywordTable {
+    Records records;
+    std::span<const Keyword> rows;
+    u8 last;                                     // the highest keyword that the class accepts
+    Manner manner;                               // holds for all rows
+    std::string_view letters;                    // the setting type of each keyword; none: all are operational
+    std::array<u16, 257> starts = {};  // where the rows of each keyword start
+
+    constexpr KeywordTable(Records newRecords, std::span<const Keyword> newRows, u8 newLast, Manner newManner = usual,
+                           std::string_view newLetters = {})
+        : records(newRecords), rows(newRows), last(newLast), manner(newManner), letters(newLetters)
+    {
+        if (!letters.empty() && letters.size() != last + 1u)
+            throw "each keyword has one letter";
+        for (std::size_t kw = 0, i = 0; kw < starts.size(); starts[kw++] = static_cast<u16>(i))
+            for (; i < rows.size() && rows[i].kw < kw; ++i) {
+                if (rows[i].kw > last || (i > 0 && rows[i].kw < rows[i - 1].kw))
+                    throw "a keyword is out of order";
+                const Field& field = rows[i].field;
+                const int end = field.offset + field.distance * (field.count - 1) + field.size;
+                if (field.size != 0 && end > records.of[static_cast<u8>(field.state)].size)
+                    throw "a value lies outside its record";
+            }
+    }
+    std::span<const Keyword> of(u8 kw) const { return rows.subspan(starts[kw], starts[kw + 1] - starts[kw]); }
+};
+
+// In place of an actuation: the value can only be read.
+inline constexpr Step readOnly = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) { msg.refuse(); };
+
+// In place of an actuation: the message carries all values of the row, without an index.
+void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+inline constexpr Step takesAll = takeAllValues;
+
+// In place of a check: the value is checked with others.
+inline constexpr Step unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
+
+// --- who answers keywords ----------------------------------------------------------------------------------------
+
+class CCommandSender;
+
+// Objects with something new to show, by their index in the database: for the drive demon, and for the menu.
+extern TBitArray_E_MAX_VID_OBJECTS cObjectsToDriveList, cMenuObjectsToDriveList;
+
+class CMessageTarget : public CDataBaseEntry {
+public:
+    explicit CMessageTarget(const KeywordTable& newKeywords) : keywords(newKeywords) {}
+
+    int GetRuntimeType() const override { return 7; }
+    int GetStatus() const override { return m_pCommandSender == nullptr; }
+
+    // The only entry for messages. Overridden by a class with one gate for many keywords, which calls this one.
+    virtual void ParseMessage(CVideoObjectMsg& msg);
+
+    virtual int GetLastKeyword() const { return keywords.last; }
+    const KeywordTable& keywordTable() const { return keywords; }
+
+    // Whose values the object keeps where: 'O' operational, 'A' application, 'E' environment, '-' nothing stored; small
+    // letters for the panel's own objects.
+    virtual char KeywordType(int kw) const;
+
+    // For lamps, pages and settings files: the row that counts now, and its values.
+    const Keyword* row(u8 kw) const;           // null: there is none
+    Number value(u8 kw, int index = 0) const;  // 0 where there is no row
+    std::string_view textValue(u8 kw, int index = 0) const;
+    Number value(const Field& field, int index = 0) const;
+    void store(const Field& field, int index, Number number);
+    std::span<u8> bytes(const Field& field, int index = 0) const;  // empty outside the record
+
+    template <class Layout>
+    bool has() const
+    {
+        return areas[static_cast<u8>(Layout::state)].size() >= sizeof(Layout);
+    }
+    template <class Layout>
+    Layout& record() const
+    {
+        static Layout none;  // all zero; what is written there is lost
+        const bool isThere = has<Layout>() || missesRecord(Layout::state);
+        return isThere ? *reinterpret_cast<Layout*>(areas[static_cast<u8>(Layout::state)].data()) : none = {};
+    }
+    std::span<u8> record(State state) const { return areas[static_cast<u8>(state)]; }
+    void bind(State state, std::span<u8> record);
+
+    // Most objects mirror one of the mainframe: what it answers is their value. One of the panel's own decides for
+    // itself: an answer doesn't change it, the side panel hears of each change, and its records lie in the panel's own
+    // state areas.
+    virtual bool isOfPanel() const { return false; }
+    virtual bool takesAnswers() const { return !isOfPanel(); }
+
+    // What is new. Feedback goes out, lamps light and pages are drawn later, each in a task of its own.
+    TBitArray_256 feedbackBits;
+    BitArray<256> driveBits, menuBits;
+    void markToShow(u8 kw);
+
+    // One step of such a task: the next marked keyword. False: there is none left.
+    enum EFbMode : bool { fromStart, goOn };
+    bool GenerateFeedback(CVideoObjectMsg& msg, EFbMode mode);
+    bool DriveDevice(CVideoObjectMsg& msg, EFbMode mode);
+    int GetNextMenuBit();  // -1
+
+    // A session couples its own set behind the feedback bits, and so learns of all that is new.
+    void CoupleExtFeedbackList(TBitArray_256* list);
+    bool DecoupleExtFeedbackList(TBitArray_256* list);  // false: it wasn't there
+    void PrintCouples() const;
+    bool isExternalFeedback = false;  // while feedback is made for a session
+
+    // Sends what the objects answer.
+    static void SetPtrToCommandSender(CCommandSender* sender) { m_pCommandSender = sender; }
+    static CCommandSender* m_pCommandSender;
+
+protected:
+    // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.
+    virtual u8 variant() const { return 0; }
+
+    // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. Keyword 0 stands for
+    // all values. The body stands with the panel if it needs the panel.
+    virtual void drive(const CVideoObjectMsg&) {}
+
+    virtual void refuseKeyword(const CVideoObjectMsg& msg);  // above the last one
+
+    // The common steps, for functions of rows. Each applies the next number of the data to one value of the record.
+    void apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index = 0);
+    unsigned check(const Keyword& row, bool andInit, Manner manner = usual);
+
+    // An answer with these data, to who the message asks it for.
+    void answer(const CVideoObjectMsg& msg, std::span<const u8> data) const;
+
+    const KeywordTable& keywords;
+    std::array<std::span<u8>, 4> areas;  // the records, by State
+
+private:
+    friend void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+    bool missesRecord(State state) const;  // reports it, and answers false
+    void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
+    void answerRow(const CVideoObjectMsg& msg, const Keyword& row) const;
+    void takeWholeRecord(const CVideoObjectMsg& msg);
+    unsigned checkText(const Keyword& row, int index, bool andInit);
+
+    u8 bound = 0;  // the records that are there, a bit for each; without one of them the object has no rows
+    int feedbackPosition = 0, drivePosition = 0, menuPosition = 0;
+};
+
+// A member function as a step: call<&CMeMisc::blockByFxSend>.
+template <class>
+struct Owner;
+template <class Function, class Object>
+struct Owner<Function Object::*> {
+    using Type = Object;
+};
+template <auto member>
+inline constexpr Step call = [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row) {
+    using Object = typename Owner<decltype(member)>::Type;
+    assert(dynamic_cast<Object*>(&object) != nullptr);
+    (static_cast<Object&>(object).*member)(msg, row);
+};

@@ -1,0 +1,89 @@
+// An object of the switcher's or the panel's model: it has a name, keeps its state in the state areas, and its state is
+// checked at the start, kept in memories and carried in files.
+
+#pragma once
+
+#include "com/messages/keywords.h"
+
+struct Setting;
+struct TextLine;
+
+class CVideoObject : public CMessageTarget {
+public:
+    using CMessageTarget::CMessageTarget;
+
+    int GetRuntimeType() const override { return 15; }
+    const char* GetName() const override { return objectName.data(); }
+    bool SetName(const char* newName) override;  // up to 15 characters
+
+    // --- the start, in this order ---
+
+    bool Init(TCmdDestObj newAddress) override;  // finds the records in the state areas; false: one has no room
+    virtual void InitEnvironmentSettings();      // defaults, or what the panel's environment file says
+    virtual void InitApplicationSettings();      // binds the record that is part of the application's settings
+    virtual void DriveEnvirAndAppli();           // tells others of the settings
+
+    // Of all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.
+    int CheckStateData(char type);
+    int CheckStateDataRange(char type);  // the sound ones in percent, -1: there are none
+    void SetStateDataToDefault(char type);
+    virtual bool CheckStateDataConsistence(bool /*andInit*/) { return true; }  // between values
+
+    // --- memories and state files: the operational record, as it is ---
+
+    virtual int SaveExtra(std::span<u8> to) const;  // answers the size, 0 when there is no room
+    // Takes a stored record. One of an earlier version may be shorter: the values beyond its end stay.
+    virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0);
+    virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers, TCmdDestObj /*source*/)
+    {
+        return RecallExtra(stored, modifiers);
+    }
+    // Checks and repairs a stored record where it lies. Bits: 1 a value was wrong, 2 defaults were set, 4 it is shorter
+    // than today's, 16 it was changed.
+    virtual unsigned CheckExtra(std::span<u8> stored, bool andInit);
+    unsigned CheckExtra(bool andInit);  // the live record: 1 or 2
+
+    virtual int RecallEnvironment(std::span<const u8> stored, unsigned version);
+    virtual void DriveEnvironment() {}
+
+    // --- files ---
+
+    // Of an object of the panel's own, in the environment file; with the settings as its section: 1, none: 0, -1
+    // failed.
+    virtual std::span<const Setting> settings() const;
+    virtual int SaveEnvironmentSettings(std::FILE* file);
+
+    // Of an object that adds files to an application: their name for the operator, and their way to the directory of
+    // the panel's unit on a server and back. 0 or -1.
+    virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
+    virtual bool ApplicationFilesArchived() const { return true; }
+    virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
+    virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
+
+    // Of an object with a section of its own in an application's file: the lines, over its application record. A load
+    // fills a fresh record, prepared with what stands for keys that the file lacks, and then hands it to the object.
+    virtual std::span<const TextLine> applicationLines(std::string_view file) const;
+    virtual void prepareSettings(std::span<u8> /*zeros*/) const {}
+    virtual void takeSettings(std::span<const u8> settings);
+
+    // --- in operation ---
+
+    void ParseMessage(CVideoObjectMsg& msg) override;
+    virtual void AnnounceEnvSettings(bool isChange);  // to whoever uses the settings of the installation
+    void DriveState();                                // shows the whole state
+    void SetFeedbacksForKeywordType(char type);       // all values with this letter go out as feedback
+    virtual bool VolatileState() const { return false; }
+    virtual TVideoInputNumber GetActiveFillSource() const { return {}; }
+    virtual const char* GetKeywordName(int /*kw*/) const { return ""; }
+
+protected:
+    // Of several records of its kind in the application's settings, the one of this object.
+    virtual int settingsIndex() const { return address.co - 1; }
+
+private:
+    std::array<char, 16> objectName{};
+};
+
+int CheckRegDbg(int level);  // shell: how much is told of stored records that are repaired
+
+extern int global_LogDetailedCheckResults;  // shell: wrong values go 1 to the console, 2 into the error log

@@ -1,0 +1,257 @@
+#include "panel/areas/on_air.h"
+
+#include "com/core/database.h"
+#include "com/core/panel.h"
+#include "com/messages/video_object.h"
+#include "com/system/system.h"
+#include "panel/areas/panel_rows.h"
+#include "panel/hardware/lamps.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+bool isLogoOnAir = false;
+
+// --- what is known of the sources --------------------------------------------------------------------------------
+
+constexpr int SECTIONS = 5, SOURCES = 102;
+constexpr int INPUTS = 4;  // the section that holds the video inputs for all
+static std::array<std::array<OnAirSource, SOURCES>, SECTIONS> sources;
+
+static bool isSource(int me, int source) { return 0 <= me && me < SECTIONS && 0 < source && source < SOURCES; }
+
+OnAirSource& onAirSource(int me, int source)
+{
+    static OnAirSource nowhere;
+    return isSource(me, source) ? sources[me][source] : nowhere = {};
+}
+
+bool hasKeyerVideo(int me, int component)
+{
+    const bool isKeyer = 3 <= component && component <= 10 && component != 7;
+    const int key = component + (component < 7 ? 91 : 90);
+    return isKeyer && (onAirSource(me, component).hasVideo || onAirSource(me, key).hasVideo);
+}
+
+// --- which source a lamp stands for ------------------------------------------------------------------------------
+
+namespace {
+
+struct Shown {
+    int me = -1, source = 0;  // -1: dark
+};
+using Lamps = std::array<unsigned, 3>;
+constexpr unsigned NO_LAMP = 0xFFFF;
+
+// The on-air lamps by number, as test modes and bus strips count them.
+enum Numbers { ROWS = 0, AUX = 15, KEYERS = 17, KEY_ROWS = 25, DELEGATIONS = 29, AUX_KEYS = 33, ALL = 65 };
+
+// Of the program row there are three buses, of each M/E four.
+constexpr int rowOf(int lamp) { return (lamp + 1) / 4; }
+constexpr int busOf(int lamp) { return lamp < 3 ? lamp : (lamp + 1) % 4; }
+
+constexpr Lamps lampsOf(int lamp)
+{
+    constexpr unsigned KEYER_LAMPS[] = {0x0407, 0x040A, 0x040D, 0x0423, 0x0410, 0x0413, 0x0416, 0x0426};
+    constexpr unsigned DELEGATION_LAMPS[] = {0x5B16, 0x5B10, 0x5B12, 0x5B14};
+    const auto pair = [](unsigned first) { return Lamps{first, first + 1, NO_LAMP}; };
+    if (lamp < AUX) {
+        const unsigned first = unsigned(rowOf(lamp) << 12 | 0xF0) + 4 * unsigned(busOf(lamp));
+        return {first, first + 1, first + 2};
+    }
+    if (lamp == AUX)
+        return {0x40F0, 0x40F1, 0x40F2};
+    if (lamp < KEYERS)
+        return {NO_LAMP, NO_LAMP, NO_LAMP};
+    if (lamp < KEY_ROWS)
+        return pair(KEYER_LAMPS[lamp - KEYERS]);
+    if (lamp < DELEGATIONS)
+        return pair(unsigned(lamp - KEY_ROWS) << 12 | 0x021B);
+    if (lamp < AUX_KEYS)
+        return pair(DELEGATION_LAMPS[lamp - DELEGATIONS]);
+    const unsigned key = unsigned(lamp - AUX_KEYS);
+    return {0x4080 + key, 0x40A0 + key, 0x40C0 + key};
+}
+
+Shown keyer(int me, int co)
+{
+    if (0x20 <= co && co <= 0x23)
+        return {me, co - 0x1D};
+    return 0x24 <= co && co <= 0x26 ? Shown{me, co - 0x1C} : Shown{};
+}
+
+// The input that the macro-aux delegation of a key row leads to.
+Shown macroAux(int delegation)
+{
+    constexpr int FIRST[] = {64, 65, 66, 67, 67, 68, 68, 69, 69, 70, 70};
+    if (1 <= delegation && delegation <= 0x30)
+        return {INPUTS, delegation + 0x0F};
+    const int place = delegation - 0x31;
+    if (place < 0 || place > 27)
+        return {};
+    return {INPUTS, place < int(std::size(FIRST)) ? FIRST[place] : 60 + place};
+}
+
+// The bus of a program/preset section that works for keys: it shows the keyer that its own keys are led to.
+Shown keyRow(int row)
+{
+    const TControlPanel::MaKE& macros = panelState().maKE(row);
+    if (macros.isOn != 0)
+        return macroAux(macros.auxDelegation);
+    constexpr int FIRST_KEY = 0x9F;
+    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(unsigned(row) << 12);
+    const TDelegation object = section != nullptr ? section->worksOn(Control::key, FIRST_KEY) : TDelegation{};
+    return keyer(object.cd, object.co);
+}
+
+Shown busRow(int lamp)
+{
+    const int row = rowOf(lamp), bus = busOf(lamp), me = GetBusME(row);
+    if (bus >= 2 && hasKeyRow(row))
+        return bus == 2 ? keyRow(row) : Shown{};
+    if (bus >= 2)
+        return {me, bus + (panelState().chosen.xBarKeyDelegation[row - 1] == 1 ? 3 : 1)};
+    const bool isProgram = (bus == 0) != panelState().IsPstAbovePgm(row);
+    return {me, (isProgram ? 1 : 2) + (row != 0 && CControlpanelState::IsLayered(me) ? 4 : 0)};
+}
+
+Shown auxBus()
+{
+    constexpr int ROUTED[] = {67, 67, 68, 68, 69, 69, 70, 70, 71, 72, 73, 74, 75, 76, 102};
+    const int bus = panelState().chosen.auxBusDelegation;
+    if (0x53 <= bus && bus <= 0x58)
+        return {(bus - 0x53) / 2 + 1, 5};
+    if (0x33 <= bus && bus <= 0x52) {
+        const int place = bus - 0x33;
+        return {INPUTS, place < int(std::size(ROUTED)) ? ROUTED[place] : 62 + place};
+    }
+    return bus <= 0x2E ? Shown{INPUTS, bus + 0x10} : Shown{};
+}
+
+Shown dskKeyer(int button)
+{
+    const auto [me, co, component] = panelState().GetKeyTarget(0, panelState().chosen.meDelegation[0], button);
+    const bool isKeyer = 3 <= component && component <= 10 && component != 7;
+    return isKeyer ? Shown{me, component + (component < 7 ? 0x5B : 0x5A)} : Shown{};
+}
+
+Shown keyerOfRow(int row)
+{
+    const TControlPanel& chosen = panelState().chosen;
+    const int key = chosen.keyDelegation[row][chosen.keyDelegationLevel[row] & 1];
+    return {key / 7, 0x5E + key % 7};
+}
+
+// Four keys of the aux section can be given other functions, each with a source on either page.
+Shown programmableAuxKey(int place, int page)
+{
+    struct Function {
+        int number, sources[2];
+    };
+    constexpr Function FUNCTIONS[] = {
+        {0x0F, {0x66, 0x50}}, {0x10, {0x4D, 0x51}}, {0x11, {0x4E, 0x52}}, {0x12, {0x4F, 0x53}}};
+    constexpr int KEYS[] = {2, 6, 7, 8};
+    const int chosen = panelState().environment->nonMEUpkFunctions[KEYS[place]];
+    if (chosen == 0)
+        return {INPUTS, FUNCTIONS[place].sources[page]};
+    const auto found = std::ranges::find(FUNCTIONS, chosen, &Function::number);
+    return found != std::end(FUNCTIONS) ? Shown{INPUTS, found->sources[page]} : Shown{};
+}
+
+Shown auxKey(int key)
+{
+    constexpr unsigned AUX_SECTION = 0x4000;
+    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(AUX_SECTION);
+    const int level = section != nullptr ? section->GetDelegationLevel() : 0;
+    const bool isSecondPage = level == 1;
+    if (key < 20)
+        return level > 1 ? Shown{} : Shown{INPUTS, (isSecondPage ? 0x24 : 0x10) + key};
+    if (key >= 28)
+        return programmableAuxKey(key == 31 ? 0 : key - 27, isSecondPage);
+    if (isSecondPage)
+        return key < 26 ? Shown{INPUTS, 0x58 + key - 20} : Shown{};
+    const bool isMissingChannel = key < 22 && !CSystem::GetInstance()->GetSysOptionDVxChannel(u8(key - 20));
+    return {INPUTS, (isMissingChannel ? 0x41 : 0x43) + key - 20};
+}
+
+Shown shownBy(int lamp)
+{
+    if (lamp < AUX)
+        return busRow(lamp);
+    if (lamp == AUX)
+        return auxBus();
+    if (lamp < KEYERS)
+        return {};
+    if (lamp < KEY_ROWS)
+        return dskKeyer(lamp - KEYERS);
+    if (lamp < DELEGATIONS)
+        return keyerOfRow(lamp - KEY_ROWS);
+    return lamp < AUX_KEYS ? Shown{lamp - DELEGATIONS, 0x65} : auxKey(lamp - AUX_KEYS);
+}
+
+// --- the lamps ---------------------------------------------------------------------------------------------------
+
+// Red, yellow and green: on air, asynchronous or with a picture, uncalibrated.
+std::array<Lamp, 3> statesOf(int lamp, const OnAirSource& source)
+{
+    const bool isUncalibrated = source.isUncalibratedYuv || source.isUncalibratedRgb;
+    const Lamp blinks = source.isAsync ? Slow : Lit;
+    if (DELEGATIONS <= lamp && lamp < AUX_KEYS)
+        return {source.isOnAir ? Lit : Dark, Dark, Dark};
+    if (KEYERS <= lamp && lamp < DELEGATIONS) {
+        if (source.isOnAir)
+            return {source.isBusActive ? blinks : Lit, Dark, Dark};
+        return {Dark, source.isAsync ? (source.isBusActive ? Slow : Dark) : source.hasVideo ? Lit : Dark, Dark};
+    }
+    const Lamp third = isNorvexPanel() && source.isAsync ? Slow : isUncalibrated ? Lit : Dark;
+    return {source.isOnAir ? blinks : Dark, !source.isOnAir && source.isAsync ? Slow : Dark, third};
+}
+
+}  // namespace
+
+static void drawOnAirLamp(int lamp)
+{
+    const Lamps places = lampsOf(lamp);
+    const auto [me, source] = shownBy(lamp);
+    std::array<Lamp, 3> states{};
+    if (panelState().IsGroupEnabled(places[0] >> 8) && me >= 0) {
+        const bool isInput = 16 <= source && source <= 93;
+        states = statesOf(lamp, onAirSource(isInput ? INPUTS : me, source));
+    }
+    for (std::size_t i = 0; i < places.size(); ++i)
+        panelLamps().SetLamp(places[i], states[i]);
+    if (lamp < KEYERS)
+        panelLamps().SetBusOnAirHighlight(lamp, states[0] == Lit || (states[0] == Slow && panelLamps().slowPhase()));
+}
+
+void drawOnAirLamps()
+{
+    constexpr unsigned LOGO = 0x40F3, LOGO_OF_SMALL_PANELS = 0x40F4;
+    for (int lamp = 0; lamp < ALL; ++lamp)
+        drawOnAirLamp(lamp);
+    enum : u8 { OFF, ON, TALLY };
+    const int mode = panelState().application->logoOnAir;
+    const bool isLogoLit = mode == ON || (mode == TALLY && isLogoOnAir);
+    panelLamps().SetLamp(panelKeys().sources > 28 ? LOGO : LOGO_OF_SMALL_PANELS, isLogoLit ? Lit : Dark);
+}
+
+void showOnAirState()
+{
+    io::printf("OnAir lamp status : ci<async,onair,video,bus,uncalYUV,uncalRGB>\n");
+    for (int me = 0; me < SECTIONS; ++me) {
+        io::printf("me=%d\n", me);
+        for (int source = 0; source < SOURCES; ++source) {
+            const OnAirSource& known = sources[me][source];
+            io::printf("0x%02x<%d,%d,%d,%d,%d,%d>\n", source, known.isAsync, known.isOnAir, known.hasVideo,
+                       known.isBusActive, known.isUncalibratedYuv, known.isUncalibratedRgb);
+        }
+        io::printf("\n");
+    }
+    io::printf("OnAir lamp delegation :\n");
+    for (int lamp = 0; lamp < ALL; ++lamp) {
+        const auto [me, source] = shownBy(lamp);
+        io::printf("  phys lamp idx=%d me=0x%-2.2x ci=0x%-2.2x %s\n", lamp, me & 0xFF, source,
+                   me < 0 ? "disabled" : "");
+    }
+}

@@ -1,0 +1,347 @@
+// Belvane panels: switch boards, alike and each with logic of its own, which is loaded at the start. Their inputs and
+// outputs are streams of bytes, and they carry two kinds of displays.
+#include "platform/board/outside.h"
+#include "platform/board/sys.h"
+#include "platform/electronics/display_font.h"
+#include "platform/electronics/fitted_panel.h"
+
+#include <bit>
+#include <optional>
+
+namespace electronics {
+
+namespace {
+
+constexpr u32 BOARDS = 0xA0000000, BOARD_DISTANCE = 0x10000, BEEPER_PORT = 0x61;
+constexpr int SHARED_KIND = 952;  // boards of this kind have digipots of 16 bits
+
+constexpr int LINES = 2, COLUMNS = 64, LAMP_BYTES = 128, GROUPS = 32;
+constexpr int CELL_WIDTH = 9, CELL_HEIGHT = 12, ROWS = LINES * CELL_HEIGHT;
+
+enum Stream : u8 { LAMPS = 0x00, LIT = 0x80, UNLIT = 0xA0, KEYS = 0xC0, FADERS = 0xE0, DIGIPOTS = 0xF0 };
+
+struct CharacterDisplay {
+    std::atomic<char> cells[LINES][COLUMNS]{};
+    std::atomic<bool> isOn = false;
+    int cell = 0;  // the second line begins at 0x40
+};
+
+struct SwitchBoard {
+    u8 control = 0, stream = 0, select = 0;
+    int position = 0;  // in the stream
+    u8 lamps[LAMP_BYTES]{}, lit[GROUPS]{}, unlit[GROUPS]{};
+    std::atomic<u8> shownLamps[LAMP_BYTES]{}, shownLit[GROUPS]{}, shownUnlit[GROUPS]{};
+    CharacterDisplay characters[8];
+    std::vector<u8> frame;  // of all graphic displays, as it arrives
+};
+
+/// Row after row of one graphic display, a bit for each dot.
+using Dots = std::array<std::array<std::atomic<u8>, COLUMNS * CELL_WIDTH / 8>, ROWS>;
+
+class SwitchPanel final : public FittedPanel {
+public:
+    explicit SwitchPanel(const Wiring& newWiring);
+
+    Light lamp(Address lamp) const override;
+    int lowLight(Address lamp) const override;
+    std::string text(Address display) const override;
+    bool beeping() const override { return port >> 1 & 1; }
+
+private:
+    struct Led {
+        bool isLit;
+        int lit, unlit;  // the brightness of its group
+    };
+    std::optional<Led> findLed(Address lamp, int channel) const;
+    char graphicCharacter(int display, int line, int column) const;
+
+    void turnDigipot(int input, int clicks) override { clicksLeft[input] += clicks; }
+
+    u32 read(u32 address, int bytes) override;
+    void write(u32 address, int bytes, u32 value) override;
+    u8 readStream(int board);
+    u8 digipotByte(int board, int position);
+    void advanceDigipots(int board);
+    void writeStream(SwitchBoard& board, u8 value);
+    void latch(int board);
+    void writeDisplay(SwitchBoard& board, u8 value);
+    void writeFrame(int board, u8 value);
+
+    const bool hasWideDigipots;
+    std::array<SwitchBoard, 5> boards;
+    std::array<std::atomic<int>, 40> clicksLeft{};
+    std::array<int, 40> counters{};
+    std::map<int, Dots> graphics;  // by display
+    std::atomic<u8> port = 0;
+};
+
+int firstBoardKind()
+{
+    int kind = 0;
+    sysSwitchboardFirmwareGet(0, &kind, 0, 0, 0);
+    return kind;
+}
+
+SwitchPanel::SwitchPanel(const Wiring& newWiring)
+    : FittedPanel(newWiring), hasWideDigipots(firstBoardKind() == SHARED_KIND)
+{
+    for (std::size_t display = 0; display < wiring.lineLengths.size(); display++)
+        if (display % 16 >= 8 && wiring.lineLengths[display])
+            graphics[int(display)];
+    attach(BOARDS, BOARDS + u32(wiring.boards) * BOARD_DISTANCE - 1);
+    attach(BEEPER_PORT, BEEPER_PORT);
+}
+
+// --- eyes --------------------------------------------------------------------------------------------------------
+
+/// The LED of one colour of a lamp, if it has that colour.
+std::optional<SwitchPanel::Led> SwitchPanel::findLed(Address lamp, int channel) const
+{
+    const u16 wire = wiring.lamps[lamp];
+    const int offset = wire == NO_WIRE ? -1 : wiring.colours->at(wire >> 8)[channel];
+    if (offset < 0)
+        return {};
+    const SwitchBoard& board = boards[offset / LAMP_BYTES];
+    const int place = wire & 0x1F, byte = offset % LAMP_BYTES, group = byte / 4;
+    return Led{(board.shownLamps[byte + place / 8] >> place % 8 & 1) != 0, board.shownLit[group],
+               board.shownUnlit[group]};
+}
+
+Light SwitchPanel::lamp(Address lamp) const
+{
+    const auto brightness = [&](int channel) {
+        const auto led = findLed(lamp, channel);
+        return u8(led && led->isLit ? led->lit : 0);
+    };
+    return {brightness(0), brightness(1), brightness(2), brightness(3)};
+}
+
+int SwitchPanel::lowLight(Address lamp) const
+{
+    int brightest = 0;
+    for (int channel = 0; channel < 4; channel++)
+        if (const auto led = findLed(lamp, channel); led && !led->isLit)
+            brightest = std::max(brightest, led->unlit);
+    return brightest / 4;
+}
+
+std::string SwitchPanel::text(Address display) const
+{
+    const u16 wire = wiring.displays[display];
+    if (wire == NO_WIRE)
+        return "";
+    const int board = wire >> 12, controller = wire >> 8 & 0x0F, line = wire >> 7 & 1, first = wire & 0x3F;
+    std::string result;
+    for (int column = first; column < first + 4; column++) {
+        if (controller >= 8) {
+            result += graphicCharacter(board * 16 + controller, line, column);
+            continue;
+        }
+        const CharacterDisplay& shown = boards[board].characters[controller];
+        const char character = shown.cells[line][column];
+        result += shown.isOn && character ? character : ' ';
+    }
+    return result;
+}
+
+/// What stands in a cell, upright or inverted; '?' for dots that are no character.
+char SwitchPanel::graphicCharacter(int display, int line, int column) const
+{
+    const Dots& dots = graphics.at(display);
+    std::array<u16, CELL_HEIGHT> cell{};
+    for (int row = 0; row < CELL_HEIGHT; row++)
+        for (int x = column * CELL_WIDTH; x < (column + 1) * CELL_WIDTH; x++)
+            cell[row] = u16(cell[row] << 1 | (dots[line * CELL_HEIGHT + row][x / 8] >> (7 - x % 8) & 1));
+    for (const u16 inversion : {0, (1 << CELL_WIDTH) - 1})
+        for (int character = ' '; character < 256; character++) {
+            const auto& lines = displayLines()[character];
+            const bool isIt =
+                std::equal(cell.begin(), cell.end(), lines.begin(),
+                           [=](u16 seen, u16 drawn) { return seen == (drawn ^ inversion); });
+            if (isIt)
+                return char(character);
+        }
+    return '?';
+}
+
+// --- registers ---------------------------------------------------------------------------------------------------
+
+u32 SwitchPanel::read(u32 address, int)
+{
+    if (address == BEEPER_PORT)
+        return port;
+    const int number = int((address - BOARDS) / BOARD_DISTANCE);
+    if (!board::hasLogic(number))
+        return 0xFF;
+    const SwitchBoard& board = boards[number];
+    switch (address % BOARD_DISTANCE) {
+    case 0x1000:
+        return board.control;
+    case 0x1300:
+        return readStream(number);
+    case 0x2200:
+        return 0;  // no display is busy
+    default:
+        return 0xFF;
+    }
+}
+
+u8 SwitchPanel::readStream(int number)
+{
+    SwitchBoard& board = boards[number];
+    const int position = board.position++;
+    if (board.stream == KEYS)
+        return u8(position < 32 ? keyWords[number * 16 + position / 2] >> position % 2 * 8 : 0xFF);
+    if (board.stream == DIGIPOTS)
+        return position < 8 ? digipotByte(number, position) : u8(0xFF);
+    const std::size_t fader = std::size_t(number * 8 + position / 2);
+    const int word = board.stream == FADERS && fader < positions.size() ? positions[fader] << 2 : 0;
+    return u8(position % 2 ? word >> 8 : word);
+}
+
+/// The counters of a board move on with each reading, but not by so much that the software takes it for the other
+/// direction.
+void SwitchPanel::advanceDigipots(int board)
+{
+    const int count = hasWideDigipots ? 4 : 8, most = hasWideDigipots ? 127 : 31;
+    for (int digipot = board * count; digipot < (board + 1) * count; digipot++) {
+        const int step = std::clamp(clicksLeft[digipot].load(), -most, most);
+        clicksLeft[digipot] -= step;
+        counters[digipot] += step;
+    }
+}
+
+u8 SwitchPanel::digipotByte(int board, int position)
+{
+    const int counter = counters[hasWideDigipots ? board * 4 + position / 2 : board * 8 + position];
+    const unsigned word = hasWideDigipots ? (counter & 0xFF) << 8 : (counter & 0x3F) << 2;
+    const unsigned whole = word | (std::popcount(word) & 1);  // an even number of 1 bits
+    return u8(hasWideDigipots && position % 2 ? whole >> 8 : whole);
+}
+
+void SwitchPanel::write(u32 address, int, u32 value)
+{
+    const u8 byte = u8(value);
+    if (address == BEEPER_PORT) {
+        port = byte;
+        return;
+    }
+    const int number = int((address - BOARDS) / BOARD_DISTANCE);
+    if (!board::hasLogic(number))
+        return;
+    SwitchBoard& board = boards[number];
+    switch (address % BOARD_DISTANCE) {
+    case 0x1000:
+        if (byte & ~board.control & 0x80)
+            latch(number);
+        board.control = byte;
+        break;
+    case 0x1100:
+        board.stream = byte;
+        board.position = 0;
+        if (byte == DIGIPOTS)
+            advanceDigipots(number);
+        break;
+    case 0x1300:
+        writeStream(board, byte);
+        break;
+    case 0x2000:
+        board.select = byte;
+        break;
+    case 0x2100:
+        if (board.select == 0 && byte == 0x80)
+            board.frame.clear();
+        break;
+    case 0x2200:
+        writeDisplay(board, byte);
+        break;
+    case 0x2300:
+        writeFrame(number, byte);
+        break;
+    default:
+        break;
+    }
+}
+
+void SwitchPanel::writeStream(SwitchBoard& board, u8 value)
+{
+    const int position = board.position++;
+    if (board.stream == LAMPS && position < LAMP_BYTES)
+        board.lamps[position] = value;
+    else if (board.stream == LIT && position < GROUPS)
+        board.lit[position] = value;
+    else if (board.stream == UNLIT && position < GROUPS)
+        board.unlit[position] = value;
+}
+
+static u8 reversed(u8 byte)
+{
+    u8 result = 0;
+    for (int bit = 0; bit < 8; bit++)
+        result = u8(result << 1 | (byte >> bit & 1));
+    return result;
+}
+
+/// What has been written is seen from now on. One board of model 30 has some of its LEDs mounted the other way round.
+void SwitchPanel::latch(int number)
+{
+    SwitchBoard& board = boards[number];
+    const bool isTurned = wiring.panel.model == 30 && number == 1;
+    for (int byte = 0; byte < LAMP_BYTES; byte++)
+        show(board.shownLamps[byte],
+             isTurned && byte < 64 && byte % 8 == 0 ? reversed(board.lamps[byte]) : board.lamps[byte]);
+    for (int group = 0; group < GROUPS; group++) {
+        show(board.shownLit[group], board.lit[group]);
+        show(board.shownUnlit[group], board.unlit[group]);
+    }
+}
+
+// --- displays ----------------------------------------------------------------------------------------------------
+
+void SwitchPanel::writeDisplay(SwitchBoard& board, u8 value)
+{
+    if (board.select >= 16)
+        return;  // contrast
+    CharacterDisplay& display = board.characters[board.select / 2];
+    if (board.select % 2) {
+        const int line = display.cell >= 0x40, column = display.cell % 0x40;
+        show(display.cells[line][column], char(value));
+        display.cell = (display.cell + 1) % 0x80;
+    } else if (value & 0x80) {
+        display.cell = value & 0x7F;
+    } else if (value == 0x01 || value == 0x02) {
+        display.cell = 0;
+        if (value == 0x01)
+            for (auto& line : display.cells)
+                for (auto& cell : line)
+                    show(cell, ' ');
+    } else if (value == 0x0C || value == 0x08) {
+        show(display.isOn, value == 0x0C);
+    }
+}
+
+/// A frame brings a row of each display in turn, the last byte of the row first.
+void SwitchPanel::writeFrame(int number, u8 value)
+{
+    std::vector<u8>& frame = boards[number].frame;
+    frame.push_back(value);
+    std::size_t length = 0;
+    for (const auto& [display, dots] : graphics)
+        if (display / 16 == number)
+            length += std::size_t(wiring.lineLengths[display]) * CELL_WIDTH / 8;
+    if (length == 0 || frame.size() < length * ROWS)
+        return;
+    auto next = frame.begin();
+    for (int row = 0; row < ROWS; row++)
+        for (auto& [display, dots] : graphics)
+            if (display / 16 == number)
+                for (int byte = wiring.lineLengths[display] * CELL_WIDTH / 8; byte-- > 0;)
+                    show(dots[row][byte], *next++);
+    frame.clear();
+}
+
+}  // namespace
+
+std::unique_ptr<FrontPanel> makeSwitchPanel(const Wiring& wiring) { return std::make_unique<SwitchPanel>(wiring); }
+
+}  // namespace electronics
