@@ -2,6 +2,7 @@
 
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/dsk_transition/dsk_transition.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
 #include "panel/system/diagnosis_lamps.h"
@@ -18,7 +19,7 @@ static constexpr Work SECTIONS[] = {
     {"CXBarPPGroup and CXBarGroup: bus rows", createBusRows},
     {"CTransiGroup: transitions", nullptr},
     {"CKeyGroup: keyers", nullptr},
-    {"CExtraGroup: keypads", nullptr},
+    {"CExtraGroup: keypads", createKeypads},
     {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
     {"CAUXGroup: aux buses", nullptr},
     {"CMachineControlGroup: machines", nullptr},

@@ -5,6 +5,7 @@
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "panel/hardware/displays.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
@@ -79,20 +80,24 @@ bool isCoupled(int slot) { return (panelState().chosen.keyPPCoupledDsks >> slot 
 // The keypad counts the durations that it types.
 bool isDurationTyped(const Slot& slot)
 {
-    constexpr u8 NUMBERS[] = {0, 0, 0, 2, 3, 4, 5, 9, 6, 7, 8};
-    return slot && slot.component < std::size(NUMBERS) &&
-           panelState().chosen.transDuration[0] == slot.me * 16 + NUMBERS[slot.component];
+    return slot && panelState().chosen.transDuration[0] == CExtraGroup::durationOf(slot.me, slot.component);
 }
 
 }  // namespace
 
 // --- keys ----------------------------------------------------------------------------------------------------------
 
-static Press setUp(CDskTransiGroup&, const Touch& touch)
+// Durations are entered on the keypad of the first row.
+static Press setUp(CDskTransiGroup& section, const Touch& touch)
 {
-    const auto [function, slot] = CDskTransiGroup::useOf(touch);
+    const auto [function, number] = CDskTransiGroup::useOf(touch);
+    CExtraGroup& keypad = *CExtraGroup::GetInstance(0);
     if (function == CDskTransiGroup::COUPLING)
-        panelState().chosen.keyPPCoupledDsks ^= static_cast<u8>(1 << slot);
+        panelState().chosen.keyPPCoupledDsks ^= static_cast<u8>(1 << number);
+    if (const Slot slot = slotOf(section, number); slot && function == CDskTransiGroup::DURATION)
+        keypad.SetTransDur(CExtraGroup::durationOf(slot.me, slot.component));
+    else if (slot && function == CDskTransiGroup::AUTO && keypad.mode() == CExtraGroup::DURATION)
+        keypad.SetTransDur(CExtraGroup::NO_DURATION);
     return function == CDskTransiGroup::CUT || function == CDskTransiGroup::AUTO ? goesOn : isTaken;
 }
 

@@ -1,0 +1,285 @@
+#include "panel/areas/keypad/keypad.h"
+
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <vector>
+
+static constexpr int ROWS = 4, LINE = 16, CELLS = 4;
+static constexpr u8 MEMORY_OF_ME = 14;
+
+static std::array<CExtraGroup*, ROWS> keypads{};
+
+void createKeypads()
+{
+    for (u8 row = 0; row < ROWS; ++row)
+        new CExtraGroup(row);
+}
+
+CExtraGroup::CExtraGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYPAD, MODES)
+{
+    keypads.at(row) = this;
+    TControlPanel& chosen = panelState().chosen;
+    lastingMode = static_cast<Mode>(chosen.memoDelegation[row] & 1);
+    if (mode() > MACROS)  // what was entered when the panel stopped is gone
+        chosen.numPad[row].selected = chosen.maKEMemoPauseMode = 0;
+}
+
+CExtraGroup* CExtraGroup::GetInstance(int row) { return 0 <= row && row < ROWS ? keypads[row] : nullptr; }
+
+const char* CExtraGroup::GetName() const
+{
+    static constexpr const char* NAMES[] = {"EXTRAPP_GRP", "EXTRA1_GRP", "EXTRA2_GRP", "EXTRA3_GRP"};
+    return NAMES[row];
+}
+
+// --- the modes -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct ModeEntry {
+    const char* name;
+    KeypadMode (*make)();  // null: the mode is missing
+    u8 selector;           // by which the panel remembers it
+};
+constexpr ModeEntry MODE_LIST[] = {
+    {"DelMEMO_APP0", nullptr, 0},
+    {"DelMEMO_ME", nullptr, 0},
+    {"DelDPM", nullptr, 5},
+    {"DelRAMREC", nullptr, 6},
+    {"DelMP", nullptr, 7},
+    {"DelMAKE", nullptr, 8},
+    {"DelMENU", nullptr, 4},
+    {"DelMAKEPAUSE", pauseMode, 9},
+    {"DelTRANSDUR", durationMode, 1},
+    {"DelSPKEYBOARD", sidePanelMode, 2},
+    {"DelTIMECODE", nullptr, 3},
+};
+static_assert(std::size(MODE_LIST) == CExtraGroup::MODES);
+
+const KeypadMode& modeOf(int number)
+{
+    static const auto all = [] {
+        std::array<KeypadMode, CExtraGroup::MODES> made;
+        for (std::size_t i = 0; i < made.size(); ++i)
+            if (MODE_LIST[i].make != nullptr)
+                made[i] = MODE_LIST[i].make();
+        return made;
+    }();
+    return all.at(static_cast<std::size_t>(number));
+}
+
+// The rows of all modes as one table, each row in its own mode alone.
+std::vector<Row> joined(Rows common, Rows KeypadMode::*part)
+{
+    std::vector<Row> all(common.begin(), common.end());
+    for (int mode = 0; mode < CExtraGroup::MODES; ++mode)
+        for (Row row : modeOf(mode).*part) {
+            row.delegations = mode;
+            all.push_back(row);
+        }
+    return all;
+}
+
+}  // namespace
+
+CExtraGroup::Mode CExtraGroup::mode() const
+{
+    if (isMenuOpen)
+        return TEXT_MENU;
+    const u8 selected = panelState().chosen.numPad[row].selected;
+    const auto found = std::ranges::find(MODE_LIST, selected, &ModeEntry::selector);
+    const auto number = static_cast<Mode>(found - std::begin(MODE_LIST));
+    if (number == APP_MEMORY || number == MODES || (number == EFFECTS && effectsMe() == CD_HALF_ME))
+        return static_cast<Mode>(panelState().chosen.memoDelegation[row] & 1);
+    return number;
+}
+
+u8 CExtraGroup::effectsMe() const
+{
+    constexpr int WITH_MENU_IN_EACH_ROW = 31;
+    return panelModel() == WITH_MENU_IN_EACH_ROW ? GetMyCD() : panelState().chosen.norvexYMPDelegation;
+}
+
+bool CExtraGroup::enter(Mode next, Following following)
+{
+    if (isMenuOpen)
+        return true;
+    if (!IsGroupEnabled() || next >= MODES || (next == EFFECTS && effectsMe() == CD_HALF_ME))
+        return false;
+    TControlPanel& chosen = panelState().chosen;
+    chosen.numPad[row].selected = MODE_LIST[next].selector;
+    if (next <= ME_MEMORY)
+        chosen.memoDelegation[row] = next;
+    if (following == leadsMenus && modeOf(next).leadMenus != nullptr)
+        modeOf(next).leadMenus(*this);
+    return true;
+}
+
+// --- temporary modes -------------------------------------------------------------------------------------------------
+
+void CExtraGroup::endEntries()
+{
+    switch (mode()) {
+    case MACRO_PAUSE:
+        return SetMaKEMemoPause(false);
+    case SIDE_PANEL_KEYS:
+        return SetSPNumericKeypad(false);
+    default:
+        if (panelState().chosen.transDuration[row] != NO_DURATION)
+            SetTransDur(NO_DURATION);
+    }
+}
+
+void CExtraGroup::takeFor(Mode entry)
+{
+    if (mode() <= MACROS)
+        lastingMode = mode();
+    enter(entry, staysAlone);
+}
+
+void CExtraGroup::giveBack() { enter(lastingMode, staysAlone); }
+
+bool CExtraGroup::isDurationKeyHeld()
+{
+    return std::ranges::any_of(keypads, [](const CExtraGroup* pad) {
+        return pad != nullptr && !pad->isMenuOpen && pad->IsButtonPressed(DURATION_KEY);
+    });
+}
+
+// --- what a mode works on --------------------------------------------------------------------------------------------
+
+TDelegation CExtraGroup::GetCdCoFromDelegation(int delegation, u8 me) const
+{
+    switch (delegation) {
+    case APP_MEMORY:
+        return {CD_MASTER_MEMORY, 0};
+    case ME_MEMORY:
+        return {me, MEMORY_OF_ME};
+    case TEXT_MENU:
+        return {CD_PANEL, 1};
+    case SIDE_PANEL_KEYS:
+        return {CD_SIDE_PANEL, 1};
+    default:
+        return {};
+    }
+}
+
+int CExtraGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    struct Works {
+        u8 cd;
+        Range instances;
+        Mode mode;
+    };
+    static constexpr Works ALL[] = {
+        {CD_MASTER_MEMORY, 0, APP_MEMORY},      {CD_SIDE_PANEL, 1, SIDE_PANEL_KEYS}, {CD_PANEL, 1, TEXT_MENU},
+        {CD_PANEL, 2, MACROS},                  {CD_RECORDER, {1, 4}, PLAYERS},      {CD_RECORDER, {0x10, 0x20}, RECORDER},
+    };
+    if (object.cd <= CD_HALF_ME) {
+        if (object.co == MEMORY_OF_ME)
+            return object.cd == GetMyCD() ? ME_MEMORY : -1;
+        return Range{0xA0, 0xB4}.has(object.co) ? EFFECTS : -1;
+    }
+    for (const Works& each : ALL)
+        if (each.cd == object.cd && each.instances.has(object.co))
+            return each.mode;
+    return -1;
+}
+
+bool CExtraGroup::SetDelegation(const TDelegation& to)
+{
+    const int found = GetDelegationFromCdCo(to);
+    return found >= 0 && enter(static_cast<Mode>(found));
+}
+
+// --- keys ------------------------------------------------------------------------------------------------------------
+
+static void choose(CExtraGroup& keypad, const Touch& touch)
+{
+    const auto next = touch.argument == CExtraGroup::APP_MEMORY ? panelState().chosen.memoDelegation[keypad.row] & 1
+                                                                : touch.argument;
+    keypad.enter(static_cast<CExtraGroup::Mode>(next));
+}
+
+static Lamp isChosen(const CExtraGroup& keypad, const Place& place)
+{
+    const int mode = keypad.mode();
+    return Lamp(mode == place.argument || (mode == CExtraGroup::ME_MEMORY && place.argument == CExtraGroup::APP_MEMORY) ||
+                (mode == CExtraGroup::MACRO_PAUSE && place.argument == CExtraGroup::MACROS));
+}
+
+Rows CExtraGroup::keys() const
+{
+    static constexpr auto common = rows<CExtraGroup>({
+        {EFFECTS_KEY, calls<choose>, lit<isChosen>, EFFECTS},
+        {RECORDER_KEY, calls<choose>, lit<isChosen>, RECORDER},
+        {PLAYERS_KEY, calls<choose>, lit<isChosen>, PLAYERS},
+        {MEMORY_KEY, calls<choose>, lit<isChosen>, APP_MEMORY},
+        {MACROS_KEY, calls<choose>, lit<isChosen>, MACROS},
+    });
+    static const std::vector<Row> all = joined(common, &KeypadMode::keys);
+    return all;
+}
+
+Rows CExtraGroup::lamps() const
+{
+    static const std::vector<Row> all = joined({}, &KeypadMode::lamps);
+    return all;
+}
+
+// With the duration key held, Store opens the text menu on the keypad of the first row.
+void CExtraGroup::touch(Control control, int number, int value, const TDelegation* satellite)
+{
+    if (row == 0 && control == Control::key && number == STORE && value != 0 && !isMenuOpen && IsGroupEnabled() &&
+        IsButtonPressed(DURATION_KEY))
+        return ShowExtraMenu(true);
+    CMEControlAreaGroup::touch(control, number, value, satellite);
+}
+
+void CExtraGroup::ShowExtraMenu(bool on)
+{
+    if (row == 0 && MODE_LIST[TEXT_MENU].make != nullptr)
+        isMenuOpen = on;
+}
+
+// --- displays --------------------------------------------------------------------------------------------------------
+
+static Cell cellOfLine(const CExtraGroup& keypad, const Place& place)
+{
+    const KeypadMode& mode = modeOf(place.delegation);
+    if (mode.line == nullptr)
+        return BLANK;
+    std::string line = mode.line(keypad, place.index / CELLS);
+    line.resize(LINE, ' ');
+    return cellOf(std::string_view(line).substr(static_cast<std::size_t>(place.index % CELLS * CELLS)));
+}
+
+Rows CExtraGroup::displays() const
+{
+    static constexpr auto all = rows<CExtraGroup>({{{0, 2 * CELLS - 1}, shows<cellOfLine>}});
+    return all;
+}
+
+void CExtraGroup::draw() const
+{
+    CMEControlAreaGroup::draw();
+    const auto [red, green, blue] = modeOf(mode()).colour;
+    if (IsGroupEnabled())
+        CControlpanelHardware::GetInstance()->SetEffectsColorRGB(row, red, green, blue);
+}
+
+bool CExtraGroup::OnShowState()
+{
+    const std::string line(40, '*');
+    const TControlPanel::NumPad& entry = panelState().chosen.numPad[row];
+    io::printf("CExtraGroup\n%s\nDelegation=%d (%s)\nTransdur :\n", line.c_str(), mode(), MODE_LIST[mode()].name);
+    io::printf("  cd     =0x%-2.2x\n  co     =0x%-2.2x\n  kw     =0x%-2.2x\n  ci     =0x%-2.2x\n  counter=%d\n%s\n",
+               entry.cd, entry.co, entry.keyword, entry.componentIndex, entry.counter, line.c_str());
+    return true;
+}

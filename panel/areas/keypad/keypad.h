@@ -1,0 +1,90 @@
+// The keypad of a row of the panel: ten digits, function keys, keys that choose its mode, and two lines of 16 characters.
+//
+// A mode is a delegation of all its keys. Each has a file of its own with rows for its keys and lamps and with its two
+// lines; keypad.cpp knows the list. An operator stays in a lasting mode, as the memory's. A temporary one takes the
+// keypad for a single entry, such as the duration of a transition, and gives it back to the lasting mode.
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+#include <string>
+
+class CExtraGroup : public CMEControlAreaGroup {
+public:
+    enum Mode : u8 {
+        APP_MEMORY, ME_MEMORY, EFFECTS, RECORDER, PLAYERS, MACROS,  // lasting
+        TEXT_MENU, MACRO_PAUSE, DURATION, SIDE_PANEL_KEYS, TIMECODE,
+        MODES
+    };
+    enum Key : u8 {
+        CLEAR = 10, ENTER, STORE, BANK, EDIT, RELOCATE, BANK_0, BANK_1, BANK_2, DURATION_KEY, KEY_INHIBIT,
+        BACKGROUND_INHIBIT, UNDO, CUT, AUTO, ME_1, ME_2, ME_3, PP, MISC_INTERNAL, MISC_EXTERNAL,
+        BANK_3 = 32, BANK_7 = 36, EFFECTS_KEY, RECORDER_KEY, PLAYERS_KEY, MEMORY_KEY, MACROS_KEY, AUTO_RECALL
+    };
+
+    explicit CExtraGroup(u8 newRow);
+    static CExtraGroup* GetInstance(int row);  // null: there is none
+
+    Mode mode() const;
+    TDelegation modeObject(Mode of, u8 me) const;
+    u8 effectsMe() const;  // whose effects the keypad shows; it has none of the half M/E
+
+    // --- lasting modes ---
+
+    enum Following : bool { staysAlone, leadsMenus };  // side panel and menu panel open what the mode works on
+    bool enter(Mode next, Following following = leadsMenus);
+
+    // --- temporary modes: asked for once more, each gives the keypad back ---
+
+    // An M/E's duration by one number: the M/E in the high half, what is timed in the low one.
+    static constexpr u8 NO_DURATION = 0xFF;
+    static u8 durationOf(u8 me, int component);
+    static int componentOf(u8 duration);
+    enum Keypad : bool { staysAsItIs, isTaken };
+    void SetTransDur(u8 duration, Keypad keypad = isTaken);
+
+    void SetMaKEMemoPause(bool on);  // how long a macro that is being recorded shall wait
+    void SetSPNumericKeypad(bool on);
+
+    bool isTextMenuOpen() const { return isMenuOpen; }
+    void ShowExtraMenu(bool on);  // on the keypad of the first row
+
+    // --- for the modes ---
+
+    void takeFor(Mode entry);  // a temporary mode, after all others have ended
+    void giveBack();           // to the lasting mode
+    void endEntries();
+    static bool isDurationKeyHeld();  // the keys whose durations can be entered blink meanwhile
+
+    u8 macroPause = 0;  // as it is entered, in tenths of a second
+
+    int GetDelegation(int) const override { return mode(); }
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    Rows keys() const override;
+    Rows lamps() const override;
+    Rows displays() const override;
+    void touch(Control control, int number, int value, const TDelegation* satellite = nullptr) override;
+    void draw() const override;
+    const char* GetName() const override;
+    bool OnShowState() override;
+
+private:
+    Mode lastingMode = APP_MEMORY;
+    bool isMenuOpen = false;
+};
+
+void createKeypads();
+
+// What a mode is made of. Its rows count in this mode alone; a place's delegation tells which of the two memories.
+struct KeypadMode {
+    Rows keys = {}, lamps = {};
+    std::string (*line)(const CExtraGroup&, int number) = nullptr;  // 0 or 1
+    void (*leadMenus)(CExtraGroup&) = nullptr;
+    std::array<u8, 3> colour = {};  // red, green, blue, where the keys have colours
+};
+KeypadMode pauseMode();
+KeypadMode durationMode();
+KeypadMode sidePanelMode();

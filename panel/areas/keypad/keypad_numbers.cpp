@@ -1,0 +1,247 @@
+// The entries of numbers: a transition's duration, a macro's pause, and what is typed for the side panel.
+
+#include "com/core/database.h"
+#include "com/messages/command.h"
+#include "com/model/transition.h"
+#include "com/system/system.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/settings/control_panel.h"
+#include "panel/settings/side_panel.h"
+#include "panel/state/panel_state.h"
+
+#include <algorithm>
+
+using Pad = CExtraGroup;
+
+static Lamp isInUse(const Place&) { return Lit; }
+
+// Only the digits, Clear and Enter work.
+static constexpr auto numberLamps = rows<CExtraGroup>({{{0, Pad::ENTER}, lit<isInUse>}});
+
+// --- durations -------------------------------------------------------------------------------------------------------
+
+static constexpr u8 NUMBERS[] = {0, 0, 0, 2, 3, 4, 5, 9, 6, 7, 8};        // of what is timed, by component
+static constexpr u8 COMPONENTS[] = {0, 0, 3, 4, 5, 6, 8, 9, 10, 7};       // the other way round
+
+u8 CExtraGroup::durationOf(u8 me, int component)
+{
+    return static_cast<u8>(me << 4 | (component >= 0 && component < std::ssize(NUMBERS) ? NUMBERS[component] : 0));
+}
+
+int CExtraGroup::componentOf(u8 duration)
+{
+    const unsigned number = duration & 0xF;
+    return duration >> 4 <= CD_HALF_ME && number < std::size(COMPONENTS) ? COMPONENTS[number] : 0;
+}
+
+static TControlPanel::NumPad& entryOf(const Pad& keypad) { return panelState().chosen.numPad[keypad.row]; }
+
+// Keypads that show the same duration count its digits together.
+static bool isSameEntry(const Pad& one, const Pad& other)
+{
+    const auto &a = entryOf(one), &b = entryOf(other);
+    return &one == &other || (one.mode() == Pad::DURATION && other.mode() == Pad::DURATION && a.cd == b.cd &&
+                              a.co == b.co && a.keyword == b.keyword && a.componentIndex == b.componentIndex);
+}
+
+static std::array<Pad*, 4> sharing(const Pad& keypad)
+{
+    std::array<Pad*, 4> all{};
+    for (int row = 0; row < std::ssize(all); ++row)
+        if (Pad* const other = Pad::GetInstance(row); other != nullptr && isSameEntry(keypad, *other))
+            all[row] = other;
+    return all;
+}
+
+static void closeDuration(Pad& keypad, const Touch&)
+{
+    for (Pad* const each : sharing(keypad))
+        if (each != nullptr)
+            each->SetTransDur(Pad::NO_DURATION);
+}
+
+void CExtraGroup::SetTransDur(u8 duration, Keypad keypad)
+{
+    if (!IsGroupEnabled() || isMenuOpen)
+        return;
+    u8& shown = panelState().chosen.transDuration[row];
+    const bool closes = duration == NO_DURATION || duration == shown;
+    if (!closes)
+        endEntries();
+    shown = closes ? NO_DURATION : duration;
+    if (keypad == staysAsItIs)
+        return;
+    if (closes)
+        return giveBack();
+    takeFor(DURATION);
+    TControlPanel::NumPad& entry = entryOf(*this);
+    entry = {entry.selected, static_cast<u8>(duration >> 4), CTransi::INSTANCE, CTransi::AutoTime,
+             static_cast<u8>(componentOf(duration)), 0, {}};
+    for (const Pad* const other : sharing(*this))
+        if (other != nullptr && other != this) {
+            entry.counter = entryOf(*other).counter;
+            break;
+        }
+}
+
+static int durationNow(const Pad& keypad)
+{
+    const auto& entry = entryOf(keypad);
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({entry.cd, CTransi::INSTANCE});
+    return transition != nullptr && entry.componentIndex < VID_COMP_COUNT
+               ? int{transition->record<TTransi>().autoTime[entry.componentIndex]}
+               : 0;
+}
+
+static void sendDuration(const Pad& keypad, int duration, int digits)
+{
+    const auto& entry = entryOf(keypad);
+    send(set(entry.keyword, entry.componentIndex, static_cast<s16>(duration)).to({entry.cd, entry.co}), 1);
+    for (Pad* const each : sharing(keypad))
+        if (each != nullptr)
+            entryOf(*each).counter = static_cast<u8>(digits);
+}
+
+static void typeDuration(Pad& keypad, const Touch& touch)
+{
+    constexpr int MOST_DIGITS = 4;
+    const int digits = entryOf(keypad).counter;
+    if (digits >= MOST_DIGITS)
+        return closeDuration(keypad, touch);
+    const int before = digits > 0 ? 10 * durationNow(keypad) : 0;
+    sendDuration(keypad, before + touch.index, digits + 1);
+}
+
+static void clearDuration(Pad& keypad, const Touch&) { sendDuration(keypad, 0, 0); }
+
+// Downstream keyers count on with the external ones, which come fourth where the switcher has but three of its own.
+static std::string nameOfTimed(const TControlPanel::NumPad& entry)
+{
+    static constexpr const char* NAMES[] = {"AUTO", "PROG", "PST ", "KEY1", "KEY2", "KEY3",
+                                            "KEY4", "FTB ", "DSK5", "DSK6", "DSK7"};
+    if (entry.componentIndex >= std::size(NAMES))
+        return "????";
+    std::string name = NAMES[entry.componentIndex];
+    if (entry.cd == CD_PP && name.starts_with("KEY"))
+        name.replace(0, 3, "DSK");
+    const CSystem& system = *CSystem::GetInstance();
+    const bool isExternal = entry.componentIndex >= VC_EXTERNAL_1;
+    if (isExternal && !system.GetSysOptionKeyFullblown(CD_PP, 3) && !system.GetSysOptionHDKey4(CD_PP))
+        --name.back();
+    return name;
+}
+
+static std::string durationLine(const Pad& keypad, int number)
+{
+    static constexpr const char* MES[] = {"P/P", "ME1", "ME2", "ME3", "MEh"};
+    const auto& entry = entryOf(keypad);
+    if (number != 0 || entry.cd >= std::size(MES))
+        return {};
+    std::string value = std::to_string(std::clamp(durationNow(keypad), 0, 9999));
+    value.insert(0, 4 - value.size(), ' ');
+    return std::string("TD ") + MES[entry.cd] + " " + nameOfTimed(entry) + " " + value;
+}
+
+KeypadMode durationMode()
+{
+    static constexpr auto keys = rows<CExtraGroup>({
+        {{0, 9}, calls<typeDuration>, lit<isInUse>},
+        {Pad::CLEAR, calls<clearDuration>, lit<isInUse>},
+        {Pad::ENTER, calls<closeDuration>, lit<isInUse>},
+    });
+    return {.keys = keys, .lamps = numberLamps, .line = durationLine};
+}
+
+// --- a macro's pause -------------------------------------------------------------------------------------------------
+
+void CExtraGroup::SetMaKEMemoPause(bool on)
+{
+    if (!IsGroupEnabled() || isMenuOpen)
+        return;
+    u8& isPause = panelState().chosen.maKEMemoPauseMode;
+    if (!on || isPause != 0) {
+        isPause = 0;
+        return giveBack();
+    }
+    endEntries();
+    isPause = 1;
+    macroPause = 0;
+    takeFor(MACRO_PAUSE);
+}
+
+// As many of the last digits as 25.5 seconds take.
+static void typePause(Pad& keypad, const Touch& touch)
+{
+    int pause = keypad.macroPause % 100;
+    if (pause * 10 + touch.index > 255)
+        pause %= 10;
+    keypad.macroPause = static_cast<u8>(pause * 10 + touch.index);
+}
+
+static void clearPause(Pad& keypad, const Touch&) { keypad.macroPause = 0; }
+
+static void takePause(Pad& keypad, const Touch&)
+{
+    constexpr u8 RECORD_PAUSE = 0x11;
+    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 2}, RECORD_PAUSE, keypad.macroPause);
+    keypad.SetMaKEMemoPause(false);
+}
+
+static std::string pauseLine(const Pad& keypad, int number)
+{
+    char line[17];
+    std::snprintf(line, sizeof line, "Ins Pause: %02d.%01ds", keypad.macroPause / 10, keypad.macroPause % 10);
+    return number == 0 ? line : "";
+}
+
+KeypadMode pauseMode()
+{
+    static constexpr auto keys = rows<CExtraGroup>({
+        {{0, 9}, calls<typePause>, lit<isInUse>},
+        {Pad::CLEAR, calls<clearPause>, lit<isInUse>},
+        {Pad::ENTER, calls<takePause>, lit<isInUse>},
+    });
+    return {.keys = keys, .lamps = numberLamps, .line = pauseLine};
+}
+
+// --- typing for the side panel ---------------------------------------------------------------------------------------
+
+void CExtraGroup::SetSPNumericKeypad(bool on)
+{
+    if (isMenuOpen)
+        return;
+    if (!on || mode() == SIDE_PANEL_KEYS)
+        return giveBack();
+    endEntries();
+    takeFor(SIDE_PANEL_KEYS);
+}
+
+static void typeForSidePanel(Pad& keypad, const Touch& touch)
+{
+    constexpr int BANK_2 = 0x312, RETURN = 0x540A;
+    CMpControlPanel* const panel = CDataBase::GetInstance()->GetEntry({CD_PANEL, 1});
+    const bool isOtherLayout = CSystem::GetInstance()->IsAmericanizedTMem();
+    if (keypad.row != 0 || panel == nullptr || (touch.number == Pad::UNDO && isOtherLayout))
+        return;
+    const bool isBank = touch.number == Pad::UNDO || (touch.number == Pad::CLEAR && isOtherLayout);
+    panel->KeyPressed(isBank ? BANK_2 : 0x300 + touch.number);
+    if (touch.number == Pad::ENTER && panelState().now.spKeyboardInMachCtrlGroup == 0)
+        panel->KeyPressed(RETURN);
+}
+
+static std::string sidePanelLine(const Pad&, int number)
+{
+    const CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry({CD_SIDE_PANEL, 1});
+    return number == 0 && sidePanel != nullptr ? sidePanel->KeypadLine() : "";
+}
+
+KeypadMode sidePanelMode()
+{
+    static constexpr auto keys = rows<CExtraGroup>({
+        {{0, Pad::ENTER}, calls<typeForSidePanel>, lit<isInUse>},
+        {Pad::RELOCATE, calls<typeForSidePanel>, lit<isInUse>},
+        {Pad::BANK_2, calls<typeForSidePanel>, lit<isInUse>},
+        {Pad::UNDO, calls<typeForSidePanel>},
+    });
+    return {.keys = keys, .line = sidePanelLine};
+}

@@ -1,0 +1,86 @@
+// What an operator types on a row's keypad, and how it comes back to what it showed before.
+
+#include "panel/areas/keypad/keypad.h"
+
+#include "com/core/database.h"
+#include "com/model/transition.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+constexpr Address DIGIT_0 = 0x0300, CLEAR = 0x030A, ENTER = 0x030B, LINE = 0x0300, MEMORY_KEY = 0x0328,
+                  DSK_1_DURATION = 0x0403;
+constexpr Address digit(int number) { return DIGIT_0 + static_cast<Address>(number); }
+
+class Keypad : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    Keypad() : PanelStory(GetParam()) {}
+
+    static std::string line()
+    {
+        look();
+        std::string all;
+        for (Address cell = LINE; cell < LINE + 4; ++cell)
+            all += text(cell);
+        return all;
+    }
+    static CExtraGroup& keypad() { return *CExtraGroup::GetInstance(0); }
+};
+INSTANTIATE_TEST_SUITE_P(On, Keypad, testing::Values(16, 20));
+
+}  // namespace
+
+TEST_P(Keypad, EntersADurationDigitByDigit)
+{
+    work([&](peer::Mainframe& mainframe) {
+        mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::AutoTime, u8{VC_KEY_1}, s16(50));
+        press(DSK_1_DURATION);
+        EXPECT_EQ(line(), "TD P/P DSK1   50");
+        EXPECT_TRUE(isLit(DSK_1_DURATION) && isLit(ENTER));
+        press(digit(2));
+        EXPECT_EQ(line(), "TD P/P DSK1    2");
+        press(digit(5));
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[3] = 2\nset PP_TRANSI 10[3] = 25\n");
+        EXPECT_EQ(line(), "TD P/P DSK1   25");
+        press(CLEAR);
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[3] = 0\n");
+        press(ENTER);
+        look();
+        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+        EXPECT_FALSE(isLit(DSK_1_DURATION));
+    });
+}
+
+TEST_P(Keypad, TypesAPauseOfUpTo25SecondsAndAHalf)
+{
+    work([&](peer::Mainframe&) {
+        keypad().SetMaKEMemoPause(true);
+        const auto type = [&](std::initializer_list<int> digits) {
+            press(CLEAR);
+            for (const int each : digits)
+                press(digit(each));
+            return line();
+        };
+        EXPECT_EQ(type({}), "Ins Pause: 00.0s");
+        EXPECT_EQ(type({2, 5, 5}), "Ins Pause: 25.5s");
+        EXPECT_EQ(type({2, 5, 6}), "Ins Pause: 05.6s");
+        EXPECT_EQ(type({3, 0, 7}), "Ins Pause: 00.7s");
+        press(ENTER);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+    });
+}
+
+// An entry that begins while another is open ends that one, and gives back what was there before both.
+TEST_P(Keypad, ComesBackToItsLastingMode)
+{
+    work([&](peer::Mainframe&) {
+        keypad().enter(CExtraGroup::MACROS);
+        press(DSK_1_DURATION);
+        keypad().SetSPNumericKeypad(true);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::SIDE_PANEL_KEYS);
+        EXPECT_EQ(panelState().chosen.transDuration[0], CExtraGroup::NO_DURATION);
+        keypad().SetSPNumericKeypad(false);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::MACROS);
+    });
+}
