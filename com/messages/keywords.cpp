@@ -85,12 +85,17 @@ void CMessageTarget::bind(State state, std::span<u8> record)
 
 const Keyword* CMessageTarget::row(u8 kw) const
 {
-    if ((keywords.records.states & ~bound) != 0)
-        return nullptr;
     for (const Keyword& row : keywords.of(kw))
         if (row.special.on == 0 || (row.special.on & variant()) != 0)
-            return &row;
+            return isBound(row) ? &row : nullptr;
     return nullptr;
+}
+
+// The records come one after the other at the start: a value needs only its own. A row without a value has only
+// functions, and they may look at all records.
+bool CMessageTarget::isBound(const Keyword& row) const
+{
+    return row.field.size != 0 ? (bound >> static_cast<u8>(row.field.state) & 1) != 0 : hasAllRecords();
 }
 
 bool CMessageTarget::missesRecord(State state) const
@@ -151,8 +156,6 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
         return refuseKeyword(msg);
     if (msg.bfd.check)
         msg.returnValue = CHK_UNSUPPORTED;
-    if ((keywords.records.states & ~bound) != 0)
-        return;  // a state area had no room for the record, and said so
     if (msg.bfd.actuate && msg.bfd.drive) {
         markToShow(msg.kw);
         msg.bfd.drive = false;
@@ -171,7 +174,7 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
         if ((msg.bfd.feedbackUnicast && (manner & answered)) || (msg.bfd.feedbackMulticast && (manner & published)))
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
-    if (msg.bfd.drive)
+    if (msg.bfd.drive && hasAllRecords())
         drive(msg);
 }
 

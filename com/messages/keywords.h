@@ -146,7 +146,7 @@ struct Special {
     Manner manner = usual;
     u8 on = 0;                                                  // the variants of the object that have the row; 0: all
     Step actuate = nullptr, check = nullptr, answer = nullptr;  // in place of the common step
-    Step then = nullptr;                                        // after each actuation
+    Step then = nullptr;                                        // after each message that sets the value
     std::array<u8, 8> alsoMarks = {};                           // keywords whose values follow from this one
 };
 
@@ -319,8 +319,9 @@ protected:
     // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.
     virtual u8 variant() const { return 0; }
 
-    // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. Keyword 0 stands for
-    // all values. The body stands with the panel if it needs the panel.
+    // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. It runs however the
+    // value came, in a message, from a file or from a memory. Keyword 0 stands for all values. The body stands with the
+    // panel if it needs the panel.
     virtual void drive(const CVideoObjectMsg&) {}
 
     virtual void refuseKeyword(const CVideoObjectMsg& msg);  // above the last one
@@ -340,10 +341,12 @@ private:
     bool missesRecord(State state) const;  // reports it, and answers false
     void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
     void answerRow(const CVideoObjectMsg& msg, const Keyword& row) const;
+    bool isBound(const Keyword& row) const;
+    bool hasAllRecords() const { return (keywords.records.states & ~bound) == 0; }
     void takeWholeRecord(const CVideoObjectMsg& msg);
     unsigned checkText(const Keyword& row, int index, bool andInit);
 
-    u8 bound = 0;  // the records that are there, a bit for each; without one of them the object has no rows
+    u8 bound = 0;  // the records that are there, a bit for each
     int feedbackPosition = 0, drivePosition = 0, menuPosition = 0;
 };
 

@@ -86,9 +86,11 @@ void CVideoObject::InitApplicationSettings()
 
 std::span<const Setting> CVideoObject::settings() const { return {}; }
 
-// A mirror starts with defaults, until the mainframe tells its settings.
+// A mirror starts with defaults, until the mainframe tells its settings: what an earlier start has left no longer holds.
 void CVideoObject::InitEnvironmentSettings()
 {
+    if (!isOfPanel())
+        std::ranges::fill(record(State::environment), u8{0});
     const auto checkAll = [this](bool andInit) {
         for (const Keyword& row : keywords.rows)
             if (row.field.size != 0 && row.field.state == State::environment) {
@@ -120,6 +122,7 @@ void CVideoObject::takeSettings(std::span<const u8> settings)
 {
     const auto live = record(State::application);
     std::ranges::copy(settings.first(std::min(settings.size(), live.size())), live.begin());
+    markToShow(0);
     SetFeedbacksForKeywordType(isOfPanel() ? 'a' : 'A');
 }
 
@@ -313,6 +316,7 @@ int CVideoObject::RecallEnvironment(std::span<const u8> stored, unsigned)
         return static_cast<int>(stored.size());
     const auto taken = stored.first(std::min(stored.size(), live.size()));
     std::ranges::copy(taken, live.begin());
+    markToShow(0);
     return static_cast<int>(taken.size());
 }
 

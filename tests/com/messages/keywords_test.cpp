@@ -292,6 +292,28 @@ TEST_F(KeywordsTest, OlderRecordsAreRepairedAndRecalled)
     });
 }
 
+// What must follow a new value also follows one that came without a message.
+TEST_F(KeywordsTest, SettingsFromFilesAreDriven)
+{
+    runSample([](CSample& sample) {
+        const auto driven = [&] {
+            sample.driven.clear();
+            CVideoObjectMsg drive;
+            drive.bfd.drive = true;
+            while (sample.DriveDevice(drive, CMessageTarget::goOn)) {
+            }
+            return sample.driven;
+        };
+        driven();
+        const u8 settings[] = {1};
+        sample.RecallEnvironment(settings, 0);
+        EXPECT_EQ(sample.value(CSample::Shape), 1);
+        EXPECT_EQ(driven(), std::vector<int>{0});
+        sample.takeSettings(settings);
+        EXPECT_EQ(driven(), std::vector<int>{0});
+    });
+}
+
 // At the start an object with many wrong values gets all its defaults; a few are only repaired.
 TEST_F(KeywordsTest, MoreThanATenthOfWrongValuesClearsTheObject)
 {

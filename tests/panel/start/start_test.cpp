@@ -5,7 +5,11 @@
 #include "com/core/phases.h"
 #include "com/core/start_record.h"
 #include "com/core/tasks.h"
-#include "com/messages/video_object.h"
+#include "com/core/database.h"
+#include "com/model/aux_crosspoint.h"
+#include "com/model/input.h"
+#include "com/model/me_settings.h"
+#include "com/tally/gpo.h"
 #include "panel/settings/environment.h"
 #include "panel/start/supervision.h"
 #include "panel/start/version.h"
@@ -71,6 +75,35 @@ TEST_F(Start, GoesThroughAllPhasesAndKeepsWhatThisSoftwareLeft)
         shellCall("startMixer");
         EXPECT_NE(console.find("second instance of CMixer denied!"), console.npos);
     });
+}
+
+// Until a mainframe has told its settings, nothing holds but the defaults, whatever the last mainframe has said.
+TEST_F(Start, TheMainframesSettingsBeginWithDefaults)
+{
+    const struct {
+        TCmdDestObj object;
+        u8 kw;
+        Number start;
+    } cases[] = {
+        {{CD_INPUT, 7}, CVideoInput::EnvKeyCoupled, CVideoInput::NO_KEY},
+        {{CD_INPUT, 7}, CVideoInput::KeyCoupled, CVideoInput::NO_KEY},
+        {{CD_INPUT, 7}, CVideoInput::EnvClipHi, 2048},
+        {{CD_AUX_BUS, 1}, CAuxCrosspoint::PermanentInput, 0xFFFFFFFF},
+        {{CD_PP, 0x40}, CMeMisc::FxSend, 0},
+        {{CD_GPO, 1}, CGPO::PulseDuration, 2},
+    };
+    for (int start = 0; start < 2; ++start)
+        live([&] {
+            const CDataBase& database = *CDataBase::GetInstance();
+            CVideoInput* const source = database.GetEntry({CD_INPUT, 7});
+            EXPECT_EQ(source->GetIdent(), "IN07");
+            for (const auto& [address, kw, value] : cases) {
+                CVideoObject* const object = database.GetEntryVideoObject(address);
+                EXPECT_EQ(object->value(kw), value) << object->GetName() << ", keyword " << int{kw};
+            }
+            for (const auto& [address, kw, value] : cases)
+                std::ranges::fill(database.GetEntryVideoObject(address)->record(State::environment), u8{1});
+        });
 }
 
 TEST_F(Start, SavesTheInstallationOnceASecondAfterTheLastChange)
