@@ -96,7 +96,9 @@ static int durationNow(const Pad& keypad)
 static void sendDuration(const Pad& keypad, int duration, int digits)
 {
     const auto& entry = entryOf(keypad);
-    send(set(entry.keyword, entry.componentIndex, static_cast<s16>(duration)).to({entry.cd, entry.co}), 1);
+    if (entry.cd > CD_HALF_ME || entry.componentIndex >= VID_COMP_COUNT)
+        return;
+    send(set(CTransi::AutoTime, entry.componentIndex, static_cast<s16>(duration)).to({entry.cd, CTransi::INSTANCE}), 1);
     for (Pad* const each : sharing(keypad))
         if (each != nullptr)
             entryOf(*each).counter = static_cast<u8>(digits);
