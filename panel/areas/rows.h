@@ -108,7 +108,13 @@ constexpr Command toggle(u8 kw, auto... index)
     result.toggles = true;
     return result;
 }
-// A digipot moves a value of 16 bits. The operator hears when it passes the middle or comes to an end.
+// A digipot or the joystick moves a value: its object gets the steps, and knows itself where the value ends.
+constexpr Command increment(u8 kw, auto... index)
+{
+    return command(AC_INCREMENT_INTP, kw, index...).by(TO_MAINFRAME);
+}
+// The same where the panel works out the value, of 16 bits. The operator hears when it passes the middle or comes to an
+// end.
 constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
 {
     Command result = command(AC_SET_ABS_INTP, kw).by(TO_MAINFRAME);
@@ -125,6 +131,10 @@ void send(Command command, int value);
 
 class CControlAreaGroup;
 
+// Keys whose work the operator has chosen: each function has a row of its own, numbered from here on, where there are no
+// controls. See CControlAreaGroup::programmed.
+inline constexpr int FUNCTIONS = 0x100;
+
 enum Press : bool { goesOn, isTaken };  // for something else: the row does nothing more
 
 // What there is to say about some controls. The first row that fits counts: exceptions stand above.
@@ -140,6 +150,7 @@ struct Row {
     void (*delegates)(CControlAreaGroup&, const Touch&) = nullptr;
     Lamp (*lit)(const CControlAreaGroup&, const Place&) = nullptr;
     Cell (*shows)(const CControlAreaGroup&, const Place&) = nullptr;
+    LampColumn (*stands)(const CControlAreaGroup&, const Place&) = nullptr;
 };
 using Rows = std::span<const Row>;
 
@@ -151,6 +162,7 @@ template <auto function> constexpr Column<function, &Row::calls> calls;         
 template <auto function> constexpr Column<function, &Row::delegates> delegates;  // then leads other sections here
 template <auto function> constexpr Column<function, &Row::lit> lit;
 template <auto function> constexpr Column<function, &Row::shows> shows;
+template <auto function> constexpr Column<function, &Row::stands> stands;        // a lever, on the lamps beside it
 constexpr struct OnRelease {} onRelease;                                         // `first` and `calls` hear of it
 // clang-format on
 
@@ -190,7 +202,8 @@ constexpr std::array<Row, count> rows(const RowOf<Section> (&typed)[count])
     std::array<Row, count> plain;
     for (std::size_t i = 0; i < count; ++i) {
         plain[i] = typed[i];
-        if (plain[i].controls.first > plain[i].controls.last || plain[i].controls.last > 0xFF)
+        if (plain[i].controls.first > plain[i].controls.last || plain[i].controls.last > FUNCTIONS + 0xFF ||
+            (plain[i].controls.first < FUNCTIONS && plain[i].controls.last >= FUNCTIONS))
             throw "there are no such controls";
         for (std::size_t above = 0; above < i; ++above)
             if (plain[above].controls.has(plain[i].controls) && plain[above].delegations.has(plain[i].delegations))

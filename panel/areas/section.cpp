@@ -26,14 +26,14 @@ int CControlAreaGroup::find(const TDelegation& object, u8 me) const
     return -1;
 }
 
-// The row that counts for a control. Completes the control's place.
-const Row* CControlAreaGroup::find(Rows rows, Place& place) const
+// The row that counts for a control, by the control's number or that of its function. Completes the control's place.
+const Row* CControlAreaGroup::find(Rows rows, Place& place, int number) const
 {
     const auto found = std::ranges::find_if(
-        rows, [&](const Row& any) { return any.controls.has(place.number) && any.delegations.has(place.delegation); });
+        rows, [&](const Row& any) { return any.controls.has(number) && any.delegations.has(place.delegation); });
     if (found == rows.end())
         return nullptr;
-    place.index = place.number - found->controls.first;
+    place.index = number - found->controls.first;
     place.argument = found->argument;
     place.object = GetCdCoFromDelegation(place.delegation, GetMyCD());
     return &*found;
@@ -49,6 +49,19 @@ Rows CControlAreaGroup::rowsOf(Control control) const
     return control == Control::key ? keys() : control == Control::digipot ? digipots() : faders();
 }
 
+// Each control once, however many rows speak of it.
+static void forEachControl(std::initializer_list<Rows> tables, auto function)
+{
+    BitArray<FUNCTIONS> done;
+    for (const Rows rows : tables)
+        for (const Row& row : rows)
+            for (int number = row.controls.first; number <= row.controls.last && number < FUNCTIONS; ++number)
+                if (!done[number]) {
+                    done.Set(number);
+                    function(number);
+                }
+}
+
 static Command commandOf(const Row& row, const CControlAreaGroup& section, const Place& place)
 {
     Command command = row.sends != nullptr ? row.sends(section, place) : row.command;
@@ -60,15 +73,16 @@ static Command commandOf(const Row& row, const CControlAreaGroup& section, const
 Command CControlAreaGroup::command(int key, int delegation) const
 {
     Place place{key, delegation};
-    const Row* const found = find(keys(), place);
+    const Row* const found = findKey(keys(), place);
     return found != nullptr ? commandOf(*found, *this, place) : Command{};
 }
 
 // --- keys in -------------------------------------------------------------------------------------------------------
 
-void CControlAreaGroup::act(Rows rows, Touch touch, bool isRelease)
+void CControlAreaGroup::act(Control control, Touch touch)
 {
-    const Row* const found = find(rows, touch);
+    const bool isKey = control == Control::key, isRelease = isKey && touch.value == 0;
+    const Row* const found = isKey ? findKey(keys(), touch) : find(rowsOf(control), touch, touch.number);
     if (found == nullptr || (isRelease && !found->onRelease))
         return;
     if (found->first != nullptr && found->first(*this, touch) == isTaken)
@@ -89,12 +103,12 @@ void CControlAreaGroup::press(Touch touch)
 {
     const bool isPress = touch.value != 0;
     if (macroAttachments == nullptr)
-        return act(keys(), touch, !isPress);
+        return act(Control::key, touch);
     const unsigned key = address(touch.number);
     const TDelegation name = worksOn(Control::key, touch.number);
     macroAttachments->play(key, name, isPress, false);
     if (!macroAttachments->replaces(key, name))
-        act(keys(), touch, !isPress);
+        act(Control::key, touch);
     macroAttachments->play(key, name, isPress, true);
 }
 
@@ -113,7 +127,7 @@ void CControlAreaGroup::touch(Control control, int number, int value, const TDel
     if (isKey && satellite == nullptr)
         press(what);
     else
-        act(all, what, isKey && value == 0);
+        act(control, what);
 }
 
 TDelegation CControlAreaGroup::worksOn(Control control, int number) const
@@ -122,6 +136,13 @@ TDelegation CControlAreaGroup::worksOn(Control control, int number) const
 }
 
 bool CControlAreaGroup::IsButtonPressed(int key) const { return panelRouter().IsButtonPressed(address(key)); }
+
+bool CControlAreaGroup::isFunctionHeld(int function) const
+{
+    bool isHeld = false;
+    forEachControl({keys()}, [&](int key) { isHeld |= IsButtonPressed(key) && programmed(key) == function; });
+    return isHeld;
+}
 
 bool mayDelegate(const Touch& touch)
 {
@@ -213,6 +234,8 @@ void send(Command command, int value)
         command.toggles ? command.append(held.now() == 0 ? 1 : 0)
                         : command.append(turned(command, static_cast<int>(held.now()), value));
     }
+    if (command.how == AC_INCREMENT_INTP || command.how == AC_INCREMENT)
+        command.append(Stored<s16>(static_cast<s16>(value)));
     if (command.tellsPress)
         command.append(value != 0 ? 1 : 0);
     CCommandSender sender;
@@ -226,9 +249,9 @@ void send(Command command, int value)
 Lamp CControlAreaGroup::GetLamp(int key, int delegation) const
 {
     Place place{key, delegation};
-    const Row* found = find(lamps(), place);
+    const Row* found = findKey(lamps(), place);
     if (found == nullptr)
-        found = find(keys(), place);
+        found = findKey(keys(), place);
     if (found == nullptr)
         return Dark;
     if (found->lit != nullptr)
@@ -239,7 +262,7 @@ Lamp CControlAreaGroup::GetLamp(int key, int delegation) const
 Cell CControlAreaGroup::ReadDisplay(int display, int delegation) const
 {
     Place place{display, delegation};
-    const Row* const found = find(displays(), place);
+    const Row* const found = find(displays(), place, display);
     return found != nullptr && found->shows != nullptr ? found->shows(*this, place) : BLANK;
 }
 
@@ -255,19 +278,6 @@ Cell CControlAreaGroup::ReadDisplay(int display, const TDelegation& object) cons
     return delegation >= 0 ? ReadDisplay(display, delegation) : BLANK;
 }
 
-// Each control once, however many rows speak of it.
-static void forEachControl(std::initializer_list<Rows> tables, auto function)
-{
-    BitArray<256> done;
-    for (const Rows rows : tables)
-        for (const Row& row : rows)
-            for (int number = row.controls.first; number <= row.controls.last; ++number)
-                if (!done[number]) {
-                    done.Set(number);
-                    function(number);
-                }
-}
-
 void CControlAreaGroup::draw() const
 {
     const bool isOn = IsGroupEnabled();
@@ -277,6 +287,12 @@ void CControlAreaGroup::draw() const
     forEachControl({displays()}, [&](int display) {
         panelDisplays().WriteDisplay(address(display),
                                      isOn ? ReadDisplay(display, GetDisplayDelegation(display)) : DASHES);
+    });
+    forEachControl({faders()}, [&](int fader) {
+        Place place{fader, GetDelegation(fader)};
+        const Row* const found = find(faders(), place, fader);
+        if (found != nullptr && found->stands != nullptr)
+            panelLamps().SetFaderLamps(address(fader), isOn ? found->stands(*this, place) : LampColumn{});
     });
 }
 

@@ -30,6 +30,10 @@ public:
     virtual Rows digipots() const { return {}; }
     virtual Rows faders() const { return {}; }
 
+    // A programmable key: the number of the row that says what it does now, FUNCTIONS + its function. Lamps and
+    // satellite panels follow. Its own number stands in `keys` as well, in a row that says nothing else.
+    virtual int programmed(int key) const { return key; }
+
     virtual u8 GetMyCD() const { return 0; }  // the M/E that the section shows: 5 and above: none
 
     // --- controls, by delegation ---
@@ -39,6 +43,7 @@ public:
     Cell ReadDisplay(int display, int delegation) const;
     Command command(int key, int delegation) const;  // that a press would send
     bool IsButtonPressed(int key) const;             // on this panel
+    bool isFunctionHeld(int function) const;         // a key that is programmed so is pressed: FUNCTIONS + its function
     unsigned address(int control) const { return static_cast<unsigned>(GetGroupID() << 8 | control); }
 
     // --- for the router ---
@@ -58,8 +63,9 @@ protected:
 
 private:
     int find(const TDelegation& object, u8 me) const;
-    const Row* find(Rows rows, Place& place) const;
-    void act(Rows rows, Touch touch, bool isRelease);
+    const Row* find(Rows rows, Place& place, int number) const;
+    const Row* findKey(Rows rows, Place& place) const { return find(rows, place, programmed(place.number)); }
+    void act(Control control, Touch touch);
     int delegationOf(Control control, int number) const;
     Rows rowsOf(Control control) const;
 

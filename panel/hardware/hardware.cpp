@@ -160,16 +160,16 @@ void CControlpanelHardware::WriteAllDisplays(std::string_view text)
         WriteDisplay(display, text);
 }
 
-void CControlpanelHardware::SetFaderLamps(unsigned fader, int value, int minimum, int maximum,
-                                          FaderLampDisplayMode mode)
+void CControlpanelHardware::SetFaderLamps(unsigned fader, const LampColumn& bar)
 {
     constexpr int LAMPS = 15;
     if (faderLampDisplayEnabled == 0)
         return;
-    const int range = maximum - minimum, lit = range > 0 ? (value - minimum + range / 30) * LAMPS / range : 0;
+    const int range = bar.maximum - bar.minimum;
+    const int lit = range > 0 ? (bar.value - bar.minimum + range / 30) * LAMPS / range : 0;
     std::string column(LAMPS, '-');
     for (int i = 0; i < std::min(lit, LAMPS); ++i)
-        column[mode == FADER_LAMPS_DOWN ? i : LAMPS - 1 - i] = '#';
+        column[bar.mode == FADER_LAMPS_DOWN ? i : LAMPS - 1 - i] = '#';
     io::printf("FD%-4.4x:%s\r", fader, column.c_str());
 }
 

@@ -30,7 +30,7 @@ public:
     virtual void WriteAllDisplays(std::string_view text);
     void ClearControlpanel();
 
-    virtual void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);
+    virtual void SetFaderLamps(unsigned fader, const LampColumn& column);
     virtual void SetAllLowLights(bool on) = 0;
     virtual void SetLowLightLevel(u8 level) = 0;
     virtual void SetBusOnAirHighlight(int /*on-air lamp*/, bool /*on*/) {}

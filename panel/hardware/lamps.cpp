@@ -4,6 +4,7 @@
 #include "com/core/scheduler.h"
 #include "panel/hardware/hardware.h"
 #include "panel/areas/on_air.h"
+#include "panel/hardware/option_poller.h"
 #include "panel/hardware/test_daemon.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -102,7 +103,7 @@ void CLamp::glint(Arg, Arg, Arg)
 void CLamp::Forget()
 {
     sent.fill(Unknown);
-    sentHighlights.fill(Unknown);
+    sentColumns.clear();
     sentBrightness.fill(-1);
 }
 
@@ -113,27 +114,33 @@ void CLamp::EnableDrive(bool on)
     isDriveEnabled = on;
 }
 
-void CLamp::SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode)
+void CLamp::SetFaderLamps(unsigned fader, const LampColumn& column)
 {
-    if (isOpen())
-        CControlpanelHardware::GetInstance()->SetFaderLamps(fader, value, minimum, maximum, mode);
+    const auto known = sentColumns.find(fader);
+    if (!isOpen() || (known != sentColumns.end() && known->second == column))
+        return;
+    sentColumns[fader] = column;
+    CControlpanelHardware::GetInstance()->SetFaderLamps(fader, column);
 }
 
 void CLamp::SetBusOnAirHighlight(int onAirLamp, bool on)
 {
-    const Sent wanted = on ? On : Off;
-    if (onAirLamp < 0 || onAirLamp >= int(sentHighlights.size()) || sentHighlights[onAirLamp] == wanted || !isOpen())
-        return;
-    sentHighlights[onAirLamp] = wanted;
-    CControlpanelHardware::GetInstance()->SetBusOnAirHighlight(onAirLamp, on);
+    if (isOpen())
+        CControlpanelHardware::GetInstance()->SetBusOnAirHighlight(onAirLamp, on);
 }
 
 void CLamp::drawBrightness()
 {
     const TCpPersonalSettings& likes = *panelState().personal;
-    const std::array<int, 6> wanted{
-        likes.lowLight >> 4,     likes.onAirHighlightMode,         likes.lcdContrast >> 8,
-        likes.mLcdContrast >> 8, likes.tftBacklightIntensity >> 8, likes.lcdBacklightIntensity >> 4};
+    const std::array<int, 7> wanted{
+        likes.lowLight >> 4,
+        likes.onAirHighlightMode,
+        likes.lcdContrast >> 8,
+        likes.mLcdContrast >> 8,
+        likes.tftBacklightIntensity >> 8,
+        likes.lcdBacklightIntensity >> 4,
+        CCpSysConfig::GetInstance()->hasOnAirHighlight(),  // low lights give way to the strips
+    };
     if (wanted == sentBrightness || !isOpen())
         return;
     sentBrightness = wanted;
@@ -145,7 +152,6 @@ void CLamp::drawBrightness()
     hardware.SetMLCDContrast(static_cast<unsigned>(wanted[3]));
     hardware.SetTFTBacklight(static_cast<unsigned>(wanted[4]));
     hardware.SetLCDBacklight(static_cast<unsigned>(wanted[5]));
-    sentHighlights.fill(Unknown);
 }
 
 bool CLamp::OnShowState()

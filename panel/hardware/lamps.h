@@ -1,18 +1,21 @@
-// The panel's lamps, as sections see them. They may be told to show the same again and again: only what differs goes
+// The panel's lamps, as sections see them. They may be told to show the same again and again: only lamps that differ go
 // out. Blinking is a state like any other, so whoever draws needs no clock.
+//
+// A state is held back as "sent" only where the electronics always take it. What they take or ignore by an option of
+// the panel, as the strips along the bus rows, is handed over each time: they know themselves what has changed.
 
 #pragma once
 
 #include "panel/hardware/section.h"
 
-enum FaderLampDisplayMode { FADER_LAMPS_OFF, FADER_LAMPS_DOWN, FADER_LAMPS_UP };  // from which end the column fills
+#include <map>
 
 class CLamp : public CObject {
 public:
     void SetLamp(unsigned lamp, Lamp state);
     Lamp GetLamp(unsigned lamp) const { return lamp < states.size() ? states[lamp] : Dark; }
     void Flash(unsigned lamp);  // once, to confirm: the other way round, then lit, then dark, then as before
-    void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode);
+    void SetFaderLamps(unsigned fader, const LampColumn& column);
     void SetBusOnAirHighlight(int onAirLamp, bool on);  // the strip along a bus row, or the colour of its keys
     void drawBrightness();                              // of everything that shines, as the operator likes it
 
@@ -48,8 +51,8 @@ private:
 
     std::array<Lamp, 0x6000> states{};
     std::array<Sent, 0x6000> sent;
-    std::array<Sent, 17> sentHighlights;
-    std::array<int, 6> sentBrightness{};  // -1: not known
+    std::map<unsigned, LampColumn> sentColumns;
+    std::array<int, 7> sentBrightness{};  // -1: not known
     std::array<Flashing, 8> flashing{};
     std::array<bool, 3> phases{};  // slow, fast, glint
     bool isDriveEnabled = true, isBlinkingEnabled = true, isSecondStep = true;

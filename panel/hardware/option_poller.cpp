@@ -39,8 +39,6 @@ bool CCpSysConfig::UpdateSystemOptions()
         return false;
     option = now;
     CMpCpSystem::GetInstance()->SetSOVec(option);
-    if (!isNorvexPanel())
-        CControlpanelHardware::GetInstance()->SetAllLowLights(option == 0);
     return true;
 }
 

@@ -14,6 +14,15 @@ enum Lamp : u8 { Dark, Lit, Slow, Fast, Glint };  // Slow and Fast blink, Glint 
 
 using Cell = std::array<char, 4>;  // what a display shows
 
+// The column of lamps beside a lever.
+enum FaderLampDisplayMode { FADER_LAMPS_OFF, FADER_LAMPS_DOWN, FADER_LAMPS_UP };  // from which end it fills
+struct LampColumn {
+    int value = 0, minimum = 0, maximum = 0x7FFF;
+    FaderLampDisplayMode mode = FADER_LAMPS_OFF;
+
+    bool operator==(const LampColumn&) const = default;
+};
+
 // Registers itself for its addresses while it lives.
 class CPanelSection : public CObject {
 public:
@@ -29,10 +38,11 @@ public:
     // What a control works on now.
     virtual TDelegation worksOn(Control control, int number) const = 0;
 
-    // Works on this object from now on. False: no control of the section does.
+    // The one road by which others lead the section: it works on this object from now on, and remembers that in
+    // CControlpanelState. False: none of its controls can work on the object.
     virtual bool SetDelegation(const TDelegation& /*to*/) { return false; }
 
-    // Of several keys that choose what the section works on, more than fit on the panel: the page that they show.
+    // When there are more choices than keys, this is the page of choices that the keys show.
     virtual int GetDelegationLevel() const { return 0; }
 
     // For satellite panels, whose controls have delegations of their own.

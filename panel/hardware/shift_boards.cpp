@@ -57,7 +57,7 @@ public:
     void SetLamp(unsigned lamp, bool on) override;
     void ClearAllLamps() override;
     void WriteDisplay(unsigned display, std::string_view text) override;
-    void SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode) override;
+    void SetFaderLamps(unsigned fader, const LampColumn& column) override;
     void SetAllLowLights(bool on) override;
     void SetLowLightLevel(u8 level) override;
     void SetBusOnAirHighlight(int onAirLamp, bool on) override;
@@ -65,6 +65,7 @@ public:
     void ResetKeyboard() override;
 
     void setOutput(int word, unsigned bit, bool on);
+    const bool isPlus;
 
     const char* GetName() const override { return isPlus ? "CPHARDWARE__PLUS" : "CPHARDWARE__VQ70"; }
     bool OnShowState() override;
@@ -84,7 +85,6 @@ private:
     bool readFaders(Inputs& now);
     void writeLamps();
 
-    const bool isPlus;
     const Model& model;
     Inputs inputs, before;
     std::array<u16, 192> outputs{};
@@ -286,16 +286,17 @@ void ShiftHardware::SetLowLightLevel(u8 level)
     bus::write16(LOW_LIGHT, level >> 4);
 }
 
-void ShiftHardware::SetFaderLamps(unsigned fader, int value, int minimum, int maximum, FaderLampDisplayMode mode)
+void ShiftHardware::SetFaderLamps(unsigned fader, const LampColumn& column)
 {
     constexpr int LAMPS = 15;
     if (!isPlus)
-        return CControlpanelHardware::SetFaderLamps(fader, value, minimum, maximum, mode);
+        return CControlpanelHardware::SetFaderLamps(fader, column);
     const unsigned first = (fader & 0xFF00) + 0x30;
-    const int range = maximum - minimum, lit = range > 0 ? (value - minimum + range / LAMPS) * LAMPS / range : 0;
+    const int range = column.maximum - column.minimum;
+    const int lit = range > 0 ? (column.value - column.minimum + range / LAMPS) * LAMPS / range : 0;
     for (int i = 0; i < LAMPS; ++i) {
-        const int place = mode == FADER_LAMPS_DOWN ? LAMPS - 1 - i : i;
-        SetLamp(first + static_cast<unsigned>(place), mode != FADER_LAMPS_OFF && i < lit);
+        const int place = column.mode == FADER_LAMPS_DOWN ? LAMPS - 1 - i : i;
+        SetLamp(first + static_cast<unsigned>(place), column.mode != FADER_LAMPS_OFF && i < lit);
     }
 }
 
@@ -349,12 +350,12 @@ bool ShiftHardware::OnShowState()
 
 CControlpanelHardware* createShiftHardware(const electronics::Wiring& wiring) { return new ShiftHardware(wiring); }
 
-// A lamp by its wire, whatever stands in the tables.
+// A lamp of a Plus panel by its wire, whatever stands in the tables.
 static void CPanelSetPLamp(unsigned wire, bool on)
 {
     auto* const hardware = dynamic_cast<ShiftHardware*>(CControlpanelHardware::GetInstance());
     const int word = electronics::plusLampWord(static_cast<u16>(wire));
-    if (hardware != nullptr && wire <= 0xFFFF && word < 192)
+    if (hardware != nullptr && hardware->isPlus && wire <= 0xFFFF && word < 192)
         hardware->setOutput(word, wire >> 12, on);
 }
 SHELL_COMMAND(CPanelSetPLamp);

@@ -276,9 +276,9 @@ void SwitchHardware::ClearAllLamps()
 
 void SwitchHardware::SetGroupColor(int group, int colour, bool on)
 {
-    if (group < 0 || group >= COLOUR_GROUPS || colour < 0 || colour >= COLOURS)
+    if (group < 0 || group >= COLOUR_GROUPS || colour < 0 || colour >= COLOURS ||
+        std::exchange(isColourOn[group][colour], on) == on)
         return;
-    isColourOn[group][colour] = on;
     for (int place = 0; place < GROUPS; ++place)
         if (const electronics::Address lamp = lampOf[group * GROUPS + place]; lamp != electronics::NO_CONTROL)
             setLed(wiring.lamps[lamp], colour, on && lit[lamp]);

@@ -118,8 +118,8 @@ void SwitchHardware::WriteDisplay(unsigned display, std::string_view text)
 
 void SwitchHardware::SetMnemonicsDisplayInversion(int row, bool on)
 {
-    if (row >= 0 && row < static_cast<int>(isRowInverted.size()))
-        isRowInverted[row] = on;
+    if (row >= 0 && row < static_cast<int>(isRowInverted.size()) && std::exchange(isRowInverted[row], on) != on)
+        semGive(redraw);
 }
 
 void SwitchHardware::drawCharacters()

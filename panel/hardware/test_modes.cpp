@@ -191,7 +191,7 @@ void CControlpanelHardware::testFader(unsigned fader, int value)
         io::printf("FD %-4.4x : %d", fader, value);
         endLine();
     }
-    SetFaderLamps(fader, value, LOWEST, HIGHEST, FADER_LAMPS_DOWN);
+    SetFaderLamps(fader, {value, LOWEST, HIGHEST, FADER_LAMPS_DOWN});
 }
 
 // --- lamps, with a menu on the keys and displays of the first row ------------------------------------------------

@@ -1,4 +1,4 @@
-// What holds for every section of every panel, whatever its keys do.
+// What holds for every section of every panel, whatever its keys do. A new section joins by existing.
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
@@ -34,8 +34,10 @@ bool obey(const Command& command)
     if (command.how != AC_SET_ABSOLUTE || row == nullptr || row->field.size == 0)
         return false;
     const bool hasIndex = row->field.count > 1;
-    const u8 value = command.toggles ? u8{1} : command.data[hasIndex];
-    if (row->rule.kind == Rule::input && isSpecialInput(value))
+    Number value = command.toggles ? 1 : 0;
+    for (std::size_t i = hasIndex; !command.toggles && i < command.size && i - hasIndex < row->field.size; ++i)
+        value |= Number{command.data[i]} << 8 * (i - hasIndex);
+    if (row->rule.kind == Rule::input && isSpecialInput(static_cast<u8>(value)))
         return false;
     object->store(row->field, hasIndex ? command.data[0] : 0, value);
     return true;

@@ -10,6 +10,8 @@
 #include "panel/state/panel_state.h"
 #include "tests/panel/running_panel.h"
 
+#include <fstream>
+
 namespace {
 
 constexpr int KEYERS = 4;
@@ -26,10 +28,16 @@ Cell modeName(const Place& place)
     return cellOf(static_cast<int>(keyer->value(CKey::KeyMode)));
 }
 
+LampColumn opacityColumn(const Place& place)
+{
+    const CKey* const keyer = CDataBase::GetInstance()->GetEntry(place.object.address());
+    return {static_cast<int>(keyer->value(CKey::KeyOpacity)), 0, 4095, FADER_LAMPS_UP};
+}
+
 // The keyers of the M/E that row 1 shows.
 class Keyers final : public CMEControlAreaGroup {
 public:
-    Keyers() : CMEControlAreaGroup(1, KEYER, KEYERS) {}
+    explicit Keyers(Kind kind = KEYER) : CMEControlAreaGroup(1, kind, KEYERS) {}
     int GetDelegation(int) const override { return chosen; }
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override
     {
@@ -43,7 +51,16 @@ public:
             {2, set(CKey::KeyMode, CKey::LUMINANCE_KEY)},
             {3, event(CKey::KeyReset)},
             {4},
+            {{7, 8}},  // programmable
+            {FUNCTIONS + RESET, event(CKey::KeyReset)},
+            {FUNCTIONS + INVERT, toggle(CKey::KeyInvert)},
         });
+        return all;
+    }
+    int programmed(int key) const override { return key == 7 || key == 8 ? FUNCTIONS + functions[key - 7] : key; }
+    Rows faders() const override
+    {
+        static constexpr auto all = rows<Keyers>({{0, stands<opacityColumn>}});
         return all;
     }
     Rows displays() const override
@@ -54,10 +71,14 @@ public:
     Rows digipots() const override
     {
         static constexpr auto all =
-            rows<Keyers>({{0, turn(CKey::KeyOpacity, 0, 99, wraps)}, {1, turn(CKey::KeyOpacity, 0, 99)}});
+            rows<Keyers>({{0, turn(CKey::KeyOpacity, 0, 99, wraps)},
+                          {1, turn(CKey::KeyOpacity, 0, 99)},
+                          {2, increment(CKey::KeyOpacity)}});
         return all;
     }
 
+    enum Function { RESET = 1, INVERT };
+    std::array<int, 2> functions{RESET, INVERT};
     int chosen = 0;
 };
 constexpr unsigned KEY = 0x1200;
@@ -114,6 +135,44 @@ TEST_F(SectionTest, SendsWhatARowSaysAndShowsWhatTheObjectHolds)
     });
 }
 
+TEST_F(SectionTest, GivesAProgrammableKeyTheCommandAndTheLampOfItsFunction)
+{
+    live([](peer::Mainframe& mainframe) {
+        Keyers keyers;
+        mainframe.takeCommands();
+        tap(KEY + 7);
+        tap(KEY + 8);
+        EXPECT_EQ(mainframe.takeCommands(), "event ME1_KEY1 79\nset ME1_KEY1 12 = 1\n");
+        EXPECT_TRUE(panelLamps().GetLamp(KEY + 7) == Dark && panelLamps().GetLamp(KEY + 8) == Lit);
+        keyers.functions = {Keyers::INVERT, Keyers::RESET};
+        taskDelay(30);
+        EXPECT_TRUE(panelLamps().GetLamp(KEY + 7) == Lit && panelLamps().GetLamp(KEY + 8) == Dark);
+        panelRouter().EvaluateButton(KEY + 7, true);
+        EXPECT_TRUE(keyers.isFunctionHeld(FUNCTIONS + Keyers::INVERT));
+        EXPECT_FALSE(keyers.isFunctionHeld(FUNCTIONS + Keyers::RESET));
+    });
+}
+
+// Plus panels have a column of lamps beside each lever.
+TEST_F(SectionTest, ShowsAValueOnTheLampsBesideALever)
+{
+    std::ofstream(folder + "/board.ini") << "type = 2\n";
+    live([](peer::Mainframe& mainframe) {
+        const Keyers keyers(CMEControlAreaGroup::TRANSITION);
+        const auto column = [&](int opacity) {
+            mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, static_cast<s16>(opacity));
+            taskDelay(60);
+            std::string lamps;
+            for (electronics::Address lamp = 0x1130; lamp < 0x113F; ++lamp)
+                lamps += electronics::frontPanel().lamp(lamp) ? '#' : '.';
+            return lamps;
+        };
+        EXPECT_EQ(column(2048), "########.......");
+        panelState().chosen.meDelegation[1] = 0xFF;
+        EXPECT_EQ(column(4095), "...............") << "the row is off";
+    });
+}
+
 TEST_F(SectionTest, TurnsValuesAndBeepsAtTheirEnds)
 {
     live([](peer::Mainframe& mainframe) {
@@ -137,6 +196,12 @@ TEST_F(SectionTest, TurnsValuesAndBeepsAtTheirEnds)
             EXPECT_EQ(hasBeeped, beeps);
             EXPECT_EQ(mainframe.takeCommands(), "set slowly ME1_KEY1 13 = " + std::to_string(to) + "\n");
         }
+        mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, s16(40));
+        taskDelay(10);
+        keyers.touch(Control::digipot, 2, -7);
+        taskDelay(5);
+        EXPECT_EQ(mainframe.takeCommands(), "step slowly ME1_KEY1 13 by -7\n");
+        EXPECT_EQ(CDataBase::GetInstance()->GetEntryVideoObject({CD_ME1, 0x20})->value(CKey::KeyOpacity), 33);
     });
 }
 

@@ -290,6 +290,14 @@ TEST_F(PanelHardware, ShowsWhatIsOnAir)
         taskDelay(505);
         EXPECT_FALSE(CCpSysConfig::GetInstance()->hasOnAirHighlight());
         EXPECT_EQ(frontPanel().lowLight(0x6000), 10);
+
+        onAirSource(0, 1) = {.isOnAir = true};
+        taskDelay(60);
+        EXPECT_TRUE(isLit(LAMP) && !isLit(STRIP)) << "strips are left alone while the option is off";
+        board::set("dil", "0x200");
+        taskDelay(505 + 50);
+        EXPECT_TRUE(isLit(STRIP)) << "what is on air already shows at once";
+        EXPECT_EQ(frontPanel().lowLight(0x6000), 0);
     });
 }
 
