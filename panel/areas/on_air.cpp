@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/messages/video_object.h"
+#include "com/model/transition.h"
 #include "com/system/system.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/lamps.h"
@@ -27,11 +28,18 @@ OnAirSource& onAirSource(int me, int source)
     return isSource(me, source) ? sources[me][source] : nowhere = {};
 }
 
+int keySignal(int fill)
+{
+    if (VC_KEY_1 <= fill && fill <= VC_KEY_4)
+        return FIRST_KEY_SIGNAL + fill - VC_KEY_1;
+    constexpr int KEYERS = VC_KEY_4 - VC_KEY_1 + 1;
+    return VC_EXTERNAL_1 <= fill && fill <= VC_EXTERNAL_3 ? FIRST_KEY_SIGNAL + KEYERS + fill - VC_EXTERNAL_1 : 0;
+}
+
 bool hasKeyerVideo(int me, int component)
 {
-    const bool isKeyer = 3 <= component && component <= 10 && component != 7;
-    const int key = component + (component < 7 ? 91 : 90);
-    return isKeyer && (onAirSource(me, component).hasVideo || onAirSource(me, key).hasVideo);
+    const int key = keySignal(component);
+    return key != 0 && (onAirSource(me, component).hasVideo || onAirSource(me, key).hasVideo);
 }
 
 // --- which source a lamp stands for ------------------------------------------------------------------------------
@@ -132,15 +140,14 @@ Shown auxBus()
 Shown dskKeyer(int button)
 {
     const auto [me, co, component] = panelState().GetKeyTarget(0, panelState().chosen.meDelegation[0], button);
-    const bool isKeyer = 3 <= component && component <= 10 && component != 7;
-    return isKeyer ? Shown{me, component + (component < 7 ? 0x5B : 0x5A)} : Shown{};
+    const int key = keySignal(component);
+    return key != 0 ? Shown{me, key} : Shown{};
 }
 
 Shown keyerOfRow(int row)
 {
-    const TControlPanel& chosen = panelState().chosen;
-    const int key = chosen.keyDelegation[row][chosen.keyDelegationLevel[row] & 1];
-    return {key / 7, 0x5E + key % 7};
+    const int keyer = panelState().keyDelegation(row);
+    return {keyer / KEYERS_OF_ME, FIRST_KEY_SIGNAL + keyer % KEYERS_OF_ME};
 }
 
 // Four keys of the aux section can be given other functions, each with a source on either page.

@@ -59,6 +59,12 @@ u8 GetBusME(int row)
     return isCoupled && settings->appSet().halfMeCoupledTo != ALONE ? settings->appSet().halfMeCoupledTo : me;
 }
 
+bool isSplitKeyHeld(int row)
+{
+    constexpr unsigned SPLIT_KEY = 0x020E;
+    return panelRouter().IsButtonPressed(static_cast<unsigned>(row) << 12 | SPLIT_KEY);
+}
+
 void swapProgramPreset(u8 me)
 {
     const TCpPersonalSettings& likes = *panelState().personal;

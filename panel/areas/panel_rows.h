@@ -9,4 +9,6 @@ void DriveMEDelegation();         // what the panel remembers of it holds for al
 
 u8 GetBusME(int row);             // the half M/E may be coupled to another one, whose buses its row shows then
 
+bool isSplitKeyHeld(int row);   // of its keyer section: the source keys select key signals meanwhile
+
 void swapProgramPreset(u8 me);  // a cut has exchanged the two buses: the shift levels of their keys may go with them

@@ -160,7 +160,7 @@ template <auto function> constexpr Column<function, &Row::first> first;         
 template <auto function> constexpr Column<function, &Row::sends> sends;          // works out the command, or refuses
 template <auto function> constexpr Column<function, &Row::calls> calls;          // does what no command can say
 template <auto function> constexpr Column<function, &Row::delegates> delegates;  // then leads other sections here
-template <auto function> constexpr Column<function, &Row::lit> lit;
+template <auto function> constexpr Column<function, &Row::lit> lit;              // a lamp, or yes and no
 template <auto function> constexpr Column<function, &Row::shows> shows;
 template <auto function> constexpr Column<function, &Row::stands> stands;        // a lever, on the lamps beside it
 constexpr struct OnRelease {} onRelease;                                         // `first` and `calls` hear of it
@@ -186,10 +186,16 @@ private:
     constexpr void put(Column<function, member>)
     {
         this->*member = [](auto& section, const auto& place) {
-            if constexpr (std::invocable<decltype(function), decltype(place)>)
-                return function(place);
+            const auto answer = [&] {
+                if constexpr (std::invocable<decltype(function), decltype(place)>)
+                    return function(place);
+                else
+                    return function(own(section), place);
+            };
+            if constexpr (std::same_as<decltype(answer()), bool>)
+                return Lamp(answer());
             else
-                return function(own(section), place);
+                return answer();
         };
     }
     static Section& own(CControlAreaGroup& section) { return static_cast<Section&>(section); }

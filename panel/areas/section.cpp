@@ -144,6 +144,14 @@ bool CControlAreaGroup::isFunctionHeld(int function) const
     return isHeld;
 }
 
+bool MagicButtonsPressed(EMagicButton which)
+{
+    constexpr unsigned UP = 0x5600, DOWN = 0x5601, MATTE_1 = 0x5602, MATTE_2 = 0x5603;
+    const auto isHeld = [](unsigned key) { return panelRouter().IsButtonPressed(key); };
+    return isHeld(UP) && isHeld(DOWN) &&
+           (which == MAGIC_ARROWS || isHeld(which == MAGIC_ARROWS_MATTE1 ? MATTE_1 : MATTE_2));
+}
+
 bool mayDelegate(const Touch& touch)
 {
     return !touch.isSatellite || panelState().personal->satPanelToCPDelegationEnabled != 0;

@@ -97,6 +97,11 @@ protected:
     u8 nameCD() const override { return row; }
 };
 
+// The arrow keys of the matte section, held together, with or without one of its matte keys: a modifier that no label
+// names, for keys of several sections.
+enum EMagicButton { MAGIC_ARROWS, MAGIC_ARROWS_MATTE1, MAGIC_ARROWS_MATTE2 };
+bool MagicButtonsPressed(EMagicButton which);
+
 void CPAction();                 // tells the side panel that something was pressed here
 void Beep(int milliseconds);     // if the operator likes to hear it
 bool mayDelegate(const Touch&);  // other sections: a satellite panel only where that is allowed

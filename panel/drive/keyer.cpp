@@ -2,6 +2,7 @@
 
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
+#include "com/model/transition.h"
 #include "panel/hardware/lamps.h"
 #include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
@@ -10,7 +11,6 @@
 // whether the keyer uses its key signal: a pattern or a mask filled with a colour does without.
 void CKey::drive(const CVideoObjectMsg& msg)
 {
-    constexpr int FIRST_FILL = 3, FIRST_KEY = 94;
     const TKey& key = record<TKey>();
     const auto tell = [this](int bus, TVideoInputNumber source) {
         CEventManager::GetInstance(EVENTS_GLOBAL)
@@ -29,8 +29,9 @@ void CKey::drive(const CVideoObjectMsg& msg)
         cursor = 0;
 
     const bool usesBus = key.fillMatte == 0 || key.keyMode < PATTERN_KEY_1;
-    for (const int first : {FIRST_FILL, FIRST_KEY})
-        onAirSource(address.cd, first + number()).isBusActive = usesBus;
+    const int fill = VC_KEY_1 + number();
+    for (const int source : {fill, keySignal(fill)})
+        onAirSource(address.cd, source).isBusActive = usesBus;
 }
 
 // The operator hears and sees that the keyer has taken its settings into its memory.

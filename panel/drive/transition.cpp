@@ -8,16 +8,14 @@
 // other keys in layered mode hear of a change.
 void CTransi::drive(const CVideoObjectMsg& msg)
 {
-    constexpr int LAST_KNOWN = 13, KEY_OF_KEYER = 0x5B, KEY_OF_EXTERNAL = 0x5A;
+    constexpr int LAST_KNOWN = 13;
     const bool tellsVisible = mainframeKind() != OTHER_MF;  // as a Norvex mainframe does itself
     for (int component = VC_BGND; component < VID_COMP_COUNT; ++component) {
         const bool isOn = tellsVisible && component <= LAST_KNOWN ? (lever.visibleComponents >> component & 1) != 0
                                                                   : isVisible(component);
         onAirSource(address.cd, component).hasVideo = isOn;
-        if (component >= VC_KEY_1 && component <= VC_KEY_4)
-            onAirSource(address.cd, component + KEY_OF_KEYER).hasVideo = isOn;
-        if (component >= VC_EXTERNAL_1 && component <= VC_EXTERNAL_3)
-            onAirSource(address.cd, component + KEY_OF_EXTERNAL).hasVideo = isOn;
+        if (const int key = keySignal(component); key != 0)
+            onAirSource(address.cd, key).hasVideo = isOn;
     }
     isLeverKnown |= msg.kw == Fader;
     if (msg.kw == 0 || msg.kw == Layered || msg.kw == NonLayeredKey3)

@@ -40,7 +40,8 @@ bool CEvaluateHwDevice::isHeard(unsigned address)
     return address >> 8 == MENU_PANEL || (attachment != nullptr && attachment->IsSystemRunning());
 }
 
-// A contact bounces: what follows within 30 ms of any other event of this key is refused, and a release with its press.
+// A contact bounces: a press within 30 ms of any other event of its key is refused, and with it the release that
+// follows. A release is never refused for coming soon, so that no key stays held.
 bool CEvaluateHwDevice::Key::accepts(bool isPress)
 {
     constexpr int BOUNCE_TICKS = 6;
@@ -65,7 +66,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
 {
     constexpr int CLICK_MS = 5;
     CPanelSection* const section = GetGroupFromLogAddr(key);
-    if (!isHeard(key) || section == nullptr)
+    if (!isHeard(key) || key >= keys.size())
         return;
     if (traces(TRACE_EVENTS, 2))
         io::printf("CEvaluateHwDevice : button=0x%-4.4x press=%d remote=%d %s\n", key, isPressed, satellite != nullptr,
@@ -80,13 +81,14 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
         ++state.actions;
     }
     ++touches;
-    section->touch(Control::key, static_cast<int>(key & 0xFF), isPressed, satellite);
+    if (section != nullptr)
+        section->touch(Control::key, static_cast<int>(key & 0xFF), isPressed, satellite);
     if (satellite == nullptr) {
         const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
         if (isPressed && previous != NONE && macroAttachments != nullptr)
             checkMacroKeys(previous, key);
     }
-    if (satellite == nullptr && learner != nullptr && IsButtonRemoteDelegateable(key)) {
+    if (satellite == nullptr && section != nullptr && learner != nullptr && IsButtonRemoteDelegateable(key)) {
         learn(Control::key, key, isPressed);
         CControlpanelHardware::GetInstance()->Beep(50);
     }

@@ -188,9 +188,10 @@ static bool isKey3InUse(u8 me)
 static bool isInUse(TCmdDestObj keyer)
 {
     const TCmdDestObj transition{keyer.cd, CTransi::INSTANCE};
-    return keyer.co < 0x22 || (keyer.co == 0x22 ? isKey3InUse(keyer.cd)
-                                                : valueOf(transition, CTransi::Layered) != 0 ||
-                                                      valueOf(transition, CTransi::Key4NonReturn) != 0);
+    constexpr u8 KEYER_3 = 0x22;
+    if (keyer.co <= KEYER_3)
+        return keyer.co < KEYER_3 || isKey3InUse(keyer.cd);
+    return valueOf(transition, CTransi::Layered) != 0 || valueOf(transition, CTransi::Key4NonReturn) != 0;
 }
 
 // A pattern key is moved with its pattern.
@@ -217,6 +218,8 @@ static void leadPositionerToEffect(TCmdDestObj keyer)
     CAutoDelegation::DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
 }
 
+static int keyMatteMenu() { return isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU; }
+
 static void openKeyerMenus(TCmdDestObj keyer)
 {
     const int mode = valueOf(keyer, CKey::KeyMode);
@@ -230,7 +233,7 @@ static void openKeyerMenus(TCmdDestObj keyer)
     } else if (mode == CKey::CHROMA_KEY) {
         open(CHROMA_KEY_MENU, KEY_MODE);
     } else if (valueOf(keyer, CKey::BorderOn) != 0 || valueOf(keyer, CKey::FillMatte) != 0) {
-        open(isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU, KEY_MATTES);
+        open(keyMatteMenu(), KEY_MATTES);
     } else {
         open(mode == CKey::MASK_KEY && !isNorvexMainframe() ? MASK_MENU : KEYER_MENU, KEY_MODE);
     }
@@ -270,22 +273,26 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     return true;
 }
 
+static int menuOfExtKeyer(TCmdDestObj keyer)
+{
+    const int mode = valueOf(keyer, CKey::KeyMode);
+    if (mode == CKey::CHROMA_KEY || valueOf(keyer, CKey::ForegroundFade) != 0)
+        return CHROMA_KEY_MENU;
+    if (valueOf(keyer, CKey::FillMatte) != 0)
+        return keyMatteMenu();
+    return mode == CKey::MASK_KEY && !isNorvexMainframe() ? MASK_MENU : KEYER_MENU;
+}
+
 // Their keywords have the numbers of the other keyers'.
 bool CAutoDelegation::DelegateToExtKeyers(TCmdDestObj keyer, Menus menus)
 {
     if (!lead(KEYER, with(keyer, 0)))
         return false;
-    const int mode = valueOf(keyer, CKey::KeyMode);
-    const bool isMatte = valueOf(keyer, CKey::FillMatte) != 0, isNorvex = isNorvexMainframe();
     DelegateToMask(keyer);
-    if (isMatte)
+    if (valueOf(keyer, CKey::FillMatte) != 0)
         DelegateToMatte(keyer, fill, menus);
     if (menus == openMenus)
-        DelegateToSidepanel(keyer, mode == CKey::CHROMA_KEY || valueOf(keyer, CKey::ForegroundFade) != 0
-                                       ? CHROMA_KEY_MENU
-                                   : isMatte ? isNorvex ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU
-                                   : mode == CKey::MASK_KEY && !isNorvex ? MASK_MENU
-                                                                         : KEYER_MENU);
+        DelegateToSidepanel(keyer, menuOfExtKeyer(keyer));
     return true;
 }
 
@@ -446,7 +453,7 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
     } else if (co == 0x50) {
         DelegateToSidepanel(object, ME_BACKGROUND_MENU);
     } else if (isIn(co, FIRST_KEYER, LAST_KEYER)) {
-        DelegateToSidepanel(object, isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU);
+        DelegateToSidepanel(object, keyMatteMenu());
         DelegateToYMenu({cd, co, KEY_MATTES});
     } else if (isIn(co, WIPE_1, WIPE_1 + 1)) {
         DelegateToSidepanel(object, WIPE_MATTE_MENU);

@@ -13,6 +13,7 @@
 
 enum EBusRow { BACKGROUND_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2, KEY_DISPLAY_ROW };
 enum EDigipotGroup { DIGIPOT_GROUPS = 6 };
+inline constexpr int KEYERS_OF_ME = 7;  // four, and three downstream
 
 class CControlpanelState : public CObject {
 public:
@@ -39,6 +40,8 @@ public:
     bool IsPstAbovePgm(int row) const;  // the first row of keys is that of the preset bus
     bool IsKeyPPDelShiftable() const;
     bool IsKeyDelegationShifted(int row) const;
+    // The keyer that the row's keyer section works on: KEYERS_OF_ME * M/E + its number.
+    u8& keyDelegation(int row) { return chosen.keyDelegation[row][IsKeyDelegationShifted(row)]; }
     struct KeyTarget {
         u8 cd, co, ci;  // 0xFF: none
     };

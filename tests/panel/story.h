@@ -72,6 +72,8 @@ protected:
         taskDelay(TOUCH_TICKS);
     }
 
+    static constexpr Address SPLIT_KEY = 0x020E;  // of the first row's keyer section
+
     // --- eyes ---
 
     static constexpr int LOOK_TICKS = 45;  // the displays of some panels are drawn only every 100 ms
@@ -87,17 +89,4 @@ protected:
     }
 
     const int model;
-};
-
-// In place of a row's keyer section, where only its split key counts.
-class KeyerSection final : public CPanelSection {
-public:
-    static constexpr Address SPLIT = 0x020E;  // of the first row
-
-    explicit KeyerSection(int row) : CPanelSection(static_cast<u8>(row << 4 | SPLIT >> 8)) {}
-    void touch(Control, int, int, const TDelegation*) override {}
-    TDelegation worksOn(Control, int) const override { return {}; }
-    Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
-    Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
-    void draw() const override {}
 };

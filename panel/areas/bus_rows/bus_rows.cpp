@@ -81,10 +81,9 @@ bool CXBarGroup::isMemory() const
 int CXBarGroup::use() const
 {
     const TControlPanel& chosen = panelState().chosen;
-    const unsigned splitKey = static_cast<unsigned>(row) << 12 | 0x020E;  // of the row's keyer section
     if (isMemory())
         return chosen.memoDelegation[row] != 0 ? ME_MEMORY : MASTER_MEMORY;
-    return !hasKeyBusMode() && panelRouter().IsButtonPressed(splitKey) ? KEY_SIGNALS : SOURCES;
+    return !hasKeyBusMode() && isSplitKeyHeld(row) ? KEY_SIGNALS : SOURCES;
 }
 
 // The row of the keyer that the row's keyer section works on. In layered mode the main rows are those of keyers 3
@@ -92,7 +91,7 @@ int CXBarGroup::use() const
 int CXBarGroup::splitRow() const
 {
     const TControlPanel& chosen = panelState().chosen;
-    int keyer = chosen.keyDelegation[row][chosen.keyDelegationLevel[row] & 1] % 7;
+    int keyer = panelState().keyDelegation(row) % KEYERS_OF_ME;
     if (row != 0 && chosen.xBarKeyDelegation[row - 1] == 1)
         keyer &= 1;
     if (keyer < 2)
@@ -107,7 +106,7 @@ int CXBarGroup::GetDelegation(int key) const
 {
     constexpr int LAST_OF_BUS = 0x22;
     if ((key & 0x3F) > LAST_OF_BUS)
-        return ASSIGNMENT;  // a key with one use, and no object
+        return OTHER_KEYS;
     const int all = use();
     const EBusRow bus = rowOf(key);
     if (memories.has(all))

@@ -6,8 +6,9 @@
 //     0x80  keyer 1          (or 3; in two modes another preset or program row)
 //     0xC0  keyer 2          (or 4)
 //
-// The keys have five uses, each on three shift levels: sources, the registers of two memories, none while the menu
-// assigns inputs, and the key signals of a keyer.
+// The keys have four uses, each on three shift levels: sources, the registers of two memories, and the key signals of a
+// keyer. While the menu assigns inputs, they keep their use, and a press tells the menu which key it was. The section's
+// other keys have a use of their own, without an object.
 
 #pragma once
 
@@ -22,7 +23,7 @@ public:
         SOURCES = 0,
         MASTER_MEMORY = 3,
         ME_MEMORY = 6,
-        ASSIGNMENT = 9,
+        OTHER_KEYS = 9,
         KEY_SIGNALS = 12,
         DELEGATIONS = 15
     };
@@ -113,7 +114,7 @@ void createBusRows();
 
 Press takeSourceKey(CXBarGroup& section, const Touch& touch);  // as a shift key, or for the menu that assigns inputs
 Command CmdFunc_Select(const CXBarGroup& section, const Place& place);  // a source on its bus
-void holdSource(CXBarGroup& section, const Touch& touch);               // behind it
+void holdSource(CXBarGroup& section, const Touch& touch);               // then, for the keyer's memory
 void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);           // argument: the level
 void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argument: which programmable key of the row
 
@@ -122,10 +123,10 @@ TCmdDestObj followSource(u8 me, u8 input);  // whose bus was opened; {0xFF, 0xFF
 
 Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place);  // a register of a memory
 
-Lamp isSource(const CXBarGroup& section, const Place& place);
-Lamp isRegister(const CXBarGroup& section, const Place& place);
-Lamp isLevel(const CXBarGroup& section, const Place& place);
-Lamp isFunction(const CXBarGroup& section, const Place& place);
+Lamp sourceLamp(const CXBarGroup& section, const Place& place);
+Lamp registerLamp(const CXBarGroup& section, const Place& place);
+bool isLevel(const CXBarGroup& section, const Place& place);
+bool isFunctionOn(const CXBarGroup& section, const Place& place);
 
 Cell keyName(const CXBarGroup& section, const Place& place);     // of the source below; argument: the row of the keys
 Cell sourceName(const CXBarGroup& section, const Place& place);  // that a bus carries; argument: its row

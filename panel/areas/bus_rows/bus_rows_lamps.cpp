@@ -28,67 +28,75 @@ static int levelOf(const CXBarGroup::Bus& bus, u8 source)
     return LEVELS;
 }
 
-// A key is lit on each level on which it has the source of its bus. Where levels fall back to the first one, it shows
-// there where the source is; and it may glint for a source of another level.
-Lamp isSource(const CXBarGroup& section, const Place& place)
+// The other level on which a key of this place has the source; LEVELS: none.
+static int otherLevelOf(const CXBarGroup::Bus& bus, const Place& key, u8 source)
 {
-    if (CXBarGroup::noSources.has(place.delegation))
+    int level = 0;
+    while (level < LEVELS && (level == key.delegation % LEVELS || bus.GetInput(level, key.index) != source))
+        ++level;
+    return level;
+}
+
+// A key is lit on each level on which it has the source of its bus. When the source lies on another level, the key may
+// glint for it; and where shift keys always let go to the first level, the key is lit there for the level to come.
+Lamp sourceLamp(const CXBarGroup& section, const Place& key)
+{
+    if (CXBarGroup::noSources.has(key.delegation))
         return Dark;
-    const EBusRow row = CXBarGroup::rowOf(place.number);
-    const CXBarGroup::Bus bus = section.busOf(row, place.delegation);
+    const EBusRow row = CXBarGroup::rowOf(key.number);
+    const CXBarGroup::Bus bus = section.busOf(row, key.delegation);
     const u8 source = bus.GetCurrentInput();
-    const int level = place.delegation % LEVELS;
-    if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
-        return shift == section.GetBusRowLevel(row) || (fallsBack() && levelOf(bus, source) == shift) ? Lit : Dark;
+    const int level = key.delegation % LEVELS;
+    if (const int shift = CXBarGroup::shiftOf(key.index); shift != 0)
+        return Lamp(shift == section.GetBusRowLevel(row) || (fallsBack() && levelOf(bus, source) == shift));
     if (source == NO_INPUT || isSpecialInput(source))
         return Dark;
-    if (bus.GetInput(level, place.index) == source)
+    if (bus.GetInput(level, key.index) == source)
         return Lit;
-    for (int other = 0; other < LEVELS && place.index < KEYS; ++other)
-        if (other != level && bus.GetInput(other, place.index) == source) {
-            if (level == 0 && fallsBack() && levelOf(bus, source) == other)
-                return Lit;
-            return panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
-        }
-    return Dark;
+    const int other = key.index < KEYS ? otherLevelOf(bus, key, source) : LEVELS;
+    if (other == LEVELS)
+        return Dark;
+    if (level == 0 && fallsBack() && levelOf(bus, source) == other)
+        return Lit;
+    return panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
 }
 
-Lamp isLevel(const CXBarGroup& section, const Place& place)
+bool isLevel(const CXBarGroup& section, const Place& place)
 {
-    return section.GetBusRowLevel(BACKGROUND_ROW) == place.argument ? Lit : Dark;
+    return section.GetBusRowLevel(BACKGROUND_ROW) == place.argument;
 }
 
-Lamp isFunction(const CXBarGroup& section, const Place& place)
+bool isFunctionOn(const CXBarGroup& section, const Place& place)
 {
     const TControlPanel& chosen = panelState().chosen;
     const int row = section.row;
     switch (section.functionOf(place.argument)) {
     case CXBarGroup::MEMORIES:
-        return Lamp(section.isMemory());
+        return section.isMemory();
     case CXBarGroup::KEYERS_3_AND_4:
-        return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1 ? Lit : Dark;
+        return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1;
     case CXBarGroup::PRESET_ROWS:
-        return chosen.xBarKeybusPresetMode[row] != 0 ? Lit : Dark;
+        return chosen.xBarKeybusPresetMode[row] != 0;
     case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
-        return chosen.xBarKeybusPresetProgramMode[row] != 0 ? Lit : Dark;
+        return chosen.xBarKeybusPresetProgramMode[row] != 0;
     default:
-        return Dark;
+        return false;
     }
 }
 
 Rows CXBarGroup::lamps() const
 {
     static constexpr auto all = rows<CXBarGroup>({
-        {{0x00, 0x1F}, memories, lit<isRegister>},
-        {{0x40, 0x5F}, memories, lit<isRegister>},
-        {{0x00, 0x22}, lit<isSource>},
-        {{0x40, 0x62}, lit<isSource>},
-        {{0x80, 0xA2}, lit<isSource>},
-        {{0xC0, 0xE2}, lit<isSource>},
+        {{0x00, 0x1F}, memories, lit<registerLamp>},
+        {{0x40, 0x5F}, memories, lit<registerLamp>},
+        {{0x00, 0x22}, lit<sourceLamp>},
+        {{0x40, 0x62}, lit<sourceLamp>},
+        {{0x80, 0xA2}, lit<sourceLamp>},
+        {{0xC0, 0xE2}, lit<sourceLamp>},
         {0xEA, lit<isLevel>, 1},
         {0xEB, lit<isLevel>, 2},
-        {0xEE, lit<isFunction>, 29},
-        {0xE8, lit<isFunction>, 30},
+        {0xEE, lit<isFunctionOn>, 29},
+        {0xE8, lit<isFunctionOn>, 30},
     });
     return all;
 }

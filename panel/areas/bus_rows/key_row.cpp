@@ -12,7 +12,7 @@
 #include "panel/state/assignment.h"
 #include "platform/io/io.h"
 
-static constexpr int KEYERS_OF_ME = 7, PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER, LEVELS = 3;
+static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER, LEVELS = 3;
 static constexpr u8 FIRST_KEYER = 0x20, LAST_OF_ME = 0x23, LAST_KEYER = 0x26, MACRO_OBJECT = 2, PAUSE = 0x11;
 static constexpr Range keyRow{0x80, 0xA2};
 
@@ -34,18 +34,16 @@ int CXBarPPGroup::ownKeyer() const
 
 int CXBarPPGroup::keyUse() const
 {
-    const TControlPanel& chosen = panelState().chosen;
     if (panelState().maKE(row).isOn != 0) {
         const bool isForMacros = GetMaKEMemoAuxDelegation() == Destination::MACROS;
         const bool isPause = isForMacros ? IsMacroEditButtonPressed(INSERT_PAUSE) : IsButtonPressed(PAUSE_KEY);
         return isPause ? PAUSES : isForMacros ? MACROS : DESTINATION;
     }
     const int section = isNorvexPanel() ? 0 : row;
-    const int keyer = chosen.keyDelegation[section][chosen.keyDelegationLevel[section] & 1];
+    const int keyer = panelState().keyDelegation(section);
     if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
         return KEYERS + baseOf(ownKeyer());
-    const unsigned splitKey = static_cast<unsigned>(section) << 12 | 0x020E;
-    return KEYERS + keyer * PER_KEYER + (panelRouter().IsButtonPressed(splitKey) ? LEVELS : 0);
+    return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
 }
 
 int CXBarPPGroup::GetDelegation(int key) const
@@ -125,8 +123,7 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     if (isKeyer && isNorvexPanel())
         chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(delegation - KEYERS);
     else if (isKeyer)
-        chosen.keyDelegation[row][chosen.keyDelegationLevel[row] & 1] =
-            static_cast<u8>((delegation - KEYERS) / PER_KEYER);
+        panelState().keyDelegation(row) = static_cast<u8>((delegation - KEYERS) / PER_KEYER);
 
     const bool isSource = isKeyer || destination.has(delegation);
     const int found = hunt == toSource && isSource && panelState().personal->sourceHuntingEnabled != 0
@@ -261,14 +258,12 @@ void CXBarPPGroup::unlatchShift()
 bool CXBarPPGroup::latchesShift(const Touch& touch)
 {
     constexpr u8 BACK_TO_FIRST = 2;
-    constexpr unsigned SPLIT_KEY = 0x020E;
-    const TControlPanel& chosen = panelState().chosen;
     if (touch.value != 0 || panelState().personal->momentaryMode != BACK_TO_FIRST)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && panelRouter().IsButtonPressed(SPLIT_KEY) &&
-             chosen.keyDelegation[0][chosen.keyDelegationLevel[0] & 1] == ownKeyer() / PER_KEYER)
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) &&
+             panelState().keyDelegation(0) == ownKeyer() / PER_KEYER)
         latched = touch.index;
     return latched >= 0;
 }

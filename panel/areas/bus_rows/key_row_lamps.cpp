@@ -18,89 +18,91 @@ static bool serves(const CXBarPPGroup& section, int number)
 // --- lamps ---------------------------------------------------------------------------------------------------------
 
 // Beside registers.
-static Lamp isOutput(const CXBarPPGroup& section, const Place& place)
+static bool isOutput(const CXBarPPGroup& section, const Place& place)
 {
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(place.number), place.delegation);
-    return Lamp(bus.GetInput(place.delegation % 3, place.index) == bus.GetCurrentInput());
+    return bus.GetInput(place.delegation % 3, place.index) == bus.GetCurrentInput();
 }
 
-static Lamp isKeySource(const CXBarPPGroup& section, const Place& place)
+static Lamp keySourceLamp(const CXBarPPGroup& section, const Place& place)
 {
     const int shift = CXBarGroup::shiftOf(place.index);
-    return shift != 0 && shift == section.latchedShift() ? Slow : isSource(section, place);
+    return shift != 0 && shift == section.latchedShift() ? Slow : sourceLamp(section, place);
 }
 
-static Lamp isShiftOn(const CXBarPPGroup& section, const Place& place)
+static bool isShiftOn(const CXBarPPGroup& section, const Place& place)
 {
     const int shift = CXBarGroup::shiftOf(place.index);
-    return Lamp(shift != 0 && shift == section.GetBusRowLevel(KEY_ROW_1));
+    return shift != 0 && shift == section.GetBusRowLevel(KEY_ROW_1);
 }
 
 // The last one that was played, or, while the operator asks for it, all that there are.
-static Lamp isMacro(const CXBarPPGroup& section, const Place& place)
+static Lamp macroLamp(const CXBarPPGroup& section, const Place& place)
 {
     const int macro = CXBarPPGroup::macroOf(place);
     if (CXBarGroup::shiftOf(place.index) != 0)
-        return isShiftOn(section, place);
+        return Lamp(isShiftOn(section, place));
     if (macroAttachments == nullptr || macro < 0)
         return Dark;
     return section.showsMacros() ? Lamp(macroAttachments->isThere(macro)) : macroAttachments->lampOf(macro);
 }
 
-static Lamp isKeyLevel(const CXBarPPGroup& section, const Place& place)
+static bool isKeyLevel(const CXBarPPGroup& section, const Place& place)
 {
-    return Lamp(section.GetBusRowLevel(KEY_DISPLAY_ROW) == place.argument);
+    return section.GetBusRowLevel(KEY_DISPLAY_ROW) == place.argument;
 }
 
-static Lamp isRecording(const Place&)
+static Lamp recordingLamp()
 {
     return macroAttachments != nullptr && macroAttachments->isRecording() ? Slow : Dark;
 }
 
-static Lamp isMacroOn(const CXBarPPGroup& section, const Place& place)
+static Lamp macroModeLamp(const CXBarPPGroup& section, const Place&)
 {
-    const Lamp recording = isRecording(place);
+    const Lamp recording = recordingLamp();
     return recording != Dark ? recording : Lamp(panelState().maKE(section.row).isOn != 0);
 }
 
-static Lamp areMacrosServed(const CXBarPPGroup& section, const Place& place)
+static Lamp macrosServedLamp(const CXBarPPGroup& section, const Place&)
 {
-    const Lamp recording = isRecording(place);
-    return !serves(section, Destination::MACROS) ? Dark : recording != Dark ? recording : Lit;
+    const Lamp recording = recordingLamp();
+    if (!serves(section, Destination::MACROS))
+        return Dark;
+    return recording != Dark ? recording : Lit;
 }
 
-static Lamp isKeyerServed(const CXBarPPGroup& section, const Place& place)
+static bool isKeyerServed(const CXBarPPGroup& section, const Place& place)
 {
     const TDelegation served = section.GetCdCoFromDelegation(section.GetKeyDelegation(), section.GetMyCD());
-    return Lamp(served.address() == TCmdDestObj{section.GetMyKeyCD(), static_cast<u8>(0x20 + place.index)});
+    return served.address() == TCmdDestObj{section.GetMyKeyCD(), static_cast<u8>(0x20 + place.index)};
 }
 
-static Lamp isChoice(const CXBarPPGroup& section, const Place& place)
+static bool isChoice(const CXBarPPGroup& section, const Place& place)
 {
-    return Lamp(serves(section, section.choiceOf(place.argument + place.index)));
+    return serves(section, section.choiceOf(place.argument + place.index));
 }
 
-static Lamp isSecondPage(const CXBarPPGroup& section, const Place&) { return Lamp(section.GetKeyDelLevel() == 1); }
+static bool isSecondPage(const CXBarPPGroup& section, const Place&) { return section.GetKeyDelLevel() == 1; }
 
 Rows CXBarPPGroup::lamps() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarPPGroup>({
-        {{0x00, 0x1F}, memories, lit<isRegister>},
-        {{0x40, 0x5F}, memories, lit<isRegister>},
+        {{0x00, 0x1F}, memories, lit<registerLamp>},
+        {{0x40, 0x5F}, memories, lit<registerLamp>},
         {{0x00, 0x22}, memories, lit<isOutput>},
         {{0x40, 0x62}, memories, lit<isOutput>},
-        {{0x00, 0x22}, lit<isSource>},
-        {{0x40, 0x62}, lit<isSource>},
-        {{0x80, 0xA2}, macros, lit<isMacro>},
+        {{0x00, 0x22}, lit<sourceLamp>},
+        {{0x40, 0x62}, lit<sourceLamp>},
+        {{0x80, 0xA2}, macros, lit<macroLamp>},
         {{0x80, 0xA2}, pauses, lit<isShiftOn>},
-        {{0x80, 0xA2}, lit<isKeySource>},
+        {{0x80, 0xA2}, lit<keySourceLamp>},
         {0xEA, lit<isLevel>, 1},
         {0xEB, lit<isLevel>, 2},
         {0xEC, lit<isKeyLevel>, 1},
         {0xED, lit<isKeyLevel>, 2},
-        {MACRO_KEY, lit<isMacroOn>},
-        {0xEF, lit<isFunction>, 29},
+        {MACRO_KEY, lit<macroModeLamp>},
+        {0xEF, lit<isFunctionOn>, 29},
 
         {{0xB0, 0xB3}, lit<isKeyerServed>},
         {0xB4, lit<isChoice>, Destination::UTILITY_1},
@@ -109,7 +111,7 @@ Rows CXBarPPGroup::lamps() const
         {{0x70, 0x78}, lit<isChoice>, Destination::AUX_1 + 10},
         {{0xBA, 0xBB}, lit<isChoice>, Destination::RECORDER_1},
         {{0xAD, 0xAE}, lit<isChoice>, Destination::RECORDER_1 + 2},
-        {0xBE, lit<areMacrosServed>},
+        {0xBE, lit<macrosServedLamp>},
         {0xBF, lit<isSecondPage>},
     });
     // clang-format on

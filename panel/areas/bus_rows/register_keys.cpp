@@ -38,7 +38,7 @@ Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place)
 }
 
 // What runs on program blinks.
-Lamp isRegister(const CXBarGroup& section, const Place& place)
+Lamp registerLamp(const CXBarGroup& section, const Place& place)
 {
     if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
         return Lamp(shift == section.GetBusRowLevel(CXBarGroup::rowOf(place.number)));

@@ -7,6 +7,7 @@
 #include "panel/hardware/displays.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/on_air.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
@@ -130,23 +131,23 @@ static void CmdFunc_2ndDSK(CDskTransiGroup&, const Touch& touch)
         level = level == 0;
 }
 
-static Lamp isSecond(const Place&) { return Lamp(panelState().chosen.keyPPDSKLevel == 1); }
+static bool isSecond(const Place&) { return panelState().chosen.keyPPDSKLevel == 1; }
 
-static Lamp isInUse(const CDskTransiGroup& section, const Place& place)
+static bool isInUse(const CDskTransiGroup& section, const Place& place)
 {
     const auto [function, number] = CDskTransiGroup::useOf(place);
     const Slot slot = slotOf(section, number);
     switch (function) {
     case CDskTransiGroup::COUPLING:
-        return Lamp(isCoupled(number));
+        return isCoupled(number);
     case CDskTransiGroup::DURATION:
-        return Lamp(isDurationTyped(slot));
+        return isDurationTyped(slot);
     default:
-        return Lamp(slot && hasKeyerVideo(slot.me, slot.component));
+        return slot && hasKeyerVideo(slot.me, slot.component);
     }
 }
 
-static Lamp isSlotCoupled(const Place& place) { return Lamp(isCoupled(place.argument)); }
+static bool isSlotCoupled(const Place& place) { return isCoupled(place.argument); }
 
 Rows CDskTransiGroup::keys() const
 {
@@ -187,11 +188,9 @@ Rows CDskTransiGroup::lamps() const
 // While the split key of the first keyer section is held, the keyer that the section works on shows its key signal.
 static bool isSplit(const Slot& slot)
 {
-    constexpr unsigned SPLIT_KEY = 0x020E;
     constexpr u8 COMPONENTS[] = {3, 4, 5, 6, 8, 9, 10};
-    const TControlPanel& chosen = panelState().chosen;
-    const std::size_t keyer = chosen.keyDelegation[0][chosen.keyDelegationLevel[0] & 1];
-    return panelRouter().IsButtonPressed(SPLIT_KEY) && slot.me == CD_PP && keyer < std::size(COMPONENTS) &&
+    const std::size_t keyer = panelState().keyDelegation(0);
+    return isSplitKeyHeld(0) && slot.me == CD_PP && keyer < std::size(COMPONENTS) &&
            COMPONENTS[keyer] == slot.component;
 }
 

@@ -76,6 +76,9 @@ TEST_F(PanelTest, FindsLevelsGangsAndSections)
         EXPECT_EQ(state.xBarLevel(2, KEY_DISPLAY_ROW), isNorvexPanel() ? &state.chosen.xBarKey2Level[2] : nullptr);
         EXPECT_EQ(state.xBarLevel(4, BACKGROUND_ROW), &state.chosen.auxDisplayLevel);
         EXPECT_EQ(&state.maKE(3), &state.chosen.maKEME3);
+        state.chosen.keyDelegationLevel[0] = state.chosen.keyDelegationLevel[1] = 1;  // as a recalled panel may have it
+        EXPECT_EQ(&state.keyDelegation(0), &state.chosen.keyDelegation[0][state.IsKeyPPDelShiftable()]);
+        EXPECT_EQ(&state.keyDelegation(1), &state.chosen.keyDelegation[1][0]) << "only the first row is shifted";
         state.SetGangMode(32, true);
         EXPECT_EQ(std::pair(state.chosen.gangModeHigh + 0, state.IsGangMode(0)), std::pair(1u, false));
         state.SetGroupEnabled(0x7F, false);

@@ -304,7 +304,6 @@ TEST_P(BusRows, GlintForSourcesOfOtherLevels)
 TEST_P(BusRows, SelectKeySignalsWhileTheSplitKeyIsHeld)
 {
     work([&](peer::Mainframe& mainframe) {
-        const KeyerSection section(row);
         const Address split = key(0x20E);
         hold(split);
         look();

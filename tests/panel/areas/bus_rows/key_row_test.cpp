@@ -252,13 +252,12 @@ TEST_P(KeyRow, AsksNothingOfWhatIsntThere)
 TEST_P(KeyRow, LeavesTheMainRowsTheirNamesWhileKeysAreSplit)
 {
     work([&](peer::Mainframe&) {
-        const KeyerSection keyer(0);
         const std::string before = text(20);
-        panelRouter().EvaluateButton(KeyerSection::SPLIT, true);
+        panelRouter().EvaluateButton(SPLIT_KEY, true);
         look();
         EXPECT_EQ(text(20), before);
         EXPECT_TRUE(CXBarPPGroup::keyers.has(section().GetKeyDelegation()));
-        panelRouter().EvaluateButton(KeyerSection::SPLIT, false);
+        panelRouter().EvaluateButton(SPLIT_KEY, false);
     });
 }
 

@@ -89,11 +89,10 @@ TEST_P(DownstreamKeyers, ShowTheirSourcesAndWhatIsLeftOfAFade)
         TKey& key = keyer->record<TKey>();
         const std::string fill = shown(0);
         EXPECT_NE(fill, "    ");
-        const KeyerSection keyers(0);
-        hold(KeyerSection::SPLIT);
+        hold(SPLIT_KEY);
         const std::string signal = shown(0);
         EXPECT_NE(signal, fill) << "the key's source, in small letters";
-        release(KeyerSection::SPLIT);
+        release(SPLIT_KEY);
         EXPECT_EQ(shown(0), fill);
         key.fillMatte = 1;
         for (const auto& [mode, text] :
