@@ -120,15 +120,15 @@ Number CMessageTarget::value(const Field& field, int index) const
 Number CMessageTarget::value(u8 kw, int index) const
 {
     const Keyword* const row = this->row(kw);
-    const bool isNumber = row != nullptr && row->field.size != 0 && row->rule.kind != Rule::text;
-    return isNumber ? value(row->field, index) : 0;
+    const bool isNumber = row != nullptr && row->rule.kind != Rule::text && row->place().size <= sizeof(u32);
+    return isNumber ? value(row->place(), index) : 0;
 }
 
 std::string_view CMessageTarget::textValue(u8 kw, int index) const
 {
     const Keyword* const row = this->row(kw);
-    const bool isText = row != nullptr && row->field.size != 0 && row->rule.kind == Rule::text;
-    return isText ? textIn(bytes(row->field, index)) : std::string_view();
+    const bool isText = row != nullptr && (row->rule.kind == Rule::text || row->special.at.size > sizeof(u32));
+    return isText ? textIn(bytes(row->place(), index)) : std::string_view();
 }
 
 void CMessageTarget::store(const Field& field, int index, Number number)

@@ -148,6 +148,7 @@ struct Special {
     Step actuate = nullptr, check = nullptr, answer = nullptr;  // in place of the common step
     Step then = nullptr;                                        // after each message that sets the value
     std::array<u8, 8> alsoMarks = {};                           // keywords whose values follow from this one
+    Field at = {};                                              // where readers find what only functions change
 };
 
 struct Keyword {
@@ -170,6 +171,8 @@ struct Keyword {
                 throw "the default is none of the values";
     }
     constexpr Keyword(u8 newKw, Special steps) : kw(newKw), special(steps) {}  // no number: functions do all
+
+    constexpr const Field& place() const { return field.size != 0 ? field : special.at; }
 };
 
 // --- the records and rows of a class -----------------------------------------------------------------------------
@@ -222,7 +225,7 @@ struct KeywordTable {
             for (; i < rows.size() && rows[i].kw < kw; ++i) {
                 if (rows[i].kw > last || (i > 0 && rows[i].kw < rows[i - 1].kw))
                     throw "a keyword is out of order";
-                const Field& field = rows[i].field;
+                const Field& field = rows[i].place();
                 const int end = field.offset + field.distance * (field.count - 1) + field.size;
                 if (field.size != 0 && end > records.of[static_cast<u8>(field.state)].size)
                     throw "a value lies outside its record";

@@ -48,13 +48,15 @@ const KeywordTable& CMeMisc::keywords()
         {MeCoupleKeyEnable,   AT(T, meCoupleKeyEnable),   onOff,                0, {unmarked}},
         {MeCoupleTransEnable, AT(T, meCoupleTransEnable), onOff,                0, {unmarked}},
         {SelectedDveControl,  AT(T, deviceControl),       range(0, 2),          0, {.then = block}},
-        {SetMeOutputConfig,   {.actuate = call<&CMeMisc::setOutput>, .check = call<&CMeMisc::checkOutputs>}},
+        {SetMeOutputConfig,   {.actuate = call<&CMeMisc::setOutput>, .check = call<&CMeMisc::checkOutputs>,
+                              .at = AT(A, out)}},
         {DvxChannelAvailable, AT(T, dvxArchi),            range(0, 15),         15},
         {AutoTransitionAbort, AT(A, autoAbort),           onOff},
         {DskOptionEnable,     AT(T, dskOptionEnable),     onOff},
         {EnableBusEvent,      AT(A, enableBusEvent),      range(0, 63),         0, {.actuate = setEvent}},
         {EnableCutBusEvent,   AT(A, enableCutBusEvent),   range(0, 63),         0, {.actuate = setEvent}},
-        {FlexiKeyAssignment,  {.actuate = call<&CMeMisc::setCascade>, .check = call<&CMeMisc::checkCascades>}},
+        {FlexiKeyAssignment,  {.actuate = call<&CMeMisc::setCascade>, .check = call<&CMeMisc::checkCascades>,
+                              .at = AT(A, cascadeConfig)}},
         {PvwAssignment,       AT(A, pvwAssignment),       range(0, 3, wraps),   {0, 1}},
     };
     // clang-format on

@@ -27,7 +27,7 @@ const KeywordTable& CTransi::keywords()
         {NextTrans,           {.manner = unmarked, .actuate = call<&CTransi::setNextBit>,
                               .alsoMarks = {NextTransBits, TransitionType}}},
         {NextTransBits,       {.actuate = call<&CTransi::setNextBits>, .check = call<&CTransi::checkNextBits>,
-                              .alsoMarks = {TransitionType}}},
+                              .alsoMarks = {TransitionType}, .at = AT(T, nTB)}},
         {TransitionType,      AT(T, type),                 range(0, T_DVE, wraps),  T_MIX, {.check = call<&CTransi::checkTypes>,
                               .then = call<&CTransi::settleTypes>}},
         {TransMethod,         AT(T, method),               range(0, 4, wraps)},

@@ -12,8 +12,14 @@ const KeywordTable& CAppSettings::keywords()
 {
     using T = TAppSet;
     static constexpr u32 coupleModes[] = {0, 1, 2, 3, 4};
-    static constexpr Special enable{.manner = resets | silent},
-        crop{.manner = unmarked, .actuate = call<&CAppSettings::setCrop>, .check = call<&CAppSettings::checkCrop>};
+    static constexpr Special enable{.manner = resets | silent};
+    static constexpr auto crop = [](Kw edge) constexpr {
+        constexpr u16 SIZE = sizeof(float);
+        Field field = AT(T, productionCrop[0]);
+        field.offset = static_cast<u16>(field.offset + (edge - ProductionCrop4To3Left) * SIZE);
+        return Keyword{edge, {.manner = unmarked, .actuate = call<&CAppSettings::setCrop>,
+                              .check = call<&CAppSettings::checkCrop>, .at = field}};
+    };
     // clang-format off
     static constexpr Keyword rows[] = {
         {ApplicationName,   TEXT(T, name), text(), "default", {.manner = answered | published,
@@ -38,14 +44,15 @@ const KeywordTable& CAppSettings::keywords()
         {AkaColor,          AT(T, akaAutoColor),       range(0, 1)},
         {AkaMode,           AT(T, akaAlignMode),       range(0, 1)},
         {KeyMemoryAutoSave, AT(T, keyMemoryAutoSave),  onOff, 1},
-        {VIntervalBlackHD,  {.manner = unmarked, .actuate = call<&CAppSettings::setBlackMask>}},
+        {VIntervalBlackHD,  {.manner = unmarked, .actuate = call<&CAppSettings::setBlackMask>,
+                            .at = AT(T, vIntervalBlackHD)}},
         {DskOptionEnable,   AT(T, dskOptionEnable),    onOff},
         {HalfMeCoupleMode,  AT(T, halfMeCoupleMode),   oneOf(coupleModes), 0, {.then = call<&CAppSettings::findPartner>}},
         {HalfMeCoupledTo,   AT(T, halfMeCoupledTo),    range(0, 255, wraps), 255, {.then = call<&CAppSettings::leavePartner>}},
-        {ProductionCrop4To3Left, crop},  {ProductionCrop4To3Right, crop},
-        {ProductionCrop4To3Top, crop},   {ProductionCrop4To3Bottom, crop},
-        {ProductionCrop16To9Left, crop}, {ProductionCrop16To9Right, crop},
-        {ProductionCrop16To9Top, crop},  {ProductionCrop16To9Bottom, crop},
+        crop(ProductionCrop4To3Left),  crop(ProductionCrop4To3Right),
+        crop(ProductionCrop4To3Top),   crop(ProductionCrop4To3Bottom),
+        crop(ProductionCrop16To9Left), crop(ProductionCrop16To9Right),
+        crop(ProductionCrop16To9Top),  crop(ProductionCrop16To9Bottom),
     };
     // clang-format on
     static constexpr KeywordTable table(records<T>(), rows, ProductionCropUnity, usual,

@@ -40,10 +40,13 @@ static void showLanTest(CMessageTarget&, CVideoObjectMsg&, const Keyword&)
 const KeywordTable& CDiagnoseBase::keywords()
 {
     using D = TDiagnosis;
-    static constexpr Special toSender{.manner = answered | unmarked, .answer = call<&CDiagnoseBase::answerSender>},
-        trapTarget{.manner = answered | published | unmarked,
-                   .actuate = call<&CDiagnoseBase::setTrapTarget>,
-                   .answer = call<&CDiagnoseBase::answerTrapTargets>};
+    static constexpr Special toSender{.manner = answered | unmarked, .answer = call<&CDiagnoseBase::answerSender>};
+    static constexpr auto ofTargets = [](const Field& first) constexpr {
+        return Special{.manner = answered | published | unmarked,
+                       .actuate = call<&CDiagnoseBase::setTrapTarget>,
+                       .answer = call<&CDiagnoseBase::answerTrapTargets>,
+                       .at = first.each(std::size(D{}.targets), sizeof(TTrapTarget))};
+    };
     // clang-format off
     static constexpr Keyword rows[] = {
         {Diagnostics,          {.manner = unmarked, .actuate = call<&CDiagnoseBase::takeErrors>}},
@@ -51,8 +54,8 @@ const KeywordTable& CDiagnoseBase::keywords()
         {DiagnosisEnable,      AT(D, enable),               onOff, 1, toSender},
         {DiagnosisDisableMask, AT(D, disableMask),          range(0, 0xFFFFFFFF)},
         {RuntimeDebug,         {.manner = unmarked, .actuate = switchTransitionLog}},
-        {TrapTargetIPAddress,  trapTarget},
-        {TrapTargetCommunity,  trapTarget},
+        {TrapTargetIPAddress,  ofTargets(AT(D, targets[0].address))},
+        {TrapTargetCommunity,  ofTargets(TEXT(D, targets[0].community))},
         {MessageCheck,         {.manner = unmarked, .actuate = call<&CDiagnoseBase::checkNumber>}},
         {LanTest,              {.manner = unmarked, .actuate = showLanTest}},
     };

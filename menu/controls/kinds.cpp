@@ -267,8 +267,9 @@ void DigipotButton::update()
     const CYMParameter parameter(control.parm);
     if (look.disabled || !parameter)
         return claim.turn({});
-    claim.turn({parameter.GetAddress(), control.parm.kw, parameter.IsLocal(),
-                parameter.IsArray() ? control.parm.index : DigipotClaim::WHOLE});
+    const auto [kw, factor] = parameter.GetTurned();
+    const u8 number = parameter.IsArray() ? static_cast<u8>(control.parm.index) : DigipotClaim::WHOLE;
+    claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor});
 }
 
 void DigipotButton::apply(const Look& now)

@@ -1,4 +1,5 @@
-// How the values of the switcher are shown, by type of object and keyword.
+// How the values of the switcher are shown, by type of object and keyword. One file of `tables` has a family of
+// objects.
 #pragma once
 
 #include "menu/params/parameter.h"
@@ -9,35 +10,69 @@ enum class Form : u8 {
     number,
     hex,
     megabytes,
-    scaled,  // from `low` to `high`, with one decimal
-    real,
+    scaled,  // a number between two limits, shown between `low` and `high` with one decimal
+    real,    // a fraction, a length, an angle
     choice,
     text,
     time,  // without hours
     timecode,
     effectTime,  // seconds and frames
     input,
-    port,     // a serial port, as many as the device has
-    pattern,  // of a wipe; a picture shows it
-    bits,     // each of them on or off
-    own,      // only by functions of its own: without them its controls are disabled
+    port,        // a serial port, as many as the device has
+    protocol,    // that runs on it
+    pattern,     // of a wipe; a picture shows it
+    bits,        // each of them on or off
+    maskedBits,  // 64 of them, of which a command names those that it changes
+    options,     // of a protocol, each on or off
+};
+
+enum class Unit : u8 {
+    none,
+    percent,  // of a real number: 1.0 is 100 %
+    degrees,  // of a real number: 0 to 360, shown as -180 to 180
+    hue,      // degrees, shown as they are
+};
+
+/// What a row of a definition can't say. Each function is told the value's object and element.
+struct Handling {
+    int (*get)(const CYMParameter& value) = nullptr;
+    void (*set)(const CYMParameter& value, int number) = nullptr;
+    void (*step)(const CYMParameter& value, int steps) = nullptr;
+    std::string (*text)(const CYMParameter& value) = nullptr;
+    void (*setText)(const CYMParameter& value, const char* text) = nullptr;
+    const CYMPopupElement* (*choices)(const CYMParameter& value) = nullptr;  // made now
+    Turned turned = {};
 };
 
 struct CYMParameterDef {
     u8 kw;
     Form form;
-    float low = 0, high = 0;  // shown for the lowest and the highest value
-    const char* unit = "";
+    u16 count = 1;                   // of several values a command names one, with its number in front
+    float low = 0, high = 0;         // shown for the lowest and the highest number,
+    s16 lowest = 0, highest = 0;     // which are these, or the limits of the keyword's row
+    std::array<Unit, 4> units = {};  // of the first values; all others have that of the last one
+    u8 first = 0;                    // number of the first value
+    u8 inputs = 0;                   // which ones are offered: a CYMVideoInputList type
+    u8 digits = 5;                   // of a real number without a unit
     const CYMPopupElement* choices = nullptr;
-    u8 inputs = 0;  // which ones are offered: a CYMVideoInputList type
-    // What a row can't say.
-    int (*get)(int stored) = nullptr;
-    void (*set)(const CYMParameter& parameter, int value) = nullptr;
+    const Handling* handling = nullptr;
+    std::span<const CYMParameterDef> parts = {};  // of a record, whose values differ; `kw` is the number of each
+
+    // clang-format off
+    constexpr CYMParameterDef of(u16 newCount) const { auto copy = *this; copy.count = newCount; return copy; }
+    constexpr CYMParameterDef fromOne() const { auto copy = *this; copy.first = 1; return copy; }
+    constexpr CYMParameterDef by(const Handling& special) const { auto copy = *this; copy.handling = &special; return copy; }
+    constexpr CYMParameterDef between(s16 newLowest, s16 newHighest) const
+    {
+        auto copy = *this; copy.lowest = newLowest; copy.highest = newHighest; return copy;
+    }
+    // clang-format on
 };
+using Definitions = std::span<const CYMParameterDef>;  // in the order of the keywords
 
 struct CYMMOTypeEntry {
-    std::span<const CYMParameterDef> table;  // in the order of the keywords
-    TCmdDestObj (*current)();                // the object worked on last
-    bool isLocal = false;                    // of the panel itself
+    const Definitions& table;
+    TCmdDestObj (*current)();  // the object worked on last
+    bool isLocal = false;      // of the panel itself
 };
 extern const std::array<CYMMOTypeEntry, MOT_NONE> s_moParameterList;

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/messages/keywords.h"
+#include "com/devices/panel_menu.h"
 #include "com/system/system.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
@@ -15,14 +16,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <strings.h>
 
 namespace {
 
-const CYMParameterDef* definitionOf(Parm parm)
+const CYMParameterDef* find(Definitions table, u16 number)
 {
-    const std::span<const CYMParameterDef> table = s_moParameterList[parm.type].table;
-    const auto found = std::ranges::lower_bound(table, parm.kw, {}, &CYMParameterDef::kw);
-    return found != table.end() && found->kw == parm.kw ? &*found : nullptr;
+    const auto found = std::ranges::lower_bound(table, number, {}, &CYMParameterDef::kw);
+    return found != table.end() && found->kw == number ? &*found : nullptr;
 }
 
 template <class... Values>
@@ -34,6 +35,48 @@ std::string format(const char* pattern, Values... values)
 }
 
 constexpr CYMPopupElement s_popupOnOff[]{{"off", "off", 0, 0}, {"on", "on", 0, 1}, {}};
+
+constexpr const char* s_unitTexts[]{"", " %", " \260", " \260"};
+
+/// Without a unit as many significant digits as the value's definition says.
+std::string formatReal(double value, Unit unit, int digits)
+{
+    if (unit != Unit::none)
+        return format("%.1f%s", value, s_unitTexts[static_cast<int>(unit)]);
+    int decimals = digits - 1;
+    for (double rest = std::abs(value); rest >= 10; rest /= 10)
+        --decimals;
+    return decimals < 0 ? format("%g", value) : format("%.*f", decimals, value);
+}
+
+/// The protocols that can run on the device's port, numbered as they come, and the options of the one that does.
+Choices protocolsOf(const CMessageTarget* device)
+{
+    Choices choices;
+    if (const auto* const port = dynamic_cast<const CPanelMenuIfc*>(device))
+        for (int number = 0; const std::string& name : port->GetProtocolList())
+            choices.Add(name, name, number++);
+    return choices;
+}
+
+Choices optionsOf(const CMessageTarget* device)
+{
+    Choices choices;
+    if (const auto* const port = dynamic_cast<const CPanelMenuIfc*>(device))
+        for (const auto& [bit, name] : port->GetProtocolOptionInfo())
+            choices.Add(name, name, bit);
+    return choices;
+}
+
+/// The device keeps the name, not the number.
+int protocolNamed(std::string_view name, const CMessageTarget* device)
+{
+    Choices protocols = protocolsOf(device);
+    for (const CYMPopupElement* each = protocols.Elements(); each->text; ++each)
+        if (strncasecmp(each->text, name.data(), name.size()) == 0)
+            return each->value;
+    return 0;
+}
 
 }  // namespace
 
@@ -47,56 +90,101 @@ CYMParameter::CYMParameter(Parm parm) : m_parm(parm)
         m_address.co = static_cast<u8>(workedOn(Last::KEY) - 8);
     else if (parm.co != Parm::theLast)
         m_address.co = parm.co;
-    m_isLocal = type.isLocal;
-    m_shown = definitionOf(parm);
     m_object = CDataBase::GetInstance()->GetEntryMsgTarget(m_address);
     m_row = m_object ? m_object->row(parm.kw) : nullptr;
+    m_isLocal = type.isLocal || (m_object && m_object->isOfPanel());
+    m_shown = find(type.table, parm.kw);
+    m_isArray = m_shown && m_shown->count > 1;
+    m_isPart = m_shown && !m_shown->parts.empty();
+    if (m_isPart)
+        m_shown = find(m_shown->parts, parm.index);
 }
 
-CYMParameter::operator bool() const
+CYMParameter::operator bool() const { return m_object && m_shown && (m_row || m_shown->form == Form::event); }
+
+Form CYMParameter::GetForm() const { return m_shown ? m_shown->form : Form::event; }
+
+const Handling& CYMParameter::GetHandling() const
 {
-    return m_object && m_shown && m_shown->form != Form::own && (m_row || m_shown->form == Form::event);
+    static constexpr Handling none;
+    return m_shown && m_shown->handling ? *m_shown->handling : none;
 }
 
-bool CYMParameter::IsArray() const { return m_row && m_row->field.count > 1; }
+Unit CYMParameter::GetUnit() const
+{
+    if (!m_shown)
+        return Unit::none;
+    const std::size_t place = m_isPart ? 0 : static_cast<std::size_t>(m_parm.index - m_shown->first);
+    return m_shown->units[std::min(place, m_shown->units.size() - 1)];
+}
+
+Turned CYMParameter::GetTurned() const
+{
+    const Turned& turned = GetHandling().turned;
+    return turned.kw ? turned : Turned{m_parm.kw};
+}
 
 // --- reading ---
 
+int CYMParameter::GetStoredValue() const
+{
+    return m_row ? static_cast<int>(m_object->value(m_parm.kw, m_isArray ? m_parm.index - m_shown->first : 0)) : 0;
+}
+
 int CYMParameter::GetIntValue() const
 {
-    const int stored = m_row ? static_cast<int>(m_object->value(m_parm.kw, m_parm.index)) : 0;
-    return m_shown && m_shown->get ? m_shown->get(stored) : stored;
+    if (!*this)
+        return 0;
+    if (GetHandling().get)
+        return GetHandling().get(*this);
+    return m_shown->form == Form::protocol ? protocolNamed(m_object->textValue(m_parm.kw), m_object) : GetStoredValue();
+}
+
+/// The numbers that the ends of the scale stand for. Without any, the value is shown as it is.
+std::pair<double, double> CYMParameter::Limits() const
+{
+    if (m_shown && m_shown->lowest != m_shown->highest)
+        return {m_shown->lowest, m_shown->highest};
+    return m_row ? std::pair{static_cast<double>(m_row->rule.low), static_cast<double>(m_row->rule.high)}
+                 : std::pair{0., 0.};
 }
 
 double CYMParameter::GetFloatValue() const
 {
     const int stored = GetIntValue();
-    if (GetForm() == Form::real || GetForm() == Form::effectTime)
-        return std::bit_cast<float>(stored);
-    if (!m_shown || !m_row || m_shown->form != Form::scaled || m_row->rule.high == m_row->rule.low)
+    if (GetForm() == Form::real || GetForm() == Form::effectTime) {
+        const double real = std::bit_cast<float>(stored);
+        return GetUnit() == Unit::percent ? real * 100 : GetUnit() == Unit::degrees && real > 180 ? real - 360 : real;
+    }
+    const auto [lowest, highest] = Limits();
+    if (GetForm() != Form::scaled || highest == lowest)
         return stored;
-    const auto low = static_cast<double>(m_row->rule.low), high = static_cast<double>(m_row->rule.high);
-    return m_shown->low + (m_shown->high - m_shown->low) * (stored - low) / (high - low);
+    return m_shown->low + (m_shown->high - m_shown->low) * (stored - lowest) / (highest - lowest);
 }
 
-int CYMParameter::GetEditPrecision() const
-{
-    return m_shown && (m_shown->form == Form::scaled || m_shown->form == Form::real) ? 1 : 0;
-}
+int CYMParameter::GetEditPrecision() const { return GetForm() == Form::real ? 5 : GetForm() == Form::scaled ? 1 : 0; }
 
 const CYMPopupElement* CYMParameter::GetEnumTexts() const
 {
-    static Choices inputs;  // of the widget that asked last, which copies or shows it at once
+    static Choices madeNow;  // of the widget that asked last, which copies or shows it at once
+    if (GetHandling().choices)
+        return GetHandling().choices(*this);
     switch (GetForm()) {
     case Form::bit:
-        return s_popupOnOff;
+        return m_shown->choices ? m_shown->choices : s_popupOnOff;
     case Form::port:
         return m_isLocal                                 ? s_popupPanelPorts
                : CSystem::GetInstance()->IsNorvexVO_DI() ? s_popupPortsHD
                                                          : s_popupPortsSD;
     case Form::input:
-        inputs = GetInputList(m_shown->inputs);
-        return inputs.Elements();
+        madeNow = GetInputList(m_shown->inputs);
+        return madeNow.Elements();
+    case Form::protocol:
+        madeNow = protocolsOf(m_object);
+        return madeNow.Elements();
+    case Form::options:
+        madeNow = optionsOf(m_object);
+        return madeNow.Elements();
     default:
         return m_shown ? m_shown->choices : nullptr;
     }
@@ -107,9 +195,13 @@ const ZafBitmapStruct* CYMParameter::GetBitmap() const
     return GetForm() == Form::pattern ? GetWipePatternBMP(GetIntValue()) : nullptr;
 }
 
-bool CYMParameter::GetBit(int bit) const { return static_cast<unsigned>(GetIntValue()) >> bit & 1; }
-
-Form CYMParameter::GetForm() const { return m_shown ? m_shown->form : Form::own; }
+bool CYMParameter::GetBit(int bit) const
+{
+    constexpr int WORD = 32;
+    if (GetForm() == Form::maskedBits)
+        return *this && m_object->value(m_parm.kw, bit / WORD) >> bit % WORD & 1;
+    return bit >= 0 && bit < WORD && static_cast<unsigned>(GetIntValue()) >> bit & 1;
+}
 
 const char* CYMParameter::ChosenText(const char* CYMPopupElement::*text) const
 {
@@ -124,6 +216,8 @@ std::string CYMParameter::GetTextValue() const
 {
     if (!m_shown)
         return "";
+    if (GetHandling().text)
+        return *this ? GetHandling().text(*this) : "";
     const int value = GetIntValue();
     switch (m_shown->form) {
     case Form::bit:
@@ -133,13 +227,15 @@ std::string CYMParameter::GetTextValue() const
     case Form::megabytes:
         return format("%.2f MB", value / 1048576.0);
     case Form::scaled:
+        return format("%.1f%s", GetFloatValue(), s_unitTexts[static_cast<int>(GetUnit())]);
     case Form::real:
-        return format("%.*f%s", GetEditPrecision(), GetFloatValue(), m_shown->unit);
+        return formatReal(GetFloatValue(), GetUnit(), m_shown->digits);
     case Form::choice:
     case Form::port:
+    case Form::protocol:
         return ChosenText(&CYMPopupElement::text);
     case Form::text:
-        return m_row ? std::string(m_object->textValue(m_parm.kw, m_parm.index)) : "";
+        return m_row ? std::string(m_object->textValue(m_parm.kw, m_isArray ? m_parm.index : 0)) : "";
     case Form::time:
     case Form::timecode:
         return formatTC(static_cast<unsigned>(value), m_shown->form == Form::timecode, 1);
@@ -150,9 +246,10 @@ std::string CYMParameter::GetTextValue() const
     case Form::number:
     case Form::pattern:
     case Form::bits:
+    case Form::options:
         return format("%d", value);
     case Form::event:
-    case Form::own:
+    case Form::maskedBits:
         break;
     }
     return "";
@@ -174,40 +271,60 @@ void CYMParameter::Send(EArgClass argumentClass, u8 kw, std::span<const u8> data
     command.Send(m_isLocal ? TO_SELF : isStep ? TO_MAINFRAME : TO_MAINFRAME_AND_MACRO);
 }
 
-/// Of several values, the index comes first.
-void CYMParameter::Send(EArgClass argumentClass, std::span<const u8> value) const
+/// Of several values, the number comes first.
+void CYMParameter::SendValue(EArgClass argumentClass, std::span<const u8> value) const
 {
     std::vector<u8> data;
-    if (IsArray())
-        data.push_back(m_parm.index);
+    if (m_isArray)
+        data.push_back(static_cast<u8>(m_parm.index));
     data.insert(data.end(), value.begin(), value.end());
     Send(argumentClass, m_parm.kw, data);
 }
 
+void CYMParameter::SendNumber(EArgClass argumentClass, int number) const
+{
+    const Stored<u32> bytes = static_cast<u32>(number);
+    const bool isReal = m_shown->form == Form::real || m_shown->form == Form::effectTime;
+    const std::size_t size = isReal                          ? sizeof(float)
+                             : !m_isPart                     ? m_row->place().size
+                             : m_shown->form == Form::scaled ? sizeof(u16)
+                                                             : 1;
+    SendValue(argumentClass, std::span(reinterpret_cast<const u8*>(&bytes), std::clamp(size, 1UL, sizeof bytes)));
+}
+
 void CYMParameter::SetIntValue(int value) const
 {
-    if (!*this)
+    if (!*this || m_shown->form == Form::event)
         return;
-    if (m_shown->set)
-        return m_shown->set(*this, value);
-    const Stored<u32> bytes = static_cast<u32>(value);
-    const auto* first = reinterpret_cast<const u8*>(&bytes);
-    Send(AC_SET_ABSOLUTE, std::span(first, m_row ? m_row->field.size : 1));
+    if (GetHandling().set)
+        return GetHandling().set(*this, value);
+    if (m_shown->form != Form::protocol)
+        return SendNumber(AC_SET_ABSOLUTE, value);
+    Choices protocols = protocolsOf(m_object);
+    for (const CYMPopupElement* each = protocols.Elements(); each->text; ++each)
+        if (each->value == value)
+            return CYMCommand(AC_SET_ABSOLUTE, m_address, m_parm.kw)
+                .put(u8{0})
+                .put(u8{1})
+                .appendString(each->text)
+                .Send(m_isLocal ? TO_SELF : TO_MAINFRAME_AND_MACRO);
 }
 
 void CYMParameter::SetFloatValue(double value) const
 {
     if (!*this)
         return;
-    if (m_shown->form == Form::real || m_shown->form == Form::effectTime)
-        return SetIntValue(std::bit_cast<int>(static_cast<float>(value)));
-    if (m_row) {
-        const auto low = static_cast<double>(m_row->rule.low), high = static_cast<double>(m_row->rule.high);
-        if (m_shown->form == Form::scaled && m_shown->high != m_shown->low)
-            value = low + (value - m_shown->low) / (m_shown->high - m_shown->low) * (high - low);
-        if (high > low)
-            value = std::clamp(value, low, high);
+    if (m_shown->form == Form::real || m_shown->form == Form::effectTime) {
+        const double real = GetUnit() == Unit::percent                ? value / 100
+                            : GetUnit() == Unit::degrees && value < 0 ? value + 360
+                                                                      : value;
+        return SetIntValue(std::bit_cast<int>(static_cast<float>(real)));
     }
+    const auto [lowest, highest] = Limits();
+    if (m_shown->form == Form::scaled && m_shown->high != m_shown->low)
+        value = lowest + (value - m_shown->low) / (m_shown->high - m_shown->low) * (highest - lowest);
+    if (highest > lowest)
+        value = std::clamp(value, lowest, highest);
     SetIntValue(static_cast<int>(std::floor(value + 0.5)));
 }
 
@@ -215,29 +332,38 @@ void CYMParameter::SetTextValue(const char* text) const
 {
     if (!*this || !text)
         return;
+    if (GetHandling().setText)
+        return GetHandling().setText(*this, text);
     if (m_shown->form == Form::time || m_shown->form == Form::timecode)
         return SetIntValue(static_cast<int>(scanTC(text, m_shown->form == Form::timecode)));
     if (m_shown->form == Form::effectTime)
         return SetFloatValue(scanTLTime(text));
     if (m_shown->form != Form::text) {
         const long value = std::strtol(text, nullptr, m_shown->form == Form::hex ? 16 : 10);
-        SetIntValue(static_cast<int>(value));
-        return;
+        return SetIntValue(static_cast<int>(value));
     }
-    // Behind a byte with its length; the record has room for the rest of the field.
-    const std::size_t room = m_row && m_row->field.distance > 1 ? m_row->field.distance - 1u : 255;
-    const std::string_view fits = std::string_view(text).substr(0, room);
+    // After a byte with its length; the record has room for the rest of the field.
+    const u16 size = m_row->place().size;
+    const std::string_view fits = std::string_view(text).substr(0, size > 1 ? size - 1u : 255);
     std::vector<u8> bytes{static_cast<u8>(fits.size())};
     bytes.insert(bytes.end(), fits.begin(), fits.end());
-    Send(AC_SET_ABSOLUTE, bytes);
+    SendValue(AC_SET_ABSOLUTE, bytes);
 }
 
-/// Of a byte only the changed bit is sent; words go whole.
+/// Of a byte, of 64 bits and of a port's options only the changed bit is sent; words go whole.
 void CYMParameter::SetBit(int bit, bool isOn) const
 {
-    if (!*this || !m_row || bit < 0 || bit >= 8 * m_row->field.size)
+    constexpr int WORD = 32;
+    if (!*this || bit < 0 || bit >= (m_shown->form == Form::maskedBits ? 2 * WORD : WORD))
         return;
-    if (m_row->field.size == 1)
+    if (m_shown->form == Form::maskedBits) {
+        const u64 mask = u64{1} << bit, bits = isOn ? mask : 0;
+        std::array<u8, 2 * sizeof mask> data;
+        std::memcpy(data.data(), &mask, sizeof mask);
+        std::memcpy(data.data() + sizeof mask, &bits, sizeof bits);
+        return Send(AC_SET_ABSOLUTE, m_parm.kw, data);
+    }
+    if (m_shown->form == Form::options || m_row->place().size == 1)
         return Send(AC_SET_ABSOLUTE, m_parm.kw, std::array{static_cast<u8>(bit), static_cast<u8>(isOn)});
     const unsigned mask = 1u << bit, others = static_cast<unsigned>(GetIntValue()) & ~mask;
     SetIntValue(static_cast<int>(isOn ? others | mask : others));
@@ -246,13 +372,15 @@ void CYMParameter::SetBit(int bit, bool isOn) const
 void CYMParameter::Trigger() const
 {
     if (*this)
-        Send(AC_EVENT, {});
+        SendValue(AC_EVENT, {});
 }
 
 void CYMParameter::Increment(int steps) const
 {
-    if (!*this || !m_row || IsArray())
+    if (!*this)
         return;
-    const Stored<u32> bytes = static_cast<u32>(steps);
-    Send(AC_INCREMENT_INTP, std::span(reinterpret_cast<const u8*>(&bytes), m_row->field.size));
+    if (GetHandling().step)
+        return GetHandling().step(*this, steps);
+    if (!m_isArray && m_row)
+        SendNumber(AC_INCREMENT_INTP, steps);
 }

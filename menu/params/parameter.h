@@ -6,11 +6,14 @@
 #include "com/core/types.h"
 
 #include <string>
+#include <utility>
 
 class CMessageTarget;
 enum EArgClass : u8;
 class ZafBitmapStruct;
 enum class Form : u8;
+enum class Unit : u8;
+struct Handling;
 struct CYMPopupElement;
 struct Keyword;
 
@@ -29,10 +32,16 @@ struct Parm {
     EMOType type = MOT_NONE;
     u8 kw = 0;
     u8 co = theLast;  // the instance, if it is not the one worked on last
-    u8 index = 0;     // of several values
+    u16 index = 0;    // of several values
 
     static constexpr u8 theLast = 0xFF;
     static constexpr u8 ofKeyer = 0xFE;  // the wipe generator that belongs to the keyer worked on last
+};
+
+/// What a digipot steps when it turns a value.
+struct Turned {
+    u8 kw = 0;  // 0: the value itself
+    float factor = 1;
 };
 
 struct CYMParameterDef;
@@ -40,11 +49,12 @@ struct CYMParameterDef;
 class CYMParameter {
 public:
     explicit CYMParameter(Parm parm);
-    /// There is such a value here, and the menu knows how to show it.
+    /// There is such a value here.
     explicit operator bool() const;
 
     bool GetBoolValue() const { return GetIntValue() != 0; }
-    int GetIntValue() const;       // as stored
+    int GetIntValue() const;       // as the switcher counts; a real number's bits
+    int GetStoredValue() const;    // as it lies in the object's record
     double GetFloatValue() const;  // as shown
     std::string GetTextValue() const;
     std::string GetShortTextValue() const;
@@ -54,6 +64,7 @@ public:
     bool GetBit(int bit) const;
     Form GetForm() const;
     int GetEditPrecision() const;  // decimals
+    Turned GetTurned() const;
 
     // These send a command. The value is another one when the switcher answers.
     void SetIntValue(int value) const;
@@ -66,18 +77,23 @@ public:
     void Send(EArgClass argumentClass, u8 kw, std::span<const u8> data) const;
 
     TCmdDestObj GetAddress() const { return m_address; }
+    const CMessageTarget* GetObject() const { return m_object; }
     Parm GetParm() const { return m_parm; }
     bool IsLocal() const { return m_isLocal; }  // the object is the panel's own
-    bool IsArray() const;                       // it is one of several with the same keyword
+    bool IsArray() const { return m_isArray; }  // it is one of several with the same keyword
 
 private:
+    const Handling& GetHandling() const;
+    Unit GetUnit() const;
+    std::pair<double, double> Limits() const;
     const char* ChosenText(const char* CYMPopupElement::*text) const;
-    void Send(EArgClass argumentClass, std::span<const u8> value) const;
+    void SendValue(EArgClass argumentClass, std::span<const u8> value) const;
+    void SendNumber(EArgClass argumentClass, int number) const;
 
     Parm m_parm;
     TCmdDestObj m_address;
     const CMessageTarget* m_object = nullptr;
     const Keyword* m_row = nullptr;
     const CYMParameterDef* m_shown = nullptr;
-    bool m_isLocal = false;
+    bool m_isLocal = false, m_isArray = false, m_isPart = false;
 };

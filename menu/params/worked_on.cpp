@@ -1,5 +1,6 @@
 #include "menu/params/worked_on.h"
 
+#include "com/memory/memory.h"
 #include "menu/runtime/command.h"
 #include "panel/state/panel_state.h"
 
@@ -30,17 +31,25 @@ constexpr Row rows[]{
     {&TControlPanel::lastTally, {{0, 4}, {1, 0}}},
     {&TControlPanel::lastScalar, {{1, 32}, {1, 0}}},
     {&TControlPanel::lastCpAuxCp, {{33, 42}, {1, 0}}},
+    {nullptr, {{MASTER_MEMORY, MASTER_MEMORY}, {CMemo::INSTANCE, CMemo::INSTANCE}}},
 };
-static_assert(std::size(rows) == static_cast<std::size_t>(Last::PANEL_AUX_PANEL) + 1);
+static_assert(std::size(rows) == static_cast<std::size_t>(Last::MEMORY) + 1);
 
 const Row& rowOf(Last kind) { return rows[static_cast<std::size_t>(kind)]; }
+
+/// The memory isn't kept over a restart.
+u8& placeOf(const Row& row)
+{
+    static u8 memory = MASTER_MEMORY;
+    return row.place ? panelState().chosen.*row.place : memory;
+}
 
 }  // namespace
 
 u8 workedOn(Last kind)
 {
     const Row& row = rowOf(kind);
-    u8& stored = panelState().chosen.*row.place;
+    u8& stored = placeOf(row);
     const bool isValid =
         std::ranges::any_of(row.valid, [&](const auto& part) { return stored >= part.first && stored <= part.last; });
     if (!isValid)
@@ -48,7 +57,7 @@ u8 workedOn(Last kind)
     return stored;
 }
 
-void workOn(Last kind, u8 object) { panelState().chosen.*rowOf(kind).place = object; }
+void workOn(Last kind, u8 object) { placeOf(rowOf(kind)) = object; }
 
 namespace {
 

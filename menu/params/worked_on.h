@@ -6,9 +6,10 @@
 // clang-format off
 enum class Last : u8 {
     ME, WIPE, KEY, COLOR_BACKGROUND, TRANSFORM_CHANNEL, AUX, INPUT, RECORDER_CHANNEL, VTR_EMULATION, MACHINE, EDITOR,
-    SUBSTITUTION_TABLE, AUX_PANEL, TALLY, SCALER, PANEL_AUX_PANEL,
+    SUBSTITUTION_TABLE, AUX_PANEL, TALLY, SCALER, PANEL_AUX_PANEL, MEMORY,
 };
 // clang-format on
+inline constexpr u8 MASTER_MEMORY = 0;  // in place of the M/E's own
 
 /// The instance code, always of one that there is.
 u8 workedOn(Last kind);

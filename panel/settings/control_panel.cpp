@@ -23,7 +23,6 @@ const KeywordTable& CMpControlPanel::keywords()
     using S = TPanelStatic;
     using P = CMpControlPanel;
     static constexpr u32 mes[] = {0, 1, 2, 3, 4, NONE}, dves[] = {1, 2, 0x10, 0x11, 0x12, 0x13, NONE};
-    static constexpr Special picture{.manner = unmarked, .actuate = call<&P::moveMenuPicture>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {0,                   {.check = call<&P::reset>}},
@@ -40,10 +39,12 @@ const KeywordTable& CMpControlPanel::keywords()
         {MappingDve,          AT(T, wipeDve),           oneOf(dves), {1, 1}, {.manner = together,
                               .actuate = call<&P::mapDve>}},
         {YMenuSetLamp,        {.manner = unmarked, .actuate = call<&P::setMenuLamp>}},
-        {YMenuTableIncr,      {.manner = unmarked, .actuate = call<&P::stepMenuTable>}},
-        {YMenuDPMZoom,        picture},
-        {YMenuDPMOffset,      picture},
-        {FileTransfer,        {.manner = unmarked, .actuate = transferFile}},
+        {YMenuTableIncr,      {.manner = unmarked, .actuate = call<&P::stepMenuTable>, .at = AT(S, tableIncrValue)}},
+        {YMenuDPMZoom,        {.manner = unmarked, .actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmZoom)}},
+        {YMenuDPMOffset,      {.manner = unmarked, .actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmOffset)}},
+        {FileTransfer,        {.manner = unmarked, .actuate = transferFile, .at = AT(S, fileXferMode)}},
+        {FileTransferProgress, {.manner = unmarked, .actuate = readOnly, .at = AT(S, fileXferBytesTransferred)}},
+        {FileTransferError,   {.manner = unmarked, .actuate = readOnly, .at = AT(S, fileXferError)}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered);

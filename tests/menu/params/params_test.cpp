@@ -1,4 +1,12 @@
+#include "com/memory/memory.h"
 #include "com/messages/messages.h"
+#include "com/model/async_detector.h"
+#include "com/model/bus_correction.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "com/model/me_settings.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
 #include "com/system/system.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
@@ -36,19 +44,127 @@ std::string valuesOf(int types)
 // Every row of every table can be found, and every list of choices names each value once.
 TEST(Params, TablesAreSound)
 {
-    for (const CYMMOTypeEntry& type : s_moParameterList) {
-        ASSERT_FALSE(type.table.empty());
-        for (std::size_t row = 0; row < type.table.size(); ++row) {
-            const CYMParameterDef& each = type.table[row];
-            EXPECT_TRUE(row == 0 || type.table[row - 1].kw < each.kw) << int(each.kw);
-            EXPECT_TRUE(each.form != Form::choice || (each.choices && each.choices->text)) << int(each.kw);
+    const auto check = [](Definitions table) {
+        ASSERT_FALSE(table.empty());
+        for (std::size_t row = 0; row < table.size(); ++row) {
+            const CYMParameterDef& each = table[row];
+            EXPECT_TRUE(row == 0 || table[row - 1].kw < each.kw) << int(each.kw);
             std::set<int> values;
             for (const CYMPopupElement* element = each.choices; element && element->text; ++element) {
                 EXPECT_TRUE(values.insert(element->value).second) << element->text;
                 EXPECT_LT(element->line, 4);
             }
+            EXPECT_TRUE(each.form != Form::choice || !values.empty() || (each.handling && each.handling->choices));
         }
+    };
+    std::size_t count = 0;
+    for (const CYMMOTypeEntry& type : s_moParameterList) {
+        check(type.table);
+        for (const CYMParameterDef& each : type.table)
+            each.parts.empty() ? void() : check(each.parts);
+        count += type.table.size();
     }
+    EXPECT_EQ(count, 663u + 5 + 7);  // aux panels and displays stand in the list twice
+}
+
+// Keywords that no object has yet: matte sources of other mainframes' keyers, and how a memory runs as a machine.
+constexpr Parm s_unknown[]{{MOT_KEY, 110}, {MOT_KEY, 111}, {MOT_EMEM, 65}};
+
+// Objects that have no rows yet. Their values show as disabled until then. A family leaves this list when it is there:
+// from then on none of its values may be missing.
+constexpr EMOType s_awaited[]{MOT_TECHAN,    MOT_TEMASTER, MOT_GPI,   MOT_EDITOR,      MOT_RAMREC,   MOT_RAMRECCOM,
+                              MOT_MACHINE,   MOT_VTREMU,   MOT_AUXCP, MOT_UMD,         MOT_EXTAUX,   MOT_EXTAUXBUS,
+                              MOT_XBARIDENT, MOT_TALLY,    MOT_PBUS,  MOT_AUXCP_LOCAL, MOT_UMD_LOCAL};
+
+TEST(Params, EveryValueHasItsPlace)
+{
+    onPanel([](PanelMenu&) {
+        for (std::size_t type = 0; type < MOT_NONE; ++type) {
+            const auto& [table, current, isLocal] = s_moParameterList[type];
+            const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(current());
+            ASSERT_NE(object, nullptr) << type;
+            std::string missing;
+            for (const CYMParameterDef& each : table) {
+                const auto rows = each.kw <= object->keywordTable().last ? object->keywordTable().of(each.kw)
+                                                                         : std::span<const Keyword>();
+                const bool isTold = each.handling && each.handling->get;
+                const bool isThere = !rows.empty() && (isTold || rows[0].place().size != 0);
+                const bool isText = each.handling && each.handling->text && !rows.empty();
+                const bool isUnknown = std::ranges::any_of(
+                    s_unknown, [&](const Parm& parm) { return parm.type == type && parm.kw == each.kw; });
+                if (each.form != Form::event && !isThere && !isText && !isUnknown)
+                    missing += std::to_string(each.kw) + " ";
+                if (isThere && !isTold && each.count > 1) {
+                    EXPECT_EQ(rows[0].place().count, each.count) << object->GetName() << " " << int(each.kw);
+                }
+            }
+            const bool isAwaited = std::ranges::find(s_awaited, type) != std::end(s_awaited);
+            if (isAwaited)
+                std::printf("%s: %s\n", object->GetName(),
+                            missing.empty() ? "there; no longer awaited" : missing.c_str());
+            else
+                EXPECT_EQ(missing, "") << object->GetName();
+        }
+    });
+}
+
+// What the mainframe has told, how it is shown, and what a choice, a typed number or a touch sends.
+TEST(Params, ShownAndSent)
+{
+    enum Act { CHOOSE, TYPE, SWITCH_ON, TRIGGER };
+    struct Case {
+        Parm parm;
+        std::vector<u8> told;
+        const char* text;
+        Act act;
+        double number;
+        const char* sent;
+    };
+    constexpr auto last = Parm::theLast;
+    // clang-format off
+    const Case cases[]{
+        // One of several values, and a trigger, name theirs.
+        {{MOT_BUSCORR, CorrReset, last, 3}, {}, "", TRIGGER, 0, "0/2.6(7) 03"},
+        {{MOT_BUSCORR, CorrContrast, last, 3}, {3, 0, 0xFC}, "-50.0 %", TYPE, 50, "0/2.2(1) 03 ff 03"},
+        // The scale isn't what the object allows.
+        {{MOT_RGBCORR, CRgbBusCorrection::RedWhite, last, 2}, {2, 0xFF, 3}, "100.0 %", TYPE, 100, "0/4.4(1) 02 00 04"},
+        {{MOT_WIPE, CWipe::Ratio}, {0, 0}, "0.0 %", TYPE, 0, "0/10.26(1) 00 00"},
+        // Only functions change these values.
+        {{MOT_MEMISC, CMeMisc::SetMeOutputConfig, last, 4}, {4, 7}, "Clnfeed\nLayer 2", CHOOSE, 8, "0/40.1e(1) 04 08"},
+        {{MOT_MEMISC, CMeMisc::FlexiKeyAssignment, last, 13}, {1, 5, 1}, "Follow", CHOOSE, 0, "0/40.24(1) 01 05 00"},
+        {{MOT_MFENV, CMfEnvironment::Timing, last, 1}, {1, 0, 0xFE, 0xFF}, "-2", CHOOSE, 0, "22/1.4(1) 01 00 00"},
+        {{MOT_MFENV, CMfEnvironment::SerialTallyOutAssign, last, 160}, {1, 40, 0, 192, 0}, "PP A", CHOOSE, 256, "22/1.21(1) 01 28 00 00 01"},
+        {{MOT_MFASYNC, CAsyncDetector::AsyncInfo, last, 1}, {2, 0, 1}, "Async", CHOOSE, 0, ""},
+        {{MOT_APPSET, CAppSettings::ProductionCrop4To3Left}, {0, 0, 0x80, 0xC0}, "-4.0000", TYPE, -3.5, "23/0.30(1) 00 00 60 c0"},
+        {{MOT_TRANSI, CTransi::NextTransBits}, {9, 0, 1}, "65544", SWITCH_ON, 1, "0/8.3(1) 0a 00 01"},
+        {{MOT_APPSET, CAppSettings::VIntervalBlackHD}, {}, "", SWITCH_ON, 33, "23/0.2c(1) 00 00 00 00 02 00 00 00 00 00 00 00 02 00 00 00"},
+        {{MOT_TRANSI, CTransi::CompMiscFuncExt, last, 0}, {10, 12, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}, "10", CHOOSE, 12, "0/8.20(1) 00 0a 00 00 00 00 00"},
+        {{MOT_XBAR, CCrossbar::MemoPgmHold, last, 1}, {}, "off", CHOOSE, 1, "0/1.7(1) 1e 00 01"},
+        {{MOT_KEY, CKey::AutoAlign}, {1}, "off", CHOOSE, 1, "0/20.50(1) 03"},
+        {{MOT_WIPE, CWipe::PositionCouple}, {1}, "off", CHOOSE, 0, "0/10.11(1) 00"},
+        {{MOT_EMEM, CMemo::DefineMemo, last, 0xFF02}, {2, 0xFF, 1}, "on", CHOOSE, 0, "1e/0.8(1) 02 ff 00"},
+    };
+    // clang-format on
+    onPanel([&](PanelMenu& menu) {
+        attachTo(NORVEX_HD_MAINFRAME);
+        for (const auto& [parm, told, text, act, number, sent] : cases) {
+            const CYMParameter value(parm);
+            ASSERT_TRUE(value) << sent;
+            if (!told.empty())
+                PanelMenu::feedBack(value.GetAddress(), parm.kw, told);
+            EXPECT_EQ(value.GetTextValue(), text) << sent;
+            menu.sent();
+            if (act == TYPE)
+                value.SetFloatValue(number);
+            else if (act == CHOOSE)
+                value.SetIntValue(static_cast<int>(number));
+            else if (act == SWITCH_ON)
+                value.SetBit(static_cast<int>(number), true);
+            else
+                value.Trigger();
+            EXPECT_EQ(menu.sent(), sent);
+        }
+    });
 }
 
 TEST(Params, TallyBits)

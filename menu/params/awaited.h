@@ -1,0 +1,118 @@
+// Keywords of objects that the panel doesn't model yet, so that pages and definitions can name them. The mainframe
+// knows them, so events reach it; values are there as soon as the object has rows for them. A list moves to its
+// object's class when that comes.
+#pragma once
+
+#include "com/core/types.h"
+
+// clang-format off
+struct TransformChannel {
+    enum Kw : u8 {
+        SourceParams = 2, TargetParams, LocatePath, RotatePath, SourceSpinXPath, SourceSpinYPath, SourceSpinZPath,
+        TargetSpinXPath, TargetSpinYPath, TargetSpinZPath, PerspectivePath, PostTransformPath,
+        ApplyEditToAllXFormPaths, SetToDefaults = 16, CropOn = 32, FrontHorizRevOn = 34, FrontVertRevOn,
+        BackHorizRevOn, BackVertRevOn, FrameParams = 41, SkewPath = 48, AspectPath, CropPath, ShadowOn = 52,
+        ShadowCropState, ShadowOffsetXOffsetYScaleOpac, ShadowCropRightLeftTopBottom,
+        ShadowCropSoftRightLeftTopBottom, ShadowHueSatBrightSoftness, ShadowPath, EasyCubeOn, TapeMotion = 65,
+        WarpMode = 86, YurlWarpPath, PageTurnShowSides, PageBackIsMatte, PageTurnDirection, PageTurnSplitAxisHor,
+        PageTurnSplitAxisVert, PageTurnRadiusAngleOffset, PageTurnBackHueSatBright, PageTurnSplitAxisPosHorVert,
+        ModHorMode = 98, ModHorPattern, ModHorPhaseLocked, ModHorPatternPlusOnly, ModHorCycleLimitEnable,
+        ModVertModeFollowHor, ModVertMode, ModVertPattern, ModVertPhaseLocked, ModVertPatternPlusOnly,
+        ModVertCycleLimitEnable, ModHorCenterXCenterYAngle, ModHorAmpFreqPhase, ModHorPhaseSpeed, ModHorCycleCount,
+        ModVertAmpFreqPhase = 114, ModVertPhaseSpeed, ModVertCycleCount, SlitsPattern = 118, SlitsModPhaseLocked,
+        SlitsPatternPlusOnly, SlitsCycleLimitEnable, SlitsModAmpFreqPhase, SlitsPosOffsetNumberPhase,
+        SlitsAngleRandomness, SlitsModPhaseSpeed, SlitsCycleCount, SplitsMode = 128, SplitsDoubleImage,
+        SplitsMirrorRight, SplitsMirrorLeft, SplitsMirrorTop, SplitsMirrorBottom, SplitsMirrorPath,
+        SplitsSepAllHorVert, SplitsSepRightLeftTopBottom, SplitsAxisHorVert, DefocusMode = 139, DefocusNAMMatteEnable,
+        DefocusVideoAmountAspectNAMRatio, DefocusNAMMatteHueSatBright, DefocusPath, GlowMode = 145,
+        GlowWidthAspectOpac, GlowHueSatBright, GlowPath, AmbientHueSatBrightIntensity = 150, AmbientShadingPath,
+        Light1, Light2, Light3, Light4, Light1PositionPath, Light2PositionPath, Light3PositionPath,
+        Light4PositionPath, Light1AttribPath, Light2AttribPath, Light3AttribPath, Light4AttribPath, ORMatteMode,
+        ORLoopOn, ORForceStrobe, ORShowPicture, ORLoopReset, ORMode, ORStrobeType, ORLayeringMode,
+        ORDecayStarDecayBlur, ORStrobePeriodDutyCycle, ORTrailWindDirectionSpeed, ORPath, RipplePattern = 177,
+        RipplePatternPlusOnly, RippleCycleLimitEnable, RipplePhaseLocked, RippleAmpFreqPhase, RipplePhaseSpeed,
+        RipplePosHorPosVert, RippleAngleAspect, RippleCycleCount, SphereSizeAspect = 187, SpherePosHorPosVert,
+        SphereHorWrapVertWrap, ORMatteHueSatBrightSpeed, InterpolationMode = 192,
+    };
+};
+struct TransformMaster {
+    enum Kw : u8 {
+        RecallRegister = 1, AutoRun = 9, InsertBefore = 23, InsertAfter, ConstantDuration = 26, StartTime, Modify,
+        DeleteKeyframe, KeyframeDuration = 33, SetPause, InsertUserWait, EditMode = 37, GangEditMask, Enable,
+        Delegate, Lock, UsePriorities, PlaybackMode, SavedHoldmarkMode = 46, EditCursorTime = 48, GoToKeyframe,
+        EffectPositions, EffectName = 58, HoldmarkMode = 62, TapeMotion = 65,
+    };
+};
+struct RecorderChannel {
+    enum Kw : u8 {
+        ReadOutStill = 2, ReadOutPlay, PlayMode, PlayOffset, PlayLoopCount, RecordClip, ActiveAreaRecEndX,
+        ActiveAreaRecEndY, ActiveAreaRecordPosX, ActiveAreaRecordPosY, ActiveAreaPlayOutPosX, ActiveAreaPlayOutPosY,
+        RecordLen, LoadClip, LoadStill, FreeNumOfFields = 19, ActiveAreaPlayEndX, ActiveAreaPlayEndY, PlayPositioner,
+        HoldPosition, SavePlayPosition, PlayOutPositionX, PlayOutPositionY, SetRecordDefault, SetPlayDefault, Bounce,
+        BreakOutPreSelect, BreakOut, StaticKey, AudioRecordEnable, AudioPlayMute, TapeMotion = 65, TransportTBar = 68,
+        InMark = 70, OutMark, TransportState = 79,
+    };
+};
+struct Recorder {
+    enum Kw : u8 {
+        FreeMemory = 2, StillInfos = 7, ClipInfos = 9, RelatedStillTable = 22, SetVideoKeyMode1, SetVideoKeyMode2,
+        SetVideoKeyMode3 = 30,
+    };
+};
+struct Machine {
+    enum Kw : u8 {
+        Port = 32, Type = 34, SetOption = 36, TapeMotion = 65, TrackBall = 67, TransportTBar, InMark = 70, OutMark,
+        AutoCue = 74, TransportState = 79, GetAllFileID, FileID, ActiveFilename = 84, IsFileHandling, WorkingFolder,
+    };
+};
+struct VtrEmulation {
+    enum Kw : u8 {
+        Port = 1, Type, Attach = 4, DeviceNames,
+    };
+};
+struct Gpi {
+    enum Kw : u8 {
+        Function = 3, Edge = 5, Command,
+    };
+};
+struct Editor {
+    enum Kw : u8 {
+        Port = 1, Type, SetOption = 5, MeMapping = 8, AuxBusMapping, HxlDskMapping = 12,
+    };
+};
+struct AuxPanel {
+    enum Kw : u8 {
+        Port = 1, Type, MpkAddr, DelegationFunct = 8, NoOfKeys = 17,
+    };
+};
+struct MonitorDisplays {
+    enum Kw : u8 {
+        Port = 1, Addr, Assign, ResetAssign, String, EnableTally, TallyMode,
+    };
+};
+struct Router {
+    enum Kw : u8 {
+        Port = 1,
+    };
+};
+struct RouterBuses {
+    enum Kw : u8 {
+        SetRouter = 1, Type, Output, Level = 5, OutputCount, LevelCount, SetOption = 14,
+    };
+};
+struct XBarIdent {
+    enum Kw : u8 {
+        Port = 1, Type, SetOption = 4,
+    };
+};
+struct Tally {
+    enum Kw : u8 {
+        ControllerPort = 4, TallyBoxes, TallyInIndex = 7, TributaryPort, SimulatedTallyBoxes,
+    };
+};
+struct PBus {
+    enum Kw : u8 {
+        Port = 1, Type, Machine, Trigger, Activate, Enable = 9, TriggerName,
+    };
+};
+// clang-format on

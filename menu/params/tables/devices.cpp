@@ -1,0 +1,160 @@
+// What is connected to the switcher: contacts, editors, aux panels, displays under the monitors, routers, tally boxes.
+#include "com/core/database.h"
+#include "com/tally/gpo.h"
+#include "menu/params/awaited.h"
+#include "menu/params/tables/rows.h"
+#include "menu/params/tables/tables.h"
+
+// clang-format off
+namespace shown::gpi {
+
+using enum Gpi::Kw;
+
+// What the contact sends: a whole message, or a zero for nothing.
+constexpr Handling wholeCommand{
+    .text = [](const CYMParameter& value) {
+        const auto bytes = value.GetObject()->bytes(value.GetObject()->row(Command)->place());
+        return std::string(bytes.begin(), bytes.end());
+    },
+    .setText = [](const CYMParameter& value, const char* message) {
+        const u8 header = static_cast<u8>(*message);
+        const std::span whole(reinterpret_cast<const u8*>(message), header == 0 ? 1u : 1u + (header & 31));
+        value.Send(AC_SET_ABSOLUTE, Command, whole);
+    },
+};
+
+constexpr Row rows[]{
+    choice(Function, s_popupFunction), choice(Edge, s_popupEdge), text(Command).by(wholeCommand),
+};
+
+}  // namespace shown::gpi
+
+namespace shown::gpo {
+
+using enum CGPO::Kw;
+
+// What closes the contact: an event of an object, with two values. A command carries all of it.
+enum EventPart { CODE, CLASS_CODE, INSTANCE, VALUE_1, VALUE_2 };
+
+std::array<int, 5> eventOf(const CYMParameter& value)
+{
+    const UCdCoPlus& event = value.GetObject()->record<TGPOApplication>().trigger;
+    return {event.code, event.source.cd, event.source.co, event.value1, event.value2};
+}
+
+constexpr Handling triggerEvent{
+    .get = [](const CYMParameter& value) { return eventOf(value)[value.GetParm().index % 5]; },
+    .set = [](const CYMParameter& value, int number) {
+        auto event = eventOf(value);
+        event[value.GetParm().index % 5] = number;
+        send(value, event[CODE], event[CLASS_CODE], event[INSTANCE], event[VALUE_1], event[VALUE_1] >> 8,
+             event[VALUE_2], event[VALUE_2] >> 8);
+    },
+};
+
+constexpr Row rows[]{
+    number(TriggerEvent).of(5).by(triggerEvent), choice(Shape, s_popupShape), choice(IdleState, s_popupIState),
+    number(PulseDuration),
+};
+
+}  // namespace shown::gpo
+
+namespace shown::editor {
+using enum Editor::Kw;
+constexpr Row rows[]{
+    port(Port), protocol(Type), options(SetOption), choice(MeMapping, s_popupMEMapping).of(5),
+    choice(AuxBusMapping, s_popupAuxMapping).of(48).fromOne(), choice(HxlDskMapping, s_popupMEMapping),
+};
+}  // namespace shown::editor
+
+namespace shown::auxPanel {
+using enum AuxPanel::Kw;
+constexpr Row rows[]{
+    port(Port), protocol(Type), hex(MpkAddr).of(2), event(DelegationFunct).of(10), event(NoOfKeys),
+};
+}  // namespace shown::auxPanel
+
+namespace shown::displays {
+using enum MonitorDisplays::Kw;
+constexpr Row rows[]{
+    port(Port), number(Addr).of(32), choice(Assign, s_popupAssign).of(96), event(ResetAssign).of(2),
+    text(String).of(96), onOff(EnableTally), choice(TallyMode, s_popupTallyMode),
+};
+}  // namespace shown::displays
+
+namespace shown::router {
+
+using enum Router::Kw;
+
+// Another object knows the names of the inputs; the first one has none.
+constexpr Handling routerInput{.choices = [](const CYMParameter&) {
+    constexpr int INPUTS = 96;
+    constexpr u8 INPUT_NAMES = 1;
+    static Choices inputs;
+    const CMessageTarget* const names = CDataBase::GetInstance()->GetEntryMsgTarget({CD_AUX_BUS, 0x90});
+    inputs = {};
+    for (int number = 0; number < INPUTS; ++number) {
+        const std::string_view name = names && number > 0 ? names->textValue(INPUT_NAMES, number - 1) : "";
+        char text[80];
+        std::snprintf(text, sizeof text, "%02d%s%.*s", number, name.empty() ? "" : " - ", static_cast<int>(name.size()), name.data());
+        inputs.Add(text, text, number);
+    }
+    return inputs.Elements();
+}};
+
+constexpr Row rows[]{
+    choice(Port, nullptr).by(routerInput),
+};
+
+}  // namespace shown::router
+
+namespace shown::routerBuses {
+using enum RouterBuses::Kw;
+constexpr Row rows[]{
+    port(SetRouter), protocol(Type), number(Output).of(15), number(Level).of(15), number(OutputCount),
+    number(LevelCount), options(SetOption),
+};
+}  // namespace shown::routerBuses
+
+namespace shown::xbarIdent {
+using enum XBarIdent::Kw;
+constexpr Row rows[]{
+    port(Port), protocol(Type), options(SetOption),
+};
+}  // namespace shown::xbarIdent
+
+namespace shown::tally {
+using enum Tally::Kw;
+constexpr Row rows[]{
+    port(ControllerPort), number(TallyBoxes).of(9), number(TallyInIndex).of(6), port(TributaryPort),
+    number(SimulatedTallyBoxes).of(9),
+};
+}  // namespace shown::tally
+
+namespace shown::pbus {
+
+using enum PBus::Kw;
+
+// One text holds all names, with commas between them.
+constexpr Handling list{.text = [](const CYMParameter& value) {
+    std::string_view rest = value.GetObject()->textValue(value.GetParm().kw);
+    for (int skipped = 0; skipped < value.GetParm().index; ++skipped) {
+        const std::size_t comma = rest.find(',');
+        rest = comma == std::string_view::npos ? "" : rest.substr(comma + 1);
+    }
+    return std::string(rest.substr(0, rest.find(',')));
+}};
+
+constexpr Row rows[]{
+    port(Port), protocol(Type), text(Machine).of(24), text(Trigger).of(16).by(list), bits(Activate), bits(Enable),
+    text(TriggerName).of(16).by(list),
+};
+
+}  // namespace shown::pbus
+// clang-format on
+
+constinit const Definitions s_GPIParms = shown::gpi::rows, s_GPOParms = shown::gpo::rows,
+                            s_EditorParms = shown::editor::rows, s_AuxCPParms = shown::auxPanel::rows,
+                            s_UMDParms = shown::displays::rows, s_ExtAuxParms = shown::router::rows,
+                            s_ExtAuxBusParms = shown::routerBuses::rows, s_xbarIdentParms = shown::xbarIdent::rows,
+                            s_tallyParms = shown::tally::rows, s_pbusParms = shown::pbus::rows;

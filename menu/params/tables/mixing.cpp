@@ -1,0 +1,243 @@
+// What an M/E mixes: transitions, keyers, wipes, its settings and its crossbar.
+#include "com/memory/memory.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "com/model/me_settings.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "menu/params/tables/rows.h"
+#include "menu/params/tables/tables.h"
+#include "menu/params/worked_on.h"
+#include "panel/state/panel_state.h"
+
+// clang-format off
+namespace shown::transition {
+
+using enum CTransi::Kw;
+
+// The bits of the next transition go out together with a flag, which follows them as another bit.
+constexpr Handling nextTransition{
+    .get = [](const CYMParameter& value) {
+        const TTransi& transition = value.GetObject()->record<TTransi>();
+        return transition.nTB | (transition.keyPriorityActive != 0) << 16;
+    },
+    .set = [](const CYMParameter& value, int bits) { send(value, bits, bits >> 8, bits >> 16); },
+};
+
+// Each of the two miscellaneous elements has six functions, which a command carries all. Only recorder channels can be
+// combined.
+constexpr int MISC_SLOTS = 6;
+constexpr bool isRecorder(int function) { return function >= 10 && function <= 15; }
+
+int functionAt(const CYMParameter& value, int element, int slot)
+{
+    const TTransi& transition = value.GetObject()->record<TTransi>();
+    return slot == 0  ? transition.miscFct[element]
+           : slot < 4 ? transition.miscFctExt[element][slot - 1]
+                      : transition.miscFctExt2[element][slot - 4];
+}
+
+void toggleFunction(const CYMParameter& value, int function)
+{
+    const int element = value.GetParm().index / MISC_SLOTS;
+    std::array<u8, 1 + MISC_SLOTS> data{static_cast<u8>(element)};
+    std::size_t count = 1;
+    bool isNew = true;
+    if (isRecorder(function) && isRecorder(functionAt(value, element, 0)))
+        for (int slot = 0; slot < MISC_SLOTS; ++slot) {
+            const int now = functionAt(value, element, slot);
+            isNew &= now != function;
+            if (now != 0 && now != function)
+                data[count++] = static_cast<u8>(now);
+        }
+    if (isNew && count < data.size())
+        data[count] = static_cast<u8>(function);
+    value.Send(AC_SET_ABSOLUTE, CompMiscFuncExt, data);
+}
+
+constexpr Handling miscFunctions{
+    .get = [](const CYMParameter& value) {
+        const int place = value.GetParm().index;
+        return functionAt(value, place / MISC_SLOTS, place % MISC_SLOTS);
+    },
+    .set = toggleFunction,
+};
+
+constexpr Row rows[]{
+    bits(NextTransBits).by(nextTransition), choice(TransMethod, s_popupTransMethod).of(2),
+    choice(VFadeVia, s_popupVFadeVia), number(KeyPriority).of(4),
+    number(CompMiscFuncExt).of(2 * MISC_SLOTS).by(miscFunctions), number(KeyPreviewPriority).of(4),
+    onOff(EnableNorvexPolymix), percent(ColorBorderWidth), onOff(ColorBorderOn), percent(ColorSymmetrie, -100, 100),
+    choice(ColorDirection, s_popupDirection), onOff(ColorFlipFlop), choice(ColorPatternSource, s_popupPatternSrc),
+    percent(ColorPatternSoftness), onOff(ColorBorderSoftnessOn), choice(ColorWashFloat, s_popupWashSrc),
+    percent(ColorWashSoftness), percent(ColorWashPosition), percent(ColorWashOffset, -100, 100),
+    degrees(ColorBorder1Hue), percent(ColorBorder1Chroma), percent(ColorBorder1Lum), degrees(ColorBorder2Hue),
+    percent(ColorBorder2Chroma), percent(ColorBorder2Lum), choice(ColorBorder1Source, s_popupBorderSrc),
+    choice(ColorBorder2Source, s_popupBorderSrc),
+};
+
+}  // namespace shown::transition
+
+namespace shown::keyer {
+
+using enum CKey::Kw;
+constexpr u8 ColorFillWashSource1 = 110, ColorFillWashSource2 = 111;  // only other mainframes have them
+
+// The mode is set through another keyword, with a code of its own: 0x60 is 6, but 0x22 is 0x12.
+constexpr Handling keyMode{
+    .get = [](const CYMParameter& value) {
+        const int display = value.GetStoredValue();
+        const bool isLinear = (display & 0xEE) == 0x22;  // 0x22, 0x23, 0x32 or 0x33
+        return display & (isLinear ? 0xF2 : 0xF0);
+    },
+    .set = [](const CYMParameter& value, int mode) {
+        const u8 code = static_cast<u8>(mode >> 4 | (mode & 2) << 3);
+        value.Send(AC_SET_ABSOLUTE, KeyMode, {&code, 1});
+    },
+};
+
+// The keyer aligns itself in steps of its own. The menu asks for the next one, and shows only whether it is aligned.
+constexpr Handling autoAlign{
+    .get = [](const CYMParameter& value) {
+        const int step = value.GetStoredValue();
+        return static_cast<int>(step == 2 || step == 3 || step == 5);
+    },
+    .set = [](const CYMParameter& value, int) {
+        const int step = value.GetStoredValue();
+        if (step == 0 || step == 1)
+            send(value, step + 2);
+        else if (step == 2 || step == 3 || step == 5)
+            send(value, 0);
+    },
+};
+
+constexpr Row rows[]{
+    onOff(ForegroundFade), onOff(BorderOn), percent(BorderOpacity), choice(KeyInvert, s_popupKeyInvert),
+    percent(KeyOpacity), onOff(FillMatte), choice(KeyColor3D, s_popupChromaOutput), onOff(ColorCancel1),
+    onOff(ColorCancel2), choice(DynColorCancel, s_popupFrmStrROMode), choice(KeyPreview, s_popupKeyPreview),
+    event(NoiseReductionOn), degrees(DynThreshold).between(-2048, 2047), percent(BorderWidth),
+    choice(KeyModeDisplay, s_popupKeyModesVQM).by(keyMode), degrees(Hue), percent(Chroma), percent(DynaLuminance),
+    choice(CDAdditiveKey, s_popupCGCD), percent(CleanupAddKey, -200, 200), percent(DensityAddKey, -100, 300),
+    percent(ClipAddKey, -100, 200), percent(GainAddKey, 0, 200), choice(CDLuminanceKey, s_popupCGCD),
+    percent(CleanupLumKey, -200, 200), percent(DensityLumKey, -100, 300), percent(ClipLumKey, -100, 200),
+    percent(GainLumKey, 0, 200), choice(CDChromaKey, s_popupCGCD), percent(CleanupChrKey, -200, 200),
+    percent(DensityChrKey, -100, 300), percent(ClipChrKey, -100, 200), percent(GainChrKey, 0, 200),
+    percent(KeyColorSelY, 0, 150), percent(SelChroma), onOff(SelDuoOn), onOff(PSSOn), percent(PSSPos, -100, 100),
+    percent(PSSSize, -200, 0), event(PSSReset), choice(PresetPatternType, s_popupPatternSource),
+    onOff(FlareSuppressionOn), percent(FlareSuppression), degrees(SecondaryHue), percent(SelectivityChromaSecondary),
+    percent(ChromaSecondary), percent(LumSecondary), onOff(KeyMemoryOn), onOff(AutoAlign).by(autoAlign),
+    onOff(CoringOn), percent(Coring), onOff(FringeOn), percent(Fringe), onOff(ChromakeyShadowOn),
+    percent(ChromakeyShadowClip), percent(ChromakeyShadowGain), percent(ChromakeyShadowDensity),
+    percent(PresetPatternSize), percent(PresetPatternBorderSoftSymmetry, -100, 100),
+    choice(ColFillFloat, s_popupWashSource), percent(ColFillSoft), percent(ColFillPosition),
+    percent(ColFillAngle, -100, 100), degrees(ColFill1Hue), percent(ColFill1Chroma), percent(ColFill1Lum),
+    degrees(ColFill2Hue), percent(ColFill2Chroma), percent(ColFill2Lum), choice(ColorFillWashSource1, s_popupMatteSource),
+    choice(ColorFillWashSource2, s_popupMatteSource), choice(ColBorderFloat, s_popupWashSource), percent(ColBorderSoft),
+    percent(ColBorderPosition).between(0, 4095), percent(ColBorderlAngle, -100, 100), degrees(ColBorder1Hue),
+    percent(ColBorder1Chroma), percent(ColBorder1Lum), degrees(ColBorder2Hue), percent(ColBorder2Chroma),
+    percent(ColBorder2Lum), choice(ColorBorderWashSource1, s_popupMatteSource),
+    choice(ColorBorderWashSource2, s_popupMatteSource), onOff(MaskOn), choice(MaskType, s_popupMaskSource),
+    onOff(MaskInvert), onOff(MaskPreview), percent(MaskLeft, -100, 100), percent(MaskRight, -100, 100),
+    percent(MaskTop, -100, 100), percent(MaskBottom, -100, 100), onOff(MaskBoxSoftOn), percent(MaskBoxSoft),
+    percent(ForceMaskOpacity), onOff(InhibitMaskOn), choice(InhibitMaskType, s_popupMaskSource),
+    onOff(InhibitMaskInvert), onOff(DpmOn), onOff(UseDpmSource), onOff(InhibitMaskSoftOn), onOff(ForceMaskSoftOn),
+    percent(InhibitMaskSoft, 0, 150), percent(InhibitMaskOpacity), percent(ForceMaskSize, 0, 200),
+    percent(InhibitMaskSize, 0, 200),
+};
+
+}  // namespace shown::keyer
+
+namespace shown::wipe {
+
+using enum CWipe::Kw;
+
+void sendTo(const CYMParameter& wipe, CWipe::Kw kw, bool isOn)
+{
+    const u8 data = isOn;
+    wipe.Send(AC_SET_ABSOLUTE, kw, {&data, 1});
+}
+
+// Who lets a wipe be moved wants to do so next.
+constexpr Handling positionOn{.set = [](const CYMParameter& value, int isOn) {
+    sendTo(value, PositionOn, isOn != 0);
+    if (isOn)
+        delegatePositioner({value.GetAddress().cd, value.GetAddress().co});
+}};
+
+constexpr Handling positionMode{
+    .get = [](const CYMParameter& value) {
+        const bool isOn = value.GetObject()->value(PositionOn) != 0;
+        return isOn ? 1 + (value.GetStoredValue() != 0) : 0;
+    },
+    .set = [](const CYMParameter& value, int mode) {
+        if (mode < 0 || mode > 2)
+            return;
+        sendTo(value, PositionOn, mode != 0);
+        if (mode == 0)
+            return;
+        sendTo(value, PositionCouple, mode == 2);
+        delegatePositioner({value.GetAddress().cd, value.GetAddress().co});
+    },
+};
+
+constexpr Handling userWipeName{
+    .text = [](const CYMParameter& value) { return panelState().GetUserWipeName(value.GetParm().index); },
+    .setText = [](const CYMParameter&, const char*) {},
+};
+
+constexpr Row rows[]{
+    pattern(PatternNo), number(PatternNoUser), event(ResetModifiers), choice(RotationMode, s_popupRotateType),
+    scaled(RotationCouple, -4, 4), degrees(RotationAngle), percent(RotationSpeed, -100, 100),
+    onOff(PositionOn).by(positionOn), choice(PositionCouple, s_popupPosMode).by(positionMode),
+    percent(PositionH, -100, 100), percent(PositionV, -100, 100), onOff(MultiOn), percent(OMulti), percent(HMulti),
+    percent(VMulti), onOff(AspectOn), percent(Ratio).between(0, 4095), percent(ModulationFrequency),
+    onOff(ModulationOn), onOff(ModulationLock), choice(ModulationShape, s_popupWaveform),
+    percent(ModulationAmplitude), text(UserWipeName).of(31).by(userWipeName), percent(Combine, -100, 100),
+    choice(CombineMode, s_popupMixType), onOff(ModulationOnV), onOff(ModulationLockV), percent(ModulationFrequencyV),
+    percent(ModulationAmplitudeV), choice(ModulationShapeV, s_popupWaveform), onOff(SplitOn),
+    percent(SplitOffset, -100, 100),
+};
+
+}  // namespace shown::wipe
+
+namespace shown::settings {
+
+using enum CMeMisc::Kw;
+
+constexpr Handling flexiKey{.set = [](const CYMParameter& value, int state) {
+    constexpr int KEYS = 8;  // of a cascade
+    send(value, value.GetParm().index / KEYS, value.GetParm().index % KEYS, state);
+}};
+
+constexpr Row rows[]{
+    choice(DefaultPreview, s_popupDefaultPreview), choice(MeCoupleTo, s_popupCoupleTo), number(MeCoupleSubstPgmPst),
+    number(MeCoupleSubstKey), onOff(MeCoupleKeyEnable), onOff(MeCoupleTransEnable),
+    choice(SetMeOutputConfig, s_popupOutputConfig).of(9),
+    choice(FlexiKeyAssignment, s_popupFlexiKey).of(32).by(flexiKey),
+    choice(PvwAssignment, s_popupPVWAssignment).of(2),
+};
+
+}  // namespace shown::settings
+
+namespace shown::crossbar {
+
+using enum CCrossbar::Kw;
+
+// From a recall of the M/E's own memory, and of the master memory.
+constexpr Handling hold{.set = [](const CYMParameter& value, int isHeld) {
+    if (value.GetParm().index == 0)
+        send(value, value.GetAddress().cd, CMemo::INSTANCE, isHeld);
+    else
+        send(value, CD_MASTER_MEMORY, 0, isHeld);
+}};
+
+constexpr Row rows[]{
+    onOff(MemoPgmHold).of(2).by(hold), onOff(MemoPstHold).of(2).by(hold),
+};
+
+}  // namespace shown::crossbar
+// clang-format on
+
+constinit const Definitions s_transiParms = shown::transition::rows, s_keyParms = shown::keyer::rows,
+                            s_wipeParms = shown::wipe::rows, s_meMiscParms = shown::settings::rows,
+                            s_xbarParms = shown::crossbar::rows;

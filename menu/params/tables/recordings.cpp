@@ -1,0 +1,147 @@
+// What records and plays: effects memories, recorder channels, machines, and the machines that the switcher emulates.
+#include "com/memory/memory.h"
+#include "menu/params/awaited.h"
+#include "menu/params/tables/rows.h"
+#include "menu/params/tables/tables.h"
+
+// clang-format off
+namespace shown::memory {
+
+using enum CMemo::Kw;
+constexpr u8 TapeMotion = 65;
+
+// Which objects a memory's registers control. A value is an object: its class code is the low byte, its instance code
+// the high one. Some instance codes mean a group.
+enum Group : u8 { AUX_BUSES = 0xFD, ROUTER_BUSES, WHOLE_CLASS };
+struct Members {
+    u8 cd, first, last;
+};
+constexpr Members membersOf(int object)
+{
+    const u8 cd = static_cast<u8>(object), co = static_cast<u8>(object >> 8);
+    return cd == CD_AUX_BUS && co == AUX_BUSES      ? Members{cd, 1, 48}
+           : cd == CD_AUX_BUS && co == ROUTER_BUSES ? Members{cd, 0x91, 0x9F}
+                                                    : Members{cd, co, co};
+}
+
+bool isMember(const CYMParameter& value)
+{
+    constexpr int HALF_ME_GROUP = 7;
+    const TMemoState& memory = value.GetObject()->record<TMemoState>();
+    const auto [cd, first, last] = membersOf(value.GetParm().index);
+    if (cd <= CD_HALF_ME && first == WHOLE_CLASS)
+        return memory.defineMemoGroups >> (cd == CD_HALF_ME ? HALF_ME_GROUP : cd) & 1;
+    if (cd == CD_LOG_OUTMAP)
+        return first < 8 && memory.defineMemoGroups >> first & 1;
+    for (const auto& [object, isIncluded] : memory.defineMemo)
+        if (isIncluded && object.cd == cd && (first == WHOLE_CLASS || (object.co >= first && object.co <= last)))
+            return true;
+    return false;
+}
+
+void sendMembers(const CYMParameter& value, EArgClass argumentClass, int number)
+{
+    const auto [cd, first, last] = membersOf(value.GetParm().index);
+    for (int co = first; co <= last; ++co)
+        value.Send(argumentClass, DefineMemo, std::array{cd, static_cast<u8>(co), static_cast<u8>(number)});
+}
+
+constexpr Handling member{
+    .get = [](const CYMParameter& value) { return static_cast<int>(isMember(value)); },
+    .set = [](const CYMParameter& value, int isIncluded) { sendMembers(value, AC_SET_ABSOLUTE, isIncluded); },
+    .step = [](const CYMParameter& value, int steps) { sendMembers(value, AC_INCREMENT_INTP, steps); },
+};
+
+// In frames. Only a digipot moves it, in small steps and through another keyword.
+constexpr Handling cursor{
+    .get = [](const CYMParameter& value) {
+        return std::bit_cast<TBinaryTime>(value.GetObject()->record<TMemoState>().cursorTime).Fields() / 2;
+    },
+    .set = [](const CYMParameter&, int) {},
+    .text = [](const CYMParameter& value) {
+        const auto time = std::bit_cast<TBinaryTime>(value.GetObject()->record<TMemoState>().cursorTime);
+        char text[16];
+        std::snprintf(text, sizeof text, "%02d:%02d:%02d", time.minutes, time.seconds, time.fields / 2);
+        return std::string(text);
+    },
+    .setText = [](const CYMParameter&, const char*) {},
+    .turned = {CursorIndex, 0.2F},
+};
+
+constexpr Row rows[]{
+    choice(Operation, s_popupOpMode), event(RecallSnapshot).of(100), event(StoreSnapshot).of(100), event(Undo),
+    onOff(DefineMemo).by(member), onOff(Reverse), onOff(FlipFlop), choice(Pause, s_popupWaitForWhat),
+    number(AutoTime), event(SequenceObject), time(CursorTime).by(cursor), onOff(View), event(Name).of(100),
+    event(Dir), event(DeleteProtect).of(100), onOff(UndoEnable), onOff(DefMemoAutoRecall), onOff(AutoRun),
+    event(UndoEdit), onOff(EffectDissolve), choice(TapeMotion, s_popupTMCStateEMem), event(TransportTBar),
+};
+
+}  // namespace shown::memory
+
+namespace shown::recorderChannel {
+using enum RecorderChannel::Kw;
+constexpr Row rows[]{
+    choice(ReadOutStill, s_popupReadout), choice(ReadOutPlay, s_popupReadout), choice(PlayMode, s_popupPlayMode),
+    time(PlayOffset), number(PlayLoopCount), number(RecordClip), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
+    number(ActiveAreaRecordPosX), number(ActiveAreaRecordPosY), number(ActiveAreaPlayOutPosX),
+    number(ActiveAreaPlayOutPosY), time(RecordLen), number(LoadClip), number(LoadStill), timecode(FreeNumOfFields),
+    number(ActiveAreaPlayEndX), number(ActiveAreaPlayEndY), onOff(PlayPositioner), onOff(HoldPosition),
+    event(SavePlayPosition), number(PlayOutPositionX), number(PlayOutPositionY), event(SetRecordDefault),
+    event(SetPlayDefault), onOff(Bounce), choice(BreakOutPreSelect, s_popupBOPreselect), event(BreakOut),
+    onOff(StaticKey), bits(AudioRecordEnable), bits(AudioPlayMute), choice(TapeMotion, s_popupTMCState),
+    scaled(TransportTBar, -1, 3).between(0, 32767), time(InMark), time(OutMark), time(TransportState),
+};
+}  // namespace shown::recorderChannel
+
+namespace shown::recorder {
+using enum Recorder::Kw;
+constexpr Row rows[]{
+    timecode(FreeMemory), text(StillInfos).of(100), text(ClipInfos).of(250), number(RelatedStillTable).of(100),
+    choice(SetVideoKeyMode1, s_popupVideoKeyMode), choice(SetVideoKeyMode2, s_popupVideoKeyMode),
+    choice(SetVideoKeyMode3, s_popupVideoKeyMode),
+};
+}  // namespace shown::recorder
+
+namespace shown::machine {
+
+using enum Machine::Kw;
+
+// Its position, and what the machine says of itself.
+enum TransportPart {
+    LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
+};
+constexpr Row s_transportState[]{
+    onOff(LOCAL), onOff(CONNECTED), onOff(LOCKED), onOff(END_OF_TAPE), onOff(RECORD_INHIBIT), onOff(REFERENCE_MISSING),
+    onOff(CASSETTE_OUT), onOff(CUE_UP_DONE), timecode(POSITION),
+};
+
+// The lever plays at up to three times the speed, or winds.
+enum Lever { PLAYS, WINDS };
+constexpr Row s_lever[]{scaled(PLAYS, -1, 3).between(0, 32767), scaled(WINDS, -32, 32).between(0, 32767)};
+
+constexpr Handling folder{.setText = [](const CYMParameter& value, const char* name) {
+    CYMCommand(AC_SET_ABSOLUTE, value.GetAddress(), WorkingFolder)
+        .put(u8{0}).put(u8{0}).appendString(name).Send(TO_MAINFRAME_AND_MACRO);
+}};
+
+constexpr Row rows[]{
+    port(Port), protocol(Type), options(SetOption), choice(TapeMotion, s_popupMPTMCState), number(TrackBall),
+    record(TransportTBar, 1, s_lever), timecode(InMark), timecode(OutMark), onOff(AutoCue),
+    record(TransportState, 9, s_transportState), event(GetAllFileID), event(FileID), text(ActiveFilename),
+    onOff(IsFileHandling), text(WorkingFolder).by(folder),
+};
+
+}  // namespace shown::machine
+
+namespace shown::emulation {
+using enum VtrEmulation::Kw;
+constexpr Handling emulatedDevice{.choices = namesOf<VtrEmulation::DeviceNames>};
+constexpr Row rows[]{
+    port(Port), protocol(Type), choice(Attach, nullptr).by(emulatedDevice),
+};
+}  // namespace shown::emulation
+// clang-format on
+
+constinit const Definitions s_ememParms = shown::memory::rows, s_ramrecParms = shown::recorderChannel::rows,
+                            s_ramrecComParms = shown::recorder::rows, s_machineParms = shown::machine::rows,
+                            s_vtrEmuParms = shown::emulation::rows;

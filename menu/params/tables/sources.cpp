@@ -1,0 +1,146 @@
+// Sources and buses: inputs, colour backgrounds, colour corrections, aux buses, substitution tables and scalers.
+#include "com/model/async_detector.h"
+#include "com/model/aux_crosspoint.h"
+#include "com/model/bus_correction.h"
+#include "com/model/color_background.h"
+#include "com/model/input.h"
+#include "com/model/scaler.h"
+#include "com/model/substitution.h"
+#include "menu/params/tables/rows.h"
+#include "menu/params/tables/tables.h"
+
+// clang-format off
+namespace shown::background {
+using enum CColorBackground::Kw;
+constexpr Row rows[]{
+    choice(ColGenFloat, s_popupColorOutput), percent(ColGenSoft), percent(ColGenPosition, -100, 100),
+    degrees(ColGenAngle), degrees(ColGen1Hue), percent(ColGen1Chroma), percent(ColGen1Lum), degrees(ColGen2Hue),
+    percent(ColGen2Chroma), percent(ColGen2Lum),
+};
+}  // namespace shown::background
+
+namespace shown::busCorrection {
+using enum YuvKw;
+constexpr Row rows[]{
+    percent(CorrBrightness, -100, 100).of(BUSES), percent(CorrContrast, -100, 100).of(BUSES),
+    percent(CorrSaturation, -100, 100).of(BUSES), percent(CorrBalance, -100, 100).of(BUSES),
+    choice(CorrColOff, s_popupCorrOff).of(BUSES), event(CorrReset).of(BUSES), number(CorrUncalibrate).of(BUSES),
+};
+}  // namespace shown::busCorrection
+
+namespace shown::auxCorrection {
+using enum YuvKw;
+constexpr Row rows[]{
+    percent(CorrBrightness, -100, 100), percent(CorrContrast, -100, 100), percent(CorrSaturation, -100, 100),
+    percent(CorrBalance, -100, 100), onOff(CorrColOff), event(CorrReset), number(CorrUncalibrate),
+};
+}  // namespace shown::auxCorrection
+
+namespace shown::rgbCorrection {
+using enum CRgbBusCorrection::Kw;
+constexpr Row rows[]{
+    event(RedReset).of(BUSES), onOff(RedOn).of(BUSES), percent(RedBlack, -100, 100).of(BUSES),
+    percent(RedWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(RedGain, 0, 200).of(BUSES),
+    percent(RedGamma, -100, 100).of(BUSES), number(RedUncalibrate).of(BUSES), percent(RedLift, -100, 100).of(BUSES),
+    event(GreenReset).of(BUSES), onOff(GreenOn).of(BUSES), percent(GreenBlack, -100, 100).of(BUSES),
+    percent(GreenWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(GreenGain, 0, 200).of(BUSES),
+    percent(GreenGamma, -100, 100).of(BUSES), number(GreenUncalibrate).of(BUSES), percent(GreenLift, -100, 100).of(BUSES),
+    event(BlueReset).of(BUSES), onOff(BlueOn).of(BUSES), percent(BlueBlack, -100, 100).of(BUSES),
+    percent(BlueWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(BlueGain, 0, 200).of(BUSES),
+    percent(BlueGamma, -100, 100).of(BUSES), number(BlueUncalibrate).of(BUSES), percent(BlueLift, -100, 100).of(BUSES),
+    number(ColorSyncMask).of(BUSES),
+};
+}  // namespace shown::rgbCorrection
+
+namespace shown::aux {
+using enum CAuxCrosspoint::Kw;
+constexpr Row rows[]{
+    input(SetAux), input(PermanentInput, INPUTS_OR_NONE), choice(CoupleMode, s_popupCoupleMode), onOff(TitleOn),
+    event(TitleDefault), percent(TitleLeft, -100, 100), percent(TitleRight, -100, 100), percent(TitleTop, -100, 100),
+    percent(TitleBottom, -100, 100), onOff(CenterCrossOn), event(CenterCrossDefault),
+    percent(CenterCrossHPos, -100, 100), percent(CenterCrossVPos, -100, 100),
+};
+}  // namespace shown::aux
+
+namespace shown::videoInput {
+using enum CVideoInput::Kw;
+constexpr Row rows[]{
+    percent(CorrBrightness, -100, 100), percent(CorrContrast, -100, 100), percent(CorrSaturation, -100, 100),
+    percent(CorrBalance, -100, 100), onOff(CorrOff), event(CorrReset), text(VideoIdent), input(KeyCoupled),
+    text(LongVideoIdent), input(RealInput), number(IdentXBarOutput), onOff(IdentXBarActive), number(Uncalibrate),
+    number(IdentXBarLevel), text(EnvShortVideoIdent), text(EnvLongVideoIdent), input(EnvKeyCoupled),
+    choice(EnvKeyKnown, s_popupKeyKnown), choice(EnvShapedVideo, s_popupShapedVideo),
+    scaled(EnvClipHi, -100, 300).between(0, 4095), scaled(EnvClipLo, -200, 200).between(0, 4095),
+    number(PatternNumber), event(EnvSetClipLoHiUnity), event(RgbCorrRedReset), onOff(RgbCorrRedOn),
+    percent(RgbCorrRedBlack, -100, 100), percent(RgbCorrRedWhite, -100, 300).between(-1024, 3071),
+    percent(RgbCorrRedGain, 0, 200), percent(RgbCorrRedGamma, -100, 100), number(RgbCorrRedUncalibrate),
+    percent(RgbCorrRedLift, -100, 100), event(RgbCorrGreenReset), onOff(RgbCorrGreenOn),
+    percent(RgbCorrGreenBlack, -100, 100), percent(RgbCorrGreenWhite, -100, 300).between(-1024, 3071),
+    percent(RgbCorrGreenGain, 0, 200), percent(RgbCorrGreenGamma, -100, 100), number(RgbCorrGreenUncalibrate),
+    percent(RgbCorrGreenLift, -100, 100), event(RgbCorrBlueReset), onOff(RgbCorrBlueOn),
+    percent(RgbCorrBlueBlack, -100, 100), percent(RgbCorrBlueWhite, -100, 300).between(-1024, 3071),
+    percent(RgbCorrBlueGain, 0, 200), percent(RgbCorrBlueGamma, -100, 100), number(RgbCorrBlueUncalibrate),
+    percent(RgbCorrBlueLift, -100, 100), number(RgbCorrSyncMask),
+};
+}  // namespace shown::videoInput
+
+namespace shown::substitute {
+
+using enum CSrcSubstTable::Kw;
+constexpr int ENTRIES = std::extent_v<decltype(TSrcSubstTable::entries)>;
+
+// Each entry has a source and what stands for it. A command names both: the table finds the source by itself.
+constexpr Handling substitution{
+    .get = [](const CYMParameter& value) {
+        const int place = value.GetParm().index;
+        const TSubsTabEntry& entry = value.GetObject()->record<TSrcSubstTable>().entries[place / 2];
+        return static_cast<int>((place % 2 == 0 ? entry.source : entry.substitute).number());
+    },
+    .set = [](const CYMParameter& value, int input) {
+        const int place = value.GetParm().index;
+        TSubsTabEntry entry = value.GetObject()->record<TSrcSubstTable>().entries[place / 2];
+        (place % 2 == 0 ? entry.source : entry.substitute) = TVideoInputNumber(static_cast<u32>(input));
+        value.Send(AC_SET_ABSOLUTE, SrcSubst, {reinterpret_cast<const u8*>(&entry), sizeof entry});
+    },
+};
+
+constexpr Row rows[]{
+    input(SrcSubst).of(2 * ENTRIES).by(substitution), text(TableName),
+};
+
+}  // namespace shown::substitute
+
+namespace shown::scaler {
+using enum CScaler::Kw;
+constexpr Row rows[]{
+    choice(InputVideoStandard, s_popupInpVidStandard), onOff(Bypass), choice(DeInterlacerMode, s_popupDeIntMode),
+    choice(AspectRatioConversion, s_popupAspRatioConv), percent(CropRight), percent(CropLeft), percent(CropTop),
+    percent(CropBottom), onOff(CropOn), degrees(ColorBGNDHue), percent(ColorBGNDChroma), percent(ColorBGNDLum),
+    event(DefaultSetting),
+};
+}  // namespace shown::scaler
+
+namespace shown::async {
+
+using enum CAsyncDetector::Kw;
+
+constexpr Handling busState{
+    .get = [](const CYMParameter& value) {
+        const auto* const detector = dynamic_cast<const CAsyncDetector*>(value.GetObject());
+        return detector ? int{detector->GetBusState()[value.GetParm().index]} : 0;
+    },
+    .set = [](const CYMParameter&, int) {},  // it is measured
+};
+
+constexpr Row rows[]{
+    choice(AsyncInfo, s_popupAsyncInfo).of(111).by(busState),
+};
+
+}  // namespace shown::async
+// clang-format on
+
+constinit const Definitions s_colBgdParms = shown::background::rows, s_busCorrParms = shown::busCorrection::rows,
+                            s_auxCorrParms = shown::auxCorrection::rows, s_rgbCorrParms = shown::rgbCorrection::rows,
+                            s_AuxParms = shown::aux::rows, s_InputParms = shown::videoInput::rows,
+                            s_substabParms = shown::substitute::rows, s_scalarParms = shown::scaler::rows,
+                            s_mfAsyncParms = shown::async::rows;
