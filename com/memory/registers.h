@@ -20,6 +20,7 @@ inline constexpr int REGISTERS = 100;  // of each memory
 std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory);
 
 std::string_view shortNameOf(const TRegisterListEntry& entry);  // up to 4 characters
+std::string_view nameOf(const TRegisterListEntry& entry);       // up to 8
 std::string_view longNameOf(const TRegisterListEntry& entry);
 
 // The file "reglst.bin", which peers may read and write.

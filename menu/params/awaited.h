@@ -34,6 +34,27 @@ struct TransformChannel {
         RipplePosHorPosVert, RippleAngleAspect, RippleCycleCount, SphereSizeAspect = 187, SpherePosHorPosVert,
         SphereHorWrapVertWrap, ORMatteHueSatBrightSpeed, InterpolationMode = 192,
     };
+    // The values of records, each with its number in commands.
+    enum SourcePart : u8 {
+        SIZE = 1, SOURCE_LOCATE_X, SOURCE_LOCATE_Y, SOURCE_LOCATE_Z, SOURCE_AXIS_X, SOURCE_AXIS_Y, SOURCE_AXIS_Z,
+        SOURCE_SPIN_X, SOURCE_SPIN_Y, SOURCE_SPIN_Z,
+    };
+    enum TargetPart : u8 {
+        LOCATE_X = 1, LOCATE_Y, LOCATE_Z, AXIS_X, AXIS_Y, AXIS_Z, SPIN_X, SPIN_Y, SPIN_Z, ROTATION_X, ROTATION_Y,
+        ROTATION_Z, PERSPECTIVE_X, PERSPECTIVE_Y, PERSPECTIVE_1_BY_D, POST_TRANSFORM_X, POST_TRANSFORM_Y,
+        POST_TRANSFORM_Z,
+    };
+    enum FramePart : u8 {
+        SKEW_X = 1, SKEW_Y, ASPECT_X, ASPECT_Y, ASPECT_RATIO, CROP_RIGHT, CROP_LEFT, CROP_TOP, CROP_BOTTOM,
+        CROP_SOFT_RIGHT, CROP_SOFT_LEFT, CROP_SOFT_TOP, CROP_SOFT_BOTTOM,
+    };
+    // How a value goes from keyframe to keyframe. With ALL_AXES a spin's paths for X, Y and Z change together.
+    enum PathPart : u8 { TENSION = 1, CONTINUITY, BIAS, TYPE, HOLD, ALL_AXES = 16 };
+    enum LightPart : u8 {
+        LIGHT_TYPE = 1, INDEPENDENT_FLARE, POSITION_X, POSITION_Y, POSITION_Z, LIGHT_ROTATION_X, LIGHT_ROTATION_Y,
+        LIGHT_ROTATION_Z, INTENSITY, SOFTNESS, GLOSS, HUE, SATURATION, BRIGHTNESS, FLARE_INTENSITY, FLARE_RATIO,
+        FLARE_HUE, FLARE_SATURATION, FLARE_BRIGHTNESS,
+    };
 };
 struct TransformMaster {
     enum Kw : u8 {
@@ -64,6 +85,11 @@ struct Machine {
         Port = 32, Type = 34, SetOption = 36, TapeMotion = 65, TrackBall = 67, TransportTBar, InMark = 70, OutMark,
         AutoCue = 74, TransportState = 79, GetAllFileID, FileID, ActiveFilename = 84, IsFileHandling, WorkingFolder,
     };
+    // What the machine says of itself, and its position.
+    enum TransportPart : u8 {
+        LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
+    };
+    enum Lever : u8 { PLAYS, WINDS };  // at up to three times the speed, or at up to 32 times
 };
 struct VtrEmulation {
     enum Kw : u8 {

@@ -56,10 +56,12 @@ struct CYMParameterDef {
     u8 digits = 5;                   // of a real number without a unit
     const CYMPopupElement* choices = nullptr;
     const Handling* handling = nullptr;
-    std::span<const CYMParameterDef> parts = {};  // of a record, whose values differ; `kw` is the number of each
+    std::span<const CYMParameterDef> parts = {};  // of a record, whose values differ; `kw` is the number of each,
+    u8 offset = 0;                                // and this is where it lies there
 
     // clang-format off
     constexpr CYMParameterDef of(u16 newCount) const { auto copy = *this; copy.count = newCount; return copy; }
+    constexpr CYMParameterDef at(u8 newOffset) const { auto copy = *this; copy.offset = newOffset; return copy; }
     constexpr CYMParameterDef fromOne() const { auto copy = *this; copy.first = 1; return copy; }
     constexpr CYMParameterDef by(const Handling& special) const { auto copy = *this; copy.handling = &special; return copy; }
     constexpr CYMParameterDef between(s16 newLowest, s16 newHighest) const

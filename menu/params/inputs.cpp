@@ -1,6 +1,7 @@
 #include "menu/params/inputs.h"
 
 #include "com/core/database.h"
+#include "com/memory/memory.h"
 #include "com/model/input.h"
 #include "com/system/system.h"
 
@@ -166,5 +167,20 @@ Choices GetInputList(int types)
         for (int place = 0; place <= row.last - row.first; ++place)
             if ((types == INPUTS_EVERYTHING || types & row.types) && isFitted(row, place, *system))
                 add({static_cast<u8>(row.first + place), 0, 0, 0});
+    return list;
+}
+
+Choices GetRegisterList(TCmdDestObj memory)
+{
+    Choices list;
+    const CMemo* const names = CDataBase::GetInstance()->GetEntry(memory);
+    for (int number = 0; number < REGISTERS; ++number) {
+        const TRegisterListEntry entry = names ? names->registerAt(number) : TRegisterListEntry{};
+        const bool isEmpty = entry.registerType == EMPTY_REGISTER;
+        const std::string_view name = isEmpty ? "" : nameOf(entry), shortName = isEmpty ? "" : shortNameOf(entry);
+        char text[32];
+        std::snprintf(text, sizeof text, "Register %02d : %.*s", number, static_cast<int>(name.size()), name.data());
+        list.Add(text, std::string(shortName), number);
+    }
     return list;
 }

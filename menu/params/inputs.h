@@ -36,5 +36,8 @@ private:
     std::vector<CYMPopupElement> m_elements;
 };
 
+/// The registers of a memory, with their names.
+Choices GetRegisterList(TCmdDestObj memory);
+
 /// The inputs of these types that the mainframe has. Their values are input numbers.
 Choices GetInputList(int types);

@@ -128,7 +128,26 @@ Turned CYMParameter::GetTurned() const
 
 int CYMParameter::GetStoredValue() const
 {
-    return m_row ? static_cast<int>(m_object->value(m_parm.kw, m_isArray ? m_parm.index - m_shown->first : 0)) : 0;
+    if (!m_row)
+        return 0;
+    if (!m_isPart)
+        return static_cast<int>(m_object->value(m_parm.kw, m_isArray ? m_parm.index - m_shown->first : 0));
+    const std::span<const u8> record = m_object->bytes(m_row->place());
+    Stored<u32> number = 0u;
+    const std::size_t size = Size();
+    if (m_shown->offset + size <= record.size())
+        std::memcpy(&number, record.data() + m_shown->offset, size);
+    return static_cast<int>(static_cast<u32>(number));
+}
+
+/// Of the value alone, in a record and in a command.
+std::size_t CYMParameter::Size() const
+{
+    const Form form = m_shown->form;
+    if (form == Form::real || form == Form::effectTime || (m_isPart && form == Form::timecode))
+        return sizeof(u32);
+    const std::size_t size = !m_isPart ? m_row->place().size : form == Form::scaled ? sizeof(u16) : sizeof(u8);
+    return std::clamp(size, sizeof(u8), sizeof(u32));
 }
 
 int CYMParameter::GetIntValue() const
@@ -284,12 +303,7 @@ void CYMParameter::SendValue(EArgClass argumentClass, std::span<const u8> value)
 void CYMParameter::SendNumber(EArgClass argumentClass, int number) const
 {
     const Stored<u32> bytes = static_cast<u32>(number);
-    const bool isReal = m_shown->form == Form::real || m_shown->form == Form::effectTime;
-    const std::size_t size = isReal                          ? sizeof(float)
-                             : !m_isPart                     ? m_row->place().size
-                             : m_shown->form == Form::scaled ? sizeof(u16)
-                                                             : 1;
-    SendValue(argumentClass, std::span(reinterpret_cast<const u8*>(&bytes), std::clamp(size, 1UL, sizeof bytes)));
+    SendValue(argumentClass, std::span(reinterpret_cast<const u8*>(&bytes), Size()));
 }
 
 void CYMParameter::SetIntValue(int value) const

@@ -85,6 +85,7 @@ public:
 private:
     const Handling& GetHandling() const;
     Unit GetUnit() const;
+    std::size_t Size() const;
     std::pair<double, double> Limits() const;
     const char* ChosenText(const char* CYMPopupElement::*text) const;
     void SendValue(EArgClass argumentClass, std::span<const u8> value) const;

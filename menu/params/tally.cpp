@@ -71,8 +71,9 @@ constexpr Source s_tallyOutBits[]{
 constexpr struct {
     const char* name;
     int bit;
+    const char* shortName = nullptr;  // of the small mainframe
 } s_tallyInMEs[]{
-    {"PP A(Main)", 41}, {"PP B(Cf)", 45}, {"PPp1(Pvw)", 59}, {"PPp2(CfPvw)", 61},
+    {"PP A(Main)", 41}, {"PP B(Cf)", 45, "PP B(CF)"}, {"PPp1(Pvw)", 59}, {"PPp2(CfPvw)", 61},
     {"M1 A(Main)", 42}, {"M1 B(Cf)", 46}, {"M1p1(Pvw)", 60}, {"M1p2(CfPvw)", 62},
 };
 // clang-format on
@@ -117,7 +118,7 @@ Choices GetTallyInBits(bool all, bool withNone)
     for (int number = 1; number <= (isSD ? 10 : 48); ++number)
         add(choices, "Aux#", number, number <= 38 ? number - 1 : number + 10);
     if (!isHD)
-        for (const auto& [name, bit] : s_tallyInMEs)
-            add(choices, name, 0, bit);
+        for (const auto& [name, bit, shortName] : s_tallyInMEs)
+            choices.Add(name, isSD && shortName ? shortName : name, bit);
     return choices;
 }

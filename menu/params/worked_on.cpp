@@ -1,28 +1,59 @@
 #include "menu/params/worked_on.h"
 
+#include "com/core/database.h"
 #include "com/memory/memory.h"
+#include "menu/params/awaited.h"
 #include "menu/runtime/command.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace {
+
+s64 valueOf(TCmdDestObj address, u8 kw)
+{
+    const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
+    return object ? object->value(kw) : 0;
+}
+
+/// A channel that the M/E's effects don't use gives way to the first one that they do.
+u8 usedChannel(u8 channel)
+{
+    constexpr u8 MASTER = 0xA0, FIRST = 0xA1, CHANNELS = 4;
+    const auto used = static_cast<unsigned>(valueOf({workedOn(Last::ME), MASTER}, TransformMaster::Enable)) & 0xF;
+    const bool isChannel = channel >= FIRST && channel < FIRST + CHANNELS;
+    return !isChannel || used == 0 || used >> (channel - FIRST) & 1 ? channel
+                                                                    : static_cast<u8>(FIRST + std::countr_zero(used));
+}
+
+/// The second recorder channel of a pair that records video with its key has no pictures of its own.
+u8 leadingChannel(u8 channel)
+{
+    constexpr TCmdDestObj RECORDER{CD_RECORDER, 0x20};
+    constexpr u8 modes[]{Recorder::SetVideoKeyMode1, Recorder::SetVideoKeyMode2, Recorder::SetVideoKeyMode3};
+    constexpr int FIRST = 16, VIDEO_AND_KEY = 1;
+    const bool isSecond = channel % 2 == 1;
+    return isSecond && valueOf(RECORDER, modes[(channel - FIRST) / 2]) == VIDEO_AND_KEY ? static_cast<u8>(channel - 1)
+                                                                                        : channel;
+}
 
 struct Row {
     u8 TControlPanel::*place;
     struct {
         u8 first, last;
     } valid[2];  // the first one is also the default; an empty second one is {1, 0}
+    u8 (*instead)(u8 object) = nullptr;
 };
 constexpr Row rows[]{
     {&TControlPanel::lastME, {{0, 4}, {1, 0}}},
     {&TControlPanel::lastWipe, {{16, 17}, {24, 27}}},
     {&TControlPanel::lastKey, {{32, 35}, {1, 0}}},
     {&TControlPanel::lastColBGD, {{1, 3}, {153, 153}}},
-    {&TControlPanel::lastTEChannel, {{161, 164}, {177, 180}}},
+    {&TControlPanel::lastTEChannel, {{161, 164}, {177, 180}}, usedChannel},
     {&TControlPanel::lastAux, {{1, 48}, {1, 0}}},
     {&TControlPanel::lastInput, {{0, 255}, {1, 0}}},
-    {&TControlPanel::lastRRChannel, {{16, 21}, {1, 0}}},
+    {&TControlPanel::lastRRChannel, {{16, 21}, {1, 0}}, leadingChannel},
     {&TControlPanel::lastVTREmu, {{1, 5}, {1, 0}}},
     {&TControlPanel::lastMachine, {{1, 4}, {1, 0}}},
     {&TControlPanel::lastEditor, {{1, 4}, {1, 0}}},
@@ -54,7 +85,7 @@ u8 workedOn(Last kind)
         std::ranges::any_of(row.valid, [&](const auto& part) { return stored >= part.first && stored <= part.last; });
     if (!isValid)
         stored = row.valid[0].first;
-    return stored;
+    return row.instead ? row.instead(stored) : stored;
 }
 
 void workOn(Last kind, u8 object) { placeOf(rowOf(kind)) = object; }

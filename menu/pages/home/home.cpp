@@ -76,13 +76,13 @@ constexpr Delegated s_delegated[]{
     {CD_PP,               0xA1, 0xA4, Last::TRANSFORM_CHANNEL},
     {CD_PP,               0xB1, 0xB4, Last::TRANSFORM_CHANNEL},
     {CD_PP,               0x08, 0x08, {}},  // the M/E as a whole
-    {CD_PP,               0x0E, 0x0E, {}},  // its memories
+    {CD_PP,               0x0E, 0x0E, Last::MEMORY},
     {CD_PP,               0xFF, 0xFF, {}},
     {CD_COLOR_BACKGROUND, 1,    3,    Last::COLOR_BACKGROUND},
     {CD_COLOR_BACKGROUND, 153,  153,  Last::COLOR_BACKGROUND},
     {CD_RECORDER,         1,    4,    Last::MACHINE},
     {CD_RECORDER,         0x10, 0x15, Last::RECORDER_CHANNEL},
-    {CD_MASTER_MEMORY,    0,    0xFF, {}},
+    {CD_MASTER_MEMORY,    0,    0xFF, Last::MEMORY},
 };
 // clang-format on
 

@@ -9,30 +9,46 @@
 namespace shown::channel {
 
 using enum TransformChannel::Kw;
+using enum TransformChannel::SourcePart;
+using enum TransformChannel::TargetPart;
+using enum TransformChannel::FramePart;
+using enum TransformChannel::PathPart;
+using enum TransformChannel::LightPart;
 
 constexpr Row vector(u8 kw, u16 count, Units units = NONE) { return real(kw, units).of(count).fromOne(); }
 
-// How a value goes from keyframe to keyframe. The second set of numbers means the paths of all three axes.
-enum PathPart { TENSION = 1, CONTINUITY, BIAS, TYPE, HOLD, ALL_AXES = 16 };
-constexpr Row path4(int part) { auto row = real(static_cast<u8>(part)); row.digits = 4; return row; }
+// How the picture lies in space is one record for source and target, with a vector after the other. The numbers of the
+// values go another way through it.
+template <std::size_t count>
+constexpr std::array<Row, count> reals(const u8 (&places)[count])
+{
+    std::array<Row, count> parts{};
+    for (std::size_t i = 0; i < count; ++i)
+        parts[i] = real(static_cast<u8>(i + 1)).at(places[i]);
+    return parts;
+}
+constexpr auto s_source = reals({60, 0, 4, 8, 12, 16, 20, 88, 92, 96});
+constexpr auto s_target = reals({24, 28, 32, 36, 40, 44, 100, 104, 108, 48, 52, 56, 112, 116, 120, 124, 128, 132});
+constexpr auto s_frame = reals({0, 4, 8, 12, 16, 20, 24, 28, 32, 36, 40, 44, 48});
+static_assert(s_source.size() == SOURCE_SPIN_Z && s_target.size() == POST_TRANSFORM_Z &&
+              s_frame.size() == CROP_SOFT_BOTTOM);
+
+constexpr Row tuned(int part, u8 place) { auto row = real(static_cast<u8>(part)).at(place); row.digits = 4; return row; }
 constexpr Row s_path[]{
-    path4(TENSION), path4(CONTINUITY), path4(BIAS), choice(TYPE, s_popupPathType), onOff(HOLD),
-    path4(ALL_AXES + TENSION), path4(ALL_AXES + CONTINUITY), path4(ALL_AXES + BIAS),
-    choice(ALL_AXES + TYPE, s_popupPathType), onOff(ALL_AXES + HOLD),
+    tuned(TENSION, 0), tuned(CONTINUITY, 4), tuned(BIAS, 8), choice(TYPE, s_popupPathType).at(12), onOff(HOLD).at(13),
+    tuned(ALL_AXES + TENSION, 0), tuned(ALL_AXES + CONTINUITY, 4), tuned(ALL_AXES + BIAS, 8),
+    choice(ALL_AXES + TYPE, s_popupPathType).at(12), onOff(ALL_AXES + HOLD).at(13),
 };
 constexpr Row path(u8 kw) { return record(kw, 22, s_path); }
 
-enum LightPart {
-    LIGHT_TYPE = 1, INDEPENDENT_FLARE, POSITION_X, POSITION_Y, POSITION_Z, ROTATION_X, ROTATION_Y, ROTATION_Z, INTENSITY,
-    SOFTNESS, GLOSS, HUE, SATURATION, BRIGHTNESS, FLARE_INTENSITY, FLARE_RATIO, FLARE_HUE, FLARE_SATURATION,
-    FLARE_BRIGHTNESS,
-};
 constexpr Row s_light[]{
-    choice(LIGHT_TYPE, s_popupLightType), onOff(INDEPENDENT_FLARE), real(POSITION_X), real(POSITION_Y),
-    real(POSITION_Z), real(ROTATION_X), real(ROTATION_Y), real(ROTATION_Z), real(INTENSITY, PERCENT),
-    real(SOFTNESS, PERCENT), real(GLOSS, PERCENT), real(HUE, all(Unit::hue)), real(SATURATION, PERCENT),
-    real(BRIGHTNESS, PERCENT), real(FLARE_INTENSITY, PERCENT), real(FLARE_RATIO, PERCENT),
-    real(FLARE_HUE, all(Unit::hue)), real(FLARE_SATURATION, PERCENT), real(FLARE_BRIGHTNESS, PERCENT),
+    choice(LIGHT_TYPE, s_popupLightType).at(0), onOff(INDEPENDENT_FLARE).at(1), real(POSITION_X).at(2),
+    real(POSITION_Y).at(6), real(POSITION_Z).at(10), real(LIGHT_ROTATION_X).at(14), real(LIGHT_ROTATION_Y).at(18),
+    real(LIGHT_ROTATION_Z).at(22), real(INTENSITY, PERCENT).at(26), real(SOFTNESS, PERCENT).at(30),
+    real(GLOSS, PERCENT).at(34), real(HUE, all(Unit::hue)).at(38), real(SATURATION, PERCENT).at(42),
+    real(BRIGHTNESS, PERCENT).at(46), real(FLARE_INTENSITY, PERCENT).at(50), real(FLARE_RATIO, PERCENT).at(54),
+    real(FLARE_HUE, all(Unit::hue)).at(58), real(FLARE_SATURATION, PERCENT).at(62),
+    real(FLARE_BRIGHTNESS, PERCENT).at(66),
 };
 constexpr Row light(u8 kw) { return record(kw, 20, s_light); }
 
@@ -44,11 +60,11 @@ constexpr Handling mastersState{.get = [](const CYMParameter& value) {
 }};
 
 constexpr Row rows[]{
-    vector(SourceParams, 13), vector(TargetParams, 18), path(LocatePath), path(RotatePath), path(SourceSpinXPath),
+    record(SourceParams, 14, s_source), record(TargetParams, 19, s_target), path(LocatePath), path(RotatePath), path(SourceSpinXPath),
     path(SourceSpinYPath), path(SourceSpinZPath), path(TargetSpinXPath), path(TargetSpinYPath), path(TargetSpinZPath),
     path(PerspectivePath), path(PostTransformPath), onOff(ApplyEditToAllXFormPaths), event(SetToDefaults),
     onOff(CropOn), onOff(FrontHorizRevOn), onOff(FrontVertRevOn), onOff(BackHorizRevOn), onOff(BackVertRevOn),
-    vector(FrameParams, 13), path(SkewPath), path(AspectPath), path(CropPath), onOff(ShadowOn),
+    record(FrameParams, 14, s_frame), path(SkewPath), path(AspectPath), path(CropPath), onOff(ShadowOn),
     choice(ShadowCropState, s_popupCropState),
     vector(ShadowOffsetXOffsetYScaleOpac, 4, {Unit::none, Unit::none, Unit::none, Unit::percent}),
     vector(ShadowCropRightLeftTopBottom, 4), vector(ShadowCropSoftRightLeftTopBottom, 4),

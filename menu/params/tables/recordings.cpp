@@ -105,18 +105,14 @@ constexpr Row rows[]{
 namespace shown::machine {
 
 using enum Machine::Kw;
+using enum Machine::TransportPart;
+using enum Machine::Lever;
 
-// Its position, and what the machine says of itself.
-enum TransportPart {
-    LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
-};
 constexpr Row s_transportState[]{
-    onOff(LOCAL), onOff(CONNECTED), onOff(LOCKED), onOff(END_OF_TAPE), onOff(RECORD_INHIBIT), onOff(REFERENCE_MISSING),
-    onOff(CASSETTE_OUT), onOff(CUE_UP_DONE), timecode(POSITION),
+    onOff(LOCAL).at(20), onOff(CONNECTED).at(21), onOff(LOCKED).at(22), onOff(END_OF_TAPE).at(23),
+    onOff(RECORD_INHIBIT).at(24), onOff(REFERENCE_MISSING).at(25), onOff(CASSETTE_OUT).at(26),
+    onOff(CUE_UP_DONE).at(27), timecode(POSITION).at(4),
 };
-
-// The lever plays at up to three times the speed, or winds.
-enum Lever { PLAYS, WINDS };
 constexpr Row s_lever[]{scaled(PLAYS, -1, 3).between(0, 32767), scaled(WINDS, -32, 32).between(0, 32767)};
 
 constexpr Handling folder{.setText = [](const CYMParameter& value, const char* name) {

@@ -1,3 +1,4 @@
+#include "com/devices/panel_menu.h"
 #include "com/memory/memory.h"
 #include "com/messages/messages.h"
 #include "com/model/async_detector.h"
@@ -8,6 +9,7 @@
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
+#include "menu/params/awaited.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
 #include "menu/params/tally.h"
@@ -252,5 +254,157 @@ TEST(Params, InputsThatCanBeChosen)
             EXPECT_EQ(GetVideoInputName(number, false), name);
             EXPECT_EQ(GetVideoInputName(number, true), shortName);
         }
+    });
+}
+
+TEST(Params, RegistersHaveNames)
+{
+    onPanel([](PanelMenu&) {
+        constexpr TCmdDestObj MASTER{CD_MASTER_MEMORY, 0};
+        TRegisterListEntry& entry = registersOf(MASTER)[5];
+        std::memcpy(entry.normName, "OPEN", 5);
+        std::memcpy(entry.shortName, "OPN", 4);
+        const auto textOf = [](int number) {
+            Choices registers = GetRegisterList(MASTER);
+            const CYMPopupElement& element = registers.Elements()[number];
+            return element.text ? std::string(element.text) + "/" + element.shortText : "end";
+        };
+        EXPECT_EQ(textOf(5), "Register 05 : /") << "nobody uses it";
+        entry.registerType = SNAPSHOT;
+        EXPECT_EQ(textOf(5), "Register 05 : OPEN/OPN");
+        EXPECT_EQ(textOf(100), "end");
+    });
+}
+
+// --- objects that the panel doesn't model yet, as they will be: their definitions work as soon as they have rows ---
+
+namespace {
+
+struct TDevice {
+    static constexpr State state = State::own;
+    u8 port, type[16];
+    Stored<u32> options;
+};
+struct TChannel {
+    static constexpr State state = State::own;
+    Stored<float> shadow[4];
+    u8 path[14], light[70], enabled;
+};
+
+class Device : public CVideoObject, public CPanelMenuIfc {
+public:
+    Device() : CVideoObject(keywords()) { bind(State::own, {reinterpret_cast<u8*>(&live), sizeof live}); }
+    std::vector<std::string> GetProtocolList() const override { return {"A", "Bx", "Cyz"}; }
+    std::vector<Option> GetProtocolOptionInfo() const override { return {{0, "Slow"}, {3, "Loud"}, {5, "Fine"}}; }
+    TDevice live{1, {2, 'b', 'x'}, 0x28u};
+
+private:
+    static const KeywordTable& keywords()
+    {
+        static constexpr Keyword rows[]{{Machine::Port, AT(TDevice, port), range(0, 8)},
+                                        {Machine::Type, TEXT(TDevice, type), text()},
+                                        {Machine::SetOption, AT(TDevice, options), range(0, 0xFFFFFFFF)}};
+        static constexpr KeywordTable table(records<TDevice>(), rows, Machine::WorkingFolder);
+        return table;
+    }
+};
+
+class Channel : public CVideoObject {
+public:
+    Channel() : CVideoObject(keywords()) { bind(State::own, {reinterpret_cast<u8*>(&live), sizeof live}); }
+    TChannel live{{0.5F, 0.25F, 12.3456F, 0.5F}, {}, {}, 0};
+
+private:
+    static const KeywordTable& keywords()
+    {
+        using Kw = TransformChannel;
+        static constexpr Keyword rows[]{
+            {TransformMaster::Enable, AT(TChannel, enabled), range(0, 15)},
+            {Kw::ShadowOffsetXOffsetYScaleOpac, {.actuate = readOnly, .at = AT(TChannel, shadow)}},
+            {Kw::ShadowPath, {.actuate = readOnly, .at = TEXT(TChannel, path)}},
+            {Kw::Light1, {.actuate = readOnly, .at = TEXT(TChannel, light)}}};
+        static constexpr KeywordTable table(records<TChannel>(), rows, Kw::InterpolationMode);
+        return table;
+    }
+};
+
+template <class Object>
+Object& add(TCmdDestObj address)
+{
+    auto* const object = new Object;
+    CDataBase::GetInstance()->Register(address, "TRIAL", object);
+    CDataBase::GetInstance()->EndRegister();
+    static_cast<CDataBaseEntry*>(object)->CDataBaseEntry::Init(address);
+    return *object;
+}
+
+}  // namespace
+
+TEST(Params, FollowTheObjectWorkedOn)
+{
+    onPanel([](PanelMenu&) {
+        const auto addressOf = [](EMOType type) { return CYMParameter({type, 1}).GetAddress(); };
+        workOn(Last::ME, 2);
+        EXPECT_EQ(addressOf(MOT_EMEM), (TCmdDestObj{CD_MASTER_MEMORY, 0}));
+        workOn(Last::MEMORY, CMemo::INSTANCE);
+        EXPECT_EQ(addressOf(MOT_EMEM), (TCmdDestObj{CD_ME2, CMemo::INSTANCE}));
+
+        Channel& master = add<Channel>({CD_ME2, 0xA0});
+        workOn(Last::TRANSFORM_CHANNEL, 0xA1);
+        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA1);
+        master.live.enabled = 0x4;
+        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA3);
+        workOn(Last::TRANSFORM_CHANNEL, 0xB1);
+        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xB1);
+    });
+}
+
+TEST(Params, ADevicePortHasProtocolsAndOptions)
+{
+    onPanel([](PanelMenu& menu) {
+        add<Device>({CD_RECORDER, 1});
+        const CYMParameter protocol({MOT_MACHINE, Machine::Type}), options({MOT_MACHINE, Machine::SetOption});
+        EXPECT_EQ(protocol.GetTextValue(), "Bx");
+        EXPECT_STREQ(options.GetEnumTexts()[1].text, "Loud");
+        EXPECT_TRUE(options.GetBit(3) && options.GetBit(5) && !options.GetBit(0));
+        menu.sent();
+        protocol.SetIntValue(2);
+        options.SetBit(0, true);
+        EXPECT_EQ(menu.sent(), "1d/1.22(1) 00 01 03 43 79 7a | 1d/1.24(1) 00 01");
+    });
+}
+
+TEST(Params, AChannelHasVectorsPathsAndLights)
+{
+    onPanel([](PanelMenu& menu) {
+        using Kw = TransformChannel;
+        Channel& channel = add<Channel>({CD_PP, 0xA1});
+        constexpr float BIAS = -0.75F, HUE = 270, FLARE = 0.25F;
+        std::memcpy(channel.live.path + 8, &BIAS, sizeof BIAS);
+        channel.live.path[12] = 2;
+        std::memcpy(channel.live.light + 38, &HUE, sizeof HUE);
+        std::memcpy(channel.live.light + 50, &FLARE, sizeof FLARE);
+        struct Case {
+            u8 kw;
+            u16 number;
+            const char* text;
+            double typed;
+            const char* sent;
+        };
+        for (const auto& [kw, number, text, typed, sent] :
+             {Case{Kw::ShadowOffsetXOffsetYScaleOpac, 1, "0.5000", 0.5, "0/a1.36(1) 01 00 00 00 3f"},
+              Case{Kw::ShadowOffsetXOffsetYScaleOpac, 3, "12.346", 2, "0/a1.36(1) 03 00 00 00 40"},
+              Case{Kw::ShadowOffsetXOffsetYScaleOpac, 4, "50.0 %", 25, "0/a1.36(1) 04 00 00 80 3e"},
+              Case{Kw::ShadowPath, Kw::ALL_AXES + Kw::BIAS, "-0.750", 1, "0/a1.3a(1) 13 00 00 80 3f"},
+              Case{Kw::ShadowPath, Kw::TYPE, "Curve", 1, "0/a1.3a(1) 04 01"},
+              Case{Kw::Light1, Kw::HUE, "270.0 \260", 120, "0/a1.98(1) 0c 00 00 f0 42"},
+              Case{Kw::Light1, Kw::FLARE_INTENSITY, "25.0 %", 50, "0/a1.98(1) 0f 00 00 00 3f"}}) {
+            const CYMParameter value({MOT_TECHAN, kw, Parm::theLast, number});
+            EXPECT_EQ(value.GetTextValue(), text);
+            menu.sent();
+            value.SetFloatValue(typed);
+            EXPECT_EQ(menu.sent(), sent);
+        }
+        EXPECT_FALSE(CYMParameter({MOT_TECHAN, Kw::ShadowPath, Parm::theLast, 6})) << "there is no such value";
     });
 }
