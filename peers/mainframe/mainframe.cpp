@@ -1,6 +1,7 @@
 #include "peers/mainframe/mainframe.h"
 
 #include "com/messages/command.h"
+#include "peers/mainframe/behaviour.h"
 #include "com/core/database.h"
 #include "com/messages/numbering.h"
 #include "com/core/text.h"
@@ -25,12 +26,12 @@ enum SystemKw : u8 {
     CONNECT,
     CONNECT_ACKNOWLEDGE,
     REINIT = 12,
-    NORMAL_OPERATION = 47,
     HARDWARE_OPTIONS = 49,
     PING = 51,
 };
 constexpr u8 APPLICATION_NAME = 1;
 constexpr u16 PING_PORT = 20249;
+const u32 EVERYBODY = net::inet_addr("239.0.0.0");
 constexpr u16 FEEDBACK_STREAM = 0x3501;
 constexpr std::size_t MOST_FEEDBACK = 1386;
 constexpr int MOST_LOST = 6;
@@ -39,7 +40,7 @@ constexpr int PRIORITY = 20;  // what the panel does never delays it
 struct Ping {
     Stored<u16> tag;
     Stored<u32> address;  // of who sends it
-    u8 isPing;    // 0: an answer
+    u8 isPing;            // 0: an answer
 };
 
 // The calling task is on another host meanwhile.
@@ -75,26 +76,33 @@ std::string textOf(u32 address)
 
 // --- its life ----------------------------------------------------------------------------------------------------
 
-Mainframe::Mainframe(Setup newSetup)
-    : setup(std::move(newSetup)),
-      address(net::inet_addr(setup.address)),
-      group(htonl(0xEF010000 | (ntohl(address) & 0xFFFF)))
+std::array<u8, 130> Mainframe::hardwareOf(u8 type)
 {
-    hardware.fill(0);
+    std::array<u8, 130> all{};
     for (const SystemOption& option : sysOptionList())
-        hardware[option.entry] = option.start;
-    hardware[HardwareOptions::MF_TYPE] = setup.type;
+        all[option.entry] = option.start;
+    all[HardwareOptions::MF_TYPE] = type;
+    return all;
+}
 
+Mainframe::Mainframe(Setup newSetup)
+    : hardware(hardwareOf(newSetup.type)),
+      setup(std::move(newSetup)),
+      address(net::inet_addr(setup.address)),
+      group(htonl(0xEF010000 | (ntohl(address) & 0xFFFF))),
+      newJob(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
+{
     const OnHost there(setup.host);
     net::boardAddressSet(setup.address);
     socket = openSocket(MESSAGE_PORT);
     pingSocket = openSocket(PING_PORT);
-    const ip_mreq everybody{{htonl(0xEF000000)}, {INADDR_ANY}};
-    net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, &everybody, sizeof everybody);
+    const ip_mreq membership{{EVERYBODY}, {INADDR_ANY}};
+    net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, &membership, sizeof membership);
     server = std::make_unique<FileServer>(files, [this](const std::string& path) { return makeFile(path); });
     start<&Mainframe::serve>("mfMessages");
     start<&Mainframe::servePings>("mfPings");
     start<&Mainframe::watchPanels>("mfPanels");
+    start<&Mainframe::runJobs>("mfJobs");
     restart();
 }
 
@@ -104,6 +112,7 @@ Mainframe::~Mainframe()
         taskDelete(task);
     io::close(socket);
     io::close(pingSocket);
+    semDelete(newJob);
 }
 
 template <void (Mainframe::*body)()>
@@ -123,9 +132,11 @@ void Mainframe::restart()
 {
     panels.clear();
     units.clear();
+    jobs.clear();
+    owned.clear();
     number = 0;
-    announce(I_TRY);  // panels that worked with it before answer so
-    announce(I_AM_READY);
+    announce(I_TRY, EVERYBODY);  // panels that worked with it before answer so
+    announce(I_AM_READY, EVERYBODY);
 }
 
 bool Mainframe::waitForPanel(int ticks) const
@@ -183,8 +194,10 @@ void Mainframe::take(const CVideoObjectMsg& msg)
 {
     if (takeAttachment(msg))
         return;
-    if (!panels.contains(msg.sender))  // it doesn't know of a restart, or was thought to be gone
-        return send(msg.sender, AC_EVENT, SYSTEM, REINIT);
+    // Panels of other mainframes are heard too. One that works with this mainframe, and doesn't know that it was
+    // forgotten, says so when it is asked.
+    if (!panels.contains(msg.sender))
+        return announce(I_TRY, msg.sender);
     if (msg.destination == NumberingCommand{}.destination && msg.kw == NumberingCommand{}.kw)
         takeNumber(msg);
     else
@@ -208,11 +221,17 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
             send(msg.sender, AC_ANSWER, msg.destination, msg.kw, data);
         return;
     }
-    if (const std::string wrong = unit->take(msg); !wrong.empty())
-        return fault(unit->describe(msg) + ": " + wrong);
-    if (msg.argumentClass != AC_EVENT)
-        for (const Bytes& data : unit->answers(msg.kw))
-            tell(msg.destination, msg.kw, data);
+    if (!Behaviours::carryOut(*this, msg))
+        carryOut(msg);
+}
+
+void Mainframe::carryOut(const CVideoObjectMsg& msg)
+{
+    Unit& changed = unit(msg.destination);
+    const std::string wrong = changed.take(msg);
+    if (!wrong.empty())
+        fault(changed.describe(msg) + ": " + wrong);
+    tellNews(msg.destination);
 }
 
 // Numbers that go on show that nothing was lost. A panel that starts, or is taken again, may begin anew.
@@ -237,7 +256,7 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
         return false;
     switch (msg.kw) {
     case I_TRY:
-        announce(I_AM);
+        announce(I_AM, EVERYBODY);
         return true;
     case I_AM:
     case I_AM_READY:
@@ -247,8 +266,10 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
         takePanel(msg);
         return true;
     case NORMAL_OPERATION:
-        if (const auto panel = panels.find(msg.sender); panel != panels.end())
+        if (const auto panel = panels.find(msg.sender); panel != panels.end()) {
             panel->second.isRunning = true;
+            Behaviours::carryOut(*this, msg);
+        }
         return true;
     case HARDWARE_OPTIONS:
         send(msg.sender, AC_ANSWER, SYSTEM, HARDWARE_OPTIONS, hardware);
@@ -300,7 +321,7 @@ void Mainframe::takeAnnouncement(const CVideoObjectMsg& msg)
         send(msg.sender, AC_EVENT, SYSTEM, REINIT);
 }
 
-void Mainframe::announce(u8 kw)
+void Mainframe::announce(u8 kw, u32 to)
 {
     static constexpr std::string_view NAME = "Stand-in";
     std::array<u8, 64> bytes;
@@ -311,7 +332,7 @@ void Mainframe::announce(u8 kw)
     data.putText(NAME);
     if (kw != I_TRY)
         data.put(std::array<u8, 9>{});
-    send(htonl(0xEF000000), AC_SET_ABSOLUTE, SYSTEM, kw, data.written());
+    send(to, AC_SET_ABSOLUTE, SYSTEM, kw, data.written());
 }
 
 // --- pings -------------------------------------------------------------------------------------------------------
@@ -409,15 +430,55 @@ void Mainframe::change(TCmdDestObj object, u8 kw, std::span<const u8> data)
     msg.destination = object;
     msg.kw = kw;
     msg.data = data;
-    Unit& changed = unit(object);
-    if (const std::string wrong = changed.take(msg); !wrong.empty())
-        fault(changed.describe(msg) + ": " + wrong);
-    for (const Bytes& answer : changed.answers(kw))
-        tell(object, kw, answer);
+    carryOut(msg);
     flush();
 }
 
+std::vector<TCmdDestObj> Mainframe::objects() const
+{
+    std::vector<TCmdDestObj> all;
+    for (const auto& [word, unit] : units)
+        if (unit != nullptr)
+            all.push_back({static_cast<u8>(word), static_cast<u8>(word >> 8)});
+    return all;
+}
+
+// --- what comes later --------------------------------------------------------------------------------------------
+
+void Mainframe::after(int ticks, std::function<void()> job)
+{
+    jobs.emplace(tickGet() + static_cast<u32>(ticks), std::move(job));
+    semGive(newJob);
+}
+
+void Mainframe::runJobs()
+{
+    while (true) {
+        const int wait = jobs.empty() ? WAIT_FOREVER : static_cast<int>(jobs.begin()->first - tickGet());
+        if (wait == WAIT_FOREVER || wait > 0) {
+            semTake(newJob, wait);
+            continue;
+        }
+        const auto job = jobs.extract(jobs.begin());
+        job.mapped()();
+        flush();
+    }
+}
+
 // --- what leaves -------------------------------------------------------------------------------------------------
+
+void Mainframe::tellNews(TCmdDestObj object)
+{
+    std::vector<u8> told;
+    Unit& changed = unit(object);
+    for (const u8 kw : changed.takeNews()) {
+        if (std::ranges::find(told, kw) != told.end())
+            continue;
+        told.push_back(kw);
+        for (const Bytes& data : changed.answers(kw))
+            tell(object, kw, data);
+    }
+}
 
 void Mainframe::tell(TCmdDestObj object, u8 kw, std::span<const u8> data)
 {

@@ -7,6 +7,8 @@
 //     EXPECT_EQ(mainframe.takeCommands(), "set CRSBAR_1 1 = 5\n");
 //     mainframe.set({CD_ME1, 1}, CCrossbar::SetProgram, u32(7));              as if another panel had done it
 //
+// What it does with a command beyond keeping the value stands in tables, a file for each subsystem: see behaviour.h.
+//
 // What a mainframe would not accept is reported: a wrong length, an object or keyword that doesn't exist, a number that
 // was left out, a value that can't be.
 //
@@ -17,10 +19,12 @@
 
 #include "peers/mainframe/files.h"
 #include "peers/mainframe/unit.h"
+#include "platform/kernel/kernel.h"
 
 #include <functional>
 #include <memory>
 #include <netinet/in.h>
+#include <typeindex>
 
 namespace peer {
 
@@ -45,12 +49,13 @@ public:
     void plug(bool isPlugged);  // its cable to the LAN
     void restart();             // it has forgotten its panels and all values
 
-    // An object's keyword that needs more than to keep its value. Answers whether it was handled.
+    // For a test that wants an object's keyword to behave otherwise. Answers whether it was handled.
     using Handler = std::function<bool(const CVideoObjectMsg& msg)>;
     void on(TCmdDestObj object, u8 kw, Handler handler) { handlers[{object.word(), kw}] = std::move(handler); }
 
     Files files;                   // in place of those that it makes itself
     std::array<u8, 130> hardware;  // what it tells of its options, as HardwareOptions names them
+    static std::array<u8, 130> hardwareOf(u8 type);
 
     // --- its values ---
 
@@ -63,6 +68,22 @@ public:
         change(object, kw, data);
     }
     Unit& unit(TCmdDestObj object);  // with its values
+
+    // For what the mainframe does by itself: the usual with a command; what is new of an object, or a single message,
+    // for all panels; and something that comes later.
+    void carryOut(const CVideoObjectMsg& msg);
+    void tellNews(TCmdDestObj object);
+    void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
+    void after(int ticks, std::function<void()> job);
+    template <class Own>
+    Own& own()  // what a subsystem remembers of this mainframe until it restarts
+    {
+        auto& one = owned[typeid(Own)];
+        if (one == nullptr)
+            one = std::make_shared<Own>();
+        return *static_cast<Own*>(one.get());
+    }
+    std::vector<TCmdDestObj> objects() const;  // those that somebody has asked for or changed
 
     // --- its panels ---
 
@@ -82,6 +103,7 @@ private:
     void serve();
     void servePings();
     void watchPanels();
+    void runJobs();
 
     void take(std::span<const u8> datagram, u32 sender);
     void take(const CVideoObjectMsg& msg);
@@ -93,9 +115,8 @@ private:
 
     Unit* find(TCmdDestObj object);
     void change(TCmdDestObj object, u8 kw, std::span<const u8> data);
-    void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
     void flush();
-    void announce(u8 kw);
+    void announce(u8 kw, u32 to);
     void send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {});
     void transmit(u32 to, std::span<const u8> messages);
     void fault(const std::string& text) const;
@@ -113,7 +134,10 @@ private:
     std::map<u32, Panel> panels;  // by address
     std::map<unsigned, std::unique_ptr<Unit>> units;
     std::map<std::pair<unsigned, u8>, Handler> handlers;
+    std::map<std::type_index, std::shared_ptr<void>> owned;
     std::string commands;
+    std::multimap<u32, std::function<void()>> jobs;  // by the tick at which they are due
+    const SEM_ID newJob;
 
     Bytes feedback;  // for all panels, collected while a datagram is handled
     u32 number = 0;

@@ -1,27 +1,97 @@
 #include "peers/mainframe/unit.h"
 
 #include "com/core/text.h"
+#include "panel/start/objects.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace peer {
 
-Unit::Unit(const CMessageTarget& original) : CMessageTarget(original.keywordTable()), name(original.GetName())
+// --- its object --------------------------------------------------------------------------------------------------
+
+// The classes whose functions work on their records alone. Others reach for files, devices or the panel: of them only
+// the rows count, and what their functions do stands in a table of behaviours.
+static constexpr struct {
+    u8 firstClass, lastClass, first, last;
+} SELF_CONTAINED[] = {
+    {CD_PP, CD_HALF_ME, 1, 8},
+    {CD_PP, CD_HALF_ME, 0x10, 0x5F},
+    {CD_AUX_BUS, CD_AUX_BUS, 1, 48},
+    {CD_INPUT, CD_INPUT, 0, 0xFF},
+    {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 1, 3},
+    {CD_AUX_CORRECTION, CD_AUX_CORRECTION, 1, 48},
+    {CD_SUBSTITUTION, CD_SUBSTITUTION, 1, 15},
+};
+
+static std::unique_ptr<CMessageTarget> makeSelfContained(TCmdDestObj address)
 {
-    Init(original.GetCmdDestObj());
+    const auto isOne = [address](const auto& some) {
+        return address.cd >= some.firstClass && address.cd <= some.lastClass && address.co >= some.first &&
+               address.co <= some.last;
+    };
+    for (const ObjectRow& row : objectTable())
+        if (row.address.cd == address.cd && address.co >= row.address.co && address.co < row.address.co + row.count &&
+            std::ranges::any_of(SELF_CONTAINED, isOne)) {
+            std::unique_ptr<CDataBaseEntry> made(row.make(address.co - row.address.co));
+            if (auto* const target = dynamic_cast<CMessageTarget*>(made.get()); target != nullptr) {
+                made.release();
+                return std::unique_ptr<CMessageTarget>(target);
+            }
+        }
+    return nullptr;
+}
+
+Unit::Unit(const CMessageTarget& original)
+    : name(original.GetName()), object(makeSelfContained(original.GetCmdDestObj()))
+{
+    const KeywordTable& keywords = original.keywordTable();
+    if (object == nullptr) {
+        for (const Keyword& row : keywords.rows)
+            if (row.field.size != 0 && row.special.actuate == nullptr) {
+                Keyword& plain = plainRows.emplace_back(row);
+                plain.special.check = plain.special.answer = plain.special.then = nullptr;
+            }
+        plainTable = std::make_unique<KeywordTable>(keywords.records, plainRows, keywords.last, keywords.manner,
+                                                    keywords.letters);
+        object = std::make_unique<CMessageTarget>(*plainTable);
+    }
+    object->CDataBaseEntry::Init(original.GetCmdDestObj());
+    object->SetName(name.c_str());
     for (const State state : {State::operational, State::application, State::environment, State::own}) {
+        if (!object->record(state).empty())
+            continue;  // it lies in the object itself
         Bytes& record = records[static_cast<u8>(state)];
         record.resize(keywords.records.of[static_cast<u8>(state)].size);
-        bind(state, record);
+        object->bind(state, record);
     }
-    for (const Keyword& row : keywords.rows)
-        if (row.field.size != 0)
-            check(row, true);
+    setAllToDefaults();
+}
+
+Unit::~Unit() = default;
+
+void Unit::setToDefault(u8 kw)
+{
+    CVideoObjectMsg msg;
+    msg.destination = object->GetCmdDestObj();
+    msg.kw = kw;
+    msg.bfd.check = msg.bfd.andInit = true;
+    object->CMessageTarget::ParseMessage(msg);
+    news.push_back(kw);
+}
+
+void Unit::setAllToDefaults()
+{
+    for (int kw = 1; kw <= object->keywordTable().last; ++kw)
+        setToDefault(static_cast<u8>(kw));
+    object->feedbackBits.ResetAllBits();
+    others.clear();
+    news = {0};
 }
 
 const Keyword* Unit::plainRow(u8 kw) const
 {
-    const Keyword* const found = row(kw);
+    const Keyword* const found = object->row(kw);
     return found != nullptr && found->field.size != 0 && found->special.actuate == nullptr ? found : nullptr;
 }
 
@@ -33,39 +103,80 @@ static bool isOfKey(const Keyword* row, std::span<const u8> data)
     return row != nullptr && row->rule.kind == Rule::input && data.size() == 2 && data[1] <= 1;
 }
 
+static bool keepsSomething(const Keyword& row)
+{
+    return row.field.size != 0 || row.special.check != nullptr || row.special.alsoMarks[0] != 0;
+}
+
 std::string Unit::take(CVideoObjectMsg msg)
 {
-    if (!keywords.rows.empty() && msg.kw > keywords.last)
+    const KeywordTable& keywords = object->keywordTable();
+    if ((!keywords.rows.empty() || plainTable == nullptr) && msg.kw > keywords.last)
         return "there is no such keyword";
     if (msg.kw == 0 && msg.argumentClass != AC_EVENT)
         return takeRecord(msg);
-    const Keyword* const row = plainRow(msg.kw);
-    if (row == nullptr || msg.argumentClass == AC_EVENT) {
+    if (msg.argumentClass != AC_EVENT)
+        news.push_back(msg.kw);
+    if (const Keyword* const plain = plainRow(msg.kw))
+        return msg.hasValue() ? takeValue(*plain, msg) : std::string();
+    if (msg.hasValue() && !msg.isStep())
         keep(msg.kw, msg.data);
-        return {};
-    }
-    Reader data(msg.data);
-    u8 index = 0;
-    if (row->field.count > 1 && (!data.take(index) || index >= row->field.count))
-        return "there are " + std::to_string(row->field.count) + " values";
-    if (isOfKey(row, data.rest()) && data.rest()[1] == 0)
+    else
+        others.erase(msg.kw);
+    if (const Keyword* const row = object->row(msg.kw); row != nullptr && keepsSomething(*row))
+        apply(msg);
+    return {};
+}
+
+// A value has the length of its field, and what can't be is a fault of the panel.
+std::string Unit::takeValue(const Keyword& row, CVideoObjectMsg msg)
+{
+    const std::size_t indexSize = row.field.count > 1 ? 1 : 0;
+    if (indexSize != 0 && (msg.data.empty() || msg.data[0] >= row.field.count))
+        return "there are " + std::to_string(row.field.count) + " values";
+    const u8 index = indexSize != 0 ? msg.data[0] : u8{0};
+    std::span<const u8> sent = msg.data.subspan(indexSize);
+
+    std::array<u8, 5> pressed{index};
+    const bool isKey = isOfKey(&row, sent);
+    if (isKey && sent[1] == 0)
         return {};  // it has selected the source when it was pressed
-    if (isOfKey(row, data.rest())) {
-        const std::array<u8, 4> input{data.rest()[0]};
-        Reader whole(input);
-        apply(*row, msg, whole, index);
-        return value(row->field, index) == input[0] ? std::string() : "there is no such input";
+    if (isKey) {
+        pressed[indexSize] = sent[0];
+        msg.data = std::span(pressed).first(indexSize + row.field.size);
+        sent = msg.data.subspan(indexSize);
     }
-    const std::span<const u8> sent = data.rest();
-    const bool isText = row->rule.kind == Rule::text;
-    const std::size_t size = isText ? (sent.empty() ? 1 : sent[0] + std::size_t{1}) : row->field.size;
+    const bool isText = row.rule.kind == Rule::text;
+    const std::size_t size = !isText ? row.field.size : sent.empty() ? 1 : sent[0] + std::size_t{1};
     if (sent.size() != size && !msg.isInterpolated())
         return "its value has " + std::to_string(size) + " bytes";
-    apply(*row, msg, data, index);
-    const auto now = bytes(row->field, index).first(std::min(size, std::size_t{row->field.size}));
-    return msg.argumentClass == AC_SET_ABSOLUTE && !std::ranges::equal(sent, now) ? "it can't have this value"
-                                                                                  : std::string();
+    apply(msg);
+
+    const bool isAsSent =
+        std::ranges::equal(sent, object->bytes(row.field, index).first(std::min<std::size_t>(size, row.field.size)));
+    if (isAsSent || msg.argumentClass != AC_SET_ABSOLUTE || row.special.then != nullptr)
+        return {};
+    return isKey ? "there is no such input" : "it can't have this value";
 }
+
+// Smooth changes are done at once.
+void Unit::apply(CVideoObjectMsg& msg)
+{
+    const EArgClass asked = msg.argumentClass;
+    if (msg.isInterpolated())
+        msg.argumentClass = msg.isStep() ? AC_INCREMENT : AC_SET_ABSOLUTE;
+    msg.bfd = {.actuate = true};
+    object->CMessageTarget::ParseMessage(msg);
+    msg.argumentClass = asked;
+    for (int kw = 1; kw <= object->keywordTable().last; ++kw)
+        if (object->feedbackBits[kw] && kw != msg.kw) {
+            others.erase(static_cast<u8>(kw));
+            news.push_back(static_cast<u8>(kw));
+        }
+    object->feedbackBits.ResetAllBits();
+}
+
+std::vector<u8> Unit::takeNews() { return std::exchange(news, {}); }
 
 // Keyword 0 carries the operational record behind its length.
 std::string Unit::takeRecord(const CVideoObjectMsg& msg)
@@ -76,6 +187,7 @@ std::string Unit::takeRecord(const CVideoObjectMsg& msg)
     if (size != data.rest().size() || (!record.empty() && size != record.size()))
         return "its record has " + std::to_string(record.size()) + " bytes";
     std::copy_n(data.rest().begin(), record.size(), record.begin());
+    news.push_back(0);
     return {};
 }
 
@@ -84,7 +196,7 @@ std::string Unit::takeRecord(const CVideoObjectMsg& msg)
 std::vector<Bytes> Unit::answers(u8 kw, int index) const
 {
     const auto other = others.find(kw);
-    const Keyword* const row = this->row(kw);
+    const Keyword* const row = object->row(kw);
     if (const Bytes& record = records[static_cast<u8>(State::operational)]; kw == 0 && !record.empty()) {
         Bytes data(sizeof(Stored<u32>) + record.size());
         Writer writer(data);
@@ -103,7 +215,7 @@ std::vector<Bytes> Unit::answers(u8 kw, int index) const
         Bytes data;
         if (row->field.count > 1)
             data.push_back(static_cast<u8>(i));
-        const auto field = bytes(row->field, i);
+        const auto field = object->bytes(row->field, i);
         const auto value = row->rule.kind == Rule::text ? field.first(textIn(field).size() + 1) : field;
         data.insert(data.end(), value.begin(), value.end());
         all.push_back(std::move(data));
@@ -134,9 +246,8 @@ std::string Unit::describe(const CVideoObjectMsg& msg) const
         const auto value = data.takeBytes(row->field.size);
         std::ranges::copy(value, reinterpret_cast<u8*>(&bits));
         const auto unused = 32 - 8 * value.size();
-        text += ' ' + (row->field.isSigned || msg.isStep()
-                           ? std::to_string(static_cast<s32>(bits << unused) >> unused)
-                           : std::to_string(bits));
+        text += ' ' + (row->field.isSigned || msg.isStep() ? std::to_string(static_cast<s32>(bits << unused) >> unused)
+                                                           : std::to_string(bits));
     }
     for (const u8 byte : data.rest()) {
         char hex[4];

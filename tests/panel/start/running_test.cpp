@@ -131,6 +131,22 @@ TEST_F(RunningPanel, WorksWithTheMainframeItDials)
     });
 }
 
+// Panels announce themselves and look for devices where all mainframes hear it.
+TEST_F(RunningPanel, IsLeftAloneByOtherMainframes)
+{
+    live([&](peer::Mainframe& mainframe) {
+        peer::Mainframe::Setup neighbour = setup;
+        neighbour.host = 2;
+        neighbour.address = "10.1.2.8";
+        peer::Mainframe other(neighbour);
+        constexpr int TICKS_PER_MINUTE = 200 * 60;
+        EXPECT_FALSE(waitFor(10 * TICKS_PER_MINUTE, [] { return operationPhase != OP_NORMAL; })) << console;
+        EXPECT_EQ(mainframe.connects, 1);
+        EXPECT_EQ(other.connects, 0);
+        EXPECT_EQ(other.takeCommands(), "");
+    });
+}
+
 TEST_F(RunningPanel, LeavesAMainframeThatFailsWhileItLoads)
 {
     start([&](peer::Mainframe& failing) {

@@ -236,10 +236,17 @@ TEST_P(BusRows, SaveAKeyerWhoseSourceIsHeld)
         release(key(KEYER_1, 18));
         taskDelay(TWO_SECONDS);
         EXPECT_EQ(mainframe.takeCommands(), "") << "released too early";
+        bool isSaved = false;
+        mainframe.on({me(), 0x20}, CKey::KeyMemorySave, [&](const CVideoObjectMsg&) { return !isSaved; });
         hold(key(KEYER_1, 18));
         taskDelay(TWO_SECONDS);
         EXPECT_TRUE(mainframe.takeCommands().ends_with("event " + keyer + "76\n"));
         EXPECT_EQ(panelState().now.keyMemSaveButton, key(KEYER_1, 18));
+        release(key(KEYER_1, 18));
+        isSaved = true;
+        hold(key(KEYER_1, 18));
+        taskDelay(TWO_SECONDS + 2);
+        EXPECT_EQ(panelState().now.keyMemSaveButton, 0xFFFF) << "the mainframe has confirmed it";
         release(key(KEYER_1, 18));
     });
 }

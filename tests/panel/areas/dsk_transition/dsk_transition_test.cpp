@@ -32,14 +32,31 @@ INSTANTIATE_TEST_SUITE_P(On, DownstreamKeyers, testing::Values(16, 20));
 TEST_P(DownstreamKeyers, LightWhileTheyAreOnAir)
 {
     work([&](peer::Mainframe& mainframe) {
+        mainframe.answerTicks = 3 * LOOK_TICKS;
         press(CUT_2);
         look();
-        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 04\n");
         EXPECT_FALSE(isLit(CUT_2)) << "not before the mainframe has done it";
-        mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::VCAmount, u8{VC_KEY_1 + 1}, s16(VC_AMOUNT_MAX));
-        look();
+        taskDelay(4 * LOOK_TICKS);
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 04\n");
         EXPECT_TRUE(isLit(CUT_2));
         EXPECT_FALSE(isLit(CUT_1));
+        mainframe.answerTicks = 0;
+        press(CUT_2);
+        look();
+        EXPECT_FALSE(isLit(CUT_2));
+
+        // An automatic one counts down, and is on air from its beginning to its end.
+        press(AUTO_1);
+        taskDelay(50);
+        EXPECT_TRUE(isLit(AUTO_1));
+        const int left = transition().countdown[VC_KEY_1], amount = transition().videoComponentAmount[VC_KEY_1];
+        EXPECT_TRUE(left > 0 && left < 60 && amount > 0 && amount < VC_AMOUNT_MAX) << left << ", " << amount;
+        taskDelay(100);
+        EXPECT_EQ(transition().countdown[VC_KEY_1], 0);
+        EXPECT_EQ(transition().videoComponentAmount[VC_KEY_1], VC_AMOUNT_MAX);
+        press(AUTO_1);
+        taskDelay(150);
+        EXPECT_FALSE(isLit(AUTO_1));
     });
 }
 

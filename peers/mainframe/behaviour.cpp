@@ -1,0 +1,41 @@
+#include "peers/mainframe/behaviour.h"
+
+#include "peers/mainframe/mainframe.h"
+
+#include <vector>
+
+namespace peer {
+
+static std::vector<std::span<const Behaviour>>& tables()
+{
+    static std::vector<std::span<const Behaviour>> all;
+    return all;
+}
+
+Behaviours::Behaviours(std::span<const Behaviour> rows) { tables().push_back(rows); }
+
+bool Behaviours::carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const TCmdDestObj object = msg.destination;
+    for (const auto& rows : tables())
+        for (const Behaviour& row : rows)
+            if (row.kw == msg.kw && object.cd >= row.first.cd && object.cd <= row.last.cd &&
+                object.co >= row.first.co && object.co <= row.last.co && row.carryOut(mainframe, msg))
+                return true;
+    return false;
+}
+
+bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.tell(msg.destination, msg.kw, msg.data);
+    return true;
+}
+
+void setToDefaults(Mainframe& mainframe, TCmdDestObj object, std::span<const u8> keywords)
+{
+    for (const u8 kw : keywords)
+        mainframe.unit(object).setToDefault(kw);
+    mainframe.tellNews(object);
+}
+
+}  // namespace peer

@@ -1,0 +1,62 @@
+// What the mainframe does with a command beyond keeping its value.
+//
+// Each subsystem has a file of its own beside this one, named for it, and no other file knows that it is there. It
+// holds a table that says which commands to which objects it carries out, and the functions that do so:
+//
+//     static bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
+//     {
+//         ...
+//         mainframe.set(msg.destination, CTransi::VCAmount, component, amount);  // changes a value and tells the
+//         panels return true;
+//     }
+//
+//     static constexpr TCmdDestObj first{CD_PP, 8}, last{CD_ME3, 8};
+//     static constexpr Behaviour rows[] = {
+//         {first, last, CTransi::Cut, cut},
+//     };
+//     static const Behaviours transitions(rows);
+//
+// A function is asked before the value is kept. It answers true when all is done, and false when the value shall be
+// kept and told as usual; `Mainframe::carryOut` does the usual in between. Who needs time goes on later with
+// `Mainframe::after`, and what he has to remember lies in `Mainframe::own`. What a class does to its own records needs
+// no row: see unit.h.
+
+#pragma once
+
+#include "com/messages/messages.h"
+
+namespace peer {
+
+class Mainframe;
+
+struct Behaviour {
+    TCmdDestObj first, last;  // all objects whose class and instance code lie between these
+    u8 kw;
+    bool (*carryOut)(Mainframe& mainframe, const CVideoObjectMsg& msg);
+};
+
+class Behaviours {
+public:
+    explicit Behaviours(std::span<const Behaviour> rows);
+
+    static bool carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg);  // false: the rest is as usual
+};
+
+// A row with this object and keyword is asked whenever a panel begins to work with the mainframe.
+inline constexpr TCmdDestObj PANEL_ATTACHED{CD_SYSTEM, 1};
+inline constexpr u8 NORMAL_OPERATION = 47;
+
+// For rows: the mainframe says that it has done it, and the panel does the rest.
+bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);
+
+// For rows: these values of the object get their defaults.
+void setToDefaults(Mainframe& mainframe, TCmdDestObj object, std::span<const u8> keywords);
+template <u8... keywords>
+bool toDefaults(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    static constexpr u8 all[] = {keywords...};
+    setToDefaults(mainframe, msg.destination, all);
+    return true;
+}
+
+}  // namespace peer

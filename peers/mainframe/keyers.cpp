@@ -1,0 +1,60 @@
+// The keyers.
+
+#include "com/model/keyer.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/mainframe.h"
+
+namespace peer {
+
+// The mode comes with its variant in the high bits, and is shown the other way round: 0x12 as 0x22.
+static bool chooseMode(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u8 VARIANT = 2;
+    const u8 sent = msg.data.empty() ? u8{0} : msg.data[0], mode = sent & 15;
+    CVideoObjectMsg plain = msg;
+    if (!msg.isStep())
+        plain.data = {&mode, 1};
+    mainframe.carryOut(plain);
+    const Number now = mainframe.unit(msg.destination).value(CKey::KeyMode);
+    const bool isVariant = !msg.isStep() && sent >> 4 != 0;
+    mainframe.set(msg.destination, CKey::KeyModeDisplay, static_cast<u8>(now << 4 | (isVariant ? VARIANT : 0)));
+    return true;
+}
+
+// A Norvex mainframe freezes fill and key together, and releases them together.
+static bool freezeBoth(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (mainframeKind() == OTHER_MF)
+        return false;
+    const Unit& keyer = mainframe.unit(msg.destination);
+    const u8 isFrozen = keyer.value(CKey::ColorCancel1) == 0 || keyer.value(CKey::ColorCancel2) == 0;
+    mainframe.set(msg.destination, CKey::ColorCancel1, isFrozen);
+    mainframe.set(msg.destination, CKey::ColorCancel2, isFrozen);
+    return true;
+}
+
+static bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.unit(msg.destination).setAllToDefaults();
+    mainframe.tellNews(msg.destination);
+    return true;
+}
+
+static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23};
+// clang-format off
+static constexpr Behaviour rows[] = {
+    {first, last, CKey::KeyMode,          chooseMode},
+    {first, last, CKey::NoiseReductionOn, freezeBoth},
+    {first, last, CKey::KeyMemorySave,    confirm},
+    {first, last, CKey::KeyReset,         reset},
+    {first, last, CKey::ShadStoreCenter,  toDefaults<CKey::ShadStorePosH, CKey::ShadStorePosV>},
+    {first, last, CKey::PSSReset,         toDefaults<CKey::PSSPos, CKey::PSSSize, CKey::PSSSoft>},
+    {first, last, CKey::AutoCurCenter,    toDefaults<CKey::AutoCurPosH, CKey::AutoCurPosV>},
+    {first, last, CKey::MaskBoxCenter,    toDefaults<CKey::MaskPosH, CKey::MaskPosV>},
+    {first, last, CKey::MaskBoxReset,     toDefaults<CKey::MaskPosH, CKey::MaskPosV, CKey::MaskLeft, CKey::MaskRight,
+                                                     CKey::MaskTop, CKey::MaskBottom>},
+};
+// clang-format on
+static const Behaviours keyers(rows);
+
+}  // namespace peer

@@ -1,0 +1,209 @@
+// The transitions: cuts, automatic ones and those of the lever. A component is faded in or out in turn; the background
+// takes over what is on preset.
+
+#include "com/model/crossbar.h"
+#include "com/model/transition.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/mainframe.h"
+
+namespace peer {
+
+namespace {
+
+constexpr u8 WHOLE = 0;  // in place of a component: all that are chosen for the next transition
+
+// One transition of an M/E.
+class Transition {
+public:
+    Transition(Mainframe& newMainframe, TCmdDestObj newObject) : mainframe(newMainframe), object(newObject) {}
+
+    unsigned componentsOf(u8 named) const { return named == WHOLE ? unsigned{state().nTB} : 1u << named; }
+
+    void advance(unsigned components, int progress)
+    {
+        forEach(components, [&](u8 component) {
+            const bool isFadedIn = state().transitionDirection[component] == FADE_IN;
+            if (component == VC_BGND)
+                setAmount(VC_BGND_PST, progress);
+            else
+                setAmount(component, isFadedIn ? progress : VC_AMOUNT_MAX - progress);
+        });
+        tellVisible();
+    }
+
+    void finish(unsigned components)
+    {
+        advance(components, VC_AMOUNT_MAX);
+        forEach(components, [&](u8 component) {
+            if (component == VC_BGND)
+                return takeOver();
+            const bool wasFadedIn = state().transitionDirection[component] == FADE_IN;
+            mainframe.set(object, CTransi::TransDir, component, u8(wasFadedIn ? FADE_OUT : FADE_IN));
+        });
+        tellVisible();
+    }
+
+    void count(unsigned components, int ticks)
+    {
+        forEach(components,
+                [&](u8 component) { mainframe.set(object, CTransi::Countdown, component, static_cast<s16>(ticks)); });
+    }
+
+    int duration(u8 named) const { return state().autoTime[named == WHOLE ? VC_BGND : int{named}]; }
+
+    void tellVisible()
+    {
+        unsigned visible = 0;
+        for (int component = VC_BGND; component < VID_COMP_COUNT; ++component)
+            visible |= static_cast<unsigned>(state().videoComponentAmount[component] > 0) << component;
+        if (mainframe.unit(object).value(CTransi::VisibleComponente) != visible)
+            mainframe.set(object, CTransi::VisibleComponente, static_cast<u16>(visible));
+    }
+
+private:
+    template <class Function>
+    static void forEach(unsigned components, Function function)
+    {
+        for (u8 component = VC_BGND; component < VID_COMP_COUNT; ++component)
+            if ((components >> component & 1) != 0 && component != VC_BGND_PST)
+                function(component);
+    }
+    const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
+
+    void setAmount(u8 component, int amount)
+    {
+        if (state().videoComponentAmount[component] != amount)
+            mainframe.set(object, CTransi::VCAmount, component, static_cast<s16>(amount));
+    }
+
+    void takeOver()
+    {
+        const TCmdDestObj crossbar{object.cd, 1};
+        const TCrossbar before = mainframe.unit(crossbar).record<TCrossbar>();
+        mainframe.set(crossbar, CCrossbar::SetProgram, before.preset);
+        mainframe.set(crossbar, CCrossbar::SetPreset, before.program);
+        setAmount(VC_BGND_PST, 0);
+    }
+
+    Mainframe& mainframe;
+    const TCmdDestObj object;
+};
+
+// What runs on each mainframe, a bit for each component, by M/E.
+struct Running {
+    std::array<unsigned, CD_HALF_ME + 1> components{};
+    std::array<int, CD_HALF_ME + 1> leverEnd{};  // where the lever has begun
+};
+
+u8 componentOf(const CVideoObjectMsg& msg)
+{
+    return msg.data.empty() || msg.data[0] >= VID_COMP_COUNT ? WHOLE : msg.data[0];
+}
+
+bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Transition transition(mainframe, msg.destination);
+    const unsigned components = transition.componentsOf(componentOf(msg));
+    mainframe.own<Running>().components[msg.destination.cd] &= ~components;
+    transition.finish(components);
+    return true;
+}
+
+void goOn(Mainframe& mainframe, TCmdDestObj object, unsigned components, int passed, int duration)
+{
+    constexpr int STEP = 10;
+    unsigned& running = mainframe.own<Running>().components[object.cd];
+    if ((running & components) != components)
+        return;  // it was cut or stopped meanwhile
+    Transition transition(mainframe, object);
+    if (passed >= duration) {
+        running &= ~components;
+        transition.count(components, 0);
+        transition.finish(components);
+        return;
+    }
+    transition.advance(components, static_cast<int>(s64{VC_AMOUNT_MAX} * passed / duration));
+    transition.count(components, duration - passed);
+    mainframe.after(STEP, [&mainframe, object, components, passed, duration] {
+        goOn(mainframe, object, components, passed + STEP, duration);
+    });
+}
+
+bool startAuto(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const Transition transition(mainframe, msg.destination);
+    const u8 component = componentOf(msg);
+    const unsigned components = transition.componentsOf(component);
+    unsigned& running = mainframe.own<Running>().components[msg.destination.cd];
+    if ((running & components) != 0)
+        return true;
+    running |= components;
+    goOn(mainframe, msg.destination, components, 0, transition.duration(component));
+    return true;
+}
+
+bool stopAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.own<Running>().components[msg.destination.cd] = 0;
+    return true;
+}
+
+// The lever works from either end.
+bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.carryOut(msg);
+    Transition transition(mainframe, msg.destination);
+    int& end = mainframe.own<Running>().leverEnd[msg.destination.cd];
+    const int position = static_cast<int>(mainframe.unit(msg.destination).value(CTransi::Fader));
+    const int progress = std::abs(position - end);
+    if (progress < VC_AMOUNT_MAX) {
+        transition.advance(transition.componentsOf(WHOLE), progress);
+    } else {
+        end = position;
+        transition.finish(transition.componentsOf(WHOLE));
+    }
+    return true;
+}
+
+// Which components change next, however they were chosen.
+bool chooseNext(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Unit& transition = mainframe.unit(msg.destination);
+    transition.take(msg);
+    transition.takeNews();
+    const TTransi& state = transition.record<TTransi>();
+    std::array<u8, 3> data;
+    Writer writer(data);
+    writer.put(state.nTB);
+    writer.put(state.keyPriorityActive);
+    transition.keep(CTransi::NextTransBits, data);
+    mainframe.tell(msg.destination, CTransi::NextTransBits, data);
+    return true;
+}
+
+// The files that a panel fetches don't say what is visible.
+bool tellVisible(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    for (u8 me = CD_PP; me <= CD_ME3; ++me) {
+        Unit& transition = mainframe.unit({me, CTransi::INSTANCE});
+        transition.record<TLever>().visibleComponents = 0;
+        Transition(mainframe, {me, CTransi::INSTANCE}).tellVisible();
+    }
+    return false;
+}
+
+constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_ME3, CTransi::INSTANCE};
+constexpr Behaviour rows[] = {
+    {first, last, CTransi::Cut, cut},
+    {first, last, CTransi::StartAuto, startAuto},
+    {first, last, CTransi::AllStop, stopAll},
+    {first, last, CTransi::Fader, moveLever},
+    {first, last, CTransi::NextTrans, chooseNext},
+    {first, last, CTransi::NextTransBits, chooseNext},
+    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellVisible},
+};
+const Behaviours transitions(rows);
+
+}  // namespace
+
+}  // namespace peer

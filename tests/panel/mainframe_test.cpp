@@ -1,0 +1,78 @@
+// Whatever a key or page asks of the mainframe, its stand-in carries out and reports: the panel's model shows it.
+
+#include "com/core/database.h"
+#include "com/core/tasks.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "com/system/mainframe_misc.h"
+#include "tests/panel/running_panel.h"
+
+namespace {
+
+constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME1, CTransi::INSTANCE},
+    WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10};
+constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
+
+struct Asked {
+    TCmdDestObj object;
+    u8 kw;
+    EArgClass argumentClass;
+    std::vector<u8> data;
+    TCmdDestObj shownBy;
+    u8 shownKw;
+    Number after;
+    int index = 0;
+};
+
+void ask(const Asked& asked)
+{
+    {
+        const ModelLock model;
+        CCommandSender().Send(TO_MAINFRAME, asked.argumentClass, asked.object, asked.kw,
+                              std::span<const u8>(asked.data));
+    }
+    taskDelay(8);
+    const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(asked.shownBy);
+    EXPECT_EQ(object->value(asked.shownKw, asked.index), asked.after)
+        << object->GetName() << ' ' << int{asked.shownKw} << " after " << int{asked.kw} << ' '
+        << testing::PrintToString(asked.data);
+}
+
+TEST_F(RunningPanel, SeesAllCarriedOut)
+{
+    setup.type = 0x84;
+    live([&](peer::Mainframe&) {
+        taskDelay(20);  // it asks for the options
+        const Asked all[] = {
+            {KEYER, CKey::KeyMode, SET, {1}, KEYER, CKey::KeyModeDisplay, 0x10},
+            {KEYER, CKey::KeyMode, SET, {0x12}, KEYER, CKey::KeyModeDisplay, 0x22},
+            {KEYER, CKey::KeyMode, SET, {2}, KEYER, CKey::KeyMode, 2},
+            {KEYER, CKey::ColorCancel2, SET, {0}, KEYER, CKey::ColorCancel2, 0},
+            {KEYER, CKey::ColorCancel1, SET, {1}, KEYER, CKey::ColorCancel2, 0},
+            {KEYER, CKey::NoiseReductionOn, EVENT, {}, KEYER, CKey::ColorCancel2, 1},
+            {KEYER, CKey::NoiseReductionOn, EVENT, {}, KEYER, CKey::ColorCancel1, 0},
+            {KEYER, CKey::DynColorCancel, SET, {2}, KEYER, CKey::DynColorCancel, 2},
+            {KEYER, CKey::PSSPos, SET, {99, 0}, KEYER, CKey::PSSPos, 99},
+            {KEYER, CKey::PSSReset, EVENT, {}, KEYER, CKey::PSSPos, 0},
+            {WIPE, CWipe::HMulti, SET, {7, 0}, WIPE, CWipe::HMulti, 7},
+            {WIPE, CWipe::ResetModifiers, EVENT, {}, WIPE, CWipe::HMulti, 0},
+
+            {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
+            {TRANSITION, CTransi::Cut, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
+            {TRANSITION, CTransi::NextTrans, STEP, {VC_KEY_1, 1}, CROSSBAR, CCrossbar::SetProgram, 7},
+            {TRANSITION, CTransi::Fader, SET, {0, 64}, TRANSITION, CTransi::VCAmount, 0x4000, VC_KEY_1},
+            {TRANSITION, CTransi::Fader, SET, {255, 127}, CROSSBAR, CCrossbar::SetProgram, 0},
+
+            {MISC, CMFMisc::Reset, EVENT, {0, 0xFF, 0}, CROSSBAR, CCrossbar::SetPreset, 0},
+            {MISC, CMFMisc::UndoReset, EVENT, {}, CROSSBAR, CCrossbar::SetPreset, 7},
+            {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME1, 1, CD_ME2, 1}, {CD_ME2, 1}, CCrossbar::SetPreset, 7},
+            {MISC, CMFMisc::UndoTransfer, EVENT, {}, {CD_ME2, 1}, CCrossbar::SetPreset, 0},
+        };
+        for (const Asked& asked : all)
+            ask(asked);
+    });
+}
+
+}  // namespace
