@@ -5,10 +5,14 @@
 //   installed     the next start runs from it
 //
 // Only the very end changes what the device starts from. Whatever goes wrong before leaves it with its old software.
+//
+// The master copies by FTP, with the password that both devices have. NFS asks for no password, so a partition is open
+// to it only when the device's settings allow that: whoever writes a package decides what the device runs.
 
 #include "installation/slave/logic.h"
 #include "installation/slave/slave.h"
 #include "installation/transport/listing.h"
+#include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/net/transfer.h"
@@ -18,6 +22,7 @@ enum PartitionStatus : u16 { BEING_INSTALLED = 1, INSTALLED = 2, FAILED = 4 };
 static constexpr const char* BOOT_TASK = "tY2YBootInst";
 
 static bool isApplication(int partition) { return partition == PARTITION_1 || partition == PARTITION_2; }
+static bool allowsNfs() { return board::settings().number("install.nfs") != 0; }
 static constexpr int otherThan(int partition) { return partition == PARTITION_1 ? PARTITION_2 : PARTITION_1; }
 
 // --- the beginning -------------------------------------------------------------------------------------------------
@@ -37,6 +42,10 @@ Fault CSlave::prepareInstallation(const Y2YDatagram& request)
     if (version < sysMinVersionToInstall()) {
         logMsg("CSlave::PrepareInstallation: newer version required.\n");
         return error(ERR_INSTALLATION, "hardware requires newer software version");
+    }
+    if (!allowsNfs() && board::settings().text("password").empty()) {
+        logMsg("CSlave::PrepareInstallation: no password, so nobody can copy software.\n");
+        return error(ERR_INSTALLATION, "no password set on this device");
     }
     const int running = runningPartition();
     const int target = isApplication(static_cast<int>(wanted)) ? static_cast<int>(wanted) : otherThan(running);
@@ -85,7 +94,7 @@ static void keepStartable(int emptied)
 Fault CSlave::emptyPartition(int partition, int version, u8 patch, u32 master)
 {
     const char* const directory = CIMPartitionNames[partition];
-    if (!startFileServer()) {
+    if (allowsNfs() && !startFileServer()) {
         logMsg("CSlave::PrepareInstallation: starting nfs server failed.\n");
         return error(ERR_INSTALLATION, "starting nfs server failed");
     }
@@ -102,7 +111,7 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, u32 master)
     if (sysPartitionStatusSet(directory, BEING_INSTALLED) != OK ||
         sysApplicationVersionSet(directory, static_cast<u16>(version), patch) != OK)
         return error(ERR_INSTALLATION, "access to partition failed");
-    if (nfsExport(directory, master) == OK)
+    if (!allowsNfs() || nfsExport(directory, master) == OK)
         return {};
     logMsg("CSlave::PrepareInstallation: exporting filesystem failed.\n");
     return error(ERR_INSTALLATION, "exporting filesystem failed");
@@ -122,7 +131,7 @@ void CSlave::finishInstallation(const Y2YDatagram& request)
     requester = request.sourceAddress;
     SRAM->masterAddress = requester;
     const char* const directory = CIMPartitionNames[installing];
-    if (nfsUnexport(directory) != OK)
+    if (nfsUnexport(directory) != OK && allowsNfs())
         logMsg("CSlave::FinishInstallation: unexporting filesystem failed.\n");
 
     const int result = Reader(request.data()).take<u8>();

@@ -68,6 +68,7 @@ constexpr Key KEYS[] = {
     {"port6",          Kind::text,    ""},
     {"usb",            Kind::text,    ""},
     {"password",       Kind::text,    ""},
+    {"install.nfs",    Kind::number,  "0"},        // 1: software may also come by NFS, without the password
     {"files.user",     Kind::text,    "ram"},
     {"files.password", Kind::text,    ""},
 };

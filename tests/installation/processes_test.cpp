@@ -31,7 +31,9 @@ TEST_F(MachineLanInstallation, OneDeviceIsUpdatedAndStartsWithItsNewSoftware)
     const fs::path package = packageWrite(folder / "stick");
     Program panel(folder / "panel", device("127.0.43.1", "instmaster"));
     panel.type("testCreate\n");
-    Program mixer(folder / "mixer", device("127.0.43.2", "instslave"));
+    std::vector<std::string> openToNfs = device("127.0.43.2", "instslave");
+    openToNfs.insert(openToNfs.end(), {"--set", "install.nfs=1"});
+    Program mixer(folder / "mixer", openToNfs);
     panel.until("slave 00 -> IP address : 127.0.43.2\n");
     Program recorder(folder / "recorder", device("127.0.43.3", "instslave"));
     panel.until("slave 01 -> IP address : 127.0.43.3\n");

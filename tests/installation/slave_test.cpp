@@ -2,6 +2,7 @@
 #include "tests/installation/installation_test.h"
 
 #include "platform/board/sys.h"
+#include "platform/net/transfer.h"
 
 namespace fs = std::filesystem;
 
@@ -109,6 +110,39 @@ TEST_F(SlaveTest, ItReportsChangesByItself)
             EXPECT_TRUE(carries(master.expect(Y2Y_EMERGENCY, 128, 12), bytes(u32(0x10))));
         },
         {"flash1.status=0"});
+}
+
+// Whoever writes a package decides what the device runs.
+TEST_F(SlaveTest, OnlyTheSettingsOpenAPartitionWithoutThePassword)
+{
+    struct Case {
+        std::vector<std::string> settings;
+        const char* answer;
+        bool isOpen;
+    };
+    const Case cases[] = {
+        {{}, "/flash2", false},
+        {{"install.nfs=1"}, "/flash2", true},
+        {{"install.nfs=0", "password="}, "installation failed\n-> no password set on this device", false},
+    };
+    write("flash2/older", "software");
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.answer);
+        liveWithMaster(
+            [&](Master& master) {
+                master.forget();
+                if (each.answer[0] == '/')
+                    EXPECT_EQ(textOf(master.answerTo(Y2Y_PREPARE_INSTALLATION, bytes(u32(2), u16(700), u8{0}))),
+                              each.answer);
+                else
+                    EXPECT_EQ(master.refusalOf(Y2Y_PREPARE_INSTALLATION, bytes(u32(2), u16(700), u8{0})), each.answer);
+                EXPECT_EQ(fs::exists(folder / "flash2" / "older"), each.answer[0] != '/') << "emptied only when needed";
+                const int mounted = on(master.board, [] { return nfs2Mount(DEVICE.c_str(), "/flash2", "/theirs"); });
+                EXPECT_EQ(mounted, each.isOpen ? OK : ERROR);
+            },
+            each.settings);
+        write("flash2/older", "software");
+    }
 }
 
 TEST_F(SlaveTest, AFailedInstallationLeavesTheOldSoftware)
