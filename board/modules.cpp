@@ -17,6 +17,7 @@ namespace board {
 namespace {
 
 constexpr const char* VOLUME = "/modules";
+constexpr const char* PACKAGES = "/packages";
 
 struct Module {
     const char* name;
@@ -65,6 +66,17 @@ void callEntry(const Module& module)
         printErr("%s has no %s yet\n", module.name, module.entry);
 }
 
+/// Also replaces an older package, and one that a full disk has cut.
+void layOut(const std::string& original, const std::string& path)
+{
+    std::string wanted, present;
+    if (io::readWhole(original.c_str(), wanted) == OK && io::readWhole(path.c_str(), present) == OK &&
+        wanted == present)
+        return;
+    if (copy(original.c_str(), path.c_str()) != OK)
+        printErr("%s can't be written: %s\n", path.c_str(), std::strerror(errno));
+}
+
 }  // namespace
 
 std::vector<std::string> chooseModules(const std::vector<std::string>& named)
@@ -95,17 +107,19 @@ std::vector<std::string> chooseModules(const std::vector<std::string>& named)
 
 void layOutPackages()
 {
-    if (!fs::exists(built("packages")))
+    if (!fs::exists(built("packages")) ||
+        io::volumeAdd(PACKAGES, {.folder = built("packages").string(), .writeProtected = true}) != OK)
         return;
     u16 status = 0;
     sysPartitionStatusGet("/flash", &status);
-    std::vector<const char*> places{"/flash0/modules"};
+    std::vector<std::string> places{"/flash0/modules"};
     if (status == 0)  // what was installed over the network must stay as its package was
         places.push_back("/flash");
-    for (const char* const place : places) {
-        io::mkdir(place);
-        for (const fs::directory_entry& package : fs::directory_iterator(built("packages")))
-            fs::copy_file(package, io::hostPath(place) / package.path().filename(), fs::copy_options::update_existing);
+    for (const std::string& place : places) {
+        io::mkdir(place.c_str());
+        const std::unique_ptr<io::DIR, io::Closer> packages(io::opendir(PACKAGES));
+        while (const dirent* const package = packages ? io::readdir(packages.get()) : nullptr)
+            layOut(PACKAGES + ('/' + std::string(package->d_name)), place + '/' + package->d_name);
     }
 }
 

@@ -2,10 +2,12 @@
 
 #include "com/logs/error_log.h"
 #include "com/messages/messages.h"
+#include "platform/io/file_set.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 static constexpr u32 TO_THE_END = 0xFFFFFFFF;
 
@@ -45,23 +47,36 @@ bool ArchivePacker::next(std::string& stream)
     return false;
 }
 
+// Nothing when the stream ends inside of the file.
+static std::optional<io::NamedContents> takeFile(Reader& reader)
+{
+    FileHead head;
+    if (!reader.take(head))
+        return {};
+    const std::size_t length = head.length == TO_THE_END ? reader.rest().size() : std::size_t{head.length};
+    if (length > reader.rest().size())
+        return {};
+    const auto contents = reader.takeBytes(length);
+    std::string name(head.name, std::ranges::find(head.name, 0));
+    std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
+    return io::NamedContents{std::move(name), {reinterpret_cast<const char*>(contents.data()), contents.size()}};
+}
+
 bool unpackArchive(std::span<const u8> stream, const std::string& directory)
 {
     Reader reader(stream);
+    std::vector<io::NamedContents> files;
     bool isGood = true;
     while (!reader.rest().empty()) {
-        FileHead head;
-        if (!reader.take(head))
-            return false;
-        const std::size_t length = head.length == TO_THE_END ? reader.rest().size() : std::size_t{head.length};
-        if (length > reader.rest().size())
-            return false;
-        const auto contents = reader.takeBytes(length);
-        const std::string_view text(reinterpret_cast<const char*>(contents.data()), contents.size());
-        std::string name(head.name, std::ranges::find(head.name, 0));
-        std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
-        const bool isWritten = io::nameOk(name) && io::writeWhole((directory + '/' + name).c_str(), text) == OK;
-        isGood &= asserted(isWritten, "FALSE");
+        auto file = takeFile(reader);
+        if (!file) {
+            isGood = false;
+            break;
+        }
+        if (asserted(io::nameOk(file->name), "FALSE"))
+            files.push_back(std::move(*file));
+        else
+            isGood = false;
     }
-    return isGood;
+    return asserted(io::writeSet(directory, files) == OK, "FALSE") && isGood;
 }

@@ -1,4 +1,4 @@
-// Archives: the files of a directory as one stream, each behind a head with its name, time and length.
+// Archives: the files of a directory as one stream, each after a head with its name, time and length.
 
 #pragma once
 
@@ -26,5 +26,6 @@ private:
     std::vector<std::string> files;  // the next one is the last
 };
 
-// Each file replaces the one of its name. False: one could not be written, or the stream ends inside of one.
+// The files replace those of their names as a set. False: one has no proper name, the stream ends inside of one, or
+// there is no room for them.
 bool unpackArchive(std::span<const u8> stream, const std::string& directory);

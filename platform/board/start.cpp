@@ -6,11 +6,11 @@
 #include "platform/board/parts.h"
 #include "platform/board/settings.h"
 #include "platform/io/device.h"
+#include "platform/io/file_set.h"
 #include "platform/kernel/host.h"
 #include "platform/net/lan.h"
 
 #include <filesystem>
-#include <fstream>
 #include <stdexcept>
 
 namespace fs = std::filesystem;
@@ -29,18 +29,21 @@ void removeRamDisks()
         sysRAMDiskDelete(std::string(ramDisks.back()).c_str());
 }
 
-/// The switch boards of some panels are dead without their logic, so a new board has a file for each kind of them. What
-/// somebody has put into the partition stays as it is.
-void layOutFirmware(const fs::path& partition)
+/// The switch boards of some panels are dead without their logic, so the board's own software has a file for each kind
+/// of them, and what is missing of it comes with each start. What was installed over the network stays as it is.
+void layOutFirmware()
 {
-    const fs::path firmware = partition / "firmware";
-    if (!fs::is_empty(partition))
+    u16 status = 0;
+    if (sysPartitionStatusGet("/flash", &status) != OK || status != 0)
         return;
-    fs::create_directories(firmware);
+    io::mkdir("/flash/firmware");
     for (const int number : {820, 830, 920, 930, 940, 952}) {
-        char name[20];
-        std::snprintf(name, sizeof name, "sw%04d.001", number);
-        std::ofstream(firmware / name) << "logic " << number << '\n';
+        char path[40];
+        std::snprintf(path, sizeof path, "/flash/firmware/sw%04d.001", number);
+        struct stat found {};
+        if ((io::stat(path, &found) != OK || found.st_size == 0) &&
+            io::writeWhole(path, "logic " + std::to_string(number) + '\n') != OK)
+            printErr("%s can't be written: %s\n", path, std::strerror(errno));
     }
 }
 
@@ -56,6 +59,7 @@ void board::volumeStart(const std::string& folder, const char* name)
 {
     if (io::volumeAdd(name, {.folder = folder + name}) != OK)
         throw std::runtime_error("can't make " + folder + name + ": " + std::strerror(errno));
+    io::settleDrafts(name);
     volumes.push_back(name);
 }
 
@@ -81,7 +85,7 @@ void board::start(const std::string& folder, const std::vector<std::string>& lin
 
     identityStart();
     partitionsStart(boardFolder);
-    layOutFirmware(io::hostPath("/flash"));
+    layOutFirmware();
     addressesStart();
     dateStart();
     pointerStart();

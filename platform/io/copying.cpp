@@ -26,24 +26,6 @@ bool matches(std::string_view pattern, std::string_view name)
            matches(pattern.substr(1), name.substr(1));
 }
 
-int empty(Volume& volume, const std::string& path)
-{
-    std::vector<std::string> names;
-    if (volume.list(path, names) != 0)
-        return -1;
-    int result = 0;
-    for (const std::string& name : names) {
-        const std::string below = path.empty() ? name : path + '/' + name;
-        struct stat found;
-        const bool directory = volume.stat(below, found) == 0 && S_ISDIR(found.st_mode);
-        if (directory)
-            result |= empty(volume, below) | volume.rmdir(below);
-        else
-            result |= volume.unlink(below);
-    }
-    return result;
-}
-
 int writeText(int fd, const std::string& text)
 {
     return io::write(fd, text.data(), int(text.size())) == int(text.size());
@@ -78,13 +60,31 @@ int listInto(int fd, const std::string& path, bool recursive)
 
 }  // namespace
 
+int empty(Volume& volume, const std::string& path)
+{
+    std::vector<std::string> names;
+    if (volume.list(path, names) != 0)
+        return -1;
+    int result = 0;
+    for (const std::string& name : names) {
+        const std::string below = path.empty() ? name : path + '/' + name;
+        struct stat found;
+        const bool directory = volume.stat(below, found) == 0 && S_ISDIR(found.st_mode);
+        if (directory)
+            result |= empty(volume, below) | volume.rmdir(below);
+        else
+            result |= volume.unlink(below);
+    }
+    return result;
+}
+
 Draft::Draft(const char* of) : target(of), name(target), direct(placeOf(of).device.open != nullptr)
 {
     if (direct)
         return;
-    name += ".new";
-    while (!drafts().insert(name).second)
-        name += '+';
+    std::string stem = name;
+    while (!drafts().insert(name = stem + DRAFT_END).second)
+        stem += '+';
 }
 
 Draft::~Draft()

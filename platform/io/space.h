@@ -68,6 +68,12 @@ private:
 /// always finds something to read would shut all others out.
 void pointOfChange(int ticks);
 
+/// Ends the names of files and directories that are still being written. No file that somebody names ends so.
+inline constexpr const char* DRAFT_END = ".~new";
+
+/// Removes everything that is in a directory. 0 or -1.
+int empty(Volume& volume, const std::string& path);
+
 /// -1 with this errno.
 inline int fail(int reason)
 {

@@ -151,6 +151,21 @@ TEST_F(ProgramTest, AClosedOutputLeavesKeptMemoryAlone)
     EXPECT_EQ(kept.str().find("panel board"), std::string::npos);
 }
 
+TEST_F(ProgramTest, PicturesThatWereCutAreReplaced)
+{
+    const fs::path packages = fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "packages";
+    for (const fs::directory_entry& package : fs::directory_iterator(packages))
+        for (const char* const place : {"flash0/modules", "flash1"}) {
+            const fs::path copy = folder / place / package.path().filename();
+            fs::create_directories(copy.parent_path());
+            std::ofstream(copy) << "half";
+            BoardAlone board(folder, {});
+            board.type("exit\n");
+            EXPECT_EQ(board.end(), 0);
+            EXPECT_EQ(fs::file_size(copy), package.file_size()) << copy;
+        }
+}
+
 TEST_F(ProgramTest, BadInputIsOneClearLine)
 {
     std::ofstream(folder / "file") << "no folder";

@@ -77,7 +77,7 @@ TEST_F(ArchiveTest, NamesStayBelowTheirDirectory)
     });
 }
 
-// Whenever the power goes, a file is the old one or the new one.
+// Whenever the power goes, the files are the old ones or the new ones.
 TEST_F(ArchiveTest, LosesNothingWhenThePowerGoes)
 {
     const std::string files[] = {std::string(60000, 'a'), std::string(90000, 'b')};
@@ -88,7 +88,9 @@ TEST_F(ArchiveTest, LosesNothingWhenThePowerGoes)
         if (panel == 0)
             run([&] {
                 for (int i = 0;; ++i) {
-                    unpack(entry("x", static_cast<u32>(files[i % 2].size()), files[i % 2]));
+                    const std::string &large = files[i % 2], small = large.substr(0, 1);
+                    unpack(entry("x", static_cast<u32>(large.size()), large) + entry("y", 1, small) +
+                           entry("z", 1, small));
                     if (write(progress[1], "", 1) != 1)
                         std::_Exit(1);
                 }
@@ -101,9 +103,21 @@ TEST_F(ArchiveTest, LosesNothingWhenThePowerGoes)
         waitpid(panel, nullptr, 0);
         close(progress[0]);
         close(progress[1]);
-        std::ifstream file(folder + "/flash1/to/x", std::ios::binary);
-        const std::string left(std::istreambuf_iterator<char>(file), {});
+        const pid_t next = fork();  // a start finishes what was under way
+        if (next == 0) {
+            board::start(folder);
+            std::_Exit(0);
+        }
+        waitpid(next, nullptr, 0);
+        const auto read = [&](const char* name) {
+            std::ifstream file(folder + "/flash1/to/" + name, std::ios::binary);
+            return std::string(std::istreambuf_iterator<char>(file), {});
+        };
+        const std::string left = read("x");
         EXPECT_TRUE(left == files[0] || left == files[1]) << left.size();
+        EXPECT_EQ(read("y") + read("z"), std::string(2, left[0]));
+        const auto all = std::filesystem::directory_iterator(folder + "/flash1/to");
+        EXPECT_EQ(std::distance(begin(all), end(all)), 3);
     }
 }
 

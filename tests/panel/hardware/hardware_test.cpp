@@ -316,8 +316,7 @@ TEST_F(PanelHardware, TellsHowItIs)
 
 TEST_F(PanelHardware, StartsDarkWithoutItsLogic)
 {
-    setBoard("type = 0x1F\n");
-    beforeStart = [this] { std::filesystem::remove_all(folder + "/flash1/firmware"); };
+    setBoard("type = 0x1F\nflash1.status = 2\n");  // with a package that has no logic
     live([&](peer::Mainframe&) {
         EXPECT_NE(console.find("control panel hardware initialized with errors !"), std::string::npos);
         Ears ears;

@@ -76,6 +76,34 @@ TEST_F(BoardTest, HighestVersionIsFound)
     });
 }
 
+// The power may go at any moment of a start, and so of the first one.
+TEST_F(BoardTest, AStartCompletesWhatACutHasLeft)
+{
+    write("flash1/firmware/sw0820.001", "");
+    write("flash1/firmware/sw0830.001", "somebody's own");
+    write("flash1/clip.~new", "half");
+    write("flash3/memory/set.~new/a", "half of a set");
+    write("flash3/memory/set.~whole/b", "new");
+    write("flash3/memory/b", "old");
+    live([] {
+        struct Case {
+            const char* path;
+            std::string contents;
+        };
+        const Case cases[] = {
+            {"/firmware/sw0820.001", "logic 820\n"}, {"/firmware/sw0830.001", "somebody's own"},
+            {"/firmware/sw0952.001", "logic 952\n"}, {"/flash/clip.~new", ""},
+            {"/flash3/memory/set.~new", ""},         {"/flash3/memory/set.~whole", ""},
+            {"/flash3/memory/a", ""},                {"/flash3/memory/b", "new"},
+        };
+        for (const Case& each : cases) {
+            std::string contents;
+            io::readWhole(each.path, contents);
+            EXPECT_EQ(contents, each.contents) << each.path;
+        }
+    });
+}
+
 TEST_F(BoardTest, BootFilesAreExchangedAndPutBack)
 {
     write("flash0/bootrom.ver", "4000 3 1 0\n");
