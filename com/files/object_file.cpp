@@ -2,8 +2,10 @@
 
 #include "com/logs/error_log.h"
 #include "com/files/file_header.h"
+#include "com/network/addresses.h"
 #include "platform/io/device.h"
 #include "platform/io/io.h"
+#include "platform/net/transfer.h"
 
 #include <cerrno>
 
@@ -183,7 +185,7 @@ bool Open::open(std::string_view name, int flags)
     return true;
 }
 
-// The header comes alone: behind it a read begins with the contents.
+// The header comes alone: the next read begins with the contents.
 int Open::read(char* to, int room)
 {
     if (mode != O_RDONLY)
@@ -221,10 +223,19 @@ int Open::close()
 
 // --- calls of the I/O system ---------------------------------------------------------------------------------------
 
+// Everybody on the network may read the panel's files. What changes the panel comes from itself or from its mainframe.
+bool mayWrite()
+{
+    const CIPAddress& addresses = *CIPAddress::GetInstance();
+    const u32 client = net::tftpdClient();
+    return client == 0 || client == htonl(INADDR_LOOPBACK) || client == addresses.MyAddress() ||
+           client == addresses.MyMFAddress();
+}
+
 Arg openFile(io::Device* entry, char* name, int flags, int)
 {
     auto& device = *static_cast<CObjectFile::Device*>(entry);
-    if (device.isOpen)
+    if (device.isOpen || ((flags & 0xFF) != O_RDONLY && !mayWrite()))
         return refuse(EACCES);
     auto file = std::make_unique<Open>(device);
     return file->open(name, flags) ? reinterpret_cast<Arg>(file.release()) : ERROR;

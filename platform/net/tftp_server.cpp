@@ -40,9 +40,12 @@ Server& server()
 
 thread_local u32 client = 0;
 
+// A name without a directory means an object. As a file it would lie in the current directory, among the software that
+// runs.
 bool admitted(const std::string& file, bool writing)
 {
-    return io::pathOk(file) && std::ranges::any_of(server().admitted, [&](const Admission& each) {
+    return io::pathOk(file) && (file.starts_with('/') || io::hostPath(file.c_str()).empty()) &&
+           std::ranges::any_of(server().admitted, [&](const Admission& each) {
                return file.starts_with(each.prefix) && (each.writing || !writing);
            });
 }
@@ -63,7 +66,7 @@ bool same(const sockaddr_in& a, const sockaddr_in& b)
     return a.sin_addr.s_addr == b.sin_addr.s_addr && a.sin_port == b.sin_port;
 }
 
-// On the list until its transfer is done, however that ends.
+// Keeps a client on the list until his transfer is done, however that ends.
 class Busy {
 public:
     explicit Busy(const sockaddr_in& whom) : who(whom) { server().clients.push_back(who); }
@@ -153,7 +156,7 @@ void serve(Request& request)
         request.fetch(transfer);
 }
 
-// A request: its kind, the name and the mode, each text with a zero behind it.
+// A request: its kind, the name and the mode, each text with a zero after it.
 std::unique_ptr<Request> parse(const Datagram& datagram)
 {
     const std::string& bytes = datagram.bytes;

@@ -5,7 +5,10 @@
 #include "com/core/tasks.h"
 #include "com/files/file_header.h"
 #include "com/files/object_file.h"
+#include "com/network/addresses.h"
 #include "com/state/state_area.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
 
@@ -102,6 +105,36 @@ TEST_F(ObjectFileTest, ReadsBackWhatItWrites)
                 EXPECT_TRUE(read(path) == contents) << path << difference(read(path), contents);
             }
         }
+    });
+}
+
+TEST_F(ObjectFileTest, OnlyThePanelAndItsMainframeWriteThem)
+{
+    runModel([&] {
+        constexpr int PANEL = 0, OTHER = 1;
+        constexpr const char *OTHER_ADDRESS = "10.1.2.9", *PATH = "/envir_mf.bin";
+        tftpdDirectoryAdd(PATH);
+        net::serversStart(nullptr);
+        const std::string contents = read(PATH);
+        const auto copyFrom = [&](int board, const char* command) {
+            taskHostSet(board);
+            io::writeWhole("/ramdisk/copy", contents);
+            const io::Descriptor file(io::open("/ramdisk/copy", O_RDWR));
+            const int result = tftpCopy(ADDRESS, 0, PATH, command, "binary", file);
+            taskHostSet(PANEL);
+            return result;
+        };
+        taskHostSet(OTHER);
+        net::boardAddressSet(OTHER_ADDRESS);
+        io::volumeAdd("/ramdisk", {.folder = folder + "/other"});
+        taskHostSet(PANEL);
+
+        EXPECT_EQ(copyFrom(OTHER, "get"), OK);
+        EXPECT_EQ(copyFrom(OTHER, "put"), ERROR);
+        EXPECT_EQ(copyFrom(PANEL, "put"), OK);
+        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(OTHER_ADDRESS));
+        EXPECT_EQ(copyFrom(OTHER, "put"), OK);
+        CIPAddress::GetInstance()->SetMyMFAddress(0);
     });
 }
 

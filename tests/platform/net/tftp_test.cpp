@@ -125,7 +125,12 @@ void refuseNames()
     const io::Descriptor fd = opened("/flash3/new", NEW);
     for (const char* name : {"/flash/secret", "/flash3/../flash/secret", "\\ramdisk\\..\\flash\\secret", "secret", ""})
         EXPECT_EQ(copy("get", name, fd), -1) << name;
-    on(1, [] { tftpdDirectoryAdd("/flash/sec"); });
+    on(1, [] {
+        tftpdDirectoryAdd("/flash/sec");
+        tftpdDirectoryAdd("reglst");  // an object, and no file of the current directory
+    });
+    EXPECT_EQ(copy("put", "reglstx", opened("/flash3/new", O_RDONLY)), -1);
+    EXPECT_EQ(on(1, [] { return fileRead("/flash/reglstx"); }), "missing");
     EXPECT_EQ(copy("get", "/flash/secret", fd), 0);
     EXPECT_EQ(copy("get", "/flash3/text", fd, MAINFRAME, "ascii"), 0);
     EXPECT_EQ(fileRead("/flash3/new"), "secretone\ntwo\n");
