@@ -1,5 +1,8 @@
 // The board's FTP server, for installations: one user, and the flash volumes only. A session's task hears commands and
 // answers them; a file moves in a task beside it, so that a transfer can be given up.
+//
+// Clients lose their power or never read, and anybody can connect. So every wait for a client ends, and when all places
+// are taken, a new caller gets the place of the session that has been silent longest.
 #include "platform/net/ftp.h"
 #include "platform/net/servers.h"
 
@@ -14,16 +17,18 @@ namespace net {
 namespace {
 
 constexpr int PRIORITY = 150;
-constexpr int MOST_SESSIONS = 8;
+constexpr std::size_t MOST_SESSIONS = 8;
 constexpr int IDLE_SECONDS = 900;
-constexpr int DATA_SECONDS = 30;
+constexpr int PATIENCE_SECONDS = 30;  // with a client that takes no answer, or neither sends nor takes data
 constexpr int PIECE = 16384;
 constexpr std::string_view USER = "target";
 constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3"};
 
+class Session;
+
 struct Server {
     std::string password;
-    int sessions = 0;
+    std::vector<Session*> sessions;  // that have a place
 };
 
 Server& server()
@@ -32,10 +37,13 @@ Server& server()
     return boards[taskHostGet()];
 }
 
-void say(Socket& control, std::string text)
+int patience() { return PATIENCE_SECONDS * sysClkRateGet(); }
+
+bool say(Socket& control, std::string text)
 {
     text += "\r\n";
-    control.write(text.data(), static_cast<int>(text.size()));
+    const int size = static_cast<int>(text.size());
+    return control.write(text.data(), size) == size;
 }
 
 // One file on its way. It replaces an old one only when it has arrived whole.
@@ -46,6 +54,7 @@ struct Carriage {
     std::string file;
     std::unique_ptr<io::Draft> draft;  // of a file that is stored
     io::Descriptor fd;
+    u32 movedTick = tickGet();
     bool givenUp = false;
     bool done = false;
 
@@ -62,13 +71,15 @@ struct Carriage {
     {
         if (!data) {
             data = socketMake(SOCK_STREAM);
+            data->patienceTicks = patience();
             return data->connect(client) == 0;
         }
         std::shared_ptr<Socket> caller;
-        if (!data->waitReadable(DATA_SECONDS * sysClkRateGet()) || data->accept(caller) != 0 ||
+        if (!data->waitReadable(patience()) || data->accept(caller) != 0 ||
             caller->remote.sin_addr.s_addr != client.sin_addr.s_addr)
             return false;
         data = std::move(caller);
+        data->patienceTicks = patience();
         return true;
     }
 
@@ -81,6 +92,7 @@ struct Carriage {
                 return count == 0 && !givenUp;
             if ((draft ? io::write(fd, piece, count) : data->write(piece, count)) != count)
                 return false;
+            movedTick = tickGet();
         }
     }
 
@@ -94,30 +106,55 @@ struct Carriage {
             return "426 broken off";
         return !draft ? "226 sent" : closed && draft->place() == 0 ? "226 stored" : "452 the file cannot be written";
     }
+
+    // Nothing is held any longer, on the disk neither: the session may go on for long.
+    void end()
+    {
+        if (data)
+            data->shutdown();
+        fd.close();
+        draft.reset();
+        done = true;
+    }
 };
 
 void carry(Carriage& carriage)
 {
     const char* reply = carriage.run();
-    if (carriage.data)
-        carriage.data->shutdown();
-    carriage.done = true;
+    carriage.end();
     say(*carriage.control, reply);
 }
 
 class Session {
 public:
-    explicit Session(std::shared_ptr<Socket> talk) : control(std::move(talk)) {}
+    explicit Session(std::shared_ptr<Socket> talk) : control(std::move(talk))
+    {
+        control->patienceTicks = patience();
+        home.sessions.push_back(this);
+    }
+    Session(const Session&) = delete;
+    Session& operator=(const Session&) = delete;
+    ~Session() { end(); }
 
-    ~Session()
+    // Its task ends soon after; the place is free at once.
+    void end()
     {
         if (busy())
             giveUp();
+        control->shutdown();
+        std::erase(home.sessions, this);
+    }
+
+    // A client that has not logged in is the first to go.
+    auto silence() const
+    {
+        const u32 now = tickGet(), sinceHeard = now - heardTick;
+        return std::pair(!loggedIn, busy() ? std::min(sinceHeard, now - carriage->movedTick) : sinceHeard);
     }
 
     void run()
     {
-        say(*control, "220 ready");
+        open = say(*control, "220 ready");
         for (std::string line; open;) {
             if (!lineRead(line))
                 return;
@@ -126,7 +163,11 @@ public:
             std::ranges::transform(command, command.begin(), [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
             const std::string reply = answer(command, line.substr(std::min(space + 1, line.size())));
             if (!reply.empty())
-                say(*control, reply);
+                open &= say(*control, reply);
+            // Whoever has no password neither keeps his place by many commands nor the processor from others.
+            if (loggedIn)
+                heardTick = tickGet();
+            taskDelay(loggedIn ? 0 : 1);
         }
     }
 
@@ -180,7 +221,7 @@ private:
 
     const char* pass(const std::string& password)
     {
-        loggedIn = userNamed && password == server().password;
+        loggedIn = userNamed && password == home.password;
         if (loggedIn)
             return "230 logged in";
         taskDelay(sysClkRateGet());  // nobody tries many
@@ -258,7 +299,7 @@ private:
         carriage = next;
         if (taskSpawnJob("tFtpdData", PRIORITY, 60000, [next] { carry(*next); }) != ERROR)
             return "";
-        next->done = true;
+        next->end();
         return "451 no task";
     }
 
@@ -277,6 +318,7 @@ private:
         return "221 goodbye";
     }
 
+    Server& home = server();
     const std::shared_ptr<Socket> control;
     std::shared_ptr<Socket> data;
     std::shared_ptr<Carriage> carriage;
@@ -288,6 +330,7 @@ private:
     bool loggedIn = false;
     bool open = true;
     int refusals = 0;
+    u32 heardTick = tickGet();
 };
 
 // clang-format off
@@ -316,11 +359,18 @@ const char* Session::answer(const std::string& name, const std::string& argument
     return "502 not known";
 }
 
-struct Guest {
-    explicit Guest(std::shared_ptr<Socket> who) : socket(std::move(who)) { ++server().sessions; }
-    ~Guest() { --server().sessions; }
-    const std::shared_ptr<Socket> socket;
-};
+// Nobody who has logged in loses his place while he uses it.
+bool makePlace()
+{
+    const auto& sessions = server().sessions;
+    if (sessions.size() < MOST_SESSIONS)
+        return true;
+    Session& silent = **std::ranges::max_element(sessions, {}, &Session::silence);
+    if (silent.silence() < std::pair(false, static_cast<u32>(patience())))
+        return false;
+    silent.end();
+    return true;
+}
 
 void hear()
 {
@@ -328,13 +378,12 @@ void hear()
     if (!serverBind(*socket, "ftpd") || socket->listen() != 0)
         return;
     for (std::shared_ptr<Socket> caller; socket->accept(caller) == 0;) {
-        if (server().sessions >= MOST_SESSIONS) {
+        if (makePlace())
+            taskSpawnJob("tFtpdSession", PRIORITY, 40000,
+                         [session = std::make_shared<Session>(std::move(caller))] { session->run(); });
+        else
             say(*caller, "421 too many");
-            caller = nullptr;
-            continue;
-        }
-        const auto guest = std::make_shared<Guest>(std::move(caller));
-        taskSpawnJob("tFtpdSession", PRIORITY, 40000, [guest] { Session(guest->socket).run(); });
+        caller = nullptr;
     }
 }
 

@@ -14,8 +14,10 @@
 #include <ifaddrs.h>
 #include <map>
 #include <net/if.h>
+#include <netinet/tcp.h>
 #include <sys/epoll.h>
 #include <sys/eventfd.h>
+#include <sys/timerfd.h>
 #include <thread>
 #include <unistd.h>
 
@@ -53,6 +55,14 @@ public:
         epoll_ctl(epoll, EPOLL_CTL_MOD, fd, &event);
     }
 
+    // For a caller who can't be let in now. He stays in the queue, so the news of him would come again at once.
+    void armLater(int fd, u64 id)
+    {
+        constexpr itimerspec SECOND{{}, {1, 0}};
+        resting.emplace_back(fd, id);
+        timerfd_settime(pause, 0, &SECOND, nullptr);
+    }
+
     void remove(u64 id) { owners.erase(id); }
 
 private:
@@ -69,10 +79,14 @@ private:
         std::thread thread;
     };
 
-    Watcher() : epoll(epoll_create1(EPOLL_CLOEXEC)), end(eventfd(0, EFD_CLOEXEC))
+    Watcher()
+        : epoll(epoll_create1(EPOLL_CLOEXEC)),
+          end(eventfd(0, EFD_CLOEXEC)),
+          pause(timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC))
     {
-        epoll_event event{EPOLLIN, {.u64 = 0}};
-        epoll_ctl(epoll, EPOLL_CTL_ADD, end, &event);
+        epoll_event ended{EPOLLIN, {.u64 = END}}, rested{EPOLLIN | EPOLLET, {.u64 = PAUSE}};
+        epoll_ctl(epoll, EPOLL_CTL_ADD, end, &ended);
+        epoll_ctl(epoll, EPOLL_CTL_ADD, pause, &rested);
     }
 
     void watch()
@@ -80,7 +94,7 @@ private:
         for (;;) {
             epoll_event events[MOST_AT_ONCE];
             const int count = epoll_wait(epoll, events, MOST_AT_ONCE, -1);
-            if (std::any_of(events, events + std::max(count, 0), [](const auto& event) { return event.data.u64 == 0; }))
+            if (std::any_of(events, events + std::max(count, 0), [](const auto& event) { return event.data.u64 == END; }))
                 return;
             if (count > 0)
                 kernel::interrupt([this, news = std::vector<epoll_event>(events, events + count)] { tell(news); });
@@ -89,10 +103,14 @@ private:
 
     void tell(const std::vector<epoll_event>& news);
 
+    enum : u64 { END, PAUSE };  // the other ids are those of sockets
+
     const int epoll;
     const int end;
-    u64 lastId = 0;
+    const int pause;
+    u64 lastId = PAUSE;
     std::map<u64, HostSocket*> owners;
+    std::vector<std::pair<int, u64>> resting;
 };
 
 int interfaceOf(u32 address)
@@ -144,8 +162,10 @@ public:
             hear(*ear);
             Watcher::get().arm(ear->fd, id, EPOLLIN);
         } else if (state == LISTENING) {
-            welcome(ear->fd);
-            Watcher::get().arm(ear->fd, id, EPOLLIN);
+            if (welcome(ear->fd))
+                Watcher::get().arm(ear->fd, id, EPOLLIN);
+            else
+                Watcher::get().armLater(ear->fd, id);
         } else {
             armed = 0;
             if (state == CONNECTING)
@@ -166,8 +186,13 @@ protected:
         const int fd = ::socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
         if (fd < 0)
             return errno;
-        if (type == SOCK_STREAM)
+        if (type == SOCK_STREAM) {
+            constexpr int SILENT_SECONDS = 30, LOST_MS = 60000;
             hostOption(fd, SOL_SOCKET, SO_REUSEADDR, 1);  // a server starts again while old connections die away
+            hostOption(fd, SOL_SOCKET, SO_KEEPALIVE, 1);  // the other end may lose its power
+            hostOption(fd, IPPROTO_TCP, TCP_KEEPIDLE, SILENT_SECONDS);
+            hostOption(fd, IPPROTO_TCP, TCP_USER_TIMEOUT, LOST_MS);
+        }
         sockaddr_in own = socketAddress(owner.address, wantedPort);
         socklen_t size = sizeof own;
         if (::bind(fd, reinterpret_cast<sockaddr*>(&own), size) != 0 ||
@@ -321,7 +346,8 @@ private:
         }
     }
 
-    void welcome(int fd)
+    // False when somebody calls and can't be let in, as when the process has no descriptor left.
+    bool welcome(int fd)
     {
         sockaddr_in from{};
         socklen_t size = sizeof from;
@@ -336,6 +362,7 @@ private:
             end->rearm();
             arrive(end);
         }
+        return errno == EAGAIN || errno == ECONNABORTED;
     }
 
     void connectEnds(int fd)
@@ -385,9 +412,14 @@ private:
 
 void Watcher::tell(const std::vector<epoll_event>& news)
 {
-    for (const epoll_event& each : news)
+    for (const epoll_event& each : news) {
+        if (each.data.u64 == PAUSE)
+            for (const auto& [fd, id] : std::exchange(resting, {}))
+                if (owners.contains(id))
+                    arm(fd, id, EPOLLIN);
         if (const auto owner = owners.find(each.data.u64); owner != owners.end())
             owner->second->news(each.data.u64, each.events);
+    }
 }
 
 }  // namespace

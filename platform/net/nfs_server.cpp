@@ -102,7 +102,7 @@ public:
         std::string path(arguments.text());
         while (path.size() > 1 && path.ends_with('/'))
             path.pop_back();
-        if (!allowed(path, client))
+        if (!io::pathOk(path) || !allowed(path, client))
             return EACCES;
         handle(path);
         return 0;

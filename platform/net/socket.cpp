@@ -236,7 +236,7 @@ int Socket::read(void* to, int count)
             return result(failure);
         if (streamEnded)
             return 0;
-        if (!waitReadable(WAIT_FOREVER))
+        if (!waitReadable(patienceTicks))
             return -1;
     }
     return result(state == SHUT ? EPIPE : ENOTCONN);
@@ -252,7 +252,7 @@ int Socket::write(const void* from, int count)
         if (taken < 0)
             return -1;
         rest.remove_prefix(static_cast<std::size_t>(taken));
-        if (taken == 0 && !waitWritable(WAIT_FOREVER))
+        if (taken == 0 && !waitWritable(patienceTicks))
             return -1;
     }
     return result(state == SHUT ? EPIPE : ENOTCONN);

@@ -45,15 +45,15 @@ public:
     bool readable() const override;
     bool writable() const override;
 
-    // From beneath: a datagram, bytes of a stream, a caller at a listening socket, the connection standing or refused,
-    // and its end (0) or breakdown.
+    // What the LAN brings: a datagram, bytes of a stream, a caller at a listening socket, the connection standing or
+    // refused, and its end (0) or breakdown.
     void arrive(const sockaddr_in& from, std::string_view bytes);
     void arrive(std::string_view bytes);
     void arrive(std::shared_ptr<Socket> caller);
     void connected(int refused);
     void ended(int broken);
 
-    // Something that writable() tells has changed beneath.
+    // The LAN takes more, or nothing any longer: writable() may answer something else.
     void lookAgain() { changed(); }
     // The board has another address, or its cable is plugged again.
     int move();
@@ -66,6 +66,8 @@ public:
     const int type;
     int port = 0;          // 0 while it has none
     sockaddr_in remote{};  // of a stream
+    // How long a read or write of a stream waits for the other end. A server waits for no client for ever.
+    int patienceTicks = WAIT_FOREVER;
     std::set<u32> groups;
 
 protected:
@@ -104,8 +106,8 @@ private:
     int failure = 0;
 };
 
-// Those of all sockets that are wanted, in the order they were opened. The list keeps them alive: what one of them is
-// told may wake a task that closes another.
+// All sockets that are wanted, in the order they were opened. The list keeps them alive: what one of them is told may
+// wake a task that closes another.
 std::vector<std::shared_ptr<Socket>> sockets(const std::function<bool(const Socket&)>& wanted);
 
 // Hands a datagram to the board's sockets that are meant: those with the port, and for a group its members.

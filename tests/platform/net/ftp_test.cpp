@@ -2,14 +2,19 @@
 #include "tests/platform/net/lives.h"
 
 #include "platform/net/net.h"
+#include "platform/net/socket.h"
 #include "platform/net/transfer.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr const char* DEVICE = "127.0.0.3";
+constexpr int SECOND = 200;  // ticks
 
 void device()
 {
@@ -98,6 +103,92 @@ void wholeTransfers()
     }
 }
 
+int loggedIn()
+{
+    const int control = ftpHookup(DEVICE);
+    EXPECT_EQ(ftpLogin(control, "target", "key", ""), 0);
+    return control;
+}
+
+// Sends commands until the server takes no more, and reads none of its answers.
+void flood(int control)
+{
+    const auto socket = net::socketOf(control);
+    socket->patienceTicks = NO_WAIT;
+    std::string commands;
+    for (int command = 0; command < 1000; ++command)
+        commands += "X\r\n";
+    while (socket->write(commands.data(), 3000) == 3000) {
+    }
+}
+
+void crowds()
+{
+    device();
+    std::vector<io::Descriptor> crowd;
+    for (int client = 0; client < 8; ++client) {
+        crowd.emplace_back(ftpHookup(DEVICE));
+        if (client % 2 == 0)
+            flood(crowd.back());
+    }
+    taskDelay(60 * SECOND);
+    net::socketOf(crowd.front())->patienceTicks = SECOND;
+    char answers[4096];
+    int count;
+    while ((count = io::read(crowd.front(), answers, sizeof answers)) > 0) {
+    }
+    EXPECT_EQ(count, 0) << "the server has ended a session that doesn't read";
+    const io::Descriptor busy(loggedIn());
+    for (int client = 0; client < 8; ++client) {
+        crowd.emplace_back(ftpHookup(DEVICE));
+        EXPECT_GE(crowd.back(), 0);
+    }
+    EXPECT_EQ(ftpCommand(busy, "NOOP"), 2) << "who has logged in keeps his place";
+
+    // Those who have logged in lose it when they have long been silent.
+    crowd.clear();
+    for (int client = 0; client < 7; ++client)
+        crowd.emplace_back(loggedIn());
+    EXPECT_EQ(ftpHookup(DEVICE), -1);
+    taskDelay(60 * SECOND);
+    EXPECT_EQ(ftpCommand(busy, "NOOP"), 2);
+    crowd.emplace_back(loggedIn());
+    EXPECT_EQ(ftpCommand(busy, "NOOP"), 2);
+    EXPECT_EQ(ftpCommand(crowd.front(), "NOOP"), -1) << "the one that was silent longest";
+}
+
+// What was sent so far may fill the disk.
+void brokenTransfers()
+{
+    device();
+    on(1, [] {
+        io::volumeRemove("/flash1");
+        diskAdd("/flash1", 100000);
+    });
+    const auto isFree = [] {
+        return on(1, [] {
+            fileWrite("/flash1/settings", std::string(90000, 's'));
+            const bool isWhole = fileRead("/flash1/settings").size() == 90000;
+            io::unlink("/flash1/settings");
+            return isWhole;
+        });
+    };
+    const io::Descriptor control(loggedIn());
+    for (const bool isSilent : {false, true}) {
+        const io::Descriptor data(ftpDataConnInitPassiveMode(control));
+        EXPECT_EQ(ftpCommand(control, "STOR /flash1/large"), 1);
+        const std::string text = pattern(isSilent ? 50000 : 200000);
+        io::write(data, text.data(), static_cast<int>(text.size()));
+        if (isSilent) {  // its master has lost its power
+            taskDelay(10 * SECOND);
+            EXPECT_FALSE(isFree());
+            taskDelay(25 * SECOND);
+        }
+        EXPECT_EQ(ftpReplyGet(control), 4);
+        EXPECT_TRUE(isFree()) << isSilent;
+    }
+}
+
 void otherPorts()
 {
     for (const char* service : {"ftpd", "ftp"})
@@ -108,11 +199,42 @@ void otherPorts()
 
 TEST(MemoryLan, MovesFilesByFtpInBothModes) { live(IN_MEMORY, bothModes); }
 TEST(MemoryLan, ReplacesFilesByWholeOnesOnly) { live(IN_MEMORY, wholeTransfers); }
+TEST(MemoryLan, FtpHasAPlaceForWhoNeedsIt) { live(IN_MEMORY, crowds); }
+TEST(MemoryLan, FtpKeepsNothingOfABrokenTransfer) { live(IN_MEMORY, brokenTransfers); }
 TEST(MachineLan, MovesFilesByFtpInBothModes)
 {
     live(ON_THE_MACHINE, [] {
         otherPorts();
         bothModes();
+    });
+}
+
+// A caller who can't be let in stays in the queue, and must not keep the processor busy.
+TEST(MachineLan, WaitsForAFreeDescriptor)
+{
+    live(ON_THE_MACHINE, [] {
+        otherPorts();
+        device();
+        const int caller = ::socket(AF_INET, SOCK_STREAM, 0);
+        rlimit usual{};
+        getrlimit(RLIMIT_NOFILE, &usual);
+        const int lowestFree = dup(caller);
+        close(lowestFree);
+        const rlimit none{static_cast<rlim_t>(lowestFree), usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+
+        const sockaddr_in server = net::socketAddress(net::inet_addr(DEVICE), 2121);
+        EXPECT_EQ(::connect(caller, reinterpret_cast<const sockaddr*>(&server), sizeof server), 0);
+        const std::clock_t begin = std::clock();
+        taskDelay(2 * SECOND);
+        EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC / 2);
+        char greeting[4] = "";
+        EXPECT_EQ(::recv(caller, greeting, 3, MSG_DONTWAIT), -1);
+        setrlimit(RLIMIT_NOFILE, &usual);
+        taskDelay(2 * SECOND);
+        EXPECT_EQ(::recv(caller, greeting, 3, MSG_DONTWAIT), 3);
+        EXPECT_STREQ(greeting, "220");
+        close(caller);
     });
 }
 

@@ -33,6 +33,7 @@ void mountAndUse()
     on(1, [] { EXPECT_EQ(nfsExport("/hd0", htonl(0x7F000009)), 0); });
     EXPECT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), -1) << "exported to another";
     on(1, [] { EXPECT_EQ(nfsExport("/hd0/", htonl(0x7F000002)), 0); });
+    EXPECT_EQ(nfs2Mount("mainframe", "/hd0/..", "/mfhdd"), -1) << "not below it";
     ASSERT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), 0);
 
     const std::string text = pattern(20000);
