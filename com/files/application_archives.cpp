@@ -52,7 +52,7 @@ public:
     {
     }
 
-    // In the store the name is the unit's, behind a sign that sets it apart: ".cp1".
+    // In the store the name is the unit's, after a point that sets it apart: ".cp1".
     int Open(int mode, const char* name) override
     {
         directory = type.ownDirectory;

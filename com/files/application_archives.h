@@ -23,6 +23,6 @@ void SetApplicationDir(std::string directory);
 const std::string& GetApplicationDir();
 
 // One of the panel's own archives, to a server and back. The path is the unit's directory there, with a separator
-// behind it: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1.
+// at its end: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1.
 int saveArchive(std::string_view type, std::string_view unitPath, const char* host);
 int loadArchive(std::string_view type, std::string_view unitPath, const char* host);

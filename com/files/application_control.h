@@ -18,7 +18,7 @@ public:
     // clang-format on
     CAppControl() : CMessageTarget(keywords()) {}
 
-    // The last 20 reports, the newest first. An empty text behind the last one.
+    // The last 20 reports, the newest first. An empty text follows the last one.
     std::string GetAppLoadMessage(int age) const;
     int GetAppLoadMessageCount() const { return static_cast<int>(messages.size()); }
     void ClearAppLoadMessages() { messages.clear(); }

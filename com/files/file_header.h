@@ -23,7 +23,7 @@ public:
     explicit CFileHeaderParser(const TFileHeader& newExpected) : expected(newExpected) {}
 
     // Takes the header off the front of the data, which may come in pieces of any size. A header of text alone ends at
-    // the first byte behind it.
+    // the first byte after it.
     enum Result { REFUSED = -1, INCOMPLETE, COMPLETE };
     Result ParseFileHeader(std::string_view& data);
 

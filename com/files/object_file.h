@@ -19,7 +19,7 @@
 #include <string>
 
 struct ObjectFile {
-    std::string path;  // what follows behind it in a name that is opened goes to the driver
+    std::string path;  // what follows it in a name that is opened goes to the driver
     std::string type;
     std::string format = "ASCII";           // any other format is binary and counts its objects in the header
     std::string hwVersion = "DEVICE:VQ70";  // the first line of the header, in front of type and format

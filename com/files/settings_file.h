@@ -1,4 +1,4 @@
-// A file of an application's settings as text: "appli.ini" or "appli_cp.ini". Its own sections stand in front; behind
+// A file of an application's settings as text: "appli.ini" or "appli_cp.ini". Its own sections come first; after
 // them each object that has something to add has one. When the file is written, the sections are read into copies,
 // which the objects take over all at once at its end.
 

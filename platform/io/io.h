@@ -150,7 +150,7 @@ void taskStdSet(int number, int fd);
 // --- names that come from outside: everything typed, received or read from a stick passes one of these first ---
 
 /// One component of a path or one argument of a command. Of a std::string give all, not its c_str(): a zero inside would
-/// hide what stands behind it.
+/// hide what follows it.
 bool nameOk(std::string_view name, int longest = 255);
 /// Components of that kind between '/' or '\', with or without a leading one.
 bool pathOk(std::string_view path);
@@ -198,5 +198,5 @@ int dosFsVolFormat(const char* volume, int options);
 int chkdsk(const char* volume, int level, int flags);
 /// Plain tar, into `into` or the current directory. Members that would leave it are left out and make the result -1.
 int tarExtract(const char* archive, int blocking = 0, int verbose = 0, const char* into = nullptr);
-/// Writes `D <path>` for each directory, behind it `F <size> <name>` for each of its files; depth first, sorted.
+/// Writes `D <path>` for each directory, then `F <size> <name>` for each of its files; depth first, sorted.
 int dirList(int fd, const char* directory, int recursive, int details);

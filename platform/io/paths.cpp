@@ -120,7 +120,7 @@ int rename(const char* from, const char* to) { return move(from, to, false); }
 
 int replace(const char* written, const char* target)
 {
-    // Otherwise a power failure could leave the new name with nothing behind it.
+    // Otherwise a power failure could leave an empty file with the new name.
     const Descriptor file(io::open(written, O_RDONLY));
     if (file == -1 || io::ioctl(file, FIOSYNC) != 0)
         return -1;

@@ -147,7 +147,7 @@ int ftpReplyGet(int control, int last)
     return digit;
 }
 
-// The server is connected at the address of its control connection, whatever it names: it may stand behind another.
+// The server is connected at the address of its control connection, whatever it names: a router may have given it another.
 int ftpDataConnInitPassiveMode(int control)
 {
     sockaddr_in place{};

@@ -39,7 +39,7 @@ public:
     {
     }
 
-    // The results behind a good status.
+    // The results that follow a good status.
     std::optional<std::string> ask(nfs::Procedure procedure, const Writer& arguments) const
     {
         if (gone) {

@@ -27,7 +27,7 @@ std::string header(u32 id, Program program, int version, int procedure)
     return made.bytes;
 }
 
-// The results behind a reply's header; an errno when the call was refused.
+// The results that follow a reply's header; an errno when the call was refused.
 int results(std::string& datagram)
 {
     Reader reader(datagram);

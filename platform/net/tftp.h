@@ -42,8 +42,8 @@ public:
     // Sends a packet and waits for the block, or for the acknowledgement, of that number.
     bool ask(std::string packet, Kind wanted, int number);
 
-    // Behind the request or the acknowledgement that `first` is: the blocks of a file. The last one is not acknowledged
-    // yet.
+    // Sends `first`, a request or an acknowledgement, and takes the blocks of the file that follow. The last one is not
+    // acknowledged yet.
     bool receive(std::string first, const std::function<bool(std::string_view)>& take);
     void acknowledgeLast();
     // Answers repeats of the last block, whose acknowledgement may have been lost.

@@ -34,7 +34,7 @@ u32 tftpdClient();
 
 // A reply is known by its first digit: 1 preliminary, 2 complete, 3 more wanted, 4 failed for now, 5 refused.
 
-// The control socket behind the server's greeting, or -1.
+// Connects to the server and waits for its greeting. Answers the control socket, or -1.
 int ftpHookup(const char* host);
 
 int ftpLogin(int control, const char* user, const char* password, const char* account);
