@@ -45,6 +45,8 @@ public:
 
     u8 NextStepOfFaderAdjust(u8 step);     // 2 top, 3 bottom; answers the step that is reached
     u8 NextStepOfJoystickAdjust(u8 step);  // 2 lowest, 3 middle, 4 highest
+    u8 AreFadersAdjusted() const { return areFadersAdjusted ? 4 : 1; }
+    u8 IsJoystickAdjusted() const { return isJoystickAdjusted ? 5 : 1; }
     void CheckFaderAdjustValues();
     void CheckJoystickAdjustValues();
 

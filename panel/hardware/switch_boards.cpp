@@ -191,6 +191,9 @@ void SwitchHardware::evaluateDigipots()
         if (counted == 0)
             continue;
         const int steps = counted >> (isWide ? 8 : 2), direction = steps < 0 ? -1 : 1;
+        if (!IsUserMode())
+            io::printf(isWide ? "digipot %d: incr=%d (val=0x%04x)\n" : "digipot %d: incr=%d\n", static_cast<int>(i), steps,
+                       now);
         if (std::exchange(directions[i], direction) == direction)
             evaluateDigipot(static_cast<int>(i), steps, counted, isWide ? 1 : FAST);
     }

@@ -48,7 +48,9 @@ static std::string takeName(Reader& data)
 void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
 {
     constexpr std::size_t LONGEST = 127;
-    const std::string directory(Reader(msg.data).takeText().substr(0, LONGEST));
+    std::string directory(Reader(msg.data).takeText().substr(0, LONGEST));
+    if (directory.size() > 1 && directory.ends_with('/'))
+        directory.pop_back();
     if (io::pathOk(directory) && io::mkdir(directory.c_str()) == OK)
         base = directory;
 }

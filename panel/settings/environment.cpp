@@ -219,11 +219,14 @@ void CMpCpEnvironment::adjust(CVideoObjectMsg& msg, const Keyword& row)
         panelState().now.joystickAdjustState = thePanel->adjustJoystick(msg.data[0]);
 }
 
+// Who reads hears whether everything is adjusted, who adjusts which step is reached.
 void CMpCpEnvironment::answerAdjust(CVideoObjectMsg& msg, const Keyword& row)
 {
-    const TPanelStatic& now = panelState().now;
-    const u8 state[] = {row.kw == FaderAdjust ? now.faderAdjustState : now.joystickAdjustState};
-    answer(msg, state);
+    const bool isOfFaders = row.kw == FaderAdjust;
+    u8& state = isOfFaders ? panelState().now.faderAdjustState : panelState().now.joystickAdjustState;
+    if (msg.argumentClass == AC_READ)
+        state = isOfFaders ? thePanel->faderAdjustment() : thePanel->joystickAdjustment();
+    answer(msg, {&state, 1});
 }
 
 // One that can't be right makes all of its kind begin anew.

@@ -13,25 +13,19 @@
 
 enum : u8 { NORVEX = 1 };  // a panel with a menu panel
 
-static void showAsyncBuses(CMessageTarget&, CVideoObjectMsg&, const Keyword&)
-{
-    if (CVideoObject* const detector = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 0x11}))
-        detector->markToShow(0);
-}
-
 const KeywordTable& CMpCpPersonalSettings::keywords()
 {
     using T = TCpPersonalSettings;
     using P = CMpCpPersonalSettings;
-    static constexpr Special norvex{.on = NORVEX}, atOnceOnly{atOnce};
+    static constexpr Special norvex{.on = NORVEX};
     // clang-format off
     static constexpr Keyword rows[] = {
         {EnableBeeper,                     AT(T, beeperEnabled),                     onOff, 1},
         {KeyClickOn,                       AT(T, keyClickEnabled),                   onOff, 1},
-        {LowLight,                         AT(T, lowLight),                          range(0, 4095), 0, atOnceOnly},
-        {TrackballGain,                    AT(T, trackballGain),                     range(81, 4095), 819, atOnceOnly},
-        {DigipotGain,                      AT(T, digipotGain),                       range(81, 4095), 819, atOnceOnly},
-        {EnableAsync,                      AT(T, asyncEnabled),                      onOff, 1, {.then = showAsyncBuses}},
+        {LowLight,                         AT(T, lowLight),                          range(0, 4095), 0},
+        {TrackballGain,                    AT(T, trackballGain),                     range(81, 4095), 819},
+        {DigipotGain,                      AT(T, digipotGain),                       range(81, 4095), 819},
+        {EnableAsync,                      AT(T, asyncEnabled),                      onOff, 1},
         {EnablePPKeyLevelFollowBgdLevel,   AT(T, ppKeyLevelFollowBgdLevelEnabled),   onOff},
         {MaKEMemoAttachmentPlayMode,       AT(T, maKEMemoAttachmentPlayMode),        range(0, 2, wraps)},
         {EnableFastCopy,                   AT(T, fastCopyEnabled),                   onOff, 1},
@@ -65,10 +59,10 @@ const KeywordTable& CMpCpPersonalSettings::keywords()
         {OnAirHighlightMode,               AT(T, onAirHighlightMode),                range(0, 1), 0, norvex},
         {OnAirHighlightMode,               AT(T, onAirHighlightMode),                range(0, 1), 1},
         {AskEditModeLeaveAMM,              AT(T, askEditModeLeaveAMM),               onOff},
-        {LCDContrast,                      AT(T, lcdContrast),                       range(0, 4095), 1792, atOnceOnly},
-        {MLCDContrast,                     AT(T, mLcdContrast),                      range(0, 4095), 1792, atOnceOnly},
-        {TFTBacklightIntensity,            AT(T, tftBacklightIntensity),             range(0, 4095), 4095, atOnceOnly},
-        {LCDBacklightIntensity,            AT(T, lcdBacklightIntensity),             range(0, 4095), 4095, atOnceOnly},
+        {LCDContrast,                      AT(T, lcdContrast),                       range(0, 4095), 1792},
+        {MLCDContrast,                     AT(T, mLcdContrast),                      range(0, 4095), 1792},
+        {TFTBacklightIntensity,            AT(T, tftBacklightIntensity),             range(0, 4095), 4095},
+        {LCDBacklightIntensity,            AT(T, lcdBacklightIntensity),             range(0, 4095), 4095},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, Shift>(), rows, LCDBacklightIntensity, answered);
@@ -100,6 +94,14 @@ int CMpCpPersonalSettings::RecallExtra(std::span<const u8> stored, unsigned)
 {
     feedbackBits.SetAllBits();
     return static_cast<int>(std::min(stored.size(), sizeof(TCpPersonalSettings)));
+}
+
+// The on-air lamps tell of asynchronous sources, or not any more.
+void CMpCpPersonalSettings::drive(const CVideoObjectMsg& msg)
+{
+    CVideoObject* const detector = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 0x11});
+    if (msg.kw == EnableAsync && detector != nullptr)
+        detector->markToShow(0);
 }
 
 // --- shift buttons among the source keys ---------------------------------------------------------------------------
@@ -203,7 +205,8 @@ void CMpCpPersonalSettings::WriteToFile(const char* path) const
     asserted(has<TCpPersonalSettings>() && io::writeWhole(path, text) == OK, "FALSE");
 }
 
-// A value in the file counts as it is; a check repairs it when it is none.
+// A value in the file counts as it is; a check repairs it when it is none. The file may come from a panel with fewer
+// keys: shift buttons that stood at an end of its rows stand there on this one too. Others keep their keys.
 void CMpCpPersonalSettings::ReadFromFile(const char* path)
 {
     const ModelLock lock;
@@ -218,9 +221,9 @@ void CMpCpPersonalSettings::ReadFromFile(const char* path)
     place += text.starts_with(HEADING) ? HEADING.size() : 0;
     const auto take = [&](auto& number, int base) {
         skipBlanks();
-        const auto [behind, error] = std::from_chars(place, end, number, base);
+        const auto [next, error] = std::from_chars(place, end, number, base);
         const bool isNumber = error == std::errc();
-        place = isNumber ? behind : place;
+        place = isNumber ? next : place;
         return isNumber;
     };
     for (unsigned kw = 0; take(kw, 16) && place < end && *place == '=';) {
@@ -235,6 +238,8 @@ void CMpCpPersonalSettings::ReadFromFile(const char* path)
             if (place == comma)
                 break;
         }
+        if (kw == BusLevelDelDefaultAssignment && shift.mode != 0)
+            DriveShiftButtons();
         CVideoObjectMsg msg;
         msg.destination = address;
         msg.kw = static_cast<u8>(kw);

@@ -45,6 +45,7 @@ private:
     static const KeywordTable& keywords();
     bool isOfPanel() const override { return true; }
     u8 variant() const override;
+    void drive(const CVideoObjectMsg& msg) override;
 
     void checkAssignment(CVideoObjectMsg& msg, const Keyword& row);
     void placeShiftButtons(CVideoObjectMsg& msg, const Keyword& row);

@@ -9,8 +9,8 @@ const KeywordTable& CMpSidePanel::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {CpAction,           {.actuate = notice}},
-        {MenuCursorH,        AT(T, menuCursorH),  range(-2048, 2047), 0, {atOnce}},
-        {MenuCursorV,        AT(T, menuCursorV),  range(-2048, 2047), 0, {atOnce}},
+        {MenuCursorH,        AT(T, menuCursorH),  range(-2048, 2047)},
+        {MenuCursorV,        AT(T, menuCursorV),  range(-2048, 2047)},
         {MouseButtonPressed, {.actuate = notice}},
         {KeyPressed,         TEXT(T, keypadText), text(), "0.0", {unmarked}},
     };

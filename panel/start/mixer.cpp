@@ -59,12 +59,10 @@ static void openErrorLog()
     box.Write("\nReset Ident => %s\nCurrent SoftwareVersion: %s\n", resetCause(), shortVersion().c_str());
 }
 
-template <Area which>
-static void checkStateFrame()
+static void checkStateFrame(Area which, const char* name)
 {
-    const CStateArea& area = stateArea(which);
-    if (area.CheckStateFrame() == ERROR)
-        CErrorBox::GetInstance()->WriteToLogFile("CMixer::Create(): %s::CheckStateFrame() == ERROR\n", area.GetName());
+    if (stateArea(which).CheckStateFrame() == ERROR)
+        CErrorBox::GetInstance()->WriteToLogFile("CMixer::Create(): %s::CheckStateFrame() == ERROR\n", name);
 }
 
 // --- the objects -------------------------------------------------------------------------------------------------
@@ -108,6 +106,7 @@ static void checkObjects()
     constexpr const char* WHERE = "CMixer :: CheckVideoObjects";
     constexpr bool isOfPanel = type == 'o' || type == 'a';
     CErrorBox& box = *CErrorBox::GetInstance();
+    traceStart(3, "CMixer::CheckVideoObjects (%c)\n", type);
     if (isNewSoftware())
         box.WriteToLogFile("%s: new SW-Version detected, \n\tclear VideoObjects, data type = %c\n", WHERE, type);
     if (isNewSoftware() || !isOfPanel)
@@ -130,6 +129,7 @@ static void checkConsistence()
 {
     forEachObject([](CVideoObject& object) {
         noteStartDetail("%s->Check..", object.GetName());
+        traceStart(3, "STRC-Check Consistense %s\n", object.GetName());
         object.CheckStateDataConsistence(false);
     });
 }
@@ -216,11 +216,11 @@ constexpr Phase PHASES[] = {
     {OP_CREATE_ERROR_BOX,        "Create Errorbox",       "Create Errorbox",            openErrorLog},
     {OP_INSTALL_EVNT_MGRS,       "InstallEventManagers",  "InstallEventManagers",       installEventManagers},
     {OP_CREATE_TOOL_OBJECTS,     "CreateToolObjects",     "CreateToolObjects",          createTools,              "\nTool objects created!\n"},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame1",      "CVideoState::CheckStateFrame()",         checkStateFrame<Area::video>},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",   checkStateFrame<Area::application>},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame3",      "CEnvironmentState:CheckStateFrame()",    checkStateFrame<Area::environment>},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame4",      "CEnvironmentStateCp:CheckStateFrame()",  checkStateFrame<Area::panelEnvironment>},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame5",      "CApplicationCpState:CheckStateFrame()",  checkStateFrame<Area::panelApplication>},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame1",      "CVideoState::CheckStateFrame()",         [] { checkStateFrame(Area::video, "CVideoState"); }},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",   [] { checkStateFrame(Area::application, "CApplicationState"); }},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame3",      "CEnvironmentState:CheckStateFrame()",    [] { checkStateFrame(Area::environment, "CEnvironmentState"); }},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame4",      "CEnvironmentStateCp:CheckStateFrame()",  [] { checkStateFrame(Area::panelEnvironment, "CEnvironmentStateCp"); }},
+    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame5",      "CApplicationCpState:CheckStateFrame()",  [] { checkStateFrame(Area::panelApplication, "CApplicationCpState"); }},
     {OP_CREATE_VIDEO_OBJECTS,    "CreateVideoObjects",    "CreateVideoObjects",         createObjects,            "Video objects created!\n"},
     {OP_INIT_TOOL_OBJECTS,       "InitToolObjects",       "InitToolObjects",            subscribeEnvironmentSave},
     {OP_INIT_VIDEO_OBJECTS,      "InitVideoObjects",      "InitVideoObjects",           initObjects},

@@ -17,7 +17,7 @@ namespace {
 
 struct Trouble {
     int task;
-    bool isLowOnStack = false;
+    bool isLowOnStack = false, isHalted = false;
 };
 std::vector<Trouble> troubles;  // only of living tasks
 bool isCodeErrorLogged = false;
@@ -48,8 +48,9 @@ static void reportHalted(const TASK_DESC& task)
 {
     SYSTEM_ERROR("%s", "");
     CErrorBox::GetInstance()->WriteToLogFile("%s: Task '%s' is SUSPENDED or DEAD!\n", __FILE__, task.name.c_str());
-    io::printf("\n%s: Task '%s' is %s!\n", "MainTaskCheck", task.name.c_str(),
-               (task.status & TASK_SUSPENDED) != 0 ? "SUSPENDED" : "DEAD");
+    if (std::exchange(troubleOf(task.id).isHalted, true))  // the console repeats what the log has told
+        io::printf("\n%s: Task '%s' is %s!\n", "MainTaskCheck", task.name.c_str(),
+                   (task.status & TASK_SUSPENDED) != 0 ? "SUSPENDED" : "DEAD");
     EmergencySave();
     traceTask(task.id);
     if (mayReset())
@@ -87,6 +88,8 @@ void MainTaskCheck()
             continue;
         if ((task.status & (TASK_SUSPENDED | TASK_DEAD)) != 0)
             reportHalted(task);
+        else if (const auto known = std::ranges::find(troubles, id, &Trouble::task); known != troubles.end())
+            known->isHalted = false;
         checkStack(task);
     }
     std::erase_if(troubles,

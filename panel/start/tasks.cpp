@@ -131,6 +131,7 @@ struct Task {
     int priority, stack;
     void (*run)();
     int* id = nullptr;
+    const char* step = name;  // in the start record
 };
 
 // clang-format off
@@ -140,7 +141,7 @@ constexpr Task TASKS[] = {
     {"Command",    140, 80000, command,          &mainTasks.command},
     {"tGPI",       142, 10000, nullptr},
     {"tSatPanel",  144, 10000, nullptr},
-    {"AppLoad",    141, 60000, loadApplications},
+    {"AppLoad",    141, 60000, loadApplications, nullptr, "LOADER"},
     {"EnvSave",    254, 20000, [] { passStartGate(); saveEnvironmentTask(); }},
 };
 // clang-format on
@@ -156,8 +157,8 @@ int spawnTasks()
         const Task& task = TASKS[i];
         if (task.run == nullptr)
             continue;
-        noteStartDetail("Spawn %s", task.name);
-        traceStart(2, "STRC-Spawn %s\n", task.name);
+        noteStartDetail("Spawn %s", task.step);
+        traceStart(2, "STRC-Spawn %s\n", task.step);
         ids[i] = taskSpawn(task.name, task.priority, 0, task.stack, task.run);
         if (task.id != nullptr)
             *task.id = ids[i];

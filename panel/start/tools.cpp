@@ -200,6 +200,8 @@ class Panel final : public PanelPort {
     void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
     u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }
     u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }
+    u8 faderAdjustment() override { return panelRouter().AreFadersAdjusted(); }
+    u8 joystickAdjustment() override { return panelRouter().IsJoystickAdjusted(); }
     void renewSimulcast() override
     {
         static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry({CD_PANEL, 3}))->RequestSimulcastInit();

@@ -11,10 +11,20 @@
 enum : int { DIAGNOSIS, CONNECTION, LAMPS };
 constexpr unsigned FIRST_LAMP = 0x5A00;
 
+// Both lamps as a test has set them, for a second.
+static struct {
+    std::array<Lamp, LAMPS> lamps{};
+    int ticksAtEnd = 0;
+
+    bool isOn() const { return ticksAtEnd != 0 && ticksAtEnd - static_cast<int>(tickGet()) > 0; }
+} test;
+
 Lamp CDiagnosisGroup::GetLamp(int lamp, const TDelegation&) const
 {
     constexpr u32 CONNECTION_ERRORS = 0x0F;
     constexpr TCmdDestObj PANEL{CD_SYSTEM, 5};
+    if (test.isOn() && lamp < LAMPS)
+        return test.lamps.at(static_cast<std::size_t>(lamp));
     if (lamp == CONNECTION)
         return (sysErrorBitsGet() & CONNECTION_ERRORS) != 0 ? Lit : Dark;
     const CDiagnoseBase* const panel = CDataBase::GetInstance()->GetEntry(PANEL);
@@ -34,10 +44,10 @@ bool CDiagnosisGroup::OnShowState()
     return true;
 }
 
-// Until the lamps are drawn the next time.
 static void DiagLampTest(int connection, int diagnosis)
 {
-    panelLamps().SetLamp(FIRST_LAMP + CONNECTION, connection > 0 ? Lit : Dark);
-    panelLamps().SetLamp(FIRST_LAMP + DIAGNOSIS, diagnosis > 0 ? Lit : Dark);
+    test.lamps[CONNECTION] = Lamp(connection > 0);
+    test.lamps[DIAGNOSIS] = Lamp(diagnosis > 0);
+    test.ticksAtEnd = static_cast<int>(tickGet()) + sysClkRateGet();
 }
 SHELL_COMMAND(DiagLampTest);

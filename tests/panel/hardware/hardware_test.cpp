@@ -7,6 +7,7 @@
 #include "panel/areas/on_air.h"
 #include "panel/hardware/option_poller.h"
 #include "panel/hardware/router.h"
+#include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
 #include "platform/net/net.h"
 #include "tests/panel/hardware/ears.h"
@@ -168,9 +169,16 @@ TEST_F(PanelHardware, AdjustsItsFaders)
         for (const auto& heard : ears.take())
             EXPECT_EQ(heard.value, 0);
         EXPECT_EQ(router.NextStepOfFaderAdjust(9), 1);
+        const auto readState = [] {
+            panelState().now.faderAdjustState = 2;
+            CCommandSender().Send(TO_SELF, AC_READ, {CD_PANEL, 3}, CMpCpEnvironment::FaderAdjust);
+            return panelState().now.faderAdjustState;
+        };
+        EXPECT_EQ(readState(), 4) << "who reads hears of the levers, not of the last step";
 
         panelState().environment->faderAdjust[1].checksum = 5;  // kept memory has suffered
         router.CheckFaderAdjustValues();
+        EXPECT_EQ(readState(), 1);
         EXPECT_EQ(panelState().environment->faderAdjust[0].adjusted, 1);
         EXPECT_EQ(panelState().environment->faderAdjust[1].upper, 0xE00);
         EXPECT_EQ(panelState().environment->faderAdjust[4].adjusted, 0);
@@ -311,6 +319,11 @@ TEST_F(PanelHardware, TellsHowItIs)
         constexpr int NO_SIDE_PANEL = 3;
         sysErrorBitSet(NO_SIDE_PANEL, 1);
         EXPECT_TRUE(waitFor(30, [] { return isLit(CONNECTION); }));
+        shellCall("DiagLampTest 0,0");
+        taskDelay(150);
+        EXPECT_FALSE(isLit(DIAGNOSIS) || isLit(CONNECTION)) << "long enough to be seen";
+        taskDelay(100);
+        EXPECT_TRUE(isLit(DIAGNOSIS));
     });
 }
 

@@ -88,7 +88,7 @@ TEST_F(PanelTest, TheOperatorTakesHisSettingsAlong)
         personal().ReadFromFile(PATH);
         EXPECT_EQ(std::tuple(now.trackballGain + 0, now.busLevelDelAssignment[2], now.busLevelDelAssignment[3]),
                   std::tuple(10, 3, 7));
-        EXPECT_EQ(now.beeperEnabled, 1) << "behind a line of another kind nothing counts";
+        EXPECT_EQ(now.beeperEnabled, 1) << "after a line of another kind nothing counts";
 
         send(personal(), CMpCpPersonalSettings::BusLevelDelDefaultAssignment, {3});
         EXPECT_EQ(personal().GetBusLevelDefaultAssignment(), 0);
@@ -97,6 +97,11 @@ TEST_F(PanelTest, TheOperatorTakesHisSettingsAlong)
         const int first = 32 - panelKeys().sources;
         EXPECT_EQ(std::pair(now.busLevelDelAssignment[first], now.busLevelDelAssignment[31]),
                   std::pair(u8{0xF9}, u8{0xFA}));
+
+        // Another panel has fewer keys: its shift buttons stand at the left end here too.
+        write(PATH, "[CP-Personal]\r\n2c=1\r\n2d=255,255,255,255,255,255,255,255,255,249,250,255\r\n2e=1\r\n");
+        personal().ReadFromFile(PATH);
+        EXPECT_EQ(personal().GetBusLevelDefaultAssignment(), 1);
     });
 }
 
