@@ -14,6 +14,7 @@ public:
     };
     virtual std::vector<std::string> GetProtocolList() const = 0;
     virtual std::vector<Option> GetProtocolOptionInfo() const { return {}; }
+    virtual std::vector<std::string> GetDeviceNames() const { return {}; }  // that the port can stand for
 
 protected:
     ~CPanelMenuIfc() = default;

@@ -15,7 +15,10 @@ class Typing;
 /// The widget of one row.
 class Shown {
 public:
-    Shown(const Control& newControl, CYMMOMenu& newPage) : control(newControl), page(newPage) {}
+    Shown(const Control& newControl, CYMMOMenu& newPage) : control(newControl), page(newPage)
+    {
+        CYMParameter(control.parm).Ask();
+    }
     Shown(const Shown&) = delete;
     Shown& operator=(const Shown&) = delete;
     virtual ~Shown() = default;

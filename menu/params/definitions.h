@@ -41,6 +41,7 @@ struct Handling {
     std::string (*text)(const CYMParameter& value) = nullptr;
     void (*setText)(const CYMParameter& value, const char* text) = nullptr;
     const CYMPopupElement* (*choices)(const CYMParameter& value) = nullptr;  // made now
+    void (*ask)(const CYMParameter& value) = nullptr;  // for what only the device knows, such as its choices
     Turned turned = {};
 };
 

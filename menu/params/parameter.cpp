@@ -306,6 +306,14 @@ void CYMParameter::SendNumber(EArgClass argumentClass, int number) const
     SendValue(argumentClass, std::span(reinterpret_cast<const u8*>(&bytes), Size()));
 }
 
+void CYMParameter::Ask() const
+{
+    if (*this && GetHandling().ask)
+        GetHandling().ask(*this);
+    else if (*this && m_shown->form == Form::protocol)
+        Send(AC_READ, m_parm.kw, std::array{u8{1}});
+}
+
 void CYMParameter::SetIntValue(int value) const
 {
     if (!*this || m_shown->form == Form::event)

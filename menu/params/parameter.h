@@ -73,6 +73,8 @@ public:
     void SetBit(int bit, bool isOn) const;
     void Trigger() const;
     void Increment(int steps) const;
+    /// For choices that only the device knows: when its control appears. Most values need none.
+    void Ask() const;
     /// To another keyword of the same object.
     void Send(EArgClass argumentClass, u8 kw, std::span<const u8> data) const;
 

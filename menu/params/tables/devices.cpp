@@ -95,8 +95,9 @@ constexpr Handling routerInput{.choices = [](const CYMParameter&) {
     inputs = {};
     for (int number = 0; number < INPUTS; ++number) {
         const std::string_view name = names && number > 0 ? names->textValue(INPUT_NAMES, number - 1) : "";
-        char text[80];
-        std::snprintf(text, sizeof text, "%02d%s%.*s", number, name.empty() ? "" : " - ", static_cast<int>(name.size()), name.data());
+        std::string text = std::string(number < 10 ? "0" : "") + std::to_string(number);
+        if (!name.empty())
+            text.append(" - ").append(name);
         inputs.Add(text, text, number);
     }
     return inputs.Elements();

@@ -33,7 +33,12 @@ constexpr auto s_frame = reals({0, 4, 8, 12, 16, 20, 24, 28, 32, 36, 40, 44, 48}
 static_assert(s_source.size() == SOURCE_SPIN_Z && s_target.size() == POST_TRANSFORM_Z &&
               s_frame.size() == CROP_SOFT_BOTTOM);
 
-constexpr Row tuned(int part, u8 place) { auto row = real(static_cast<u8>(part)).at(place); row.digits = 4; return row; }
+constexpr Row tuned(int part, u8 place)
+{
+    Row row = real(static_cast<u8>(part)).at(place);
+    row.digits = 4;
+    return row;
+}
 constexpr Row s_path[]{
     tuned(TENSION, 0), tuned(CONTINUITY, 4), tuned(BIAS, 8), choice(TYPE, s_popupPathType).at(12), onOff(HOLD).at(13),
     tuned(ALL_AXES + TENSION, 0), tuned(ALL_AXES + CONTINUITY, 4), tuned(ALL_AXES + BIAS, 8),
@@ -60,12 +65,12 @@ constexpr Handling mastersState{.get = [](const CYMParameter& value) {
 }};
 
 constexpr Row rows[]{
-    record(SourceParams, 14, s_source), record(TargetParams, 19, s_target), path(LocatePath), path(RotatePath), path(SourceSpinXPath),
-    path(SourceSpinYPath), path(SourceSpinZPath), path(TargetSpinXPath), path(TargetSpinYPath), path(TargetSpinZPath),
-    path(PerspectivePath), path(PostTransformPath), onOff(ApplyEditToAllXFormPaths), event(SetToDefaults),
-    onOff(CropOn), onOff(FrontHorizRevOn), onOff(FrontVertRevOn), onOff(BackHorizRevOn), onOff(BackVertRevOn),
-    record(FrameParams, 14, s_frame), path(SkewPath), path(AspectPath), path(CropPath), onOff(ShadowOn),
-    choice(ShadowCropState, s_popupCropState),
+    record(SourceParams, 14, s_source), record(TargetParams, 19, s_target), path(LocatePath), path(RotatePath),
+    path(SourceSpinXPath), path(SourceSpinYPath), path(SourceSpinZPath), path(TargetSpinXPath), path(TargetSpinYPath),
+    path(TargetSpinZPath), path(PerspectivePath), path(PostTransformPath), onOff(ApplyEditToAllXFormPaths),
+    event(SetToDefaults), onOff(CropOn), onOff(FrontHorizRevOn), onOff(FrontVertRevOn), onOff(BackHorizRevOn),
+    onOff(BackVertRevOn), record(FrameParams, 14, s_frame), path(SkewPath), path(AspectPath), path(CropPath),
+    onOff(ShadowOn), choice(ShadowCropState, s_popupCropState),
     vector(ShadowOffsetXOffsetYScaleOpac, 4, {Unit::none, Unit::none, Unit::none, Unit::percent}),
     vector(ShadowCropRightLeftTopBottom, 4), vector(ShadowCropSoftRightLeftTopBottom, 4),
     vector(ShadowHueSatBrightSoftness, 4, HUE_SATURATION_BRIGHTNESS), path(ShadowPath), onOff(EasyCubeOn),

@@ -40,8 +40,8 @@ constexpr Row rows[]{
     number(PhasingRange).of(5), onOff(SegmentedFrame), choice(Enhanced525VBlanking, s_popup525VBlanking),
     input(DigitalRefInputSDStandard), choice(CurrentStandard, s_popupCurrentStandard),
     input(DigitalRefInputHDStandard), onOff(AutoStandardPreselectIsHD), number(SyncInputSelectMultiStandardHD),
-    onOff(SerialTallyOutAssignActive), choice(SerialTallyOutAssign, nullptr).of(COLOURS * BITS_OUT).by(tallyOut), onOff(SerialTallyInAssignActive),
-    choice(SerialTallyInAssign, nullptr).of(COLOURS * BITS_IN).by(tallyIn),
+    onOff(SerialTallyOutAssignActive), choice(SerialTallyOutAssign, nullptr).of(COLOURS * BITS_OUT).by(tallyOut),
+    onOff(SerialTallyInAssignActive), choice(SerialTallyInAssign, nullptr).of(COLOURS * BITS_IN).by(tallyIn),
 };
 
 }  // namespace shown::mainframe
@@ -63,10 +63,10 @@ constexpr Row rows[]{
 namespace shown::application {
 using enum CAppSettings::Kw;
 constexpr Row rows[]{
-    text(ApplicationName), onOff(GpiEnable), onOff(EditEnable), onOff(VtrEnable), onOff(GpoEnable),
-    onOff(AuxCPEnable), onOff(NorvexPolymixMode), choice(FieldDominance, s_popupFieldDom),
-    choice(Format16To9, s_popup16by9), choice(AuxPvwBus, s_popupAuxPVWBus), onOff(AuxPvwMode), onOff(ReplaceAsync),
-    onOff(KeyMemoryAutoSave), maskedBits(VIntervalBlackHD), choice(HalfMeCoupleMode, s_popupHalfMECoupleMode),
+    text(ApplicationName), onOff(GpiEnable), onOff(EditEnable), onOff(VtrEnable), onOff(GpoEnable), onOff(AuxCPEnable),
+    onOff(NorvexPolymixMode), choice(FieldDominance, s_popupFieldDom), choice(Format16To9, s_popup16by9),
+    choice(AuxPvwBus, s_popupAuxPVWBus), onOff(AuxPvwMode), onOff(ReplaceAsync), onOff(KeyMemoryAutoSave),
+    maskedBits(VIntervalBlackHD), choice(HalfMeCoupleMode, s_popupHalfMECoupleMode),
     choice(HalfMeCoupledTo, s_popupHalfMECoupledTo), real(ProductionCrop4To3Left), real(ProductionCrop4To3Right),
     real(ProductionCrop4To3Top), real(ProductionCrop4To3Bottom), real(ProductionCrop16To9Left),
     real(ProductionCrop16To9Right), real(ProductionCrop16To9Top), real(ProductionCrop16To9Bottom),
@@ -83,7 +83,8 @@ constexpr Handling networkAddress{
     .text = [](const CYMParameter& value) {
         const auto address = static_cast<unsigned>(value.GetIntValue());
         char text[16];
-        std::snprintf(text, sizeof text, "%u.%u.%u.%u", address & 0xFF, address >> 8 & 0xFF, address >> 16 & 0xFF, address >> 24);
+        std::snprintf(text, sizeof text, "%u.%u.%u.%u", address & 0xFF, address >> 8 & 0xFF, address >> 16 & 0xFF,
+                      address >> 24);
         return std::string(text);
     },
     .setText = [](const CYMParameter& value, const char* text) {

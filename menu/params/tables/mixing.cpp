@@ -131,18 +131,18 @@ constexpr Row rows[]{
     percent(PresetPatternSize), percent(PresetPatternBorderSoftSymmetry, -100, 100),
     choice(ColFillFloat, s_popupWashSource), percent(ColFillSoft), percent(ColFillPosition),
     percent(ColFillAngle, -100, 100), degrees(ColFill1Hue), percent(ColFill1Chroma), percent(ColFill1Lum),
-    degrees(ColFill2Hue), percent(ColFill2Chroma), percent(ColFill2Lum), choice(ColorFillWashSource1, s_popupMatteSource),
-    choice(ColorFillWashSource2, s_popupMatteSource), choice(ColBorderFloat, s_popupWashSource), percent(ColBorderSoft),
-    percent(ColBorderPosition).between(0, 4095), percent(ColBorderlAngle, -100, 100), degrees(ColBorder1Hue),
-    percent(ColBorder1Chroma), percent(ColBorder1Lum), degrees(ColBorder2Hue), percent(ColBorder2Chroma),
-    percent(ColBorder2Lum), choice(ColorBorderWashSource1, s_popupMatteSource),
-    choice(ColorBorderWashSource2, s_popupMatteSource), onOff(MaskOn), choice(MaskType, s_popupMaskSource),
-    onOff(MaskInvert), onOff(MaskPreview), percent(MaskLeft, -100, 100), percent(MaskRight, -100, 100),
-    percent(MaskTop, -100, 100), percent(MaskBottom, -100, 100), onOff(MaskBoxSoftOn), percent(MaskBoxSoft),
-    percent(ForceMaskOpacity), onOff(InhibitMaskOn), choice(InhibitMaskType, s_popupMaskSource),
-    onOff(InhibitMaskInvert), onOff(DpmOn), onOff(UseDpmSource), onOff(InhibitMaskSoftOn), onOff(ForceMaskSoftOn),
-    percent(InhibitMaskSoft, 0, 150), percent(InhibitMaskOpacity), percent(ForceMaskSize, 0, 200),
-    percent(InhibitMaskSize, 0, 200),
+    degrees(ColFill2Hue), percent(ColFill2Chroma), percent(ColFill2Lum),
+    choice(ColorFillWashSource1, s_popupMatteSource), choice(ColorFillWashSource2, s_popupMatteSource),
+    choice(ColBorderFloat, s_popupWashSource), percent(ColBorderSoft), percent(ColBorderPosition).between(0, 4095),
+    percent(ColBorderlAngle, -100, 100), degrees(ColBorder1Hue), percent(ColBorder1Chroma), percent(ColBorder1Lum),
+    degrees(ColBorder2Hue), percent(ColBorder2Chroma), percent(ColBorder2Lum),
+    choice(ColorBorderWashSource1, s_popupMatteSource), choice(ColorBorderWashSource2, s_popupMatteSource),
+    onOff(MaskOn), choice(MaskType, s_popupMaskSource), onOff(MaskInvert), onOff(MaskPreview),
+    percent(MaskLeft, -100, 100), percent(MaskRight, -100, 100), percent(MaskTop, -100, 100),
+    percent(MaskBottom, -100, 100), onOff(MaskBoxSoftOn), percent(MaskBoxSoft), percent(ForceMaskOpacity),
+    onOff(InhibitMaskOn), choice(InhibitMaskType, s_popupMaskSource), onOff(InhibitMaskInvert), onOff(DpmOn),
+    onOff(UseDpmSource), onOff(InhibitMaskSoftOn), onOff(ForceMaskSoftOn), percent(InhibitMaskSoft, 0, 150),
+    percent(InhibitMaskOpacity), percent(ForceMaskSize, 0, 200), percent(InhibitMaskSize, 0, 200),
 };
 
 }  // namespace shown::keyer
@@ -191,11 +191,10 @@ constexpr Row rows[]{
     onOff(PositionOn).by(positionOn), choice(PositionCouple, s_popupPosMode).by(positionMode),
     percent(PositionH, -100, 100), percent(PositionV, -100, 100), onOff(MultiOn), percent(OMulti), percent(HMulti),
     percent(VMulti), onOff(AspectOn), percent(Ratio).between(0, 4095), percent(ModulationFrequency),
-    onOff(ModulationOn), onOff(ModulationLock), choice(ModulationShape, s_popupWaveform),
-    percent(ModulationAmplitude), text(UserWipeName).of(31).by(userWipeName), percent(Combine, -100, 100),
-    choice(CombineMode, s_popupMixType), onOff(ModulationOnV), onOff(ModulationLockV), percent(ModulationFrequencyV),
-    percent(ModulationAmplitudeV), choice(ModulationShapeV, s_popupWaveform), onOff(SplitOn),
-    percent(SplitOffset, -100, 100),
+    onOff(ModulationOn), onOff(ModulationLock), choice(ModulationShape, s_popupWaveform), percent(ModulationAmplitude),
+    text(UserWipeName).of(31).by(userWipeName), percent(Combine, -100, 100), choice(CombineMode, s_popupMixType),
+    onOff(ModulationOnV), onOff(ModulationLockV), percent(ModulationFrequencyV), percent(ModulationAmplitudeV),
+    choice(ModulationShapeV, s_popupWaveform), onOff(SplitOn), percent(SplitOffset, -100, 100),
 };
 
 }  // namespace shown::wipe
@@ -213,8 +212,7 @@ constexpr Row rows[]{
     choice(DefaultPreview, s_popupDefaultPreview), choice(MeCoupleTo, s_popupCoupleTo), number(MeCoupleSubstPgmPst),
     number(MeCoupleSubstKey), onOff(MeCoupleKeyEnable), onOff(MeCoupleTransEnable),
     choice(SetMeOutputConfig, s_popupOutputConfig).of(9),
-    choice(FlexiKeyAssignment, s_popupFlexiKey).of(32).by(flexiKey),
-    choice(PvwAssignment, s_popupPVWAssignment).of(2),
+    choice(FlexiKeyAssignment, s_popupFlexiKey).of(32).by(flexiKey), choice(PvwAssignment, s_popupPVWAssignment).of(2),
 };
 
 }  // namespace shown::settings

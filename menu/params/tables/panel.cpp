@@ -53,8 +53,8 @@ constexpr u8 s_usualFunctions[KEYS]{2,  3,  7,  22, 4,  5,  27, 18, 33, 34, 38, 
 constexpr Handling userKey{
     .get = [](const CYMParameter& value) {
         const int row = recordRow(value.GetParm().index / KEYS), key = value.GetParm().index % KEYS;
-        const int chosen = row < 0 ? 0 : static_cast<int>(value.GetObject()->value(UserProgrammableKey, row * KEYS + key));
-        return chosen != 0 ? chosen : s_usualFunctions[key];
+        const auto chosen = value.GetObject()->value(UserProgrammableKey, row * KEYS + key);  // 0 also without a row
+        return chosen != 0 ? static_cast<int>(chosen) : s_usualFunctions[key];
     },
     .set = [](const CYMParameter& value, int function) {
         send(value, value.GetParm().index / KEYS, value.GetParm().index % KEYS, function);

@@ -1,4 +1,5 @@
 // What records and plays: effects memories, recorder channels, machines, and the machines that the switcher emulates.
+#include "com/devices/panel_menu.h"
 #include "com/memory/memory.h"
 #include "menu/params/awaited.h"
 #include "menu/params/tables/rows.h"
@@ -70,10 +71,10 @@ constexpr Handling cursor{
 
 constexpr Row rows[]{
     choice(Operation, s_popupOpMode), event(RecallSnapshot).of(100), event(StoreSnapshot).of(100), event(Undo),
-    onOff(DefineMemo).by(member), onOff(Reverse), onOff(FlipFlop), choice(Pause, s_popupWaitForWhat),
-    number(AutoTime), event(SequenceObject), time(CursorTime).by(cursor), onOff(View), event(Name).of(100),
-    event(Dir), event(DeleteProtect).of(100), onOff(UndoEnable), onOff(DefMemoAutoRecall), onOff(AutoRun),
-    event(UndoEdit), onOff(EffectDissolve), choice(TapeMotion, s_popupTMCStateEMem), event(TransportTBar),
+    onOff(DefineMemo).by(member), onOff(Reverse), onOff(FlipFlop), choice(Pause, s_popupWaitForWhat), number(AutoTime),
+    event(SequenceObject), time(CursorTime).by(cursor), onOff(View), event(Name).of(100), event(Dir),
+    event(DeleteProtect).of(100), onOff(UndoEnable), onOff(DefMemoAutoRecall), onOff(AutoRun), event(UndoEdit),
+    onOff(EffectDissolve), choice(TapeMotion, s_popupTMCStateEMem), event(TransportTBar),
 };
 
 }  // namespace shown::memory
@@ -131,7 +132,17 @@ constexpr Row rows[]{
 
 namespace shown::emulation {
 using enum VtrEmulation::Kw;
-constexpr Handling emulatedDevice{.choices = namesOf<VtrEmulation::DeviceNames>};
+constexpr Handling emulatedDevice{
+    .choices = [](const CYMParameter& value) {
+        static Choices devices;
+        devices = {};
+        if (const auto* const port = dynamic_cast<const CPanelMenuIfc*>(value.GetObject()))
+            for (int number = 0; const std::string& name : port->GetDeviceNames())
+                devices.Add(name, name, number++);
+        return devices.Elements();
+    },
+    .ask = [](const CYMParameter& value) { value.Send(AC_READ, DeviceNames, {}); },
+};
 constexpr Row rows[]{
     port(Port), protocol(Type), choice(Attach, nullptr).by(emulatedDevice),
 };

@@ -57,18 +57,4 @@ void send(const CYMParameter& value, Bytes... bytes)
     value.Send(AC_SET_ABSOLUTE, value.GetParm().kw, std::array{static_cast<u8>(bytes)...});
 }
 
-/// The texts of another keyword of the same object, numbered as they lie there.
-template <u8 kw>
-const CYMPopupElement* namesOf(const CYMParameter& value)
-{
-    static Choices names;
-    names = {};
-    const Keyword* const row = value.GetObject() ? value.GetObject()->row(kw) : nullptr;
-    for (int number = 0; row && number < row->place().count; ++number) {
-        const std::string name(value.GetObject()->textValue(kw, number));
-        names.Add(name, name, number);
-    }
-    return names.Elements();
-}
-
 }  // namespace shown

@@ -44,11 +44,11 @@ constexpr Row rows[]{
     percent(RedGamma, -100, 100).of(BUSES), number(RedUncalibrate).of(BUSES), percent(RedLift, -100, 100).of(BUSES),
     event(GreenReset).of(BUSES), onOff(GreenOn).of(BUSES), percent(GreenBlack, -100, 100).of(BUSES),
     percent(GreenWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(GreenGain, 0, 200).of(BUSES),
-    percent(GreenGamma, -100, 100).of(BUSES), number(GreenUncalibrate).of(BUSES), percent(GreenLift, -100, 100).of(BUSES),
-    event(BlueReset).of(BUSES), onOff(BlueOn).of(BUSES), percent(BlueBlack, -100, 100).of(BUSES),
-    percent(BlueWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(BlueGain, 0, 200).of(BUSES),
-    percent(BlueGamma, -100, 100).of(BUSES), number(BlueUncalibrate).of(BUSES), percent(BlueLift, -100, 100).of(BUSES),
-    number(ColorSyncMask).of(BUSES),
+    percent(GreenGamma, -100, 100).of(BUSES), number(GreenUncalibrate).of(BUSES),
+    percent(GreenLift, -100, 100).of(BUSES), event(BlueReset).of(BUSES), onOff(BlueOn).of(BUSES),
+    percent(BlueBlack, -100, 100).of(BUSES), percent(BlueWhite, -100, 300).of(BUSES).between(-1024, 3071),
+    percent(BlueGain, 0, 200).of(BUSES), percent(BlueGamma, -100, 100).of(BUSES), number(BlueUncalibrate).of(BUSES),
+    percent(BlueLift, -100, 100).of(BUSES), number(ColorSyncMask).of(BUSES),
 };
 }  // namespace shown::rgbCorrection
 

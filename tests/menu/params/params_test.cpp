@@ -368,6 +368,8 @@ TEST(Params, ADevicePortHasProtocolsAndOptions)
         EXPECT_STREQ(options.GetEnumTexts()[1].text, "Loud");
         EXPECT_TRUE(options.GetBit(3) && options.GetBit(5) && !options.GetBit(0));
         menu.sent();
+        protocol.Ask();
+        EXPECT_EQ(menu.sent(), "1d/1.22(3) 01");
         protocol.SetIntValue(2);
         options.SetBit(0, true);
         EXPECT_EQ(menu.sent(), "1d/1.22(1) 00 01 03 43 79 7a | 1d/1.24(1) 00 01");
