@@ -4,11 +4,12 @@
 
 #include "com/core/types.h"
 
-void DelegateME(int row, u8 me);  // 0xFF: none, and the row is off
-void DriveMEDelegation();         // what the panel remembers of it holds for all sections again
+void DelegateME(int row, u8 me);  // with 0xFF the row shows none, and is off
+void DriveMEDelegation();         // switches all sections on and off again by what the panel remembers
 
-u8 GetBusME(int row);             // the half M/E may be coupled to another one, whose buses its row shows then
+// The M/E whose buses the row shows: that of the row, unless it is the half M/E and coupled to another one.
+u8 GetBusME(int row);
 
-bool isSplitKeyHeld(int row);   // of its keyer section: the source keys select key signals meanwhile
+bool isSplitKeyHeld(int row);  // while this key of the row's keyer section is held, source keys select key signals
 
-void swapProgramPreset(u8 me);  // a cut has exchanged the two buses: the shift levels of their keys may go with them
+void swapProgramPreset(u8 me);  // after a cut the shift levels change places with the buses, if the operator likes that

@@ -22,32 +22,32 @@ struct Range {
     constexpr bool has(Range other) const { return first <= other.first && other.last <= last; }
 };
 
-// A control in one of its delegations.
+// A control in one of its delegations, as the functions of rows are given it.
 struct Place {
     int number, delegation;
-    int index = 0;            // of the control in its row
-    int argument = 0;         // as the row says
-    TDelegation object = {};  // what it works on
+    int index = 0;            // the control's place in its row, from 0
+    int argument = 0;         // the number that the row gives its functions
+    TDelegation object = {};  // what the delegation works on
 };
 
 struct Touch : Place {
-    int value = 0;             // 1 pressed, 0 released; steps of a digipot; place of a fader
-    bool isSatellite = false;  // a control of another panel
+    int value = 0;             // 1 pressed, 0 released; the steps of a digipot; the place of a fader, 0 to 0x7FFF
+    bool isSatellite = false;  // the control belongs to another panel
 };
 
 // --- commands ------------------------------------------------------------------------------------------------------
 
-// To the delegated object, unless another one is named.
+// A message to the delegated object, unless another one is named.
 struct Command {
-    EArgClass how = AC_RESERVED;  // nothing is sent
+    EArgClass how = AC_RESERVED;  // an empty command: nothing is sent
     u8 kw = 0;
     u8 size = 0;
     std::array<u8, 8> data = {};
     TCmdDestObj destination = {};
     SendOptions way = TO_MAINFRAME_AND_MACRO;
     bool toggles = false;     // sends the opposite of what the object holds
-    bool tellsPress = false;  // goes out on the release as well: the last byte tells which it is
-    Ends ends = stops;        // of a digipot's value
+    bool tellsPress = false;  // goes out on the release as well, and its last byte tells press from release
+    Ends ends = stops;        // what a digipot's value does at its limits
     Stored<s16> low = 0, high = 0;
 
     constexpr explicit operator bool() const { return how != AC_RESERVED; }
@@ -99,7 +99,7 @@ constexpr Command command(EArgClass how, u8 kw, Values... values)
     (result.append(values), ...);
     return result;
 }
-// Of one of several values the index comes first.
+// When a keyword has several values, the index of one comes first.
 constexpr Command set(u8 kw, auto... values) { return command(AC_SET_ABSOLUTE, kw, values...); }
 constexpr Command event(u8 kw, auto... values) { return command(AC_EVENT, kw, values...); }
 constexpr Command toggle(u8 kw, auto... index)
@@ -124,20 +124,20 @@ constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
     return result;
 }
 
-bool isHeld(const Command& command);  // its object has the value that it would set
-void send(Command command, int value);
+bool isHeld(const Command& command);    // whether its object has the value that the command would set
+void send(Command command, int value);  // with the value of the touch: 1 for a press, or the steps of a digipot
 
 // --- rows ----------------------------------------------------------------------------------------------------------
 
 class CControlAreaGroup;
 
-// Keys whose work the operator has chosen: each function has a row of its own, numbered from here on, where there are no
-// controls. See CControlAreaGroup::programmed.
+// Functions of programmable keys have rows of their own, numbered from here on, where there are no controls. Which one a
+// key does now, CControlAreaGroup::programmed says.
 inline constexpr int FUNCTIONS = 0x100;
 
-enum Press : bool { goesOn, isTaken };  // for something else: the row does nothing more
+enum Press : bool { goesOn, isTaken };  // after a press that is taken for something else, the row does nothing more
 
-// What there is to say about some controls. The first row that fits counts: exceptions stand above.
+// All that there is to say about some controls. The first row that fits a control counts, so exceptions stand above.
 struct Row {
     Range controls = 0;
     Range delegations = {0, 0xFFFF};

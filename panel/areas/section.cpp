@@ -137,10 +137,10 @@ TDelegation CControlAreaGroup::worksOn(Control control, int number) const
 
 bool CControlAreaGroup::IsButtonPressed(int key) const { return panelRouter().IsButtonPressed(address(key)); }
 
-bool CControlAreaGroup::isFunctionHeld(int function) const
+bool CControlAreaGroup::isFunctionHeld(int number) const
 {
     bool isHeld = false;
-    forEachControl({keys()}, [&](int key) { isHeld |= IsButtonPressed(key) && programmed(key) == function; });
+    forEachControl({keys()}, [&](int key) { isHeld |= IsButtonPressed(key) && programmed(key) == number; });
     return isHeld;
 }
 
@@ -176,7 +176,7 @@ struct Value {
     const CMessageTarget* object = nullptr;
     const Keyword* row = nullptr;  // null: the object holds no number there
     int index = 0;
-    std::span<const u8> sent = {};  // behind the index
+    std::span<const u8> sent = {};  // after the index
 
     Number now() const { return object->value(row->field, index); }
 };

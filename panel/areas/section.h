@@ -12,38 +12,44 @@ public:
 
     // --- what a section says of itself ---
 
-    virtual bool IsGroupEnabled() const;  // off: it hears nothing, is dark and shows dashes
+    virtual bool IsGroupEnabled() const;  // a section that is off hears nothing, is dark and shows dashes
 
-    // Delegations are numbered: each is one use of the same controls. In which one does a control stand now?
+    // A delegation is one of the uses of the same controls. They are numbered; where there are hundreds, the number is
+    // worked out, as 3 * bus + shift level. This is the delegation in which a control stands now, from what the operator
+    // has chosen in CControlpanelState.
     virtual int GetDelegation(int key) const = 0;
     virtual int GetDisplayDelegation(int display) const { return GetDelegation(display); }
     virtual int GetDigipotDelegation(int digipot) const { return GetDelegation(digipot); }
 
-    // What a delegation works on. Of a row of the panel: while it shows this M/E.
+    // The object that a delegation works on, while the section shows this M/E.
     virtual TDelegation GetCdCoFromDelegation(int delegation, u8 me) const = 0;
-    // The other way round, with what the section shows now. -1: none.
+    // The delegation that works on an object, while the section shows what it shows now; -1 when none does. A section
+    // with many delegations works it out as well.
     virtual int GetDelegationFromCdCo(const TDelegation& object) const { return find(object, GetMyCD()); }
 
     virtual Rows keys() const { return {}; }
-    virtual Rows lamps() const { return {}; }  // that show something else than their key sends
+    virtual Rows lamps() const { return {}; }  // lamps without a key, or that show something else than their key sends
     virtual Rows displays() const { return {}; }
     virtual Rows digipots() const { return {}; }
     virtual Rows faders() const { return {}; }
 
-    // A programmable key: the number of the row that says what it does now, FUNCTIONS + its function. Lamps and
-    // satellite panels follow. Its own number stands in `keys` as well, in a row that says nothing else.
+    // For a key whose work the operator chooses: the number of the row that says what it does now, which is FUNCTIONS +
+    // its function. The key's lamp follows. The key itself stands in `keys` too, in a row that says nothing else:
+    //
+    //     {{0x60, 0x6B}},                                  programmable keys
+    //     {FUNCTIONS + LOOP, toggle(CTransi::Loop)},       what one of them does when it is set to that
     virtual int programmed(int key) const { return key; }
 
-    virtual u8 GetMyCD() const { return 0; }  // the M/E that the section shows: 5 and above: none
+    virtual u8 GetMyCD() const { return 0; }  // the M/E that the section shows; from 5 on it shows none
 
     // --- controls, by delegation ---
 
     int GetNumDelegations() const { return delegations; }
     Lamp GetLamp(int key, int delegation) const;
     Cell ReadDisplay(int display, int delegation) const;
-    Command command(int key, int delegation) const;  // that a press would send
-    bool IsButtonPressed(int key) const;             // on this panel
-    bool isFunctionHeld(int function) const;         // a key that is programmed so is pressed: FUNCTIONS + its function
+    Command command(int key, int delegation) const;  // what a press would send
+    bool IsButtonPressed(int key) const;             // only keys of this panel count, not those of a satellite panel
+    bool isFunctionHeld(int number) const;           // whether a key is pressed that is programmed to this row
     unsigned address(int control) const { return static_cast<unsigned>(GetGroupID() << 8 | control); }
 
     // --- for the router ---
@@ -57,9 +63,9 @@ public:
     bool OnShowState() override;
 
 protected:
-    // The M/E by which others know what the section works on, whichever it shows.
+    // Satellite panels and macros name the object of a row's control as if the row showed its own M/E. This is that M/E.
     virtual u8 nameCD() const { return 0; }
-    void press(Touch touch);  // or release
+    void press(Touch touch);  // does what a key does on a press or release, with the macros that are attached to it
 
 private:
     int find(const TDelegation& object, u8 me) const;
@@ -72,8 +78,8 @@ private:
     const int delegations;
 };
 
-// A section that each row of the panel has. Its number is the row in the high half and the kind in the low one; the row
-// shows any M/E, and several may show the same.
+// The base of the sections that each row of the panel has. A row shows any M/E, and several rows may show the same one.
+// The section's number holds the row in its high half and the kind of section in its low half.
 class CMEControlAreaGroup : public CControlAreaGroup {
 public:
     enum Kind : u8 { BUS_ROWS, TRANSITION, KEYER, KEYPAD, DSK_TRANSITION };
@@ -87,7 +93,7 @@ public:
 
     // --- of the M/E that it shows ---
 
-    bool IsLayeredMode() const;  // keyers 3 and 4 are the background
+    bool IsLayeredMode() const;  // in layered mode keyers 3 and 4 are the background
     bool HasKey3() const;
     bool HasKey4() const;
 
@@ -97,11 +103,11 @@ protected:
     u8 nameCD() const override { return row; }
 };
 
-// The arrow keys of the matte section, held together, with or without one of its matte keys: a modifier that no label
-// names, for keys of several sections.
+// Both arrow keys of the matte section, held together, change what keys of several sections do. No label says so. One of
+// the matte keys may have to be held as well.
 enum EMagicButton { MAGIC_ARROWS, MAGIC_ARROWS_MATTE1, MAGIC_ARROWS_MATTE2 };
 bool MagicButtonsPressed(EMagicButton which);
 
 void CPAction();                 // tells the side panel that something was pressed here
-void Beep(int milliseconds);     // if the operator likes to hear it
-bool mayDelegate(const Touch&);  // other sections: a satellite panel only where that is allowed
+void Beep(int milliseconds);     // is heard only if the operator likes beeps
+bool mayDelegate(const Touch&);  // whether this touch may lead other sections: a satellite panel's only by a setting

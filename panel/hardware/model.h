@@ -22,7 +22,7 @@ inline int recordRow(int row)  // -1: the panel has no such row
     return row >= 0 && row < rows ? recordRow(row, rows) : -1;
 }
 
-// The values of the four rows as messages carry them, with zeros behind the panel's last row.
+// The values of the four rows as messages carry them, with zeros after the panel's last row.
 inline std::array<u8, 4> byPanelRow(std::span<const u8, 4> values)
 {
     std::array<u8, 4> result{};

@@ -17,7 +17,7 @@ public:
 class CEvaluateHwDevice : public CObject {
 public:
     // A satellite panel says what its control works on; keys of this panel work on what their section says. Before the
-    // panel is on air only the keys of the menu panel are heard.
+    // panel is connected only the keys of the menu panel are heard.
     void EvaluateButton(unsigned key, bool isPressed, const TDelegation* satellite = nullptr);
     void EvaluateDigipot(unsigned digipot, int steps, int scale, const TDelegation* satellite = nullptr);
     void EvaluateFader(unsigned fader, int value, const TDelegation* satellite = nullptr);  // 0 to 4095, as it is read
@@ -26,14 +26,14 @@ public:
     {
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
-    void drawChanges();             // if there may be any: again and again
-    void drawSections();            // all that differs from what is shown
-    void DriveControlAreaGroups();  // everything, whatever is shown
+    void drawChanges();             // lets all sections draw, if anything may have changed since the last call
+    void drawSections();            // lets all sections draw: what differs from what the panel shows goes out
+    void DriveControlAreaGroups();  // the same, but everything goes out
 
     // --- keys that are held on this panel ---
 
     bool IsButtonPressed(unsigned key) const { return key < keys.size() && keys[key].isPressed; }
-    // Grows with each press and release: while it stays, the key was held, or left alone.
+    // Grows with each press and release. A number that is still the same tells that the key was held all the time.
     u32 GetNumberOfPressActions(unsigned key) const { return key < keys.size() ? keys[key].actions : 0; }
 
     // --- satellite panels ---
@@ -41,7 +41,7 @@ public:
     void SetLearnMode(ControlLearner* newLearner) { learner = newLearner; }  // null ends it
     static bool IsButtonRemoteDelegateable(unsigned key);
 
-    // --- calibration, step by step: 0 begins, 1 gives up, the others take over where faders or joystick stand ---
+    // --- calibration, step by step: 0 begins, 1 gives up, the other steps note where faders or joystick stand ---
 
     u8 NextStepOfFaderAdjust(u8 step);     // 2 top, 3 bottom; answers the step that is reached
     u8 NextStepOfJoystickAdjust(u8 step);  // 2 lowest, 3 middle, 4 highest

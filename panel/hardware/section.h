@@ -31,11 +31,11 @@ public:
 
     u8 GetGroupID() const { return groupId; }
 
-    // 1 pressed, 0 released; the steps of a digipot; the place of a fader, 0 to 0x7FFF. Of the control of a satellite
-    // panel it is said what that one works on.
+    // The value is 1 for a press and 0 for a release, the steps of a digipot, or the place of a fader, 0 to 0x7FFF. A
+    // satellite panel has delegations of its own, so it names the object that its control works on.
     virtual void touch(Control control, int number, int value, const TDelegation* satellite = nullptr) = 0;
 
-    // What a control works on now.
+    // The object that a control works on now.
     virtual TDelegation worksOn(Control control, int number) const = 0;
 
     // The one road by which others lead the section: it works on this object from now on, and remembers that in
@@ -45,11 +45,12 @@ public:
     // When there are more choices than keys, this is the page of choices that the keys show.
     virtual int GetDelegationLevel() const { return 0; }
 
-    // For satellite panels, whose controls have delegations of their own.
+    // What a satellite panel's lamp or display shows for this object.
     virtual Lamp GetLamp(int key, const TDelegation& object) const = 0;
     virtual Cell ReadDisplay(int display, const TDelegation& object) const = 0;
 
-    // Shows every lamp and display, through `panelLamps` and `panelDisplays`. Dark, with dashes, when it is off.
+    // Shows every lamp and display, through `panelLamps` and `panelDisplays`. A section that is off is dark and shows
+    // dashes.
     virtual void draw() const = 0;
 
 private:

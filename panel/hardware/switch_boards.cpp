@@ -350,7 +350,7 @@ void SwitchHardware::SetBusOnAirHighlight(int onAirLamp, bool on)
 void SwitchHardware::SetMnemonicsDisplayColor(int row, EDispColor colour)
 {
     struct Light {
-        int model, row, board, even;  // the group behind it is the other colour
+        int model, row, board, even;  // the next group is the other colour
     };
     // clang-format off
     static constexpr Light LIGHTS[] = {

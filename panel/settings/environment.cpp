@@ -98,7 +98,7 @@ public:
             add(axis + "Mid", at(AT(E, joystickMid[0])), 4095);
             add(axis + "Max", at(AT(E, joystickMax[0])), 4095);
             add(axis + "Checksum", at(AT(E, joystickChecksum[0])), 12287);
-            add("JoystickAdjusted", AT(E, joystickAdjusted), 1);  // stands behind each axis
+            add("JoystickAdjusted", AT(E, joystickAdjusted), 1);  // the file has this line after each axis
         }
         for (int row = 0; row < 4; ++row)
             addKeys("UpkFunc" + std::string(ROWS[row]), KEY_NAMES, shifted(AT(E, upkFunctions[0][0]), row * KEYS), 67);

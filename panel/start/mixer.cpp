@@ -169,7 +169,7 @@ static void startCommandTrace()
     }
 }
 
-// Lamps and displays stay dark until the panel is on air, except for what tells how far it has come.
+// Lamps and displays stay dark until the panel is connected, except for what tells how far it has come.
 static void startHardware()
 {
     CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();

@@ -278,7 +278,7 @@ constexpr ObjectRow TABLE[] = {
 };
 // clang-format on
 
-// None twice: an object would be lost behind another one.
+// None twice: the second object would never be found.
 constexpr int countObjects()
 {
     std::array<std::array<bool, 256>, 256> isTaken{};

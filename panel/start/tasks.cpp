@@ -56,7 +56,7 @@ static constexpr Work WITH_THE_NETWORK[] = {
     {"PollReceiveQueue: messages of the remote services", nullptr},
 };
 
-// The menu learns from the panel object whether the panel is on air.
+// The menu learns from the panel object whether the panel is connected.
 static void tellPhase()
 {
     constexpr TCmdDestObj PANEL{CD_PANEL, 1};
@@ -77,7 +77,7 @@ static void handleNetwork()
         tellPhase();
 }
 
-// Whoever wants another attachment changes the phase: it begins anew behind the message in hand.
+// Whoever wants another attachment changes the phase: it begins anew after the message in hand.
 static void command()
 {
     CTaskList::GetInstance()->Add("Command");

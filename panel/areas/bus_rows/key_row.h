@@ -5,7 +5,7 @@
 //     0x80        the key row: the fill or key source of any keyer, macros, pauses in them, or another destination
 //     0xB0        and around it, on panels with a menu: keys that choose what the key row serves
 //
-// Its uses are delegations behind those of the other rows, again on three shift levels each.
+// Its uses are delegations too, numbered after those of the other rows, again on three shift levels each.
 
 #pragma once
 

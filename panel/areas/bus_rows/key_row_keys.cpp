@@ -46,7 +46,7 @@ static Command CmdFunc_MaKEMemoAuxIn(const CXBarPPGroup& section, const Place& p
 
 static void followDestination(const CXBarPPGroup& section, const Touch& touch)
 {
-    constexpr u8 FIRST_OUTPUT = 0xA0;  // of M/Es: nothing opens for them, nor for what comes behind
+    constexpr u8 FIRST_OUTPUT = 0xA0;  // of M/Es: nothing opens for them, nor for higher numbers
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, touch.delegation);
     if (const u8 input = bus.GetInput(touch.delegation % 3, touch.index); input < FIRST_OUTPUT)
         followSource(section.GetMyCD(), input);
@@ -180,7 +180,7 @@ static void CmdFunc_Key2nd3rd(CXBarPPGroup& section, const Touch& touch)
 
 namespace {
 
-// The second page holds the aux buses and recorders that come behind those of the first.
+// The second page holds the aux buses and recorders that follow those of the first.
 struct Pages {
     int aux = 0, recorders = 0;
 };

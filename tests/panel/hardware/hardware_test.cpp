@@ -48,9 +48,9 @@ TEST_F(PanelHardware, TakesABouncingKeyOnce)
                 values += std::to_string(one.value);
             return values;
         };
-        const auto event = [](bool isPressed, int ticksBehind) {
+        const auto event = [](bool isPressed, int ticksAfter) {
             panelRouter().EvaluateButton(KEY, isPressed);
-            taskDelay(ticksBehind);
+            taskDelay(ticksAfter);
         };
         event(true, 40);
         EXPECT_TRUE(panelRouter().IsButtonPressed(KEY));
@@ -129,7 +129,7 @@ TEST_F(PanelHardware, AttachesMacrosToKeys)
             taskDelay(500);
             return std::exchange(attachments.done, "");
         };
-        EXPECT_EQ(holdBoth(0x2010, 0x0329, 410), "attach 2010 40 1") << "the keypad's macro, behind what the key does";
+        EXPECT_EQ(holdBoth(0x2010, 0x0329, 410), "attach 2010 40 1") << "the keypad's macro, after what the key does";
         EXPECT_EQ(holdBoth(0x2329, 0x2010, 410), "attach 2010 42 0");
         EXPECT_EQ(holdBoth(0x2010, 0x0329, 300), "");
         EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "") << "the row plays no macros now";

@@ -34,7 +34,7 @@ protected:
         return reports;
     }
 
-    // What a server does with a stored archive: behind its header it goes into the directory of the unit.
+    // What a server does with a stored archive: what follows its header goes into the directory of the unit.
     void unpackOnServer(const std::string& archive, const std::string& directory)
     {
         onServer([&] {

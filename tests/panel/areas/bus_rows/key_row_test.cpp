@@ -225,7 +225,7 @@ TEST_P(KeyRow, ShiftsItsMacros)
     });
 }
 
-// Some destinations have a name and nothing behind it, and M/Es have no keyer 5. There is nothing to select, and while
+// Some destinations have a name and no bus, and M/Es have no keyer 5. There is nothing to select, and while
 // the menu assigns inputs, nothing to assign.
 TEST_P(KeyRow, AsksNothingOfWhatIsntThere)
 {
