@@ -104,7 +104,9 @@ struct Carriage {
         const bool closed = fd.close() == 0;
         if (!moved)
             return "426 broken off";
-        return !draft ? "226 sent" : closed && draft->place() == 0 ? "226 stored" : "452 the file cannot be written";
+        if (!draft)
+            return "226 sent";
+        return closed && draft->place() == 0 ? "226 stored" : "452 the file cannot be written";
     }
 
     // Nothing is held any longer, on the disk neither: the session may go on for long.

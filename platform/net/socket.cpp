@@ -262,9 +262,10 @@ int Socket::ioctl(int request, io::Argument argument)
 {
     if (request != FIONREAD)
         return result(EINVAL);
-    *reinterpret_cast<int*>(argument.value) = static_cast<int>(type == SOCK_STREAM  ? stream.size() - streamTaken
-                                                               : !datagrams.empty() ? datagrams.front().bytes.size()
-                                                                                    : 0);
+    std::size_t waiting = stream.size() - streamTaken;
+    if (!datagrams.empty())
+        waiting = datagrams.front().bytes.size();
+    *argument.to<int>() = static_cast<int>(waiting);
     return 0;
 }
 
