@@ -67,17 +67,19 @@ std::vector<Report> reports()
 
 }  // namespace
 
-// Once the mainframe has done what a key asks for, its lamp is lit: each key in each delegation.
+// Once the mainframe has done what a key asks for, its lamp is lit: each key, and each function of a programmable one, in
+// each delegation.
 TEST_P(AllSections, LightEachKeyOnceItIsDone)
 {
     work([](peer::Mainframe&) {
         int keys = 0;
         forEach([&](const CControlAreaGroup& section) {
             for (int delegation = 0; delegation < section.GetNumDelegations(); ++delegation)
-                for (int key = 0; key < 256; ++key)
+                for (int key = 0; key < 2 * FUNCTIONS; ++key)
                     if (obey(section.command(key, delegation))) {
                         EXPECT_EQ(section.GetLamp(key, delegation), Lit)
-                            << section.GetName() << " key " << std::hex << key << " in " << delegation;
+                            << section.GetName() << " key 0x" << std::hex << key << " in delegation " << std::dec
+                            << delegation;
                         ++keys;
                     }
         });
