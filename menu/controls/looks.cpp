@@ -82,6 +82,8 @@ void choose(const Control& control, double value)
         control.behaviour->choose(control, value);
     else if (control.kind == Kind::digipot || (control.kind == Kind::number && hasFraction))
         parameter.SetFloatValue(value);
+    else if (control.kind == Kind::toggle)
+        parameter.SetBoolValue(value != 0);
     else
         parameter.SetIntValue(static_cast<int>(static_cast<long>(value)));
 }

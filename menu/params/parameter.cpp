@@ -49,6 +49,8 @@ std::string formatReal(double value, Unit unit, int digits)
     return decimals < 0 ? format("%g", value) : format("%.*f", decimals, value);
 }
 
+bool hasBits(Form form) { return form == Form::bits || form == Form::maskedBits || form == Form::options; }
+
 /// The protocols that can run on the device's port, numbered as they come, and the options of the one that does.
 Choices protocolsOf(const CMessageTarget* device)
 {
@@ -214,6 +216,8 @@ const ZafBitmapStruct* CYMParameter::GetBitmap() const
     return GetForm() == Form::pattern ? GetWipePatternBMP(GetIntValue()) : nullptr;
 }
 
+bool CYMParameter::GetBoolValue() const { return hasBits(GetForm()) ? GetBit(m_parm.index) : GetIntValue() != 0; }
+
 bool CYMParameter::GetBit(int bit) const
 {
     constexpr int WORD = 32;
@@ -304,6 +308,11 @@ void CYMParameter::SendNumber(EArgClass argumentClass, int number) const
 {
     const Stored<u32> bytes = static_cast<u32>(number);
     SendValue(argumentClass, std::span(reinterpret_cast<const u8*>(&bytes), Size()));
+}
+
+void CYMParameter::SetBoolValue(bool isOn) const
+{
+    hasBits(GetForm()) ? SetBit(m_parm.index, isOn) : SetIntValue(isOn);
 }
 
 void CYMParameter::Ask() const

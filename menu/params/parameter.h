@@ -52,7 +52,7 @@ public:
     /// There is such a value here.
     explicit operator bool() const;
 
-    bool GetBoolValue() const { return GetIntValue() != 0; }
+    bool GetBoolValue() const;  // of several bits that of its index
     int GetIntValue() const;       // as the switcher counts; a real number's bits
     int GetStoredValue() const;    // as it lies in the object's record
     double GetFloatValue() const;  // as shown
@@ -67,6 +67,7 @@ public:
     Turned GetTurned() const;
 
     // These send a command. The value is another one when the switcher answers.
+    void SetBoolValue(bool isOn) const;
     void SetIntValue(int value) const;
     void SetFloatValue(double value) const;
     void SetTextValue(const char* text) const;

@@ -14,6 +14,7 @@
 #include "menu/params/definitions.h"
 #include "menu/params/tally.h"
 #include "menu/params/times.h"
+#include "panel/settings/application.h"
 #include "tests/menu/pages/panel_menu.h"
 
 namespace {
@@ -113,7 +114,7 @@ TEST(Params, EveryValueHasItsPlace)
 // What the mainframe has told, how it is shown, and what a choice, a typed number or a touch sends.
 TEST(Params, ShownAndSent)
 {
-    enum Act { CHOOSE, TYPE, SWITCH_ON, TRIGGER };
+    enum Act { CHOOSE, TYPE, SWITCH_ON, TRIGGER, TOGGLE };
     struct Case {
         Parm parm;
         std::vector<u8> told;
@@ -140,6 +141,7 @@ TEST(Params, ShownAndSent)
         {{MOT_APPSET, CAppSettings::ProductionCrop4To3Left}, {0, 0, 0x80, 0xC0}, "-4.0000", TYPE, -3.5, "23/0.30(1) 00 00 60 c0"},
         {{MOT_TRANSI, CTransi::NextTransBits}, {9, 0, 1}, "65544", SWITCH_ON, 1, "0/8.3(1) 0a 00 01"},
         {{MOT_APPSET, CAppSettings::VIntervalBlackHD}, {}, "", SWITCH_ON, 33, "23/0.2c(1) 00 00 00 00 02 00 00 00 00 00 00 00 02 00 00 00"},
+        {{MOT_CPAPPLI, CMpCpApplication::MEDelEnableMask, last, 9}, {}, "33554431", TOGGLE, 0, "21/4.14(1) ff fd ff 01"},
         {{MOT_TRANSI, CTransi::CompMiscFuncExt, last, 0}, {10, 12, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}, "10", CHOOSE, 12, "0/8.20(1) 00 0a 00 00 00 00 00"},
         {{MOT_XBAR, CCrossbar::MemoPgmHold, last, 1}, {}, "off", CHOOSE, 1, "0/1.7(1) 1e 00 01"},
         {{MOT_KEY, CKey::AutoAlign}, {1}, "off", CHOOSE, 1, "0/20.50(1) 03"},
@@ -160,6 +162,8 @@ TEST(Params, ShownAndSent)
                 value.SetFloatValue(number);
             else if (act == CHOOSE)
                 value.SetIntValue(static_cast<int>(number));
+            else if (act == TOGGLE)
+                value.SetBoolValue(!value.GetBoolValue());
             else if (act == SWITCH_ON)
                 value.SetBit(static_cast<int>(number), true);
             else
