@@ -209,7 +209,9 @@ std::array<Lamp, 3> statesOf(int lamp, const OnAirSource& source)
     if (KEYERS <= lamp && lamp < DELEGATIONS) {
         if (source.isOnAir)
             return {source.isBusActive ? blinks : Lit, Dark, Dark};
-        return {Dark, source.isAsync ? (source.isBusActive ? Slow : Dark) : source.hasVideo ? Lit : Dark, Dark};
+        if (source.isAsync)
+            return {Dark, source.isBusActive ? Slow : Dark, Dark};
+        return {Dark, Lamp(source.hasVideo), Dark};
     }
     const Lamp third = isNorvexPanel() && source.isAsync ? Slow : isUncalibrated ? Lit : Dark;
     return {source.isOnAir ? blinks : Dark, !source.isOnAir && source.isAsync ? Slow : Dark, third};

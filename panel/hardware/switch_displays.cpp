@@ -155,10 +155,13 @@ constexpr int CELL_WIDTH = 9, CELL_HEIGHT = 12;
 // Names of several bus rows share a board, each row on displays of its own.
 bool SwitchHardware::isInverted(int display) const
 {
-    if (wiring.panel.model == 30)
-        return isRowInverted[display % 2 == 0 ? 3 : 0];
     const int controller = display % CONTROLLERS;
-    return isRowInverted[wiring.panel.model != 31 ? 0 : controller == 10 ? 2 : controller == 9 ? 3 : 0];
+    int row = 0;
+    if (wiring.panel.model == 30 && controller % 2 == 0)
+        row = 3;
+    if (wiring.panel.model == 31 && (controller == 9 || controller == 10))
+        row = controller == 9 ? 3 : 2;
+    return isRowInverted[row];
 }
 
 // Row after row of dots, all displays of a board in turn, and of each row the last byte first.

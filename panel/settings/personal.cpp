@@ -116,7 +116,9 @@ static std::span<const u8> shiftButtons()
     if (!isNorvexPanel())
         return pair;
     const int count = panelState().environment->numShiftButtons;
-    return count == 1 ? std::span<const u8>(one) : count == 2 ? norvexPair : std::span<const u8>();
+    if (count == 1)
+        return one;
+    return count == 2 ? norvexPair : std::span<const u8>();
 }
 
 // The keys that this panel has are the last ones.

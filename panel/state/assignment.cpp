@@ -321,13 +321,16 @@ void CAssign::Show(int which) const
     if (which < 0 || which >= SHOWN_ROWS)
         return;
     const int section = which - 2, aux = section - ME_ROWS;
-    if (which < 2)
+    int bus = which == 0 ? DEFAULT : DEFAULT_AUX;
+    if (which < 2) {
         io::printf("\n%s:\n", which == 0 ? "defaultBus" : "defaultAuxBus");
-    else if (aux < 0)
+    } else if (aux < 0) {
         io::printf("\nmeSection [%d]:\n", section);
-    else
+        bus = ME + section;
+    } else {
         io::printf("\nauxSection [%d]:\n", aux);
-    const int bus = which == 0 ? DEFAULT : which == 1 ? DEFAULT_AUX : aux < 0 ? ME + section : AUX + aux;
+        bus = AUX + aux;
+    }
     for (int place = 0; const u8 input : row(bus))
         io::printf(++place % 8 == 0 ? "%4d \n" : "%4d ", input);
 }

@@ -186,8 +186,16 @@ struct Pages {
 };
 Pages pagesOfPanel()
 {
-    const int model = panelModel();
-    return model == 26 ? Pages{5, 2} : model == 30 ? Pages{10, 4} : model == 31 ? Pages{19, 3} : Pages{};
+    switch (panelModel()) {
+    case 26:
+        return {5, 2};
+    case 30:
+        return {10, 4};
+    case 31:
+        return {19, 3};
+    default:
+        return {};
+    }
 }
 
 constexpr int UTILITIES = 4;
