@@ -92,6 +92,8 @@ CYMParameter::CYMParameter(Parm parm) : m_parm(parm)
         m_address.co = static_cast<u8>(workedOn(Last::KEY) - 8);
     else if (parm.co != Parm::theLast)
         m_address.co = parm.co;
+    if (parm.cd != Parm::theLast)
+        m_address.cd = parm.cd;
     m_object = CDataBase::GetInstance()->GetEntryMsgTarget(m_address);
     m_row = m_object ? m_object->row(parm.kw) : nullptr;
     m_isLocal = type.isLocal || (m_object && m_object->isOfPanel());

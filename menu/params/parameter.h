@@ -33,6 +33,7 @@ struct Parm {
     u8 kw = 0;
     u8 co = theLast;  // the instance, if it is not the one worked on last
     u16 index = 0;    // of several values
+    u8 cd = theLast;  // the class code, which is the M/E for what belongs to one
 
     static constexpr u8 theLast = 0xFF;
     static constexpr u8 ofKeyer = 0xFE;  // the wipe generator that belongs to the keyer worked on last
@@ -52,7 +53,7 @@ public:
     /// There is such a value here.
     explicit operator bool() const;
 
-    bool GetBoolValue() const;  // of several bits that of its index
+    bool GetBoolValue() const;     // of several bits that of its index
     int GetIntValue() const;       // as the switcher counts; a real number's bits
     int GetStoredValue() const;    // as it lies in the object's record
     double GetFloatValue() const;  // as shown

@@ -134,7 +134,7 @@ TEST(Params, ShownAndSent)
         {{MOT_WIPE, CWipe::Ratio}, {0, 0}, "0.0 %", TYPE, 0, "0/10.26(1) 00 00"},
         // Only functions change these values.
         {{MOT_MEMISC, CMeMisc::SetMeOutputConfig, last, 4}, {4, 7}, "Clnfeed\nLayer 2", CHOOSE, 8, "0/40.1e(1) 04 08"},
-        {{MOT_MEMISC, CMeMisc::FlexiKeyAssignment, last, 13}, {1, 5, 1}, "Follow", CHOOSE, 0, "0/40.24(1) 01 05 00"},
+        {{MOT_MEMISC, CMeMisc::FlexiKeyAssignment, last, 13, CD_ME2}, {1, 5, 1}, "Follow", CHOOSE, 0, "2/40.24(1) 01 05 00"},
         {{MOT_MFENV, CMfEnvironment::Timing, last, 1}, {1, 0, 0xFE, 0xFF}, "-2", CHOOSE, 0, "22/1.4(1) 01 00 00"},
         {{MOT_MFENV, CMfEnvironment::SerialTallyOutAssign, last, 160}, {1, 40, 0, 192, 0}, "PP A", CHOOSE, 256, "22/1.21(1) 01 28 00 00 01"},
         {{MOT_MFASYNC, CAsyncDetector::AsyncInfo, last, 1}, {2, 0, 1}, "Async", CHOOSE, 0, ""},
