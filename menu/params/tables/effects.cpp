@@ -121,7 +121,7 @@ constexpr Row rows[]{
     event(InsertUserWait), onOff(EditMode), bits(GangEditMask), bits(Enable), bits(Delegate), onOff(Lock).of(100),
     onOff(UsePriorities).of(100), choice(PlaybackMode, s_popupLoop).of(100),
     choice(SavedHoldmarkMode, s_popupSavedHoldmark).of(100), effectTime(EditCursorTime), event(GoToKeyframe),
-    real(EffectPositions).of(9), text(EffectName).of(100), choice(HoldmarkMode, s_popupHoldmarkMode),
+    real(EffectPositions).of(9), text(EffectName).of(100).by(terminated), choice(HoldmarkMode, s_popupHoldmarkMode),
     choice(TapeMotion, s_popupTMCStateTE),
 };
 }  // namespace shown::master

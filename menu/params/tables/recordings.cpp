@@ -97,7 +97,8 @@ constexpr Row rows[]{
 namespace shown::recorder {
 using enum Recorder::Kw;
 constexpr Row rows[]{
-    timecode(FreeMemory), text(StillInfos).of(100), text(ClipInfos).of(250), number(RelatedStillTable).of(100),
+    timecode(FreeMemory), text(StillInfos).of(100).by(terminated), text(ClipInfos).of(250).by(terminated),
+    number(RelatedStillTable).of(100),
     choice(SetVideoKeyMode1, s_popupVideoKeyMode), choice(SetVideoKeyMode2, s_popupVideoKeyMode),
     choice(SetVideoKeyMode3, s_popupVideoKeyMode),
 };

@@ -3,6 +3,7 @@
 //     percent(KeyOpacity), percent(RedWhite, -100, 300).of(BUSES).between(-1024, 3071),
 #pragma once
 
+#include "com/core/text.h"
 #include "com/messages/keywords.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
@@ -49,6 +50,12 @@ constexpr Row record(u8 kw, u16 count, Definitions parts)
 {
     return {.kw = kw, .form = Form::event, .count = count, .parts = parts};
 }
+
+/// A text that ends with a zero, in place of a byte with its length in front.
+inline constexpr Handling terminated{.text = [](const CYMParameter& value) {
+    const CMessageTarget& object = *value.GetObject();
+    return std::string(terminatedIn(object.bytes(object.row(value.GetParm().kw)->place(), value.GetParm().index)));
+}};
 
 /// A command with these bytes, for a value that isn't sent as it is shown.
 template <class... Bytes>

@@ -19,12 +19,20 @@ constexpr Row rows[]{
 };
 }  // namespace shown::background
 
+namespace shown {
+
+// Another bit says whether the panel has a lamp on for it.
+constexpr Handling uncalibrated{.get = [](const CYMParameter& value) { return value.GetStoredValue() & 1; }};
+
+}  // namespace shown
+
 namespace shown::busCorrection {
 using enum YuvKw;
 constexpr Row rows[]{
     percent(CorrBrightness, -100, 100).of(BUSES), percent(CorrContrast, -100, 100).of(BUSES),
     percent(CorrSaturation, -100, 100).of(BUSES), percent(CorrBalance, -100, 100).of(BUSES),
-    choice(CorrColOff, s_popupCorrOff).of(BUSES), event(CorrReset).of(BUSES), number(CorrUncalibrate).of(BUSES),
+    choice(CorrColOff, s_popupCorrOff).of(BUSES), event(CorrReset).of(BUSES),
+    onOff(CorrUncalibrate).of(BUSES).by(uncalibrated),
 };
 }  // namespace shown::busCorrection
 
@@ -41,13 +49,14 @@ using enum CRgbBusCorrection::Kw;
 constexpr Row rows[]{
     event(RedReset).of(BUSES), onOff(RedOn).of(BUSES), percent(RedBlack, -100, 100).of(BUSES),
     percent(RedWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(RedGain, 0, 200).of(BUSES),
-    percent(RedGamma, -100, 100).of(BUSES), number(RedUncalibrate).of(BUSES), percent(RedLift, -100, 100).of(BUSES),
-    event(GreenReset).of(BUSES), onOff(GreenOn).of(BUSES), percent(GreenBlack, -100, 100).of(BUSES),
-    percent(GreenWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(GreenGain, 0, 200).of(BUSES),
-    percent(GreenGamma, -100, 100).of(BUSES), number(GreenUncalibrate).of(BUSES),
-    percent(GreenLift, -100, 100).of(BUSES), event(BlueReset).of(BUSES), onOff(BlueOn).of(BUSES),
-    percent(BlueBlack, -100, 100).of(BUSES), percent(BlueWhite, -100, 300).of(BUSES).between(-1024, 3071),
-    percent(BlueGain, 0, 200).of(BUSES), percent(BlueGamma, -100, 100).of(BUSES), number(BlueUncalibrate).of(BUSES),
+    percent(RedGamma, -100, 100).of(BUSES), onOff(RedUncalibrate).of(BUSES).by(uncalibrated),
+    percent(RedLift, -100, 100).of(BUSES), event(GreenReset).of(BUSES), onOff(GreenOn).of(BUSES),
+    percent(GreenBlack, -100, 100).of(BUSES), percent(GreenWhite, -100, 300).of(BUSES).between(-1024, 3071),
+    percent(GreenGain, 0, 200).of(BUSES), percent(GreenGamma, -100, 100).of(BUSES),
+    onOff(GreenUncalibrate).of(BUSES).by(uncalibrated), percent(GreenLift, -100, 100).of(BUSES),
+    event(BlueReset).of(BUSES), onOff(BlueOn).of(BUSES), percent(BlueBlack, -100, 100).of(BUSES),
+    percent(BlueWhite, -100, 300).of(BUSES).between(-1024, 3071), percent(BlueGain, 0, 200).of(BUSES),
+    percent(BlueGamma, -100, 100).of(BUSES), onOff(BlueUncalibrate).of(BUSES).by(uncalibrated),
     percent(BlueLift, -100, 100).of(BUSES), number(ColorSyncMask).of(BUSES),
 };
 }  // namespace shown::rgbCorrection

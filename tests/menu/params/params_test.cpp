@@ -129,6 +129,7 @@ TEST(Params, ShownAndSent)
         // One of several values, and a trigger, name theirs.
         {{MOT_BUSCORR, CorrReset, last, 3}, {}, "", TRIGGER, 0, "0/2.6(7) 03"},
         {{MOT_BUSCORR, CorrContrast, last, 3}, {3, 0, 0xFC}, "-50.0 %", TYPE, 50, "0/2.2(1) 03 ff 03"},
+        {{MOT_BUSCORR, CorrUncalibrate, last, 3}, {3, 2}, "off", CHOOSE, 1, "0/2.7(1) 03 01"},
         // The scale isn't what the object allows.
         {{MOT_RGBCORR, CRgbBusCorrection::RedWhite, last, 2}, {2, 0xFF, 3}, "100.0 %", TYPE, 100, "0/4.4(1) 02 00 04"},
         {{MOT_WIPE, CWipe::Ratio}, {0, 0}, "0.0 %", TYPE, 0, "0/10.26(1) 00 00"},
