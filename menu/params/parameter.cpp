@@ -100,8 +100,11 @@ CYMParameter::CYMParameter(Parm parm) : m_parm(parm)
     m_shown = find(type.table, parm.kw);
     m_isArray = m_shown && m_shown->count > 1;
     m_isPart = m_shown && !m_shown->parts.empty();
+    const int place = m_shown ? parm.index - m_shown->first : 0;
     if (m_isPart)
         m_shown = find(m_shown->parts, parm.index);
+    else if (m_isArray && (place < 0 || place >= m_shown->count))
+        m_shown = nullptr;
 }
 
 CYMParameter::operator bool() const { return m_object && m_shown && (m_row || m_shown->form == Form::event); }

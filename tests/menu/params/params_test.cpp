@@ -412,6 +412,9 @@ TEST(Params, AChannelHasVectorsPathsAndLights)
             value.SetFloatValue(typed);
             EXPECT_EQ(menu.sent(), sent);
         }
-        EXPECT_FALSE(CYMParameter({MOT_TECHAN, Kw::ShadowPath, Parm::theLast, 6})) << "there is no such value";
+        for (const auto& [kw, number] : {std::pair{Kw::ShadowPath, 6},
+                                         {Kw::ShadowOffsetXOffsetYScaleOpac, 0},
+                                         {Kw::ShadowOffsetXOffsetYScaleOpac, 5}})
+            EXPECT_FALSE(CYMParameter({MOT_TECHAN, kw, Parm::theLast, static_cast<u16>(number)})) << number;
     });
 }
