@@ -3,6 +3,7 @@
 #include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
+#include <cstdarg>
 #include <cstdlib>
 #include <cxxabi.h>
 #include <memory>
@@ -30,6 +31,16 @@ void* CObject::operator new(std::size_t size) noexcept
         SYSTEM_ERROR("new operator failed !");
     }
     return memory;
+}
+
+void CObject::traceFrom(u32 level, const char* format, ...) const
+{
+    if (debugLevel < level || (debugMask & TRACE_STEPS) == 0)
+        return;
+    std::va_list arguments;
+    va_start(arguments, format);
+    DebugPrintList(format, arguments);
+    va_end(arguments);
 }
 
 const char* CObject::GetName() const

@@ -44,6 +44,10 @@ public:
     }
     u32 GetDebugLevel() const { return debugLevel; }
 
+    // Most traces are of one category and appear from a level on: the higher the level, the more is told.
+    static constexpr u32 TRACE_STEPS = 0x10;
+    [[gnu::format(printf, 3, 4)]] void traceFrom(u32 level, const char* format, ...) const;
+
 private:
     static CObject *s_pcFirstObject, *s_pcLastObject;
 

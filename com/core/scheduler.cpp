@@ -6,7 +6,6 @@
 
 #include <new>
 
-static constexpr u32 TRACE_JOBS = 0x10;
 static CTickScheduler* instance = nullptr;
 static u32 vTicks = 0;  // counted by the clock, whether PActivity keeps up or not
 
@@ -65,6 +64,8 @@ int CTickScheduler::add(Job job, JobHandle* handle)
     if (!asserted(static_cast<bool>(job.call), "func != NULL") || !makeRoom())
         return ERROR;
     job.handle = ++lastHandle;
+    traceFrom(2, "\n%#x:%s: p=%#lx ticks=%#x", vTicks, job.isPeriodic ? "RunBlink" : "ScheduleAfter", job.handle,
+              job.ticks);
     jobs.push_back(job);
     mostJobs = std::max(mostJobs, jobs.size());
     if (handle)
@@ -107,6 +108,7 @@ int CTickScheduler::StopBlink(JobHandle* handle)
     if (!job)
         return ERROR;
     job->state = Job::CANCELLED;
+    traceFrom(1, "\n%#x:%s: CANCEL p=%#lx", vTicks, "StopBlink", *handle);
     *handle = 0;
     return OK;
 }
@@ -128,9 +130,8 @@ void CTickScheduler::Execute(Arg, Arg, Arg)
             continue;
         jobs[position].state = Job::RUNNING;
         const Job running = jobs[position];
-        if (traces(TRACE_JOBS, 1))
-            io::printf("\n%#x:%s: EXEC job=%#lx at=%#x ticks=%#x", vTicks, "Execute", running.handle, running.started,
-                       running.ticks);
+        traceFrom(1, "\n%#x:%s: EXEC p=%#lx at=%#x now=%#x tsb=%#x ticks=%#x", vTicks, "Execute", running.handle,
+                  running.started, vTicks, 0u, running.ticks);
         running.call(running.parameters[0], running.parameters[1], running.parameters[2]);
 
         Job& job = jobs[position];

@@ -282,19 +282,25 @@ int DebugInit()
     return OK;
 }
 
-void DebugPrint(const char* format, ...)
+void DebugPrintList(const char* format, std::va_list arguments)
 {
-    std::va_list arguments;
-    va_start(arguments, format);
     if (global_debugOut == DEBUG_CONSOLE)
         io::vprintf(format, arguments);
     else if (global_debugOut != DEBUG_NOWHERE && debugFile)
         std::vfprintf(debugFile, format, arguments);
+}
+
+void DebugPrint(const char* format, ...)
+{
+    std::va_list arguments;
+    va_start(arguments, format);
+    DebugPrintList(format, arguments);
     va_end(arguments);
 }
 
 int DebugLog(const char* name)
 {
+    const bool isNext = debugFile != nullptr;
     if (debugFile) {
         if (std::fclose(std::exchange(debugFile, nullptr)) != 0)
             io::printf("close fails !\n");
@@ -308,7 +314,7 @@ int DebugLog(const char* name)
         debugFile = io::fopen(path, "w");
     }
     if (!debugFile)
-        io::printf("open %s fails !\n", name);
+        io::printf("open %s fails !\n", isNext && *path ? path : name);
     global_debugOut = debugFile ? DEBUG_FILE : DEBUG_CONSOLE;
     return OK;
 }

@@ -88,6 +88,7 @@ extern void (*netLog)(const char* text);
 // --- debug output: to the console, into a file of the RAM disk, or nowhere ---------------------------------------
 
 [[gnu::format(printf, 1, 2)]] void DebugPrint(const char* format, ...);
+void DebugPrintList(const char* format, std::va_list arguments);
 int DebugInit();                           // to the console
 int DebugLog(const char* name = nullptr);  // into this file, or back to the console
 

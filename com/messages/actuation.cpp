@@ -9,6 +9,12 @@
 #include <cmath>
 #include <cstdlib>
 
+void reportArgumentClass(const CVideoObjectMsg& msg)
+{
+    SYSTEM_ERROR("argument class not supported!");
+    CErrorBox::GetInstance()->WriteToLogFile("0x%02x\n", msg.argumentClass);
+}
+
 bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data)
 {
     TBinaryTime::Bcd sent;
@@ -24,13 +30,18 @@ bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data)
 bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, float low, float high)
 {
     Stored<float> sent;
-    if (!data.take(sent) || !msg.hasValue() || msg.argumentClass == AC_READ || std::isnan(sent))
+    if (!data.take(sent) || msg.argumentClass == AC_READ || std::isnan(sent))
         return false;
+    if (!msg.hasValue()) {
+        reportArgumentClass(msg);
+        return false;
+    }
     number = std::clamp(msg.isStep() ? number + sent : sent + 0, low, high);
     return true;
 }
 
 static constexpr int TICKS = 4;  // that a change takes
+static constexpr u32 TRACE_CHANGES = 0x8000;
 
 static CActuate* instance = nullptr;
 
@@ -75,24 +86,27 @@ bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoOb
     const s64 total = msg.isStep() ? change->total + sent : sent - now;
     change->total = static_cast<int>(std::clamp<s64>(total, -0x7FFF, 0x7FFF));
     change->plan();
+    if (traces(TRACE_CHANGES, 1))
+        io::printf("+++ Dest=%x  mInc=%x  mSign=%x  mDelta=%x  mRest=%x\n\r", static_cast<unsigned>(now),
+                   static_cast<unsigned>(change->total), static_cast<unsigned>(change->sign()), static_cast<unsigned>(change->step),
+                   static_cast<unsigned>(change->rest));
     return true;
 }
 
 void CActuate::Change::plan()
 {
-    const int sign = (total > 0) - (total < 0);
     const bool isShort = std::abs(total) <= TICKS;
-    step = isShort ? sign : total / TICKS;
+    step = isShort ? sign() : total / TICKS;
     rest = isShort ? 0 : total % TICKS;
 }
 
 int CActuate::Change::next()
 {
-    const int sign = (total > 0) - (total < 0);
+    const int one = sign();
     int now = std::abs(total) > std::abs(step) ? step : total;
     if (rest != 0) {
-        now += sign;
-        rest -= sign;
+        now += one;
+        rest -= one;
     }
     total -= now;
     return now;
@@ -109,6 +123,9 @@ void CActuate::PeriodicActuate(Arg, Arg, Arg)
         if (change.index >= 0)
             step.put(static_cast<u8>(change.index));
         step.put(static_cast<s16>(change.next()));
+        if (traces(TRACE_CHANGES, 1))
+            io::printf("--- xx  mInc=%x  mSign=%x mDelta=%x mRest=%x \n\r", static_cast<unsigned>(change.total),
+                       static_cast<unsigned>(change.sign()), static_cast<unsigned>(change.step), static_cast<unsigned>(change.rest));
         change.isBusy = change.total != 0;
         step.SendToObject(change.address, change.kw, AC_INCREMENT);
     }

@@ -8,6 +8,8 @@
 #include "com/core/timecode.h"
 #include "platform/kernel/kernel.h"
 
+void reportArgumentClass(const CVideoObjectMsg& msg);  // one that the value can't be set with
+
 // For values that no row can hold: what a message does with a time or a real number. False: it has no value for it.
 bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data);
 bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, float low, float high);
@@ -36,6 +38,7 @@ private:
         u32 sender = 0;           // who wants it
         int total = 0, step = 0, rest = 0;  // still to go, in steps, of which the first few take one more
 
+        int sign() const { return (total > 0) - (total < 0); }
         void plan();
         int next();
     };

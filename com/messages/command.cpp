@@ -61,6 +61,19 @@ static void traceSent(std::span<const u8> message)
                static_cast<int>(msg.data.size() + 3), msg.destination.cd, msg.destination.co, msg.kw);
     for (std::size_t i = 0; i < message.size(); ++i)
         io::printf(i % 16 == 15 ? "%02X \n" : "%02X ", message[i]);
+    io::printf("\nm_pos = %i\n", static_cast<int>(HEADER_ROOM + 3 + msg.data.size()));
+}
+
+static void traceValue(EArgClass argumentClass, std::span<const u8> message)
+{
+    CVideoObjectMsg msg;
+    if (!takeMessage(message, msg) || isConfidential(msg.destination, msg.kw))
+        return;
+    io::printf(" Send:AC=%i  KW=%i", argumentClass, msg.kw);
+    if (msg.data.size() == sizeof(u8))
+        io::printf("  byte=%i", msg.data[0]);
+    if (msg.data.size() == sizeof(s16))
+        io::printf("  int16=%i", Reader(msg.data).take<s16>());
     io::printf("\n");
 }
 
@@ -71,8 +84,10 @@ void CCommandSender::DoSend(SendOptions to)
     const std::span<const u8> message = Complete();
     if (message.empty())
         return;
-    if (traces(TRACE_SENT, 1))
+    if (traces(TRACE_SENT, 1)) {
+        traceValue(argumentClass, message);
         traceSent(message);
+    }
     CMsgDispatcher::GetInstance()->DispatchOutgoingMsgAlreadyFiltered(message, ROOM, to);
 }
 

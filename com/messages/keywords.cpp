@@ -41,6 +41,8 @@ static Number appliedInput(const Rule& rule, Number now, Number sent, bool asSte
     const auto plain = [](Number number) {
         return (number & 0xFF) == 0xFF || isSpecialInput(number) ? number : number & 0xFF;
     };
+    if (!asStep && !rule.lists(sent))
+        asserted(rule.flags != plainInputs, "extended || ignoreFF");
     if (!asStep)
         return rule.lists(sent) ? plain(sent) : rule.lists(now) ? plain(now) : 0;
     if (isSpecialInput(static_cast<u32>(now)))
@@ -184,6 +186,13 @@ void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg)
                                              address.cd, address.co, msg.kw);
 }
 
+void CMessageTarget::refuseIndex(CVideoObjectMsg& msg, int index, int count) const
+{
+    SYSTEM_ERROR("illegal index!");
+    CErrorBox::GetInstance()->WriteToLogFile("index=%i, size=%i, ac=%i \n", index, count, msg.argumentClass);
+    msg.refuse();
+}
+
 void CMessageTarget::markToShow(u8 kw)
 {
     driveBits.Set(kw);
@@ -202,8 +211,10 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
     u8 index = 0;
     if (row.special.actuate != nullptr)
         row.special.actuate(*this, msg, row);
-    else if (row.field.count > 1 && (!data.take(index) || index >= row.field.count))
+    else if (row.field.count > 1 && !data.take(index))
         msg.refuse();
+    else if (row.field.count > 1 && index >= row.field.count)
+        refuseIndex(msg, index, row.field.count);
     else if (!msg.isInterpolated() || !row.field.isSigned || (manner & atOnce) || data.rest().size() < row.field.size)
         apply(row, msg, data, index);
     else if (CActuate::GetInstance()->interpolate(address, row.kw, row.field.count > 1 ? index : -1, msg,
@@ -237,10 +248,8 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
     if (next.empty())
         return;
     if (!msg.hasValue()) {
-        if (row.rule.kind == Rule::range && !row.field.isSigned) {
-            SYSTEM_ERROR("argument class not supported!");
-            CErrorBox::GetInstance()->WriteToLogFile("0x%02x\n", msg.argumentClass);
-        }
+        if (row.rule.kind == Rule::range && !row.field.isSigned)
+            reportArgumentClass(msg);
         return;
     }
     Number sent = numberOf(next, row.field.isSigned || msg.isStep());

@@ -328,6 +328,7 @@ protected:
     virtual void drive(const CVideoObjectMsg&) {}
 
     virtual void refuseKeyword(const CVideoObjectMsg& msg);  // above the last one
+    virtual void refuseIndex(CVideoObjectMsg& msg, int index, int count) const;  // there are fewer values
 
     // The common steps, for functions of rows. Each applies the next number of the data to one value of the record.
     void apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index = 0);

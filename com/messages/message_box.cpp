@@ -27,6 +27,7 @@ void CMsgBox::DeleteInstance() { delete std::exchange(instance, nullptr); }
 
 CMsgBox::~CMsgBox()
 {
+    traceFrom(1, "\nThe MsgBox is CLOSED!!!");
     if (descriptor < 0)
         return;
     net::shutdown(descriptor, 2);
@@ -159,7 +160,9 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
         return false;
     }
     const sockaddr_in to = addressOf(kind, device);
+    traceFrom(1, "SetSendAddress() : port=0x%-4.4x\n", ntohs(to.sin_port));
     trace(TRACE_DATAGRAMS, "SendMessage", messages, to);
+    traceAddresses();
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (to.sin_addr.s_addr != mainframe || mainframe == 0)
         return transmit(messages, to);
@@ -179,6 +182,8 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
 void CMsgBox::SetSimulcastAddress(u8 lastOctet)
 {
     simulcastAddress = htonl((ntohl(CIPAddress::GetInstance()->MyMFAddress()) & ~0xFFu) | lastOctet);
+    traceFrom(1, "\n %s s_fam=%04x, s_port=%04x, s_addr=%08x", "SetSimulcastAddress", AF_INET, MESSAGE_PORT,
+              static_cast<unsigned>(ntohl(simulcastAddress)));
 }
 
 // An unreachable network gets a route, and the datagram a second try.
@@ -244,6 +249,7 @@ void CMsgBox::AddFeedbackMsg(std::span<const u8> message, EMsgBoxAddrKind kind)
     if (kind != feedbackKind || feedbackLength + message.size() > MOST_FEEDBACK) {
         SendFeedback();
         feedbackKind = kind;
+        hasFedBack = true;
     }
     std::copy(message.begin(), message.end(), feedback.begin() + static_cast<std::ptrdiff_t>(feedbackLength));
     feedbackLength += message.size();
@@ -259,6 +265,21 @@ void CMsgBox::SendFeedback()
 }
 
 // --- what is going on --------------------------------------------------------------------------------------------
+
+// Who has spoken last, and the panel itself.
+void CMsgBox::traceAddresses() const
+{
+    if (!traces(TRACE_DATAGRAMS, 3))
+        return;
+    sockaddr_in own{};
+    socklen_t size = sizeof own;
+    net::getsockname(descriptor, reinterpret_cast<sockaddr*>(&own), &size);
+    for (const auto& [name, address] : {std::pair("RCA", lastSender), {"XXX", own}}) {
+        const auto octet = std::bit_cast<std::array<u8, 4>>(address.sin_addr.s_addr);
+        traceFrom(1, "%s : addr=%d.%d.%d.%d port=0x%-4.4x\n", name, octet[0], octet[1], octet[2], octet[3],
+                  ntohs(address.sin_port));
+    }
+}
 
 void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messages,
                     const sockaddr_in& peer) const
@@ -279,9 +300,10 @@ void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messag
 bool CMsgBox::OnShowState()
 {
     const auto address = [](const sockaddr_in& shown) { return static_cast<unsigned>(ntohl(shown.sin_addr.s_addr)); };
-    const sockaddr_in simulcast = socketAddress(simulcastAddress);
+    const sockaddr_in simulcast = simulcastAddress != 0 ? socketAddress(simulcastAddress) : sockaddr_in{};
+    constexpr int NOBODY = 255;
     io::printf("---- %s-------------------\n", "TBool CMsgBox::OnShowState ()");
-    io::printf("feedbackToWhom:%d\n", feedbackKind);
+    io::printf("feedbackToWhom:%d\n", hasFedBack ? int{feedbackKind} : NOBODY);
     io::printf("recvsAddress s_fam=%04x, s_port=%04x, s_addr=%08x\n", lastSender.sin_family, ntohs(lastSender.sin_port),
                address(lastSender));
     io::printf("Received: %d. \tSend: %d.\n", receivedCount, sentCount);

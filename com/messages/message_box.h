@@ -55,6 +55,7 @@ private:
     bool transmit(std::span<const u8> messages, const sockaddr_in& to);
     void noteFailure(int error);
     void noteSuccess();
+    void traceAddresses() const;
     void trace(u32 category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const;
 
     int descriptor = -1;
@@ -67,6 +68,7 @@ private:
     std::array<u8, MOST_FEEDBACK> feedback{};
     std::size_t feedbackLength = 0;
     EMsgBoxAddrKind feedbackKind = ADDR_GIVEN;
+    bool hasFedBack = false;  // since the start
 
     int sentCount = 0, receivedCount = 0, receiveErrors = 0;
     int sendErrors = 0, mostSendErrors = 0;  // without a success between them

@@ -18,6 +18,7 @@ bool CContinuityCheck::OnShowState()
 const NumberingCommand& CMessageGenerate::GetNextMessage()
 {
     next.number = next.number + 1;
+    traceFrom(2, "\n%s, MSGNR=%08x", "GetNextMessageData", static_cast<unsigned>(next.number));
     return next;
 }
 
@@ -32,6 +33,9 @@ void CMessageGenerate::ShowInfo() const
 
 void CMessageCheck::Evaluate(u32 key, u32 command, u32 value)
 {
+    traceFrom(2, "\n%s", "Evaluate");
+    if (command == EVALUATE)
+        traceFrom(2, ", received MSGNR=%08x, Id=%08x", value, key);
     const auto found = streams.find(key);
     if (found == streams.end()) {
         if (command == EVALUATE)

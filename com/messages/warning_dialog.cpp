@@ -94,6 +94,14 @@ CWarningTarget::~CWarningTarget()
         instance = nullptr;
 }
 
+// Other devices may switch it, but get no answer.
+void CWarningTarget::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.kw == WarningDialogOn && msg.bfd.fromSocket)
+        msg.bfd.feedbackUnicast = false;
+    CMessageTarget::ParseMessage(msg);
+}
+
 void CWarningTarget::keepDialog(CVideoObjectMsg& msg, const Keyword&)
 {
     lastDialog = {};

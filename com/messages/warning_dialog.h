@@ -47,6 +47,7 @@ public:
     bool IsDialogOn() const { return value(WarningDialogOn) != 0; }
     std::span<const u8> GetLastWarnDlgMsg() const { return lastDialog; }  // the message from its header on
 
+    void ParseMessage(CVideoObjectMsg& msg) override;
     const char* GetName() const override { return "WARNTARGET"; }
 
 private:

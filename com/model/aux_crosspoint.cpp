@@ -165,6 +165,9 @@ void CAuxCrosspoint::couple(CVideoObjectMsg& msg, const Keyword&)
         record<TAuxBusApplication>().coupled = coupled;
         return;
     }
+    static constexpr const char* PARTS[] = {"cd", "co", "kw", "substTable"};
+    if (msg.data.size() < std::size(PARTS))
+        SYSTEM_ERROR("can't parse TByte %s.", PARTS[msg.data.size()]);
     SYSTEM_ERROR("CAuxCrosspoint::KwCoupledTo - parse msg error\n");
     CErrorBox::GetInstance()->WriteToLogFile("parser error no.: %i in parse CAuxCrosspoint::KwCoupledTo message...\n",
                                              isWhole && coupled.bus == address ? 0 : -1);

@@ -1,5 +1,6 @@
 #include "com/model/transition.h"
 
+#include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "com/network/addresses.h"
 
@@ -155,8 +156,10 @@ void CTransi::setNextBit(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     u8 component = 0, on = 0;
-    if (!data.take(component) || !data.take(on) || component >= VID_COMP_COUNT)
+    if (!data.take(component) || !data.take(on))
         return msg.refuse();
+    if (component >= VID_COMP_COUNT)
+        return refuseIndex(msg, component, VID_COMP_COUNT);
     if (component == VC_ADD_RATIO || !msg.hasValue())
         return;
     if (component == VC_BGND_PST)
@@ -275,8 +278,10 @@ void CTransi::setMiscFunction(CVideoObjectMsg& msg, const Keyword& row)
     const std::array before{functions[0], functions[1]};
     Reader data(msg.data);
     u8 slot = 0;
-    if (!data.take(slot) || slot >= before.size())
+    if (!data.take(slot))
         return msg.refuse();
+    if (slot >= before.size())
+        return refuseIndex(msg, slot, static_cast<int>(before.size()));
     apply(row, msg, data, slot);
     if (functions[0] == 0 || functions[0] != functions[1])
         return;
@@ -299,6 +304,14 @@ void CTransi::setMiscFunctions(CVideoObjectMsg& msg, const Keyword&)
             for (int i = 0; i < count; ++i)
                 apply(part, msg, data, slot * count + i);
         }
+}
+
+void CTransi::refuseIndex(CVideoObjectMsg& msg, int index, int) const
+{
+    SYSTEM_ERROR("Index out of range");
+    CErrorBox::GetInstance()->WriteToLogFile("\nIndex out of range:CD=0x%x CO=0x%x KW=0x%x index=0x%x\n", address.cd,
+                                             address.co, msg.kw, static_cast<unsigned>(index));
+    msg.refuse();
 }
 
 // Only on the panel whose cut has done it: its rows may go on showing what they showed.

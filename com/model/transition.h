@@ -125,6 +125,7 @@ private:
     void swapBuses(CVideoObjectMsg& msg, const Keyword&);
     void resetAndMark(CVideoObjectMsg& msg, const Keyword& row);
     void drive(const CVideoObjectMsg& msg) override;
+    void refuseIndex(CVideoObjectMsg& msg, int index, int count) const override;
 
     TLever lever;
     bool isLeverKnown = false;  // its first position has been shown

@@ -11,7 +11,7 @@
 unsigned char g_cMulticastTTL = 2;  // how many networks a multicast crosses
 SHELL_VARIABLE(g_cMulticastTTL);
 
-static constexpr u32 TRACE_GROUPS = 0x10;
+static constexpr u32 TRACE_LEVEL = 3;
 static CIPAddress* instance = nullptr;
 
 CIPAddress* CIPAddress::GetInstance()
@@ -138,23 +138,20 @@ int CIPAddress::changeMembership(int option, Group group) const
 {
     const ip_mreq membership{{group == EVERYBODY ? everybody : panelGroup}, {INADDR_ANY}};
     const int result = socketOption(option, &membership, sizeof membership);
-    if (traces(TRACE_GROUPS, 3)) {
-        char address[18];
-        inet_ntoa_b(membership.imr_multiaddr, address);
-        const bool adds = option == IP_ADD_MEMBERSHIP;
-        DebugPrint("\nMulticastAddr %s=%s %s", group == EVERYBODY ? "MULTICAST" : "PANEL_MULTICAST", address,
-                   result == OK ? (adds ? "added successful " : "deleted successful")
-                                : (adds ? "add failed" : "delete error"));
-    }
+    char address[18];
+    inet_ntoa_b(membership.imr_multiaddr, address);
+    const bool adds = option == IP_ADD_MEMBERSHIP;
+    traceFrom(TRACE_LEVEL, "\nMulticastAddr %s=%s %s", group == EVERYBODY ? "MULTICAST" : "PANEL_MULTICAST", address,
+              result == OK ? (adds ? "added successful " : "deleted successful")
+                           : (adds ? "add failed" : "delete error"));
     return result;
 }
 
 int CIPAddress::LanAddMulti(Group group)
 {
-    if (socketOption(IP_MULTICAST_TTL, &g_cMulticastTTL, sizeof g_cMulticastTTL) == ERROR ||
-        changeMembership(IP_ADD_MEMBERSHIP, group) == ERROR)
-        return refuse();
-    return OK;
+    const bool isSet = socketOption(IP_MULTICAST_TTL, &g_cMulticastTTL, sizeof g_cMulticastTTL) != ERROR;
+    traceFrom(TRACE_LEVEL, isSet ? "\nTTL option added successful" : "\nTTL-Option ADD error");
+    return isSet && changeMembership(IP_ADD_MEMBERSHIP, group) != ERROR ? OK : refuse();
 }
 
 int CIPAddress::LanDelMulti(Group group) { return changeMembership(IP_DROP_MEMBERSHIP, group); }

@@ -46,10 +46,10 @@ void CITry::refreshNameAndType()
 }
 
 // Partners are told when the panel works with them.
-void CITry::compose(CCommandComposer& message, Kw kw) const
+void CITry::compose(CCommandComposer& message, Kw kw, EArgClass argumentClass) const
 {
     const CIPAddress& addresses = *CIPAddress::GetInstance();
-    message.New(AC_SET_ABSOLUTE, SYSTEM, kw);
+    message.New(argumentClass, SYSTEM, kw);
     message.Append(ethernetAddr);
     message.Append(u32(addresses.MyAddress()));
     message.Append(devType);
@@ -64,11 +64,11 @@ void CITry::compose(CCommandComposer& message, Kw kw) const
 
 // --- telling it --------------------------------------------------------------------------------------------------
 
-void CITry::SendITry(EMsgBoxAddrKind kind, u32 device)
+bool CITry::SendITry(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass)
 {
     CCommandComposer message;
-    compose(message, I_TRY);
-    CMsgBox::GetInstance()->SendMessageTo(message.Complete(), kind, device);
+    compose(message, I_TRY, argumentClass);
+    return CMsgBox::GetInstance()->SendMessageTo(message.Complete(), kind, device);
 }
 
 void CITry::SendIAmReady()

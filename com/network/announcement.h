@@ -16,7 +16,8 @@ public:
 
     // All that follows under the model mutex.
 
-    void SendITry(EMsgBoxAddrKind kind, u32 device = 0);  // who is there?
+    // Who is there? False: it couldn't be sent.
+    bool SendITry(EMsgBoxAddrKind kind, u32 device = 0, EArgClass argumentClass = AC_SET_ABSOLUTE);
     void SendIAmReady();
     void ITryRecvd() { announce(I_AM); }
     void IAmRecvd(std::span<const u8> data);  // another device has announced itself
@@ -30,7 +31,7 @@ private:
     enum Kw : u8 { I_TRY = 1, I_AM, I_AM_READY };
 
     void refreshNameAndType();
-    void compose(CCommandComposer& message, Kw kw) const;
+    void compose(CCommandComposer& message, Kw kw, EArgClass argumentClass = AC_SET_ABSOLUTE) const;
     void announce(Kw kw);
     void enterIntoDeviceTable(std::span<const u8> message) const;
 

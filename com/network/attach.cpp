@@ -34,10 +34,16 @@ CInitPhase* CInitPhase::CreateInstance()
 
 CInitPhase* CInitPhase::GetInstance() { return instance; }
 
-static void show(const char* progress)
+// What the operator reads of each step.
+static constexpr const char* PROGRESS[] = {
+    " No Connection  ", "ConnectMainframe", "ConnectMainframe", "Load Systemfiles", "Load Systemfiles", " No Connection  ",
+    "File Load Error ", "Finish InitPhase", "System running..", "Load Serverfiles", "Wait4Serverfiles"};
+
+void CInitPhase::enter(Step step)
 {
     const ModelLock model;
-    thePanel->showProgress(progress);
+    traceFrom(1, "%s stateMachine    = %d\n", "ExecuteInitPhase", step);
+    thePanel->showProgress(PROGRESS[step]);
 }
 
 // --- the way to normal operation ---------------------------------------------------------------------------------
@@ -45,13 +51,16 @@ static void show(const char* progress)
 void CInitPhase::ExecuteInitPhase()
 {
     isRunning = false;
+    traceFrom(1, "%s", "void CInitPhase::ExecuteInitPhase ()");
     {
         const ModelLock model;
+        traceFrom(1, "%s ReadAddresses\n", "ExecuteInitPhase");
         CIPAddress::GetInstance()->ReadAddresses();
         thePanel->clear();
     }
     while (!attach() || !beginOperation()) {
     }
+    traceFrom(1, "%s left WHILE loop\n", "ExecuteInitPhase");
 }
 
 // Whoever wants another attachment says so before, or finds the panel in normal operation.
@@ -65,8 +74,11 @@ bool CInitPhase::beginOperation()
     if (CDeviceTable::GetInstance()->DeviceExists(addresses.MySPAddress()))
         sendNormalOperation(ADDR_SIDE_PANEL);
     isRunning = true;
-    thePanel->showProgress("System running..");
-    CCommandSender().Send(TO_MAINFRAME, AC_READ, SYSTEM, HW_OPTIONS);
+    traceFrom(1, "%s initSuccess\n", "ExecuteInitPhase");
+    enter(SYSTEM_RUNNING);
+    CCommandSender options;
+    options.New(AC_READ, SYSTEM, HW_OPTIONS);
+    options.DoSendTo(ADDR_MAINFRAME);
     thePanel->wake();
     sendNormalOperation(ADDR_MAINFRAME);
     SetOperationPhase(OP_NORMAL);
@@ -77,12 +89,12 @@ bool CInitPhase::beginOperation()
 bool CInitPhase::attach()
 {
     isRestarting = false;
-    show(" No Connection  ");
+    enter(NO_CONNECTION);
     if (!connect() || !loadFiles())
         return false;
     if (loadsApplication)
         loadApplication();
-    show("Finish InitPhase");
+    enter(FINISH);
     return true;
 }
 
@@ -91,10 +103,10 @@ bool CInitPhase::connect()
     constexpr int ACKNOWLEDGE_TICKS = 200;
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (mainframe == 0)
-        return refuse(" No Connection  ");
-    show("ConnectMainframe");
+        return refuse(RETRY_DELAY);
+    enter(CONNECT_MAINFRAME);
     if (!CDeviceTable::GetInstance()->DeviceExists(mainframe))
-        return refuse(" No Connection  ");
+        return refuse(RETRY_DELAY);
     {
         const ModelLock model;
         thePanel->renewSimulcast();
@@ -102,14 +114,14 @@ bool CInitPhase::connect()
         sendConnect();
     }
     handleMessagesUntil([&] { return isAcknowledged || isRestarting; }, ACKNOWLEDGE_TICKS);
-    return isRestarting ? false : isAcknowledged || refuse(" No Connection  ");
+    return isRestarting ? false : isAcknowledged || refuse(RETRY_DELAY);
 }
 
 // Waits a while before the next try, unless somebody asks for it.
-bool CInitPhase::refuse(const char* reason)
+bool CInitPhase::refuse(Step reason)
 {
     constexpr int RETRY_TICKS = 200;
-    show(reason);
+    enter(reason);
     handleMessagesUntil([&] { return isRestarting; }, RETRY_TICKS);
     return false;
 }
@@ -119,15 +131,16 @@ bool CInitPhase::loadFiles()
 {
     constexpr int PRIORITY = 150, STACK = 10000;
     const auto isTaskGone = [&] { return loadTaskId == 0 || taskIdVerify(loadTaskId) == ERROR; };
-    show("Load Systemfiles");
+    enter(SPAWN_LOAD);
     handleMessagesUntil(isTaskGone, WAIT_FOREVER);  // one of an attachment that was given up
     areFilesLoaded = false;
+    traceFrom(1, "%s SPawn TFTPLoad\n", "ExecuteInitPhase");
     loadTaskId = taskSpawn(
         LOAD_TASK, PRIORITY, 0, STACK, +[](CInitPhase* phase) { phase->loadTask(); }, this);
     if (loadTaskId == ERROR) {
         loadTaskId = 0;
         SYSTEM_ERROR("TFTP load task could not spawn!\n");
-        return refuse("File Load Error ");
+        return refuse(LOAD_ERROR);
     }
     handleMessagesUntil(isTaskGone, WAIT_FOREVER);
     return areFilesLoaded && !isRestarting;
@@ -136,12 +149,12 @@ bool CInitPhase::loadFiles()
 void CInitPhase::loadApplication()
 {
     loadsApplication = false;
-    show("Load Serverfiles");
+    enter(LOAD_SERVER_FILES);
     if (!theApplication->startLoading()) {
         SYSTEM_ERROR("application load already running");
         return;
     }
-    show("Wait4Serverfiles");
+    enter(WAIT_SERVER_FILES);
     handleMessagesUntil([] { return !theApplication->isLoading(); }, WAIT_FOREVER);
 }
 
@@ -198,6 +211,7 @@ SHELL_COMMAND(SConnMF);
 // In normal operation the Command task sees the phase behind the message in hand, and begins anew.
 void CInitPhase::RestartPanelRequest(ELoad load)
 {
+    traceFrom(1, "%s\n", "RestartPanelRequest");
     if (operationPhase == OP_INIT)
         isRestarting = true;
     loadsApplication |= load == LOAD_APPLICATION;
@@ -211,6 +225,7 @@ void CInitPhase::ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 newApplicat
     const u32 mainframe = addresses.MyMFAddress();
     if (sender != mainframe || (ntohl(panelGroup ^ mainframe) & 0xFFFF) != 0)
         return;
+    traceFrom(1, "***%s***\n", "ConnectMFAckReceived");
     addresses.SetPanelMulticastAddress(panelGroup);
     isAcknowledged = true;
     myApplication = newApplication;

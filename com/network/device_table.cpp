@@ -108,6 +108,7 @@ CDeviceTable::Entry* CDeviceTable::find(u32 address)
 
 std::optional<TDEVICE_INFO> CDeviceTable::GetDeviceInfo(u32 address) const
 {
+    traceCall("GetDeviceInfo");
     if (address == 0)
         return {};
     if (address == own.ipAddr)
@@ -118,6 +119,7 @@ std::optional<TDEVICE_INFO> CDeviceTable::GetDeviceInfo(u32 address) const
 
 std::vector<TDEVICE_INFO> CDeviceTable::GetDevices(EDeviceType type) const
 {
+    traceCall("GetNextDevice");
     std::vector<TDEVICE_INFO> devices;
     for (const Entry& entry : entries)
         if (type == DEV_ANY || type == entry.info.genericType)
@@ -127,6 +129,7 @@ std::vector<TDEVICE_INFO> CDeviceTable::GetDevices(EDeviceType type) const
 
 CDeviceTable::ErrorCounts CDeviceTable::GetDeviceErrorCount(u32 address) const
 {
+    traceCall("GetDeviceErrorCount");
     if (address == own.ipAddr)
         return ownErrors;
     const Entry* const entry = find(address);
@@ -135,6 +138,7 @@ CDeviceTable::ErrorCounts CDeviceTable::GetDeviceErrorCount(u32 address) const
 
 void CDeviceTable::SetDeviceErrorCount(u32 address, ErrorCounts counts)
 {
+    traceCall("SetDeviceErrorCount");
     if (address == own.ipAddr)
         ownErrors = counts;
     else if (Entry* const entry = find(address))
@@ -145,6 +149,7 @@ void CDeviceTable::SetDeviceErrorCount(u32 address, ErrorCounts counts)
 
 void CDeviceTable::IAmCommand(EAnnounced who, std::span<const u8> data)
 {
+    traceCall("IAmCommand");
     constexpr std::size_t LONGEST_NAME = 32;
     Reader reader(data);
     TDEVICE_INFO info;
@@ -176,6 +181,7 @@ void CDeviceTable::IAmCommand(EAnnounced who, std::span<const u8> data)
 // Whoever announces himself anew starts with new statistics.
 void CDeviceTable::addDevice(const TDEVICE_INFO& info)
 {
+    traceCall("AddHost");
     Entry fresh;
     fresh.info = info;
     if (Entry* const known = find(info.ipAddr)) {
@@ -193,6 +199,7 @@ void CDeviceTable::addDevice(const TDEVICE_INFO& info)
 
 void CDeviceTable::removeDevice(u32 address)
 {
+    traceCall("DeleteHost");
     const Entry* const entry = find(address);
     if (!entry) {
         SYSTEM_ERROR("cannot delete host");
@@ -213,7 +220,17 @@ void CDeviceTable::removeDevice(u32 address)
     tellPanel();
 }
 
-void CDeviceTable::Clear() { entries.clear(); }
+void CDeviceTable::Clear()
+{
+    traceCall("Clear");
+    entries.clear();
+}
+
+void CDeviceTable::traceCall(const char* operation) const
+{
+    const char* const task = taskName(taskIdSelf());
+    traceFrom(1, "\n%s %s %s", __FILE_NAME__, task != nullptr ? task : "", operation);
+}
 
 int CDeviceTable::pingableDevices() const
 {
@@ -282,9 +299,10 @@ void CDeviceTable::Show(int mode) const
                    dotted(sidePanel->info.attachedAddr).c_str());
     if (triesWithoutDevices > 0)
         io::printf("\nsent T_TRY %d times.", triesWithoutDevices);
-    if (fastPongErrno != 0 || pongsWithoutBuffer != 0 || pingsWithoutBuffer != 0)
+    if (fastPongErrno != 0 || pongsWithoutBuffer != 0 || pingsWithoutBuffer != 0 || iTryErrno != 0)
         io::printf("\nFastPongSocket: errno=%#x, ENOBUFs=%d;PingSocket: ENOBUFS=%d; I_TRY: errno=%#x ",
-                   static_cast<unsigned>(fastPongErrno), pongsWithoutBuffer, pingsWithoutBuffer, 0u);
+                   static_cast<unsigned>(fastPongErrno), pongsWithoutBuffer, pingsWithoutBuffer,
+                   static_cast<unsigned>(iTryErrno));
 
     if (mode == 10)
         io::printf("\nPing statistics of %s", dotted(own.ipAddr).c_str());

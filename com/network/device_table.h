@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include "com/messages/messages.h"
 #include "com/core/objects.h"
 #include "platform/kernel/kernel.h"
 
@@ -101,12 +102,14 @@ private:
     void removeSilentDevices();
     void pingSome();
     void sendPing(Entry& entry);
+    void sendITry(EMsgBoxAddrKind kind, u32 device);  // for devices that may have announced themselves unheard
     void receivePongs();
     void takePong(u32 address, u16 sequence);
     void fastPongTask();
     bool openFastPong();
     void answerPing();
 
+    void traceCall(const char* operation) const;
     void printDevice(const TDEVICE_INFO& info, int mode) const;
 
     TDEVICE_INFO own;
@@ -124,6 +127,6 @@ private:
     int pingTaskId = 0, fastPongTaskId = 0;
     int pingSocket = -1, fastPongSocket = -1;
     int pingsWithoutBuffer = 0, pongsWithoutBuffer = 0;
-    int fastPongErrno = 0;
+    int fastPongErrno = 0, iTryErrno = 0;
     bool isFastPongErrorLogged = false;
 };

@@ -13,6 +13,15 @@
 
 #include <cerrno>
 
+// The object that attaches the panel traces the load as well.
+template <class... Values>
+static void trace(u32 level, const char* format, Values... values)
+{
+    const CInitPhase* const phase = CInitPhase::GetInstance();
+    if (phase != nullptr)
+        phase->traceFrom(level, format, values...);
+}
+
 // --- one file ----------------------------------------------------------------------------------------------------
 
 static void printDuration(const char* format, u32 since)
@@ -25,8 +34,10 @@ static bool fetch(const char* remote, int fd, const bool& isGivenUp)
 {
     char host[18];
     inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, host);
+    trace(1, "%s TFTP RRQ %s from %s\n", "GetFileFromMf", remote, host);
     if (appTFTPCopy(host, remote, "get", fd, 30, 40, &isGivenUp) == OK)
         return true;
+    trace(1, "\n\rThe tftp readrequest for %s fails.\n", remote);
     io::printf(" copy FAILED");
     return false;
 }
@@ -34,6 +45,7 @@ static bool fetch(const char* remote, int fd, const bool& isGivenUp)
 // An object takes the contents in when its file is closed, unless they are discarded before.
 static bool fetchDirectly(const char* path, const bool& isGivenUp)
 {
+    trace(1, "%s open %s\n", "GetFileFromMf", path);
     io::Descriptor file(io::open(path, O_WRONLY | O_CREAT | O_TRUNC));
     if (file < 0) {
         io::printf("\nOpen %s fails.\n", path);
@@ -56,6 +68,7 @@ static bool fetchDirectly(const char* path, const bool& isGivenUp)
 static bool fetchBuffered(const char* path, const bool& isGivenUp)
 {
     static constexpr char BUFFER[] = "/appdisk/tempFile";
+    trace(1, "%s open %s\n", "GetFileFromMf", path);
     io::Descriptor buffer(io::open(BUFFER, O_RDWR | O_CREAT | O_TRUNC));
     if (buffer < 0)
         return false;
@@ -106,6 +119,7 @@ constexpr int UNTIL_LOADED = 0;
 
 struct File {
     Stage stage;
+    const char* tag;   // in the trace
     const char* path;  // %s is the name of the application, %d a number from 0
     bool (*fetch)(const char* path, const bool& isGivenUp);
     u8 needs;         // the stages that must be done before
@@ -115,14 +129,14 @@ struct File {
 };
 constexpr File FILES[] = {
     // clang-format off
-    {APPLICATION, "/appli/%s/appli.ini", fetchBuffered, 0,                           UNTIL_LOADED, 1, false},
-    {STATE,       "/appli/%s/state.bin", fetchDirectly, APPLICATION,                 UNTIL_LOADED, 1, false},
-    {REGISTERS,   "reglst.bin",          fetchDirectly, APPLICATION | STATE,         UNTIL_LOADED, 1, false},
-    {ENVIRONMENT, "/envir_mf.bin",       fetchDirectly, BASE & ~ENVIRONMENT,         UNTIL_LOADED, 1, false},
-    {RECORDER,    "/rr_meta.bin",        fetchDirectly, BASE,                        4,            1, true},
-    {STORE_1,     "/fr_meta1.bin",       fetchDirectly, BASE,                        1,            1, false},
-    {STORE_2,     "/fr_meta2.bin",       fetchDirectly, (BASE & ~ENVIRONMENT) | STORE_1, 1,        1, false},
-    {EFFECTS,     "/tl_eff%d",           fetchDirectly, BASE,                        UNTIL_LOADED, 4, true},
+    {APPLICATION, "La ", "/appli/%s/appli.ini", fetchBuffered, 0,                           UNTIL_LOADED, 1, false},
+    {STATE,       "Ls ", "/appli/%s/state.bin", fetchDirectly, APPLICATION,                 UNTIL_LOADED, 1, false},
+    {REGISTERS,   "Lt ", "reglst.bin",          fetchDirectly, APPLICATION | STATE,         UNTIL_LOADED, 1, false},
+    {ENVIRONMENT, "Le ", "/envir_mf.bin",       fetchDirectly, BASE & ~ENVIRONMENT,         UNTIL_LOADED, 1, false},
+    {RECORDER,    "Lr ", "/rr_meta.bin",        fetchDirectly, BASE,                        4,            1, true},
+    {STORE_1,     "Lv1 ", "/fr_meta1.bin",       fetchDirectly, BASE,                        1,            1, false},
+    {STORE_2,     "Lv2 ", "/fr_meta2.bin",       fetchDirectly, (BASE & ~ENVIRONMENT) | STORE_1, 1,        1, false},
+    {EFFECTS,     "TLEffHdrs ", "/tl_eff%d",           fetchDirectly, BASE,                        UNTIL_LOADED, 4, true},
     // clang-format on
 };
 
@@ -153,11 +167,17 @@ private:
     {
         int& loaded = loadedOf[static_cast<std::size_t>(&file - FILES)];
         for (int attempt = 0; attempt < std::max(file.tries, 1) && loaded < file.count && !isGivenUp; ++attempt)
-            for (int number = 0; number < file.count && !isGivenUp; ++number)
-                loaded += file.fetch(pathOf(file, number).c_str(), isGivenUp);
+            for (int number = 0; number < file.count && !isGivenUp; ++number) {
+                const std::string path = pathOf(file, number);
+                const bool isLoaded = file.fetch(path.c_str(), isGivenUp);
+                if (isLoaded)
+                    trace(1, "'%s' loaded successful\n", path.c_str());
+                loaded += isLoaded;
+            }
         if (isGivenUp || (loaded < file.count && file.tries == UNTIL_LOADED))
             return;
         done |= file.stage;
+        trace(5, "%s", file.tag);
         if (file.stage == APPLICATION) {
             const ModelLock model;
             CDataBase::GetInstance()->SetApplication();
@@ -194,7 +214,9 @@ std::string askForName()
             sender.DoSendTo(ADDR_MAINFRAME);
         }
         for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
-            if (const std::string name = theApplication->name(); !name.empty())
+            const std::string name = theApplication->name();
+            trace(4, " tickCnt=%i\n", tick);
+            if (!name.empty())
                 return name;
             taskDelay(1);
         }
@@ -207,15 +229,23 @@ std::string askForName()
 bool loadMainframeFiles(const bool& isGivenUp)
 {
     constexpr int LONGEST_NAME = 99;
+    constexpr const char* TASK = "TFTPLoadTask";
+    trace(1, "%s", TASK);
+    trace(1, "appNo = %i\n", 0);
     const std::string name = askForName();
-    if (name.empty())
+    trace(1, "%s:applicationRunning =%i\n", "ApplicationNameKnown", !name.empty());
+    if (name.empty()) {
+        trace(1, "%s BREAK2\n", TASK);
         return false;
+    }
     if (!io::nameOk(name, LONGEST_NAME)) {
         SYSTEM_ERROR("The TFTP Read Request MF-files fails.\n");
+        trace(1, "%s BREAK0\n", TASK);
         return false;
     }
     constexpr char RULE[] = "#######################################\n";
     io::printf("%sapp #%d : name=\"%s\" (%s)\n%s", RULE, 0, name.c_str(), "own", RULE);
     Load(name, isGivenUp).run();
+    trace(1, isGivenUp ? "%s BREAK1\n" : "%s done\n", TASK);
     return !isGivenUp;
 }

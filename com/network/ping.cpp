@@ -63,6 +63,7 @@ void CDeviceTable::StartPing()
     pingSocket = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (pingSocket < 0)
         SYSTEM_ERROR("socket creation failed");
+    traceFrom(1, "\n%s %s:Socket %d created", __FILE_NAME__, "StartPing", pingSocket);
     pingTaskId = taskSpawn(
         "PingTask", PING_PRIORITY, 0, STACK, +[](CDeviceTable* table) { table->pingTask(); }, this);
     if (pingTaskId == ERROR)
@@ -76,18 +77,19 @@ void CDeviceTable::StartPing()
 void CDeviceTable::pingTask()
 {
     while (true) {
-        const int ticks = ticksToNextCycle();
+        const int rate = sysClkRateGet();
+        const int ticks = std::min(ticksToNextCycle(), rate);  // the interval may be changed meanwhile
         fd_set readable;
         FD_ZERO(&readable);
         if (pingSocket >= 0)
             FD_SET(pingSocket, &readable);
-        const int rate = sysClkRateGet();
         timeval wait{ticks / rate, ticks % rate * (1000000 / rate) + 1000};
         const int count = net::select(pingSocket + 1, &readable, nullptr, nullptr, &wait);
         const ModelLock model;
+        traceFrom(1, "\n%s:%d %s", __FILE_NAME__, __LINE__, count > 0 ? "Got Message" : "No Message");
         if (count > 0)
             receivePongs();
-        else if (pingInterval > 0)
+        else if (pingInterval > 0 && ticksToNextCycle() <= 1)
             runCycle();
     }
 }
@@ -109,7 +111,7 @@ void CDeviceTable::runCycle()
             pingSome();
         } else {
             ++triesWithoutDevices;
-            CITry::GetInstance()->SendITry(ADDR_SYSTEM);
+            sendITry(ADDR_SYSTEM, 0);
         }
     }
     updateErrorBits();
@@ -141,7 +143,7 @@ void CDeviceTable::pingSome()
     // The mainframe that the panel looks for may have announced itself when nobody heard it.
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
     if (mainframe != 0 && !find(mainframe))
-        CITry::GetInstance()->SendITry(ADDR_GIVEN, mainframe);
+        sendITry(ADDR_GIVEN, mainframe);
     for (const u32 partner : {own.connectedAddr, own.attachedAddr})
         if (Entry* const entry = find(partner); entry && canBePinged(*entry))
             sendPing(*entry);
@@ -151,14 +153,26 @@ void CDeviceTable::pingSome()
         if (canBePinged(entry) && entry.info.ipAddr != own.connectedAddr && entry.info.ipAddr != own.attachedAddr &&
             (!next || static_cast<int>(entry.sentAt - next->sentAt) < 0))
             next = &entry;
+    traceFrom(1, "\n%s %s %d", __FILE_NAME__, "FindNextToPing =",
+              next ? static_cast<int>(next - entries.data()) : 0xFFFF);
     if (next)
         sendPing(*next);
+}
+
+void CDeviceTable::sendITry(EMsgBoxAddrKind kind, u32 device)
+{
+    if (traces(0x20, 3) && GetDebugLevel() > 1)
+        DebugPrint("\n%s SendITry to %x", __FILE_NAME__, static_cast<unsigned>(ntohl(device)));
+    if (!CITry::GetInstance()->SendITry(kind, device, AC_EVENT))
+        iTryErrno = errno;
 }
 
 void CDeviceTable::sendPing(Entry& entry)
 {
     TPing ping;
     ping.sequence = entry.sequence = ++lastSequence;
+    traceFrom(1, "\n%s SendPing %d to %x", __FILE_NAME__, lastSequence,
+              static_cast<unsigned>(ntohl(entry.info.ipAddr)));
     ping.address = own.ipAddr;
     entry.sentAt = tickGet();
     if (isLoopback) {
@@ -242,9 +256,11 @@ bool CDeviceTable::openFastPong()
         fastPongSocket = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (fastPongSocket < 0)
         return refuse("fastPongSocket creation failed");
+    traceFrom(1, "\n%s %s:Socket %d created", __FILE_NAME__, "FastPongTask", fastPongSocket);
     const sockaddr_in any = socketAddress(0, PING_PORT);
     if (net::bind(fastPongSocket, reinterpret_cast<const sockaddr*>(&any), sizeof any) == ERROR)
         return refuse("fastPongSocket bind failed");
+    traceFrom(1, "\n%s %s: bind Socket- %d created", __FILE_NAME__, "FastPongTask", fastPongSocket);
     return true;
 }
 

@@ -108,6 +108,8 @@ void CMfEnvironment::setTallyInColour(CVideoObjectMsg& msg, const Keyword&)
     const std::size_t count = data.take<u16>();
     if (count == 0)
         std::ranges::copy(WIRED, table);
+    for (int bit = 0; count == 0 && bit < std::ssize(table); ++bit)
+        io::printf("idx %d assign %i\n", bit, table[bit] + 0);
     u16 sent;
     for (std::size_t bit = 0; bit < std::min(count, std::size(table)) && data.take(sent); ++bit)
         table[bit] = isTallyIn(sent) ? sent : static_cast<u16>(bit);

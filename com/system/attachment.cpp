@@ -16,6 +16,7 @@
 #include "com/system/system.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/net/net.h"
 
 static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION_LOADER{CD_SYSTEM, 3};
 
@@ -61,6 +62,10 @@ void CSystem::attachToMainframe(CVideoObjectMsg& msg, const Keyword&)
     Reader data(msg.data);
     const u32 panelGroup = data.take<u32>();
     u8 application = 0;
+    char mainframe[18], group[18];
+    inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, mainframe);
+    inet_ntoa_b({panelGroup}, group);
+    traceFrom(1, "\n%s myMfAddr=%s myNewPanelMulticstAddr=%s", "KwConnectMFAck", mainframe, group);
     if (data.take(application))
         CInitPhase::GetInstance()->ConnectMFAckReceived(msg.sender, panelGroup, application);
 }

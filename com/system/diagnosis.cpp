@@ -40,7 +40,9 @@ static void showLanTest(CMessageTarget&, CVideoObjectMsg&, const Keyword&)
 const KeywordTable& CDiagnoseBase::keywords()
 {
     using D = TDiagnosis;
-    static constexpr Special toSender{.manner = answered | unmarked, .answer = call<&CDiagnoseBase::answerSender>};
+    static constexpr Special toSender{.manner = answered | unmarked,
+                                      .answer = call<&CDiagnoseBase::answerSender>,
+                                      .then = call<&CDiagnoseBase::askForAnswer>};
     static constexpr auto ofTargets = [](const Field& first) constexpr {
         return Special{.manner = answered | published | unmarked,
                        .actuate = call<&CDiagnoseBase::setTrapTarget>,
@@ -124,10 +126,17 @@ void CDiagnoseBase::takeErrors(CVideoObjectMsg& msg, const Keyword&)
 
 // --- settings that are answered at once ----------------------------------------------------------------------------
 
+void CDiagnoseBase::askForAnswer(CVideoObjectMsg& msg, const Keyword&)
+{
+    msg.bfd.feedbackUnicast = msg.argumentClass != AC_ANSWER;
+}
+
+// In the name of the panel's diagnosis, whichever object was asked.
 void CDiagnoseBase::answerSender(CVideoObjectMsg&, const Keyword& row)
 {
+    constexpr TCmdDestObj DIAGNOSIS_CP{CD_SYSTEM, 5};
     CCommandSender sender;
-    sender.New(AC_ANSWER, address, row.kw);
+    sender.New(AC_ANSWER, DIAGNOSIS_CP, row.kw);
     sender.Append(bytes(row.field));
     sender.DoSendTo(ADDR_GIVEN);
 }

@@ -59,6 +59,7 @@ private:
 
     void takeErrors(CVideoObjectMsg& msg, const Keyword&);
     void answerSender(CVideoObjectMsg& msg, const Keyword& row);
+    void askForAnswer(CVideoObjectMsg& msg, const Keyword&);
     void setTrapTarget(CVideoObjectMsg& msg, const Keyword& row);
     void answerTrapTargets(CVideoObjectMsg& msg, const Keyword& row);
     void sendTrapTarget(bool toSidePanel, u8 kw, int index) const;

@@ -119,6 +119,8 @@ void CSystem::announceName(CVideoObjectMsg&, const Keyword&)
 
 void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)
 {
+    if (msg.argumentClass != AC_ANSWER)
+        return msg.refuse();  // nobody else knows them
     std::ranges::copy(msg.data.first(std::min(msg.data.size(), sysOptions.size())), sysOptions.begin());
     CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTIONS);
 }
