@@ -2,6 +2,8 @@
 
 #include "com/network/addresses.h"
 #include "installation/master/config_master.h"
+#include "menu/controls/menu_page.h"
+#include "menu/params/inputs.h"
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
@@ -13,9 +15,11 @@ void showWorkedOn(Look& look, const Control& control, Last kind)
 {
     look.value = workedOn(kind);
     look.pressed = control.kind == Kind::choice && look.value == control.number;
-    for (const CYMPopupElement* element = control.choices; element && element->text; ++element)
-        if (element->value == look.value)
-            look.text = element->text;
+    Choices made;
+    const bool hasOwn = control.choices || control.makeChoices;
+    for (const CYMPopupElement* each = hasOwn ? offeredBy(control, made) : nullptr; each && each->text; ++each)
+        if (each->value == look.value)
+            look.text = each->text;
 }
 
 const Behaviour stepsOn{

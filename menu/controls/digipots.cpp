@@ -48,6 +48,7 @@ void DigipotClaim::Assign() const
     panel.digipots.fifth[digipot] = now.index;
     panel.digipots.factor[digipot] = now.factor;
     std::ranges::fill(panel.digipotGang[digipot], u8{0});
+    std::ranges::copy(now.gang, panel.digipotGang[digipot]);
 }
 
 PanelTableDigipots::PanelTableDigipots()

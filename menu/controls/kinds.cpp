@@ -1,6 +1,8 @@
 #include "menu/controls/kinds.h"
 
+#include "menu/params/inputs.h"
 #include "menu/widgets/frame.h"
+#include "menu/widgets/picture.h"
 #include "platform/toolkit/display.h"
 
 #include <algorithm>
@@ -86,7 +88,7 @@ public:
 
     void ButtonPressed() override
     {
-        const CYMPopupElement* offered = control.choices ? control.choices : CYMParameter(control.parm).GetEnumTexts();
+        const CYMPopupElement* offered = offeredBy(control, made);
         int rows[4]{}, longest = 0;
         for (const CYMPopupElement* element = offered; element && element->text; ++element)
             longest = std::max(longest, ++rows[element->line & 3]);
@@ -104,6 +106,21 @@ public:
 
 protected:
     void apply(const Look& now) override { show(*this, now); }
+
+private:
+    Choices made;  // that are shown
+};
+
+class Picture : public CYMBitmap, public Shown {
+public:
+    Picture(const Control& newControl, CYMMOMenu& newPage)
+        : CYMBitmap(newControl.place.x, newControl.place.y, newControl.place.width, newControl.place.height),
+          Shown(newControl, newPage)
+    {
+    }
+
+protected:
+    void apply(const Look& now) override { SetBitmapData(now.picture ? new ZafBitmapData(*now.picture) : nullptr); }
 };
 
 /// Stays open while one bit after the other is switched, and shows what they are now.
@@ -175,6 +192,8 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
         return new CYMMultiMenuButton(control.place.x, control.place.y, YM_EVENT_GOTO_MENU + page.GetPage().id,
                                       control.text, control.title, control.choices, CYMButton::SIZE_90, FONT_18,
                                       FONT_18);
+    case Kind::picture:
+        return new Picture(control, page);
     case Kind::own:
         return control.make(control, page);
     default:
@@ -236,6 +255,22 @@ void GroupButton::apply(const Look& now)
     SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
 }
 
+SubpageButton::SubpageButton(const Control& newControl, CYMMOMenu& newPage, Remembered& newRemembered)
+    : CYMButton(newControl.place.x, newControl.place.y, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN,
+                sizeOf(newControl), fontOf(newControl)),
+      Shown(newControl, newPage),
+      remembered(newRemembered)
+{
+}
+
+void SubpageButton::ButtonPressed()
+{
+    page.OpenGroup(remembered, control.number);
+    press(control, page);
+}
+
+void SubpageButton::apply(const Look& now) { show(*this, now); }
+
 LineLabel::LineLabel(const Control& newControl, CYMMOMenu& newPage, GroupButton& newGroup, int newLine)
     : TextLabel(newControl, newPage), group(newGroup), line(newLine)
 {
@@ -269,7 +304,8 @@ void DigipotButton::update()
         return claim.turn({});
     const auto [kw, factor] = parameter.GetTurned();
     const u8 number = parameter.IsArray() ? static_cast<u8>(control.parm.index) : DigipotClaim::WHOLE;
-    claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor});
+    claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor,
+                gangOf(page.GetPage())});
 }
 
 void DigipotButton::apply(const Look& now)
@@ -292,76 +328,167 @@ void DigipotButton::DrawChildren(ZafRegionStruct region)
 
 // --- tables ---
 
-ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, Remembered& remembered)
+ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, int& remembered)
 {
     std::vector<CYMTableColumnDef> columns;
     for (const Item& cell : item.inside)
-        columns.push_back({CYMTableColumnDef::TEXT_LEFT, cell.control.place.width});
+        columns.push_back({cell.control.kind == Kind::picture ? CYMTableColumnDef::PICTURE : CYMTableColumnDef::TEXT_LEFT,
+                           cell.control.place.width});
     columns.push_back({0, -1});
     return new ControlTable(item, page, remembered, columns.data());
 }
 
-ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, Remembered& newRemembered,
-                           const CYMTableColumnDef* columns)
+ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, int& newRemembered, const CYMTableColumnDef* columns)
     : CYMTable(item.control.place.x, item.control.place.y, item.control.place.width, item.control.place.height,
-               item.control.number, columns, SM_SINGLE, 0, nullptr, true),
+               item.control.lines ? item.control.lines->count() : item.control.number, columns, SM_SINGLE,
+               item.control.knob, nullptr, true),
       Shown(item.control, newPage),
       cells(item.inside),
       remembered(newRemembered)
 {
-    if (control.behaviour && control.behaviour->show)
-        remembered.row = lookOf(control).value - 1;
-    CYMTable::SetSelection(remembered.row);
+    m_isFollowing = true;
+    CYMTable::SetSelection(std::clamp<int>(remembered, 0, std::max<int>(static_cast<int>(MaxOffset()), 0)));
+    m_isFollowing = false;
+    FollowChoice();
 }
 
-Control ControlTable::cell(int line, int column) const
+Line ControlTable::At(int row) const
 {
-    Control repeated = cells.begin()[column].control;
-    repeated.parm.co = static_cast<u8>(line + 1);
-    return repeated;
-}
-
-int ControlTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
-{
-    for (int column = 0; column < static_cast<int>(cells.size()); ++column) {
-        std::string text = lookOf(cell(static_cast<int>(record.Offset()), column)).text;
-        std::ranges::replace(text, '\n', ' ');
-        record(column)->SetText(text.c_str());
-    }
-    return 0;
-}
-
-void ControlTable::SelectionChanged()
-{
-    if (std::exchange(remembered.row, GetSelection()) != GetSelection() && control.behaviour)
-        choose(control, GetSelection() + 1);
+    return control.lines ? control.lines->at(row) : Line{.value = row + 1, .co = row + 1};
 }
 
 namespace {
 
-class ModifyPopupButton : public CYMPopupButton {
+void name(Control& control, const Line& line)
+{
+    control.line = line.value;
+    if (line.co >= 0)
+        control.parm.co = static_cast<u8>(line.co);
+    if (line.index >= 0)
+        control.parm.index = static_cast<u8>(line.index);
+}
+
+}  // namespace
+
+void ControlTable::Name(Control& followed) const
+{
+    if (!IsEmpty())
+        name(followed, At(GetSelection()));
+}
+
+Control ControlTable::SelectedCell(int column) const
+{
+    Control cell = cells.begin()[column].control;
+    Name(cell);
+    return cell;
+}
+
+int ControlTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
+{
+    const Line line = At(static_cast<int>(record.Offset()));
+    if (auto* colored = dynamic_cast<CYMTableRecord*>(&record)) {
+        colored->SetFgColor(line.isGrey ? ZAF_CLR_DARKGRAY : ZAF_CLR_BLACK);
+        colored->SetBgColor(line.isMarked ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_WHITE);
+    }
+    for (int column = 0; column < static_cast<int>(cells.size()); ++column) {
+        Control cell = cells.begin()[column].control;
+        name(cell, line);
+        Look now = lookOf(cell);
+        if (auto* picture = dynamic_cast<CYMBitmap*>(record(column))) {
+            picture->SetBitmapData(now.picture ? new ZafBitmapData(*now.picture) : nullptr);
+            continue;
+        }
+        std::ranges::replace(now.text, '\n', ' ');
+        record(column)->SetText(now.text.c_str());
+    }
+    return 0;
+}
+
+void ControlTable::update()
+{
+    if (const long last = Count() - 1; last != MaxOffset()) {
+        SetMaxOffset(last);
+        if (GetSelection() > last && last >= 0)
+            SetSelection(static_cast<int>(last));
+    }
+    FollowChoice();
+    Repopulate(-1);
+}
+
+/// The object that is worked on may be another one now, whoever has chosen it.
+void ControlTable::FollowChoice()
+{
+    if (!control.behaviour || !control.behaviour->show || IsEmpty())
+        return;
+    const int chosen = lookOf(control).value;
+    if (At(GetSelection()).value == chosen)
+        return;
+    for (int row = 0; row <= MaxOffset(); ++row)
+        if (At(row).value == chosen) {
+            m_isFollowing = true;
+            SetSelection(row);
+            m_isFollowing = false;
+            return;
+        }
+}
+
+void ControlTable::SelectionChanged()
+{
+    remembered = GetSelection();
+    if (m_isFollowing || IsEmpty())
+        return;
+    if (control.behaviour && control.behaviour->choose)
+        choose(control, At(GetSelection()).value);
+    page.updateDisplay();  // what stands for the selected line
+}
+
+namespace {
+
+/// Looks disabled while the cell is.
+class ModifyButton : public CYMButton, public Shown {
 public:
-    ModifyPopupButton(const Control& newControl, ControlTable& newTable)
+    ModifyButton(const Control& newControl, CYMMOMenu& newPage, const ControlTable& newTable)
+        : CYMButton(newControl.place.x, newControl.place.y, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN,
+                    sizeOf(newControl), fontOf(newControl)),
+          Shown(newControl, newPage),
+          table(newTable)
+    {
+    }
+    void update() override { SetDisabled(table.IsEmpty() || lookOf(table.SelectedCell(control.number)).disabled); }
+    void ButtonPressed() override { press(table.SelectedCell(control.number), page); }
+
+protected:
+    void apply(const Look&) override {}
+
+private:
+    const ControlTable& table;
+};
+
+class ModifyPopupButton : public CYMPopupButton, public Shown {
+public:
+    ModifyPopupButton(const Control& newControl, CYMMOMenu& newPage, const ControlTable& newTable)
         : CYMPopupButton(newControl.place.x, newControl.place.y, newControl.title, newControl.choices,
                          sizeOf(newControl), FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18),
-          control(newControl),
+          Shown(newControl, newPage),
           table(newTable)
     {
         SetText(control.text);
     }
+    void update() override { SetDisabled(table.IsEmpty() || lookOf(table.SelectedCell(control.number)).disabled); }
     void SetNumValue(int value) override { choose(table.SelectedCell(control.number), value); }
 
+protected:
+    void apply(const Look&) override {}
+
 private:
-    const Control control;
-    ControlTable& table;
+    const ControlTable& table;
 };
 
 }  // namespace
 
-ZafWindowObject* makeModifyButton(const Control& control, ControlTable& table)
+ZafWindowObject* makeModifyButton(const Control& control, CYMMOMenu& page, const ControlTable& table)
 {
     if (control.choices)
-        return new ModifyPopupButton(control, table);
-    return new CYMTableModifyButton(control.place.x, control.place.y, new ZafStringData(control.text), &table,
-                                    control.number, sizeOf(control), fontOf(control));
+        return new ModifyPopupButton(control, page, table);
+    return new ModifyButton(control, page, table);
 }

@@ -32,6 +32,19 @@ private:
     Remembered& remembered;
 };
 
+/// Opens its sub-menu; stands for no values.
+class SubpageButton : public CYMButton, public Shown {
+public:
+    SubpageButton(const Control& newControl, CYMMOMenu& newPage, Remembered& newRemembered);
+    void ButtonPressed() override;
+
+protected:
+    void apply(const Look& now) override;
+
+private:
+    Remembered& remembered;
+};
+
 /// The name of a line beside its group; the value stands on the group's button.
 class LineLabel : public TextLabel {
 public:
@@ -66,29 +79,34 @@ private:
 
 // --- tables ---
 
-/// Each line of a table repeats the controls inside it, for one more instance of their object.
+/// Each line of a table repeats the controls inside it, for one more object.
 class ControlTable : public CYMTable, public Shown {
 public:
-    static ControlTable* make(const Item& item, CYMMOMenu& page, Remembered& remembered);
+    static ControlTable* make(const Item& item, CYMMOMenu& page, int& remembered);
 
-    Control SelectedCell(int column) const { return cell(GetSelection(), column); }
+    Control SelectedCell(int column) const;
+    /// Lets the control stand for the selected line.
+    void Name(Control& control) const;
+    bool IsEmpty() const { return MaxOffset() < 0; }
+
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
     void SelectionChanged() override;
-    void Modify(int column) override { press(SelectedCell(column), page); }
-
     /// Its rows look for themselves: a text that stays the same is not painted.
-    void update() override { Repopulate(-1); }
+    void update() override;
 
 protected:
     void apply(const Look&) override {}
 
 private:
-    ControlTable(const Item& item, CYMMOMenu& newPage, Remembered& newRemembered, const CYMTableColumnDef* columns);
-    Control cell(int line, int column) const;
+    ControlTable(const Item& item, CYMMOMenu& newPage, int& newRemembered, const CYMTableColumnDef* columns);
+    int Count() const { return control.lines ? control.lines->count() : control.number; }
+    Line At(int row) const;
+    void FollowChoice();
 
     const Layout cells;
-    Remembered& remembered;
+    int& remembered;
+    bool m_isFollowing = false;
 };
 
 /// Changes a column of the selected line. With choices of its own it offers them in a popup.
-ZafWindowObject* makeModifyButton(const Control& control, ControlTable& table);
+ZafWindowObject* makeModifyButton(const Control& control, CYMMOMenu& page, const ControlTable& table);

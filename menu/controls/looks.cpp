@@ -2,6 +2,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/params/definitions.h"
 #include "menu/params/enum_table.h"
+#include "menu/params/inputs.h"
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 
@@ -31,13 +32,23 @@ std::string textOf(const Control& control, const CYMParameter& parameter)
     const CYMParameter onOff(control.onOff);
     if (onOff && !onOff.GetBoolValue())
         return "off";
-    for (const CYMPopupElement* element = control.choices; element && element->text; ++element)
-        if (element->value == parameter.GetIntValue())
-            return element->text;
+    Choices made;
+    const bool hasOwn = control.choices || control.makeChoices;
+    for (const CYMPopupElement* each = hasOwn ? offeredBy(control, made) : nullptr; each && each->text; ++each)
+        if (each->value == parameter.GetIntValue())
+            return each->text;
     return control.kind == Kind::line ? parameter.GetShortTextValue() : parameter.GetTextValue();
 }
 
 }  // namespace
+
+const CYMPopupElement* offeredBy(const Control& control, Choices& made)
+{
+    if (!control.makeChoices)
+        return control.choices ? control.choices : CYMParameter(control.parm).GetEnumTexts();
+    made = control.makeChoices(control);
+    return made.Elements();
+}
 
 Look lookOf(const Control& control)
 {
@@ -93,7 +104,8 @@ namespace {
 void ask(const Control& control)
 {
     const CYMParameter parameter(control.parm);
-    const CYMPopupElement* offered = control.choices ? control.choices : parameter.GetEnumTexts();
+    Choices made;
+    const CYMPopupElement* offered = offeredBy(control, made);
     if (!offered)
         return;
     CYMEnumSelectDlg dialog(*control.title ? control.title : control.text, offered);

@@ -1,8 +1,9 @@
 #include "menu/controls/menu_page.h"
 
-#include "menu/controls/typing.h"
 #include "menu/controls/kinds.h"
+#include "menu/controls/typing.h"
 #include "menu/params/worked_on.h"
+#include "menu/runtime/changes.h"
 #include "menu/widgets/frame.h"
 #include "platform/toolkit/application.h"
 
@@ -12,6 +13,8 @@
 
 void Shown::update()
 {
+    if (table)
+        table->Name(control);
     Look now = lookOf(control);
     if (now == look)
         return;
@@ -23,42 +26,256 @@ namespace {
 
 std::map<const Page*, Remembered> memory;
 
+bool receives(const Page* page)
+{
+    for (; page; page = page->base)
+        if (page->receive.size() > 0)
+            return true;
+    return false;
+}
+
 }  // namespace
 
-// --- the page ---
+int openGroup(const Page& page) { return memory[&page].group; }
 
-CYMMOMenu::CYMMOMenu(const Page& page) : m_page(page), m_built(Now()), m_positions(Positions())
+std::array<u8, 4> gangOf(const Page& page)
 {
-    m_title = titleOf(page);
+    return page.gang ? page.gang() : page.base ? gangOf(*page.base) : std::array<u8, 4>{};
+}
+
+// --- a page or sub-menu, with its own groups and tables ---
+
+class CYMMOMenu::Part {
+public:
+    Part(CYMMOMenu& newPage, const Page& newRows) : rows(newRows), page(newPage), remembered(memory[&newRows]) {}
+
+    void Build(ZafWindow& window, int group);
+    /// Another group can be open now, or the open one can't any more.
+    bool IsOutdated() const { return ToOpen() != open; }
+
+    const Page& rows;
+    const Item* open = nullptr;
+
+private:
+    struct Group {
+        const Item* item;
+        CYMButton* button;
+        const Shown* shown;
+    };
+    /// The group that was open last, or the first one that can be.
+    const Item* ToOpen() const;
+    void Open(ZafWindow& window);
+    void Add(const Page& shared, ZafWindow& window);
+    void Add(Layout items, ZafWindow& window);
+    void Add(const Item& item, ZafWindow& window);
+    void AddGroup(const Item& item, ZafWindow& window);
+    void Put(ZafWindowObject* widget, ZafWindow& window);
+
+    CYMMOMenu& page;
+    Remembered& remembered;
+    std::vector<Group> groups;
+    ControlTable* table = nullptr;  // the last one
+};
+
+void CYMMOMenu::Part::Build(ZafWindow& window, int group)
+{
+    Add(rows, window);
+    if (std::ranges::any_of(groups, [&](const Group& each) { return each.item->control.number == group; }))
+        remembered.group = group;
+    open = ToOpen();
+    for (const Group& each : groups)
+        each.button->SetPressedState(each.item == open ? CYMButton::PRESSED : CYMButton::RELEASED);
+    if (!open)
+        return;
+    remembered.group = open->control.number;
+    Open(window);
+}
+
+const Item* CYMMOMenu::Part::ToOpen() const
+{
+    const Item* first = nullptr;
+    for (const auto& [item, button, shown] : groups) {
+        if (shown->look.disabled)
+            continue;
+        if (item->control.number == remembered.group)
+            return item;
+        first = first ? first : item;
+    }
+    return first;
+}
+
+/// Its sub-menu, or its lines on the digipots.
+void CYMMOMenu::Part::Open(ZafWindow& window)
+{
+    if (const Page* submenu = open->control.submenu) {
+        const Bounds& place = submenu->place;
+        auto* inside = new ZafGroup(place.x, place.y, place.width, place.height, "");
+        inside->SetBackgroundColor(ZAF_CLR_BACKGROUND);
+        window.Add(inside);
+        Part& next = *page.m_parts.emplace_back(std::make_unique<Part>(page, *submenu));
+        return next.Build(*inside, -1);
+    }
+    int number = 0;
+    for (const Item& line : open->inside)
+        if (line.control.kind == Kind::line && page.Exists(line.control) && number < 4)
+            Put(new DigipotButton(digipot(number++, line.control.text, line.control.parm), page), window);
+}
+
+/// What several pages have in common comes first.
+void CYMMOMenu::Part::Add(const Page& shared, ZafWindow& window)
+{
+    if (shared.base)
+        Add(*shared.base, window);
+    Add(shared.controls, window);
+}
+
+void CYMMOMenu::Part::Add(Layout items, ZafWindow& window)
+{
+    for (const Item& item : items)
+        if (page.Exists(item.control))
+            Add(item, window);
+}
+
+void CYMMOMenu::Part::Add(const Item& item, ZafWindow& window)
+{
+    const Control& control = item.control;
+    const Bounds& place = control.place;
+    switch (control.kind) {
+    case Kind::frame: {
+        auto* frame = new CYMFrame(place.x, place.y, place.width, place.height, control.text, FONT_14);
+        window.Add(frame);
+        return Add(item.inside, *frame);
+    }
+    case Kind::group:
+        return AddGroup(item, window);
+    case Kind::digipot:
+        return Put(new DigipotButton(control, page), window);
+    case Kind::table:
+        table = ControlTable::make(item, page, remembered.lines[&item]);
+        return Put(table, window);
+    case Kind::modify:
+        return table ? Put(makeModifyButton(control, page, *table), window) : void();
+    case Kind::line:
+        return;  // only in groups
+    default:
+        return Put(makeWidget(control, page), window);
+    }
+}
+
+void CYMMOMenu::Part::AddGroup(const Item& item, ZafWindow& window)
+{
+    const auto add = [&](auto* button) {
+        Put(button, window);
+        button->update();
+        groups.push_back({&item, button, button});
+        return button;
+    };
+    if (*item.control.text) {
+        add(new SubpageButton(item.control, page, remembered));
+        return;
+    }
+    const auto isLine = [this](const Item& line) { return line.control.kind == Kind::line && page.Exists(line.control); };
+    const auto lines = static_cast<std::size_t>(std::ranges::count_if(item.inside, isLine));
+    GroupButton& group = *add(new GroupButton(item.control, page, lines, remembered));
+    int number = 0;
+    for (const Item& line : item.inside)
+        if (isLine(line))
+            Put(new LineLabel(line.control, page, group, number++), window);
+}
+
+void CYMMOMenu::Part::Put(ZafWindowObject* widget, ZafWindow& window)
+{
+    window.Add(widget);
+    if (auto* shown = dynamic_cast<Shown*>(widget)) {
+        page.m_shown.push_back(shown);
+        if (shown->control.isOfLine && table)
+            shown->Follow(*table);
+    }
+    if (auto* digipot = dynamic_cast<DigipotButton*>(widget))
+        digipot->MoveToKnob();
+}
+
+// --- the page on the screen ---
+
+CYMMOMenu::CYMMOMenu(const Page& page, int group)
+    : m_page(page), m_layout(page.layout ? page.layout() : 0), m_workedOn(ObjectsNow()), m_positions(Positions())
+{
+    m_parts.push_back(std::make_unique<Part>(*this, page));
+    m_parts.front()->Build(*this, group);
+    m_title = Title();
     UpdateDlgTitle();
-    Build(page, *this);
     updateDisplay();
+    if (receives(&page))
+        CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::EACH_CHANGE);
 }
 
 /// Digipots are free before the next page takes them.
 CYMMOMenu::~CYMMOMenu()
 {
+    if (receives(&m_page))
+        CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::EACH_CHANGE);
     windowManager->Subtract(this);
     m_shown.clear();
     Destroy();
 }
 
-CYMMOMenu::Basis CYMMOMenu::Now() const
+/// Notes what it depends on.
+bool CYMMOMenu::Exists(const Control& control)
 {
-    Basis now{m_page.layout ? m_page.layout() : 0, {}};
-    for (std::size_t kind = 0; kind < now.workedOn.size(); ++kind)
-        now.workedOn[kind] = workedOn(static_cast<::Last>(kind));
-    return now;
+    if (control.layouts != 0 && !(control.layouts & m_layout))
+        return false;
+    if (!control.exists)
+        return true;
+    const bool exists = control.exists();
+    if (const std::pair condition{control.exists, exists}; std::ranges::count(m_conditions, condition) == 0)
+        m_conditions.push_back(condition);
+    return exists;
+}
+
+bool CYMMOMenu::Outdated() const
+{
+    return m_rebuild || (m_page.layout && m_page.layout() != m_layout) || (m_page.instead && m_page.instead() != 0) ||
+           std::ranges::any_of(m_conditions, [](const auto& each) { return each.first() != each.second; }) ||
+           std::ranges::any_of(m_parts, [](const auto& part) { return part->IsOutdated(); });
+}
+
+std::string CYMMOMenu::Title() const
+{
+    std::string title = titleOf(m_page);
+    for (const auto& part : m_parts)
+        if (part != m_parts.front())
+            if (const std::string inside = titleOf(part->rows); !inside.empty())
+                title += " - " + inside;
+    return title;
 }
 
 void CYMMOMenu::updateDisplay()
 {
     for (Shown* each : m_shown)
         each->update();
-    if (const std::string title = titleOf(m_page); title != m_title) {
-        m_title = title;
+    if (std::string title = Title(); title != m_title) {
+        m_title = std::move(title);
         UpdateDlgTitle();
     }
+}
+
+void CYMMOMenu::receiveAd(EPublisherType, unsigned)
+{
+    const auto [object, kw] = CYMMsgDispatcher::GetInstance()->LastChange();
+    for (const Page* page = &m_page; page; page = page->base)
+        for (const auto& [parm, changed] : page->receive)
+            if (parm.kw == kw && CYMParameter(parm).GetAddress() == object)
+                changed();
+}
+
+// --- the objects worked on ---
+
+CYMMOMenu::Objects CYMMOMenu::ObjectsNow()
+{
+    Objects objects{};
+    for (std::size_t kind = 0; kind < objects.size(); ++kind)
+        objects[kind] = workedOn(static_cast<::Last>(kind));
+    return objects;
 }
 
 std::array<TDelegation, 2> CYMMOMenu::Positions() const
@@ -70,13 +287,23 @@ std::array<TDelegation, 2> CYMMOMenu::Positions() const
     return all;
 }
 
-void CYMMOMenu::LeadPositioner()
+void CYMMOMenu::Follow()
 {
+    const bool isAnother = WorksOnAnother();
     const auto before = std::exchange(m_positions, Positions());
-    if (!WorksOnAnother())
-        for (std::size_t each = 0; each < before.size(); ++each)
-            if (m_positions[each] != before[each] && m_positions[each].IsValid())
-                delegatePositioner(m_positions[each]);
+    if (isAnother) {
+        m_workedOn = ObjectsNow();
+        // What was about to be typed or chosen is not meant for the new object.
+        m_typing.reset();
+        for (Shown* each : m_shown)
+            if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each))
+                client->ClosePopup();
+        return updateDisplay();
+    }
+    // What the operator has just switched on, he wants to place next.
+    for (std::size_t each = 0; each < before.size(); ++each)
+        if (m_positions[each] != before[each] && m_positions[each].IsValid())
+            delegatePositioner(m_positions[each]);
 }
 
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
@@ -89,98 +316,4 @@ void CYMMOMenu::Type(const Control& control)
     if (!m_typing)
         m_typing = std::make_unique<Typing>();
     m_typing->Open(control);
-}
-
-void CYMMOMenu::Put(ZafWindow& window, ZafWindowObject* widget)
-{
-    window.Add(widget);
-    if (auto* shown = dynamic_cast<Shown*>(widget))
-        m_shown.push_back(shown);
-    if (auto* digipot = dynamic_cast<DigipotButton*>(widget))
-        digipot->MoveToKnob();
-}
-
-void CYMMOMenu::Build(const Page& part, ZafWindow& window)
-{
-    Remembered& remembered = memory[&part];
-    std::vector<Group> groups;
-    Build(part, remembered, window, groups);
-
-    // The group that was open, or the first one that can be.
-    const Group* open = nullptr;
-    for (const Group& group : groups)
-        if (!lookOf(group.first->control).disabled && (!open || group.first->control.number == remembered.group))
-            open = &group;
-    if (!open)
-        return;
-    const auto& [item, button] = *open;
-    remembered.group = item->control.number;
-    button->SetPressedState(CYMButton::PRESSED);
-    if (const Page* submenu = item->control.submenu) {
-        const Bounds& place = submenu->place;
-        auto* inside = new ZafGroup(place.x, place.y, place.width, place.height, "");
-        inside->SetBackgroundColor(ZAF_CLR_BACKGROUND);
-        window.Add(inside);
-        return Build(*submenu, *inside);
-    }
-    int number = 0;
-    for (const Item& line : item->inside)
-        if (line.control.kind == Kind::line && Exists(line.control) && number < 4)
-            Put(window, new DigipotButton(digipot(number++, line.control.text, line.control.parm), *this));
-}
-
-/// What it has in common with others comes first.
-void CYMMOMenu::Build(const Page& part, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups)
-{
-    if (part.base)
-        Build(*part.base, remembered, window, groups);
-    Build(part.controls, remembered, window, groups);
-}
-
-void CYMMOMenu::Build(Layout items, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups)
-{
-    for (const Item& item : items)
-        if (Exists(item.control))
-            AddControl(item, remembered, window, groups);
-}
-
-void CYMMOMenu::AddControl(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups)
-{
-    const Control& control = item.control;
-    const Bounds& place = control.place;
-    switch (control.kind) {
-    case Kind::frame: {
-        auto* frame = new CYMFrame(place.x, place.y, place.width, place.height, control.text, FONT_14);
-        window.Add(frame);
-        return Build(item.inside, remembered, *frame, groups);
-    }
-    case Kind::group:
-        return AddGroup(item, remembered, window, groups);
-    case Kind::digipot:
-        return Put(window, new DigipotButton(control, *this));
-    case Kind::table:
-        return Put(window, ControlTable::make(item, *this, remembered));
-    case Kind::modify:
-        for (ZafWindowObject* sibling = window.First(); sibling; sibling = sibling->Next())
-            if (auto* table = dynamic_cast<ControlTable*>(sibling))
-                window.Add(makeModifyButton(control, *table));
-        return;
-    case Kind::line:
-        return;  // only in groups
-    default:
-        return Put(window, makeWidget(control, *this));
-    }
-}
-
-void CYMMOMenu::AddGroup(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups)
-{
-    const auto isLine = [this](const Item& line) { return line.control.kind == Kind::line && Exists(line.control); };
-    const auto lines = static_cast<std::size_t>(std::ranges::count_if(item.inside, isLine));
-    auto* group = new GroupButton(item.control, *this, lines, remembered);
-    Put(window, group);
-    groups.emplace_back(&item, group);
-    int number = 0;
-    for (const Item& line : item.inside)
-        if (isLine(line))
-            Put(window, new LineLabel(line.control, *this, *group, number++));
 }

@@ -3,14 +3,19 @@
 
 #include "menu/controls/page.h"
 #include "menu/widgets/page_window.h"
+#include "menu/widgets/publisher.h"
 
-/// A page comes back as it was left.
-struct Remembered {
-    int group = 0, row = 0;  // open, and selected in its table
-};
+#include <map>
 
 class CYMMOMenu;
+class ControlTable;
 class Typing;
+
+/// A page or sub-menu comes back as it was left.
+struct Remembered {
+    int group = 0;                     // that the operator has opened
+    std::map<const Item*, int> lines;  // selected in each of its tables
+};
 
 /// The widget of one row.
 class Shown {
@@ -25,8 +30,10 @@ public:
 
     /// How it looks now. Called for each row after every change.
     virtual void update();
+    /// From now on it stands for the selected line of the table.
+    void Follow(const ControlTable& newTable) { table = &newTable; }
 
-    const Control control;
+    Control control;
     Look look;
 
 protected:
@@ -34,21 +41,26 @@ protected:
     virtual void apply(const Look& look) = 0;
 
     CYMMOMenu& page;
+
+private:
+    const ControlTable* table = nullptr;
 };
 
-class CYMMOMenu : public CYMWindowBase {
+class CYMMOMenu : public CYMWindowBase, CYMSubscriber {
 public:
-    explicit CYMMOMenu(const Page& page);
+    /// Opens that group, if the page has it.
+    explicit CYMMOMenu(const Page& page, int group = -1);
     ~CYMMOMenu() override;
 
     /// Looks at everything again.
     void updateDisplay();
-    /// What may change the controls themselves builds the page anew: another layout, open group or object worked on.
-    bool Outdated() const { return m_rebuild || Now() != m_built || (m_page.instead && m_page.instead() != 0); }
-    bool WorksOnAnother() const { return Now().workedOn != m_built.workedOn; }
+    /// Other controls are needed: the page has to be built anew.
+    bool Outdated() const;
+    /// The operator has gone on to another object since the last call of `Follow`.
+    bool WorksOnAnother() const { return ObjectsNow() != m_workedOn; }
+    /// Shows the objects that are worked on now. The positioner moves what has been switched on.
+    void Follow();
     void OpenGroup(Remembered& remembered, int group);
-    /// What the operator has just switched on, he wants to place next.
-    void LeadPositioner();
     /// Lets the operator type the control's value. A second one closes the first.
     void Type(const Control& control);
 
@@ -56,38 +68,33 @@ public:
     const Page& GetPage() const { return m_page; }
 
 private:
-    /// What decides which controls there are.
-    struct Basis {
-        int layout = 0;
-        std::array<u8, 16> workedOn{};
-        bool operator==(const Basis&) const = default;
-    };
-    Basis Now() const;
+    class Part;
+    using Objects = std::array<u8, 16>;
+    static Objects ObjectsNow();
     std::array<TDelegation, 2> Positions() const;
-
-    using Group = std::pair<const Item*, class GroupButton*>;
-    void Build(const Page& part, ZafWindow& window);
-    void Build(const Page& part, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
-    void Build(Layout items, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
-    void AddControl(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
-    void AddGroup(const Item& item, Remembered& remembered, ZafWindow& window, std::vector<Group>& groups);
-    bool Exists(const Control& control) const
-    {
-        return (control.layouts == 0 || control.layouts & m_built.layout) && (!control.exists || control.exists());
-    }
-    void Put(ZafWindow& window, ZafWindowObject* widget);
+    std::string Title() const;
+    bool Exists(const Control& control);
+    void receiveAd(EPublisherType publisher, unsigned key) override;
 
     const Page& m_page;
-    const Basis m_built;
+    const int m_layout;
+    Objects m_workedOn;
     std::array<TDelegation, 2> m_positions;
     std::string m_title;
     std::unique_ptr<Typing> m_typing;
-    std::vector<Shown*> m_shown;  // owned by the windows they stand in
+    std::vector<std::unique_ptr<Part>> m_parts;                // the page, then its open sub-menus
+    std::vector<std::pair<bool (*)(), bool>> m_conditions;     // of its rows, as they were
+    std::vector<Shown*> m_shown;                               // owned by the windows they stand in
     bool m_rebuild = false;
 };
 
+/// What the page's digipots turn together.
+std::array<u8, 4> gangOf(const Page& page);
+
 /// How a control looks now, worked out from the switcher's state.
 Look lookOf(const Control& control);
+/// What it offers now. Choices that are made for it live in `made`.
+const CYMPopupElement* offeredBy(const Control& control, Choices& made);
 
 // What the operator does.
 void press(const Control& control, CYMMOMenu& page);

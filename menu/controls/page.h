@@ -1,9 +1,59 @@
-// Pages of the touch screen as data: all that a page's own file needs.
+// Pages of the touch screen as data: all that a page's own file needs, and the manual for who writes one.
 //
 // A page is a constant, a tree of controls. Each is one row: where it stands, and which value of the switcher it shows.
 // How it looks is worked out from the switcher's state whenever that may have changed. So a control keeps nothing and
 // subscribes to nothing, and it shows what it has sent only when the switcher has answered. What a row can't say is one
 // small function, and the row names it.
+//
+// Begin with the nearest page that stands: pages/config/misc.cpp for plain rows, pages/keyers/mode.cpp for groups with
+// sub-menus, pages/aux.cpp and pages/config/substab.cpp for tables. Declare the page in pages/pages.h and add it to the
+// list in pages/pages.cpp: then it opens, and the check of all pages and their contact sheet have it as well.
+//
+// KINDS         show                                   and do when touched
+//   frame       a title around the controls inside it
+//   label       a text or a value
+//   heading     a text in a white field
+//   lamp        a text that lights while its value is on
+//   toggle      on or off                              the other one
+//   choice      pressed while the value is its own     writes its own value
+//   event                                              triggers a keyword that has no value
+//   popup       the text of its value                  offers the others, many of them in a list
+//   list        its own text                           offers a list
+//   bits        its own text                           switches one bit after the other
+//   number      its value                              the keypad
+//   text        its own text                           the keyboard
+//   digipot     a value beside one of the four knobs   the keypad; the knob turns it
+//   tab         pressed while its page is shown        opens that page
+//   tabs        the name of the page that is shown     offers several pages
+//   group       a `line` for each of its values        opens them: its sub-menu, or without one its lines on the knobs
+//   subpage     its own text                           opens its sub-menu, like a group without lines
+//   table       a line for each object, see below      selects a line
+//   modify                                             touches a column of the selected line
+//   picture     the picture of its value
+//   own         a widget of its own class, made by a constructor (const Control&, CYMMOMenu&)
+//
+// COLUMNS that any row can have
+//   .on(bits)        exists only in these layouts of its page
+//   .when(function)  exists only while that answers true: for another mainframe or option
+//   .as(behaviour)   one or more functions of its own, see Behaviour
+//   .of(choices)     constant choices in place of the parameter's
+//   .offers(function) choices that are made when the operator asks for them
+//   .ofLine()        shows and changes the object of the selected line of the last table above it in the page's rows
+//
+// OBJECTS. A parameter's type says which object is meant: the one worked on last. When the operator goes on to another
+// one, the page shows that; it is not built anew, and nothing has to be done for it. `Parm::co` names a fixed instance.
+//
+// LAYOUTS. `Page::layout` answers a bit for each condition that decides which controls there are. When the answer
+// changes, the page is built anew and comes back as it was left. It may ask which group is open (openGroup).
+//
+// TABLES. `table(place, 16)` has a line for each of the instances 1 to 16; `table(place, lines)` asks a function for
+// each line that is in view. The controls inside a table are its columns. They are ordinary rows, repeated with the
+// object and element of each line, and behaviours find the number of their line in `Control::line`. A table with a
+// `choose` is told which line the operator touches; its `show` sets `Look::value` to the line that is chosen now.
+// Looking through a list chooses nothing. The first knob steps through the lines; `.turnedBy(1)` names another one.
+//
+// EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a row
+// names a keyword and the function that is called at each change of it. A value that is merely shown needs none.
 #pragma once
 
 #include "menu/params/parameter.h"
@@ -12,6 +62,7 @@
 #include <string>
 #include <vector>
 
+class Choices;
 class ZafBitmapStruct;
 
 struct Look {
@@ -38,9 +89,21 @@ struct Bounds {
 // clang-format off
 enum class Kind : u8 {
     frame, label, heading, lamp, toggle, choice, event, popup, list, bits, number, text, tab, tabs, group, line, digipot, table,
-    modify, own,
+    modify, picture, own,
 };
 // clang-format on
+
+/// What one line of a table stands for.
+struct Line {
+    int value = 0;            // in Control::line of its cells, and what the table's `choose` is told; no two alike
+    int co = -1, index = -1;  // the object and element that its cells show; -1: as their own rows say
+    bool isMarked = false;    // it has a green background
+    bool isGrey = false;      // it can't be changed
+};
+struct Lines {
+    int (*count)();
+    Line (*at)(int row);  // asked only for what is in view, after every change
+};
 
 struct Page;
 struct Item;
@@ -62,6 +125,11 @@ struct Control {
     const char* title = "";                    // over them, or over the keyboard, if it isn't the text
     bool (*exists)() = nullptr;                // with this mainframe; null: with any
     bool isLeft = false;                       // a label that isn't centred
+    bool isOfLine = false;                     // of the selected line of a table
+    s8 knob = 0;                               // steps through the lines of a table; -1: none
+    int line = 0;                              // the value of the line that it shows
+    const Lines* lines = nullptr;              // of a table, if their number isn't fixed
+    Choices (*makeChoices)(const Control&) = nullptr;
     ZafWindowObject* (*make)(const Control&, CYMMOMenu&) = nullptr;  // a widget of its own class
 
     // clang-format off
@@ -71,6 +139,9 @@ struct Control {
     constexpr Control when(bool (*newExists)()) const { auto copy = *this; copy.exists = newExists; return copy; }
     constexpr Control left() const { auto copy = *this; copy.isLeft = true; return copy; }
     constexpr Control of(const CYMPopupElement* list) const { auto copy = *this; copy.choices = list; return copy; }
+    constexpr Control offers(Choices (*newChoices)(const Control&)) const { auto copy = *this; copy.makeChoices = newChoices; return copy; }
+    constexpr Control ofLine() const { auto copy = *this; copy.isOfLine = true; return copy; }
+    constexpr Control turnedBy(s8 digipot) const { auto copy = *this; copy.knob = digipot; return copy; }
     // clang-format on
     constexpr operator Item() const;
 };
@@ -122,12 +193,18 @@ constexpr Control tabs(Bounds place, const char* text, const char* title, const 
     return Control{.kind = Kind::tabs, .place = place, .text = text, .choices = pages, .title = title};
 }
 constexpr Control group(Bounds place, int number) { return {Kind::group, place, "", number}; }
+constexpr Control subpage(Bounds place, const char* text, int number) { return {Kind::group, place, text, number}; }
 constexpr Control line(Bounds place, const char* text, Parm parm, Parm whileOn = {})
 {
     return {Kind::line, place, text, 0, parm, whileOn};
 }
 constexpr Control digipot(int number, const char* text, Parm parm) { return {Kind::digipot, {}, text, number, parm}; }
 constexpr Control table(Bounds place, int lines) { return {Kind::table, place, "", lines}; }
+constexpr Control table(Bounds place, const Lines& lines)
+{
+    return Control{.kind = Kind::table, .place = place, .lines = &lines};
+}
+constexpr Control picture(Bounds place, Parm parm = {}) { return {Kind::picture, place, "", 0, parm}; }
 constexpr Control modify(Bounds place, const char* text, int column) { return {Kind::modify, place, text, column}; }
 template <class Widget>
 constexpr Control own(Bounds place)
@@ -137,17 +214,28 @@ constexpr Control own(Bounds place)
             }};
 }
 
+// What a page does when a keyword of an object has changed.
+struct Receiver {
+    Parm parm;
+    void (*changed)();
+};
+
 // A page, what several pages have in common, or a sub-menu.
 struct Page {
     int id = 0;
     Bounds place = {0, 0, 640, 480};
-    const Page* base = nullptr;  // its controls and its title come first
-    const char* title = "";
+    const Page* base = nullptr;  // its controls, title, events and gang come first
+    const char* title = "";      // of a sub-menu: stands after the page's
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
     TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
+    std::array<u8, 4> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
+    void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
+    std::initializer_list<Receiver> receive = {};
     Layout controls = {};
 };
 
 std::string titleOf(const Page& page);
+/// The number of the group that is open in a page or sub-menu, or was when it was left.
+int openGroup(const Page& page);

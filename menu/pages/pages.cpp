@@ -24,7 +24,7 @@ struct Entry {
 
     int instead() const { return rows && rows->instead ? rows->instead() : 0; }
     int id() const { return rows ? rows->id : windowId; }
-    Made make() const { return rows ? std::make_unique<CYMMOMenu>(*rows) : makeWindow(); }
+    Made make(int group) const { return rows ? std::make_unique<CYMMOMenu>(*rows, group) : makeWindow(); }
 };
 
 // In a family, the one that opens first stands first.
@@ -68,8 +68,8 @@ int firstOf(int family)
     return family;
 }
 
-Made makePage(int id)
+Made makePage(int id, int group)
 {
     const Entry* const entry = find(id);
-    return entry ? entry->make() : nullptr;
+    return entry ? entry->make(group) : nullptr;
 }

@@ -51,6 +51,9 @@ void CYMMsgDispatcher::receiveMsg(TCmdDestObj object, u8 kw)
     for (int each = first; each <= last; ++each)
         notify(key(object, static_cast<u8>(each)));
     notify(key(object, 0));
+    m_change = {object, kw};
+    if (kw)
+        notify(EACH_CHANGE);
 }
 
 void CYMMsgDispatcher::TakeMarks()

@@ -10,6 +10,13 @@ class CYMMsgDispatcher : public CYMPublisher, public ZafDevice {
 public:
     /// Notified once after each batch of changes.
     static constexpr unsigned ANY_CHANGE = 0xFFFFFFFF;
+    /// Notified at each change of a keyword, which LastChange tells. A state that is read anew as a whole is none.
+    static constexpr unsigned EACH_CHANGE = 0xFFFFFFFE;
+    struct Change {
+        TCmdDestObj object;
+        u8 kw = 0;
+    };
+    const Change& LastChange() const { return m_change; }
     /// Keyword 0 stands for any of the object.
     static constexpr unsigned key(TCmdDestObj object, u8 kw) { return unsigned{object.cd} << 16 | object.co << 8 | kw; }
 
@@ -22,6 +29,8 @@ public:
 private:
     CYMMsgDispatcher() : CYMPublisher(PUBLISHER_CHANGES), ZafDevice(E_MOUSE, D_ON) {}
     void TakeMarks();
+
+    Change m_change;
 };
 
 /// The mouse's right button was pressed: to this object and keyword.

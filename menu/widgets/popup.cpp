@@ -146,6 +146,12 @@ CYMPopupWindowClient::~CYMPopupWindowClient()
     m_window->Event(S_CLOSE);
 }
 
+void CYMPopupWindowClient::ClosePopup()
+{
+    if (m_window)
+        m_window->Event(S_CLOSE);
+}
+
 // --- button ---
 
 CYMPopupButton::CYMPopupButton(int left, int top, const char* title, const CYMPopupElement* elements, EButtonSize size,

@@ -27,6 +27,8 @@ public:
     virtual void RemoveWindow() { m_window = nullptr; }
     /// The window is about to close.
     virtual void PreCloseWindow() {}
+    /// Without a choice.
+    void ClosePopup();
 
 protected:
     CYMPopupWindow* m_window = nullptr;

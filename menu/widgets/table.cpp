@@ -235,19 +235,6 @@ void CYMTable::Press(const ZafPositionStruct& position)
             return SetSelection(static_cast<int>(record->Offset()));
 }
 
-/// The selected row stays in view: the selection goes along.
-void CYMTable::Scroll(const ZafEventStruct& event)
-{
-    const int selection = std::exchange(m_selection, -1);
-    UpdateSelection();
-    ZafTable::Event(event);
-    m_selection = selection;
-    if (HasSelection() && MaxOffset() >= 0)
-        m_selection = static_cast<int>(std::clamp<long>(selection, TopOffset(), BottomOffset()));
-    UpdateSelection();
-    SelectionChanged();
-}
-
 ZafEventType CYMTable::Event(const ZafEventStruct& event)
 {
     const ZafEventType code = LogicalEvent(event);
@@ -255,14 +242,13 @@ ZafEventType CYMTable::Event(const ZafEventStruct& event)
     case L_BEGIN_SELECT:
         Press(event.position);
         return code;
-    case S_VSCROLL:
-        Scroll(event);
+    case S_VSCROLL:  // who looks through a list chooses nothing
+        ZafTable::Event(event);
+        UpdateSelection();
         return code;
     case S_SCROLL_RANGE:
         ZafTable::Event(event);
         SetTopOffset(m_topOffset);
-        if (HasSelection())
-            EnsureVisible(m_selection);
         UpdateSelection();
         CheckScrollbar();
         return code;

@@ -207,18 +207,18 @@ void CYMenuHome::GotoNextDialog() {}  // Look does it in the next pass
 void CYMenuHome::Look()
 {
     FollowPanel();
-    if (CYMMOMenu* page = GetPage())
-        page->LeadPositioner();
-    const bool isOutdated = GetPage() && GetPage()->Outdated();
-    if (m_pending.id < 0 && !isOutdated)
-        return;
+    CYMMOMenu* const page = GetPage();
     if (windowManager->ModalDialog()) {
         // Its answer is no longer wanted when the operator goes elsewhere, or on to another object; a page that only
-        // looks different waits.
-        if (m_pending.id >= 0 || GetPage()->WorksOnAnother())
+        // needs other controls waits.
+        if (m_pending.id >= 0 || (page && page->WorksOnAnother()))
             eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
         return;
     }
+    if (page)
+        page->Follow();
+    if (m_pending.id < 0 && !(page && page->Outdated()))
+        return;
     const Request request = m_pending.id >= 0 ? std::exchange(m_pending, {}) : Request{m_current, -1, 0};
     GotoDialog(request.id, request.user, request.argument);
 }
@@ -235,7 +235,7 @@ int CYMenuHome::Resolve(int id) const
 
 bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
 
-void CYMenuHome::GotoDialog(int id, unsigned char, int)
+void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
 {
     m_page.reset();
     if (operationPhase != OP_NORMAL) {
@@ -246,10 +246,11 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int)
             return;
     }
     id = shownFor(Resolve(id));
-    m_page = makePage(id);
+    m_page = makePage(id, argument);
     if (!m_page)
         id = MID_HOME;
-    if (id != m_current) {
+    const bool isNew = id != m_current;
+    if (isNew) {
         const int left = m_current & MID_FAMILY;
         if (left != 0 && left != (id & MID_FAMILY))
             m_lastFamily = left;
@@ -260,6 +261,8 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int)
         return;
     m_lastOfFamily[id & MID_FAMILY] = id;
     windowManager->Add(m_page.get());
+    if (const CYMMOMenu* page = isNew ? GetPage() : nullptr; page && page->GetPage().opened)
+        page->GetPage().opened();
 }
 
 void CYMenuHome::ToggleLiveMode()

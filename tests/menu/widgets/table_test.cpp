@@ -53,24 +53,23 @@ TEST(Table, FingerSelectsAndScrolls)
             return table->take() + "top " + std::to_string(table->TopOffset());
         };
         EXPECT_EQ(tap(60, 100), "2 top 0");
-        EXPECT_EQ(tap(330, 310), "2 top 1") << "an arrow scrolls by one, the selection stays in view";
-        EXPECT_EQ(tap(330, 310), "2 top 2");
-        EXPECT_EQ(tap(330, 310), "3 top 3") << "and is taken along";
-        EXPECT_EQ(tap(330, 240), "13 top 13") << "below the thumb: a page";
-        EXPECT_EQ(tap(330, 95), "12 top 3") << "above it";
-        EXPECT_EQ(tap(60, 300), "12 top 3");
+        EXPECT_EQ(tap(330, 310), "top 1") << "an arrow scrolls by one";
+        EXPECT_EQ(tap(330, 240), "top 11") << "below the thumb: a page";
+        EXPECT_EQ(table->GetSelection(), 2) << "who looks through a list chooses nothing";
+        EXPECT_EQ(tap(330, 95), "top 1") << "above it";
+        EXPECT_EQ(tap(60, 300), "10 top 1");
 
         // Drags the thumb to the end, and beyond.
         screen::touch(330, 100);
         screen::touch(330, 400);
         screen::lift();
         settle(application);
-        EXPECT_EQ(table->take(), "40 ");
+        EXPECT_EQ(table->take(), "");
         EXPECT_EQ(table->BottomOffset(), 49);
 
         table->Step(1);
-        EXPECT_EQ(table->take(), "39 ") << "the digipot goes up, and the list with it";
-        EXPECT_EQ(table->TopOffset(), 39);
+        EXPECT_EQ(table->take(), "9 ") << "the digipot goes on from the selected row, and the list comes back";
+        EXPECT_EQ(table->TopOffset(), 9);
         table->SetMaxOffset(4);
         EXPECT_EQ(tap(330, 310), "top 0") << "all rows are in view: the bar rests";
     });
