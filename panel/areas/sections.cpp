@@ -2,7 +2,9 @@
 
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/dsk_transition/dsk_transition.h"
+#include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/transition/transition.h"
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
 #include "panel/system/diagnosis_lamps.h"
@@ -17,13 +19,13 @@ static void create()
 
 static constexpr Work SECTIONS[] = {
     {"CXBarPPGroup and CXBarGroup: bus rows", createBusRows},
-    {"CTransiGroup: transitions", nullptr},
+    {"CTransiGroup: transitions", createTransitions},
     {"CKeyGroup: keyers", nullptr},
     {"CExtraGroup: keypads", createKeypads},
     {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
     {"CAUXGroup: aux buses", nullptr},
     {"CMachineControlGroup: machines", nullptr},
-    {"CFTBGroup: fade to black", nullptr},
+    {"CFTBGroup: fade to black", create<CFTBGroup>},
     {"CMatteGroup: mattes", nullptr},
     {"CTrackballGroup: positioner", nullptr},
     {"CWipeGroup: wipes", nullptr},

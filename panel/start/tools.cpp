@@ -19,6 +19,7 @@
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/areas/transition/command_log.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
@@ -202,6 +203,12 @@ class Panel final : public PanelPort {
     u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }
     u8 faderAdjustment() override { return panelRouter().AreFadersAdjusted(); }
     u8 joystickAdjustment() override { return panelRouter().IsJoystickAdjusted(); }
+    void logTransitions(bool isOn) override
+    {
+        if (isOn)
+            CTransitionErrorBox::ClearTransErrorBox();
+        isOn ? CTransitionErrorBox::EnableTransErrorBox() : CTransitionErrorBox::DisableTransErrorBox();
+    }
     void renewSimulcast() override
     {
         static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry({CD_PANEL, 3}))->RequestSimulcastInit();

@@ -145,11 +145,12 @@ void CExtraGroup::takeFor(Mode entry)
 
 void CExtraGroup::giveBack() { enter(lastingMode, staysAlone); }
 
-bool CExtraGroup::isDurationKeyHeld()
+CExtraGroup* CExtraGroup::thatAsks()
 {
-    return std::ranges::any_of(keypads, [](const CExtraGroup* pad) {
+    const auto asking = std::ranges::find_if(keypads, [](const CExtraGroup* pad) {
         return pad != nullptr && !pad->isMenuOpen && pad->IsButtonPressed(DURATION_KEY);
     });
+    return hasMenuPanel() && asking != keypads.end() ? *asking : nullptr;
 }
 
 // --- what a mode works on --------------------------------------------------------------------------------------------

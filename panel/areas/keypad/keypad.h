@@ -55,7 +55,10 @@ public:
     void takeFor(Mode entry);  // a temporary mode, after all others have ended
     void giveBack();           // to the lasting mode
     void endEntries();
-    static bool isDurationKeyHeld();  // the keys whose durations can be entered blink meanwhile
+
+    // On panels with a menu a held duration key asks whose duration shall be entered: such keys blink, and the one that
+    // is pressed opens its entry on this keypad. Null: none is held.
+    static CExtraGroup* thatAsks();
 
     u8 macroPause = 0;  // as it is entered, in tenths of a second
 

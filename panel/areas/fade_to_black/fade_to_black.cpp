@@ -1,0 +1,110 @@
+#include "panel/areas/fade_to_black/fade_to_black.h"
+
+#include "com/core/database.h"
+#include "com/memory/memory.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/hardware/lamps.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+
+#include <algorithm>
+
+// --- any M/E ---------------------------------------------------------------------------------------------------------
+
+bool enterFadeDuration(u8 me)
+{
+    constexpr unsigned SECOND_DSK = 0x041E;
+    CExtraGroup* const asking =
+        panelRouter().IsButtonPressed(SECOND_DSK) ? CExtraGroup::GetInstance(0) : CExtraGroup::thatAsks();
+    if (asking != nullptr)
+        asking->SetTransDur(CExtraGroup::durationOf(me, VC_FTB));
+    return asking != nullptr;
+}
+
+Command toBlack(u8 me, FadeKey how)
+{
+    return event(how == fadesToBlack ? CTransi::StartAuto : CTransi::Cut, VC_FTB).to({me, CTransi::INSTANCE});
+}
+
+Lamp blackLamp(u8 me, FadeKey key)
+{
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({me, CTransi::INSTANCE});
+    if (transition == nullptr)
+        return Dark;
+    const TTransi& state = transition->record<TTransi>();
+    if (key == fadesToBlack && CExtraGroup::thatAsks() != nullptr)
+        return Slow;
+    return state.countdown[VC_FTB] > 0 ? Lit : state.videoComponentAmount[VC_FTB] > 0 ? Fast : Dark;
+}
+
+// --- the two keys ----------------------------------------------------------------------------------------------------
+
+enum Function { CUT_PP = 2, FADE_PP = 6, RELEASE_USER_WAIT = 10, RELEASE_ALL_WAITS, CUT_HALF_ME = 19, FADE_HALF_ME };
+
+int CFTBGroup::programmed(int key) const
+{
+    constexpr int DEFAULTS[] = {CUT_PP, FADE_PP};
+    if (key < 0 || key >= std::ssize(DEFAULTS))
+        return key;
+    const int chosen = panelState().environment->nonMEUpkFunctions[key];
+    return FUNCTIONS + (chosen != 0 ? chosen : DEFAULTS[key]);
+}
+
+static Press askForDuration(CFTBGroup&, const Touch& touch)
+{
+    return enterFadeDuration(static_cast<u8>(touch.argument)) ? isTaken : goesOn;
+}
+static Command cut(const Place& place) { return toBlack(static_cast<u8>(place.argument), cutsToBlack); }
+static Command fade(const Place& place) { return toBlack(static_cast<u8>(place.argument), fadesToBlack); }
+static Lamp isCut(const Place& place) { return blackLamp(static_cast<u8>(place.argument), cutsToBlack); }
+static Lamp isFaded(const Place& place) { return blackLamp(static_cast<u8>(place.argument), fadesToBlack); }
+static void flash(CFTBGroup& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
+
+// A memory that runs has come to a pause; some end when the operator says so.
+static bool isWaiting(TCmdDestObj memory, bool forOperator)
+{
+    constexpr u8 OPERATOR[] = {1, 8};
+    const CMemo* const object = CDataBase::GetInstance()->GetEntry(memory);
+    if (object == nullptr)
+        return false;
+    const TMemoState& state = object->record<TMemoState>();
+    return state.waitStatus == 1 && state.operationMode != CMemo::STOP &&
+           (!forOperator || std::ranges::find(OPERATOR, state.waitForWhat) != std::end(OPERATOR));
+}
+
+static Lamp waits(const Place& place)
+{
+    const bool forOperator = place.argument == RELEASE_USER_WAIT;
+    bool isAny = isWaiting({CD_MASTER_MEMORY, 0}, forOperator);
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        isAny |= isWaiting({me, CMemo::INSTANCE}, forOperator);
+    return isAny ? Slow : Dark;
+}
+
+static Command goOn(const Place& place)
+{
+    return set(CMemo::Pause, 0, place.argument == RELEASE_USER_WAIT ? 1 : 0).to({CD_MASTER_MEMORY, 0});
+}
+
+Rows CFTBGroup::keys() const
+{
+    constexpr int F = FUNCTIONS;
+    // clang-format off
+    static constexpr auto all = rows<CFTBGroup>({
+        {{0, 1}},  // programmable
+        {F + CUT_PP,       sends<cut>, calls<flash>, lit<isCut>, CD_PP},
+        {F + CUT_PP + 1,   sends<cut>, calls<flash>, lit<isCut>, CD_ME1},
+        {F + CUT_PP + 2,   sends<cut>, calls<flash>, lit<isCut>, CD_ME2},
+        {F + CUT_PP + 3,   sends<cut>, calls<flash>, lit<isCut>, CD_ME3},
+        {F + CUT_HALF_ME,  sends<cut>, calls<flash>, lit<isCut>, CD_HALF_ME},
+        {F + FADE_PP,      first<askForDuration>, sends<fade>, lit<isFaded>, CD_PP},
+        {F + FADE_PP + 1,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME1},
+        {F + FADE_PP + 2,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME2},
+        {F + FADE_PP + 3,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME3},
+        {F + FADE_HALF_ME, first<askForDuration>, sends<fade>, lit<isFaded>, CD_HALF_ME},
+        {F + RELEASE_USER_WAIT, sends<goOn>, calls<flash>, lit<waits>, RELEASE_USER_WAIT},
+        {F + RELEASE_ALL_WAITS, sends<goOn>, calls<flash>, lit<waits>, RELEASE_ALL_WAITS},
+    });
+    // clang-format on
+    return all;
+}

@@ -1,0 +1,26 @@
+// The two fade-to-black keys beside the rows. Each has a function of its own choice: an M/E cuts or fades to black, or a
+// memory that waits goes on. The transitions' programmable keys do the same for their M/Es.
+
+#pragma once
+
+#include "com/model/transition.h"
+#include "panel/areas/section.h"
+
+class CFTBGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x55;
+    CFTBGroup() : CControlAreaGroup(ID, 1) {}
+
+    int GetDelegation(int) const override { return 0; }
+    TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PP, CTransi::INSTANCE}; }
+    int programmed(int key) const override;
+    Rows keys() const override;
+    const char* GetName() const override { return "FTB_GRP"; }
+};
+
+// While a duration key is held, a key that fades opens the entry of its duration instead.
+bool enterFadeDuration(u8 me);
+
+enum FadeKey : bool { cutsToBlack, fadesToBlack };
+Command toBlack(u8 me, FadeKey how);
+Lamp blackLamp(u8 me, FadeKey key);  // lit while the M/E fades, blinking when all is black

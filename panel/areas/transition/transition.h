@@ -1,0 +1,57 @@
+// The transition of the M/E that a row of the panel shows: cut, auto and the lever, what changes next, and how.
+//
+// All keys but these three are programmable. A key has a position, the panel's installation gives each position a
+// function, and the function's row says what its keys do and when they are lit. In two further modes cut, auto and lever
+// run an effects memory: that of the application, or that of the M/E.
+
+#pragma once
+
+#include "com/model/transition.h"
+#include "panel/areas/section.h"
+
+class CTransiGroup final : public CMEControlAreaGroup {
+public:
+    enum Delegation : int { TRANSITION_KEYS, APP_MEMORY, ME_MEMORY, DELEGATIONS };
+    // clang-format off
+    enum Function : int {
+        DEF, NONE, LST, LON, WP1, WP2, ADD, DVE, GP1, GP8 = 15, R99, UPS, RLC, TM1, TM2, TK3, MIX, AK1, AK2, AK3,
+        VF1, VF2, VF3, VF4, S_M, S_S, SBA, LOP, TPV, CK1, CK2, CK3, TBB, TBA, TK1, TK2, TAB, TK4, AK4, CK4, MEM, K34,
+        TE1, TE2, TE3, KPR, KPP, FBE, PRT, FBA, FBC, HME, FAP, FAH = 62, FCP, FCH = 67,
+    };
+    enum Key : int { LEFT = 0x0F, RIGHT = 0x10, DURATION = 0x0D };
+    // clang-format on
+
+    explicit CTransiGroup(u8 newRow) : CMEControlAreaGroup(newRow, TRANSITION, DELEGATIONS) {}
+
+    int GetDelegation(int) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    int programmed(int key) const override;
+    Rows keys() const override;
+    Rows lamps() const override;
+    Rows displays() const override;
+    Rows faders() const override;
+    const char* GetName() const override;
+    bool OnShowState() override;
+
+    // --- the programmable keys ---
+
+    struct Position {
+        u8 key;       // 0xFF: it has none here
+        u8 function;  // unless the installation says otherwise
+        u8 onLamp = 0xFF, loopLamp = 0xFF, display = 0xFF;  // of the keys that choose what changes next
+    };
+    static std::span<const Position> positions();
+    int functionOf(const Position& position) const;
+    bool isHeld(Function function) const { return isFunctionHeld(FUNCTIONS + function); }
+
+    // --- the transition ---
+
+    const TTransi& state() const;  // all zeros while the M/E has none
+    int componentOf(int function) const;  // what a key changes next; 0: nothing
+    bool isCut(const Place& key) const;   // of the two large keys; the other one is auto
+
+    bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing
+};
+
+void createTransitions();

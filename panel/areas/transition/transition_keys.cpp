@@ -1,0 +1,647 @@
+#include "com/core/database.h"
+#include "com/memory/memory.h"
+#include "com/model/mainframe.h"
+#include "com/model/me_settings.h"
+#include "com/settings/application_settings.h"
+#include "com/tally/gpo.h"
+#include "panel/areas/copying.h"
+#include "panel/areas/fade_to_black/fade_to_black.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/areas/on_air.h"
+#include "panel/areas/panel_rows.h"
+#include "panel/areas/transition/command_log.h"
+#include "panel/areas/transition/transition.h"
+#include "panel/hardware/lamps.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/settings/environment.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+
+#include <algorithm>
+#include <bit>
+
+using Section = CTransiGroup;
+using Pad = CExtraGroup;
+
+static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Section::APP_MEMORY, Section::ME_MEMORY};
+static constexpr int ROWS = 4;
+
+static bool is(const Place& place, std::initializer_list<int> functions)
+{
+    return std::ranges::find(functions, place.argument) != functions.end();
+}
+
+// --- which menus follow ----------------------------------------------------------------------------------------------
+
+namespace {
+
+enum SidePanelMenu { ME_MENU = 1, KEYER_MENU = 3, RECORDER_MENU = 0x3E, DPM_WIPE_MENU = 0x4E, NORVEX_ME_MENU = 0x57 };
+enum MenuPanelPage {
+    KEY_MODE = 0x704, KEY_PRIORITY = 0x705, ME_MAIN = 0x902, ME_WIPE = 0x903, RAM_RECORDER = 0xD00, DPM = 0x1000,
+    WIPES = 0x1100
+};
+constexpr u8 FIRST_KEYER = 0x20, FIRST_WIPE = 0x10, FIRST_KEY_WIPE = 0x18, FIRST_EXTERNAL = 0x24, DVE_CHANNELS = 0x10;
+
+TCmdDestObj transitionOf(const Section& section) { return {section.GetMyCD(), CTransi::INSTANCE}; }
+
+void showMeOnSidePanel(const Section& section, int menu = ME_MENU)
+{
+    if (panelState().personal->transiMEToSPDelegationEnabled != 0)
+        CAutoDelegation::DelegateToSidepanel(transitionOf(section), menu);
+}
+
+void showMe(Section& section, const Touch&)
+{
+    showMeOnSidePanel(section);
+    if (panelState().personal->transiMEToSPDelegationEnabled != 0)
+        CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, ME_MAIN});
+}
+
+void showDve(Section& section, const Touch&)
+{
+    const CMeMisc* const settings = CDataBase::GetInstance()->GetEntry({section.GetMyCD(), CMeMisc::INSTANCE});
+    const int dve = settings != nullptr ? settings->record<TMeMisc>().selectedDve : 0;
+    if (dve < 1 || dve > 6)
+        return showMeOnSidePanel(section);
+    const int instance = dve <= 2 ? dve : dve - 3 + DVE_CHANNELS;
+    CAutoDelegation().AutoDelegation({CD_DVE, static_cast<u8>(instance)},
+                                     Menus(panelState().personal->transiDVEToSPDelegationEnabled != 0));
+}
+
+void showKeyer(Section& section, u8 instance)
+{
+    const TCmdDestObj keyer{section.GetMyCD(), instance};
+    CAutoDelegation().AutoDelegation(keyer, keepMenus, section.row);
+    if (panelState().personal->transiKeyerToSPDelegationEnabled != 0) {
+        CAutoDelegation::DelegateToSidepanel(keyer, KEYER_MENU);
+        CAutoDelegation::DelegateToYMenu({keyer.cd, keyer.co, KEY_MODE});
+    } else {
+        showMeOnSidePanel(section);
+    }
+    if (hasKeyRow(section.row))
+        if (CPanelSection* const keyers = panelRouter().GetGroupFromLogAddr(Section::KEYER << 8))
+            keyers->SetDelegation({keyer.cd, keyer.co});
+}
+
+void showWipeGenerator(Section& section, u8 instance)
+{
+    const u8 me = section.GetMyCD();
+    const bool opensSidePanel = panelState().personal->transiWipeToSPDelegationEnabled != 0;
+    CAutoDelegation().AutoDelegation({me, instance}, Menus(opensSidePanel));
+    const bool isOfKeyer = instance >= FIRST_KEY_WIPE;
+    CAutoDelegation::DelegateToYMenu({me, isOfKeyer ? instance : CTransi::INSTANCE, isOfKeyer ? WIPES : ME_WIPE});
+    if (opensSidePanel)
+        CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
+    else
+        showMeOnSidePanel(section, (mainframeKind() & NORVEX_MF) != 0 ? NORVEX_ME_MENU : ME_MENU);
+}
+
+void showWipe(Section& section, const Touch& touch)
+{
+    const TTransi& state = section.state();
+    const int wipe = touch.argument - Section::WP1;
+    if (mainframeKind() == NORVEX_HD && wipe == 1) {
+        for (int keyer = 0; keyer < 4; ++keyer)  // the lowest one that changes next
+            if ((state.nTB >> (VC_KEY_1 + keyer) & 1) != 0)
+                return showWipeGenerator(section, static_cast<u8>(FIRST_KEY_WIPE + keyer));
+    } else if ((mainframeKind() & NORVEX_MF) == 0) {
+        showWipeGenerator(section, static_cast<u8>(FIRST_WIPE + wipe));
+    } else if (state.colorPatternSource == FIRST_WIPE || state.colorPatternSource == FIRST_WIPE + 1) {
+        showWipeGenerator(section, state.colorPatternSource);
+    } else {
+        CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, ME_WIPE});
+        showMeOnSidePanel(section, NORVEX_ME_MENU);
+    }
+}
+
+// What feeds an effect component: an external DVE, a channel of the transform engine, or one of the RAM recorder.
+void showEffect(Section& section, const Touch& touch)
+{
+    if (!hasMenuPanel())
+        return;
+    const int source = section.state().miscFct[touch.argument - Section::TM1];
+    const bool opensSidePanel = panelState().personal->transiDVEToSPDelegationEnabled != 0;
+    if (source == 1 || source == 2) {
+        CAutoDelegation().AutoDelegation({CD_DVE, static_cast<u8>(source)}, Menus(opensSidePanel));
+        return;
+    }
+    const bool isChannel = source >= 3 && source <= 6;
+    if (!isChannel && (source < 10 || source > 15))
+        return;
+    const TCmdDestObj object = isChannel ? TCmdDestObj{section.GetMyCD(), static_cast<u8>(source + 0x9E)}
+                                         : TCmdDestObj{CD_RECORDER, static_cast<u8>(source + 6)};
+    CAutoDelegation::DelegateToYMenu({object.cd, object.co, isChannel ? DPM : RAM_RECORDER});
+    if (opensSidePanel)
+        CAutoDelegation::DelegateToSidepanel(object, isChannel ? DPM_WIPE_MENU : RECORDER_MENU);
+}
+
+void showBackground(Section& section, const Touch& touch)
+{
+    constexpr u8 WITHOUT_MENU = CD_ME3;
+    if (section.GetMyCD() != WITHOUT_MENU)
+        showMe(section, touch);
+    if (section.IsLayeredMode())
+        CAutoDelegation().AutoDelegation(
+            {section.GetMyCD(), static_cast<u8>(FIRST_KEYER + section.componentOf(touch.argument) - VC_KEY_1)},
+            keepMenus, section.row);
+}
+
+void showNextKeyer(Section& section, const Touch& touch)
+{
+    const int component = section.componentOf(touch.argument);
+    if (component >= VC_EXTERNAL_1)
+        showKeyer(section, static_cast<u8>(FIRST_EXTERNAL + component - VC_EXTERNAL_1));
+    else if (component != 0)
+        showKeyer(section, static_cast<u8>(FIRST_KEYER + component - VC_KEY_1));
+}
+
+void showPriority(Section& section, const Touch&)
+{
+    CAutoDelegation::DelegateToYMenu({section.GetMyCD(), FIRST_KEYER, KEY_PRIORITY});
+}
+
+// --- durations are entered on a keypad, while its duration key is held -----------------------------------------------
+
+// Without a keypad of its own a row uses the first one.
+Pad& keypadOf(const Section& section)
+{
+    const int model = panelModel();
+    return *Pad::GetInstance(model == 24 || model == 28 ? 0 : section.row);
+}
+
+// --- cut, auto and the lever -----------------------------------------------------------------------------------------
+
+void flashCut(u8 me)
+{
+    for (unsigned row = 0; row < ROWS; ++row) {
+        const auto* const section = static_cast<Section*>(panelRouter().GetGroupFromLogAddr(row << 12 | 0x100));
+        if (section != nullptr && section->GetMyCD() == me && section->IsGroupEnabled())
+            panelLamps().Flash(section->address(panelState().environment->cutRight != 0 ? Section::RIGHT : Section::LEFT));
+    }
+}
+
+Command CmdFunc_CutAuto(const Section& section, const Place& place)
+{
+    if (section.isCut(place))
+        return event(CTransi::Cut, 0);
+    if (keypadOf(section).mode() != Pad::DURATION && Pad::thatAsks() != nullptr)
+        return {};
+    return event(CTransi::StartAuto, 0);
+}
+
+Press enterDuration(Section& section, const Touch& touch)
+{
+    if (section.isCut(touch))
+        return goesOn;
+    if (Pad& keypad = keypadOf(section); keypad.mode() == Pad::DURATION) {
+        keypad.SetTransDur(Pad::NO_DURATION);
+        return goesOn;
+    }
+    Pad* const asking = Pad::thatAsks();
+    if (asking != nullptr)
+        asking->SetTransDur(Pad::durationOf(section.GetMyCD(), 0));
+    return asking != nullptr ? isTaken : goesOn;
+}
+
+void afterCutAuto(Section& section, const Touch& touch)
+{
+    if (section.isCut(touch))
+        flashCut(section.GetMyCD());
+    CTransitionErrorBox::log(transitionOf(section), section.isCut(touch) ? 'C' : 'A');
+}
+
+Command CmdFunc_MemoCutAuto(const Section& section, const Place& place)
+{
+    constexpr u8 OPERATION = 2;
+    return event(OPERATION, section.isCut(place) ? 1 : 2);
+}
+
+void moveLever(Section& section, const Touch& touch)
+{
+    constexpr u8 MEMORY_LEVER = 0x10;
+    if (panelState().chosen.faderActive[section.row] == 0)
+        return;
+    const u8 kw = touch.delegation == Section::TRANSITION_KEYS ? u8{CTransi::Fader} : MEMORY_LEVER;
+    send(command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).to(touch.object.address()).by(TO_MAINFRAME), 1);
+}
+
+// The duration keys of two rows, both held: one M/E is copied onto the other.
+bool copyMe(const Section& section)
+{
+    const Section* source = nullptr;
+    for (unsigned row = 0; row < ROWS; ++row) {
+        const auto* const other = static_cast<Section*>(panelRouter().GetGroupFromLogAddr(row << 12 | 0x100));
+        if (other == nullptr || other == &section || !other->IsButtonPressed(Section::DURATION))
+            continue;
+        if (source != nullptr)
+            return false;
+        source = other;
+    }
+    const auto end = [](const Section& of) {
+        return CopyEnd{{of.GetMyCD(), CopyEnd::WHOLE_ME}, of.address(Section::DURATION)};
+    };
+    if (source == nullptr || !CopyVideoObject(end(*source), end(section)))
+        return false;
+    for (const Section* const each : {source, &section})
+        Pad::GetInstance(each->row)->SetTransDur(Pad::NO_DURATION);
+    return true;
+}
+
+void CmdFunc_TransDur(Section& section, const Touch&)
+{
+    if (!copyMe(section))
+        keypadOf(section).SetTransDur(Pad::durationOf(section.GetMyCD(), 0));
+}
+
+Lamp isDurationEntered(const Section& section, const Place&)
+{
+    return Lamp(panelState().chosen.transDuration[section.row] == Pad::durationOf(section.GetMyCD(), 0));
+}
+
+// --- what changes next -----------------------------------------------------------------------------------------------
+
+// All keys that are held choose together. The same single choice once more chooses nothing where M/Es are coupled.
+u32 nextBits(const Section& section, int pressed)
+{
+    using F = Section::Function;
+    static constexpr F CHOICES[] = {F::TBA, F::TBB, F::TAB, F::TK1, F::TK2, F::TK3, F::TK4,
+                                    F::TE1, F::TE2, F::TE3, F::TM1, F::TM2};
+    constexpr u32 PRIORITY = 0x10000, BACKGROUND = 1 << VC_BGND | 1 << VC_BGND_PST;
+    u32 bits = 0;
+    for (const F each : CHOICES)
+        if (const int component = section.componentOf(each); component != 0 && (each == pressed || section.isHeld(each)))
+            bits |= component <= VC_BGND_PST ? BACKGROUND : 1u << component;
+    const CMeMisc* const settings = CDataBase::GetInstance()->GetEntry({section.GetMyCD(), CMeMisc::INSTANCE});
+    const bool isCoupled = settings != nullptr && settings->value(CMeMisc::MeCoupleTo) != 0xFF;
+    const bool isSingle = bits == BACKGROUND || std::has_single_bit(bits);
+    if (isCoupled && isSingle && bits == section.state().nTB)
+        bits = 0;
+    return section.isHeld(F::PRT) ? bits | PRIORITY : bits;
+}
+
+Command chooseNext(const Section& section, const Place& place)
+{
+    const u32 bits = nextBits(section, place.argument);
+    return set(CTransi::NextTransBits, static_cast<u16>(bits), static_cast<int>(bits >> 16));
+}
+
+// A component has a type of its own when its key is held with that of the type.
+void setComponentType(const Section& section, int component, ETransType type)
+{
+    const TCmdDestObj transition = transitionOf(section);
+    send(set(CTransi::TransitionType, component, type).to(transition), 1);
+    send(set(CTransi::TransitionType, 0, T_UNDEFINED).to(transition), 1);
+}
+
+constexpr ETransType typeOf(int function)
+{
+    return function == Section::MIX   ? T_MIX
+           : function == Section::ADD ? T_ADD
+           : function == Section::DVE ? T_DVE
+           : function == Section::WP1 ? T_WIPE_1
+                                      : T_WIPE_2;
+}
+
+Command chooseType(const Section&, const Place& place)
+{
+    return set(CTransi::TransitionType, 0, typeOf(place.argument));
+}
+
+Press chooseComponentType(Section& section, const Touch& touch)
+{
+    using F = Section::Function;
+    for (const F held : {F::TBA, F::TAB, F::TBB, F::TK1, F::TK2, F::TK3, F::TK4})
+        if (const int component = section.componentOf(held); component != 0 && section.isHeld(held)) {
+            setComponentType(section, component, typeOf(touch.argument));
+            if (touch.argument == F::WP1 || touch.argument == F::WP2)
+                showWipe(section, touch);
+            else if (touch.argument == F::DVE)
+                showDve(section, touch);
+            else
+                showMe(section, touch);
+            return isTaken;
+        }
+    return goesOn;
+}
+
+void loopComponent(Section& section, int component)
+{
+    const int wanted = section.state().loopedComp == component ? 0 : component;
+    send(set(CTransi::LoopedComp, wanted).to(transitionOf(section)), 1);
+    section.hasLoopedWhileHeld = true;
+}
+
+// With other keys held, a key that chooses what changes next says what loops or what gets the DVE. The two arrows of the
+// matte section make it change between layers and backgrounds.
+Press chooseOtherwise(Section& section, const Touch& touch)
+{
+    const bool isBackground = is(touch, {Section::TBA, Section::TBB, Section::TAB});
+    const int component = section.componentOf(touch.argument);
+    if (component == 0)
+        return isTaken;
+    if (isBackground && section.GetMyCD() != CD_PP && MagicButtonsPressed(MAGIC_ARROWS))
+        send(toggle(CTransi::Layered).to(transitionOf(section)), 1);
+    else if (isBackground && section.isHeld(Section::DVE))
+        setComponentType(section, component, T_DVE);
+    else if (section.isHeld(Section::LOP))
+        loopComponent(section, component);
+    else
+        return goesOn;
+    if (isBackground)
+        showBackground(section, touch);
+    else
+        showNextKeyer(section, touch);
+    return isTaken;
+}
+
+// --- other functions -------------------------------------------------------------------------------------------------
+
+// Where the lever stands now.
+void setLimit(Section& section, const Touch&)
+{
+    send(set(CTransi::Limit, s16{section.state().transition}).to(transitionOf(section)), 1);
+}
+
+Command triggerOutput(const Place& place)
+{
+    return event(CGPO::Trigger).to({CD_GPO, static_cast<u8>(place.argument - Section::GP1 + 1)});
+}
+
+void chooseMethod(Section& section, const Touch& touch)
+{
+    const int method = section.state().method[0] == 0 ? touch.argument - Section::VF1 + 1 : 0;
+    send(set(CTransi::TransMethod, 0, method).to(transitionOf(section)), 1);
+}
+
+int keyerOf(int function, int first, int fourth) { return function == fourth ? VC_KEY_4 : VC_KEY_1 + function - first; }
+
+Press enterKeyerDuration(Section& section, const Touch& touch)
+{
+    Pad* const asking = Pad::thatAsks();
+    if (asking != nullptr)
+        asking->SetTransDur(
+            Pad::durationOf(section.GetMyCD(), keyerOf(touch.argument, Section::AK1, Section::AK4)));
+    return asking != nullptr ? isTaken : goesOn;
+}
+Command fadeKeyer(const Place& place)
+{
+    return event(CTransi::StartAuto, keyerOf(place.argument, Section::AK1, Section::AK4));
+}
+Command cutKeyer(const Place& place)
+{
+    return event(CTransi::Cut, keyerOf(place.argument, Section::CK1, Section::CK4));
+}
+
+// The M/E that fades to black: that of the row, or a certain one.
+u8 fadingMe(const Section& section, int function)
+{
+    const bool isOfRow = function == Section::FBA || function == Section::FBC;
+    return static_cast<u8>(isOfRow                    ? section.GetMyCD()
+                           : function >= Section::FCP ? function - Section::FCP
+                                                      : function - Section::FAP);
+}
+
+Press enterBlackDuration(Section& section, const Touch& touch)
+{
+    return enterFadeDuration(fadingMe(section, touch.argument)) ? isTaken : goesOn;
+}
+Command fadeToBlack(const Section& section, const Place& place)
+{
+    return toBlack(fadingMe(section, place.argument), fadesToBlack);
+}
+Command cutToBlack(const Section& section, const Place& place)
+{
+    return toBlack(fadingMe(section, place.argument), cutsToBlack);
+}
+void flashKey(Section& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
+
+// Who else works this mainframe's commands too. The key holds it, or steps through all four ways.
+int simulcastMode()
+{
+    const CMpCpEnvironment* const environment = CDataBase::GetInstance()->GetEntry({CD_PANEL, 3});
+    return environment != nullptr ? static_cast<int>(environment->value(CMpCpEnvironment::SimulcastMode)) : 0;
+}
+
+void CmdFunc_Simulcast(Section&, const Touch& touch)
+{
+    constexpr u8 MASTER[] = {0, 0, 3, 2}, SLAVE[] = {3, 3, 0, 1};
+    const bool isHeldOnly = panelState().personal->simulcastUPKMode != 0, isMaster = touch.argument == Section::S_M;
+    if (touch.value == 0 && !isHeldOnly)
+        return;
+    const int now = simulcastMode() & 3;
+    const int next = touch.value == 0 ? 3 : isHeldOnly ? (isMaster ? 1 : 2) : (isMaster ? MASTER : SLAVE)[now];
+    send(set(CMpCpEnvironment::SimulcastMode, next).to({CD_PANEL, 3}).by(TO_SELF), 1);
+}
+
+void showAttachments(Section&, const Touch& touch)
+{
+    constexpr u8 SHOW_BUTTON_ATTACHMENTS = 0x23;
+    send(set(SHOW_BUTTON_ATTACHMENTS, touch.value != 0 ? 1 : 0).to({CD_PANEL, 2}).by(TO_SELF), 1);
+}
+
+void CmdFunc_Loop(Section& section, const Touch& touch)
+{
+    if (touch.value != 0) {
+        section.hasLoopedWhileHeld = false;
+    } else if (!section.hasLoopedWhileHeld) {
+        send(toggle(CTransi::Loop).to(transitionOf(section)), 1);
+        showMe(section, touch);
+    }
+}
+
+// The row changes to the half M/E and back, and the menu panel goes with it.
+void switchHalfMe(Section& section, const Touch&)
+{
+    constexpr int MENU_PANEL = 4;
+    TControlPanel& chosen = panelState().chosen;
+    const u8 me = section.GetMyCD();
+    const bool isBack = me == CD_HALF_ME;
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
+    if (!isBack && (settings == nullptr || (settings->appSet().halfMeCoupleMode != 0 &&
+                                            settings->appSet().halfMeCoupledTo != me)))
+        return;
+    const u8 target = isBack ? chosen.halfMEOriDelegME[section.row] : u8{CD_HALF_ME};
+    if (!panelState().IsMEDelEnabled(panelModel() == 26 ? MENU_PANEL : section.row, target))
+        return;
+    const bool isMenuBack = chosen.norvexYMPDelegation == CD_HALF_ME;
+    if (!isBack)
+        chosen.halfMEOriDelegME[section.row] = me;
+    if (isBack && isMenuBack) {
+        CAutoDelegation::DelegateToYMenu({chosen.halfMEOriDelegMEYMP});
+    } else if (!isBack && !isMenuBack && panelState().IsMEDelEnabled(MENU_PANEL, CD_HALF_ME)) {
+        chosen.halfMEOriDelegMEYMP = chosen.norvexYMPDelegation;
+        CAutoDelegation::DelegateToYMenu({CD_HALF_ME});
+    }
+    DelegateME(section.row, target);
+}
+
+// --- lamps of functions ----------------------------------------------------------------------------------------------
+
+Lamp isLimited(const Section& section, const Place&)
+{
+    const int limit = section.state().limit;
+    return Lamp(limit > 0 && limit < VC_AMOUNT_MAX);
+}
+Lamp isType(const Section& section, const Place& place)
+{
+    return Lamp(section.state().type[0] == typeOf(place.argument));
+}
+Lamp isNext(const Section& section, const Place& place)
+{
+    const int component = section.componentOf(place.argument);
+    return Lamp(component != 0 && (section.state().nTB >> component & 1) != 0);
+}
+Lamp hasMethod(const Section& section, const Place&) { return Lamp(section.state().method[0] != 0); }
+Lamp hasPriority(const Section& section, const Place&) { return Lamp(section.state().keyPriorityActive != 0); }
+Lamp isLooping(const Section& section, const Place&) { return Lamp(section.state().loop != 0); }
+Lamp isHalfMe(const Section& section, const Place&) { return Lamp(section.GetMyCD() == CD_HALF_ME); }
+Lamp isSimulcast(const Place& place)
+{
+    const int mode = simulcastMode();
+    return Lamp(mode == 3 || mode == (place.argument == Section::S_M ? 1 : 2));
+}
+
+// Keys blink while a duration key asks whose duration shall be entered.
+Lamp asksForDuration(Lamp otherwise) { return Pad::thatAsks() != nullptr ? Slow : otherwise; }
+Lamp isAutoRunning(const Section& section, const Place& place)
+{
+    return section.isCut(place) ? Dark : asksForDuration(Lamp(section.state().countdown[0] > 0));
+}
+
+Lamp isKeyerVisible(const Section& section, const Place& place)
+{
+    const bool fades = is(place, {Section::AK1, Section::AK2, Section::AK3, Section::AK4});
+    const int component = fades ? keyerOf(place.argument, Section::AK1, Section::AK4)
+                                : keyerOf(place.argument, Section::CK1, Section::CK4);
+    const Lamp visible = Lamp(hasKeyerVideo(section.GetMyCD(), component));
+    return fades ? asksForDuration(visible) : visible;
+}
+
+Lamp isBlack(const Section& section, const Place& place)
+{
+    const bool fades = place.argument == Section::FBA || (place.argument >= Section::FAP && place.argument <= Section::FAH);
+    return blackLamp(fadingMe(section, place.argument), FadeKey(fades));
+}
+
+// It blinks while it waits in a pause.
+Lamp isMemoryRunning(const Section& section, const Place& place)
+{
+    const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
+    if (memory == nullptr)
+        return Dark;
+    const TMemoState& state = memory->record<TMemoState>();
+    const bool isAuto = state.operationMode == CMemo::AUTO;
+    const bool isRunning = isAuto || state.operationMode == CMemo::CUT || state.operationMode == CMemo::FADE;
+    return !isRunning || isAuto == section.isCut(place) ? Dark : state.waitStatus == 1 ? Slow : Lit;
+}
+
+// The lever of an M/E fills its column from the end where it started; a memory that runs by itself fills it by its time.
+LampColumn leverColumn(const Section& section, const Place& place)
+{
+    const auto direction = [](bool isDown) { return isDown ? FADER_LAMPS_DOWN : FADER_LAMPS_UP; };
+    if (place.delegation == Section::TRANSITION_KEYS) {
+        const CTransi* const transition = CDataBase::GetInstance()->GetEntry(place.object.address());
+        return transition != nullptr
+                   ? LampColumn{.value = section.state().transition,
+                                .mode = direction(transition->value(CTransi::FaderDirection) != 0)}
+                   : LampColumn{};
+    }
+    const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
+    if (memory == nullptr)
+        return {};
+    const TMemoState& state = memory->record<TMemoState>();
+    if (state.operationMode == CMemo::FADE)
+        return {.value = state.tBarDirection != 0 ? int{state.tBarPosition} : VC_AMOUNT_MAX - state.tBarPosition,
+                .mode = direction(state.tBarDirection != 0)};
+    const bool isTimed = state.operationMode == CMemo::AUTO;
+    return {.value = isTimed ? state.autoTime - state.countdown : 0,
+            .maximum = isTimed ? int{state.autoTime} : VC_AMOUNT_MAX,
+            .mode = direction(state.reverse == 0)};
+}
+
+}  // namespace
+
+// --- rows ------------------------------------------------------------------------------------------------------------
+
+Rows CTransiGroup::keys() const
+{
+    constexpr int F = FUNCTIONS;
+    // clang-format off
+    static constexpr auto all = rows<CTransiGroup>({
+        {{LEFT, RIGHT}, transitionKeys, first<enterDuration>, sends<CmdFunc_CutAuto>, calls<afterCutAuto>, lit<isAutoRunning>},
+        {{LEFT, RIGHT}, memoryKeys, sends<CmdFunc_MemoCutAuto>, lit<isMemoryRunning>},
+        {DURATION, transitionKeys, calls<CmdFunc_TransDur>, lit<isDurationEntered>},
+        {{0x00, 0x0C}},  // programmable
+        {0x0E},
+        {{0x50, 0x51}},
+        {{0x60, 0x6B}},
+        {{0x70, 0x73}},
+        {F + LST, transitionKeys, calls<setLimit>, lit<isLimited>},
+        {F + LON, transitionKeys, toggle(CTransi::LimitOn)},
+        {F + WP1, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP1},
+        {F + WP2, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP2},
+        {F + ADD, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, ADD},
+        {F + MIX, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, MIX},
+        {F + DVE, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>, DVE},
+        {F + GP1, transitionKeys, sends<triggerOutput>, GP1},
+        {F + GP1 + 1, transitionKeys, sends<triggerOutput>, GP1 + 1},
+        {F + GP1 + 2, transitionKeys, sends<triggerOutput>, GP1 + 2},
+        {F + GP1 + 3, transitionKeys, sends<triggerOutput>, GP1 + 3},
+        {F + GP1 + 4, transitionKeys, sends<triggerOutput>, GP1 + 4},
+        {F + GP1 + 5, transitionKeys, sends<triggerOutput>, GP1 + 5},
+        {F + GP1 + 6, transitionKeys, sends<triggerOutput>, GP1 + 6},
+        {F + GP8, transitionKeys, sends<triggerOutput>, GP8},
+        {F + TM1, transitionKeys, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM1},
+        {F + TM2, transitionKeys, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM2},
+        {F + TK1, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK1},
+        {F + TK2, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK2},
+        {F + TK3, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK3},
+        {F + TK4, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK4},
+        {F + TBA, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBA},
+        {F + TBB, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBB},
+        {F + TAB, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TAB},
+        {F + TE1, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE1},
+        {F + TE2, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE2},
+        {F + TE3, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE3},
+        {F + PRT, transitionKeys, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
+        {F + AK1, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK1},
+        {F + AK2, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK2},
+        {F + AK3, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK3},
+        {F + AK4, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK4},
+        {F + CK1, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK1},
+        {F + CK2, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK2},
+        {F + CK3, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK3},
+        {F + CK4, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK4},
+        {F + VF1, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF1},
+        {F + VF2, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF2},
+        {F + VF3, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF3},
+        {F + VF4, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF4},
+        {F + S_M, transitionKeys, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_M},
+        {F + S_S, transitionKeys, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_S},
+        {F + SBA, transitionKeys, calls<showAttachments>, onRelease},
+        {F + LOP, transitionKeys, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
+        {F + TPV, transitionKeys, toggle(CTransi::TransPVW), delegates<showMe>},
+        {F + HME, transitionKeys, calls<switchHalfMe>, lit<isHalfMe>},
+        {F + FBA, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FBA},
+        {F + FAP, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP},
+        {F + FAP + 1, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP + 1},
+        {F + FAP + 2, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP + 2},
+        {F + FAP + 3, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP + 3},
+        {F + FAH, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAH},
+        {F + FBC, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FBC},
+        {F + FCP, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP},
+        {F + FCP + 1, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP + 1},
+        {F + FCP + 2, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP + 2},
+        {F + FCP + 3, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP + 3},
+        {F + FCH, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCH},
+    });
+    // clang-format on
+    return all;
+}
+
+Rows CTransiGroup::faders() const
+{
+    static constexpr auto all = rows<CTransiGroup>({{0, calls<moveLever>, stands<leverColumn>}});
+    return all;
+}

@@ -1,0 +1,152 @@
+// What stands around the keys: the lamps below those that choose what changes next, and the displays.
+
+#include "com/core/database.h"
+#include "com/memory/memory.h"
+#include "com/model/mainframe.h"
+#include "panel/areas/on_air.h"
+#include "panel/areas/transition/transition.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/model.h"
+#include "panel/state/panel_state.h"
+
+#include <algorithm>
+
+using Section = CTransiGroup;
+
+static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Section::APP_MEMORY, Section::ME_MEMORY};
+
+static const CMemo* memoryOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
+
+static int componentAt(const Section& section, u8 Section::Position::*part, int number)
+{
+    const auto found = std::ranges::find(Section::positions(), number, part);
+    return found != Section::positions().end() ? section.componentOf(section.functionOf(*found)) : 0;
+}
+
+// --- lamps -----------------------------------------------------------------------------------------------------------
+
+static Lamp isOnAir(const Section& section, const Place& place)
+{
+    const int component = componentAt(section, &Section::Position::onLamp, place.number);
+    return Lamp(component > VC_BGND && onAirSource(section.GetMyCD(), component).hasVideo);
+}
+
+// Components whose effects are combined have the loop lamps for themselves.
+static Lamp loops(const Section& section, const Place& place)
+{
+    const TTransi& state = section.state();
+    const int component = componentAt(section, &Section::Position::loopLamp, place.number);
+    const bool isCombined = std::ranges::any_of(state.FxComponenten, [](u8 each) { return each != 0; });
+    return Lamp(component != 0 && (isCombined ? state.FxComponenten[component] != 0 : state.loopedComp == component));
+}
+
+static Lamp isLayered(const Section& section, const Place&) { return Lamp(section.state().layered != 0); }
+
+static Lamp moves(const Section& section, const Place& place)
+{
+    const CMemo* const memory = memoryOf(place);
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({section.GetMyCD(), CTransi::INSTANCE});
+    const bool isDown = place.delegation != Section::TRANSITION_KEYS
+                            ? memory != nullptr && memory->record<TMemoState>().tBarDirection != 0
+                            : transition != nullptr && transition->value(CTransi::FaderDirection) != 0;
+    return Lamp(isDown == (place.argument != 0));
+}
+
+Rows CTransiGroup::lamps() const
+{
+    static constexpr auto all = rows<CTransiGroup>({
+        {{0x11, 0x15}, transitionKeys, lit<isOnAir>},
+        {0x21, transitionKeys, lit<isOnAir>},
+        {{0x16, 0x1A}, transitionKeys, lit<loops>},
+        {0x1B, transitionKeys, lit<isLayered>},
+        {0x1F, lit<moves>, 1},
+        {0x20, lit<moves>, 0},
+    });
+    return all;
+}
+
+// --- displays --------------------------------------------------------------------------------------------------------
+
+static const char* textOfType(const TTransi& state, int component)
+{
+    static constexpr const char* TYPES[] = {"--- ", "MIX ", "ADD ", "WP1 ", "WP2 ", "DVE "};
+    static constexpr const char* POLYMIX_WIPES[] = {"MW1 ", "MW2 "};
+    const int type = state.type[component];
+    const bool isWipe = type == T_WIPE_1 || type == T_WIPE_2, isKeyer = component >= VC_KEY_1;
+    if (type > T_DVE)
+        return "    ";
+    if (!isWipe || (mainframeKind() & NORVEX_MF) == 0)
+        return TYPES[type];
+    const bool isPolymix = state.enablePolymix != 0;
+    if (isKeyer && type == T_WIPE_2 && isPolymix)
+        return "KWP ";
+    switch (state.colorPatternSource) {
+    case 5:
+        return "UT1 ";
+    case 6:
+        return "UT2 ";
+    case 0x10:
+    case 0x11:
+        return isPolymix && mainframeKind() == NORVEX_HD ? POLYMIX_WIPES[state.colorPatternSource - 0x10]
+                                                         : TYPES[T_WIPE_1 + state.colorPatternSource - 0x10];
+    default:
+        return isPolymix && mainframeKind() == NORVEX_HD ? POLYMIX_WIPES[type - T_WIPE_1] : TYPES[type];
+    }
+}
+
+// When no key stands for the preset background, its DVE shows above the other background's key.
+static Cell typeText(const Section& section, const Place& place)
+{
+    const TTransi& state = section.state();
+    int component = componentAt(section, &Section::Position::display, place.number);
+    const bool hasPresetKey = std::ranges::any_of(
+        Section::positions(), [&](const auto& each) { return section.functionOf(each) == Section::TBB; });
+    if (component == VC_BGND && !hasPresetKey && state.type[VC_BGND_PST] == T_DVE)
+        component = VC_BGND_PST;
+    return component != 0 && component <= VC_KEY_4 ? cellOf(textOfType(state, component)) : BLANK;
+}
+
+static Cell timeText(const Section& section, const Place& place)
+{
+    if (place.delegation == Section::TRANSITION_KEYS) {
+        const TTransi& state = section.state();
+        return cellOf(state.countdown[0] > 0 ? state.countdown[0] : state.autoTime[0]);
+    }
+    const CMemo* const memory = memoryOf(place);
+    const bool isTimed = memory != nullptr && memory->record<TMemoState>().operationMode == CMemo::AUTO;
+    return isTimed ? cellOf(memory->record<TMemoState>().countdown) : BLANK;
+}
+
+// "Limit : 49.9 %" over four displays.
+static Cell limitText(const Section& section, const Place& place)
+{
+    const TTransi& state = section.state();
+    if (state.limitOn == 0)
+        return BLANK;
+    const int tenths = state.limit * 1000 / VC_AMOUNT_MAX;
+    char text[24];
+    std::snprintf(text, sizeof text, "Limit : %2d.%d %%  ", tenths / 10, tenths % 10);
+    return cellOf(std::string_view(text, 16).substr(static_cast<std::size_t>(place.argument) * 4));
+}
+
+static Cell memoryTitle(const Section& section, const Place& place)
+{
+    static constexpr std::string_view TITLES[] = {"APP 0-E X T R A ", "M/E - E X T R A "};
+    const int first = section.row == 0 && panelModel() <= 17 ? 1 : 0, part = place.number - first;
+    return part >= 0 && part < 4 ? cellOf(TITLES[place.delegation - 1].substr(static_cast<std::size_t>(part) * 4)) : BLANK;
+}
+
+Rows CTransiGroup::displays() const
+{
+    static constexpr auto all = rows<CTransiGroup>({
+        {{0x00, 0x04}, transitionKeys, shows<typeText>},
+        {0x06, transitionKeys, shows<typeText>},
+        {{0x00, 0x04}, memoryKeys, shows<memoryTitle>},
+        {0x05, shows<timeText>},
+        {0x24, transitionKeys, shows<limitText>, 0},
+        {0x34, transitionKeys, shows<limitText>, 1},
+        {0x26, transitionKeys, shows<limitText>, 2},
+        {0x36, transitionKeys, shows<limitText>, 3},
+    });
+    return all;
+}

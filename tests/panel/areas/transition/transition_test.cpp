@@ -1,0 +1,137 @@
+// A programme with the transitions of an M/E: what changes next, how, and when.
+
+#include "panel/areas/transition/transition.h"
+
+#include "com/core/database.h"
+#include "panel/areas/transition/command_log.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Section = CTransiGroup;
+
+class Transitions : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    Transitions() : PanelStory(GetParam()) {}
+
+    // Of the first row.
+    static constexpr Address BACKGROUND = 0x0103, KEY_1 = 0x0104, KEY_2 = 0x0105, LOOP = 0x0107, MIX = 0x0109,
+                             WIPE = 0x010A, CUT = 0x010F, AUTO = 0x0110;
+
+    static TTransi& state()
+    {
+        const CTransi* const object = CDataBase::GetInstance()->GetEntry({CD_PP, CTransi::INSTANCE});
+        return object->record<TTransi>();
+    }
+    static void program(int position, int function)  // of the first row
+    {
+        panelState().environment->upkFunctions[0][position] = static_cast<u8>(function);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(On, Transitions, testing::Values(16, 20));
+
+}  // namespace
+
+TEST_P(Transitions, CutFadeAndFollowTheLever)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(CUT);
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 00\n");
+        press(AUTO);
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 5: 00\n");
+        panelState().environment->cutRight = 1;
+        press(AUTO);
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 00\n") << "the two keys have changed places";
+        move(0x0100, 2000);
+        EXPECT_NE(mainframe.takeCommands().find("PP_TRANSI 11"), std::string::npos);
+        panelState().chosen.faderActive[0] = 0;
+        move(0x0100, 3000);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+    });
+}
+
+TEST_P(Transitions, ChooseTypeAndWhatChangesNext)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(WIPE);
+        look();
+        EXPECT_TRUE(isLit(WIPE) && !isLit(MIX));
+        press(MIX);
+        look();
+        EXPECT_TRUE(isLit(MIX) && !isLit(WIPE));
+        hold(KEY_1);
+        press(KEY_2);
+        release(KEY_1);
+        look();
+        EXPECT_TRUE(isLit(KEY_1) && isLit(KEY_2) && !isLit(BACKGROUND));
+        press(BACKGROUND);
+        look();
+        EXPECT_TRUE(isLit(BACKGROUND) && !isLit(KEY_1) && !isLit(KEY_2));
+        mainframe.takeCommands();
+        hold(KEY_1);
+        press(WIPE);
+        release(KEY_1);
+        EXPECT_NE(mainframe.takeCommands().find("PP_TRANSI 4[3] = 3\n"), std::string::npos) << "of this keyer alone";
+    });
+}
+
+// Held for another key the loop key says what loops; alone it starts and ends the loop.
+TEST_P(Transitions, LoopOneComponentOrAll)
+{
+    work([&](peer::Mainframe& mainframe) {
+        hold(LOOP);
+        press(KEY_1);
+        release(LOOP);
+        look();
+        EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_TRANSI 27 = 3\n"));
+        EXPECT_FALSE(isLit(LOOP));
+        press(LOOP);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 26 = 1\n");
+        EXPECT_TRUE(isLit(LOOP));
+    });
+}
+
+TEST_P(Transitions, KeysDoWhatTheyAreProgrammedFor)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int MIX_POSITION = 3;
+        program(MIX_POSITION, Section::FBC);
+        press(MIX);
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 07\n");
+        state().videoComponentAmount[VC_FTB] = VC_AMOUNT_MAX;
+        look();
+        EXPECT_TRUE(blinks(MIX));
+        program(MIX_POSITION, Section::GP1 + 2);
+        press(MIX);
+        EXPECT_NE(mainframe.takeCommands().find("event"), std::string::npos);
+        program(MIX_POSITION, Section::NONE);
+        press(MIX);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        EXPECT_FALSE(isLit(MIX));
+    });
+}
+
+TEST_P(Transitions, AreLoggedWhileSomebodyTracesThem)
+{
+    work([&](peer::Mainframe&) {
+        press(CUT);
+        CTransitionErrorBox::EnableTransErrorBox();
+        press(CUT);
+        press(AUTO);
+        CTransitionErrorBox::DisableTransErrorBox();
+        press(CUT);
+        std::string log;
+        std::ifstream file(folder + "/ramdisk/transerr.log");
+        std::getline(file, log, '\0');
+        const auto count = [&](const char* text) {
+            int found = 0;
+            for (std::size_t at = log.find(text); at != std::string::npos; at = log.find(text, at + 1))
+                ++found;
+            return found;
+        };
+        EXPECT_EQ(count(" S5 00 08 C"), 1) << log;
+        EXPECT_EQ(count(" S5 00 08 A"), 1) << log;
+    });
+}
