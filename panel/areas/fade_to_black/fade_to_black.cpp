@@ -81,9 +81,10 @@ static Lamp waits(const Place& place)
     return isAny ? Slow : Dark;
 }
 
-static Command goOn(const Place& place)
+static void goOn(CFTBGroup& section, const Touch& touch)
 {
-    return set(CMemo::Pause, 0, place.argument == RELEASE_USER_WAIT ? 1 : 0).to({CD_MASTER_MEMORY, 0});
+    send(set(CMemo::Pause, 0, touch.argument == RELEASE_USER_WAIT ? 1 : 0).to({CD_MASTER_MEMORY, 0}), 1);
+    flash(section, touch);
 }
 
 Rows CFTBGroup::keys() const
@@ -102,8 +103,8 @@ Rows CFTBGroup::keys() const
         {F + FADE_PP + 2,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME2},
         {F + FADE_PP + 3,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME3},
         {F + FADE_HALF_ME, first<askForDuration>, sends<fade>, lit<isFaded>, CD_HALF_ME},
-        {F + RELEASE_USER_WAIT, sends<goOn>, calls<flash>, lit<waits>, RELEASE_USER_WAIT},
-        {F + RELEASE_ALL_WAITS, sends<goOn>, calls<flash>, lit<waits>, RELEASE_ALL_WAITS},
+        {F + RELEASE_USER_WAIT, calls<goOn>, lit<waits>, RELEASE_USER_WAIT},
+        {F + RELEASE_ALL_WAITS, calls<goOn>, lit<waits>, RELEASE_ALL_WAITS},
     });
     // clang-format on
     return all;
