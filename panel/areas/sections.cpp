@@ -4,6 +4,7 @@
 #include "panel/areas/dsk_transition/dsk_transition.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/menu_keys/menu_keys.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
@@ -32,7 +33,7 @@ static constexpr Work SECTIONS[] = {
     {"CMaskGroup: masks", nullptr},
     {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},
     {"CMEDelegationGroup: M/E delegation", nullptr},
-    {"CYMenuGroup: menu panel", nullptr},
+    {"CYMenuGroup: menu panel", create<CYMenuGroup>},
 };
 
 void createSections() { runAll(SECTIONS); }

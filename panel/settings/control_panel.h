@@ -11,7 +11,8 @@ public:
     // clang-format off
     enum Kw : u8 {
         Beep = 2, FaderActive = 6, PanelLock = 31, TMemoKeypadActivate, AutoDelegation, MEDelegation, MemoDelegation,
-        MappingDve, YMenuSetLamp = 49, MenuDelegation = 51, YMenuTableIncr, YMenuDPMZoom, YMenuDPMOffset,
+        MappingDve, YMenuButton = 48, YMenuSetLamp, MenuDelegation = 51, YMenuTableIncr, YMenuDPMZoom, YMenuDPMOffset,
+        YMenuLongButton,
         FileTransfer = 58, FileTransferProgress, FileTransferError,
     };
     // clang-format on

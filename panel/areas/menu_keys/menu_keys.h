@@ -1,0 +1,22 @@
+// The keys and digipots beside the touch screen. The menu decides what its eight keys do and which of them are lit; four
+// more choose the M/E that the menu works on. A digipot turns the value that the open page has put on it.
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+class CYMenuGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x5C;
+    static constexpr int MENU_KEYS = 8, ME_KEYS = 4, DIGIPOTS = 4;
+    CYMenuGroup() : CControlAreaGroup(ID, 1) {}
+
+    int GetDelegation(int) const override { return 0; }
+    TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PANEL, 1}; }
+    int GetDelegationFromCdCo(const TDelegation&) const override { return 0; }
+    Rows keys() const override;
+    Rows digipots() const override;
+    const char* GetName() const override { return "YMENU_GRP"; }
+
+    std::array<float, DIGIPOTS> turned{};  // what is left of small steps
+};
