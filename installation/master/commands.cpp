@@ -5,8 +5,10 @@
 #include "platform/net/net.h"
 
 #include <algorithm>
+#include <chrono>
 
-static Stored<u32> addressOf(const char* text) { return net::inet_addr(text != nullptr ? text : ""); }
+// Y2Y_EVERYBODY when the text is no address. No device can have that one, so it is never sent.
+static u32 addressOf(const char* text) { return net::inet_addr(text != nullptr ? text : ""); }
 
 static void copyText(char* to, std::string_view text)  // the callers' fields hold the longest
 {
@@ -17,11 +19,21 @@ static void copyText(char* to, std::string_view text)  // the callers' fields ho
 
 bool CMaster::Connect(int task)
 {
-    connectedTask = task;
+    constexpr u32 ALL_THAT_IS_KNOWN = 0xFFFE;  // who a device is and what it has, in place of what changed
+    std::erase_if(listeners, [=](const Listener& each) {
+        return task == -1 || each.task == task || taskIdVerify(each.task) == ERROR;
+    });
+    if (task == -1)
+        return true;
+    Listener listener{task};
     u32 events = MassStorageDevicePresent() ? u32{MASTER_MASS_STORAGE} : 0;
     for (int slot = 0; slot < SLOTS; ++slot)
-        events |= slave(slot) != nullptr ? 1u << slot : 0;
-    notify(events);
+        if (Slave* const known = slave(slot)) {
+            listener.events[static_cast<std::size_t>(slot)] = std::exchange(known->events, 0) | ALL_THAT_IS_KNOWN;
+            events |= 1u << slot;
+        }
+    listeners.push_back(listener);
+    eventSend(task, events);
     return true;
 }
 
@@ -34,8 +46,10 @@ bool CMaster::GetMasterError(u32* code, char* text)
 
 u32 CMaster::GetSlaveEvents(int slot)
 {
-    Slave* const asked = slave(slot);
-    return asked != nullptr ? std::exchange(asked->events, 0) : 0;
+    if (slave(slot) == nullptr)
+        return 0;
+    const auto asking = std::ranges::find(listeners, taskIdSelf(), &Listener::task);
+    return asking != listeners.end() ? std::exchange(asking->events[static_cast<std::size_t>(slot)], 0) : 0;
 }
 
 u8 CMaster::GetSlaveCount()
@@ -47,168 +61,140 @@ u8 CMaster::GetSlaveCount()
 
 bool CMaster::GetMACAddress(int slot, u8* address)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        std::ranges::copy(asked->mac, address);
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { std::ranges::copy(of.mac, address); });
 }
 
 bool CMaster::GetIPAddress(int slot, char* address)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        copyText(address, dotted(asked->address));
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { copyText(address, dotted(of.address)); });
 }
 
 bool CMaster::GetNetmask(int slot, int* netmask)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *netmask = static_cast<int>(asked->about.netmask + 0u);
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *netmask = static_cast<int>(u32{of.about.netmask}); });
 }
 
 bool CMaster::GetGateway(int slot, char* gateway)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        copyText(gateway, dotted(asked->about.gateway));
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { copyText(gateway, dotted(of.about.gateway)); });
 }
 
 bool CMaster::GetDeviceType(int slot, u8* group, u16* type)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr) {
-        *group = static_cast<u8>(asked->about.deviceGroup);
-        *type = asked->about.deviceType;
-    }
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) {
+        *group = static_cast<u8>(of.about.deviceGroup);
+        *type = of.about.deviceType;
+    });
 }
 
 bool CMaster::GetRackType(int slot, u16* type)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *type = asked->about.rackType;
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *type = of.about.rackType; });
 }
 
 bool CMaster::GetDeviceName(int slot, char* name)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        copyText(name, {asked->about.deviceName, strnlen(asked->about.deviceName, sizeof asked->about.deviceName)});
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) {
+        copyText(name, {of.about.deviceName, strnlen(of.about.deviceName, sizeof of.about.deviceName)});
+    });
 }
 
 bool CMaster::GetCommonStatus(int slot, u16* status)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *status = asked->about.commonStatus;
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *status = of.about.commonStatus; });
 }
 
 bool CMaster::GetCurrentPartition(int slot, u8* partition)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *partition = static_cast<u8>(asked->about.currentPartition);
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *partition = static_cast<u8>(of.about.currentPartition); });
 }
+
+static bool isApplication(int partition) { return partition == PARTITION_1 || partition == PARTITION_2; }
 
 bool CMaster::GetPartitionStatus(int slot, int partition, u16* status)
 {
-    const Slave* const asked = slave(slot);
-    if (asked == nullptr || partition < PARTITION_1 || partition > PARTITION_2)
-        return false;
-    *status = asked->about.partition[partition - 1].status;
-    return true;
+    return isApplication(partition) &&
+           read(slot, [&](const Slave& of) { *status = of.about.partition[partition - 1].status; });
 }
 
 bool CMaster::GetAppVersion(int slot, int partition, u16* version, u8* patch)
 {
-    const Slave* const asked = slave(slot);
-    if (asked == nullptr || partition < PARTITION_1 || partition > PARTITION_2)
-        return false;
-    *version = asked->about.partition[partition - 1].version;
-    *patch = asked->about.partition[partition - 1].patch;
-    return true;
+    return isApplication(partition) && read(slot, [&](const Slave& of) {
+               *version = of.about.partition[partition - 1].version;
+               *patch = of.about.partition[partition - 1].patch;
+           });
 }
 
-bool CMaster::GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
-                               u16* kernelPatch, u16* modules, u16* modulesPatch)
+bool CMaster::GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel, u16* kernelPatch, u16* modules,
+                               u16* modulesPatch)
 {
-    const Slave* const asked = slave(slot);
-    if (asked == nullptr)
-        return false;
-    *bootRom = asked->about.bootRom.version;
-    *bootRomPatch = asked->about.bootRom.patch;
-    *kernel = asked->about.kernel.version;
-    *kernelPatch = asked->about.kernel.patch;
-    *modules = asked->about.modules.version;
-    *modulesPatch = asked->about.modules.patch;
-    return true;
+    return read(slot, [&](const Slave& of) {
+        *bootRom = of.about.bootRom.version;
+        *bootRomPatch = of.about.bootRom.patch;
+        *kernel = of.about.kernel.version;
+        *kernelPatch = of.about.kernel.patch;
+        *modules = of.about.modules.version;
+        *modulesPatch = of.about.modules.patch;
+    });
+}
+
+static Y2YDate later(const Y2YDate& date, std::chrono::seconds elapsed)
+{
+    using namespace std::chrono;
+    const year_month_day day{year(date.year), month(date.month), std::chrono::day(date.day)};
+    if (!day.ok())  // the device hasn't told it yet, or has none
+        return date;
+    const sys_seconds now = sys_days(day) + hours(date.hour) + minutes(date.minute) + seconds(date.second) + elapsed;
+    const year_month_day today(floor<days>(now));
+    const hh_mm_ss time(now - floor<days>(now));
+    const auto byte = [](auto value) { return static_cast<u8>(value); };
+    return {static_cast<u16>(int(today.year())), byte(unsigned(today.month())), byte(unsigned(today.day())),
+            byte(time.hours().count()),          byte(time.minutes().count()),  byte(time.seconds().count())};
 }
 
 bool CMaster::GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second)
 {
-    const Slave* const asked = slave(slot);
-    if (asked == nullptr)
-        return false;
-    *year = asked->date.year;
-    *month = asked->date.month;
-    *day = asked->date.day;
-    *hour = asked->date.hour;
-    *minute = asked->date.minute;
-    *second = asked->date.second;
-    return true;
+    return read(slot, [&](const Slave& of) {
+        const u32 elapsedTicks = tickGet() - of.dateTick;
+        const Y2YDate now = later(of.date, std::chrono::seconds(elapsedTicks / static_cast<u32>(sysClkRateGet())));
+        *year = now.year;
+        *month = now.month;
+        *day = now.day;
+        *hour = now.hour;
+        *minute = now.minute;
+        *second = now.second;
+    });
 }
 
 bool CMaster::GetEmergencyStatus(int slot, u32* status)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *status = asked->emergency;
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *status = of.emergency; });
 }
 
 bool CMaster::GetSlaveError(int slot, u32* code, char* text)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr) {
-        *code = asked->error.code;
-        copyText(text, asked->error.detail);
-    }
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) {
+        *code = of.error.code;
+        copyText(text, of.error.detail);
+    });
 }
 
 bool CMaster::GetInstallationProgress(int slot, char* text, int* progress)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr) {
-        copyText(text, asked->progressText);
-        *progress = asked->progress;
-    }
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) {
+        copyText(text, of.progressText);
+        *progress = of.progress;
+    });
 }
 
 bool CMaster::GetApplicationID(int slot, u16* id)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *id = asked->about.applicationId;
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *id = of.about.applicationId; });
 }
 
 bool CMaster::GetSerialNo(int slot, u16* number)
 {
-    const Slave* const asked = slave(slot);
-    if (asked != nullptr)
-        *number = asked->about.serialNumber;
-    return asked != nullptr;
+    return read(slot, [&](const Slave& of) { *number = of.about.serialNumber; });
 }
 
 bool CMaster::GetAllApplicationIDs(u16* ids, int* count)
@@ -251,22 +237,25 @@ bool CMaster::SendDateToAllSlaves(int year, int month, int day, int hour, int mi
 
 bool CMaster::SendNetworkParameter(int slot, const char* address, int netmask, const char* gateway)
 {
-    return slave(slot, "SendNetworkParameter") != nullptr &&
-           request(slot, Y2Y_NETWORK_PARAMETERS, addressOf(address), static_cast<u32>(netmask), addressOf(gateway));
+    const u32 newAddress = addressOf(address), newGateway = addressOf(gateway);
+    return slave(slot, "SendNetworkParameter") != nullptr && newAddress != Y2Y_EVERYBODY &&
+           newGateway != Y2Y_EVERYBODY &&
+           request(slot, Y2Y_NETWORK_PARAMETERS, newAddress, static_cast<u32>(netmask), newGateway);
 }
 
 // A device whose own address is in doubt is found by its Ethernet address.
 bool CMaster::SendIPAddress(int slot, const char* address)
 {
     const Slave* const to = slave(slot, "SendIPAddress");
-    if (to == nullptr)
+    const u32 newAddress = addressOf(address);
+    if (to == nullptr || newAddress == Y2Y_EVERYBODY)
         return false;
     if (to->isPseudo)
-        return sendPseudo(to->linked, "SendPseudoIP", Y2Y_PSEUDO_IP_ADDRESS, addressOf(address));
+        return sendPseudo(to->linked, "SendPseudoIP", Y2Y_PSEUDO_IP_ADDRESS, newAddress);
     const bool isLost = (to->emergency & EMERGENCY_ADDRESS) != 0;
     return send(Y2Y_REQUEST, Y2Y_IP_ADDRESS,
                 {.address = isLost ? Y2Y_EVERYBODY : to->address, .mac = to->mac, .oldAddress = to->address},
-                addressOf(address));
+                newAddress);
 }
 
 bool CMaster::SendNetmask(int slot, int netmask)
@@ -280,9 +269,12 @@ bool CMaster::SendNetmask(int slot, int netmask)
 bool CMaster::SendGateway(int slot, const char* gateway)
 {
     const Slave* const to = slave(slot, "SendGateway");
-    if (to != nullptr && to->isPseudo)
-        return sendPseudo(to->linked, "SendPseudoGateway", Y2Y_PSEUDO_GATEWAY, addressOf(gateway));
-    return request(slot, Y2Y_GATEWAY, addressOf(gateway));
+    const u32 newGateway = addressOf(gateway);
+    if (to == nullptr || newGateway == Y2Y_EVERYBODY)
+        return false;
+    if (to->isPseudo)
+        return sendPseudo(to->linked, "SendPseudoGateway", Y2Y_PSEUDO_GATEWAY, newGateway);
+    return request(slot, Y2Y_GATEWAY, newGateway);
 }
 
 bool CMaster::sendPseudo(int slot, const char* operation, Y2YCommand command, Stored<u32> value)

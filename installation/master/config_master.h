@@ -2,7 +2,7 @@
 // can be done with them. Requests only leave; the device's answer changes the slot later, and a task event says so.
 //
 //     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();      null while there is none
-//     master->Connect(taskIdSelf());                                   one task is told of changes
+//     master->Connect(taskIdSelf());                                   this task is told of changes, beside others
 //
 // Every operation on a slot answers false (or 0) when no device is in it, and the values are untouched then. Addresses
 // are dotted texts.
@@ -13,7 +13,7 @@
 
 #include <cstdint>
 
-// What changed in a slot, collected until GetSlaveEvents.
+// What changed in a slot, collected for each connected task until it calls GetSlaveEvents.
 enum ECMIfcSlaveEventMasks : u32 {
     SLAVE_DATE = 0x1,
     SLAVE_MAC = 0x2,  // a new device
@@ -38,7 +38,7 @@ enum ECMIfcSlaveEventMasks : u32 {
     SLAVE_ERROR = 0x10000000,
 };
 
-// The events of the connected task. The bits from 0 on name the slots that changed.
+// The events of a connected task. The bits from 0 on name the slots that changed.
 enum ECMIfcTaskEvents : u32 {
     MASTER_MASS_STORAGE = 0x1000000,  // a stick came or went
     MASTER_SLAVE_DELETED = 0x2000000,
@@ -51,11 +51,11 @@ public:
 
     static CConfigMasterIfc* GetInstance();
 
-    virtual bool Connect(int task) = 0;  // -1: nobody. It is told at once of all devices there are
+    virtual bool Connect(int task) = 0;  // It is told at once of all devices there are. -1 disconnects all tasks
     virtual bool GetMasterError(u32* code, char* text) = 0;  // text: 256 characters
     virtual bool RescanSlaves() = 0;
     virtual bool RequestSlaveData(int slot) = 0;
-    virtual u32 GetSlaveEvents(int slot) = 0;  // and clears them
+    virtual u32 GetSlaveEvents(int slot) = 0;  // of the calling task, and clears them
     virtual u8 GetSlaveCount() = 0;
 
     virtual bool SendDate(int slot, int year, int month, int day, int hour, int minute, int second) = 0;
@@ -80,6 +80,7 @@ public:
     virtual bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
                                   u16* kernelPatch, u16* modules, u16* modulesPatch) = 0;
     virtual bool RequestDate(int slot) = 0;
+    // The device's clock now, as it runs on since the device told it.
     virtual bool GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second) = 0;
     virtual bool GetEmergencyStatus(int slot, u32* status) = 0;
     virtual bool GetSlaveError(int slot, u32* code, char* text) = 0;  // 128 characters

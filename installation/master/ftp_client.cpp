@@ -84,13 +84,22 @@ bool CUniFtp::Connect(const char* newHost, const char* newUser, const char* newP
     control = ftpHookup(host.c_str());
     if (control < 0)
         return failed("UFTP ERROR while hookup to host %s!\n", host.c_str());
-    if (ftpLogin(control, user.c_str(), password.c_str(), "") != OK)
+    isRefused = ftpLogin(control, user.c_str(), password.c_str(), "") != OK;
+    if (isRefused)
         return failed("UFTP ERROR while login to %s as %s!\n", host.c_str(), user.c_str());
     if (ftpCommand(control, "TYPE I") != COMPLETE)
         return failed("UFTP ERROR while set mode to binary (TYPE I)!\n");
     if (ftpCommand(control, "CWD %s", "/flash") != COMPLETE)
         return failed("UFTP ERROR while set directory to /flash!\n");
     return done();
+}
+
+// A server that doesn't know the question answers with a 5. Then only the copy will show it.
+bool CUniFtp::HasRoom(const char* directory, u64 bytes)
+{
+    const Turn turn;
+    return ftpCommand(control, "CWD %s", directory) != COMPLETE ||
+           ftpCommand(control, "ALLO %llu", static_cast<unsigned long long>(bytes)) != TRANSIENT;
 }
 
 bool CUniFtp::Close()
@@ -173,6 +182,8 @@ bool CUniFtp::openActive(const char* command, const std::string& name)
     if (reply != PRELIMINARY)
         return trouble("\nUFTP ERROR (%d) while send command %s.\n", reply, command);
     data = ftpDataConnGet(listening);
+    if (data >= 0 && UFTP_DEBUG > 0)
+        io::printf("\nDatasocket = %d\n", data);
     return data >= 0 || trouble("\nUFTP ERROR while get datasocket!\n");
 }
 

@@ -22,6 +22,10 @@ public:
 
     void Break();  // from another task: whatever runs now fails at once
 
+    bool isLoginRefused() const { return isRefused; }  // by the last server, which has another password
+    /// False when the server says that this directory's volume can't hold so much, even when it is empty.
+    bool HasRoom(const char* directory, u64 bytes);
+
 private:
     bool open(const char* command, const std::string& name, const std::string& directory);
     bool openActive(const char* command, const std::string& name);
@@ -32,6 +36,7 @@ private:
     void closeAll();
 
     int control = -1, data = -1;
+    bool isRefused = false;
     int retryDelay = 400, maxRetries = 10;  // ticks, attempts in passive mode
     std::string host, user, password;
 };

@@ -4,7 +4,8 @@
 //     sw4410.003/          the component for the devices with this application id
 //       filelist.dat       what belongs to it
 //
-// The device prepares one of its partitions, the master copies the component there, and the device finishes.
+// The device prepares one of its partitions, the master copies the component there, and the device finishes. To prepare
+// a partition is to empty it, so whatever can be refused is asked before.
 
 #include "installation/master/master.h"
 #include "installation/transport/listing.h"
@@ -33,6 +34,8 @@ __attribute__((format(printf, 1, 2))) static std::string text(const char* format
     return result;
 }
 static std::string hostOf(int slot) { return text("slave%02d", slot); }
+
+static constexpr const char* FINISHING = "finish installation ...";
 
 // --- what is on the stick ------------------------------------------------------------------------------------------
 
@@ -101,6 +104,8 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return request(slot, Y2Y_CONTINUE);
     if (source.empty())
         return false;
+    if (to->isCopying || to->progressText == FINISHING)
+        return fail(error(ERR_MASTER_INSTALLATION, "already in installation state"));
 
     const int id = to->about.applicationId;
     if (id == 0) {
@@ -121,9 +126,37 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
     return isStarted || fail(masterError);
 }
 
+// Would the device let the copy in, and does it have the room?
+bool CMaster::checkDevice(int slot, const std::string& package, u8 partition)
+{
+    const Slave* const to = slave(slot);
+    if (to == nullptr || !installViaFtp)
+        return to != nullptr;
+    const bool isChosen = partition == PARTITION_1 || partition == PARTITION_2;
+    const int other = to->about.currentPartition == PARTITION_1 ? PARTITION_2 : PARTITION_1;
+    const char* const directory = CIMPartitionNames[isChosen ? partition : other];
+    const std::string address = dotted(to->address), password = board::settings().text("password");
+    const auto refused = [this](const std::string& reason) {
+        masterError = error(ERR_MASTER_INSTALLATION, "%s\nNothing was changed there.", reason.c_str());
+        return false;
+    };
+    CUniFtp ftp;
+    if (!ftp.Connect(address.c_str(), "target", password.c_str())) {
+        const bool isPassword = ftp.isLoginRefused();
+        ftp.Break();
+        return refused(text("FTP Connection (%s, %s) failed%s", hostOf(slot).c_str(), address.c_str(),
+                            isPassword ? "\nThe device has another password." : ""));
+    }
+    u64 size = 0;
+    const bool hasRoom =
+        sysFileListSizeGet((package + "/filelist.dat").c_str(), &size) != OK || ftp.HasRoom(directory, size);
+    ftp.Close();
+    return hasRoom || refused(text("%s is too small for this software.", directory));
+}
+
 bool CMaster::prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition)
 {
-    if (!checkPackage(package))
+    if (!checkPackage(package) || !checkDevice(slot, package, partition))
         return false;
     Slave* const to = slave(slot);  // it may have gone meanwhile
     if (to == nullptr)
@@ -142,9 +175,11 @@ bool CMaster::startCopy(int slot, const std::string& destination)
     hostAdd(host.c_str(), dotted(to.address).c_str());
     to.isViaFtp = installViaFtp;
     to.destination = to.isViaFtp ? destination : text("%s/Slave%02d", destination.c_str(), slot);
+    // Few devices are open to NFS, and by now the partition is empty. So the copy goes by FTP then.
     if (!to.isViaFtp && nfs2Mount(host.c_str(), destination.c_str(), to.destination.c_str()) != OK) {
         logMsg("CMaster::StartInstallation: nfs2Mount (%s, %s) failed\n", host.c_str(), destination.c_str());
-        return false;
+        to.isViaFtp = true;
+        to.destination = destination;
     }
     const std::string task = text("tY2YXcopy%02d", slot);
     semTake(to.copyEnded, NO_WAIT);
@@ -214,8 +249,11 @@ bool CMaster::copyFiles(int slot)
     const std::unique_ptr<SysFileList, void (*)(SysFileList*)> list(
         sysFileListSizeGet(listing.path(), &total) == OK ? sysFileListInfoPrepare(listing.path()) : nullptr,
         sysFileListInfoEnd);
-    if (!list)
-        return failed("generating", "fileinfo");
+    if (!list) {
+        io::printf("(CMaster::CopyFiles) ERROR: sysFileListInfoPrepare(%s) failed.\n", listing.path());
+        masterError = error(ERR_MASTER_INSTALLATION, "generating fileinfo failed");
+        return false;
+    }
 
     std::string from = package, target = destination;
     for (SysFileEntry entry; !to.isCopyStopped && sysFileListInfoNext(list.get(), &entry) == OK;) {
@@ -270,8 +308,6 @@ bool CMaster::stopCopy(int slot, int patienceTicks)
     semGive(copying.copyEnded);
     return isInTime;
 }
-
-static constexpr const char* FINISHING = "finish installation ...";
 
 void CMaster::finishCopy(int slot)
 {

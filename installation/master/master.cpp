@@ -72,6 +72,8 @@ int CMaster::findSlave(const Mac& mac) const
 void CMaster::clear(int slot)
 {
     Slave& old = slaves[static_cast<std::size_t>(slot)];
+    for (Listener& listener : listeners)
+        listener.events[static_cast<std::size_t>(slot)] = 0;
     semDelete(old.copyEnded);
     old.ftp.Break();
     old = {};
@@ -259,6 +261,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         break;
     case Y2Y_DATE:
         data.take(from.date);
+        from.dateTick = tickGet();
         from.events |= SLAVE_DATE;
         break;
     case Y2Y_DEVICE_NAME:
@@ -353,8 +356,12 @@ void CMaster::takeError(int slot, const Y2YDatagram& datagram)
     }
     if (code == ERR_PARTITION_STATUS)
         endActivation(slot, false);
-    if (code == ERR_INVALID_BOOTFILES || code == ERR_INSTALLATION || code == ERR_BOOTFILES)
+    // While the copy runs, only a second request to begin can have been refused.
+    const bool isAboutInstallation = code == ERR_INVALID_BOOTFILES || code == ERR_INSTALLATION || code == ERR_BOOTFILES;
+    if (isAboutInstallation && !slave(slot)->isCopying) {
+        slave(slot)->isPrepared = false;
         endInstallation(slot, SLAVE_FAILED);
+    }
 }
 
 void CMaster::takeInternal(const Y2YDatagram& datagram)
@@ -401,7 +408,7 @@ static std::string logicFailure(s32 index)
     const std::string failed = "CPLD update failed";
     if (index >= 0 && index < std::ssize(TABLE))
         return failed + ":\n" + TABLE[index];
-    return index < 0 && -index <= std::ssize(OTHERS) ? failed + ": " + OTHERS[-index - 1] : failed;
+    return index < 0 && index >= -std::ssize(OTHERS) ? failed + ": " + OTHERS[-index - 1] : failed;
 }
 
 void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
@@ -434,10 +441,22 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
 
 // --- supervision -------------------------------------------------------------------------------------------------
 
+// A task that is woken may connect another one at once, so the list may grow meanwhile.
 void CMaster::notify(u32 events) const
 {
-    if (connectedTask != -1)
-        eventSend(connectedTask, events);
+    for (std::size_t i = 0; i < listeners.size(); ++i)
+        eventSend(listeners[i].task, events);
+}
+
+void CMaster::notifySlot(int slot)
+{
+    const auto place = static_cast<std::size_t>(slot);
+    if (!listeners.empty()) {
+        const u32 news = std::exchange(slaves[place].events, 0);
+        for (Listener& listener : listeners)
+            listener.events[place] |= news;
+    }
+    notify(1u << slot);
 }
 
 void CMaster::setProgress(int slot, int progress, const std::string& text, u32 moreEvents)

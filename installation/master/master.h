@@ -79,10 +79,11 @@ private:
         u32 address = 0;
         Y2YAliveRecord about;
         Y2YDate date;
+        u32 dateTick = 0;  // when the device told it
         u32 emergency = 0;
         LastError error;
-        u32 events = 0;  // since they were last asked for
-        bool isLocal = false;      // on the master's own board
+        u32 events = 0;        // that no listener has heard of yet
+        bool isLocal = false;  // on the master's own board
 
         // A device with a second network device has a second slot for it. Orders to that one go to the device.
         bool isPseudo = false;
@@ -103,8 +104,21 @@ private:
         CUniFtp ftp;
     };
 
+    struct Listener {
+        int task;
+        std::array<u32, SLOTS> events{};  // of each slot, since the task last asked for them
+    };
+
     Slave* slave(int slot, const char* operation = nullptr);  // null: there is none, and the operation says so
     const Slave* slave(int slot) const { return const_cast<CMaster*>(this)->slave(slot); }
+    template <class Read>
+    bool read(int slot, Read read) const  // false when no device is in the slot
+    {
+        const Slave* const found = slave(slot);
+        if (found != nullptr)
+            read(*found);
+        return found != nullptr;
+    }
     int findSlave(const Mac& mac) const;
     int addSlave(const Mac& mac, const Mac& pseudoMac);
     void enter(int slot, const Mac& mac);
@@ -140,7 +154,7 @@ private:
     void checkSlave(int slot);
     void storageCheckTask();
     void notify(u32 events) const;
-    void notifySlot(int slot) const { notify(1u << slot); }
+    void notifySlot(int slot);
     void setProgress(int slot, int progress, const std::string& text = {}, u32 moreEvents = 0);
     bool fail(const LastError& newError);  // answers false
 
@@ -148,6 +162,7 @@ private:
 
     void scanSource();
     bool checkPackage(const std::string& package);
+    bool checkDevice(int slot, const std::string& package, u8 partition);
     bool prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition);
     bool startCopy(int slot, const std::string& destination);
     void copyTask(int slot);
@@ -164,7 +179,7 @@ private:
     static CMaster* m_pTheInstance;
 
     std::array<Slave, SLOTS> slaves;
-    int connectedTask = -1;
+    std::vector<Listener> listeners;
     LastError masterError;
     std::string source;  // the stick's directory, empty without one
     std::vector<u16> applicationIds, versions;

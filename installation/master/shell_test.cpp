@@ -162,8 +162,12 @@ static void testLoop()
 
 static void testCreate()
 {
+    static int listener = ERROR;
     masterIfc = CConfigMasterIfc::GetInstance();
-    if (masterIfc != nullptr)
-        masterIfc->Connect(shellSpawn(&testLoop));
+    if (masterIfc == nullptr)
+        return;
+    if (taskIdVerify(listener) != OK)
+        listener = shellSpawn(&testLoop);
+    masterIfc->Connect(listener);
 }
 SHELL_COMMAND(testCreate);

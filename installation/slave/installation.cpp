@@ -4,7 +4,8 @@
 //   finishing     the copy is whole, and its boot files are being exchanged
 //   installed     the next start runs from it
 //
-// Only the very end changes what the device starts from. Whatever goes wrong before leaves it with its old software.
+// Only the very end changes what the device starts from. Whatever goes wrong before leaves it with its old software,
+// and the partition is marked as failed. A request that is refused changes nothing: the partition is emptied last.
 //
 // The master copies by FTP, with the password that both devices have. NFS asks for no password, so a partition is open
 // to it only when the device's settings allow that: whoever writes a package decides what the device runs.
@@ -57,6 +58,8 @@ Fault CSlave::prepareInstallation(const Y2YDatagram& request)
     installing = target;
     environment.emplace(running, target, runningVersion, version);
     if (Fault fault = emptyPartition(target, version, patch, request.sourceAddress)) {
+        nfsUnexport(CIMPartitionNames[target]);
+        failUnfinishedInstallations();
         environment.reset();
         installing = -1;
         return fault;
@@ -68,6 +71,15 @@ Fault CSlave::prepareInstallation(const Y2YDatagram& request)
     send(Y2Y_REPLY, Y2Y_PREPARE_INSTALLATION | Y2Y_ANSWERED, {.address = request.sourceAddress},
          std::span(reinterpret_cast<const u8*>(directory.c_str()), directory.size() + 1));
     return {};
+}
+
+void failUnfinishedInstallations()
+{
+    for (const int partition : {PARTITION_1, PARTITION_2}) {
+        u16 found = 0;
+        if (sysPartitionStatusGet(CIMPartitionNames[partition], &found) == OK && (found & BEING_INSTALLED) != 0)
+            sysPartitionStatusSet(CIMPartitionNames[partition], FAILED);
+    }
 }
 
 static bool startFileServer()
@@ -98,9 +110,17 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, u32 master)
         logMsg("CSlave::PrepareInstallation: starting nfs server failed.\n");
         return error(ERR_INSTALLATION, "starting nfs server failed");
     }
+    if (allowsNfs() && nfsExport(directory, master) != OK) {
+        logMsg("CSlave::PrepareInstallation: exporting filesystem failed.\n");
+        return error(ERR_INSTALLATION, "exporting filesystem failed");
+    }
     if (slaveDebug & 0x4)
         io::printf("CSlave::PrepareInstallation: preparing %s\n", directory);
     keepStartable(partition);
+    // It says so before it is emptied, in case the power fails meanwhile.
+    if (sysPartitionStatusSet(directory, BEING_INSTALLED) != OK ||
+        sysApplicationVersionSet(directory, static_cast<u16>(version), patch) != OK)
+        return error(ERR_INSTALLATION, "access to partition failed");
     io::printf("formating %s ... ", directory);
     if (dosFsVolFormat(directory, 5) != OK) {
         logMsg("CSlave::PrepareInstallation: ERROR formating failed.\n");
@@ -108,13 +128,7 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, u32 master)
         return error(ERR_INSTALLATION, "formating failed");
     }
     io::printf("done.\n");
-    if (sysPartitionStatusSet(directory, BEING_INSTALLED) != OK ||
-        sysApplicationVersionSet(directory, static_cast<u16>(version), patch) != OK)
-        return error(ERR_INSTALLATION, "access to partition failed");
-    if (!allowsNfs() || nfsExport(directory, master) == OK)
-        return {};
-    logMsg("CSlave::PrepareInstallation: exporting filesystem failed.\n");
-    return error(ERR_INSTALLATION, "exporting filesystem failed");
+    return {};
 }
 
 // --- the end -------------------------------------------------------------------------------------------------------

@@ -30,12 +30,16 @@ int thenRestart(int result)
 // The switcher's software clears its own state, and on a panel that of the panel as well.
 int clearState(char kind, char kindOfPanel)
 {
-    std::string ignored;
-    if (kernel::findSymbol("ClearState") == nullptr)
+    const kernel::Symbol* const command = kernel::findSymbol("ClearState");
+    if (command == nullptr || command->caller == nullptr)
         return ERROR;
-    shellCall(("ClearState " + std::to_string(kind) + ",0").c_str(), &ignored);
+    const auto clear = [&](char which) {
+        const Arg arguments[kernel::mostArguments]{which};
+        command->caller(reinterpret_cast<FUNCPTR>(command->address), arguments);
+    };
+    clear(kind);
     if (deviceGroup() == PANEL)
-        shellCall(("ClearState " + std::to_string(kindOfPanel) + ",0").c_str(), &ignored);
+        clear(kindOfPanel);
     return OK;
 }
 

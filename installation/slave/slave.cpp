@@ -61,6 +61,7 @@ void CSlave::StartProcessing()
 {
     if (!isStarted())
         return;
+    failUnfinishedInstallations();  // by a restart
     check();
     tell(Y2Y_FULL_ALIVE);
     if (emergency != 0)

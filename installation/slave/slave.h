@@ -122,4 +122,5 @@ private:
 
 extern int slaveDebug;  // bits: 0x2 all that is received, 0x4 installations, 0x80 complaints about the own address
 
-int runningPartition();  // of CIMPartitionNames; -1 when unknown
+int runningPartition();              // of CIMPartitionNames; -1 when unknown
+void failUnfinishedInstallations();  // marks a partition as failed whose installation didn't come to its end

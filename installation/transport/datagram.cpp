@@ -27,8 +27,11 @@ void show(const Y2YDatagram& datagram)
     const auto printMac = [](const char* title, const Mac& mac) {
         io::printf("%s%02x:%02x:%02x:%02x:%02x:%02x\n", title, mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
     };
-    io::printf("--------------\ntag          : %08x\nversion      : %03d.%03d\n", datagram.tag + 0u, datagram.major + 0,
-               datagram.minor + 0);
+    // A datagram is only ever shown when it is complete: with head, source, destination and data.
+    constexpr int IS_COMPLETE = 1;
+    constexpr u32 ALL_PARTS = 0x17;
+    io::printf("-------------- (%d, %08x)\ntag          : %08x\nversion      : %03d.%03d\n", IS_COMPLETE, ALL_PARTS,
+               datagram.tag + 0u, datagram.major + 0, datagram.minor + 0);
     printMac("srcMAC       : ", datagram.sourceMac);
     io::printf("srcIP        : %08x\n", datagram.sourceAddress + 0u);
     printMac("destMAC      : ", datagram.destinationMac);

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <charconv>
 #include <map>
 #include <sys/stat.h>
 
@@ -312,6 +313,17 @@ private:
         return "226 given up";
     }
 
+    // Asked before a volume is emptied for what comes, so that what lies on it doesn't count.
+    const char* allocate(const std::string& bytes)
+    {
+        struct statfs volume;
+        s64 wanted = 0;
+        const bool isNumber = std::from_chars(bytes.data(), bytes.data() + bytes.size(), wanted).ec == std::errc();
+        if (!isNumber || wanted < 0 || io::statfs(directory.c_str(), &volume) != 0)
+            return "501 no such size";
+        return wanted / volume.f_bsize < s64(volume.f_blocks) ? "200 there is room" : "452 the volume is too small";
+    }
+
     const char* nothing(const std::string&) { return "200 here"; }
 
     const char* quit(const std::string&)
@@ -347,6 +359,7 @@ const Session::Command Session::commands[] = {
     {"DELE", &Session::remove,          true},
     {"PASV", &Session::passive,         true},
     {"PORT", &Session::active,          true},
+    {"ALLO", &Session::allocate,        true},
     {"STOR", &Session::store,           true},
     {"RETR", &Session::retrieve,        true},
     {"ABOR", &Session::abort,           true},

@@ -4,6 +4,8 @@
 #include "platform/board/sys.h"
 #include "platform/net/transfer.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 
 bool isInSlot(const Menu& menu, int slot)
@@ -39,6 +41,8 @@ TEST_F(InstallationTest, DevicesAreFoundWatchedAndLost)
 
         // What is sent to it goes to its device.
         EXPECT_TRUE(master.SendIPAddress(2, "10.9.8.6"));
+        EXPECT_FALSE(master.SendIPAddress(2, "abc") || master.SendGateway(1, "") || master.SendGateway(2, "abc") ||
+                     master.SendNetworkParameter(1, "10.9.8.6", 0, "abc"));
         EXPECT_TRUE(master.SendDeviceName(1, "a name with 25 characters"));
         EXPECT_TRUE(master.SendDateToAllSlaves(2026, 5, 4, 3, 2, 1));
         EXPECT_FALSE(master.SendDate(3, 2026, 5, 4, 3, 2, 1) || master.SendReset(-1, 1) || master.SendReset(24, 1));
@@ -50,6 +54,14 @@ TEST_F(InstallationTest, DevicesAreFoundWatchedAndLost)
         EXPECT_EQ(textOf(recorder.heardOf(Y2Y_DEVICE_NAME)[0]), "a name with 25 chara");
         EXPECT_EQ(late.heardOf(Y2Y_DATE).size(), 1u);
         EXPECT_EQ(recorder.heardOf(Y2Y_DATE).size(), 1u);
+
+        // A device tells its date once, and its clock goes on.
+        recorder.send("127.0.0.2", Y2Y_REPLY, 0xA7, bytes(u16(2027), u8{12}, u8{31}, u8{23}, u8{59}, u8{50}));
+        ASSERT_TRUE(menu.isTold(1, SLAVE_DATE));
+        taskDelay(12 * SECOND);
+        int date[6]{};
+        EXPECT_TRUE(master.GetDate(1, &date[0], &date[1], &date[2], &date[3], &date[4], &date[5]));
+        EXPECT_THAT(date, testing::ElementsAre(2028, 1, 1, 0, 0, 2));
 
         // A device whose address is in doubt is called by its Ethernet address.
         recorder.send("127.0.0.2", Y2Y_EMERGENCY, Y2Y_EMERGENCY_SET, bytes(u32(EMERGENCY_ADDRESS)));
@@ -77,6 +89,38 @@ TEST_F(InstallationTest, DevicesAreFoundWatchedAndLost)
         taskDelay(SECOND);
         EXPECT_EQ(recorder.heardOf(Y2Y_FULL_ALIVE).size(), before + 1);
         EXPECT_EQ(master.GetSlaveCount(), 3);
+    });
+}
+
+// The shell's command prints what the menu shows.
+TEST_F(InstallationTest, TwoTasksListenSideBySide)
+{
+    liveOnLan([&] {
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        Device device(1);
+        menu.master.RescanSlaves();
+        ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
+        static int other;
+        static u32 first, later;
+        other = taskSpawn(
+            "tOther", 100, 0, 20000, +[] {
+                u32 events = 0;
+                CConfigMasterIfc& master = *CConfigMasterIfc::GetInstance();
+                eventReceive(1, EVENTS_ANY, WAIT_FOREVER, &events);
+                first = master.GetSlaveEvents(0);
+                while (later == 0) {  // a device that answers is told of, too
+                    eventReceive(1, EVENTS_ANY, WAIT_FOREVER, &events);
+                    later = master.GetSlaveEvents(0);
+                }
+            });
+        menu.master.Connect(other);
+        taskDelay(1);
+        EXPECT_EQ(first & (SLAVE_MAC | SLAVE_DEVICE_NAME), SLAVE_MAC | SLAVE_DEVICE_NAME) << "all that is known";
+        device.send("127.0.0.2", Y2Y_EMERGENCY, Y2Y_EMERGENCY_SET, bytes(u32(EMERGENCY_DATE)));
+        EXPECT_TRUE(menu.isTold(0, SLAVE_EMERGENCY));
+        taskDelay(1);
+        EXPECT_EQ(later, SLAVE_EMERGENCY);
     });
 }
 
@@ -158,8 +202,12 @@ TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
          "DS component not found\n-> path: /bd/sw4420.012, appID: 4411", "", -1},
         {"no application id", [](Device& device) { device.about.applicationId = 0; }, nothing,
          "invalid application ID\n-> slave: device 1, appID: 0", "", -1},
-        {"a full partition", [&](Device& device) { device.partitionAdd(folder / "small", 100000); }, nothing,
-         "installation error\n-> copiing panel.out failed", "", MASTER_COPY_FAILED},
+        {"a full partition",
+         [&](Device& device) {
+             fileWrite(folder / "small" / "flash2" / "other", std::string(200000, ' '));
+             device.partitionAdd(folder / "small", 400000);
+         },
+         nothing, "installation error\n-> copiing panel.out failed", "", MASTER_COPY_FAILED},
         {"a pulled stick", [](Device&) {}, [](Device&, Menu&) { board::stick(""); }, "installation error\n-> copiing",
          "", MASTER_COPY_FAILED},
         {"an abort", [](Device&) {}, [](Device&, Menu& menu) { menu.master.AbortInstallation(0); }, "", "",
