@@ -226,6 +226,13 @@ constexpr Entry s_entryTab[]{
     {"Enter a new device name", nullptr, nameOf, 32},
 };
 
+bool isDotted(const char* text)
+{
+    int part[4]{};
+    return std::sscanf(text, "%d.%d.%d.%d", &part[0], &part[1], &part[2], &part[3]) == 4 &&
+           std::ranges::all_of(part, [](int number) { return number >= 0 && number <= 255; });
+}
+
 class ConfigButton : public DevicePopup, public CYMKeyboardClient {
 public:
     ConfigButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Config.\nDevice", "Configure Device") {}
@@ -262,17 +269,21 @@ public:
         if (!master() || (pending != ALL_DATES && device != page.GetDevice()))
             return;  // it was typed for another device
         const int slot = page.GetSlave();
+        const bool isDate = pending == DATE || pending == ALL_DATES;
+        const bool isAddress = pending == ADDRESS || pending == NETMASK || pending == GATEWAY;
         int part[6]{};
         const int dateParts =
             std::sscanf(text, "%d-%d-%d  %d:%d:%d", &part[0], &part[1], &part[2], &part[3], &part[4], &part[5]);
+        if (isDate && dateParts < 5)
+            return tell("Not a date: YYYY-MM-DD HH:MM:SS");
+        if (isAddress && !isDotted(text))
+            return tell("Not four numbers from 0 to 255,\nas in 192.168.0.1");
         switch (pending) {
         case DATE:
-            if (dateParts >= 5)
-                master()->SendDate(slot, part[0], part[1], part[2], part[3], part[4], part[5]);
+            master()->SendDate(slot, part[0], part[1], part[2], part[3], part[4], part[5]);
             return;
         case ALL_DATES:
-            if (dateParts >= 5)
-                master()->SendDateToAllSlaves(part[0], part[1], part[2], part[3], part[4], part[5]);
+            master()->SendDateToAllSlaves(part[0], part[1], part[2], part[3], part[4], part[5]);
             return;
         case ADDRESS:
             master()->SendIPAddress(slot, text);
@@ -282,9 +293,7 @@ public:
                 Page::SaveReset(slot, Page::RESET);
             return;
         case NETMASK:
-            if (std::sscanf(text, "%d.%d.%d.%d", &part[0], &part[1], &part[2], &part[3]) == 4 &&
-                std::all_of(part, part + 4, [](int number) { return number >= 0 && number <= 255; }))
-                master()->SendNetmask(slot, part[0] << 24 | part[1] << 16 | part[2] << 8 | part[3]);
+            master()->SendNetmask(slot, static_cast<int>(ntohl(inet_addr(text))));
             return;
         case GATEWAY:
             master()->SendGateway(slot, text);
@@ -308,9 +317,10 @@ private:
 struct ResetRow {
     CYMPopupElement element;
     bool isService, needsHardDisk;
-    const char* question;     // null: none
-    u32 component;  // 0: a reset
-    const char* cleared;      // what then needs a reset; null: nothing
+    const char* question;           // null: none
+    u32 component;                  // 0: a reset
+    const char* cleared;            // what then needs a reset; null: nothing
+    const char* checked = nullptr;  // what the operator is then told of; null: nothing
 };
 // clang-format off
 constexpr ResetRow s_resetTab[]{
@@ -324,9 +334,9 @@ constexpr ResetRow s_resetTab[]{
     {{"Clear\nOpState", "", 2, 15},   false, false, "Do you really want to\nclear the operational state?", 0x200, nullptr},
     {{"Clear\nStateMem", "", 2, 8},   true,  false, "Do you really want to\nclear the state memory (SRAM)?", 0x4, "state memory"},
     {{"Factory\nClear", "", 2, 9},    true,  false, "Do you really want to\nclear everything?\nThe device will be reset\nautomatically afterwards.", 0x2000, nullptr},
-    {{"Check\nFlash 0", "", 3, 10},   false, false, nullptr, 0x10, nullptr},
-    {{"Check\nFlash 1", "", 3, 11},   false, false, nullptr, 0x20, nullptr},
-    {{"Check\nFlash 2", "", 3, 12},   false, false, nullptr, 0x40, nullptr},
+    {{"Check\nFlash 0", "", 3, 10},   false, false, nullptr, 0x10, nullptr, "Flash 0"},
+    {{"Check\nFlash 1", "", 3, 11},   false, false, nullptr, 0x20, nullptr, "Flash 1"},
+    {{"Check\nFlash 2", "", 3, 12},   false, false, nullptr, 0x40, nullptr, "Flash 2"},
     {{"Check\nHard Disk", "", 3, 13}, true,  true,  "Do you really want to check\nthe hard disk?\nAfter checking the hard disk,\nthe device will be reset.", 0x200000, nullptr},
 };
 // clang-format on
@@ -368,6 +378,8 @@ public:
         if (row->component == 0)
             return Page::SaveReset(slot, value == 0 ? Page::RESET : Page::RESET_TO_KERNEL);
         master()->SendReInit(slot, row->component);
+        if (row->checked)
+            page.AwaitCheck(row->checked);
         if (!row->cleared)
             return;
         taskDelay(sysClkRateGet());  // a second, in which the device begins

@@ -21,6 +21,8 @@ namespace {
 CYMPanelLink noPanel;
 
 constexpr unsigned ALL_DEVICES = (1u << CConfigMasterIfc::SLOTS) - 1;
+constexpr u32 TOLD_CHANGES =
+    SLAVE_DATE | SLAVE_INSTALLATION_FINISHED | SLAVE_LOGIC_UPDATE_BEGINS | SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR;
 constexpr u32 LOGIC_UPDATE_FAILED = 0xE0000008;
 constexpr u32 INSTALLATION_FAILED = 0xE1000001, LAST_INSTALLATION_ERROR = 0xE1000003;
 
@@ -205,9 +207,7 @@ CYMenuSlaveControl::CYMenuSlaveControl()
     const std::vector<int> slots = devices();
     SetSlaveSelection(slots.empty() ? 0 : slots.front());
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, ~0u, 0);
-    CYMSlaveEventDispatcher::GetInstance()->subscribe(this, ALL_DEVICES,
-                                                      SLAVE_INSTALLATION_FINISHED | SLAVE_LOGIC_UPDATE_BEGINS |
-                                                          SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR);
+    CYMSlaveEventDispatcher::GetInstance()->subscribe(this, ALL_DEVICES, TOLD_CHANGES);
     CYMPanelLink::s_link->Subscribe(this);
 }
 
@@ -215,9 +215,7 @@ CYMenuSlaveControl::~CYMenuSlaveControl()
 {
     CYMPanelLink::s_link->Unsubscribe(this);
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ~0u, 0);
-    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ALL_DEVICES,
-                                                        SLAVE_INSTALLATION_FINISHED | SLAVE_LOGIC_UPDATE_BEGINS |
-                                                            SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR);
+    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ALL_DEVICES, TOLD_CHANGES);
 }
 
 void CYMenuSlaveControl::SetSlaveSelection(int slot)
@@ -267,6 +265,8 @@ void CYMenuSlaveControl::Tell(unsigned key)
         return LogicUpdateEnds(slot);
     if (change == bitOf(SLAVE_ERROR))
         return DeviceError(slot);
+    if (change == bitOf(SLAVE_DATE))
+        return Answered(slot);
 }
 
 // --- what devices and master report ---
@@ -356,6 +356,8 @@ void CYMenuSlaveControl::DeviceError(int slot)
 {
     u32 code = 0;
     char text[256] = "";
+    if (idOf(slot) == m_checked)
+        m_checked = {};
     const std::string address = addressOf(slot);
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (address.empty() || !master->GetSlaveError(slot, &code, text))
@@ -366,6 +368,21 @@ void CYMenuSlaveControl::DeviceError(int slot)
     if (m_installSlaveID == slot)
         m_installSlaveID = -1;
     updateDisplay();
+}
+
+void CYMenuSlaveControl::AwaitCheck(const char* volume)
+{
+    m_checked = m_device;
+    m_checkedVolume = volume;
+    CConfigMasterIfc::GetInstance()->RequestDate(m_slave);
+}
+
+void CYMenuSlaveControl::Answered(int slot)
+{
+    if (m_checked == DeviceId{} || idOf(slot) != m_checked)
+        return;
+    m_checked = {};
+    tell(aboutDevice(slot) + m_checkedVolume + " has been checked.\nIt has no errors.");
 }
 
 void CYMenuSlaveControl::SaveReset(int slot, Reset kind)

@@ -27,6 +27,9 @@ public:
     /// A device that this board is resets only when its stick is out: it would start from there.
     static void SaveReset(int slot, Reset kind);
     static bool IsMenuLockPressed();
+    /// A device tells only of a check that fails. It answers one request after the other, so the check of this volume
+    /// has ended well when the device answers the next one.
+    void AwaitCheck(const char* volume);
 
     static int m_installSlaveID;  // whose installation was started here; -1: none
     static bool IsInstalling() { return m_installSlaveID >= 0 && idOf(m_installSlaveID) != DeviceId{}; }
@@ -42,11 +45,14 @@ private:
     void LogicUpdateEnds(int slot);
     void MasterError();
     void DeviceError(int slot);
+    void Answered(int slot);
 
     Table* m_table;
     std::vector<Info*> m_info;
     std::vector<class DeviceButton*> m_buttons;
     int m_slave = 0;
     DeviceId m_device{};        // in that slot
+    DeviceId m_checked{};       // the device that checks a volume
+    const char* m_checkedVolume = "";
     std::set<unsigned> m_news;  // to be told when the dialog that is open has its answer
 };

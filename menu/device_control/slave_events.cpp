@@ -71,10 +71,11 @@ void CYMSlaveEventDispatcher::Poll()
         return;
     forEachBit(events, [&](unsigned event) {
         if (event >= FIRST_MASTER_EVENT)
-            receiveEvent(event, WHOLE);
-        else
-            forEachBit(master->GetSlaveEvents(static_cast<int>(event)),
-                       [&](unsigned change) { receiveEvent(event, change); });
+            return receiveEvent(event, WHOLE);
+        const auto receive = [&](unsigned change) { receiveEvent(event, change); };
+        const u32 changes = master->GetSlaveEvents(static_cast<int>(event));
+        forEachBit(changes & SLAVE_ERROR, receive);  // first, since the rest may be what the device did afterwards
+        forEachBit(changes & ~u32{SLAVE_ERROR}, receive);
     });
 }
 

@@ -96,6 +96,8 @@ TEST_F(Engineer, SetsDateAndNameAndAddress)
         touch("Set\nNetmask");
         touch("OK");
         type("255.255.256.0");
+        EXPECT_TRUE(waitFor("Not four numbers from 0 to 255")) << hand::screen();
+        touch("OK");
         touch("Config.");
         touch("Set\nNetmask");
         touch("OK");

@@ -152,6 +152,58 @@ TEST(DeviceControl, AQuestionEndsWithoutAnAnswer)
     });
 }
 
+// What is typed wrongly sends nothing, and a check that ends well is told like one that fails.
+TEST(DeviceControl, NothingThatTheOperatorAsksForStaysWithoutAnAnswer)
+{
+    onMenu([](ZafApplication& application) {
+        static bool isDone;
+        static int menuTask;
+        isDone = false;
+        menuTask = taskIdSelf();
+        Panel panel;
+        panel.isHeld = true;
+        DeviceControl menu(application);
+        taskSpawn(
+            "tOperator", 2, 0, 20000, +[] {
+                const auto readAndClose = [](const char* text) {
+                    EXPECT_TRUE(hand::waitFor(text)) << hand::screen();
+                    hand::touch("OK");
+                };
+                const auto tellThat = [](u32 change) {
+                    s_master->events[0] |= change;
+                    eventSend(menuTask, 1);
+                };
+                hand::touch("Config.\nDevice");
+                hand::touch("Set\nDate");
+                hand::type("qw");
+                readAndClose("Not a date: YYYY-MM-DD HH:MM:SS");
+                hand::touch("Config.\nDevice");
+                hand::touch("Set\nGateway");
+                hand::touch("OK");  // with caution
+                hand::type("10.0.1");
+                readAndClose("Not four numbers");
+                EXPECT_EQ(s_master->take(), "");
+
+                tellThat(SLAVE_DATE);  // nothing was checked yet
+                hand::touch("Reset\nDevice");
+                hand::touch("Check\nFlash 1");
+                EXPECT_EQ(s_master->take(), "clear 0 20");
+                tellThat(SLAVE_DATE);
+                readAndClose("Device 10.0.0.20:\nFlash 1 has been checked.\nIt has no errors.");
+                hand::touch("Reset\nDevice");
+                hand::touch("Check\nFlash 1");
+                tellThat(SLAVE_DATE | SLAVE_ERROR);
+                readAndClose("Error e2000001 from device 10.0.0.20");
+                EXPECT_FALSE(hand::sees("Device 10.0.0.20:\nFlash 1")) << "it has failed";
+                isDone = true;
+            });
+        while (!isDone) {
+            settle(application);
+            taskDelay(1);
+        }
+    });
+}
+
 // The board waits half a minute for the menu to let it go on, and a dialog may stay open longer.
 TEST(DeviceControl, ItsOwnLogicUpdateGoesOnBelowADialog)
 {
