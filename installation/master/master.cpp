@@ -90,7 +90,8 @@ void CMaster::enter(int slot, const Mac& mac)
     entered.copyEnded = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
 }
 
-// Device and second network device take two neighbouring slots where that is possible. -1: no slot is free.
+// A device and its second network device take two neighbouring slots when there are such. Answers the device's slot, or
+// -1 when none is free.
 int CMaster::addSlave(const Mac& mac, const Mac& pseudoMac)
 {
     if (const int known = findSlave(mac); known >= 0)
@@ -191,7 +192,7 @@ void CMaster::takeEmergency(Slave& from, const Y2YDatagram& datagram)
     from.events |= SLAVE_EMERGENCY;
 }
 
-// Which part of the record means which event.
+// Compares the record with the one before, part by part, and notes an event for each part that changed.
 void CMaster::learn(Slave& slave, const Y2YAliveRecord& news)
 {
     struct Part {

@@ -4,8 +4,8 @@
 
 class SavedEnvironment {
 public:
-    // Of the running partition, for new software in the target. Older software doesn't understand newer files, so they
-    // stay where they are.
+    // Saves the files of the running partition for the new software in the target. Older software doesn't understand
+    // a newer environment file, so that one stays where it is.
     SavedEnvironment(int running, int target, int runningVersion, int newVersion);
     ~SavedEnvironment();
     SavedEnvironment(const SavedEnvironment&) = delete;
@@ -15,8 +15,8 @@ public:
 
 private:
     bool isSaved = false;
-    int emptied =
-        -1;  // the partition that runs, when it is the one that is emptied: it gets its files back in any case
+    // The running partition gets its files back in any case when it is the one that is emptied. -1: it isn't.
+    int emptied = -1;
 };
 
 // The newest environment may be on the RAM disk, and the partition that runs only has an older one.

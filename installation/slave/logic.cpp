@@ -14,7 +14,7 @@ constexpr int BLANK = 0xFFFF;
 
 constexpr u16 DevCPLDRelTable[] = {0x100, 0x200, 0xa, 0xe, 0x1f};
 
-// A board as it belongs into the device, and as it was before its hardware was changed.
+// How a board of this device should identify itself, and how it did before its hardware was revised.
 struct Revision {
     u16 deviceType;
     u8 board;
@@ -53,7 +53,7 @@ constexpr bool isTableSound()
             const bool isSameBoard = other.deviceType == row.deviceType && other.board == row.board;
             same += isSameBoard && other.hardware == row.hardware && other.logic == row.logic;
             if (isSameBoard && other.hardware == row.hardwareBefore && other.logic == row.logicBefore)
-                return false;  // what is right today would be changed
+                return false;  // a row must not change a board that another row calls right
         }
         if (same != 1 || row.board >= MOST_BOARDS || std::ranges::count(DevCPLDRelTable, row.deviceType) != 1)
             return false;
@@ -70,7 +70,8 @@ const Revision* findRevision(int deviceType, int board, auto isIt)
     return found == std::end(DevBoardCPLDRelTable) ? nullptr : found;
 }
 
-// Settles what the board is to be, and how sure that is. `any` is the row for a board that nobody knows.
+// Decides how the board is to identify itself, and how sure that is. A board that matches no row becomes what `any`
+// says.
 void judge(const Revision& any, LogicUpdate& update)
 {
     const BoardIdentity& is = update.before;

@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-enum ECPLDUpdateType { NO_LOGIC_UPDATE, WITHOUT_RISK, DOUBTFUL };  // doubtful: nobody knows the board as it is
+enum ECPLDUpdateType { NO_LOGIC_UPDATE, WITHOUT_RISK, DOUBTFUL };  // doubtful: the board matches no row
 
-enum LogicFailure : int {  // above 0: of the module that programs
+enum LogicFailure : int {  // above 0 the programming module gives the reason
     LOGIC_NO_FAILURE = 0,
     LOGIC_NO_IMAGE = -1,
     LOGIC_NO_IDENTITY = -2,
@@ -31,7 +31,7 @@ struct LogicUpdate {
 
 struct LogicPlan {
     std::vector<LogicUpdate> updates;
-    int failure = LOGIC_NO_FAILURE;  // of the board behind them
+    int failure = LOGIC_NO_FAILURE;  // why the plan ended before the last board
 };
 
 LogicPlan planLogic(const std::string& directory, bool isForced);

@@ -1,4 +1,4 @@
-// The device's own settings. Each is the board's, which keeps it over a restart.
+// The device's own settings. The board keeps each of them over a restart.
 
 #include "installation/slave/slave.h"
 #include "platform/board/sys.h"

@@ -37,7 +37,7 @@ public:
     }
 
 protected:
-    /// An open window keeps its choices; only whether they can be made follows.
+    /// While its window is open a popup keeps its choices, and only enables and disables them.
     void Offer(const CYMPopupElement* elements)
     {
         if (!m_window)
@@ -209,10 +209,10 @@ constexpr CYMPopupElement s_popupConfig[]{
     {},
 };
 
-/// What the keyboard shows, and the device's present value in it.
+/// What the keyboard shows when it opens: a title, and the value that the device has now.
 struct Entry {
     const char* title;
-    const char* danger;  // when changed without care; null: none
+    const char* danger;  // what the operator is warned to change; null: no warning
     std::string (*value)(int slot);
     int length;
 };
@@ -382,7 +382,7 @@ public:
             page.AwaitCheck(row->checked);
         if (!row->cleared)
             return;
-        taskDelay(sysClkRateGet());  // a second, in which the device begins
+        taskDelay(sysClkRateGet());  // the device begins within a second
         if (ask(slot, std::string("After clearing the ") + row->cleared +
                           ",\na reset is required.\nDo you want to reset the device now?") == Answer::YES)
             Page::SaveReset(slot, Page::RESET);

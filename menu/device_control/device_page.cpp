@@ -71,7 +71,7 @@ public:
         page.SetSlaveSelection(row < slots.size() ? slots[row] : page.GetSlave());
     }
 
-    /// Keeps the device, wherever it is now.
+    /// The selection stays with its device when other devices come and go.
     void Look()
     {
         const std::vector<int> slots = devices();

@@ -33,7 +33,7 @@ public:
 
     static int m_installSlaveID;  // whose installation was started here; -1: none
     static bool IsInstalling() { return m_installSlaveID >= 0 && idOf(m_installSlaveID) != DeviceId{}; }
-    static bool m_bBlockHardwareAccess;  // this board updates its own logic
+    static bool m_bBlockHardwareAccess;  // while this board updates its own logic
 
 private:
     class Table;

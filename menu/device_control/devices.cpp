@@ -25,7 +25,7 @@ std::string textOf(Read read)
     return master() && read(*master(), text) ? text : "";
 }
 
-/// Of a mainframe; -1 for others.
+/// The rack type of a mainframe; other devices have none, which is -1.
 int rackOf(int slot)
 {
     u16 rack = 0;

@@ -1,4 +1,4 @@
-// What the Device Control page asks of the panel that it runs on. The maintenance menu has no panel behind it.
+// What the Device Control page asks of the panel that it runs on. The maintenance menu runs without one.
 #pragma once
 
 #include "platform/kernel/numbers.h"
