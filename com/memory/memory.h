@@ -77,6 +77,9 @@ public:
     bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
 
+protected:
+    void drive(const CVideoObjectMsg& msg) override;
+
 private:
     static const KeywordTable& keywords();
 

@@ -1,15 +1,14 @@
 // Whole objects: the mainframe copies them, puts all back to a preset, and takes both back.
 
+#include "peers/mainframe/whole_objects.h"
+
 #include "com/core/database.h"
 #include "com/system/mainframe_misc.h"
 #include "peers/mainframe/behaviour.h"
-#include "peers/mainframe/mainframe.h"
 
 #include <utility>
 
 namespace peer {
-
-using Contents = std::map<unsigned, Bytes>;  // operational records by object
 
 struct Kept {
     Contents beforeReset, beforeTransfer, operationalPreset;
@@ -17,7 +16,7 @@ struct Kept {
 
 static bool isInMes(TCmdDestObj object) { return object.cd <= CD_HALF_ME; }
 
-static Bytes contentsOf(Mainframe& mainframe, TCmdDestObj object)
+Bytes contentsOf(Mainframe& mainframe, TCmdDestObj object)
 {
     const auto record = mainframe.unit(object).record(State::operational);
     return {record.begin(), record.end()};
@@ -41,11 +40,11 @@ static void replace(Mainframe& mainframe, TCmdDestObj object, const Bytes& conte
     msg.argumentClass = AC_SET_ABSOLUTE;
     msg.destination = object;
     msg.data = data;
-    if (!contents.empty())
+    if (!contents.empty() && contents != contentsOf(mainframe, object))
         mainframe.carryOut(msg);
 }
 
-static void replaceAll(Mainframe& mainframe, const Contents& contents)
+void replaceAll(Mainframe& mainframe, const Contents& contents)
 {
     for (const auto& [word, record] : contents)
         replace(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)}, record);

@@ -48,8 +48,8 @@ struct ModeEntry {
     u8 selector;           // by which the panel remembers it
 };
 constexpr ModeEntry MODE_LIST[] = {
-    {"DelMEMO_APP0", nullptr, 0},
-    {"DelMEMO_ME", nullptr, 0},
+    {"DelMEMO_APP0", memoryMode, 0},
+    {"DelMEMO_ME", memoryMode, 0},
     {"DelDPM", nullptr, 5},
     {"DelRAMREC", nullptr, 6},
     {"DelMP", nullptr, 7},

@@ -88,6 +88,7 @@ struct KeypadMode {
     void (*leadMenus)(CExtraGroup&) = nullptr;
     std::array<u8, 3> colour = {};  // red, green, blue, where the keys have colours
 };
+KeypadMode memoryMode();
 KeypadMode pauseMode();
 KeypadMode durationMode();
 KeypadMode sidePanelMode();

@@ -1,0 +1,287 @@
+// The keypad as the panel of an effects memory: of the M/E that the row shows, or of the application. What the keys do
+// stands in panel/memory/register_entry.cpp.
+
+#include "com/core/database.h"
+#include "com/system/system.h"
+#include "panel/areas/copying.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/memory/register_entry.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+
+#include <algorithm>
+
+using Pad = CExtraGroup;
+using Entry = RegisterEntry;
+
+static RegisterEntry* entryOf(const Place& place) { return registerEntry(place.object.address()); }
+static const TMemoState* memoryOf(const Place& place)
+{
+    const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
+    return memory != nullptr ? &memory->record<TMemoState>() : nullptr;
+}
+static TCmdDestObj memoryOf(const Pad& keypad)
+{
+    return keypad.GetCdCoFromDelegation(keypad.mode(), keypad.GetMyCD()).address();
+}
+static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
+
+// --- keys ----------------------------------------------------------------------------------------------------------
+
+static void pressKey(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->press(static_cast<Entry::Key>(touch.argument), touch.index);
+}
+
+static void typeDigit(Pad& keypad, const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->press(keypad.IsButtonPressed(Pad::BANK) ? Entry::BANK_DIGIT : Entry::DIGIT, touch.index);
+}
+
+static void chooseBank(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->press(Entry::BANK_NUMBER, touch.argument + touch.index);
+}
+
+static void cut(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->press(static_cast<Entry::Key>(touch.argument), touch.argument == Entry::AUTO);
+}
+
+static void pressUndo(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->press(isAmericanized() ? Entry::COPY : Entry::UNDO);
+}
+
+// Held on two rows that show different memories, Store copies the register and Edit the whole content.
+static Press copyMemory(Pad& keypad, const Touch& touch)
+{
+    const Pad* source = nullptr;
+    for (int row = 0; row < 4; ++row) {
+        const Pad* const other = Pad::GetInstance(row);
+        if (other == nullptr || other == &keypad || other->mode() > Pad::ME_MEMORY ||
+            !other->IsButtonPressed(touch.number) || memoryOf(*other) == touch.object.address() ||
+            registerEntry(memoryOf(*other)) == nullptr)
+            continue;
+        if (source != nullptr)
+            return goesOn;
+        source = other;
+    }
+    if (source == nullptr || entryOf(touch) == nullptr)
+        return goesOn;
+    RegisterEntry& from = *registerEntry(memoryOf(*source));
+    const bool isStore = touch.number == Pad::STORE;
+    CopyVideoObject({memoryOf(*source), source->address(touch.number), isStore ? from.current() : CopyEnd::ALL},
+                    {touch.object.address(), keypad.address(touch.number),
+                     isStore ? entryOf(touch)->current() : CopyEnd::ALL});
+    if (isStore)
+        from.press(Entry::STORE);  // its own question ends
+    return isTaken;
+}
+
+static void relocate(const Pad& keypad, const Touch& touch)
+{
+    enum Function : u8 { DEFAULT = 0, REGISTER_99 = 16, USER_PRESET, RELOCATE };
+    constexpr int KEY = 7;
+    RegisterEntry* const entry = entryOf(touch);
+    if (entry == nullptr)
+        return;
+    switch (panelState().environment->upkFunctions[keypad.row][KEY]) {
+    case DEFAULT:
+    case RELOCATE:
+        return entry->relocate();
+    case REGISTER_99:
+        return entry->recallLast();
+    case USER_PRESET:
+        return entry->recallUserPreset();
+    default:
+        return;
+    }
+}
+
+// Held, the key opens the durations of transitions; alone it opens that of the memory.
+static void openDuration(const Pad& keypad, const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch);
+        entry != nullptr && touch.value == 0 && panelState().chosen.transDuration[keypad.row] == Pad::NO_DURATION)
+        entry->press(Entry::TIME);
+}
+
+static void inhibit(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->inhibit(static_cast<CMemo::Kw>(touch.argument));
+}
+static void toggleAutoRecall(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->toggleAutoRecall();
+}
+static void include(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->include(static_cast<u8>(touch.argument));
+}
+static void includeMisc(const Touch& touch)
+{
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        entry->includeMisc(touch.argument + touch.index);
+}
+
+// --- lamps ---------------------------------------------------------------------------------------------------------
+
+// The digits that work, or in a bank the register on program.
+static Lamp isDigitLit(const Place& place)
+{
+    const RegisterEntry* const entry = entryOf(place);
+    const TMemoState* const memory = memoryOf(place);
+    if (entry == nullptr || memory == nullptr)
+        return Dark;
+    return Lamp(entry->state() == Entry::DURATION ||
+                (memory->pgmRegisterType != EMPTY_REGISTER && entry->bank() == memory->pgmRegisterIndex / 10 &&
+                 memory->pgmRegisterIndex % 10 == place.index));
+}
+
+static Lamp isAsking(const Place& place)
+{
+    const RegisterEntry* const entry = entryOf(place);
+    return Lamp(entry != nullptr && place.argument == Entry::CLEAR
+                    ? Range{Entry::CLEAR_CONFIRM, Entry::CLEARING}.has(entry->state())
+                    : entry != nullptr && Range{Entry::STORE_CONFIRM, Entry::STORING}.has(entry->state()));
+}
+
+static Lamp waitsForOperator(const Place& place)
+{
+    const TMemoState* const memory = memoryOf(place);
+    return memory != nullptr && memory->waitStatus != 0 && memory->operationMode != CMemo::STOP &&
+                   (memory->waitForWhat == 1 || memory->waitForWhat == 8)
+               ? Slow
+               : Dark;
+}
+
+static Lamp isBankLit(const Place& place)
+{
+    const RegisterEntry* const entry = entryOf(place);
+    return Lamp(entry != nullptr && (place.number == Pad::BANK ? entry->bank() >= 0
+                                                              : entry->bank() == place.argument + place.index));
+}
+
+static Lamp isRelocating(const Place& place)
+{
+    const TMemoState* const memory = memoryOf(place);
+    return Lamp(memory != nullptr && place.object.cd == CD_MASTER_MEMORY && memory->relocate != 0);
+}
+
+static Lamp isTiming(const Place& place)
+{
+    return Lamp(entryOf(place) != nullptr && entryOf(place)->state() == Entry::DURATION);
+}
+
+static Lamp isOn(const Place& place)
+{
+    const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
+    return Lamp(memory != nullptr && memory->value(static_cast<u8>(place.argument)) != 0);
+}
+
+static Lamp isCopying(const Place& place)
+{
+    return Lamp(entryOf(place) != nullptr && Range{Entry::GET, Entry::PUT}.has(entryOf(place)->state()));
+}
+
+static Lamp runs(const Place& place, bool isAuto)
+{
+    const TMemoState* const memory = memoryOf(place);
+    if (memory == nullptr || memory->operationMode == CMemo::STOP || isAuto != (memory->operationMode == CMemo::AUTO))
+        return Dark;
+    return memory->waitStatus != 0 ? Slow
+                                   : Lamp(isAuto || memory->operationMode == CMemo::CUT ||
+                                          memory->operationMode == CMemo::FADE);
+}
+
+static Lamp cutLamp(const Place& place)
+{
+    const TMemoState* const memory = memoryOf(place);
+    return !isAmericanized() ? runs(place, false) : Lamp(memory != nullptr && memory->effectDissolve != 0);
+}
+static Lamp autoLamp(const Place& place)
+{
+    return !isAmericanized() ? runs(place, true) : Lamp(entryOf(place) != nullptr && entryOf(place)->isShifted());
+}
+static Lamp runLamp(const Place& place)
+{
+    return !isAmericanized() ? Dark : std::max(runs(place, false), runs(place, true));
+}
+
+static Lamp isIncluded(const Place& place)
+{
+    const TMemoState* const memory = memoryOf(place);
+    if (memory == nullptr)
+        return Dark;
+    if (memory->relocate != 0)
+        return Lamp(memory->relocation[1] == place.argument);
+    const auto count = std::min<std::size_t>(memory->numDefineMemoObjects, TMemoState::MEMBERS);
+    return Lamp(std::ranges::any_of(std::span(memory->defineMemo).first(count), [&](const TMemoState::Member& member) {
+        return member.object.cd == place.argument && member.isIncluded != 0;
+    }));
+}
+
+static Lamp isMiscIncluded(const Place& place)
+{
+    const TMemoState* const memory = memoryOf(place);
+    return Lamp(memory != nullptr && memory->relocate == 0 &&
+                (memory->defineMemoGroups >> (place.argument + place.index) & 1) != 0);
+}
+
+// --- the mode ------------------------------------------------------------------------------------------------------
+
+static std::string memoryLine(const Pad& keypad, int number)
+{
+    const RegisterEntry* const entry = registerEntry(memoryOf(keypad));
+    return entry != nullptr ? entry->line(number) : "";
+}
+
+static void leadMenus(Pad& keypad)
+{
+    constexpr int PAGE = 0x400, MENU = 0x31;
+    const TCmdDestObj memory = memoryOf(keypad);
+    if (registerEntry(memory) == nullptr)
+        return;
+    CAutoDelegation::DelegateToYMenu({memory.cd, memory.co, PAGE});
+    CAutoDelegation::DelegateToSidepanel(memory, MENU);
+}
+
+KeypadMode memoryMode()
+{
+    // clang-format off
+    static constexpr auto keys = rows<CExtraGroup>({
+        {{0, 9},                            calls<typeDigit>,   lit<isDigitLit>},
+        {Pad::CLEAR,                        calls<pressKey>,    lit<isAsking>,          Entry::CLEAR},
+        {Pad::ENTER,                        calls<pressKey>,    lit<waitsForOperator>,  Entry::ENTER},
+        {Pad::STORE, first<copyMemory>,     calls<pressKey>,    lit<isAsking>,          Entry::STORE},
+        {Pad::BANK,                         calls<pressKey>,    lit<isBankLit>,         Entry::BANK},
+        {Pad::EDIT,  first<copyMemory>},
+        {Pad::RELOCATE,                     calls<relocate>,    lit<isRelocating>},
+        {{Pad::BANK_0, Pad::BANK_2},        calls<chooseBank>,  lit<isBankLit>,         0},
+        {{Pad::BANK_3, Pad::BANK_7},        calls<chooseBank>,  lit<isBankLit>,         3},
+        {Pad::DURATION_KEY, onRelease,      calls<openDuration>, lit<isTiming>},
+        {Pad::KEY_INHIBIT,                  calls<inhibit>,     lit<isOn>,              CMemo::KeyXptDisable},
+        {Pad::BACKGROUND_INHIBIT,           calls<inhibit>,     lit<isOn>,              CMemo::BgdXptDisable},
+        {Pad::UNDO,                         calls<pressUndo>,   lit<isCopying>},
+        {Pad::CUT,                          calls<cut>,         lit<cutLamp>,           Entry::CUT},
+        {Pad::AUTO,                         calls<cut>,         lit<autoLamp>,          Entry::AUTO},
+        {Pad::PP,                           calls<include>,     lit<isIncluded>,        CD_PP},
+        {Pad::ME_1,                         calls<include>,     lit<isIncluded>,        CD_ME1},
+        {Pad::ME_2,                         calls<include>,     lit<isIncluded>,        CD_ME2},
+        {Pad::ME_3,                         calls<include>,     lit<isIncluded>,        CD_ME3},
+        {{Pad::MISC_INTERNAL, Pad::MISC_EXTERNAL}, calls<includeMisc>, lit<isMiscIncluded>, 4},
+        {Pad::AUTO_RECALL,                  calls<toggleAutoRecall>, lit<isOn>,         CMemo::DefMemoAutoRecall},
+    });
+    static constexpr auto lamps = rows<CExtraGroup>({{Pad::MISC_EXTERNAL + 1, lit<runLamp>}});
+    // clang-format on
+    return {.keys = keys, .lamps = lamps, .line = memoryLine, .leadMenus = leadMenus, .colour = {32, 32, 0}};
+}

@@ -1,0 +1,632 @@
+#include "panel/memory/register_entry.h"
+
+#include "com/core/database.h"
+#include "com/system/system.h"
+#include "platform/kernel/kernel.h"
+
+#include <algorithm>
+
+static constexpr u32 SECOND = 200;
+static constexpr int ANY_TYPE = -1;
+static constexpr const char* TYPES[] = {"REG ", "SNAP", "TL  ", "ATL "};
+
+static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
+
+// --- the table -----------------------------------------------------------------------------------------------------
+
+enum class Layout : u8 { both, standard, americanized };
+static constexpr RegisterEntry::State SAME = RegisterEntry::STATES;
+
+struct RegisterEntry::Step {
+    Key key;
+    u32 states;  // a bit for each
+    Layout layout;
+    State next;
+    void (RegisterEntry::*act)(int number) = nullptr;  // in the next state, from where it may lead on
+    bool (RegisterEntry::*when)() const = nullptr;
+};
+
+static constexpr u32 in(auto... states) { return ((1u << states) | ...); }
+
+// The first row that fits counts. A key without one does nothing.
+const RegisterEntry::Step RegisterEntry::STEPS[] = {
+    // clang-format off
+    {DIGIT,  in(IDLE, TYPED),                              Layout::both,         TYPED,         &RegisterEntry::typeRegister},
+    {DIGIT,  in(ASKED),                                    Layout::both,         TYPED,         &RegisterEntry::typeAndSelect},
+    {DIGIT,  in(CLEAR_CONFIRM, CLEAR_ASKED),               Layout::both,         CLEAR_CONFIRM, &RegisterEntry::typeAndSelect},
+    {DIGIT,  in(STORE_CONFIRM, STORE_TYPED, STORE_ASKED),  Layout::both,         STORE_TYPED,   &RegisterEntry::typeToStore},
+    {DIGIT,  in(DURATION),                                 Layout::both,         SAME,          &RegisterEntry::typeDuration},
+    {DIGIT,  in(GET, PUT),                                 Layout::both,         SAME,          &RegisterEntry::typeOther},
+
+    {CLEAR,  in(DURATION),                                 Layout::standard,     SAME,          &RegisterEntry::clearDuration},
+    {CLEAR,  in(IDLE),                                     Layout::standard,     CLEAR_CONFIRM, nullptr,                       &RegisterEntry::isStopped},
+    {CLEAR,  in(CLEAR_CONFIRM, CLEAR_ASKED),               Layout::standard,     IDLE,          nullptr,                       &RegisterEntry::isStopped},
+    {CLEAR,  in(TYPED),                                    Layout::standard,     ASKED,         &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
+    {CLEAR,  in(ASKED),                                    Layout::standard,     CLEAR_ASKED,   &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
+    {CLEAR,  in(STORE_CONFIRM, STORE_ASKED),               Layout::standard,     SAME,          &RegisterEntry::takeFree,      &RegisterEntry::isStopped},
+    {CLEAR,  in(STORE_TYPED),                              Layout::standard,     STORE_ASKED,   &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
+    {CLEAR,  in(IDLE, TYPED),                              Layout::americanized, SAME,          &RegisterEntry::undoEdit},
+    {CLEAR,  in(STORE_CONFIRM, STORE_ASKED),               Layout::americanized, SAME,          &RegisterEntry::storeInFree},
+    {CLEAR,  in(GET),                                      Layout::americanized, SAME,          &RegisterEntry::askToDelete},
+    {CLEAR,  in(PUT),                                      Layout::americanized, SAME,          &RegisterEntry::chooseFree},
+
+    {ENTER,  in(IDLE, TYPED),                              Layout::both,         IDLE,          &RegisterEntry::takeRegister},
+    {ENTER,  in(ASKED),                                    Layout::both,         SAME,          &RegisterEntry::nextUsed},
+    {ENTER,  in(CLEAR_CONFIRM),                            Layout::both,         CLEARING,      &RegisterEntry::clear},
+    {ENTER,  in(STORE_CONFIRM, STORE_TYPED),               Layout::both,         SAME,          &RegisterEntry::store},
+    {ENTER,  in(DURATION),                                 Layout::both,         IDLE,          &RegisterEntry::takeDuration},
+    {ENTER,  in(GET, PUT),                                 Layout::both,         SAME,          &RegisterEntry::copy},
+
+    {STORE,  in(STORE_CONFIRM, STORE_TYPED, STORE_ASKED),  Layout::both,         IDLE},
+    {STORE,  in(CLEAR_CONFIRM, CLEAR_ASKED),               Layout::both,         IDLE,          nullptr,                       &RegisterEntry::mayAsk},
+    {STORE,  in(IDLE, TYPED),                              Layout::both,         STORE_CONFIRM, &RegisterEntry::beginStore,    &RegisterEntry::mayAsk},
+    {STORE,  in(ASKED),                                    Layout::both,         STORE_ASKED,   nullptr,                       &RegisterEntry::mayAsk},
+
+    {BANK,        in(IDLE, TYPED, ASKED),                  Layout::both,         SAME,          &RegisterEntry::pressBank},
+    {BANK_DIGIT,  in(IDLE, TYPED, ASKED),                  Layout::both,         SAME,          &RegisterEntry::enterBank},
+    {BANK_NUMBER, in(IDLE, TYPED, ASKED),                  Layout::both,         SAME,          &RegisterEntry::chooseBank},
+
+    {UNDO,   in(IDLE, TYPED),                              Layout::both,         IDLE,          &RegisterEntry::undo,          &RegisterEntry::isStopped},
+    {UNDO,   in(ASKED),                                    Layout::both,         SAME,          &RegisterEntry::undo},
+    {UNDO,   in(CLEAR_ASKED, STORE_ASKED),                 Layout::both,         ASKED,         &RegisterEntry::undo},
+    {UNDO,   in(CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED), Layout::both,        IDLE,          &RegisterEntry::undo},
+    {UNDO,   in(DURATION),                                 Layout::both,         IDLE,          &RegisterEntry::dropDuration},
+    {COPY,   in(IDLE, TYPED),                              Layout::both,         PUT,           &RegisterEntry::beginCopy},
+    {COPY,   in(GET, PUT),                                 Layout::both,         IDLE,          &RegisterEntry::endCopy},
+
+    {CUT,    in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED), Layout::both, SAME,    &RegisterEntry::cut},
+    {CUT,    in(ASKED, CLEAR_ASKED, STORE_ASKED),          Layout::both,         IDLE},
+    {AUTO,   in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED), Layout::standard, SAME, &RegisterEntry::cut},
+    {AUTO,   in(ASKED, CLEAR_ASKED, STORE_ASKED),          Layout::standard,     IDLE},
+    {AUTO,   (1u << STATES) - 1,                           Layout::americanized, SAME,          &RegisterEntry::toggleShift},
+
+    {TIME,   in(IDLE, TYPED),                              Layout::both,         DURATION,      &RegisterEntry::beginDuration, &RegisterEntry::mayTime},
+    {TIME,   in(DURATION),                                 Layout::both,         MEMORY_SPACE,  &RegisterEntry::showSpace},
+    // clang-format on
+};
+
+void RegisterEntry::press(Key key, int number)
+{
+    const State before = state();
+    if (before != last)
+        go(before);
+    if (key == STORE && isShift)
+        return protect();
+    if (before == MEMORY_SPACE && key != AUTO)  // any key ends what is only shown
+        return go(IDLE);
+    const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
+    const auto fits = [&](const Step& step) {
+        return step.key == key && (step.states >> before & 1) != 0 &&
+               (step.layout == Layout::both || step.layout == layout) &&
+               (step.when == nullptr || (this->*step.when)());
+    };
+    const auto* const step = std::ranges::find_if(STEPS, fits);
+    if (step != std::end(STEPS)) {
+        if (step->next != SAME)
+            go(step->next);
+        if (step->act != nullptr)
+            (this->*step->act)(number);
+    }
+    if (key == DIGIT || key == ENTER)
+        isShift = false;
+    if (key == ENTER)
+        beginNumber();
+}
+
+void RegisterEntry::go(State next)
+{
+    last = next;
+    since = static_cast<u32>(tickGet());
+}
+
+RegisterEntry::State RegisterEntry::state() const
+{
+    const u32 ticks = static_cast<u32>(tickGet()) - since;
+    if (last == CLEARING && ticks >= SECOND)
+        return CLEAR_CONFIRM;
+    if (last == STORING && ticks >= SECOND)
+        return STORE_CONFIRM;
+    return last == MEMORY_SPACE && ticks >= 10 * SECOND ? IDLE : last;
+}
+
+// --- the memory ----------------------------------------------------------------------------------------------------
+
+RegisterEntry* registerEntry(TCmdDestObj memory)
+{
+    static std::array<RegisterEntry, 6> all;
+    const bool isOfMe = memory.cd <= CD_HALF_ME && memory.co == CMemo::INSTANCE;
+    if ((!isOfMe && memory.cd != CD_MASTER_MEMORY) || CDataBase::GetInstance()->GetEntryMsgTarget(memory) == nullptr)
+        return nullptr;
+    RegisterEntry& entry = all[isOfMe ? memory.cd : all.size() - 1];
+    entry.address = memory;
+    return &entry;
+}
+
+const CMemo& RegisterEntry::memory() const
+{
+    const CMemo* const found = CDataBase::GetInstance()->GetEntry(address);
+    return *found;
+}
+
+// What runs leads the keypad; so does what is edited.
+void RegisterEntry::follow(u8 kw)
+{
+    const TMemoState& state = now();
+    if (kw == 0 || kw == CMemo::Select || kw == CMemo::Operation) {
+        const bool isEdited = state.operationMode == CMemo::EDIT || state.operationMode == CMemo::ATL;
+        if (kw == 0 || memory().isRunning())
+            index = state.pgmRegisterIndex;
+        else if (isEdited || (isBankMode && index / 10 != chosenBank))
+            index = state.prstRegisterIndex;
+        if (isBankMode)
+            chosenBank = index / 10;
+    }
+    if (kw == CMemo::Space)
+        isSpaceKnown = true;
+    const bool isEmpty = shown().registerType == EMPTY_REGISTER;
+    if (kw == CMemo::Dir && this->state() == (isEmpty ? CLEARING : STORING)) {
+        constexpr u32 SHORTLY = SECOND / 4;
+        char text[17];
+        std::snprintf(text, sizeof text, isEmpty ? "%s %c%02d DELETED" : "%s %c%02d  STORED",
+                      TYPES[std::min<u8>(shown().registerType, ATL_REGISTER)], bankLetter(), index);
+        notify(text, 0, SHORTLY);
+        go(IDLE);
+    }
+}
+
+template <class... Values>
+void RegisterEntry::send(SendOptions way, EArgClass how, u8 kw, const Values&... values) const
+{
+    CCommandSender().Send(way, how, address, kw, values...);
+}
+
+void RegisterEntry::select() const
+{
+    send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, index);
+}
+void RegisterEntry::recall() const
+{
+    send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::RecallSnapshot, index, u8{0xFE}, u8{0xFF});
+}
+void RegisterEntry::operate(u8 mode) const { send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode); }
+void RegisterEntry::goOn() const { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
+
+void RegisterEntry::notify(std::string text, int line, u32 ticks)
+{
+    notice = {std::move(text), line, static_cast<u32>(tickGet()), ticks};
+}
+
+// --- numbers -------------------------------------------------------------------------------------------------------
+
+void RegisterEntry::beginNumber(int) { tens = units = digitsLeft = 0; }
+
+// A third digit begins a new number.
+void RegisterEntry::typeNumber(int digit)
+{
+    if (isBankMode) {
+        beginNumber();
+        index = static_cast<u8>(chosenBank * 10 + digit);
+    } else if (isStopped() || isAmericanized()) {
+        if (digitsLeft == 0)
+            units = 0;
+        digitsLeft ^= 1;
+        tens = std::exchange(units, static_cast<u8>(digit));
+        index = static_cast<u8>(tens * 10 + units);
+    }
+}
+
+void RegisterEntry::typeRegister(int digit)
+{
+    if (isBankMode && isShift) {
+        tens = chosenBank = static_cast<u8>(digit);
+        index = static_cast<u8>(digit * 10 + units);
+        return;
+    }
+    typeNumber(digit);
+    if (isBankMode)
+        recall();
+    else if (isStopped())
+        select();
+}
+
+void RegisterEntry::typeAndSelect(int digit)
+{
+    typeNumber(digit);
+    select();
+}
+
+// In a bank, one digit of the americanized layout is enough to store.
+void RegisterEntry::typeToStore(int digit)
+{
+    if (!isBankMode || !isAmericanized())
+        return typeAndSelect(digit);
+    (isShift ? tens : units) = static_cast<u8>(digit);
+    index = static_cast<u8>(tens * 10 + units);
+    chosenBank = tens;
+    if (!isShift)
+        store(0);
+}
+
+void RegisterEntry::typeOther(int digit)
+{
+    isDelete = false;
+    tens = std::exchange(units, static_cast<u8>(digit)) % 10;
+    index = static_cast<u8>(tens * 10 + units);
+}
+
+// False: there is no such register.
+bool RegisterEntry::addProgram()
+{
+    const int sum = index + (isShift ? now().pgmRegisterIndex : 0);
+    if (sum >= REGISTERS)
+        return false;
+    index = static_cast<u8>(sum);
+    return true;
+}
+
+// The next register of a type, or of any but the empty one. In a bank of the standard layout only its ten count.
+int RegisterEntry::find(int from, int type) const
+{
+    const bool isInBank = isBankMode && !isAmericanized();
+    const int count = isInBank ? 10 : REGISTERS, first = isInBank ? chosenBank * 10 : 0;
+    for (int i = 1; i <= count; ++i) {
+        const int candidate = first + (from - first + i + count) % count;
+        const u8 found = memory().registerAt(candidate).registerType;
+        if (type == ANY_TYPE ? found != EMPTY_REGISTER : found == type)
+            return candidate;
+    }
+    return -1;
+}
+
+void RegisterEntry::nextUsed(int)
+{
+    if (const int next = find(index, ANY_TYPE); next >= 0) {
+        index = static_cast<u8>(next);
+        go(IDLE);
+    }
+}
+
+void RegisterEntry::chooseFree(int)
+{
+    if (const int free = find(index - 1, EMPTY_REGISTER); free >= 0)
+        index = static_cast<u8>(free);
+    else
+        notify("ERR: no free reg", 0, 2 * SECOND);
+}
+
+void RegisterEntry::takeFree(int)
+{
+    chooseFree(0);
+    if (shown().registerType != EMPTY_REGISTER)
+        return;
+    select();
+    go(STORE_TYPED);
+}
+
+void RegisterEntry::storeInFree(int)
+{
+    chooseFree(0);
+    if (shown().registerType != EMPTY_REGISTER)
+        return go(IDLE);
+    select();
+    if (isBankMode)
+        chosenBank = index / 10;
+    isShift = false;
+    store(0);
+}
+
+// --- banks ---------------------------------------------------------------------------------------------------------
+
+void RegisterEntry::pressBank(int) { chooseBank(isBankMode ? chosenBank : index / 10); }
+
+// Bank itself has left the bank already if it was this one.
+void RegisterEntry::enterBank(int number)
+{
+    isBankMode = false;
+    chooseBank(number);
+}
+
+void RegisterEntry::chooseBank(int number)
+{
+    if (now().operationMode > CMemo::AUTO)
+        return;
+    isBankMode = !isBankMode || chosenBank != number;
+    if (isBankMode) {
+        chosenBank = static_cast<u8>(number);
+        index = static_cast<u8>(number * 10 + index % 10);
+    }
+    if (isStopped())
+        select();
+}
+
+// --- registers -----------------------------------------------------------------------------------------------------
+
+void RegisterEntry::takeRegister(int)
+{
+    constexpr u8 UNTIL_USER = 1, UNTIL_USER_TOO = 8;
+    const TMemoState& state = now();
+    if (state.waitStatus != 0 && !isStopped() && state.operationMode != CMemo::EDIT &&
+        (state.waitForWhat == UNTIL_USER || state.waitForWhat == UNTIL_USER_TOO))
+        return goOnWith();
+    if (!isStopped())
+        return;
+    if (isAmericanized()) {
+        if (addProgram())
+            recall();
+        return;
+    }
+    nextUsed(0);
+    if (shown().registerType != EMPTY_REGISTER)
+        isBankMode ? recall() : select();
+}
+
+// A memory that waits for the operator goes on, or with another register if he has chosen one.
+void RegisterEntry::goOnWith()
+{
+    const bool isSame = now().pgmRegisterIndex == index;
+    if (!isAmericanized() || (isSame && !isShift))
+        return goOn();
+    if (isSame)
+        return operate(CMemo::AUTO);
+    if (!addProgram())
+        return;
+    operate(CMemo::STOP);
+    select();
+    operate(CMemo::CUT);
+}
+
+void RegisterEntry::clear(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, index); }
+
+void RegisterEntry::store(int)
+{
+    if (!addProgram())
+        return;
+    if (shown().deleteProtection != 0) {
+        notify("LOCKED", 1, 2 * SECOND);
+        return go(IDLE);
+    }
+    go(STORING);
+    send(TO_MAINFRAME, AC_EVENT, CMemo::StoreSnapshot, index, u8{0xFE}, u8{0xFF}, u8{0});
+}
+
+void RegisterEntry::protect()
+{
+    isShift = false;
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DeleteProtect, index, u8{shown().deleteProtection == 0});
+}
+
+// While it runs nothing is stored; the americanized layout stores even then.
+bool RegisterEntry::mayAsk() const
+{
+    const u8 mode = now().operationMode;
+    return mode == CMemo::STOP || mode == CMemo::EDIT || mode == CMemo::ATL ||
+           (isAmericanized() && (mode == CMemo::CUT || mode == CMemo::AUTO));
+}
+
+void RegisterEntry::undo(int)
+{
+    beginNumber();
+    send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Undo);
+}
+void RegisterEntry::undoEdit(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit); }
+
+// --- copies --------------------------------------------------------------------------------------------------------
+
+// The next digit names a register of the same ten.
+void RegisterEntry::beginCopy(int)
+{
+    if (std::exchange(isShift, false))
+        go(GET);
+    copied = index;
+    endCopy(0);
+}
+
+void RegisterEntry::endCopy(int)
+{
+    isShift = isDelete = false;
+    beginNumber();
+    units = index / 10;
+}
+
+void RegisterEntry::copy(int)
+{
+    if (std::exchange(isDelete, false)) {
+        if (memory().registerAt(copied).deleteProtection != 0)
+            notify("LOCKED", 1, 2 * SECOND);
+        else
+            send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, copied);
+    } else if (addProgram()) {
+        const bool isPut = last == PUT;
+        send(TO_MAINFRAME, AC_EVENT, CMemo::Copy, isPut ? copied : index, isPut ? index : copied);
+    }
+    index = copied;
+    go(IDLE);
+}
+
+// --- how it runs ---------------------------------------------------------------------------------------------------
+
+void RegisterEntry::cut(int isAuto)
+{
+    constexpr u8 PAUSED = 4, AGAIN = 7, TRANSPORT = 65, PLAY = 1, PLAY_BACK = 2, HALT = 10;
+    constexpr int TRANSPORT_STATE = 4;
+    const TMemoState& state = now();
+    const u8 mode = state.operationMode;
+    const bool isOther = index != state.pgmRegisterIndex;
+    if (isAmericanized() && std::exchange(isShift, false))
+        return send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::EffectDissolve, u8{state.effectDissolve == 0});
+    beginNumber();
+    if (isStopped() || (last == TYPED && index != state.prstRegisterIndex))
+        select();
+    go(IDLE);
+    if (state.waitStatus != 0 && state.waitForWhat != PAUSED && isAuto == 0 && memory().isRunning()) {
+        if (!isAmericanized() || !isOther)
+            return goOn();
+        operate(CMemo::STOP);
+        select();
+        return operate(CMemo::CUT);
+    }
+    if (mode > CMemo::FADE || mode == 3)
+        return;
+    if (mode != CMemo::STOP && isAuto == 0) {
+        const bool isHalted = state.waitForWhat == PAUSED || state.transport[TRANSPORT_STATE] != 0;
+        return send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, TRANSPORT,
+                    isHalted ? HALT : state.reverse != 0 ? PLAY_BACK : PLAY);
+    }
+    if (mode != CMemo::STOP && mode != CMemo::EDIT)
+        return operate(CMemo::STOP);
+    const bool isAgain = isAmericanized() && state.autoRun == 0 && !isOther;
+    operate(isAuto != 0 ? u8{CMemo::AUTO} : isAgain ? AGAIN : u8{CMemo::CUT});
+}
+
+bool RegisterEntry::mayTime() const { return isStopped() || now().operationMode == CMemo::EDIT; }
+
+void RegisterEntry::beginDuration(int)
+{
+    duration = durationBefore = now().autoTime;
+    digitsLeft = 4;
+}
+
+void RegisterEntry::typeDuration(int digit)
+{
+    duration = (digitsLeft == 4 ? 0 : duration) * 10 + digit;
+    if (--digitsLeft == 0)
+        return press(ENTER);
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
+}
+
+void RegisterEntry::clearDuration(int)
+{
+    digitsLeft = 4;
+    duration = 0;
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, u16{0});
+}
+
+void RegisterEntry::takeDuration(int)
+{
+    constexpr int LONGEST = 9999;
+    duration = std::min(duration + (isShift ? durationBefore : 0), LONGEST);
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
+}
+
+void RegisterEntry::dropDuration(int)
+{
+    beginNumber();
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(durationBefore));
+}
+
+void RegisterEntry::showSpace(int)
+{
+    beginNumber();
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
+    isSpaceKnown = false;
+    send(TO_MAINFRAME, AC_READ, CMemo::Space);
+}
+
+// --- keys that do the same in each state ---------------------------------------------------------------------------
+
+void RegisterEntry::relocate()
+{
+    if (address.cd == CD_MASTER_MEMORY && isStopped() && state() <= CLEAR_ASKED)
+        send(TO_MAINFRAME, AC_INCREMENT, CMemo::Relocate, u8{1});
+}
+
+void RegisterEntry::recallLast()
+{
+    send(TO_MAINFRAME, AC_EVENT, CMemo::RecallSnapshot, u8{REGISTERS - 1}, u8{0xFF}, u8{0xFF});
+}
+
+void RegisterEntry::recallUserPreset()
+{
+    constexpr TCmdDestObj MAINFRAME{CD_MAINFRAME, 0x10};
+    constexpr u8 RESET = 6, USER_PRESET = 1, ALL = 0xFF;
+    const bool isOfAll = address.cd == CD_MASTER_MEMORY;
+    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, MAINFRAME, RESET, USER_PRESET, isOfAll ? ALL : address.cd,
+                          isOfAll ? address.co : u8{0});
+}
+
+void RegisterEntry::inhibit(CMemo::Kw crosspoints)
+{
+    send(TO_MAINFRAME, AC_INCREMENT, crosspoints,
+         crosspoints == CMemo::KeyXptDisable ? now().keyXptDisable : now().bgdXptDisable);
+}
+
+void RegisterEntry::toggleAutoRecall()
+{
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefMemoAutoRecall, u8{now().defMemoAutoRecall == 0});
+}
+
+void RegisterEntry::include(u8 me)
+{
+    constexpr u8 ALL = 0xFF;
+    const TMemoState& state = now();
+    if (address.cd == CD_MASTER_MEMORY && state.relocate != 0)
+        return send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefineRelocation, state.relocation[0], me);
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefineRelocation, me, state.relocation[1]);
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefineMemo, me, ALL, u8{(state.defineMemoGroups >> me & 1) == 0});
+}
+
+void RegisterEntry::includeMisc(int group)
+{
+    if (now().relocate == 0)
+        send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefineMemo, u8{CD_LOG_OUTMAP}, static_cast<u8>(group),
+             u8{(now().defineMemoGroups >> group & 1) == 0});
+}
+
+// --- the lines -----------------------------------------------------------------------------------------------------
+
+std::string RegisterEntry::registerLine() const
+{
+    static constexpr const char* WAITS[] = {"Wait", "Wait User", "Wait Hold", "Wait  GPI", "Pause", "Wait  TOD"};
+    const TMemoState& state = now();
+    const TRegisterListEntry& entry = shown();
+    const char* const type = TYPES[std::min<u8>(entry.registerType, ATL_REGISTER)];
+    char text[33];
+    if (state.operationMode == CMemo::AUTO && state.countdown > 0)
+        std::snprintf(text, sizeof text, "DISSOLVE    %4d", state.countdown + 0);
+    else if (state.waitStatus != 0 && !isStopped())
+        std::snprintf(text, sizeof text, "%s%c%02d%s", type, bankLetter(), index,
+                      WAITS[state.waitForWhat < std::size(WAITS) ? state.waitForWhat : 0]);
+    else
+        std::snprintf(text, sizeof text, "%s%c%c%02d%.*s", type, entry.deleteProtection != 0 ? 'L' : ' ', bankLetter(),
+                      index, static_cast<int>(nameOf(entry).size()), nameOf(entry).data());
+    return text;
+}
+
+std::string RegisterEntry::line(int number) const
+{
+    // What is asked for, before the register if there is one already.
+    static constexpr std::string_view QUESTIONS[STATES] = {
+        "", "", "REG ????", "CLR? ", "CLR ????", "CLR? ", "STOR?", "STOR?", "STOR????", "STOR?",
+    };
+    const auto ticks = static_cast<u32>(tickGet());
+    if (ticks - notice.begin < notice.ticks && notice.line == number)
+        return notice.text;
+    const State state = this->state();
+    char text[33] = {};
+    const auto print = [&](const char* form, auto... values) {
+        std::snprintf(text, sizeof text, form, values...);
+        return std::string(text);
+    };
+    if (number != 0)
+        return state == PUT   ? print("PUT %02d to %02d", copied, index)
+               : state != GET ? ""
+               : isDelete     ? print("DELETE %02d", copied)
+                              : print("GET %02d from %02d", copied, index);
+    if ((last == STORING || last == CLEARING) && ticks - since >= SECOND && ticks - since < 2 * SECOND)
+        return print(last == STORING ? "STORE %02d   ERROR" : "CLEAR %02d   ERROR", index);
+    if (state == DURATION)
+        return print("Transition  %4d", std::clamp(now().autoTime + 0, 0, 9999));
+    if (state == MEMORY_SPACE) {
+        const u32 total = now().space[0], used = now().space[1];
+        return !isSpaceKnown   ? "GET MEMORY INFO "
+               : used >= total ? "No free memory  "
+                               : print("Free memory: %2d%%", static_cast<int>(u64{total - used} * 100 / total));
+    }
+    const std::string_view question = QUESTIONS[state];
+    if (question.empty())
+        return registerLine();
+    if (question.ends_with("????"))
+        return std::string(question);
+    return print("%s%c%02d%.*s", question.data(), bankLetter(), index, static_cast<int>(nameOf(shown()).size()),
+                 nameOf(shown()).data());
+}

@@ -1,0 +1,134 @@
+// What an operator does with the registers of an effects memory on a keypad: he types a number, recalls, stores, clears,
+// copies, and enters durations. The keypads that show the same memory work on the same entry.
+//
+// An entry is always in one state, and a table says what each key does in it. Lamps and lines are read from the state
+// and from the memory. The mainframe ends what was asked of it: a register is stored when the list of registers says so,
+// and when it doesn't within a second, the operator is asked again.
+
+#pragma once
+
+#include "com/memory/memory.h"
+#include "com/messages/command.h"
+
+#include <string>
+
+class RegisterEntry {
+public:
+    // clang-format off
+    enum State : u8 {
+        IDLE, TYPED, ASKED,                        // a register to be recalled
+        CLEAR_CONFIRM, CLEAR_ASKED, CLEARING,
+        STORE_CONFIRM, STORE_TYPED, STORE_ASKED, STORING,
+        EDIT_CONFIRM, EDIT_TYPED, EDIT_ASKED, EDITING, STEP, HOLD_TIME, STEP_DURATION, STEP_TYPE, LOOP_COUNT, ATL_EDITING,
+        MEMORY_SPACE, DURATION, CANCEL_CONFIRM,
+        GET, PUT,                                  // copies from another register, and to one
+        LEAVE_CONFIRM, EFFECT_DURATION,
+        STATES
+    };
+    enum Key : u8 { DIGIT, BANK_DIGIT, CLEAR, ENTER, STORE, BANK, BANK_NUMBER, UNDO, COPY, CUT, AUTO, TIME };
+    // clang-format on
+
+    void press(Key key, int number = 0);  // a digit, or the number of a bank
+
+    // --- keys that do the same in each state ---
+
+    void relocate();
+    void recallLast();  // register 99
+    void recallUserPreset();
+    void inhibit(CMemo::Kw crosspoints);
+    void toggleAutoRecall();
+    void include(u8 me);          // the registers control this M/E, or no longer; while relocating: where to
+    void includeMisc(int group);  // 4 or 5
+
+    // --- for lamps and lines ---
+
+    State state() const;
+    std::string line(int number) const;  // 0 or 1, up to 16 characters
+    int bank() const { return isBankMode ? chosenBank : -1; }
+    bool isShifted() const { return isShift; }
+    u8 current() const { return index; }  // the register that the keypad shows
+
+    void follow(u8 kw);  // the mainframe has told the memory something new of this
+
+private:
+    friend RegisterEntry* registerEntry(TCmdDestObj memory);
+    struct Step;
+    static const Step STEPS[];
+
+    const CMemo& memory() const;
+    const TMemoState& now() const { return memory().record<TMemoState>(); }
+    const TRegisterListEntry& shown() const { return memory().registerAt(index); }
+    template <class... Values>
+    void send(SendOptions way, EArgClass how, u8 kw, const Values&... values) const;
+
+    // --- conditions ---
+
+    bool isStopped() const { return now().operationMode == CMemo::STOP; }
+    bool mayAsk() const;
+    bool mayTime() const;
+
+    // --- what keys do ---
+
+    void go(State next);
+    void beginNumber(int = 0);
+    void typeNumber(int digit);
+    void typeRegister(int digit);
+    void typeAndSelect(int digit);
+    void typeToStore(int digit);
+    void typeOther(int digit);
+    void typeDuration(int digit);
+    void clearDuration(int);
+    void takeFree(int);
+    void storeInFree(int);
+    void chooseFree(int);
+    void askToDelete(int) { isDelete = true; }
+    void undoEdit(int);
+    void takeRegister(int);
+    void goOnWith();
+    void nextUsed(int);
+    void clear(int);
+    void store(int);
+    void protect();
+    void beginStore(int) { tens = index / 10; }
+    void copy(int);
+    void takeDuration(int);
+    void beginDuration(int);
+    void showSpace(int);
+    void dropDuration(int);
+    void undo(int);
+    void pressBank(int);
+    void enterBank(int number);
+    void chooseBank(int number);
+    void beginCopy(int);
+    void endCopy(int);
+    void cut(int isAuto);
+    void toggleShift(int) { isShift = !isShift; }
+
+    void select() const;
+    void recall() const;
+    void operate(u8 mode) const;
+    void goOn() const;
+    bool addProgram();
+    int find(int from, int type) const;
+    void notify(std::string text, int line, u32 ticks);
+    std::string registerLine() const;
+    char bankLetter() const { return isBankMode ? 'B' : ' '; }
+
+    struct Notice {
+        std::string text;
+        int line = 0;
+        u32 begin = 0, ticks = 0;
+    };
+
+    TCmdDestObj address{};
+    State last = IDLE;
+    u32 since = 0;  // the tick at which it came into this state
+    Notice notice;
+    u8 index = 0, tens = 0, units = 0, digitsLeft = 0;
+    bool isBankMode = false, isShift = false, isDelete = false, isSpaceKnown = false;
+    u8 chosenBank = 0;
+    u8 copied = 0;  // the register from which a copy began
+    int duration = 0, durationBefore = 0;
+};
+
+RegisterEntry* registerEntry(TCmdDestObj memory);  // null: it is no memory

@@ -1,0 +1,382 @@
+// The effects memories: what their registers hold, how they are recalled, and the list of registers that panels have.
+
+#include "com/core/database.h"
+#include "com/core/text.h"
+#include "com/memory/memory.h"
+#include "com/messages/video_object.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/whole_objects.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace peer {
+
+namespace {
+
+struct Register {
+    TRegisterListEntry entry{};
+    Contents contents;
+};
+struct Registers {
+    std::map<unsigned, std::array<Register, REGISTERS>> of;  // by memory
+    std::map<unsigned, Contents> beforeRecall;
+    std::map<unsigned, int> runs;  // counted, so that a dissolve notices that it was stopped
+};
+
+constexpr TCmdDestObj FIRST{CD_PP, CMemo::INSTANCE}, LAST{CD_HALF_ME, CMemo::INSTANCE}, MASTER{CD_MASTER_MEMORY, 0};
+
+// One memory of the mainframe.
+class Memory {
+public:
+    Memory(Mainframe& newMainframe, TCmdDestObj newObject)
+        : mainframe(newMainframe), object(newObject), registers(mainframe.own<Registers>().of[object.word()])
+    {
+    }
+
+    TMemoState& state() { return mainframe.unit(object).record<TMemoState>(); }
+    Register* at(std::size_t number) { return number < REGISTERS ? &registers[number] : nullptr; }
+    void tellList()
+    {
+        for (std::size_t i = 0; i < REGISTERS; ++i)
+            if (registers[i].entry.registerType != EMPTY_REGISTER)
+                tell(i);
+    }
+
+    void select(u8 side, u8 number)
+    {
+        (side == CMemo::PROGRAM ? state().pgmRegisterIndex : state().prstRegisterIndex) = number;
+        mainframe.tell(object, CMemo::Select, std::array<u8, 2>{side, number});
+    }
+
+    void store(u8 number)
+    {
+        Register& target = registers[number];
+        if (target.entry.deleteProtection != 0)
+            return;
+        target.contents = now();
+        target.entry.registerType = SNAPSHOT;
+        tell(number);
+        select(CMemo::PROGRAM, number);
+        countSpace();
+    }
+
+    void recall(u8 number)
+    {
+        if (registers[number].entry.registerType == EMPTY_REGISTER)
+            return;
+        mainframe.own<Registers>().beforeRecall[object.word()] = now();
+        replaceAll(mainframe, registers[number].contents);
+        select(CMemo::PROGRAM, number);
+    }
+
+    void undo()
+    {
+        Contents& before = mainframe.own<Registers>().beforeRecall[object.word()];
+        const Contents undone = now();
+        replaceAll(mainframe, std::exchange(before, undone));
+    }
+
+    void copy(u8 number, const Register& source)
+    {
+        Register& target = registers[number];
+        if (target.entry.deleteProtection != 0)
+            return;
+        target = source;
+        target.entry.deleteProtection = 0;
+        tell(number);
+        countSpace();
+    }
+
+    void tell(std::size_t number)
+    {
+        const TRegisterListEntry& entry = registers[number].entry;
+        std::array<u8, 256> bytes;
+        Writer data(bytes);
+        data.put(static_cast<u8>(number));
+        data.put(entry.registerType);
+        for (const std::string_view text :
+             {shortNameOf(entry), nameOf(entry), longNameOf(entry), terminatedIn(std::span(entry.text).first(127))})
+            data.putText(text);
+        data.put(static_cast<u32>(sizeOf(registers[number])));
+        data.put(entry.deleteProtection);
+        mainframe.tell(object, CMemo::Dir, data.written());
+    }
+
+    // --- how it runs ---
+
+    void setMode(u8 mode)
+    {
+        state().operationMode = mode;
+        mainframe.tell(object, CMemo::Operation, std::array{mode});
+    }
+
+    void stop()
+    {
+        ++run();
+        count(0);
+        setMode(CMemo::STOP);
+    }
+
+    void dissolve()
+    {
+        const int own = ++run();
+        setMode(CMemo::AUTO);
+        advance(own, std::max<int>(state().autoTime, 1));
+    }
+
+    // --- which objects it controls ---
+
+    bool controls(TCmdDestObj other)
+    {
+        const bool isMemory = (other.cd <= CD_HALF_ME && other.co == CMemo::INSTANCE) || other.cd == MASTER.cd;
+        const bool isPicture = other.cd <= CD_HALF_ME || other.cd == CD_AUX_BUS || other.cd == CD_COLOR_BACKGROUND;
+        return !isMemory && (object == MASTER ? isPicture : other.cd == object.cd);
+    }
+
+    void include(u8 me, bool isIncluded)
+    {
+        const int bit = me == CD_HALF_ME ? 7 : me;
+        u8& groups = state().defineMemoGroups;
+        groups = static_cast<u8>(isIncluded ? groups | 1 << bit : groups & ~(1 << bit));
+    }
+
+    void tellMembers()
+    {
+        constexpr std::size_t AT_ONCE = 300;
+        constexpr u16 GOES_ON = 0x8000;
+        std::vector<TMemoState::Member> all;
+        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
+            if (controls(each.GetCmdDestObj()) && all.size() < TMemoState::MEMBERS)
+                all.push_back({each.GetCmdDestObj(), u8{isIncluded(each.GetCmdDestObj())}});
+        });
+        for (std::size_t begin = 0; begin < all.size(); begin += AT_ONCE) {
+            const auto part = std::span(all).subspan(begin, std::min(AT_ONCE, all.size() - begin));
+            std::array<u8, 2 + AT_ONCE * sizeof(TMemoState::Member)> bytes;
+            Writer data(bytes);
+            data.put(static_cast<u16>(part.size() | (begin != 0 ? GOES_ON : 0)));
+            for (const TMemoState::Member& member : part)
+                data.put(member);
+            mainframe.tell(object, CMemo::WholeDefineMemo, data.written());
+        }
+    }
+
+    void countSpace()
+    {
+        constexpr u32 TOTAL = 16 << 20;
+        u32 used = 0;
+        for (const Register& each : registers)
+            used += static_cast<u32>(sizeOf(each));
+        std::array<u8, 8> data;
+        Writer writer(data);
+        writer.put(u32{TOTAL});
+        writer.put(used);
+        mainframe.unit(object).keep(CMemo::Space, data);
+    }
+
+private:
+    static std::size_t sizeOf(const Register& one)
+    {
+        std::size_t size = 0;
+        for (const auto& [word, record] : one.contents)
+            size += record.size();
+        return size;
+    }
+    int& run() { return mainframe.own<Registers>().runs[object.word()]; }
+
+    bool isIncluded(TCmdDestObj other)
+    {
+        const int bit = other.cd == CD_HALF_ME ? 7 : other.cd;
+        return other.cd > CD_HALF_ME || (state().defineMemoGroups >> bit & 1) != 0;
+    }
+
+    Contents now()
+    {
+        Contents all;
+        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
+            const TCmdDestObj one = each.GetCmdDestObj();
+            if (controls(one) && isIncluded(one))
+                if (Bytes record = contentsOf(mainframe, one); !record.empty())
+                    all[one.word()] = std::move(record);
+        });
+        return all;
+    }
+
+    void count(int left)
+    {
+        state().countdown = static_cast<s16>(left);
+        mainframe.tell(object, CMemo::Countdown, std::array{static_cast<u8>(left), static_cast<u8>(left >> 8)});
+    }
+
+    // Five frames at a time; the picture changes at the end.
+    void advance(int own, int left)
+    {
+        constexpr int FRAMES = 5, TICKS_OF_FRAME = 8;
+        if (own != run())
+            return;
+        count(left);
+        if (left > 0)
+            return mainframe.after(TICKS_OF_FRAME * std::min(left, FRAMES), [&mainframe = mainframe, object = object, own, left] {
+                Memory(mainframe, object).advance(own, std::max(left - FRAMES, 0));
+            });
+        recall(state().prstRegisterIndex);
+        setMode(CMemo::STOP);
+    }
+
+    Mainframe& mainframe;
+    const TCmdDestObj object;
+    std::array<Register, REGISTERS>& registers;
+};
+
+// --- commands ------------------------------------------------------------------------------------------------------
+
+u8 byteOf(const CVideoObjectMsg& msg, std::size_t place) { return place < msg.data.size() ? msg.data[place] : u8{0xFF}; }
+
+template <void (Memory::*act)(u8)>
+bool withRegister(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (byteOf(msg, 0) < REGISTERS)
+        (Memory(mainframe, msg.destination).*act)(byteOf(msg, 0));
+    return true;
+}
+
+bool select(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (byteOf(msg, 0) > CMemo::PRESET || byteOf(msg, 1) >= REGISTERS)
+        return false;
+    Memory(mainframe, msg.destination).select(byteOf(msg, 0), byteOf(msg, 1));
+    return true;
+}
+
+bool undo(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory(mainframe, msg.destination).undo();
+    return true;
+}
+
+bool operate(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u8 AGAIN = 7;
+    Memory memory(mainframe, msg.destination);
+    const u8 mode = byteOf(msg, 0);
+    if (mode == CMemo::AUTO)
+        memory.dissolve();
+    else if (mode == CMemo::STOP)
+        memory.stop();
+    else if (mode == CMemo::CUT || mode == AGAIN)
+        memory.recall(memory.state().prstRegisterIndex);
+    else
+        return false;
+    return true;
+}
+
+bool copy(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory memory(mainframe, msg.destination);
+    if (const Register* const source = memory.at(byteOf(msg, 0)); source != nullptr && byteOf(msg, 1) < REGISTERS)
+        memory.copy(byteOf(msg, 1), *source);
+    return true;
+}
+
+// From a register of another memory: an action, the own register, the other one, and its memory.
+bool copyFrom(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory other(mainframe, {byteOf(msg, 3), byteOf(msg, 4)});
+    if (const Register* const source = other.at(byteOf(msg, 2)); source != nullptr && byteOf(msg, 1) < REGISTERS)
+        Memory(mainframe, msg.destination).copy(byteOf(msg, 1), *source);
+    return true;
+}
+
+bool remove(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    static const Register none;
+    if (byteOf(msg, 0) < REGISTERS)
+        Memory(mainframe, msg.destination).copy(byteOf(msg, 0), none);
+    return true;
+}
+
+bool protect(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory memory(mainframe, msg.destination);
+    if (Register* const changed = memory.at(byteOf(msg, 0)); changed != nullptr) {
+        changed->entry.deleteProtection = byteOf(msg, 1) != 0;
+        memory.tell(byteOf(msg, 0));
+    }
+    return true;
+}
+
+bool name(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    enum : u8 { SHORT, NORMAL, LONG, TEXT };
+    Memory memory(mainframe, msg.destination);
+    Register* const named = memory.at(byteOf(msg, 0));
+    if (named == nullptr || msg.data.size() < 3)
+        return true;
+    Reader data(msg.data.subspan(2));
+    TRegisterListEntry& entry = named->entry;
+    const u8 which = byteOf(msg, 1);
+    storeTerminated(which == SHORT    ? std::span(entry.shortName).first(5)
+                    : which == NORMAL ? std::span(entry.normName).first(9)
+                    : which == LONG   ? std::span<u8>(entry.longName)
+                                      : std::span<u8>(entry.text),
+                    data.takeText());
+    memory.tell(byteOf(msg, 0));
+    return true;
+}
+
+bool define(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u8 ALL = 0xFF;
+    if (byteOf(msg, 0) <= CD_HALF_ME && byteOf(msg, 1) == ALL)
+        Memory(mainframe, msg.destination).include(byteOf(msg, 0), byteOf(msg, 2) != 0);
+    return false;
+}
+
+// --- panels --------------------------------------------------------------------------------------------------------
+
+bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    constexpr u8 ALL = 0xFF;
+    CDataBase::GetInstance()->forEach<CMemo>([&](CMemo& each) {
+        const TCmdDestObj object = each.GetCmdDestObj();
+        Memory memory(mainframe, object);
+        for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+            if (object == MASTER || me == object.cd) {
+                memory.include(me, true);
+                mainframe.tell(object, CMemo::DefineMemo, std::array<u8, 3>{me, ALL, 1});
+            }
+        memory.tellMembers();
+        memory.tellList();
+        memory.countSpace();
+    });
+    return false;
+}
+
+constexpr auto ROWS = [] {
+    constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {
+        {CMemo::Select, select},
+        {CMemo::Operation, operate},
+        {CMemo::RecallSnapshot, withRegister<&Memory::recall>},
+        {CMemo::StoreSnapshot, withRegister<&Memory::store>},
+        {CMemo::Undo, undo},
+        {CMemo::DefineMemo, define},
+        {CMemo::Name, name},
+        {CMemo::Copy, copy},
+        {CMemo::Delete, remove},
+        {CMemo::DeleteProtect, protect},
+        {CMemo::CopyRegFromTo, copyFrom},
+    };
+    std::array<Behaviour, 2 * std::size(COMMANDS) + 1> all{};
+    std::size_t i = 0;
+    for (const auto& [kw, carryOut] : COMMANDS) {
+        all[i++] = {FIRST, LAST, kw, carryOut};
+        all[i++] = {MASTER, MASTER, kw, carryOut};
+    }
+    all[i] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
+    return all;
+}();
+const Behaviours memories(ROWS);
+
+}  // namespace
+
+}  // namespace peer

@@ -1,0 +1,198 @@
+// How an operator keeps pictures in the registers of a memory and brings them back, with the keypad of a row.
+
+#include "com/core/database.h"
+#include "com/memory/memory.h"
+#include "com/model/crossbar.h"
+#include "com/system/system.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Pad = CExtraGroup;
+
+constexpr TCmdDestObj MEMORY{CD_PP, CMemo::INSTANCE};
+constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
+constexpr Address programKey(int place) { return static_cast<Address>(16 + place); }
+
+class Registers : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    Registers() : PanelStory(GetParam()) {}
+
+    enum Layout : bool { standard, americanized };
+    void work(Layout layout, const std::function<void(peer::Mainframe&)>& story)
+    {
+        PanelStory::work([&](peer::Mainframe& mainframe) {
+            CSystem::GetInstance()->record<TSystemEnvironment>().americanizedTMem = layout;
+            Pad::GetInstance(0)->enter(Pad::ME_MEMORY);
+            look();
+            mainframe.takeCommands();
+            story(mainframe);
+        });
+    }
+
+    static std::string line(int number = 0)
+    {
+        look();
+        std::string all;
+        for (int cell = 4 * number; cell < 4 * number + 4; ++cell)
+            all += text(key(cell));
+        return all;
+    }
+    void expectSecondLine(const std::string& expected) const
+    {
+        constexpr int WITH_TWO_LINES = 31;
+        look();
+        if (model == WITH_TWO_LINES) {
+            EXPECT_EQ(line(1), expected);
+        }
+    }
+    // Some panels show keys that are off in a colour.
+    static bool isOn(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::ME_MEMORY) != Dark; }
+    static void type(std::initializer_list<int> keys)
+    {
+        for (const int each : keys)
+            press(key(each));
+    }
+    static void second() { taskDelay(200); }
+};
+INSTANTIATE_TEST_SUITE_P(On, Registers, testing::Values(16, 31));
+
+}  // namespace
+
+TEST_P(Registers, KeepAPictureAndBringItBack)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        press(programKey(2));
+        type({Pad::STORE});
+        EXPECT_EQ(line(), "STOR? 00        ");
+        EXPECT_TRUE(isOn(Pad::STORE));
+        type({1, 2});
+        EXPECT_EQ(line(), "STOR? 12        ");
+        mainframe.takeCommands();
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 4: 0c fe ff 00\n");
+        EXPECT_TRUE(waitFor(50, [] { return text(key(3)) == "ORED"; }));
+        second();
+        EXPECT_EQ(line(), "SNAP  12        ");
+        EXPECT_FALSE(isOn(Pad::STORE));
+
+        press(programKey(5));
+        look();
+        EXPECT_TRUE(isLit(programKey(5)));
+        type({1, 2, Pad::CUT});
+        look();
+        EXPECT_TRUE(isLit(programKey(2)));
+        type({Pad::UNDO});
+        look();
+        EXPECT_TRUE(isLit(programKey(5)));
+    });
+}
+
+// With the keys that are left to do it, the mainframe's answer ends the question, and nothing else.
+TEST_P(Registers, AreStoredWhenTheMainframeSaysSo)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        mainframe.on(MEMORY, CMemo::StoreSnapshot, [](const CVideoObjectMsg&) { return true; });
+        type({Pad::STORE, 5, Pad::ENTER});
+        EXPECT_EQ(line(), "STOR? 05        ");
+        second();
+        EXPECT_EQ(line(), "STORE 05   ERROR");
+        second();
+        EXPECT_EQ(line(), "STOR? 05        ");
+        EXPECT_TRUE(isOn(Pad::STORE));
+        type({Pad::STORE});
+        EXPECT_EQ(line(), "REG   05        ");
+        EXPECT_FALSE(isOn(Pad::STORE));
+    });
+}
+
+TEST_P(Registers, AreRecalledByTheirBank)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        type({Pad::STORE, 4, 7, Pad::ENTER});
+        look();
+        hold(key(Pad::BANK));
+        type({4});
+        release(key(Pad::BANK));
+        EXPECT_TRUE(isOn(Pad::BANK));
+        mainframe.takeCommands();
+        type({7});
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 3: 2f fe ff\n");
+        EXPECT_EQ(line(), "SNAP B47        ");
+        EXPECT_TRUE(isOn(7));
+        type({Pad::BANK});
+        EXPECT_EQ(line(), "SNAP  47        ");
+    });
+}
+
+TEST_P(Registers, StayWhenTheyAreProtected)
+{
+    work(americanized, [&](peer::Mainframe& mainframe) {
+        type({5, Pad::STORE, Pad::ENTER});
+        second();
+        EXPECT_EQ(line(), "SNAP  05        ");
+        type({Pad::AUTO, Pad::STORE});  // shifted
+        EXPECT_EQ(line(), "SNAPL 05        ");
+        mainframe.takeCommands();
+        type({Pad::STORE, Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        expectSecondLine("LOCKED          ");
+        second();
+        second();
+        expectSecondLine(std::string(16, ' '));
+    });
+}
+
+TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
+{
+    work(americanized, [&](peer::Mainframe& mainframe) {
+        press(programKey(2));
+        type({Pad::BANK, Pad::STORE, 3});
+        second();
+        EXPECT_EQ(line(), "SNAP B03        ");
+        press(programKey(5));
+        type({Pad::BANK, 3});
+        mainframe.takeCommands();
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 3: 03 fe ff\n");
+        look();
+        EXPECT_TRUE(isLit(programKey(2)));
+
+        type({Pad::UNDO, 8});
+        expectSecondLine("PUT 03 to 08    ");
+        EXPECT_TRUE(isOn(Pad::UNDO));
+        mainframe.takeCommands();
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 45: 03 08\n");
+        type({8});
+        EXPECT_EQ(line(), "SNAP  08        ");
+        type({Pad::AUTO, Pad::UNDO, Pad::CLEAR});
+        expectSecondLine("DELETE 08       ");
+        type({Pad::ENTER});
+        second();
+        EXPECT_EQ(line(), "REG   08        ");
+    });
+}
+
+TEST_P(Registers, DissolveInTheTimeThatWasTyped)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        press(programKey(2));
+        type({Pad::STORE, 1, Pad::ENTER});
+        press(programKey(5));
+        mainframe.takeCommands();
+        type({Pad::DURATION_KEY, 5, 0});
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_MEMO 24 = 5\nset PP_MEMO 24 = 50\n");
+        EXPECT_EQ(line(), "Transition    50");
+        type({Pad::ENTER, 1, Pad::AUTO});
+        EXPECT_EQ(line().substr(0, 8), "DISSOLVE");
+        EXPECT_TRUE(isOn(Pad::AUTO));
+        second();
+        second();
+        second();
+        EXPECT_EQ(line(), "SNAP  01        ");
+        EXPECT_TRUE(isLit(programKey(2)));
+    });
+}
