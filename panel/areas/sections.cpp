@@ -6,6 +6,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/menu_keys/menu_keys.h"
 #include "panel/areas/transition/transition.h"
+#include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/router.h"
 #include "panel/start/work.h"
 #include "panel/system/diagnosis_lamps.h"
@@ -29,7 +30,7 @@ static constexpr Work SECTIONS[] = {
     {"CFTBGroup: fade to black", create<CFTBGroup>},
     {"CMatteGroup: mattes", nullptr},
     {"CTrackballGroup: positioner", nullptr},
-    {"CWipeGroup: wipes", nullptr},
+    {"CWipeGroup: wipes", create<CWipeGroup>},
     {"CMaskGroup: masks", nullptr},
     {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},
     {"CMEDelegationGroup: M/E delegation", nullptr},

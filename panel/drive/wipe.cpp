@@ -1,5 +1,6 @@
 #include "com/model/wipe.h"
 
+#include "panel/areas/wipe/wipe_section.h"
 #include "panel/state/panel_state.h"
 
 // The mainframe keeps the user wipes, the panel their names.
@@ -11,4 +12,10 @@ void CWipe::nameUserWipe(CVideoObjectMsg& msg, const Keyword&)
     const u8 number = std::min(data.take<u8>(), LAST_USER_WIPE);
     if (number != 0 && !data.rest().empty())
         panelState().SetUserWipeName(number, data.takeText().substr(0, LONGEST));
+}
+
+void CWipe::drive(const CVideoObjectMsg& msg)
+{
+    if (msg.kw == PatternNo || msg.kw == PatternNoUser)
+        followPattern(address);
 }

@@ -1,0 +1,258 @@
+#include "panel/areas/wipe/wipe_section.h"
+
+#include "com/core/database.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "panel/areas/copying.h"
+#include "panel/hardware/lamps.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+using Section = CWipeGroup;
+
+// --- what it works on ------------------------------------------------------------------------------------------------
+
+enum Kind { GENERATOR, DPM, EXTERNAL_DVE, DVE_CHANNEL };
+static constexpr u8 DPM_MASTER = 0xA0, FIRST_CHANNEL = 0x10, COMMON_OF_CHANNELS = 0x20;
+static constexpr int OF_ME = 7, FIRST_DVE = 28, FIRST_DVE_CHANNEL = 30;
+
+TCmdDestObj CWipeGroup::objectOf(int number)
+{
+    static constexpr u8 INSTANCES[OF_ME] = {0x10, 0x11, 0x18, 0x19, 0x1A, 0x1B, DPM_MASTER};
+    if (number < 0 || number >= OBJECTS)
+        return {0xFF, 0xFF};
+    if (number >= FIRST_DVE_CHANNEL)
+        return {CD_DVE, static_cast<u8>(FIRST_CHANNEL + number - FIRST_DVE_CHANNEL)};
+    if (number >= FIRST_DVE)
+        return {CD_DVE, static_cast<u8>(1 + number - FIRST_DVE)};
+    return {static_cast<u8>(number / OF_ME), INSTANCES[number % OF_ME]};
+}
+
+int CWipeGroup::numberOf(TCmdDestObj object)
+{
+    for (int number = 0; number < OBJECTS; ++number)
+        if (objectOf(number) == object)
+            return number;
+    return -1;
+}
+
+static Kind kindOf(TCmdDestObj object)
+{
+    if (object.cd == CD_DVE)
+        return object.co < FIRST_CHANNEL ? EXTERNAL_DVE : DVE_CHANNEL;
+    return object.co == DPM_MASTER ? DPM : GENERATOR;
+}
+
+int CWipeGroup::GetDelegation(int) const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    return std::min<int>(chosen.wipeDelegation, OBJECTS - 1) * LEVELS + (chosen.wipeTrickLevel & (LEVELS - 1));
+}
+
+TDelegation CWipeGroup::GetCdCoFromDelegation(int delegation, u8) const
+{
+    const TCmdDestObj object = objectOf(delegation / LEVELS);
+    return {object.cd, object.co, 0, static_cast<u8>(delegation % LEVELS)};
+}
+
+bool CWipeGroup::SetDelegation(const TDelegation& to)
+{
+    const int number = numberOf(to.address());
+    if (number < 0 || !IsGroupEnabled())
+        return false;
+    panelState().chosen.wipeDelegation = static_cast<u8>(number);
+    followPattern(to.address());
+    return true;
+}
+
+// --- patterns --------------------------------------------------------------------------------------------------------
+
+u16 GetPatternIndex(int level, int trick)
+{
+    // clang-format off
+    static constexpr u16 PATTERNS[][Section::TRICKS] = {
+        {  1,   3,  41, 119, 132,  85,   2,   4,  42, 120, 133,  86,  21,   5,  45,
+         122, 138,  80,  22,   6,  46, 124, 134,  95, 101,   7, 102, 130, 135,  94},
+        { 29, 194, 100, 103, 128, 148,  30, 191, 110,  61, 143, 142,   9, 192, 152,
+          62, 144, 146,  26, 193, 136,  63, 145, 147,  25, 196,  47,  64, 137, 151},
+        {210, 204, 244, 119, 132,  85, 211, 201, 247, 120, 133,  87, 213, 202,   0,
+         122, 138,  81, 214, 203,   0, 124, 134,  82, 205, 207, 100, 130, 135,  93},
+    };
+    // clang-format on
+    return level >= 0 && level < Section::USER_WIPES && trick >= 0 && trick < Section::TRICKS ? PATTERNS[level][trick] : 0;
+}
+
+static bool isOnLevel(int pattern, int level)
+{
+    for (int trick = 0; trick < Section::TRICKS; ++trick)
+        if (GetPatternIndex(level, trick) == pattern)
+            return true;
+    return false;
+}
+
+// Some patterns stand on two levels: the one that is shown comes first. -1: on none.
+static int levelOf(const CVideoObject& object, int shown)
+{
+    const auto* const wipe = dynamic_cast<const CWipe*>(&object);
+    if (wipe == nullptr) {
+        constexpr u8 EFFECT_NUMBER = 9;
+        return object.row(EFFECT_NUMBER) != nullptr ? static_cast<int>(object.value(EFFECT_NUMBER)) / Section::TRICKS : -1;
+    }
+    const TWipe& state = wipe->record<TWipe>();
+    if (state.patNoUser != 0)
+        return Section::USER_WIPES;
+    if (isOnLevel(state.patNo, shown))
+        return shown;
+    for (int level = 0; level < Section::USER_WIPES; ++level)
+        if (isOnLevel(state.patNo, level))
+            return level;
+    return -1;
+}
+
+void followPattern(TCmdDestObj object)
+{
+    TControlPanel& chosen = panelState().chosen;
+    const CVideoObject* const shown = CDataBase::GetInstance()->GetEntryVideoObject(object);
+    if (shown == nullptr || Section::numberOf(object) != chosen.wipeDelegation || kindOf(object) == DPM)
+        return;
+    if (const int level = levelOf(*shown, chosen.wipeTrickLevel); level >= 0 && level < Section::LEVELS)
+        chosen.wipeTrickLevel = static_cast<u8>(level);
+}
+
+// The keys stand in rows of five, the tricks are counted down the columns.
+static Command CmdFunc_Trick(const Section&, const Place& place)
+{
+    constexpr u8 EFFECT_NUMBER = 9, PLAY_EFFECT = 1, RECALL_REGISTER = 1;
+    const int trick = 6 * (place.index % 5) + place.index / 5, level = place.object.level;
+    const int number = Section::TRICKS * level + trick;
+    switch (kindOf(place.object.address())) {
+    case EXTERNAL_DVE:
+        return set(EFFECT_NUMBER, number);
+    case DVE_CHANNEL:
+        return set(PLAY_EFFECT, number).to({CD_DVE, COMMON_OF_CHANNELS});
+    case DPM:
+        return set(RECALL_REGISTER, number);
+    default:
+        return level == Section::USER_WIPES ? set(CWipe::PatternNoUser, trick + 1)
+                                            : set(CWipe::PatternNo, GetPatternIndex(level, trick));
+    }
+}
+
+static void CmdFunc_2ndRotUser(Section&, const Touch& touch)
+{
+    u8& level = panelState().chosen.wipeTrickLevel;
+    level = static_cast<u8>(level == touch.argument ? 0 : touch.argument);
+}
+static void showLevel(Section&, const Touch&)
+{
+    CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
+}
+static Lamp isLevel(const Place& place) { return Lamp(panelState().chosen.wipeTrickLevel == place.argument); }
+
+// --- modifiers -------------------------------------------------------------------------------------------------------
+
+static const CWipe* wipeOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
+
+static Command modify(const Place& place)
+{
+    return kindOf(place.object.address()) == GENERATOR ? toggle(static_cast<u8>(place.argument)) : Command{};
+}
+
+static void showPosition(Section&, const Touch& touch)
+{
+    if (const CWipe* const wipe = wipeOf(touch); wipe != nullptr && CWipe::IsPosAvail(wipe->record<TWipe>().patNo))
+        CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CWipe::PositionH});
+}
+
+// Norvex mainframes turn the transition's colours round, whichever generator is worked on.
+static Command reverse(const Place& place)
+{
+    if (kindOf(place.object.address()) != GENERATOR)
+        return {};
+    if ((mainframeKind() & NORVEX_MF) == 0)
+        return toggle(static_cast<u8>(place.argument));
+    const u8 kw = place.argument == CWipe::Reverse ? CTransi::ColorDirection : CTransi::ColorFlipFlop;
+    return toggle(kw).to({place.object.cd, CTransi::INSTANCE});
+}
+
+static Command CmdFunc_ModifReset(const Place& place)
+{
+    return kindOf(place.object.address()) == GENERATOR ? event(CWipe::ResetModifiers) : Command{};
+}
+static void flash(Section& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
+
+// --- which object ----------------------------------------------------------------------------------------------------
+
+static constexpr int FIRST_KEY = 0x27;
+static constexpr u8 NUMBERS[] = {7, 8, 14, 15, 21, 22, 0, 1};  // of the keys from there on
+
+static void CmdFunc_Wipe(Section& section, const Touch& touch)
+{
+    const auto end = [&](int index) {
+        return CopyEnd{Section::objectOf(NUMBERS[index]), section.address(FIRST_KEY + index)};
+    };
+    int source = -1, held = 0;
+    for (int index = 0; index < std::ssize(NUMBERS); ++index)
+        if (index != touch.index && section.IsButtonPressed(FIRST_KEY + index)) {
+            source = index;
+            ++held;
+        }
+    if (held == 1)
+        CopyVideoObject(end(source), end(touch.index));
+}
+
+static void follow(Section&, const Touch& touch)
+{
+    CAutoDelegation().AutoDelegation(Section::objectOf(NUMBERS[touch.index]), openMenus);
+    CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
+}
+static Lamp isWipe(const Place& place) { return Lamp(panelState().chosen.wipeDelegation == NUMBERS[place.index]); }
+
+static TCmdDestObj dveOf(const Place& place) { return {CD_DVE, panelState().chosen.wipeDve[place.index]}; }
+static void CmdFunc_DVE(Section& section, const Touch& touch)
+{
+    const TCmdDestObj dve = dveOf(touch);
+    section.SetDelegation({dve.cd, dve.co});
+}
+static void followDve(Section&, const Touch& touch)
+{
+    if (Section::numberOf(dveOf(touch)) >= 0)
+        CAutoDelegation().AutoDelegation(dveOf(touch), openMenus);
+}
+static Lamp isDve(const Place& place)
+{
+    return Lamp(Section::objectOf(panelState().chosen.wipeDelegation) == dveOf(place));
+}
+
+Rows CWipeGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CWipeGroup>({
+        {{0x00, 0x1D}, sends<CmdFunc_Trick>},
+        {0x1E, calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 1},
+        {0x1F, calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 2},
+        {0x20, calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 3},
+        {0x21, sends<modify>, delegates<showPosition>, CWipe::CpExtPositionOn},
+        {0x22, sends<modify>, delegates<showPosition>, CWipe::CpPositionOn},
+        {0x23, sends<reverse>, CWipe::NormalReverse},
+        {0x24, sends<reverse>, CWipe::Reverse},
+        {{0x25, 0x26}, calls<CmdFunc_DVE>, delegates<followDve>, lit<isDve>},
+        {{0x27, 0x2E}, calls<CmdFunc_Wipe>, delegates<follow>, lit<isWipe>},
+        {0x2F, sends<modify>, CWipe::PatternMemoryOn},
+        {0x30, sends<CmdFunc_ModifReset>, calls<flash>},
+    });
+    // clang-format on
+    return all;
+}
+
+bool CWipeGroup::OnShowState()
+{
+    const std::string line(40, '*');
+    const TControlPanel& chosen = panelState().chosen;
+    io::printf("CWipeGroup\n%s\nDelegation=%d (0x%-2.2x)\nTrickLevel=%d\n%s\n", line.c_str(), chosen.wipeDelegation,
+               chosen.wipeDelegation, chosen.wipeTrickLevel, line.c_str());
+    return true;
+}

@@ -1,0 +1,29 @@
+// Thirty keys that choose the pattern of a wipe generator, or the effect of a DVE, on four levels; and the modifiers of
+// the pattern. The section works on one of 34 objects.
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+class CWipeGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x58;
+    static constexpr int OBJECTS = 34, LEVELS = 4, TRICKS = 30, USER_WIPES = 3;  // the last level
+    CWipeGroup() : CControlAreaGroup(ID, OBJECTS * LEVELS) {}
+
+    // By object and level.
+    int GetDelegation(int) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    Rows keys() const override;
+    const char* GetName() const override { return "WIPE_GRP"; }
+    bool OnShowState() override;
+
+    static TCmdDestObj objectOf(int number);
+    static int numberOf(TCmdDestObj object);  // -1: the section doesn't work on it
+};
+
+u16 GetPatternIndex(int level, int trick);  // 0: there is none
+
+// The keys show the level on which the object's pattern stands, if they show this object.
+void followPattern(TCmdDestObj wipe);

@@ -1,0 +1,58 @@
+// Patterns chosen from the panel, on the levels where they stand.
+
+#include "com/core/database.h"
+#include "com/model/wipe.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+constexpr Address TRICK = 0x5800, LEVEL_1 = 0x581E, USER_LEVEL = 0x5820, ME1_WIPE_1 = 0x5827, PP_WIPE_1 = 0x582D;
+
+class Wipes : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    Wipes() : PanelStory(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(On, Wipes, testing::Values(16, 20));
+
+}  // namespace
+
+TEST_P(Wipes, AreChosenOnFourLevels)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(PP_WIPE_1);
+        mainframe.takeCommands();
+        press(TRICK + 1);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_WIPE1 1 = 02 00\n");
+        EXPECT_TRUE(isLit(TRICK + 1) && !isLit(TRICK) && !isLit(LEVEL_1));
+        press(LEVEL_1);
+        press(TRICK + 1);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_WIPE1 1 = 1e 00\n");
+        EXPECT_TRUE(isLit(TRICK + 1) && isLit(LEVEL_1));
+        press(LEVEL_1);
+        look();
+        EXPECT_FALSE(isLit(TRICK + 1)) << "the pattern stands on the other level";
+        press(USER_LEVEL);
+        press(TRICK);
+        EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_WIPE1 3 = 1\n"));
+    });
+}
+
+// Another panel chooses a pattern: the keys show the level on which it stands.
+TEST_P(Wipes, AreFollowedToTheirLevel)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(ME1_WIPE_1);
+        look();
+        EXPECT_TRUE(isLit(ME1_WIPE_1) && !isLit(PP_WIPE_1));
+        mainframe.set({CD_ME1, 0x10}, CWipe::PatternNo, u16{194});
+        look();
+        EXPECT_TRUE(isLit(LEVEL_1));
+        EXPECT_TRUE(isLit(TRICK + 5));
+        mainframe.set({CD_PP, 0x10}, CWipe::PatternNo, u16{210});
+        look();
+        EXPECT_TRUE(isLit(LEVEL_1)) << "that generator isn't shown";
+    });
+}
