@@ -31,7 +31,7 @@ enum EOpPhase : unsigned char {
     OP_BOOT = 100,    // the tasks run
     OP_I_TRY = 101,   // the panel announces itself
     OP_INIT = 102,    // it attaches to its mainframe
-    OP_NORMAL = 103,  // on air
+    OP_NORMAL = 103,  // it works with its mainframe
 };
 
 extern EOpPhase operationPhase;

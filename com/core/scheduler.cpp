@@ -13,7 +13,7 @@ static void TickForScheduler(Arg) { ++vTicks; }
 
 CTickScheduler* CTickScheduler::GetInstance(int elements)
 {
-    if (instance)
+    if (instance != nullptr)
         return instance;
     instance = new CTickScheduler(elements);
     CEventManager* events = CEventManager::GetInstance(EVENTS_GLOBAL);
@@ -25,7 +25,7 @@ CTickScheduler* CTickScheduler::GetInstance(int elements)
 
 int CTickScheduler::DeleteInstance()
 {
-    if (!instance) {
+    if (instance == nullptr) {
         SYSTEM_ERROR("Instance does not exist");
         return ERROR;
     }

@@ -52,7 +52,7 @@ private:
     bool makeRoom();
     Job* find(JobHandle handle);
 
-    std::vector<Job> jobs;  // in the order of scheduling; removed only behind the walk
+    std::vector<Job> jobs;  // in the order of scheduling; removed only after the walk
     JobHandle lastHandle = 0;
     std::size_t mostJobs = 0;
     bool isOutOfMemory = false;

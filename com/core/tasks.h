@@ -47,5 +47,5 @@ struct MainTasks {
 extern MainTasks mainTasks;
 
 // Lets those in who are more urgent than this request, if any waits. Between two steps of a long piece of work; the
-// model may have changed behind it.
+// model may have changed after it.
 void yieldModel(ModelRequest own);

@@ -131,9 +131,9 @@ public:
     }
     friend constexpr bool operator==(const BitArray&, const BitArray&) = default;
 
-    // Takes the lowest bit from `pos` on and moves `pos` behind it. Behind the last one it answers -1, and the next
+    // Takes the lowest bit from `pos` on and moves `pos` past it. After the last one it answers -1, and the next
     // walk starts at the front: bits set meanwhile before the position come out then.
-    constexpr int GetPos(int& pos)
+    constexpr int TakePos(int& pos)
     {
         for (int i = pos; i >= 0 && i < count; i = (i | 31) + 1)
             if (const auto left = words[place(i)] >> i % 32; left != 0 && i + std::countr_zero(left) < count) {
@@ -162,7 +162,7 @@ inline constexpr int E_MAX_VID_OBJECTS = 760;  // the objects that the database 
 using TBitArray_512 = BitArray<512>;
 using TBitArray_E_MAX_VID_OBJECTS = BitArray<E_MAX_VID_OBJECTS>;
 
-// The keywords of an object whose values must go out as feedback. Others may couple sets of their own behind it, which
+// The keywords of an object whose values must go out as feedback. Others may couple sets of their own to it, which
 // then receive every mark. Keyword 0 stands for the whole state, so they receive all of them with it.
 class TBitArray_256 : public BitArray<256> {
 public:

@@ -59,7 +59,7 @@ int ErrorBoxBreak()
 
 CErrorBox* CErrorBox::GetInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CErrorBox;
     return instance;
 }
@@ -203,7 +203,7 @@ void CErrorBox::writePiece(const char* text)
         return;
     }
     io::write(descriptor, text, static_cast<int>(length));
-    if (netLog)
+    if (netLog != nullptr)
         netLog(text);
     if (io::ioctl(descriptor, FIOFLUSH) == ERROR)
         io::printf("CErrorBox::WriteToLogFile => ioctl ERROR\n");
@@ -301,19 +301,19 @@ void DebugPrint(const char* format, ...)
 int DebugLog(const char* name)
 {
     const bool isNext = debugFile != nullptr;
-    if (debugFile) {
+    if (debugFile != nullptr) {
         if (std::fclose(std::exchange(debugFile, nullptr)) != 0)
             io::printf("close fails !\n");
         global_debugOut = DEBUG_CONSOLE;
     }
-    if (!name)
+    if (name == nullptr)
         return OK;
     char path[40] = "";
     if (io::nameOk(name, 30)) {
         std::snprintf(path, sizeof path, "/ramdisk/%s", name);
         debugFile = io::fopen(path, "w");
     }
-    if (!debugFile)
+    if (debugFile == nullptr)
         io::printf("open %s fails !\n", isNext && *path ? path : name);
     global_debugOut = debugFile ? DEBUG_FILE : DEBUG_CONSOLE;
     return OK;

@@ -68,7 +68,7 @@ void CCmdTrace::ClearState()
 
 bool CCmdTrace::SetFilter(const char* text)
 {
-    if (!text) {
+    if (text == nullptr) {
         isFiltered = false;
         return true;
     }
@@ -175,7 +175,7 @@ void CCmdTrace::TraceMessage(const CVideoObjectMsg& msg)
         printEntry(screen, entry, isConsole(screen));
         std::fprintf(screen, "\n");
     }
-    if (netLog)
+    if (netLog != nullptr)
         logToNetwork(msg.whole);
 }
 
@@ -246,7 +246,7 @@ void CCmdTrace::ReplayTrace(int start, int count)
 
 static int CmdTraceStart()
 {
-    if (instance)
+    if (instance != nullptr)
         instance->StartTrace();
     io::printf("start trace!\n");
     return OK;
@@ -254,7 +254,7 @@ static int CmdTraceStart()
 
 static int CmdTraceStop()
 {
-    if (instance)
+    if (instance != nullptr)
         instance->StopTrace();
     io::printf("stop trace!\n");
     return OK;
@@ -262,7 +262,7 @@ static int CmdTraceStop()
 
 static int CmdTraceClear()
 {
-    if (instance) {
+    if (instance != nullptr) {
         instance->ClearState();
         io::printf("clear trace!\n");
     }
@@ -271,7 +271,7 @@ static int CmdTraceClear()
 
 static int CmdTraceShow()
 {
-    if (instance)
+    if (instance != nullptr)
         instance->PrintBuffer(io::standard(1));
     return OK;
 }
@@ -279,7 +279,7 @@ static int CmdTraceShow()
 static int CmdTraceSave()
 {
     static constexpr char FILE_NAME[] = "/ramdisk/cmdtrace.log";
-    if (!instance)
+    if (instance == nullptr)
         return ERROR;
     const std::unique_ptr<FILE, io::Closer> file(io::fopen(FILE_NAME, "wb"));
     if (!file) {
@@ -301,7 +301,7 @@ static int CmdTraceOut(int where, int)
 
 static int CmdTraceFilter(const char* text)
 {
-    if (instance)
+    if (instance != nullptr)
         instance->SetFilter(text);
     return OK;
 }
@@ -309,7 +309,7 @@ static int CmdTraceFilter(const char* text)
 static int CmdTracePlay(int start, int count)
 {
     io::printf("play trace!\n");
-    if (!instance)
+    if (instance == nullptr)
         return OK;
     if (instance->isRecording()) {
         instance->StopTrace();

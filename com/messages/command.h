@@ -7,7 +7,7 @@
 //     sender.Append(registerNumber);
 //     sender.DoSend(TO_MAINFRAME);
 //
-// A value goes out as it lies in a record: u8, Stored<s16>, Stored<u32>, a structure of them; a text behind a byte with its length.
+// A value goes out as it lies in a record: u8, Stored<s16>, Stored<u32>, a structure of them; a text after a byte with its length.
 
 #pragma once
 
@@ -73,7 +73,7 @@ public:
         DoSend(to);
     }
 
-    // Each element in a message of its own, behind its index.
+    // Each element in a message of its own, after its index.
     template <Storable Value>
     void SendArray(SendOptions to, EArgClass newClass, TCmdDestObj newDestination, u8 kw, std::span<const Value> values)
     {

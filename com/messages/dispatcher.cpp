@@ -17,7 +17,7 @@ static CMsgDispatcher* instance = nullptr;
 
 CMsgDispatcher* CMsgDispatcher::GetInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CMsgDispatcher;
     return instance;
 }
@@ -109,7 +109,7 @@ CMessageTarget* CMsgDispatcher::findTarget(TCmdDestObj destination)
         return lastTarget;
     lastDestination = destination;
     lastTarget = CDataBase::GetInstance()->GetEntryMsgTarget(destination);
-    if (!lastTarget) {
+    if (lastTarget == nullptr) {
         ++failures;
         failedDestination = destination;
     }
@@ -174,21 +174,21 @@ bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> mess
     case ROUTE_SIDE_PANEL:
         if (!CIPAddress::GetInstance()->MySPAddress())
             return false;
-        if (box)
+        if (box != nullptr)
             box->SendMessageTo(messages, ADDR_SIDE_PANEL);
         break;
     case ROUTE_MAINFRAME:
         if (!CIPAddress::GetInstance()->MyMFAddress())
             return false;
-        if (box)
+        if (box != nullptr)
             sendNumbered(*box, messages, room);
         break;
     case ROUTE_MACRO:
         break;
     default:
-        if (extFeedback)
+        if (extFeedback != nullptr)
             extFeedback->SendMessage(messages);
-        else if (box)
+        else if (box != nullptr)
             box->AddFeedbackMsg(messages, static_cast<EMsgBoxAddrKind>(to.route));
         return true;
     }

@@ -26,7 +26,7 @@ public:
     void DispatchMsgAt(u32 tick, std::span<const u8> messages, CObject* sender = nullptr);
     void CheckCommandQueue();  // every tick
 
-    // Sends messages whose objects may be commanded. A command to the mainframe gets its number behind it as long as
+    // Sends messages whose objects may be commanded. A command to the mainframe gets its number after it as long as
     // both take less than `room`. False when the receiver isn't known.
     bool DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> messages, std::size_t room, SendOptions to);
     // The same for recorded messages: those to objects of another application are left out.

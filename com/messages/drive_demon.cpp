@@ -5,7 +5,7 @@
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 
-// A keyword at a time: on air nobody waits for an object with much to show.
+// A keyword at a time: in normal operation nobody waits for an object with much to show.
 static void drive(CMessageTarget& target)
 {
     CVideoObjectMsg msg;
@@ -19,7 +19,7 @@ void driveMarkedObjects()
 {
     const CDataBase* const dataBase = CDataBase::GetInstance();
     int position = 0;
-    for (int index = cObjectsToDriveList.GetPos(position); index >= 0; index = cObjectsToDriveList.GetPos(position)) {
+    for (int index = cObjectsToDriveList.TakePos(position); index >= 0; index = cObjectsToDriveList.TakePos(position)) {
         if (CMessageTarget* const target = dataBase->GetEntryWithIndex(index))
             drive(*target);
         yieldModel(REQUEST_DRIVE_DEMON);

@@ -1,4 +1,4 @@
-// The engine behind all keywords: the rows of a class say what is special, everything else happens here.
+// What happens to every keyword: the rows of a class say what is special, everything else happens here.
 
 #include "com/messages/keywords.h"
 
@@ -34,7 +34,7 @@ bool Rule::lists(Number number) const
     return (!source.isExtended() || (flags & allInputs) != 0) && GetInputListIndex(source) >= 0;
 }
 
-// Among the video inputs: what a set or a step leads to. A step stays among those that the value may be, and a byte
+// The video input that a set or a step leads to. A step stays among those that the value may be, and a byte
 // holds plain ones only.
 static Number appliedInput(const Rule& rule, Number now, Number sent, bool asStep, int size)
 {
@@ -267,7 +267,7 @@ void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& 
         object.apply(row, msg, data, i);
 }
 
-// Keyword 0 carries the operational record behind its length.
+// Keyword 0 carries the length of the operational record, then the record.
 void CMessageTarget::takeWholeRecord(const CVideoObjectMsg& msg)
 {
     const auto record = areas[static_cast<u8>(State::operational)];
@@ -329,7 +329,7 @@ void CMessageTarget::answer(const CVideoObjectMsg& msg, std::span<const u8> data
         m_pCommandSender->Answer(msg, data);
 }
 
-// One of several values goes out behind its index, all of them in a message each. Who asks may ask for a single one.
+// One of several values goes out after its index. Each has a message of its own, and who asks may ask for one of them.
 void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) const
 {
     if (row.field.size == 0)
@@ -363,7 +363,7 @@ static bool doNext(CMessageTarget& object, Marks& marks, int& position, CVideoOb
 {
     if (mode == CMessageTarget::fromStart)
         position = 0;
-    const int kw = marks.GetPos(position);
+    const int kw = marks.TakePos(position);
     if (kw < 0 || kw > object.GetLastKeyword()) {
         position = 0;
         return false;
@@ -394,14 +394,14 @@ bool CMessageTarget::DriveDevice(CVideoObjectMsg& msg, EFbMode mode)
 
 int CMessageTarget::GetNextMenuBit()
 {
-    const int kw = menuBits.GetPos(menuPosition);
+    const int kw = menuBits.TakePos(menuPosition);
     if (kw >= 0 && kw <= GetLastKeyword())
         return kw;
     menuPosition = 0;
     return -1;
 }
 
-// --- sets that others couple behind the feedback bits --------------------------------------------------------------
+// --- sets that others couple to the feedback bits --------------------------------------------------------------
 
 void CMessageTarget::CoupleExtFeedbackList(TBitArray_256* list)
 {

@@ -49,7 +49,7 @@ constexpr Field fieldOf(std::size_t offset)
 }
 #define AT(Layout, member) fieldOf<Layout, decltype(Layout::member)>(offsetof(Layout, member))
 
-// A text behind a byte with its length. Both lie in an array of bytes.
+// A text, which follows a byte with its length. Both lie in an array of bytes.
 template <class Layout, class Member>
 constexpr Field textOf(std::size_t offset)
 {
@@ -264,7 +264,7 @@ public:
     virtual int GetLastKeyword() const { return keywords.last; }
     const KeywordTable& keywordTable() const { return keywords; }
 
-    // Whose values the object keeps where: 'O' operational, 'A' application, 'E' environment, '-' nothing stored; small
+    // Where the object keeps the value: 'O' operational, 'A' application, 'E' environment, '-' nothing stored; small
     // letters for the panel's own objects.
     virtual char KeywordType(int kw) const;
 
@@ -308,7 +308,7 @@ public:
     bool DriveDevice(CVideoObjectMsg& msg, EFbMode mode);
     int GetNextMenuBit();  // -1
 
-    // A session couples its own set behind the feedback bits, and so learns of all that is new.
+    // A session couples its own set to the feedback bits, and so learns of all that is new.
     void CoupleExtFeedbackList(TBitArray_256* list);
     bool DecoupleExtFeedbackList(TBitArray_256* list);  // false: it wasn't there
     void PrintCouples() const;

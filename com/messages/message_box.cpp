@@ -16,7 +16,7 @@ static CMsgBox* instance = nullptr;
 
 CMsgBox* CMsgBox::CreateInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CMsgBox;
     return instance;
 }
@@ -217,7 +217,7 @@ bool CMsgBox::transmit(std::span<const u8> messages, const sockaddr_in& to)
     return false;
 }
 
-// Of a run of failures the first is reported, and its end.
+// When sending fails many times on end, only the first failure and the end are reported.
 void CMsgBox::noteFailure(int error)
 {
     if (sendErrors++ > 0)

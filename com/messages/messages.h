@@ -1,7 +1,7 @@
 // Messages: a reader that can't read too far, a writer that can't write too far, and the one format that datagrams,
 // local messages, memories, macros and files share.
 //
-//   short   argument class << 5 | n     class code, instance code, keyword, data    n bytes behind the header, up to 30
+//   short   argument class << 5 | n     class code, instance code, keyword, data    n bytes after the header, up to 30
 //   long    argument class << 5 | 31    n in two bytes, then the same
 
 #pragma once
@@ -23,7 +23,7 @@ enum EArgClass : u8 {
     AC_EVENT,
 };
 
-// Where a message goes. The numbers between and above are multicast groups of feedback, as the first two.
+// Where a message goes. All other numbers are groups of receivers that get feedback, as 1 and 2 are.
 enum EMsgRoute : u8 {
     ROUTE_ANSWER = 0,  // to who asked
     ROUTE_SYSTEM = 1,
@@ -79,7 +79,7 @@ struct CVideoObjectMsg {
     bool changed = false;  // the actuation made a difference
     unsigned returnValue = CHK_NONE;
     u32 sender = 0;           // IP address in network order; 0: from inside the panel
-    std::span<const u8> data = {};      // behind the keyword. Lies in the buffer that the message came in,
+    std::span<const u8> data = {};      // after the keyword. Lies in the buffer that the message came in,
     std::span<const u8> whole = {};     // as do the message with its header,
     std::span<const u8> datagram = {};  // and the datagram, if it came in one
 

@@ -5,7 +5,7 @@
 #include "com/core/containers.h"
 #include "com/core/objects.h"
 
-// The command that carries the number, behind the commands it counts.
+// The command that carries the number, after the commands it counts.
 struct NumberingCommand {
     u8 header = 1 << 5 | 13;  // SET ABSOLUTE
     TCmdDestObj destination{0x30, 4};

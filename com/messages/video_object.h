@@ -23,7 +23,7 @@ public:
     virtual void InitApplicationSettings();      // binds the record that is part of the application's settings
     virtual void DriveEnvirAndAppli();           // tells others of the settings
 
-    // Of all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.
+    // Checks all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.
     int CheckStateData(char type);
     int CheckStateDataRange(char type);  // the sound ones in percent, -1: there are none
     void SetStateDataToDefault(char type);
@@ -48,20 +48,20 @@ public:
 
     // --- files ---
 
-    // Of an object of the panel's own, in the environment file; with the settings as its section: 1, none: 0, -1
-    // failed.
+    // An object of the panel's own may have settings in the environment file. Saving them writes a section of the file:
+    // 1 it is written, 0 the object has no settings, -1 it failed.
     virtual std::span<const Setting> settings() const;
     virtual int SaveEnvironmentSettings(std::FILE* file);
 
-    // Of an object that adds files to an application: their name for the operator, and their way to the directory of
-    // the panel's unit on a server and back. 0 or -1.
+    // An object may add files to an application. It names them for the operator, and copies them to the directory of the
+    // panel's unit on a server, or back. The copies answer 0 or -1.
     virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
     virtual bool ApplicationFilesArchived() const { return true; }
     virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
     virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
 
-    // Of an object with a section of its own in an application's file: the lines, over its application record. A load
-    // fills a fresh record, prepared with what stands for keys that the file lacks, and then hands it to the object.
+    // An object may have a section of its own in an application's file: these lines describe its application record. A
+    // load fills a fresh record, prepared with what stands for keys that the file lacks, and hands it to the object.
     virtual std::span<const TextLine> applicationLines(std::string_view file) const;
     virtual void prepareSettings(std::span<u8> /*zeros*/) const {}
     virtual void takeSettings(std::span<const u8> settings);
@@ -77,7 +77,7 @@ public:
     virtual const char* GetKeywordName(int /*kw*/) const { return ""; }
 
 protected:
-    // Of several records of its kind in the application's settings, the one of this object.
+    // The application's settings hold several records of a kind. This is the place of the object's own.
     virtual int settingsIndex() const { return address.co - 1; }
 
 private:

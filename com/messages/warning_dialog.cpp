@@ -68,7 +68,7 @@ static CWarningTarget* instance = nullptr;
 
 CWarningTarget* CWarningTarget::GetInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CWarningTarget;
     return instance;
 }

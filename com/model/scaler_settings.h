@@ -20,7 +20,7 @@ public:
     enum Kw : u8 { CheckAndInit = 1, SettingDefault, SettingComment, AllSettingComments };
     CScalerSettings() : CVideoObject(keywords()) {}
 
-    // Of a set from 0 on. False: there is no such set.
+    // The sets are counted from 0. False: there is no such set.
     bool SaveSettings(unsigned set, const TScalerApplication& application, const TScalerOperational& operational);
     bool RecallSettings(unsigned set, TScalerApplication& application, TScalerOperational& operational) const;
     bool SetComment(unsigned set, std::string_view comment);

@@ -38,7 +38,7 @@ u8 CSrcSubstTable::FindSourceInTab(TVideoInputNumber source, Create create) cons
     const auto* found = std::ranges::find_if(entries, isSource);
     if (found == std::end(entries) && create == orFree)
         found = std::ranges::find_if_not(entries, SubstitutionValid);
-    return static_cast<u8>(found - entries);  // behind the last one: NONE
+    return static_cast<u8>(found - entries);  // after the last one: NONE
 }
 
 // A source that is its own substitute has none, and neither has one whose substitute is no input at all.

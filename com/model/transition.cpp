@@ -124,7 +124,7 @@ void CTransi::endLayers(CVideoObjectMsg&, const Keyword&)
         record<TTransi>().layered = 0;
 }
 
-// When key 3 becomes the mask bus, the keys before and behind it close up.
+// When key 3 becomes the mask bus, the keys before and after it close up.
 void CTransi::orderKeys(CVideoObjectMsg&, const Keyword&)
 {
     TTransi& state = record<TTransi>();

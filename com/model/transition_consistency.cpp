@@ -171,7 +171,7 @@ bool CTransi::CheckStateDataConsistence(bool andInit)
 
 // --- memories ----------------------------------------------------------------------------------------------------
 
-// Records of the first panels know three keys: behind the third priority all values lie one byte lower.
+// Records of the first panels know three keys: after the third priority all values lie one byte lower.
 static constexpr std::size_t LAST_OLD_SIZE = 404, FOURTH_KEY = offsetof(TTransi, keyPriority) + 3;
 
 static bool isOld(std::span<const u8> stored) { return stored.size() <= LAST_OLD_SIZE && stored.size() > FOURTH_KEY; }

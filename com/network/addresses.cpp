@@ -16,7 +16,7 @@ static CIPAddress* instance = nullptr;
 
 CIPAddress* CIPAddress::GetInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CIPAddress;
     return instance;
 }

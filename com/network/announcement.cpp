@@ -19,7 +19,7 @@ static CITry* instance = nullptr;
 
 CITry* CITry::GetInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CITry;
     return instance;
 }

@@ -27,7 +27,7 @@ static CInitPhase* instance = nullptr;
 
 CInitPhase* CInitPhase::CreateInstance()
 {
-    if (!instance)
+    if (instance == nullptr)
         instance = new CInitPhase;
     return instance;
 }
@@ -202,13 +202,13 @@ void CInitPhase::ConnectMF(u32 mainframe, ELoad load)
 static int SConnMF(unsigned char a, unsigned char b, unsigned char c, unsigned char d)
 {
     const ModelLock model;
-    if (instance)
+    if (instance != nullptr)
         instance->ConnectMF(std::bit_cast<u32>(std::array<u8, 4>{a, b, c, d}));
     return OK;
 }
 SHELL_COMMAND(SConnMF);
 
-// In normal operation the Command task sees the phase behind the message in hand, and begins anew.
+// In normal operation the Command task sees the phase after the message in hand, and begins anew.
 void CInitPhase::RestartPanelRequest(ELoad load)
 {
     traceFrom(1, "%s\n", "RestartPanelRequest");

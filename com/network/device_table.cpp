@@ -59,7 +59,7 @@ static CDeviceTable* instance = nullptr;
 
 CDeviceTable* CDeviceTable::GetInstance()
 {
-    if (instance)
+    if (instance != nullptr)
         return instance;
     if (sysDebugLevel > 1) {
         io::printf("CDeviceTable::GetInstance calls constructor\n");
@@ -201,7 +201,7 @@ void CDeviceTable::removeDevice(u32 address)
 {
     traceCall("DeleteHost");
     const Entry* const entry = find(address);
-    if (!entry) {
+    if (entry == nullptr) {
         SYSTEM_ERROR("cannot delete host");
         return;
     }

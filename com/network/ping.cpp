@@ -155,7 +155,7 @@ void CDeviceTable::pingSome()
             next = &entry;
     traceFrom(1, "\n%s %s %d", __FILE_NAME__, "FindNextToPing =",
               next ? static_cast<int>(next - entries.data()) : 0xFFFF);
-    if (next)
+    if (next != nullptr)
         sendPing(*next);
 }
 
@@ -219,7 +219,7 @@ void CDeviceTable::PongCommand(std::span<const u8> data)
 void CDeviceTable::takePong(u32 address, u16 sequence)
 {
     Entry* const entry = find(address);
-    if (!entry) {
+    if (entry == nullptr) {
         TDEVICE_INFO unknown;
         unknown.ipAddr = address;
         unknown.devType = 0xFF;

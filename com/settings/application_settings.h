@@ -31,7 +31,7 @@ public:
     TAppSet& appSet() const { return record<TAppSet>(); }
     bool IsRunning() const { return appSet().name[0] != 0; }  // an application is loaded
 
-    // What a file doesn't name: everything, who the application is, its panels, or what the file carries.
+    // What is cleared: everything, who the application is, its panels, or what a file carries.
     enum EClearSettings { ALL, IDENTITY, DEVICE_ALLOCATIONS, CONTENT };
     static void ClearAppSettings(TAppSet& settings, EClearSettings what);
     void ClearSettings();

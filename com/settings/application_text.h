@@ -1,4 +1,4 @@
-// The settings of an application as text: the first stretch of "appli.ini". Behind it stand the sections of objects
+// The settings of an application as text: the first stretch of "appli.ini". After it come the sections of objects
 // that have one of their own.
 
 #pragma once
@@ -12,5 +12,5 @@ std::string applicationText(const TAppSet& settings, unsigned application);
 // Where the lines of a section belong. Without lines: the name is none of this stretch.
 TextSection applicationSection(std::string_view name, TAppSet& settings);
 
-// Of a single input or output: the panel's own have the same in another file.
+// The lines of a single input or output. The panel's own stand in another file, with the same lines.
 extern const std::span<const TextLine> gpiLines, gpoLines;

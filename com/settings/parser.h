@@ -6,7 +6,7 @@
 //     {"Name = \"%s\"",                    TEXT(TGPIApplication, name)},                        Name = "Tape 1"
 //     {"Start# = \"%02i:%02i:%02i:%02i\"", bytesOf(AT(TAppSetDve, effects[0].start)), {.repeated = EFFECTS}},
 //
-// The last place serves all values that follow: behind commas, between quotation marks behind blanks. A '#' in the key
+// The last place serves all values that follow: after commas, between quotation marks after blanks. A '#' in the key
 // is the number of the line, "##" one with two digits. Lines with numbers that stand together alternate in the file.
 
 #pragma once
@@ -59,7 +59,7 @@ struct TextLine {
     }
 
     std::string_view key() const;
-    Field place(std::size_t value) const;  // with the size 0 behind the last one
+    Field place(std::size_t value) const;  // with the size 0 after the last one
 };
 
 // A longer number as its bytes.

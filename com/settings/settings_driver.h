@@ -2,7 +2,7 @@
 // (CVideoObject::applicationLines); this carries the sections of all of them for one file.
 //
 //     reading a file     section() at each heading that names an object, drive() when the whole file was good
-//     making one         text() behind the file's other lines
+//     making one         text() after the file's other lines
 
 #pragma once
 
@@ -18,7 +18,7 @@ public:
     {
     }
 
-    std::string text() const;  // each section with an empty line behind it
+    std::string text() const;  // each section with an empty line after it
 
     // A fresh record for the settings of an object. Without lines: no object of this name has a section in the file.
     TextSection section(std::string_view objectName);

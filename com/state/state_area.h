@@ -11,7 +11,7 @@
 
 #include <vector>
 
-// Of the switcher's objects and of the panel's own: what they do now, the application's settings, the installation's.
+// The switcher's objects have three areas, and so have the panel's own: what they do now, and two kinds of settings.
 // Also called CVideoState, CVideoCpState, CExtendedVideoState, CApplicationState, CApplicationCpState,
 // CEnvironmentState and CEnvironmentStateCp.
 enum class Area { video, panelVideo, extendedVideo, application, environment, panelApplication, panelEnvironment };

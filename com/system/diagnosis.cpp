@@ -180,7 +180,7 @@ void CDiagnoseBase::sendTrapTarget(bool toSidePanel, u8 kw, int index) const
 void CDiagnoseBase::answerTrapTargets(CVideoObjectMsg& msg, const Keyword& row)
 {
     auto& changed = row.kw == TrapTargetIPAddress ? changedAddresses : changedCommunities;
-    for (int position = 0, index = 0; (index = changed.GetPos(position)) >= 0;)
+    for (int position = 0, index = 0; (index = changed.TakePos(position)) >= 0;)
         if (msg.bfd.feedbackUnicast)
             sendTrapTarget(msg.actuates(), row.kw, index);
 }

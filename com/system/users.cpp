@@ -96,7 +96,7 @@ void UserList::handle(const CVideoObjectMsg& msg)
         remove(data.takeText());
 }
 
-// Name and password end with a zero behind their characters.
+// Name and password end with a zero.
 UserList::ListResult UserList::install(const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);

@@ -60,7 +60,7 @@ void CYMMsgDispatcher::TakeMarks()
 {
     const CDataBase& database = *CDataBase::GetInstance();
     int position = 0;
-    for (int index; (index = cMenuObjectsToDriveList.GetPos(position)) >= 0;) {
+    for (int index; (index = cMenuObjectsToDriveList.TakePos(position)) >= 0;) {
         auto* target = dynamic_cast<CMessageTarget*>(static_cast<CDataBaseEntry*>(database.GetEntryWithIndex(index)));
         for (int kw; target && (kw = target->GetNextMenuBit()) >= 0;)
             receiveMsg(target->GetCmdDestObj(), static_cast<u8>(kw));

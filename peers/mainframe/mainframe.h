@@ -59,7 +59,7 @@ public:
 
     // --- its values ---
 
-    // Changes a value and tells the panels. One of several stands behind its index.
+    // Changes a value and tells the panels. One of several follows its index.
     template <class... Values>
     void set(TCmdDestObj object, u8 kw, const Values&... values)
     {

@@ -178,7 +178,7 @@ void Unit::apply(CVideoObjectMsg& msg)
 
 std::vector<u8> Unit::takeNews() { return std::exchange(news, {}); }
 
-// Keyword 0 carries the operational record behind its length.
+// Keyword 0 carries the operational record after its length.
 std::string Unit::takeRecord(const CVideoObjectMsg& msg)
 {
     Bytes& record = records[static_cast<u8>(State::operational)];

@@ -90,14 +90,14 @@ TEST(BitsTest, AreTakenInOneWalk)
     for (const int bit : {3, 31, 32, 40, 759})
         bits.Set(bit);
     int position = 0;
-    EXPECT_EQ(bits.GetPos(position), 3);
+    EXPECT_EQ(bits.TakePos(position), 3);
     bits.Set(2);   // behind the walk: the next one finds it
     bits.Set(33);  // before it
     for (const int bit : {31, 32, 33, 40, 759, -1, 2, -1})
-        EXPECT_EQ(bits.GetPos(position), bit);
+        EXPECT_EQ(bits.TakePos(position), bit);
     EXPECT_FALSE(bits.AnyBitSet());
     position = 760;
-    EXPECT_EQ(bits.GetPos(position), -1);
+    EXPECT_EQ(bits.TakePos(position), -1);
     EXPECT_EQ(position, 0);
 }
 

@@ -188,9 +188,9 @@ TEST_F(KeywordsTest, NewValuesAreMarkedForFeedbackAndPanel)
         parse(sample, CSample::Gated, AC_SET_ABSOLUTE, {1});
         parse(sample, CSample::Hue, AC_READ, {});
         int position = 0;
-        EXPECT_EQ(sample.feedbackBits.GetPos(position), CSample::On);
-        EXPECT_EQ(sample.feedbackBits.GetPos(position), CSample::Mode);
-        EXPECT_EQ(sample.feedbackBits.GetPos(position), -1);
+        EXPECT_EQ(sample.feedbackBits.TakePos(position), CSample::On);
+        EXPECT_EQ(sample.feedbackBits.TakePos(position), CSample::Mode);
+        EXPECT_EQ(sample.feedbackBits.TakePos(position), -1);
 
         // What came in a message is shown later, by the task that drives the panel.
         u8 message[] = {AC_ANSWER << 5 | 4, ADDRESS.cd, ADDRESS.co, CSample::Percent, 4};
@@ -346,8 +346,8 @@ TEST_F(KeywordsTest, KeywordZeroCarriesTheWholeRecord)
         EXPECT_EQ(sample.value(CSample::Mode), 30);
         EXPECT_EQ(sample.value(CSample::Percent), 3);
         int position = 0;
-        EXPECT_EQ(sample.feedbackBits.GetPos(position), 0);
-        EXPECT_EQ(sample.feedbackBits.GetPos(position), -1);
+        EXPECT_EQ(sample.feedbackBits.TakePos(position), 0);
+        EXPECT_EQ(sample.feedbackBits.TakePos(position), -1);
         EXPECT_TRUE(session[CSample::Mode] && session[255]);  // a session learns that all may be new
         EXPECT_TRUE(sample.DecoupleExtFeedbackList(&session));
         EXPECT_FALSE(sample.DecoupleExtFeedbackList(&session));
