@@ -5,6 +5,7 @@
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/pages.h"
+#include "platform/graphics/screen.h"
 
 namespace {
 
@@ -51,5 +52,28 @@ void showAReportedValue(benchmark::State& state) { afterAChange(state, CKey::Chr
 void lookAfterAnotherChange(benchmark::State& state) { afterAChange(state, CKey::MaskPosH); }
 BENCHMARK(showAReportedValue)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lookAfterAnotherChange)->Unit(benchmark::kMicrosecond);
+
+/// A list of 2,400 lines under a finger. A step may take 5 ms.
+void dragThroughALongList(benchmark::State& state)
+{
+    static constexpr Lines clips{[] { return 2400; }, [](int row) { return Line{.value = row}; }};
+    static constexpr Behaviour clipName{
+        .show = [](Look& cell, const Control& control) { cell.text = "Clip " + std::to_string(control.line); }};
+    static constexpr Control cell = label({0, 0, 200}, "").as(clipName);
+    static const Page list{.title = "Clips", .controls = {{table({10, 50, 600, 304}, clips), {cell, cell}}}};
+    CYMMOMenu page(list);
+    menu->windowManager->Add(&page);
+    settle();
+    screen::touch(570, 130);
+    int y = 130;
+    for (auto _ : state) {
+        y = y > 240 ? 130 : y + 7;
+        screen::touch(570, y);
+        settle();
+    }
+    screen::lift();
+    settle();
+}
+BENCHMARK(dragThroughALongList)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -27,11 +27,15 @@ const Behaviour stepsOn{
     .press = [](const Control& control) { CYMParameter(control.parm).Increment(1); },
 };
 
-const Behaviour opensWipe{.press = [](const Control& control) {
-    workOn(Last::WIPE, CYMParameter(control.parm).GetAddress().co);
-    if (CYMMenuHost::s_host)
-        CYMMenuHost::s_host->GotoDialogDelayed(control.number, 1, -1);
-}};
+const Behaviour opensWipe{
+    // The wipe page opens on the pattern that was seen last, however it is opened.
+    .show = [](Look&, const Control& control) { workOn(Last::WIPE, CYMParameter(control.parm).GetAddress().co); },
+    .press =
+        [](const Control& control) {
+            if (CYMMenuHost::s_host)
+                CYMMenuHost::s_host->GotoDialogDelayed(control.number, 1, -1);
+        },
+};
 
 // --- settings of an installation ---
 

@@ -365,7 +365,7 @@ void name(Control& control, const Line& line)
     if (line.co >= 0)
         control.parm.co = static_cast<u8>(line.co);
     if (line.index >= 0)
-        control.parm.index = static_cast<u8>(line.index);
+        control.parm.index = static_cast<u16>(line.index);
 }
 
 }  // namespace

@@ -66,9 +66,15 @@ Look lookOf(const Control& control)
     case Kind::lamp:
         look.lit = parameter.GetBoolValue();
         break;
-    case Kind::choice:
     case Kind::popup:
     case Kind::list:
+        if (parameter && !control.choices && !control.makeChoices && !parameter.GetEnumTexts()) {
+            look.disabled = true;
+            if (control.kind == Kind::popup)
+                look.text = "???";
+        }
+        [[fallthrough]];
+    case Kind::choice:
     case Kind::bits:
         look.value = parameter.GetIntValue();
         look.pressed = control.kind == Kind::choice && parameter && look.value == control.number;

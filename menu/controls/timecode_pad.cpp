@@ -60,7 +60,8 @@ bool CYMTCNumpad::Press(int key)
     if (key == DONE || key == CANCEL)
         return false;
     const bool wasUntouched = m_field->GetSelectionOn();
-    m_field->SetSelectionOn(0, 0);
+    if (key != BACKSPACE)
+        m_field->SetSelectionOn(0, 0);
     if (key == CLEAR || (key < CANCEL && wasUntouched))
         m_text = formatTC(0, m_withHours, 0);
     if (key < CANCEL)

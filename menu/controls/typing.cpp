@@ -23,6 +23,7 @@ void Typing::Open(const Control& newTyped)
     } else {
         CYMNumpad* const pad = form == Form::effectTime ? new CYMTCNumpad : new CYMNumpad;
         pad->Init(parameter.GetFloatValue(), title, this, parameter.GetEditPrecision());
+        pad->ShowRange(parameter.GetRangeText().c_str());
         ZafWindowObject::windowManager->Add(pad);
     }
 }

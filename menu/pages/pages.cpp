@@ -60,6 +60,15 @@ int shownFor(int id)
     return other ? other : id;
 }
 
+std::vector<const Page*> allPages()
+{
+    std::vector<const Page*> pages;
+    for (const Entry& entry : s_pages)
+        if (entry.rows)
+            pages.push_back(entry.rows);
+    return pages;
+}
+
 int firstOf(int family)
 {
     for (const Entry& entry : s_pages)

@@ -16,5 +16,7 @@ bool hasPage(int id);
 int shownFor(int id);
 /// The first one of a family; without any, the family's own identifier.
 int firstOf(int family);
+/// Those of rows.
+std::vector<const Page*> allPages();
 /// With that group open, if it has one of that number. Null: there is no page with this identifier.
 std::unique_ptr<CYMWindowBase> makePage(int id, int group = -1);

@@ -190,6 +190,16 @@ double CYMParameter::GetFloatValue() const
 
 int CYMParameter::GetEditPrecision() const { return GetForm() == Form::real ? 5 : GetForm() == Form::scaled ? 1 : 0; }
 
+std::string CYMParameter::GetRangeText() const
+{
+    const auto [lowest, highest] = Limits();
+    if (!*this || highest <= lowest)
+        return "";
+    if (GetForm() == Form::scaled)
+        return format("%.1f to %.1f%s", m_shown->low, m_shown->high, s_unitTexts[static_cast<int>(GetUnit())]);
+    return GetForm() == Form::number ? format("%.0f to %.0f", lowest, highest) : "";
+}
+
 const CYMPopupElement* CYMParameter::GetEnumTexts() const
 {
     static Choices madeNow;  // of the widget that asked last, which copies or shows it at once

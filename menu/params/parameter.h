@@ -65,6 +65,7 @@ public:
     bool GetBit(int bit) const;
     Form GetForm() const;
     int GetEditPrecision() const;  // decimals
+    std::string GetRangeText() const;  // "0.0 to 200.0 %"; empty without limits
     Turned GetTurned() const;
 
     // These send a command. The value is another one when the switcher answers.

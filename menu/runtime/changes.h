@@ -6,6 +6,8 @@
 #include "menu/widgets/publisher.h"
 #include "platform/toolkit/application.h"
 
+/// Looks in every pass of the event loop what has changed, and tells who has subscribed. The changes lie in the model;
+/// no message passes through here.
 class CYMMsgDispatcher : public CYMPublisher, public ZafDevice {
 public:
     /// Notified once after each batch of changes.
@@ -21,6 +23,9 @@ public:
     static constexpr unsigned key(TCmdDestObj object, u8 kw) { return unsigned{object.cd} << 16 | object.co << 8 | kw; }
 
     static CYMMsgDispatcher* GetInstance();
+
+    /// Reports a key that was not subscribed to.
+    void unsubscribe(CYMSubscriber* subscriber, unsigned key);
 
     /// A change of one keyword, or with 0 of the whole state. Also called by who wants to have something shown again.
     void receiveMsg(TCmdDestObj object, u8 kw);

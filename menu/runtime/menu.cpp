@@ -11,6 +11,7 @@
 #include "menu/runtime/touch_log.h"
 #include "menu/widgets/start.h"
 #include "menu/widgets/text.h"
+#include "panel/start/version.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -24,8 +25,9 @@ ugl_event_q* qId = nullptr;
 namespace {
 
 constexpr const char* name = "menuapp";
-constexpr const char* version = "SW4430.693";
-constexpr const char* creationDate = __DATE__ ", " __TIME__;
+constexpr const char creationDate[] = __DATE__ ", " __TIME__;
+const std::string wholeVersion = "SW4430.693" + buildTag(creationDate);
+const char* const version = wholeVersion.c_str();
 
 /// The panel that the Device Control page runs on.
 class Panel : public CYMPanelLink {

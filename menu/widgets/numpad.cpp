@@ -157,6 +157,12 @@ void CYMNumpad::Init(double value, const char* title, CYMNumpadClient* client, i
     UpdateDlgTitle();
 }
 
+void CYMNumpad::ShowRange(const char* range)
+{
+    if (*range)
+        Add(new CYMLabel(175, 50, 290, FONT_14, range, false, ZAF_CLR_WHITE, ZAF_CLR_BACKGROUND, hzCenter, false));
+}
+
 // --- editing ---
 
 void CYMNumpad::Show()

@@ -16,6 +16,8 @@ public:
 
     /// Shows the value with that many decimals, but keeps it whole until it is changed.
     virtual void Init(double value, const char* title, CYMNumpadClient* client, int precision);
+    /// What may be typed: what lies outside is limited to it.
+    void ShowRange(const char* range);
     virtual void SetClient(CYMNumpadClient* client) { m_client = client; }
 
     const char* GetDlgTitle() override;

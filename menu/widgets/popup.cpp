@@ -114,6 +114,7 @@ ZafEventType CYMPopupWindow::Event(const ZafEventStruct& event)
         return event.type;
     case S_LOST_FOCUS:
         if (!m_closing && !Focus()) {
+            windowManager->EndPress();
             Close();
             return 0;
         }

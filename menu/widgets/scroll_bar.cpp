@@ -113,9 +113,11 @@ void CYMScrollBar::Press(const ZafPositionStruct& position)
     TurnPage();
 }
 
-/// Towards the finger, until the thumb has reached it.
+/// Towards the finger, until the thumb has reached it or the finger has left the bar.
 void CYMScrollBar::TurnPage()
 {
+    if (!ZafRegionStruct{0, 0, Region().Width() - 1, Region().Height() - 1}.Contains(m_finger))
+        return;
     const int top = ThumbTop();
     if (m_finger.line < top)
         Scroll(-m_scroll.showing);

@@ -14,12 +14,12 @@ static constexpr char NAME[] = "panelcore", NUMBER[] = "SW4410.693";
 // --- what the linker knows of the module -------------------------------------------------------------------------
 
 // It puts a checksum over everything into a note: no two builds with a difference have the same.
-static std::string buildTag()
+std::string buildTag(const void* here)
 {
     struct Search {
         const void* here;
         std::string tag;
-    } search{NUMBER, "-unknown"};
+    } search{here, "-unknown"};
     dl_iterate_phdr(
         [](dl_phdr_info* module, std::size_t, void* argument) {
             constexpr std::size_t DIGITS = 9;
@@ -74,7 +74,7 @@ static std::string buildDate()
 
 const std::string& shortVersion()
 {
-    static const std::string text = NUMBER + buildTag();
+    static const std::string text = NUMBER + buildTag(NUMBER);
     return text;
 }
 

@@ -134,6 +134,8 @@ public:
     ZafEventType Event(const ZafEventStruct& event);
 
     ZafWindowObject* FocusObject() const;  // innermost object with the focus, null if none
+    /// Of a window that loses the focus and closes: the press that did it does nothing else.
+    void EndPress() { m_pressDone = true; }
     ZafDialogWindow* ModalDialog() const;  // innermost running dialog, null if none
     /// Pointer events go to this object until the release; null gives them free.
     void SetCapture(ZafWindowObject* object);
@@ -208,6 +210,7 @@ private:
 
     ZafReference<> m_focus, m_holder;
     Touch m_touch = FREE;
+    bool m_pressDone = false;
 
     std::vector<ZafRegionStruct> m_damage;
     std::vector<Moved> m_moved;

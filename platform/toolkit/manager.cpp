@@ -268,12 +268,13 @@ ZafEventType ZafWindowManager::Press(const ZafEventStruct& event)
 {
     SetCapture(nullptr);
     m_touch = SWALLOWED;
+    m_pressDone = false;
     const ZafReference<> window(HitWindow(event.position));
     if (window)
         FocusPressed(innermost(window.get(), event.position));
     else if (ZafDialogWindow* dialog = ModalDialog(); dialog && !dialog->Focus())
         Activate(dialog);
-    if (!window || !window->OnScreen())
+    if (!window || !window->OnScreen() || m_pressDone)
         return S_UNKNOWN;
     m_touch = DECIDING;
     const ZafEventType answer = Deliver(*window.get(), event);

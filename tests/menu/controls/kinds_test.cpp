@@ -71,6 +71,52 @@ TEST(Kinds, ShowAndChangeValues)
     });
 }
 
+TEST(Kinds, LongListStaysWhileItChooses)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        workOn(Last::INPUT, 1);
+        menu.show(LONG_LIST);
+        const CYMMOMenu* const page = menu.page();
+        const ZafWindowObject* found = page->First();
+        while (!dynamic_cast<const CYMTable*>(found))
+            found = found->Next();
+        const auto& list = dynamic_cast<const CYMTable&>(*found);
+        screen::touch(375, 130);  // the thumb
+        for (int y = 130; y < 260; y += 10) {
+            screen::touch(375, y);
+            settle(menu.application);
+        }
+        screen::lift();
+        settle(menu.application);
+        EXPECT_GT(list.TopOffset(), 2000);
+        EXPECT_EQ(workedOn(Last::INPUT), 1) << "who looks through a list chooses nothing";
+        menu.tap(60, 100);
+        EXPECT_EQ(workedOn(Last::INPUT), 2 + (list.TopOffset() + 1) % 8);
+        EXPECT_EQ(menu.page(), page);
+        menu.report({CD_INPUT, workedOn(Last::INPUT)}, CVideoInput::VideoIdent, {1, 'q'});
+        EXPECT_TRUE(hand::sees("1")) << "the answer has come to the page";
+        EXPECT_FALSE(menu.page()->Outdated());
+        menu.tap("Clip");
+        touch(menu, "Clip 3");
+        EXPECT_TRUE(menu.sent().ends_with("16/1.12(1) 03"));
+    });
+}
+
+TEST(Kinds, TouchBesideAPopupOnlyClosesIt)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        menu.show(SAMPLE);
+        menu.tap("Select Key");
+        menu.sent();
+        menu.tap("Reverse");
+        EXPECT_EQ(menu.sent(), "");
+        menu.tap("Reverse");
+        EXPECT_NE(menu.sent(), "");
+    });
+}
+
 TEST(Kinds, BitsStayOpen)
 {
     onPanel([](PanelMenu& menu) {

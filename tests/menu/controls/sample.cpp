@@ -6,6 +6,7 @@
 #include "com/tally/gpo.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/home/identifiers.h"
+#include "menu/params/inputs.h"
 #include "menu/widgets/popup.h"
 
 namespace {
@@ -14,6 +15,32 @@ constexpr Parm transition(u8 kw) { return {MOT_TRANSI, kw}; }
 
 constexpr CYMPopupElement MES[]{{"PP", "PP", 0, 0}, {"ME1", "ME1", 0, 1}, {"ME2", "ME2", 0, 2}, {}};
 constexpr CYMPopupElement KEYS[]{{"Key 1", "", 0, 32}, {"Key 2", "", 0, 33}, {}};
+
+constexpr Lines CLIPS{
+    .count = [] { return 2400; },
+    .at = [](int row) { return Line{.value = row, .isGrey = row % 3 == 0}; },
+};
+constexpr Behaviour clipName{
+    .show = [](Look& cell, const Control& control) { cell.text = "Clip " + std::to_string(control.line); },
+};
+int clip = 0;
+constexpr Behaviour choosesInput{
+    .show = [](Look& list, const Control&) { list.value = clip; },
+    .choose =
+        [](const Control&, double line) {
+            clip = static_cast<int>(line);
+            workOn(Last::INPUT, static_cast<u8>(2 + clip % 8));
+        },
+};
+Choices clipsNow(const Control&)
+{
+    Choices clips;
+    for (int each = 1; each <= 3; ++each)
+        clips.Add("Clip " + std::to_string(each), "", each);
+    return clips;
+}
+int answers = 0;
+constexpr Behaviour countsAnswers{.show = [](Look& text, const Control&) { text.text = std::to_string(answers); }};
 
 }  // namespace
 
@@ -45,5 +72,19 @@ const Page SAMPLE{
         toggle({510, 240}, "Twice", {MOT_GPO, CGPO::PulseDuration}).as(between<1, 2>),
         event({10, 330}, "Load", {MOT_CPENV, 6}).as(copiesEnvironment),
         event({110, 330}, "Save", {MOT_CPENV, 7}).as(copiesEnvironment),
+    },
+};
+
+const Page LONG_LIST{
+    .title = "Clips",
+    .receive = {{{MOT_INPUT, CVideoInput::VideoIdent}, [] { ++answers; }}},
+    .controls = {
+        {table({10, 50, 400, 304}, CLIPS).as(choosesInput), {
+            label({0, 0, 150}, "").as(clipName),
+            label({150, 0, 150}, "").as(clipName),
+        }},
+        popup({430, 50}, "Clip", {MOT_GPO, CGPO::PulseDuration}).offers(clipsNow),
+        text({430, 130}, "Modify\nName", "Short Name", {MOT_INPUT, CVideoInput::VideoIdent}).ofLine(),
+        label({430, 210, 90}, "").as(countsAnswers),
     },
 };

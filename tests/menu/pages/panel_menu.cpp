@@ -55,10 +55,10 @@ void PanelMenu::receiveAd(EPublisherType, unsigned)
         sample->updateDisplay();
 }
 
-void PanelMenu::show(const Page& rows)
+void PanelMenu::show(const Page& rows, int group)
 {
     sample.reset();
-    sample = std::make_unique<CYMMOMenu>(rows);
+    sample = std::make_unique<CYMMOMenu>(rows, group);
     application.windowManager->Add(sample.get());
     settle(application);
 }

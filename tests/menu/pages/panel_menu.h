@@ -20,7 +20,7 @@ public:
 
     void open(int page);
     /// Shows a page that the menu doesn't have, above the home window.
-    void show(const Page& page);
+    void show(const Page& page, int group = -1);
     void tap(int x, int y);
     /// Touches the control with this text.
     void tap(std::string_view text);
@@ -35,13 +35,13 @@ public:
     std::string title() const { return titleOf(page()->GetPage()); }
     /// The operator does this as soon as a dialog is open, in a task of his own.
     void meanwhile(void (*act)());
+    CYMMOMenu* page() const { return sample ? sample.get() : home().GetPage(); }
     static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
 
     ZafApplication& application;
 
 private:
     void receiveAd(EPublisherType, unsigned) override;
-    CYMMOMenu* page() const { return sample ? sample.get() : home().GetPage(); }
     std::unique_ptr<CYMMOMenu> sample;
 };
 
