@@ -6,8 +6,9 @@
 // small function, and the row names it.
 //
 // Begin with the nearest page that stands: pages/config/misc.cpp for plain rows, pages/keyers/mode.cpp for groups with
-// sub-menus, pages/config/scalar.cpp for a table, LONG_LIST in tests/menu/controls/sample.cpp for a long one. Declare the page in pages/pages.h and add it to the
-// list in pages/pages.cpp: then it opens, and the check of all pages and their contact sheet have it as well.
+// sub-menus, pages/config/scalar.cpp for a table, LONG_LIST in tests/menu/controls/sample.cpp for a long one. Declare
+// the page in pages/pages.h and add it to the list in pages/pages.cpp: then it opens, and the check of all pages and
+// their contact sheet have it as well.
 //
 // KINDS         show                                   and do when touched
 //   frame       a title around the controls inside it
