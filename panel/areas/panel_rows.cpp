@@ -2,7 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/settings/application_settings.h"
-#include "panel/areas/section.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
@@ -32,6 +32,8 @@ void DelegateME(int row, u8 me)
         enable(row, Section::KEYER, me);
     enable(row, Section::TRANSITION, me);
     enable(row, Section::BUS_ROWS, me);
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(row))
+        keyers->settle();
 }
 
 void DriveMEDelegation()

@@ -124,8 +124,9 @@ constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
     return result;
 }
 
-bool isHeld(const Command& command);    // whether its object has the value that the command would set
-void send(Command command, int value);  // with the value of the touch: 1 for a press, or the steps of a digipot
+int valueOf(TCmdDestObj object, u8 kw, int index = 0);  // that the object holds; 0 where there is none
+bool isHeld(const Command& command);     // whether its object has the value that the command would set
+void send(Command command, int value);   // with the value of the touch: 1 for a press, or the steps of a digipot
 
 // --- rows ----------------------------------------------------------------------------------------------------------
 

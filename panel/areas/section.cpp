@@ -1,6 +1,7 @@
 #include "panel/areas/section.h"
 
 #include "com/core/database.h"
+#include "com/messages/video_object.h"
 #include "com/system/system.h"
 #include "com/model/transition.h"
 #include "panel/hardware/displays.h"
@@ -211,6 +212,12 @@ Stored<s16> turned(const Command& command, int now, int steps)
 }
 
 }  // namespace
+
+int valueOf(TCmdDestObj address, u8 kw, int index)
+{
+    const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(address);
+    return object != nullptr ? static_cast<int>(object->value(kw, index)) : 0;
+}
 
 bool isHeld(const Command& command)
 {

@@ -3,7 +3,11 @@
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/dsk_transition/dsk_transition.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/mask/mask.h"
+#include "panel/areas/matte/matte.h"
+#include "panel/areas/me_delegation/me_delegation.h"
 #include "panel/areas/menu_keys/menu_keys.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/areas/wipe/wipe_section.h"
@@ -22,18 +26,18 @@ static void create()
 static constexpr Work SECTIONS[] = {
     {"CXBarPPGroup and CXBarGroup: bus rows", createBusRows},
     {"CTransiGroup: transitions", createTransitions},
-    {"CKeyGroup: keyers", nullptr},
+    {"CKeyGroup: keyers", createKeyers},
     {"CExtraGroup: keypads", createKeypads},
     {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
     {"CAUXGroup: aux buses", nullptr},
     {"CMachineControlGroup: machines", nullptr},
     {"CFTBGroup: fade to black", create<CFTBGroup>},
-    {"CMatteGroup: mattes", nullptr},
+    {"CMatteGroup: mattes", create<CMatteGroup>},
     {"CTrackballGroup: positioner", nullptr},
     {"CWipeGroup: wipes", create<CWipeGroup>},
-    {"CMaskGroup: masks", nullptr},
+    {"CMaskGroup: masks", create<CMaskGroup>},
     {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},
-    {"CMEDelegationGroup: M/E delegation", nullptr},
+    {"CMEDelegationGroup: M/E delegation", create<CMEDelegationGroup>},
     {"CYMenuGroup: menu panel", create<CYMenuGroup>},
 };
 

@@ -10,6 +10,7 @@
 #include "com/system/system.h"
 #include "com/model/transition.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
@@ -69,12 +70,6 @@ constexpr bool isIn(int number, int first, int last) { return first <= number &&
 constexpr TDelegation with(TCmdDestObj object, u8 keyword, u8 option = 0)
 {
     return {object.cd, object.co, keyword, 0, option};
-}
-
-int valueOf(TCmdDestObj address, u8 kw)
-{
-    const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(address);
-    return object != nullptr ? static_cast<int>(object->value(kw)) : 0;
 }
 
 CPanelSection* sectionOf(int section) { return panelRouter().GetGroupFromLogAddr(section << 8); }
@@ -209,13 +204,13 @@ static void leadPositionerToPattern(TCmdDestObj keyer)
 }
 
 // An effect is moved as the one before: the positioner keeps what it changes.
-static void leadPositionerToEffect(TCmdDestObj keyer)
+void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
 {
     const CPanelSection* const positioner = sectionOf(POSITIONER);
     const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
     const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, 0xB1);
     const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
-    CAutoDelegation::DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
+    DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
 }
 
 static int keyMatteMenu() { return isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU; }
@@ -259,7 +254,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
         isPositionerTaken = true;
         DelegateToPositioner(with(keyer, CKey::AutoCurPosH));
     } else if (isNorvexPanel() && valueOf(keyer, CKey::DpmOn) != 0) {
-        leadPositionerToEffect(keyer);
+        DelegateToEffect(keyer);
     } else if (isNorvexPanel() && mode == CKey::MASK_KEY) {
         leadPositionerToPattern(keyer);
     }
@@ -477,6 +472,8 @@ static void leadMenuPanel(u8 me)
         return;
     }
     panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
+        keyers->settle();
     if (panelModel() == 30)
         panelState().SetGroupEnabled(KEYPAD, true);
 }

@@ -28,6 +28,7 @@ public:
     bool DelegateToWipe(TCmdDestObj object, Menus menus = keepMenus);
     bool DelegateToMachineControl(TCmdDestObj machine);
     static bool DelegateToPositioner(const TDelegation& to);
+    static void DelegateToEffect(TCmdDestObj keyer);  // by the positioner
     static bool DelegateToShadowStore(TCmdDestObj keyer);
     static bool DelegateToTransition(TCmdDestObj transition);
     static bool DelegateToCrossbar(const TDelegation& to, int row = ALL_ROWS);

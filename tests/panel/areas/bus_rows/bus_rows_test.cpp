@@ -319,9 +319,9 @@ TEST_P(BusRows, SelectKeySignalsWhileTheSplitKeyIsHeld)
         look();
         const std::string keyer = commands("set ME#_KEY");
         const u8 signal = CAssign::GetInstance()->GetInput(CAssign::ME_KEYERS + me(), 10);
-        EXPECT_EQ(mainframe.takeCommands(), keyer + "1 4 = 0\n" + keyer + "1 3 = " + std::to_string(signal) +
-                                                " pressed\n" + keyer + "2 2 = " + std::to_string(input(10)) +
-                                                " pressed\n");
+        EXPECT_EQ(mainframe.takeCommands(), keyer + "1 4 = 1\n" + keyer + "1 4 = 0\n" + keyer +
+                                                "1 3 = " + std::to_string(signal) + " pressed\n" + keyer +
+                                                "2 2 = " + std::to_string(input(10)) + " pressed\n");
         std::string name = nameOf(signal);
         std::ranges::transform(name, name.begin(), [](char letter) { return static_cast<char>(std::tolower(letter)); });
         EXPECT_EQ(text(key(0xA2)), GetParam() > 17 ? name : "    ");

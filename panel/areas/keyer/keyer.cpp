@@ -1,0 +1,226 @@
+#include "panel/areas/keyer/keyer.h"
+
+#include "com/core/event_manager.h"
+#include "com/model/keyer.h"
+#include "com/model/me_settings.h"
+#include "com/model/transition.h"
+#include "com/system/system.h"
+#include "panel/areas/keyer/equipment.h"
+#include "panel/areas/panel_rows.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+#include <utility>
+
+static constexpr int ROWS = 4, KEYS_OF_LEVEL = 4;
+static constexpr u8 FIRST_KEYER = 0x20, NONE = 0xFF;
+
+CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYER, KEYERS)
+{
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
+}
+
+void createKeyers()
+{
+    for (u8 row = 0; row < ROWS; ++row)
+        new CKeyGroup(row);
+}
+
+CKeyGroup* CKeyGroup::GetInstance(int row)
+{
+    return dynamic_cast<CKeyGroup*>(panelRouter().GetGroupFromLogAddr(static_cast<unsigned>(row << 4 | KEYER) << 8));
+}
+
+const char* CKeyGroup::GetName() const
+{
+    static constexpr const char* NAMES[] = {"KEYPP_GRP", "KEY1_GRP", "KEY2_GRP", "KEY3_GRP"};
+    return NAMES[row];
+}
+
+u8 CKeyGroup::GetMyCD() const
+{
+    const bool isOfMenuPanel = row == 0 && (panelModel() == 30 || panelModel() == 31);
+    return isOfMenuPanel ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
+}
+
+// --- which keys choose which keyer -----------------------------------------------------------------------------------
+
+// The labels of the other rows are 1 2 3 4, or on older panels B A 1 2.
+int CKeyGroup::buttonOf(int key) const
+{
+    constexpr int FIRST_OF_FOUR = 0x16, BA12[] = {3, 2, 0, 1}, DIRECT[] = {0, 1, 2, 4, 5, 6};
+    if (key < FIRST_CHOICE || key > LAST_CHOICE)
+        return -1;
+    const bool isShiftable = panelState().IsKeyPPDelShiftable();
+    if (row == 0 && !isShiftable)
+        return DIRECT[key - FIRST_CHOICE];
+    const int place = key - FIRST_OF_FOUR;
+    if (place < 0)
+        return -1;
+    if (row == 0)
+        return place + (panelState().IsKeyDelegationShifted(0) ? KEYS_OF_LEVEL : 0);
+    return panelState().environment->keyDel1234 != 0 ? place : BA12[place];
+}
+
+int CKeyGroup::programmed(int key) const
+{
+    constexpr int SECOND = FIRST_CHOICE + 1;
+    if (buttonOf(key) >= 0)
+        return FUNCTIONS + CHOOSE_KEYER;
+    return key == SECOND ? FUNCTIONS + (row == 0 ? SECOND_LEVEL : CUT) : key;
+}
+
+TCmdDestObj CKeyGroup::keyerOn(int button) const
+{
+    const auto target = panelState().GetKeyTarget(row, GetMyCD(), button);
+    return {target.cd, target.co};
+}
+
+bool CKeyGroup::isOnLevel(TCmdDestObj keyer) const
+{
+    const int first = panelState().IsKeyDelegationShifted(row) ? KEYS_OF_LEVEL : 0;
+    for (int button = first; button < first + KEYS_OF_LEVEL; ++button)
+        if (keyerOn(button) == keyer)
+            return true;
+    return false;
+}
+
+// --- which keyer it works on -----------------------------------------------------------------------------------------
+
+TDelegation CKeyGroup::GetCdCoFromDelegation(int delegation, u8) const
+{
+    if (delegation < 0 || delegation >= KEYERS)
+        return {};
+    return {static_cast<u8>(delegation / KEYERS_OF_ME), static_cast<u8>(FIRST_KEYER + delegation % KEYERS_OF_ME)};
+}
+
+int CKeyGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    const int number = object.co - FIRST_KEYER;
+    return object.cd <= CD_HALF_ME && number >= 0 && number < KEYERS_OF_ME ? KEYERS_OF_ME * object.cd + number : -1;
+}
+
+// The one that was chosen last, while it is there and has a key. Otherwise the first one.
+int CKeyGroup::GetDelegation(int) const
+{
+    const int chosen = panelState().keyDelegation(row), buttons = row == 0 ? 2 * KEYS_OF_LEVEL : KEYS_OF_LEVEL;
+    const TCmdDestObj keyer = GetCdCoFromDelegation(chosen, 0).address();
+    for (int button = 0; button < buttons; ++button)
+        if (keyerOn(button) == keyer && isKeyerInUse(keyer))
+            return chosen;
+    const auto [cd, co] = keyerOn(0);
+    return GetDelegationFromCdCo({cd, co});
+}
+
+bool CKeyGroup::SetDelegation(const TDelegation& to)
+{
+    const int keyer = GetDelegationFromCdCo(to);
+    if (keyer < 0 || !IsGroupEnabled())
+        return false;
+    const TCmdDestObj old = GetCdCoFromDelegation(panelState().keyDelegation(row), 0).address();
+    if (row == 0 && panelState().IsKeyPPDelShiftable() && !isOnLevel(to.address())) {
+        u8& level = panelState().chosen.keyDelegationLevel[0];
+        level = level == 0;
+    }
+    panelState().keyDelegation(row) = static_cast<u8>(keyer);
+    followPreview(old, to.address());
+    return true;
+}
+
+void CKeyGroup::settle()
+{
+    const int now = GetDelegation(0);
+    u8& chosen = panelState().keyDelegation(row);
+    if (!IsGroupEnabled() || now < 0 || now == chosen)
+        return;
+    const TDelegation keyer = GetCdCoFromDelegation(now, 0);
+    const TCmdDestObj old = GetCdCoFromDelegation(chosen, 0).address();
+    if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
+        SetDelegation(keyer);
+    else
+        chosen = static_cast<u8>(now);
+}
+
+// --- preview ---------------------------------------------------------------------------------------------------------
+
+int componentOf(TCmdDestObj keyer)
+{
+    return keyer.co - FIRST_KEYER + (isExternalKeyer(keyer) ? VC_EXTERNAL_1 - 4 : VC_KEY_1);
+}
+
+int defaultPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview); }
+int permanentPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::PermDSK_PVW); }
+
+void CKeyGroup::SwitchPreview(TCmdDestObj keyer, int kind)
+{
+    if (isExternalKeyer(keyer) && keyer.cd != CD_PP)  // there are none
+        return;
+    send(set(CKey::KeyPreview, kind).to(keyer), 1);
+    if (kind == 0 && hasMask(keyer))
+        send(set(CKey::MaskPreview, 0).to(keyer), 1);
+}
+
+void CKeyGroup::followPreview(TCmdDestObj old, TCmdDestObj now) const
+{
+    enum { COLOUR = 1, BLACK_AND_WHITE };
+    const auto kindOf = [](TCmdDestObj keyer) { return isExternalKeyer(keyer) ? 0 : valueOf(keyer, CKey::KeyPreview); };
+    const int permanent = permanentPreviewOf(now.cd);
+    if (old != now &&
+        (defaultPreviewOf(old.cd) == 0 || permanentPreviewOf(old.cd) == 0 || kindOf(old) == BLACK_AND_WHITE))
+        SwitchPreview(old, 0);
+    if (defaultPreviewOf(now.cd) != 1)
+        return;
+    if (permanent == 0)
+        SwitchPreview(now, old == now && kindOf(now) == BLACK_AND_WHITE ? BLACK_AND_WHITE : COLOUR);
+    else if (old == now)
+        send(set(CMeMisc::PermDSK_PVW, permanent).to({now.cd, CMeMisc::INSTANCE}), 1);
+}
+
+void CKeyGroup::TogglePermanentKeyPreviewKeyers(TCmdDestObj keyer)
+{
+    if (defaultPreviewOf(keyer.cd) == 1 && !isExternalKeyer(keyer))
+        send(set(CMeMisc::PermDSK_PVW, permanentPreviewOf(keyer.cd) ^ 1 << (keyer.co - FIRST_KEYER))
+                 .to({keyer.cd, CMeMisc::INSTANCE}),
+             1);
+}
+
+// --- digipots --------------------------------------------------------------------------------------------------------
+
+bool CKeyGroup::selectsChroma(const Place& place) const
+{
+    return place.delegation >= 0 && place.delegation < KEYERS && chromaSelect[place.delegation] &&
+           valueOf(place.object.address(), CKey::KeyMode) == CKey::CHROMA_KEY;
+}
+
+CKeyGroup::DigipotMode CKeyGroup::digipotMode(const Place& place) const
+{
+    const TCmdDestObj keyer = place.object.address();
+    const auto linear = [keyer](u8 kw) { return valueOf(keyer, kw) != 0 ? CLEANUP_AND_DENSITY : CLIP_AND_GAIN; };
+    switch (valueOf(keyer, CKey::KeyMode)) {
+    case CKey::CHROMA_KEY:
+        return selectsChroma(place) ? SELECTIVITY : linear(CKey::CDChromaKey);
+    case CKey::LUMINANCE_KEY:
+        return linear(CKey::CDLuminanceKey);
+    case CKey::ADDITIVE_KEY:
+        return linear(CKey::CDAdditiveKey);
+    case CKey::PATTERN_KEY_1:
+    case CKey::PATTERN_KEY_2:
+        return PATTERN_SIZE;
+    case CKey::MASK_KEY: {
+        constexpr Range patterns{2, 3};
+        const bool hasPattern = patterns.has(valueOf(keyer, CKey::MaskType));
+        return hasPattern || CSystem::GetInstance()->IsNorvexMF() ? PATTERN_SIZE : OPACITY;
+    }
+    default:
+        return NOTHING;
+    }
+}
+
+bool CKeyGroup::OnShowState()
+{
+    const std::string line(40, '*');
+    io::printf("CKeyGroup\n%s\nmyIDX=0x%-2.2x\nmyCD =0x%-2.2x\n%s\n", line.c_str(), row, GetMyCD(), line.c_str());
+    return true;
+}

@@ -1,0 +1,83 @@
+// The keyer section of a row: it works on one keyer at a time, most often one of the M/E that the row shows.
+//
+//     0x00  border, alignment, fades, priority     0x0F  what the keyer cuts with
+//     0x07  masks                                  0x14  which keyer the section works on
+//     0x09  preview                                0x1D  masks, freezes, effect (newer panels)
+//     0x0A  fill and key sources
+//
+// A delegation is one of the keyers: seven of each M/E, the last three downstream and outside the switcher.
+
+#pragma once
+
+#include "panel/areas/section.h"
+#include "panel/state/panel_state.h"
+
+class CKeyGroup final : public CMEControlAreaGroup {
+public:
+    static constexpr int KEYERS = 5 * KEYERS_OF_ME;
+    static constexpr u32 TRACE_KEYS = 0x10;
+    // clang-format off
+    enum Key : int {
+        BORDER, CURSOR, ALIGN, FOREGROUND_FADE, CHROMA_SELECT, KEY_OVER, INVERT, MASK_ON, MASK_KEY, PREVIEW, MATTE,
+        FILL_BUS, COUPLED, KEY_BUS, SPLIT, ADDITIVE, LUMINANCE, CHROMA, PATTERN_1, PATTERN_2,
+        FIRST_CHOICE, LAST_CHOICE = 0x19, MEMORY, PRIORITY = 0x1D, INHIBIT_MASK, FORCE_MASK, FREEZE_KEY, EFFECT,
+        FREEZE_FILL, END,
+    };
+    // clang-format on
+    enum Function : int { CUT, SECOND_LEVEL, CHOOSE_KEYER };  // of the keys that choose, by row and installation
+
+    explicit CKeyGroup(u8 newRow);
+    static CKeyGroup* GetInstance(int row);
+
+    u8 GetMyCD() const override;  // on panels with one keyer section it is the M/E of the menu panel
+    int GetDelegation(int) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    int programmed(int key) const override;
+    Rows keys() const override;
+    Rows lamps() const override;
+    Rows displays() const override;
+    Rows digipots() const override;
+    const char* GetName() const override;
+    bool OnShowState() override;
+
+    // Stays with a keyer that is there: after the row has changed its M/E, or the M/E its keyers.
+    void settle();
+
+    // --- the keys that choose a keyer ---
+
+    int buttonOf(int key) const;  // as CControlpanelState::GetKeyTarget counts them; -1: the key chooses none
+    TCmdDestObj keyerOn(int button) const;
+    bool isOnLevel(TCmdDestObj keyer) const;  // of the two that the first row's keys may have
+
+    // --- preview ---
+
+    static void SwitchPreview(TCmdDestObj keyer, int kind);
+    void TogglePermanentKeyPreviewKeyers(TCmdDestObj keyer);
+    bool wasChosenInPreview = false;  // the preview key was held to choose a keyer: its release does nothing else
+
+    // --- digipots ---
+
+    enum DigipotMode { CLIP_AND_GAIN, CLEANUP_AND_DENSITY, SELECTIVITY, PATTERN_SIZE, OPACITY, NOTHING };
+    DigipotMode digipotMode(const Place& place) const;
+    bool selectsChroma(const Place& place) const;
+    void selectChroma(int delegation, bool on) { chromaSelect.at(static_cast<unsigned>(delegation)) = on; }
+
+    // While one of these keys is held, the first row's choosing keys give priorities, the highest first.
+    static constexpr u8 HIGHEST = 3;
+    u8 nextFadePriority = 0, nextPreviewPriority = 0;
+
+private:
+    void layersChanged(Arg, Arg, Arg) { settle(); }
+    void followPreview(TCmdDestObj old, TCmdDestObj now) const;
+
+    std::array<bool, KEYERS> chromaSelect{};
+};
+
+void createKeyers();
+
+inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > 0x23; }
+int componentOf(TCmdDestObj keyer);  // of its M/E's transition
+int defaultPreviewOf(u8 me);         // 0: the preview key decides; 1: the keyer that is worked on is in the preview
+int permanentPreviewOf(u8 me);       // a bit for each keyer

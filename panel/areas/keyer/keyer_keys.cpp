@@ -1,0 +1,492 @@
+#include "panel/areas/keyer/keyer.h"
+
+#include "com/core/panel.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
+#include "com/model/keyer.h"
+#include "com/model/me_settings.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "com/system/system.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/copying.h"
+#include "panel/areas/keyer/equipment.h"
+#include "panel/areas/panel_rows.h"
+#include "panel/state/auto_delegation.h"
+
+using Section = CKeyGroup;
+
+static constexpr int ROWS = 4;
+static constexpr u8 FIRST_KEYER = 0x20, FIRST_WIPE = 0x10, ANY_LINEAR_KEY = 0x12, FIXED_LINEAR_KEY = 0x13;
+
+static int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
+static int numberOf(const Place& place) { return place.object.co - FIRST_KEYER; }
+static bool isExternal(const Place& place) { return isExternalKeyer(place.object.address()); }
+static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
+static bool isNorvex() { return CSystem::GetInstance()->IsNorvexMF(); }
+
+// --- which menus follow ----------------------------------------------------------------------------------------------
+
+namespace {
+
+enum SidePanelMenu { KEYER_MENU = 3, MASK_MENU = 6, CHROMA_KEY_MENU = 7, DPM_MENU = 0x4D, NORVEX_MASK_MENU = 0x52 };
+enum MenuPanelPage { KEY_FREEZE = 0x701, KEY_MASK, KEY_MODE = 0x704, KEY_PRIORITY, DPM = 0x1000 };
+
+void open(const Touch& touch, int menu, int page = -1, int part = -1)
+{
+    const auto [cd, co] = touch.object.address();
+    CAutoDelegation::DelegateToSidepanel({cd, co}, menu);
+    if (page >= 0)
+        CAutoDelegation::DelegateToYMenu({cd, co, page, part});
+}
+
+void showKeyer(const Section& section, const Touch& touch, int menu, int page)
+{
+    CAutoDelegation().AutoDelegation(touch.object.address(), keepMenus, section.row);
+    open(touch, menu, page);
+}
+void showFreeze(const Section& section, const Touch& touch) { showKeyer(section, touch, KEYER_MENU, KEY_FREEZE); }
+void showChromaKey(const Section& section, const Touch& touch) { showKeyer(section, touch, CHROMA_KEY_MENU, KEY_MODE); }
+void showLinearKey(const Section& section, const Touch& touch) { showKeyer(section, touch, KEYER_MENU, KEY_MODE); }
+
+void moveMask(const Touch& touch)
+{
+    CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CKey::MaskPosH});
+}
+
+int maskMenu() { return isNorvex() ? KEYER_MENU : MASK_MENU; }
+
+}  // namespace
+
+// --- plain switches --------------------------------------------------------------------------------------------------
+
+static Command toggleOfSwitcher(const Place& place)  // argument: the keyword; the keyers outside don't know it
+{
+    return isExternal(place) ? Command{} : toggle(static_cast<u8>(place.argument));
+}
+
+static Command CmdFunc_BordOn(const Place& place)
+{
+    const bool hasBorder = !isExternal(place) && CSystem::GetInstance()->GetSysOptionKeyFullblown(
+                                                     place.object.cd, static_cast<u8>(numberOf(place)));
+    return hasBorder && (!isNorvex() || held(place, CKey::KeyMode) == CKey::MASK_KEY) ? toggle(CKey::BorderOn)
+                                                                                      : Command{};
+}
+static void showBorder(const Touch& touch)
+{
+    const TCmdDestObj keyer = touch.object.address();
+    if (held(touch, CKey::BorderOn) != 0)  // as it was before the press
+        return;
+    CAutoDelegation().DelegateToMatte(keyer, CAutoDelegation::border);
+    CAutoDelegation::DelegateToShadowStore(keyer);
+    open(touch, KEYER_MENU, KEY_MODE);
+}
+
+static Command CmdFunc_Cursor(const Place& place)
+{
+    const bool isReady = !isExternal(place) && held(place, CKey::KeyMode) == CKey::CHROMA_KEY;
+    return isReady && held(place, CKey::AutoAlign) <= 1 ? toggle(CKey::AutoAlign) : Command{};
+}
+static void showCursor(const Touch& touch)
+{
+    if (held(touch, CKey::AutoAlign) != 0)
+        return;
+    CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CKey::AutoCurPosH});
+    open(touch, CHROMA_KEY_MENU, KEY_MODE);
+}
+
+static void CmdFunc_Auto(const Touch& touch)
+{
+    const TCmdDestObj keyer = touch.object.address();
+    constexpr u8 KEYER_3 = 0x22, KEYER_4 = 0x23;
+    const bool isThere = isKeyerInUse(keyer) || (keyer.co == KEYER_3 && isKeyerInUse({keyer.cd, KEYER_4}));
+    const int now = held(touch, CKey::AutoAlign);
+    if (!isExternal(touch) && isThere)
+        send(set(CKey::AutoAlign, now <= 1 ? now + 2 : 0).to(keyer), 1);
+}
+
+static void CmdFunc_ChrSel(Section& section, const Touch& touch)
+{
+    if (!isExternal(touch) && held(touch, CKey::KeyMode) == CKey::CHROMA_KEY)
+        section.selectChroma(touch.delegation, !section.selectsChroma(touch));
+}
+
+static void CmdFunc_KeyInv(const Touch& touch)
+{
+    const bool isMask = held(touch, CKey::KeyMode) == CKey::MASK_KEY && !isNorvex();
+    const int now = held(touch, isMask ? CKey::MaskInvert : CKey::KeyInvert);
+    send(set(CKey::KeyInvert, now == 0 ? 1 : 0).to(touch.object.address()), 1);
+}
+
+// --- fade and priority -----------------------------------------------------------------------------------------------
+
+// In one style the first key fades the foreground, and the second one moves the keyer one place on. In the other style
+// the second key fades, and the first one is held to give priorities.
+static Command toggleFade(const Place& place)
+{
+    const int mode = held(place, CKey::KeyMode);
+    if (isAmericanized() != (place.number == Section::KEY_OVER))
+        return {};
+    return (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY) ? toggle(CKey::ForegroundFade)
+                                                                                       : Command{};
+}
+
+static Press beginFadePriorities(Section& section, const Touch& touch)
+{
+    if (!isAmericanized())
+        return goesOn;
+    section.nextFadePriority = Section::HIGHEST;
+    open(touch, KEYER_MENU, KEY_PRIORITY);
+    return isTaken;
+}
+
+static Press CmdFunc_KeyOver(const Touch& touch)
+{
+    constexpr int LAYERS[] = {2, 3, 0, 1};  // keyer 3 is the lowest one
+    if (isAmericanized())
+        return goesOn;
+    if (isExternal(touch))
+        return isTaken;
+    const u8 me = touch.object.cd;
+    const TCmdDestObj transition{me, CTransi::INSTANCE};
+    const bool isLayered = CControlpanelState::IsLayered(me);
+    const int place = isLayered ? LAYERS[numberOf(touch)] : numberOf(touch);
+    const int places = isLayered ? 4 : 2 + isKeyerInUse({me, 0x22}) + isKeyerInUse({me, 0x23});
+    const u8 kw = isLayered ? CTransi::LayerPriority : CTransi::KeyPriority;
+    send(set(kw, place, (valueOf(transition, kw, place) + 1) % places).to(transition), 1);
+    return isTaken;
+}
+
+static void CmdFunc_KeyPrio(Section& section, const Touch& touch)
+{
+    section.nextPreviewPriority = Section::HIGHEST;
+    open(touch, KEYER_MENU, KEY_PRIORITY);
+}
+
+// --- masks -----------------------------------------------------------------------------------------------------------
+
+static Press refuseMask(const Touch& touch)
+{
+    constexpr u8 KEYER_4 = 0x23;
+    const auto [me, co] = touch.object.address();
+    const bool isLayered = touch.number == Section::MASK_ON && CControlpanelState::IsLayered(me);
+    return co == KEYER_4 && (isLayered || CSystem::GetInstance()->GetSysOptionHDKey4(me)) ? isTaken : goesOn;
+}
+
+static void CmdFunc_MaskOn(const Touch& touch) { send(toggle(CKey::MaskOn).to(touch.object.address()), 1); }
+static void showMask(const Touch& touch)
+{
+    const bool isLinear = Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(held(touch, CKey::KeyMode));
+    if (isExternal(touch) || !isLinear || held(touch, CKey::MaskOn) != 0)
+        return;
+    CAutoDelegation().DelegateToMask(touch.object.address());
+    moveMask(touch);
+    open(touch, maskMenu());
+}
+
+// The positioner moves the pattern that the key is cut with.
+static void showMaskKey(const Touch& touch)
+{
+    constexpr int OWN_WIPE = 4, FROM_KEYER_TO_WIPE = 8;
+    const auto [me, co] = touch.object.address();
+    if (isExternal(touch))
+        return;
+    CAutoDelegation().DelegateToMask({me, co});
+    const int pattern = held(touch, CKey::PresetPatternType);
+    if (!isNorvex()) {
+        moveMask(touch);
+    } else if (pattern == OWN_WIPE || Range(FIRST_WIPE, FIRST_WIPE + 1).has(pattern)) {
+        const u8 wipe = static_cast<u8>(pattern == OWN_WIPE ? co - FROM_KEYER_TO_WIPE : pattern);
+        CAutoDelegation::DelegateToPositioner({me, wipe, CWipe::PositionH});
+        CAutoDelegation().AutoDelegation({me, wipe});
+    }
+    open(touch, maskMenu(), KEY_MODE);
+}
+
+static void toggleMask(const Touch& touch)  // argument: its keyword
+{
+    constexpr int BOX = 15;
+    if (isExternal(touch))
+        return;
+    const bool isInhibiting = touch.argument == CKey::InhibitMaskOn;
+    send(toggle(static_cast<u8>(touch.argument)).to(touch.object.address()), 1);
+    open(touch, NORVEX_MASK_MENU, KEY_MASK, isInhibiting ? 4 : 0);
+    if (held(touch, isInhibiting ? CKey::InhibitMaskType : CKey::MaskType) == BOX)
+        moveMask(touch);
+}
+
+// --- sources ---------------------------------------------------------------------------------------------------------
+
+static bool switchesBack(const Place& place) { return isNorvexPanel() && held(place, CKey::FillMatte) != 0; }
+
+static Command CmdFunc_Matte(const Place& place)
+{
+    return switchesBack(place)                    ? toggle(CKey::FillMatte)
+           : hasFillMatte(place.object.address()) ? set(CKey::FillMatte, 1)
+                                                  : Command{};
+}
+static void showMatte(const Touch& touch)
+{
+    if (!switchesBack(touch))
+        CAutoDelegation().DelegateToMatte(touch.object.address(), CAutoDelegation::fill, openMenus);
+}
+
+enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };
+static void CmdFunc_KeyBus(const Touch& touch)
+{
+    const bool isBack = isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE;
+    send(set(CKey::CoupledMode, isBack ? FILL_IS_KEY : KEY_SOURCE).to(touch.object.address()), 1);
+}
+
+// Bus rows and displays look at the key themselves.
+static void CmdFunc_CouplSplit(const Touch& touch)
+{
+    if (touch.value != 0 && !isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE)
+        send(set(CKey::CoupledMode, FILL_IS_KEY).to(touch.object.address()), 1);
+    for (int row = 0; touch.value == 0 && row < ROWS; ++row)
+        if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row))
+            keys->unlatchShift();
+}
+
+// --- key modes -------------------------------------------------------------------------------------------------------
+
+// Both linear keys together choose a mode of their own.
+static Command linearKey(const Section& section, const Place& place)
+{
+    const bool isAdditive = place.number == Section::ADDITIVE;
+    if (section.IsButtonPressed(isAdditive ? Section::LUMINANCE : Section::ADDITIVE))
+        return set(CKey::KeyMode, isAmericanized() ? int{CKey::ADDITIVE_KEY} : int{ANY_LINEAR_KEY});
+    if (!isAdditive)
+        return set(CKey::KeyMode, CKey::LUMINANCE_KEY);
+    return set(CKey::KeyMode, isAmericanized() ? int{FIXED_LINEAR_KEY} : int{CKey::ADDITIVE_KEY});
+}
+
+static Command CmdFunc_ChrKey(const Place& place)
+{
+    return isExternal(place) ? Command{} : set(CKey::KeyMode, CKey::CHROMA_KEY);
+}
+
+static void SwitchOffChrSel(Section& section, const Touch& touch) { section.selectChroma(touch.delegation, false); }
+
+static void showPattern(const Touch& touch)
+{
+    if (isExternal(touch))
+        return;
+    const int pattern = touch.number - Section::PATTERN_1;
+    CAutoDelegation().AutoDelegation({touch.object.cd, static_cast<u8>(FIRST_WIPE + pattern)}, openMenus);
+    CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
+}
+
+// --- effect ----------------------------------------------------------------------------------------------------------
+
+static Command CmdFunc_DPM(const Place& place)
+{
+    return isExternal(place) || place.object.cd > CD_ME3 ? Command{} : toggle(CKey::DpmOn);
+}
+static void showEffect(const Touch& touch)
+{
+    constexpr u8 FIRST_CHANNEL = 0xA1;
+    const TCmdDestObj channel{touch.object.cd, static_cast<u8>(FIRST_CHANNEL + numberOf(touch))};
+    if (held(touch, CKey::DpmOn) != 0)
+        return;
+    CAutoDelegation::DelegateToSidepanel(channel, DPM_MENU);
+    CAutoDelegation::DelegateToYMenu({channel.cd, channel.co, DPM});
+    CAutoDelegation::DelegateToEffect(touch.object.address());
+}
+
+// --- preview ---------------------------------------------------------------------------------------------------------
+
+static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
+{
+    enum { OFF, COLOUR, BLACK_AND_WHITE, KINDS };
+    const bool isPress = touch.value != 0;
+    const TCmdDestObj keyer = touch.object.address(), settings{keyer.cd, CMeMisc::INSTANCE};
+    const int now = held(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
+    if (section.traces(Section::TRACE_KEYS, 2))
+        DebugPrint("CKeyGroup::CmdFunc_KeyPVW() : pvwMode=%d\n", mode);
+    if (MagicButtonsPressed(MAGIC_ARROWS)) {
+        if (isPress)
+            send(toggle(CMeMisc::DefaultPreview).to(settings), 1);
+    } else if (mode == 0) {
+        if (isPress)
+            send(set(CKey::KeyPreview, (now + 1) % KINDS).to(keyer), 1);
+    } else if (isPress) {
+        section.wasChosenInPreview = false;
+        section.SetDelegation(touch.object);
+    } else {
+        const bool hasPermanent = permanentPreviewOf(keyer.cd) != 0;
+        section.SetDelegation(touch.object);
+        if (!section.wasChosenInPreview)
+            Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE : hasPermanent ? OFF : COLOUR);
+        else if (!hasPermanent)
+            Section::SwitchPreview(keyer, COLOUR);
+    }
+}
+
+// --- the keys that choose a keyer ------------------------------------------------------------------------------------
+
+// The only other key that is held chooses what is copied.
+static void CopyKey(Section& section, int key, TCmdDestObj target)
+{
+    CopyEnd source;
+    int found = 0;
+    for (int row = 0; row < ROWS; ++row) {
+        const Section* const any = Section::GetInstance(row);
+        for (int other = Section::FIRST_CHOICE; any != nullptr && other <= Section::LAST_CHOICE; ++other) {
+            const int button = any->buttonOf(other);
+            if (button < 0 || !any->IsButtonPressed(other) || any->keyerOn(button) == target)
+                continue;
+            source = {any->keyerOn(button), any->address(other)};
+            ++found;
+        }
+    }
+    if (section.traces(Section::TRACE_KEYS, 2))
+        DebugPrint("CKeyGroup::CopyKey() : ok=%d src=(0x%-2.2x,0x%-2.2x) srcB=0x%-4.4x dst=(0x%-2.2x,0x%-2.2x) "
+                   "dstB=0x%-4.4x\n",
+                   found == 1, source.object.cd, source.object.co, source.key, target.cd, target.co,
+                   section.address(key));
+    if (found == 1)
+        CopyVideoObject(source, {target, section.address(key)});
+}
+
+// While a priority key is held, each keyer gets the next lower place.
+static Press givePriority(Section& section, int button)
+{
+    const bool isPreview = section.IsButtonPressed(Section::PRIORITY);
+    if (!isPreview && !(isAmericanized() && section.IsButtonPressed(Section::FOREGROUND_FADE)))
+        return goesOn;
+    u8& next = isPreview ? section.nextPreviewPriority : section.nextFadePriority;
+    send(set(isPreview ? CTransi::KeyPreviewPriority : CTransi::KeyPriority, std::min(button, 3), int{next})
+             .to({section.GetMyCD(), CTransi::INSTANCE}),
+         1);
+    next = next == 0 ? Section::HIGHEST : static_cast<u8>(next - 1);
+    return isTaken;
+}
+
+// Keyer 3 may serve as the mask bus. Without a fourth keyer its key starts the transition of the keyer that is chosen.
+static Press useUpperKeyer(Section& section, const Touch& touch, int button)
+{
+    constexpr int KEYER_3 = 2;
+    if (button < KEYER_3)
+        return goesOn;
+    const TCmdDestObj keyer = section.keyerOn(button);
+    const TCmdDestObj now = touch.object.address();
+    if (button == KEYER_3 && MagicButtonsPressed(MAGIC_ARROWS)) {
+        CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_INCREMENT, {keyer.cd, CTransi::INSTANCE},
+                              CTransi::NonLayeredKey3, u8{1});
+        return isTaken;
+    }
+    if (isKeyerInUse(keyer))
+        return goesOn;
+    if (button != KEYER_3 && !hasKeyer4(keyer.cd))
+        send(event(CTransi::StartAuto, componentOf(now)).to({now.cd, CTransi::INSTANCE}), 1);
+    return isTaken;
+}
+
+static Press useOtherwise(Section& section, const Touch& touch)
+{
+    const int button = section.buttonOf(touch.number);
+    return section.row == 0 ? givePriority(section, button) : useUpperKeyer(section, touch, button);
+}
+
+// The key rows of the same M/E go with the first row's keyer.
+static void leadKeyRows(const Section& section)
+{
+    const u8* const level = panelState().xBarLevel(section.row, KEY_DISPLAY_ROW);
+    if (level == nullptr || panelState().maKE(section.row).isOn != 0)
+        return;
+    const int use = CXBarPPGroup::KEYERS + 6 * panelState().keyDelegation(section.row) + *level +
+                    (section.IsButtonPressed(Section::SPLIT) ? 3 : 0);
+    for (int row = 0; row < ROWS; ++row)
+        if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
+            keys != nullptr && keys->GetMyKeyCD() == section.GetMyCD())
+            keys->SetKeyDelegation(use, CXBarPPGroup::toSource);
+}
+
+static void workOn(const Section& section, TCmdDestObj keyer)
+{
+    panelState().now.digipotGroupEnabled[section.row] = 1;
+    CAutoDelegation().AutoDelegation(keyer, openMenus, section.row,
+                                     section.IsButtonPressed(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
+}
+
+static void CmdFunc_Key(Section& section, const Touch& touch)
+{
+    const TCmdDestObj keyer = section.keyerOn(section.buttonOf(touch.number));
+    if (!isKeyerInUse(keyer))
+        return;
+    CopyKey(section, touch.number, keyer);
+    if (section.IsButtonPressed(Section::PREVIEW)) {
+        if (keyer.cd == panelState().keyDelegation(section.row) / KEYERS_OF_ME)
+            section.TogglePermanentKeyPreviewKeyers(keyer);
+        section.wasChosenInPreview = true;
+        return;
+    }
+    if (mayDelegate(touch))
+        workOn(section, keyer);
+    if (section.row == 0)
+        leadKeyRows(section);
+}
+
+// Each level remembers its keyer.
+static void CmdFunc_2nd(Section& section, const Touch& touch)
+{
+    constexpr int KEYS_OF_LEVEL = 4;
+    u8& level = panelState().chosen.keyDelegationLevel[0];
+    level = level == 0;
+    u8& chosen = panelState().keyDelegation(0);
+    if (!section.isOnLevel(section.GetCdCoFromDelegation(chosen, 0).address())) {
+        const auto [cd, co] = section.keyerOn(level != 0 ? KEYS_OF_LEVEL : 0);
+        if (const int first = section.GetDelegationFromCdCo({cd, co}); first >= 0)
+            chosen = static_cast<u8>(first);
+    }
+    if (mayDelegate(touch))
+        CAutoDelegation().AutoDelegation(section.GetCdCoFromDelegation(chosen, 0).address(), openMenus, section.row,
+                                         section.IsButtonPressed(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
+    leadKeyRows(section);
+}
+
+static Command CmdFunc_Cut(const Place& place)
+{
+    return event(CTransi::Cut, componentOf(place.object.address())).to({place.object.cd, CTransi::INSTANCE});
+}
+
+Rows CKeyGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CKeyGroup>({
+        {BORDER,          sends<CmdFunc_BordOn>, delegates<showBorder>},
+        {CURSOR,          sends<CmdFunc_Cursor>, delegates<showCursor>},
+        {ALIGN,           calls<CmdFunc_Auto>},
+        {FOREGROUND_FADE, first<beginFadePriorities>, sends<toggleFade>},
+        {CHROMA_SELECT,   calls<CmdFunc_ChrSel>},
+        {KEY_OVER,        first<CmdFunc_KeyOver>, sends<toggleFade>},
+        {INVERT,          calls<CmdFunc_KeyInv>},
+        {MASK_ON,         first<refuseMask>, calls<CmdFunc_MaskOn>, delegates<showMask>},
+        {MASK_KEY,        first<refuseMask>, set(CKey::KeyMode, CKey::MASK_KEY), calls<SwitchOffChrSel>,
+                          delegates<showMaskKey>},
+        {PREVIEW,         calls<CmdFunc_KeyPVW>, onRelease},
+        {MATTE,           sends<CmdFunc_Matte>, delegates<showMatte>},
+        {FILL_BUS,        set(CKey::FillMatte, 0)},
+        {COUPLED},
+        {KEY_BUS,         calls<CmdFunc_KeyBus>},
+        {SPLIT,           calls<CmdFunc_CouplSplit>, onRelease},
+        {{ADDITIVE, LUMINANCE}, sends<linearKey>, calls<SwitchOffChrSel>, delegates<showLinearKey>},
+        {CHROMA,          sends<CmdFunc_ChrKey>, delegates<showChromaKey>},
+        {PATTERN_1,       set(CKey::KeyMode, CKey::PATTERN_KEY_1), calls<SwitchOffChrSel>, delegates<showPattern>},
+        {PATTERN_2,       set(CKey::KeyMode, CKey::PATTERN_KEY_2), calls<SwitchOffChrSel>, delegates<showPattern>},
+        {{FIRST_CHOICE, LAST_CHOICE}},  // by row and installation
+        {{MEMORY, PRIORITY - 1}},
+        {PRIORITY,        calls<CmdFunc_KeyPrio>},
+        {INHIBIT_MASK,    calls<toggleMask>, CKey::InhibitMaskOn},
+        {FORCE_MASK,      calls<toggleMask>, CKey::MaskOn},
+        {FREEZE_KEY,      sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel2},
+        {EFFECT,          sends<CmdFunc_DPM>, calls<showEffect>},
+        {FREEZE_FILL,     sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel1},
+        {FUNCTIONS + CUT,          sends<CmdFunc_Cut>},
+        {FUNCTIONS + SECOND_LEVEL, calls<CmdFunc_2nd>},
+        {FUNCTIONS + CHOOSE_KEYER, first<useOtherwise>, calls<CmdFunc_Key>},
+    });
+    // clang-format on
+    return all;
+}

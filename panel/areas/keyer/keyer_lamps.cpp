@@ -1,0 +1,250 @@
+#include "panel/areas/keyer/keyer.h"
+
+#include "com/core/panel.h"
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "com/system/system.h"
+#include "panel/areas/keyer/equipment.h"
+#include "panel/areas/on_air.h"
+#include "panel/hardware/displays.h"
+
+#include <algorithm>
+
+using Section = CKeyGroup;
+
+static constexpr u8 FIRST_KEYER = 0x20;
+
+static int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
+static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
+
+// --- lamps that say more than what their key sends -------------------------------------------------------------------
+
+static bool isBorderOn(const Place& place)
+{
+    const bool isUsed = !CSystem::GetInstance()->IsNorvexMF() || held(place, CKey::KeyMode) == CKey::MASK_KEY;
+    return isUsed && held(place, CKey::BorderOn) != 0;
+}
+
+static bool hasCursor(const Place& place)
+{
+    const int state = held(place, CKey::AutoAlign);
+    return state == 1 || state == 3 || state == 5;
+}
+static bool isAligning(const Place& place) { return held(place, CKey::AutoAlign) > 1; }
+
+// The two styles have the fade on different keys.
+static bool isFading(const Place& place)
+{
+    const int mode = held(place, CKey::KeyMode);
+    const bool isOwnKey = isAmericanized() == (place.number == Section::KEY_OVER);
+    return isOwnKey && held(place, CKey::ForegroundFade) != 0 &&
+           (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY);
+}
+
+static bool selectsChroma(const Section& section, const Place& place) { return section.selectsChroma(place); }
+
+static bool isInverted(const Place& place)
+{
+    const bool isMask = held(place, CKey::KeyMode) == CKey::MASK_KEY && !CSystem::GetInstance()->IsNorvexMF();
+    return !isMask && held(place, CKey::KeyInvert) != 0;
+}
+
+static bool isMasked(const Place& place)  // argument: which mask
+{
+    const bool hasMask = isExternalKeyer(place.object.address()) ||
+                         Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(held(place, CKey::KeyMode));
+    return hasMask && held(place, static_cast<u8>(place.argument)) != 0;
+}
+
+static bool isMode(const Place& place) { return held(place, CKey::KeyMode) == place.argument; }
+
+static bool isAdditive(const Place& place)
+{
+    constexpr Range withAdditive{0x22, 0x23};
+    return isMode(place) || (!isAmericanized() && held(place, CKey::KeyMode) == CKey::LUMINANCE_KEY &&
+                             withAdditive.has(held(place, CKey::KeyModeDisplay)));
+}
+static bool isLuminance(const Place& place)
+{
+    constexpr Range withLuminance{0x30, 0x31};
+    return isMode(place) || (isAmericanized() && held(place, CKey::KeyMode) == CKey::ADDITIVE_KEY &&
+                             withLuminance.has(held(place, CKey::KeyModeDisplay)));
+}
+
+enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };
+static bool isKeyBus(const Place& place)
+{
+    const int coupling = held(place, CKey::CoupledMode);
+    return coupling == KEY_SOURCE || (coupling == FILL_IS_KEY && isNorvexPanel() && !isAmericanized());
+}
+static bool isSplit(const Place& place)
+{
+    const int coupling = held(place, CKey::CoupledMode);
+    return coupling == SEPARATE || (coupling == FILL_IS_KEY && !(isNorvexPanel() && isAmericanized()));
+}
+
+// The keyer itself, or what the M/E's preview shows.
+static bool isInPreview(const Place& place)
+{
+    constexpr int WHOLE_PREVIEW = 0x13;
+    const TCmdDestObj keyer = place.object.address();
+    const int number = keyer.co - FIRST_KEYER, shown = valueOf({keyer.cd, CTransi::INSTANCE}, CTransi::PVWMode);
+    const bool isOwn = held(place, CKey::KeyPreview) != 0;
+    if (isExternalKeyer(keyer) || !isKeyerInUse(keyer))
+        return isExternalKeyer(keyer) && isOwn;
+    const auto shows = [shown](int which) { return shown == 4 * which + 3 || shown == 4 * which + 4; };
+    if (defaultPreviewOf(keyer.cd) == 0)
+        return isOwn || shows(number);
+    return shown == WHOLE_PREVIEW || shows(0) || shows(1) || shows(2) || shows(3);
+}
+
+static bool hasVideo(const Place& place) { return hasKeyerVideo(place.object.cd, componentOf(place.object.address())); }
+
+static bool isSecondLevel(const Place&) { return panelState().IsKeyDelegationShifted(0); }
+
+// While the preview key is held, the keys may show what is always in the preview. Where the M/E has no fourth keyer,
+// the last key of older panels starts the keyer's transition.
+static bool isChosen(const Section& section, const Place& place)
+{
+    constexpr int LAST = 3;
+    const int button = section.buttonOf(place.number);
+    const TCmdDestObj keyer = section.keyerOn(button);
+    const TDelegation now = section.GetCdCoFromDelegation(section.GetDelegation(0), 0);
+    if (section.row != 0 && button == LAST && !section.IsLayeredMode() && !hasKeyer4(keyer.cd))
+        return panelState().environment->keyDel1234 == 0 && hasKeyerVideo(now.cd, componentOf(now.address()));
+    if (!section.IsButtonPressed(Section::PREVIEW) || defaultPreviewOf(now.cd) != 1)
+        return keyer == now.address();
+    return keyer.cd == now.cd && !isExternalKeyer(keyer) && isKeyerInUse(keyer) &&
+           (permanentPreviewOf(now.cd) >> (keyer.co - FIRST_KEYER) & 1) != 0;
+}
+
+Rows CKeyGroup::lamps() const
+{
+    static constexpr auto all = rows<CKeyGroup>({
+        {BORDER, lit<isBorderOn>},
+        {CURSOR, lit<hasCursor>},
+        {ALIGN, lit<isAligning>},
+        {FOREGROUND_FADE, lit<isFading>},
+        {CHROMA_SELECT, lit<::selectsChroma>},
+        {KEY_OVER, lit<isFading>},
+        {INVERT, lit<isInverted>},
+        {MASK_ON, lit<isMasked>, CKey::MaskOn},
+        {MASK_KEY, lit<isMode>, CKey::MASK_KEY},
+        {PREVIEW, lit<isInPreview>},
+        {MATTE, toggle(CKey::FillMatte)},
+        {COUPLED, set(CKey::CoupledMode, SEPARATE)},
+        {KEY_BUS, lit<isKeyBus>},
+        {SPLIT, lit<isSplit>},
+        {ADDITIVE, lit<isAdditive>, CKey::ADDITIVE_KEY},
+        {LUMINANCE, lit<isLuminance>, CKey::LUMINANCE_KEY},
+        {CHROMA, lit<isMode>, CKey::CHROMA_KEY},
+        {PATTERN_1, lit<isMode>, CKey::PATTERN_KEY_1},
+        {PATTERN_2, lit<isMode>, CKey::PATTERN_KEY_2},
+        {MEMORY, toggle(CKey::KeyMemoryOn)},
+        {INHIBIT_MASK, lit<isMasked>, CKey::InhibitMaskOn},
+        {FORCE_MASK, lit<isMasked>, CKey::MaskOn},
+        {FUNCTIONS + CUT, lit<hasVideo>},
+        {FUNCTIONS + SECOND_LEVEL, lit<isSecondLevel>},
+        {FUNCTIONS + CHOOSE_KEYER, lit<isChosen>},
+    });
+    return all;
+}
+
+// --- digipots and displays -------------------------------------------------------------------------------------------
+
+// Both arrows of the matte section and a turn switch the row's digipots off, until a keyer is chosen.
+static Press switchOff(const Section& section, const Touch&)
+{
+    u8& isOn = panelState().now.digipotGroupEnabled[section.row];
+    if (isOn != 0 && MagicButtonsPressed(MAGIC_ARROWS))
+        isOn = 0;
+    else if (isOn != 0)
+        return goesOn;
+    return isTaken;
+}
+
+// Those of the additive, luminance and chroma key stand five apart.
+static u8 keywordFor(const Place& place, int additive)
+{
+    const int mode = held(place, CKey::KeyMode);
+    const int step = mode == CKey::CHROMA_KEY ? 2 : mode == CKey::LUMINANCE_KEY ? 1 : 0;
+    return static_cast<u8>(additive + step * (CKey::GainLumKey - CKey::GainAddKey));
+}
+
+static Command CmdFunc_Opacity(const Section& section, const Place& place)
+{
+    const Section::DigipotMode mode = section.digipotMode(place);
+    return mode == Section::NOTHING ? Command{}
+                                    : increment(mode == Section::SELECTIVITY ? CKey::SelChroma : CKey::KeyOpacity);
+}
+
+static Command CmdFunc_Gain(const Section& section, const Place& place)
+{
+    switch (section.digipotMode(place)) {
+    case Section::CLIP_AND_GAIN:
+        return increment(keywordFor(place, CKey::GainAddKey));
+    case Section::CLEANUP_AND_DENSITY:
+        return increment(keywordFor(place, CKey::DensityAddKey));
+    case Section::SELECTIVITY:
+        return increment(held(place, CKey::SelDuoOn) != 0 ? CKey::OuterSelLeft : CKey::MainSelLeft);
+    default:
+        return {};
+    }
+}
+
+// The size belongs to the pattern's generator. The half M/E has none.
+static Command patternSize(const Place& place)
+{
+    constexpr int FIRST_MASK_PATTERN = 2;
+    constexpr u8 FIRST_WIPE = 0x10;
+    const int mode = held(place, CKey::KeyMode);
+    if (mode == CKey::MASK_KEY && CSystem::GetInstance()->IsNorvexMF())
+        return increment(CKey::PresetPatternSize);
+    const int pattern =
+        mode == CKey::MASK_KEY ? held(place, CKey::MaskType) - FIRST_MASK_PATTERN : mode - CKey::PATTERN_KEY_1;
+    const u8 me = place.object.cd;
+    return me != CD_HALF_ME ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
+}
+
+static Command CmdFunc_Clip(const Section& section, const Place& place)
+{
+    switch (section.digipotMode(place)) {
+    case Section::CLIP_AND_GAIN:
+        return increment(keywordFor(place, CKey::ClipAddKey));
+    case Section::CLEANUP_AND_DENSITY:
+        return increment(keywordFor(place, CKey::CleanupAddKey));
+    case Section::SELECTIVITY:
+        return increment(held(place, CKey::SelDuoOn) != 0 ? CKey::OuterSelRight : CKey::MainSelRight);
+    case Section::PATTERN_SIZE:
+        return patternSize(place);
+    default:
+        return {};
+    }
+}
+
+Rows CKeyGroup::digipots() const
+{
+    static constexpr auto all = rows<CKeyGroup>({
+        {0, first<switchOff>, sends<CmdFunc_Opacity>},
+        {1, first<switchOff>, sends<CmdFunc_Gain>},
+        {2, first<switchOff>, sends<CmdFunc_Clip>},
+    });
+    return all;
+}
+
+static Cell digipotName(const Section& section, const Place& place)
+{
+    constexpr std::string_view NAMES[][3] = {{"OPAC", "GAIN", "CLIP"}, {"OPAC", "DENS", "CLEA"},
+                                             {"SELC", "SELL", "SELR"}, {"OPAC", "    ", "SIZE"},
+                                             {"OPAC", "    ", "    "}, {"    ", "    ", "    "}};
+    return panelState().now.digipotGroupEnabled[section.row] != 0
+               ? cellOf(NAMES[section.digipotMode(place)][place.index])
+               : DASHES;
+}
+
+Rows CKeyGroup::displays() const
+{
+    static constexpr auto all = rows<CKeyGroup>({{{0, 2}, shows<digipotName>}});
+    return all;
+}

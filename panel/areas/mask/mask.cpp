@@ -1,0 +1,234 @@
+#include "panel/areas/mask/mask.h"
+
+#include "com/core/database.h"
+#include "com/model/keyer.h"
+#include "com/model/mask_bus.h"
+#include "com/model/mask_store.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "com/system/system.h"
+#include "panel/areas/keyer/equipment.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/lamps.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+
+using Section = CMaskGroup;
+
+namespace {
+
+enum Type : int { BUS, BOX, PATTERN_1, PATTERN_2, STORE };
+constexpr u8 MASK_BUS = 3, FIRST_WIPE = 0x10, FIRST_KEYER = 0x20, MASK_STORE = 0x30, FIRST_MASK = 0x80,
+             LAST_MASK = 0x86;
+
+int typeOf(const Place& mask)
+{
+    return Section::externals.has(mask.delegation) ? BOX : valueOf(mask.object.address(), CKey::MaskType);
+}
+
+}  // namespace
+
+// --- what it works on ------------------------------------------------------------------------------------------------
+
+int CMaskGroup::GetDelegation(int) const { return panelState().chosen.maskDelegation; }
+
+// Four of each M/E, and then those of program/preset with the ones outside.
+TDelegation CMaskGroup::GetCdCoFromDelegation(int delegation, u8) const
+{
+    constexpr int OF_PP = 12;
+    if (delegation < 0 || delegation >= MASKS)
+        return {};
+    const bool isOfPP = delegation >= OF_PP;
+    return {static_cast<u8>(isOfPP ? int{CD_PP} : CD_ME1 + delegation / 4),
+            static_cast<u8>(FIRST_KEYER + (isOfPP ? delegation - OF_PP : delegation % 4))};
+}
+
+int CMaskGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    const bool isMask = Range(FIRST_MASK, LAST_MASK).has(object.co);
+    const TCmdDestObj keyer{object.cd, static_cast<u8>(isMask ? object.co - FIRST_MASK + FIRST_KEYER : object.co)};
+    for (int mask = 0; mask < MASKS; ++mask)
+        if (GetCdCoFromDelegation(mask, 0).address() == keyer)
+            return mask;
+    return -1;
+}
+
+bool CMaskGroup::SetDelegation(const TDelegation& to)
+{
+    const int mask = GetDelegationFromCdCo(to);
+    if (mask < 0 || !IsGroupEnabled())
+        return false;
+    panelState().chosen.maskDelegation = static_cast<u8>(mask);
+    return true;
+}
+
+// The keyer section that belongs to the M/E has to be on.
+bool CMaskGroup::HasMask(int mask) const
+{
+    const TCmdDestObj keyer = GetCdCoFromDelegation(mask, 0).address();
+    return mask >= 0 && mask < MASKS && panelState().chosen.meDelegation[keyer.cd] <= CD_HALF_ME &&
+           panelState().IsGroupEnabled(keyer.cd << 4 | CMEControlAreaGroup::KEYER) && hasMask(keyer);
+}
+
+// --- what follows a key ----------------------------------------------------------------------------------------------
+
+static void showMenu(const Touch& touch)  // argument: its column
+{
+    constexpr int MASK_MENU = 6;
+    CAutoDelegation::DelegateToSidepanel(touch.object.address(), MASK_MENU, touch.argument);
+}
+
+static void movePositioner(const Touch& touch)
+{
+    CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CKey::MaskPosH});
+}
+
+static void followBus(const Touch& touch)
+{
+    showMenu(touch);
+    if (touch.object.cd != CD_PP)
+        CAutoDelegation().DelegateToAuxBus({touch.object.cd, MASK_BUS, CMaskBus::Input, CAutoDelegation::HUNT});
+}
+
+static void followPreview(const Touch& touch)
+{
+    showMenu(touch);
+    if (typeOf(touch) == BOX)
+        movePositioner(touch);
+}
+
+static void followBox(const Touch& touch)
+{
+    constexpr int LAST_MOVED = 14;
+    showMenu(touch);
+    if (touch.delegation <= LAST_MOVED)
+        movePositioner(touch);
+}
+
+static void followStore(const Touch& touch)
+{
+    constexpr int STORE_MENU = 5, SHIFTS = 3;
+    const auto [cd, co] = touch.object.address();
+    CAutoDelegation::DelegateToSidepanel({cd, co}, STORE_MENU);
+    if (co < FIRST_KEYER + 2 && valueOf({cd, MASK_STORE}, CMaskStore::PaintMode) == SHIFTS)
+        CAutoDelegation::DelegateToPositioner({cd, MASK_STORE, CMaskStore::PositionH});
+}
+
+static void followPattern(const Touch& touch)
+{
+    showMenu(touch);
+    CAutoDelegation().DelegateToWipe({touch.object.cd, static_cast<u8>(FIRST_WIPE + touch.argument - PATTERN_1)});
+}
+
+// --- keys ------------------------------------------------------------------------------------------------------------
+
+// The first mask is taken as it is.
+static void CmdFunc_ArrowUP(Section& section, const Touch&)
+{
+    int mask = panelState().chosen.maskDelegation + 1;
+    while (mask < Section::MASKS && !section.HasMask(mask))
+        ++mask;
+    panelState().chosen.maskDelegation = static_cast<u8>(mask < Section::MASKS ? mask : 0);
+}
+
+static void CmdFunc_ArrowDOWN(Section& section, const Touch&)
+{
+    const int now = panelState().chosen.maskDelegation;
+    int mask = (now > 0 && now < Section::MASKS ? now : int{Section::MASKS}) - 1;
+    while (mask > 0 && !section.HasMask(mask))
+        --mask;
+    panelState().chosen.maskDelegation = static_cast<u8>(mask);
+}
+
+static void followMask(Section& section, const Touch& touch)
+{
+    Touch now = touch;
+    now.object = section.GetCdCoFromDelegation(panelState().chosen.maskDelegation, 0);
+    CAutoDelegation().AutoDelegation({now.object.cd, static_cast<u8>(now.object.co - FIRST_KEYER + FIRST_MASK)});
+    showMenu(now);
+}
+
+// The M/E's third keyer has the bus, unless it isn't in use.
+static Command CmdFunc_Bus(const Place& place)
+{
+    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({place.object.cd, CTransi::INSTANCE});
+    return transition != nullptr && transition->MaskBusActive() ? set(CKey::MaskType, BUS) : Command{};
+}
+
+static void flash(Section& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
+
+Rows CMaskGroup::keys() const
+{
+    static constexpr auto all = rows<CMaskGroup>({
+        {0x00, calls<CmdFunc_ArrowUP>, delegates<followMask>},
+        {0x01, calls<CmdFunc_ArrowDOWN>, delegates<followMask>},
+        {0x02, externals, set(CKey::MaskForcedFgd, 1), delegates<showMenu>},
+        {0x02, toggle(CKey::MaskForcedFgd), delegates<showMenu>},
+        {0x03, toggle(CKey::MaskInvert), delegates<showMenu>},
+        {0x04, sends<CmdFunc_Bus>, delegates<followBus>, 1},
+        {0x05, externals, set(CKey::MaskPreview, 1), delegates<followPreview>},
+        {0x05, toggle(CKey::MaskPreview), delegates<followPreview>},
+        {0x06, set(CKey::MaskType, BOX), delegates<followBox>, 4},
+        {0x07, set(CKey::MaskType, STORE), delegates<followStore>},
+        {0x08, set(CKey::MaskType, PATTERN_1), delegates<followPattern>, 2},
+        {0x09, set(CKey::MaskType, PATTERN_2), delegates<followPattern>, 3},
+        {0x0A, event(CKey::MaskBoxReset), calls<flash>},
+    });
+    return all;
+}
+
+static bool isType(const Place& place) { return typeOf(place) == place.argument; }
+
+Rows CMaskGroup::lamps() const
+{
+    static constexpr auto all = rows<CMaskGroup>({
+        {0x04, lit<isType>, BUS},
+        {0x06, lit<isType>, BOX},
+    });
+    return all;
+}
+
+// --- digipots and displays -------------------------------------------------------------------------------------------
+
+// The edges of a box, the size of a pattern, or clip and gain of the mask bus.
+static Command turnMask(const Place& place)
+{
+    enum Digipot { TOP, LEFT, RIGHT, BOTTOM };
+    constexpr u8 EDGES[] = {CKey::MaskTop, CKey::MaskLeft, CKey::MaskRight, CKey::MaskBottom};
+    const u8 me = place.object.cd;
+    const int type = typeOf(place);
+    if (type == BOX)
+        return increment(EDGES[place.index]);
+    if (type == BUS && (place.index == TOP || place.index == BOTTOM))
+        return increment(place.index == TOP ? CMaskBus::Gain : CMaskBus::Clip).to({me, MASK_BUS});
+    if (place.index != LEFT || type < PATTERN_1 || type > STORE)
+        return {};
+    const int pattern = type == STORE ? valueOf({me, MASK_STORE}, CMaskStore::StoreSource) : type - PATTERN_1;
+    return pattern <= 1 ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
+}
+
+Rows CMaskGroup::digipots() const
+{
+    static constexpr auto all = rows<CMaskGroup>({{{0x00, 0x03}, sends<turnMask>}});
+    return all;
+}
+
+// Without a full fourth keyer the downstream keyers outside are numbered from there.
+static Cell halfOfName(const Place& place)
+{
+    constexpr std::string_view NAMES[Section::MASKS] = {"ME1 MSK1", "ME1 MSK2", "ME1 MSK3", "ME1 MSK4", "ME2 MSK1",
+                                                        "ME2 MSK2", "ME2 MSK3", "ME2 MSK4", "ME3 MSK1", "ME3 MSK2",
+                                                        "ME3 MSK3", "ME3 MSK4", " PP MSK1", " PP MSK2", " PP MSK3",
+                                                        " PP MSK4", " PP MSK5", " PP MSK6", "PP MSK7"};
+    if (place.delegation < 0 || place.delegation >= Section::MASKS)
+        return BLANK;
+    const bool isOneLower =
+        Section::externals.has(place.delegation) && !CSystem::GetInstance()->GetSysOptionKeyFullblown(CD_PP, 3);
+    return cellOf(NAMES[place.delegation - isOneLower].substr(4u * static_cast<unsigned>(place.index)));
+}
+
+Rows CMaskGroup::displays() const
+{
+    static constexpr auto all = rows<CMaskGroup>({{{0x00, 0x01}, shows<halfOfName>}});
+    return all;
+}

@@ -1,0 +1,29 @@
+// The mask of one keyer at a time: what it is cut from, and how far it reaches.
+//
+//     0x00  next and previous mask     0x04  bus      0x08  first and second pattern
+//     0x02  forced foreground          0x05  preview  0x0A  reset
+//     0x03  invert                     0x06  box      0x07  store
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+class CMaskGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x59;
+    static constexpr int MASKS = 19;
+    static constexpr Range externals{16, 18};  // of the downstream keyers outside: always boxes
+    CMaskGroup() : CControlAreaGroup(ID, MASKS) {}
+
+    int GetDelegation(int) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;  // also a mask by the address of its own
+    bool SetDelegation(const TDelegation& to) override;
+    Rows keys() const override;
+    Rows lamps() const override;
+    Rows displays() const override;
+    Rows digipots() const override;
+    const char* GetName() const override { return "MASK_GRP"; }
+
+    bool HasMask(int mask) const;
+};

@@ -1,0 +1,45 @@
+// The colours of the switcher: backgrounds, the fills and borders of keyers, the borders of wipes. Each is one colour,
+// or a wash between two. The section edits one matte at a time, with three digipots for a colour or for the wash.
+//
+//     0x00  next and previous matte     0x04  flat     0x07  a colour that can't be broadcast
+//     0x02  first and second colour     0x05  wash     0x10  the section stays where it is
+//
+// Both arrows, held together, change what keys of several sections do (`MagicButtonsPressed`).
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+class CMatteGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x56;
+    static constexpr int MATTES = 52;
+    enum Type : int { FLAT, WASH, SPECIAL_WASH, FLAT_IN_COLOUR_2 };
+    enum Edited : u8 { COLOUR_1, COLOUR_2, WASH_SHAPE };  // what the digipots turn
+
+    CMatteGroup() : CControlAreaGroup(ID, MATTES) {}
+
+    int GetDelegation(int) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    Rows keys() const override;
+    Rows displays() const override;
+    Rows digipots() const override;
+    const char* GetName() const override { return "MATTE_GRP"; }
+    bool OnShowState() override;
+
+    static bool HasMatte(int matte);
+    static int GetNextPrevMatte(int matte, int step);
+
+    Edited edited(int matte) const;
+    void edit(int matte, Edited what);
+
+private:
+    // What the operator has chosen to edit holds until the matte is of another type: then it is what the type has.
+    struct Choice {
+        int type = FLAT;
+        Edited what = COLOUR_1;
+    };
+    std::array<Choice, MATTES> choices;
+};

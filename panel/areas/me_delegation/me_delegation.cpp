@@ -1,0 +1,69 @@
+#include "panel/areas/me_delegation/me_delegation.h"
+
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
+#include "com/system/system.h"
+#include "panel/areas/panel_rows.h"
+#include "panel/hardware/model.h"
+#include "panel/settings/control_panel.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+
+static constexpr int KEYS = 4;  // for each row
+
+static int rowOf(const Place& key)
+{
+    const int block = key.index / KEYS;
+    return block == 0 ? 0 : KEYS - block;
+}
+static bool isFitted(const Place& key) { return key.index / KEYS < panelKeys().rows; }
+static u8 assigned(int row, const Place& key)
+{
+    return panelState().environment->meDelAssignment[row][key.index % KEYS];
+}
+
+// The key of the M/E that a row shows already leads on to the half M/E.
+static void CmdFunc_Deleg(CMEDelegationGroup& section, const Touch& touch)
+{
+    if (!isFitted(touch))
+        return;
+    const int row = rowOf(touch);
+    u8 me = assigned(row, touch);
+    const CSystem& system = *CSystem::GetInstance();
+    if (system.IsNorvexMF() && system.MEAvailable(CD_ME3) && system.MEAvailable(CD_HALF_ME) &&
+        panelState().chosen.meDelegation[row] == me)
+        me = CD_HALF_ME;
+    if (section.traces(CMEDelegationGroup::TRACE_KEYS, 2))
+        DebugPrint("Medel : cpidx=%d mfme=%d\n", row, me);
+    const CMpControlPanel* const panel = CMpControlPanel::find();
+    if (panel == nullptr || !panel->mayShow(row, me))
+        return;
+    DelegateME(row, me);
+    CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
+}
+
+static void CmdFunc_KeyDeleg(const Touch& touch)
+{
+    const u8 me = assigned(CMpControlPanel::MENU_PANEL, touch);
+    const bool isShown = panelState().chosen.norvexYMPDelegation == me;
+    CAutoDelegation::DelegateToYMenu({isShown ? u8{CD_HALF_ME} : me});
+}
+
+static bool isShown(const Place& place)
+{
+    const int row = rowOf(place);
+    return isFitted(place) && panelState().chosen.meDelegation[row] == assigned(row, place);
+}
+static bool isOnMenuPanel(const Place& place)
+{
+    return panelState().chosen.norvexYMPDelegation == assigned(CMpControlPanel::MENU_PANEL, place);
+}
+
+Rows CMEDelegationGroup::keys() const
+{
+    static constexpr auto all = rows<CMEDelegationGroup>({
+        {{0x00, 0x0F}, calls<CmdFunc_Deleg>, lit<isShown>},
+        {{0x20, 0x23}, calls<CmdFunc_KeyDeleg>, lit<isOnMenuPanel>},
+    });
+    return all;
+}

@@ -1,0 +1,21 @@
+// The keys that choose which M/E each row of the panel shows, and which one the menu panel works on. What a key stands
+// for, the installation says.
+//
+//     0x00  four keys for each row: the program/preset row first, the others from the highest M/E down
+//     0x20  four keys for the menu panel
+
+#pragma once
+
+#include "panel/areas/section.h"
+
+class CMEDelegationGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x5B;
+    static constexpr u32 TRACE_KEYS = 0x10;
+    CMEDelegationGroup() : CControlAreaGroup(ID, 1) {}
+
+    int GetDelegation(int) const override { return 0; }
+    TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PANEL, 1}; }
+    Rows keys() const override;
+    const char* GetName() const override { return "MEDEL_GRP"; }
+};

@@ -1,0 +1,135 @@
+// What an operator does with the keyers of an M/E.
+
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
+#include "panel/areas/keyer/keyer.h"
+#include "panel/areas/panel_rows.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Section = CKeyGroup;
+constexpr Address ROW_3 = 0x3200, KEY_1 = ROW_3 + 0x18, KEY_2 = ROW_3 + 0x19;  // the labels are B A 1 2
+constexpr Address ARROW_UP = 0x5600, ARROW_DOWN = 0x5601;
+
+class Keyers : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    Keyers() : PanelStory(GetParam()) {}
+
+    // The row shows M/E 1, and works on its second keyer.
+    void begin(const std::function<void(peer::Mainframe&)>& story)
+    {
+        work([&](peer::Mainframe& mainframe) {
+            DelegateME(3, CD_ME1);
+            press(KEY_2);
+            look();
+            mainframe.takeCommands();
+            story(mainframe);
+        });
+    }
+    static constexpr TCmdDestObj KEYER{CD_ME1, 0x21};
+};
+INSTANTIATE_TEST_SUITE_P(On, Keyers, testing::Values(16, 20));
+
+}  // namespace
+
+TEST_P(Keyers, CutWithTheModeThatIsPressed)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        EXPECT_TRUE(isLit(KEY_2));
+        EXPECT_FALSE(isLit(KEY_1));
+        press(ROW_3 + Section::CHROMA);
+        look();
+        EXPECT_EQ(valueOf(KEYER, CKey::KeyMode), CKey::CHROMA_KEY);
+        EXPECT_TRUE(isLit(ROW_3 + Section::CHROMA));
+        EXPECT_EQ(text(ROW_3 + 1), "DENS");
+        press(ROW_3 + Section::CHROMA_SELECT);
+        look();
+        EXPECT_TRUE(isLit(ROW_3 + Section::CHROMA_SELECT));
+        EXPECT_EQ(text(ROW_3), "SELC");
+        mainframe.takeCommands();
+        turn(ROW_3, 1);
+        EXPECT_NE(mainframe.takeCommands().find("ME1_KEY2 52"), std::string::npos);
+
+        press(ROW_3 + Section::PATTERN_2);
+        look();
+        EXPECT_TRUE(isLit(ROW_3 + Section::PATTERN_2));
+        EXPECT_FALSE(isLit(ROW_3 + Section::CHROMA) || isLit(ROW_3 + Section::CHROMA_SELECT));
+        EXPECT_EQ(text(ROW_3 + 2), "SIZE");
+        mainframe.takeCommands();
+        turn(ROW_3 + 2, 1);
+        EXPECT_NE(mainframe.takeCommands().find("ME1_WIPE2 23"), std::string::npos) << "of the pattern's generator";
+    });
+}
+
+TEST_P(Keyers, LeaveThePreviewWhenAnotherOneIsChosen)
+{
+    begin([&](peer::Mainframe&) {
+        press(ROW_3 + Section::PREVIEW);
+        look();
+        EXPECT_TRUE(isLit(ROW_3 + Section::PREVIEW));
+        press(KEY_1);
+        look();
+        EXPECT_EQ(valueOf(KEYER, CKey::KeyPreview), 0);
+        EXPECT_TRUE(isLit(KEY_1));
+        EXPECT_FALSE(isLit(KEY_2) || isLit(ROW_3 + Section::PREVIEW));
+    });
+}
+
+TEST_P(Keyers, MayBeInThePreviewForGood)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        hold(ARROW_UP);
+        hold(ARROW_DOWN);
+        press(ROW_3 + Section::PREVIEW);
+        release(ARROW_UP);
+        release(ARROW_DOWN);
+        look();
+        ASSERT_EQ(defaultPreviewOf(CD_ME1), 1);
+        hold(ROW_3 + Section::PREVIEW);
+        press(KEY_1);
+        look();
+        EXPECT_EQ(permanentPreviewOf(CD_ME1), 1);
+        EXPECT_TRUE(isLit(KEY_1));
+        EXPECT_FALSE(isLit(KEY_2)) << "the keys show what stays in the preview";
+        mainframe.takeCommands();
+        release(ROW_3 + Section::PREVIEW);
+        look();
+        EXPECT_TRUE(isLit(KEY_2));
+        EXPECT_FALSE(isLit(KEY_1));
+    });
+}
+
+TEST_P(Keyers, ComeWithTheMeOfTheRow)
+{
+    begin([&](peer::Mainframe&) {
+        DelegateME(3, CD_ME2);
+        look();
+        EXPECT_EQ(panelState().keyDelegation(3), KEYERS_OF_ME * CD_ME2);
+        EXPECT_TRUE(isLit(KEY_1));
+        press(ROW_3 + Section::BORDER);
+        look();
+        EXPECT_TRUE(isLit(ROW_3 + Section::BORDER));
+        EXPECT_NE(valueOf({CD_ME2, 0x20}, CKey::BorderOn), 0);
+    });
+}
+
+// The arrows of the matte section keep the digipots from changing anything, until a keyer is chosen.
+TEST_P(Keyers, LeaveTheirDigipotsOff)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        hold(ARROW_UP);
+        hold(ARROW_DOWN);
+        turn(ROW_3, 1);
+        release(ARROW_UP);
+        release(ARROW_DOWN);
+        mainframe.takeCommands();
+        turn(ROW_3, 1);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        EXPECT_EQ(text(ROW_3), "----");
+        press(KEY_2);
+        look();
+        EXPECT_EQ(text(ROW_3), "OPAC");
+    });
+}
