@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::uintptr_t ADDRESS = 0x50000000;  // free in ordinary and in sanitized builds
 constexpr std::size_t START_RECORD = 0, OWN = 0x1000, STATE = 0x10000, SIZE = 0x90000;
+constexpr u32 SIGNATURE = 0x4B455054;
 static_assert(sizeof(Kept) <= 0x1000);
 
 enum Cause : u8 { POWER_ON = 0x80, CALL = 0x01 };
@@ -27,6 +28,16 @@ int lock = -1;
 PART_ID state = nullptr;
 
 [[noreturn]] void refuse(const std::string& what) { throw std::runtime_error(what + ": " + std::strerror(errno)); }
+
+/// Memory that was without its battery holds anything but the signature. A new file holds zeros only.
+void clearNoise()
+{
+    if (kept().signature != SIGNATURE && kept().signature != 0) {
+        std::memset(memory, 0, SIZE);
+        printErr("the kept memory has lost its contents; the panel starts as a new one\n");
+    }
+    kept().signature = SIGNATURE;
+}
 
 void settleCause()
 {
@@ -74,6 +85,7 @@ void keptOpen(const std::string& file)
     memory = static_cast<char*>(found);
     pBufferedSRAMStart = memory + START_RECORD;
     SRAM = &kept().sram;
+    clearNoise();
     state = memPartCreate(memory + STATE, SIZE - STATE);
     settleCause();
 }

@@ -23,6 +23,8 @@ struct Kept {
     s32 isTooHot;
     s32 isBatteryLow;
     char stick[3072];  // the folder on the machine, "" without a stick
+
+    u32 signature;  // shows that the board itself has written this page
 };
 
 /// Before the first start it is ordinary memory of the process.

@@ -74,12 +74,18 @@ constexpr Key KEYS[] = {
 };
 // clang-format on
 
+const Key* find(std::string_view name)
+{
+    const auto key = std::ranges::find(KEYS, name, &Key::name);
+    return key == std::end(KEYS) ? nullptr : key;
+}
+
 const Key& keyOf(std::string_view name)
 {
-    for (const Key& key : KEYS)
-        if (name == key.name)
-            return key;
-    throw std::runtime_error("unknown setting \"" + std::string(name) + "\"");
+    const Key* const key = find(name);
+    if (key == nullptr)
+        throw std::runtime_error("unknown setting \"" + std::string(name) + '"');
+    return *key;
 }
 
 /// Decimal or 0x; the text must hold nothing else.
@@ -129,12 +135,6 @@ bool fits(Kind kind, std::string_view value)
     return false;
 }
 
-void check(std::string_view key, std::string_view value)
-{
-    if (!fits(keyOf(key).kind, value))
-        throw std::runtime_error("setting \"" + std::string(key) + "\" can't be \"" + std::string(value) + "\"");
-}
-
 std::string_view trimmed(std::string_view text)
 {
     const auto first = text.find_first_not_of(" \t\r");
@@ -150,23 +150,45 @@ std::vector<std::string> newFile()
     return lines;
 }
 
-/// The key and the value of a line; an empty key for an empty line and a comment.
-std::pair<std::string, std::string> split(std::string_view line)
+struct Entry {
+    std::string key, value;
+    bool isWhole;  // has a "=" between them
+};
+
+/// An empty line and a comment have an empty key.
+Entry entryIn(std::string_view line)
 {
     line = trimmed(line);
-    if (line.empty() || line.front() == '#' || line.front() == ';')
-        return {};
-    const auto equals = line.find('=');
-    if (equals == line.npos)
-        throw std::runtime_error("\"" + std::string(line) + "\" is not \"key = value\"");
-    return {std::string(trimmed(line.substr(0, equals))), std::string(trimmed(line.substr(equals + 1)))};
+    if (line.starts_with('#') || line.starts_with(';'))
+        line = {};
+    const auto equals = std::min(line.find('='), line.size());
+    return {.key = std::string(trimmed(line.substr(0, equals))),
+            .value = std::string(trimmed(line.substr(std::min(equals + 1, line.size())))),
+            .isWhole = equals < line.size()};
+}
+
+/// What is wrong with an entry: "" when it can be used.
+std::string faultOf(const Entry& entry)
+{
+    if (!entry.isWhole)
+        return '"' + entry.key + "\" is not \"key = value\"";
+    const Key* const known = find(entry.key);
+    if (known == nullptr)
+        return "unknown setting \"" + entry.key + '"';
+    return fits(known->kind, entry.value) ? "" : "setting \"" + entry.key + "\" can't be \"" + entry.value + '"';
+}
+
+void check(const Entry& entry)
+{
+    if (const std::string fault = faultOf(entry); !fault.empty())
+        throw std::runtime_error(fault);
 }
 
 /// The line that holds the key, else the comment that keeps its place, else a new one.
 std::string& lineOf(std::vector<std::string>& lines, std::string_view key)
 {
     const std::string comment = "# " + std::string(key) + " =";
-    const auto holds = [&](const std::string& line) { return split(line).first == key; };
+    const auto holds = [&](const std::string& line) { return entryIn(line).key == key; };
     const auto keeps = [&](const std::string& line) { return line.starts_with(comment); };
     if (const auto last = std::find_if(lines.rbegin(), lines.rend(), holds); last != lines.rend())
         return *last;
@@ -176,7 +198,7 @@ std::string& lineOf(std::vector<std::string>& lines, std::string_view key)
 
 }  // namespace
 
-void Settings::open(const std::string& file)
+std::vector<std::string> Settings::open(const std::string& file)
 {
     const std::lock_guard lock(guard);
     path = file;
@@ -186,7 +208,7 @@ void Settings::open(const std::string& file)
     if (!stream && errno == ENOENT) {
         written = newFile();
         if (write(written) == OK)
-            return;
+            return {};
     }
     if (!stream)
         throw std::runtime_error("can't open " + file + ": " + std::strerror(errno));
@@ -194,20 +216,20 @@ void Settings::open(const std::string& file)
     for (char part[4096]; const std::size_t count = std::fread(part, 1, sizeof part, stream);)
         text.append(part, count);
     std::fclose(stream);
+    std::vector<std::string> faults;
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t end = std::min(text.find('\n', at), text.size());
         written.push_back(text.substr(at, end - at));
         at = end + 1;
-        try {
-            const auto [key, value] = split(written.back());
-            if (key.empty())
-                continue;
-            check(key, value);
-            values[key] = value;
-        } catch (const std::runtime_error& fault) {
-            throw std::runtime_error(file + ":" + std::to_string(written.size()) + ": " + fault.what());
-        }
+        const Entry entry = entryIn(written.back());
+        if (entry.key.empty() && !entry.isWhole)
+            continue;
+        if (const std::string fault = faultOf(entry); fault.empty())
+            values[entry.key] = entry.value;
+        else
+            faults.push_back(file + ':' + std::to_string(written.size()) + ": " + fault);
     }
+    return faults;
 }
 
 std::string Settings::text(std::string_view key) const
@@ -240,7 +262,7 @@ bool Settings::has(std::string_view key) const
 
 void Settings::set(std::string_view key, std::string_view value)
 {
-    check(key, value);
+    check({std::string(key), std::string(value), true});
     const std::lock_guard lock(guard);
     values.insert_or_assign(std::string(key), std::string(value));
 }
@@ -262,9 +284,9 @@ int Settings::store(std::string_view key, std::string_view value)
 
 void Settings::enter(std::string_view line)
 {
-    const auto [key, value] = split(line);
-    check(key, value);
-    if (store(key, value) != OK)
+    const Entry entry = entryIn(line);
+    check(entry);
+    if (store(entry.key, entry.value) != OK)
         throw std::runtime_error("can't write " + path + ": " + std::strerror(errno));
 }
 

@@ -1,5 +1,5 @@
-// board.ini: what this board is and what it keeps in its settings memory. One table knows all keys; a line that it does
-// not know stops the start instead of being overlooked.
+// board.ini: what this board is and what it keeps in its settings memory. One table knows all keys with their defaults.
+// A line of the file that can't be used is reported and stays as it is, since a slip of the pen must not stop the panel.
 #pragma once
 
 #include "platform/kernel/numbers.h"
@@ -15,8 +15,9 @@ namespace board {
 
 class Settings {
 public:
-    /// Reads `file`, a missing one as an empty one. Throws std::runtime_error for a line that is not understood.
-    void open(const std::string& file);
+    /// Reads `file`, a missing one as an empty one, and answers what is wrong with the lines that can't be used. Throws
+    /// std::runtime_error when the file can't be read.
+    std::vector<std::string> open(const std::string& file);
 
     /// The value in force, or the key's default.
     std::string text(std::string_view key) const;

@@ -3,6 +3,7 @@
 #include "platform/io/io.h"
 
 #include <cstring>
+#include <random>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -58,6 +59,27 @@ TEST_F(BoardTest, KeptMemoryIsFoundAgainAtItsPlace)
         EXPECT_NE(sysFileExists("/ramdisk/logs"), 0);
         EXPECT_EQ(io::mkdir("/ramdisk/logs"), OK);
     });
+}
+
+TEST_F(BoardTest, MemoryWithoutItsBatteryIsNotBelieved)
+{
+    constexpr std::size_t SIZE = 0x90000;
+    std::minstd_rand chance(7);
+    std::string noise(SIZE, 0);
+    std::ranges::generate(noise, [&] { return char(chance() >> 8); });
+    for (const std::string& left : {std::string(SIZE, '\xFF'), noise}) {
+        write("kept.bin", left);
+        live([] {
+            EXPECT_EQ(sysResetIdent(), 0x80) << "power on";
+            EXPECT_EQ(sysStartModeGet(), 0);
+            EXPECT_EQ(BulkPlugged, 0);
+            EXPECT_TRUE(isEmpty(pBufferedSRAMStart, 0x1000));
+            const State state;
+            EXPECT_TRUE(isEmpty(state.first, 0x4000));
+            SRAM->masterAddress = 7;
+        });
+        live([] { EXPECT_EQ(SRAM->masterAddress, 7u) << "it keeps what is written from then on"; });
+    }
 }
 
 TEST_F(BoardTest, ResetTellsTheNextStartWhatItIsFor)

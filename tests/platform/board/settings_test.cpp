@@ -128,23 +128,32 @@ TEST_F(BoardTest, AddressConflictIsLogged)
     });
 }
 
-TEST_F(BoardTest, SettingsFileSaysWhatIsWrongWithIt)
+TEST_F(BoardTest, ASlipInTheSettingsIsNamedAndLeftAlone)
 {
     const std::string file = (folder / "board.ini").string();
-    const auto refusal = [&](const std::string& lines) -> std::string {
+    const auto complaints = [&](const std::string& lines) {
         write("board.ini", lines);
-        try {
-            board::start(folder.string());
-        } catch (const std::runtime_error& fault) {
-            return fault.what();
-        }
-        return "";
+        std::string printed;
+        io::consoleWatch([&](std::string_view text) { printed += text; });
+        board::start(folder.string());
+        io::consoleWatch({});
+        return printed;
     };
-    EXPECT_EQ(refusal("serial = 5\ntpye = 3\n"), file + ":2: unknown setting \"tpye\"");
-    EXPECT_EQ(refusal("type = 0x1G\n"), file + ":1: setting \"type\" can't be \"0x1G\"");
-    EXPECT_EQ(refusal("serial\n"), file + ":1: \"serial\" is not \"key = value\"");
-    EXPECT_EQ(refusal("mac = 02:00\n"), file + ":1: setting \"mac\" can't be \"02:00\"");
-    EXPECT_EQ(refusal("; mine\nmac=02:00:00:00:00:07\n  type=0x1F  \n# name = \nserial = 7\nserial = 8"), "");
+    struct Case {
+        const char *line, *fault;
+    };
+    for (const Case& each : {Case{"tpye = 3", "unknown setting \"tpye\""},
+                             {"application = 0x1G", "setting \"application\" can't be \"0x1G\""},
+                             {"application", "\"application\" is not \"key = value\""},
+                             {"mac = 02:00", "setting \"mac\" can't be \"02:00\""}}) {
+        EXPECT_EQ(complaints("serial = 5\n" + std::string(each.line) + "\nname = Left\n"),
+                  file + ":2: " + each.fault + "; this line is left alone\n");
+        EXPECT_EQ(sysSerialNoGet(), 5);
+        EXPECT_EQ(text(sysDeviceNameGet, 32), "Left") << "what follows holds";
+        EXPECT_EQ(sysApplicationIDGet(), 4410) << "the default";
+        EXPECT_EQ(sysDeviceNameSet("Right"), OK) << "settings can still be stored";
+    }
+    EXPECT_EQ(complaints("; mine\nmac=02:00:00:00:00:07\n  type=0x1F  \n# name = \nserial = 7\nserial = 8"), "");
     EXPECT_EQ(sysDeviceTypeGet(), 0x1F);
     EXPECT_EQ(sysSerialNoGet(), 8);
 
