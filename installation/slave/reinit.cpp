@@ -4,7 +4,7 @@
 #include "installation/slave/slave.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 namespace {
 
@@ -30,17 +30,9 @@ int thenRestart(int result)
 // The switcher's software clears its own state, and on a panel that of the panel as well.
 int clearState(char kind, char kindOfPanel)
 {
-    const kernel::Symbol* const command = kernel::findSymbol("ClearState");
-    if (command == nullptr || command->caller == nullptr)
+    if (commandCall("ClearState", {kind}) != OK)
         return ERROR;
-    const auto clear = [&](char which) {
-        const Arg arguments[kernel::mostArguments]{which};
-        command->caller(reinterpret_cast<FUNCPTR>(command->address), arguments);
-    };
-    clear(kind);
-    if (deviceGroup() == PANEL)
-        clear(kindOfPanel);
-    return OK;
+    return deviceGroup() == PANEL ? commandCall("ClearState", {kindOfPanel}) : OK;
 }
 
 int clearAll()
@@ -53,8 +45,7 @@ int clearAll()
     if (io::removeMatching("/flash/envir*.*") != OK)
         io::printf("removing envir*.* failed.\n");
     taskUnlock();
-    if (kernel::findSymbol("OnFactoryClear") != nullptr)
-        shellCall("OnFactoryClear");
+    commandCall("OnFactoryClear");  // only the switcher's software has it
     taskDelay(sysClkRateGet());
     sysHWReset(1);
     return OK;

@@ -1,14 +1,17 @@
 #include "platform/kernel/shell.h"
 
+#include "platform/kernel/command.h"
 #include "platform/kernel/processor.h"
 
 #include <cstdlib>
 #include <cstring>
 #include <deque>
 #include <optional>
+#include <utility>
 
 using kernel::Kind;
 using kernel::Symbol;
+using kernel::Usage;
 
 namespace {
 
@@ -16,6 +19,17 @@ struct Value {
     Arg number = 0;
     bool isText = false;
 };
+
+const Usage* newestUsage = nullptr;
+
+// Null when the command may be typed without its arguments.
+const Usage* usageOf(const Symbol& command)
+{
+    const Usage* usage = newestUsage;
+    while (usage && std::string_view(command.name) != usage->command)
+        usage = usage->older;
+    return usage;
+}
 
 bool isWord(char character) { return std::isalnum(static_cast<unsigned char>(character)) || character == '_'; }
 
@@ -162,27 +176,34 @@ int handleVariable(const Symbol& variable, Line& line, std::string* answer)
 }
 
 // Up to ten arguments separated by commas, with or without brackets around them.
-bool readArguments(const Symbol& command, Line& line, Arg* arguments)
+bool readArguments(const Symbol& command, const Usage* usage, Line& line, Arg* arguments)
 {
     const bool hasBracket = line.accept('(');
-    for (int i = 0; !line.atEnd() && !(hasBracket && line.accept(')')); ++i) {
-        if (i > 0 && !line.accept(','))
+    int count = 0;
+    for (; !line.atEnd() && !(hasBracket && line.accept(')')); ++count) {
+        if (count > 0 && !line.accept(','))
             return false;
         const std::optional<Value> value = line.value();
-        const bool mustBeText = i < kernel::mostArguments && (command.texts >> i & 1);
-        if (!value || (mustBeText && !value->isText && value->number != 0))
+        const bool mustBeText = count < kernel::mostArguments && (command.texts >> count & 1);
+        if (!value || (mustBeText && !value->isText && value->number != 0) ||
+            (usage && value->isText != mustBeText))
             return false;
-        if (i < kernel::mostArguments)
-            arguments[i] = value->number;
+        if (count < kernel::mostArguments)
+            arguments[count] = value->number;
     }
-    return line.atEnd();
+    return line.atEnd() && (!usage || count == usage->parameters);
 }
 
 int callCommand(const Symbol& command, Line& line, bool asTask, std::string* answer)
 {
     Arg arguments[kernel::mostArguments] = {};
-    if (!readArguments(command, line, arguments))
-        return refuse("wrong arguments for", command.name);
+    const Usage* const usage = usageOf(command);
+    if (!readArguments(command, usage, line, arguments)) {
+        if (!usage)
+            return refuse("wrong arguments for", command.name);
+        kernel::print(2, std::string(usage->text) + '\n');
+        return ERROR;
+    }
     const auto entry = reinterpret_cast<FUNCPTR>(command.address);
     if (asTask) {
         const int task = kernel::spawnFromShell(entry, command.caller, arguments);
@@ -217,6 +238,8 @@ int callForTask(const TaskCommand& command, Line& line)
 
 }  // namespace
 
+void kernel::Usage::enter() { older = std::exchange(newestUsage, this); }
+
 int kernel::spawnFromShell(FUNCPTR entry, Caller caller, const Arg* arguments)
 {
     static int number = 0;
@@ -244,4 +267,15 @@ int shellCall(const char* text, std::string* answer)
         if (!asTask && command.name == name)
             return callForTask(command, line);
     return refuse("unknown command", name);
+}
+
+int commandCall(const char* name, std::initializer_list<Arg> arguments)
+{
+    const Symbol* const command = kernel::findSymbol(name);
+    if (!command || command->kind == Kind::Variable)
+        return kernel::fail(KERNEL_NO_OBJECT);
+    Arg all[kernel::mostArguments] = {};
+    std::copy(arguments.begin(), arguments.end(), all);
+    command->caller(reinterpret_cast<FUNCPTR>(command->address), all);
+    return OK;
 }

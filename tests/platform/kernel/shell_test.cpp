@@ -1,6 +1,6 @@
 #include "tests/platform/kernel/run.h"
 
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -18,6 +18,9 @@ int testCall(const char* text, int number, u8 small, bool flag)
     return number;
 }
 SHELL_COMMAND(testCall);
+int testNeeds(const char* text, int number, u8 small, bool flag) { return testCall(text, number, small, flag); }
+SHELL_COMMAND(testNeeds);
+SHELL_USAGE(testNeeds, "testNeeds TEXT,NUMBER,SMALL,FLAG");
 SHELL_COMMAND_AS(
     "testName", +[] { return "a text"; });
 SHELL_VARIABLE(testLevel);
@@ -45,6 +48,10 @@ TEST(KernelShell, CarriesOutALine)
         {"testCall \"open", ERROR, "", ""},
         {"testCall 0 1", ERROR, "", ""},
         {"testCall 0, unknown", ERROR, "", ""},
+        {"testNeeds \"a\",1,2,0", OK, "1 (0x1)", "a,1,2,0"},
+        {"testNeeds", ERROR, "", ""},
+        {"testNeeds \"a\",1,2", ERROR, "", ""},
+        {"testNeeds \"a\",\"1\",2,0", ERROR, "", ""},
         {"unknown 1", ERROR, "", ""},
         {"testName", OK, "a text", ""},
         {"testLevel", OK, "-2 (0xfffffffe)", ""},
@@ -64,6 +71,9 @@ TEST(KernelShell, CarriesOutALine)
             EXPECT_EQ(answer, one.answer) << one.line;
             EXPECT_EQ(called, one.called) << one.line;
         }
+        EXPECT_EQ(commandCall("testCall", {0, 3}), OK);
+        EXPECT_EQ(called, "-,3,0,0");
+        EXPECT_EQ(commandCall("testLevel"), ERROR);
         called.clear();
         std::string id;
         EXPECT_EQ(shellCall("sp testCall \"later\"", &id), OK);
