@@ -178,6 +178,20 @@ void CDeviceTable::IAmCommand(EAnnounced who, std::span<const u8> data)
     updateErrorBits();
 }
 
+// The network of a mainframe has fewer. Whoever sends made-up announcements must not fill the memory, nor keep the panel
+// from its partners, for whom there is always a place.
+static constexpr std::size_t MOST_DEVICES = 256;
+
+bool CDeviceTable::hasPlaceFor(u32 address)
+{
+    const CIPAddress& addresses = *CIPAddress::GetInstance();
+    if (entries.size() < MOST_DEVICES || address == addresses.MyMFAddress() || address == addresses.MySPAddress())
+        return true;
+    if (!std::exchange(isFull, true))
+        SYSTEM_ERROR("cannot Add Host");
+    return false;
+}
+
 // Whoever announces himself anew starts with new statistics.
 void CDeviceTable::addDevice(const TDEVICE_INFO& info)
 {
@@ -192,6 +206,8 @@ void CDeviceTable::addDevice(const TDEVICE_INFO& info)
         updateErrorBits();
         return;
     }
+    if (!hasPlaceFor(info.ipAddr))
+        return;
     entries.push_back(fresh);
     updateErrorBits();
     tellPanel();
@@ -211,6 +227,7 @@ void CDeviceTable::removeDevice(u32 address)
                                  (other.info.connectedAddr == address || other.info.attachedAddr == address);
         return other.info.ipAddr == address || (takesModules && isItsModule);
     });
+    isFull = false;
     if (address == own.connectedAddr) {
         CInitPhase* const initPhase = CInitPhase::GetInstance();
         if (asserted(initPhase, "pcInitPhase!= NULL"))
@@ -224,6 +241,7 @@ void CDeviceTable::Clear()
 {
     traceCall("Clear");
     entries.clear();
+    isFull = false;
 }
 
 void CDeviceTable::traceCall(const char* operation) const

@@ -90,6 +90,7 @@ private:
 
     Entry* find(u32 address);
     const Entry* find(u32 address) const { return const_cast<CDeviceTable*>(this)->find(address); }
+    bool hasPlaceFor(u32 address);
     void addDevice(const TDEVICE_INFO& info);
     void removeDevice(u32 address);
     void updateErrorBits();
@@ -115,6 +116,7 @@ private:
     TDEVICE_INFO own;
     ErrorCounts ownErrors;
     std::vector<Entry> entries;
+    bool isFull = false;  // has been reported
 
     int pingInterval = 10;  // tenths of a second
     int pongThreshold = 6;

@@ -90,6 +90,25 @@ TEST_F(Attach, RemembersAddresses)
     });
 }
 
+TEST_F(Attach, MadeUpDevicesFillNeitherMemoryNorTheMainframesPlace)
+{
+    runPanel([&] {
+        CDeviceTable& table = *CDeviceTable::GetInstance();
+        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(MAINFRAME));
+        const auto announce = [&](u32 address) {
+            std::array<u8, 12> data{2, 0, 0, 0, 0, 7};
+            std::memcpy(&data[6], &address, sizeof address);
+            table.IAmCommand(CDeviceTable::OTHER, data);
+        };
+        for (u32 device = 1; device <= 70'000; ++device)
+            announce(htonl(0x0B000000 + device));
+        EXPECT_EQ(table.GetDevices().size(), 256u);
+        EXPECT_TRUE(table.DeviceExists(htonl(0x0B000001))) << "who is known stays";
+        announce(net::inet_addr(MAINFRAME));
+        EXPECT_TRUE(table.DeviceExists(net::inet_addr(MAINFRAME)));
+    });
+}
+
 TEST(DeviceTypes, HaveTheirNames)
 {
     const std::pair<u8, const char*> cases[] = {
