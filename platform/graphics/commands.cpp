@@ -3,12 +3,22 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <cstdlib>
+
 namespace {
+
+const char* displayName()
+{
+    for (const char* const variable : {"WAYLAND_DISPLAY", "DISPLAY"})
+        if (const char* const name = std::getenv(variable))
+            return name;
+    return "of this machine";
+}
 
 void screenOpen(const char* title)
 {
     if (!screen::open(title ? title : "Panel"))
-        printErr("screenOpen: this machine has no display\n");
+        printErr("can't open the display %s; the panel goes on without a window\n", displayName());
 }
 
 /// To a path of the machine that the board runs on.

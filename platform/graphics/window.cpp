@@ -9,6 +9,7 @@
 
 #include <SDL.h>
 #include <atomic>
+#include <cstdlib>
 #include <future>
 
 namespace {
@@ -59,9 +60,16 @@ struct Window {
 
 std::unique_ptr<Window> open;
 
+/// Without a display, SDL draws where nobody sees it. That is for those who ask for it.
+bool isDisplayThere()
+{
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    return std::getenv("SDL_VIDEODRIVER") || (driver != "offscreen" && driver != "dummy");
+}
+
 bool Window::create(const char* title)
 {
-    if (SDL_Init(SDL_INIT_VIDEO) != 0)
+    if (SDL_Init(SDL_INIT_VIDEO) != 0 || !isDisplayThere())
         return false;
     SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "nearest");
     SDL_DisplayMode desktop{};
@@ -74,6 +82,7 @@ bool Window::create(const char* title)
                        : nullptr;
     if (!texture)
         return false;
+    screen::outliveDisplay();
     SDL_RenderSetLogicalSize(renderer, WIDTH, HEIGHT);
     SDL_RenderSetIntegerScale(renderer, SDL_TRUE);
     return true;
