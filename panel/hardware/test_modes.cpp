@@ -315,8 +315,10 @@ SHELL_COMMAND(CPanelShowTestMenu);
 static void malloctest(int size, int count)
 {
     memShow(0);
-    for (int i = 0; i < count && size >= 0; ++i)
-        std::free(std::malloc(static_cast<std::size_t>(size)));
+    for (int i = 0; i < count && size >= 0; ++i) {
+        void* volatile const block = std::malloc(static_cast<std::size_t>(size));  // else the compiler drops both calls
+        std::free(block);
+    }
     memShow(0);
 }
 SHELL_COMMAND(malloctest);
