@@ -2,7 +2,7 @@
 #include "platform/electronics/front_panel.h"
 
 #include "platform/io/io.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 #include <algorithm>
 
@@ -18,6 +18,20 @@ void check(bool isThere, const char* what, int address)
 {
     if (!isThere)
         printErr("this panel has no %s 0x%04x\n", what, address);
+}
+
+/// There are few digipots and faders, so the right ones are named.
+void check(bool isThere, const char* what, int address, Kind kind)
+{
+    if (isThere)
+        return;
+    std::string others;
+    for (const Address other : frontPanel().fitted(kind)) {
+        char text[8];
+        std::snprintf(text, sizeof text, " 0x%04x", other);
+        others += text;
+    }
+    printErr("this panel has no %s 0x%04x, but%s\n", what, address, others.empty() ? " none at all" : others.c_str());
 }
 
 void hold(int key) { check(frontPanel().key(Address(key), true), "key", key); }
@@ -39,9 +53,9 @@ void press(int key)
     taskDelay(FINGER_TICKS);
 }
 
-void turn(int digipot, int clicks) { check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot); }
+void turn(int digipot, int clicks) { check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot, Kind::digipot); }
 
-void move(int fader, int position) { check(frontPanel().move(Address(fader), position), "fader", fader); }
+void move(int fader, int position) { check(frontPanel().move(Address(fader), position), "fader", fader, Kind::fader); }
 
 // --- eyes --------------------------------------------------------------------------------------------------------
 
@@ -111,6 +125,16 @@ SHELL_COMMAND(move);
 SHELL_COMMAND(lamp);
 SHELL_COMMAND(text);
 SHELL_COMMAND(panel);
+
+constexpr const char* KEY_USAGE = "a key is a number, as 0x0005; \"panel\" shows them";
+SHELL_USAGE(press, KEY_USAGE);
+SHELL_USAGE(hold, KEY_USAGE);
+SHELL_USAGE(release, KEY_USAGE);
+SHELL_USAGE(lamp, KEY_USAGE);
+SHELL_USAGE(text, "a display is a number, as 0x0005; \"panel\" shows them");
+SHELL_USAGE(turn, "turn DIGIPOT,CLICKS: both are numbers");
+SHELL_USAGE(move, "move FADER,POSITION: both are numbers");
+
 SHELL_COMMAND_AS("panelKey", &key);
 SHELL_COMMAND_AS("panelTurn", &turn);
 SHELL_COMMAND_AS("panelMove", &move);

@@ -1,7 +1,6 @@
 #include "board/input.h"
 
 #include "platform/io/device.h"
-#include "platform/kernel/host.h"
 #include "platform/kernel/shell.h"
 
 #include <cstdio>
@@ -18,43 +17,32 @@ namespace {
 
 constexpr int MOST_HISTORY = 500;
 
-// --- plain lines ---
-
-class Pipe final : public Input {
-public:
-    bool isTerminal() const override { return false; }
-
-    std::optional<std::string> next() override
-    {
-        // The thread may outlive this object when the board is reset or ended, so what they share is its own.
-        const auto answer = std::make_shared<std::optional<std::string>>();
-        const SEM_ID come = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
-        kernel::hostThread([=] {
-            std::string line;
-            char character = 0;
-            while (read(0, &character, 1) == 1 && character != '\n')
-                line += character;
-            const bool isEnd = line.empty() && character != '\n';
-            kernel::interrupt([=] {
-                if (!isEnd)
-                    *answer = line;
-                semGive(come);
-            });
-        }).detach();
-        semTake(come, WAIT_FOREVER);
-        semDelete(come);
-        return *answer;
-    }
-};
-
-// --- a terminal ---
-
 /// The console feeds the shell's task, so a command that asks the operator something gets its answer from there too.
 int typed(FILE*)
 {
     unsigned char character;
     return io::read(0, &character, 1) == 1 ? character : EOF;
 }
+
+// --- plain lines ---
+
+class Pipe final : public Input {
+public:
+    Pipe() { io::consoleStart(io::Typing::byLine); }
+
+    bool isTerminal() const override { return false; }
+
+    std::optional<std::string> next() override
+    {
+        std::string line;
+        int character;
+        while ((character = typed(nullptr)) != EOF && character != '\n')
+            line += char(character);
+        return line.empty() && character == EOF ? std::nullopt : std::optional(line);
+    }
+};
+
+// --- a terminal ---
 
 int isWaiting()
 {
@@ -79,7 +67,7 @@ class Terminal final : public Input {
 public:
     explicit Terminal(std::string historyFile) : file(std::move(historyFile))
     {
-        io::consoleStart();
+        io::consoleStart(io::Typing::ahead);
         rl_readline_name = "board";
         rl_catch_signals = 0;
         rl_catch_sigwinch = 0;

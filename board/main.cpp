@@ -2,10 +2,12 @@
 //
 // After a reset the process replaces itself, so that all of the software begins anew, with the same input and output,
 // on the same folder.
+#include "board/checks.h"
 #include "board/input.h"
 #include "board/modules.h"
 #include "board/options.h"
 #include "board/peer.h"
+#include "com/core/phases.h"
 #include "platform/board/outside.h"
 #include "platform/board/settings.h"
 #include "platform/electronics/front_panel.h"
@@ -15,6 +17,7 @@
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
@@ -70,15 +73,6 @@ void writeMainframe(const std::string& address)
         throw std::runtime_error(std::string("can't write /flash/mymf.txt: ") + std::strerror(errno));
 }
 
-/// Before it is stored: at an address that the machine has not, the board would hear nobody.
-void checkAddress(const board::Options& options)
-{
-    constexpr std::string_view KEY = "address=";
-    for (const std::string& line : options.settings)
-        if (line.starts_with(KEY) && net::boardAddressSet(line.c_str() + KEY.size()) != OK && errno == EADDRNOTAVAIL)
-            throw std::runtime_error("this machine has no address " + line.substr(KEY.size()));
-}
-
 void moveServices(const board::Options& options)
 {
     for (const auto& [name, port] : options.services) {
@@ -88,13 +82,42 @@ void moveServices(const board::Options& options)
     }
 }
 
+/// How far the panel's software has come; null when it is not loaded.
+const EOpPhase* panelPhase()
+{
+    void* phase = nullptr;
+    return symFindByName(sysSymTbl, "operationPhase", &phase, nullptr) == OK ? static_cast<const EOpPhase*>(phase)
+                                                                             : nullptr;
+}
+
+/// The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
+/// stands below what the panel tells while it starts. Without a mainframe they begin after a while.
+void waitForPanel()
+{
+    constexpr int PATIENCE_S = 10, LAMP_TICKS = 20;  // in which the lamps show what the mainframe has told
+    const EOpPhase* const phase = panelPhase();
+    for (int ticks = PATIENCE_S * sysClkRateGet(); phase && *phase != OP_NORMAL && ticks > 0; --ticks)
+        taskDelay(1);
+    if (!phase)
+        return;
+    taskDelay(LAMP_TICKS);
+    printErr(*phase == OP_NORMAL
+                 ? "\nThe panel is ready. Try \"panel\", \"press 0x0010\" and \"panel\" again; \"help\" names all commands.\n"
+                 : "\nThe panel has found no mainframe yet, so its keys do nothing. \"help\" names all commands.\n");
+}
+
 int live(board::Options& options, const std::vector<std::string>& modules)
 {
     const std::string password = board::settings().text("password");
     net::serversStart(password.empty() ? nullptr : password.c_str());
+    const auto input = board::openInput(options.folder);
+    if (!input->isTerminal())
+        io::consoleAnswers(0);  // a script reads the answers alone
     if (!board::startModules(modules, options.hasScreen))
         return BAD_START;
-    const auto input = board::openInput(options.folder);
+    waitForPanel();
+    if (!input->isTerminal())
+        io::consoleAnswers(taskIdSelf());
     while (const auto line = input->next()) {
         options.hadInput = true;
         if (shellCall(line->c_str()) != OK && !input->isTerminal())
@@ -143,13 +166,17 @@ int main(int count, char** arguments)
         }
         modules = board::chooseModules(options.modules);
         moveServices(options);
-        checkAddress(options);
+        board::checkAddress(options);
+        if (std::ranges::count(modules, "panelcore"))
+            board::checkType(options);
         board::start(options.folder, options.settings);
+        if (!modules.empty())
+            board::claimAddress();
         electronics::frontPanel();
         board::layOutPackages();
         if (!options.mainframe.empty())
             writeMainframe(options.mainframe);
-        board::startPeer(options.hasPeer && !options.isRestart);
+        board::startPeer(options.hasPeer && !options.isRestart, options.folder);
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "board: %s\n", fault.what());
         return BAD_START;

@@ -2,7 +2,7 @@
 
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -21,7 +21,7 @@ constexpr const char* PACKAGES = "/packages";
 
 struct Module {
     const char* name;
-    const char* entry;   // a line of the shell
+    const char* entry;   // a command
     bool inMaintenance;  // also loaded when only the kernel modules are wanted
     const char* after;   // the module without which its entry would wait for ever
     const char* with;    // loaded along when only some are named
@@ -35,7 +35,7 @@ constexpr Module MODULES[] = {
     {"instmaster", "CreateConfigMaster", true,  nullptr,     nullptr},
     {"instslave",  "CreateConfigSlave",  true,  nullptr,     nullptr},
     {"menukernel", "BelvaneMenu",        true,  nullptr,     "instslave"},
-    {"rsenv",      "RseStart 0",         false, nullptr,     nullptr},
+    {"rsenv",      "RseStart",           false, nullptr,     nullptr},
     {"panelcore",  "startMixer",         false, nullptr,     nullptr},
     {"menuapp",    "BelvaneMenu",        false, "panelcore", nullptr},
 };
@@ -57,12 +57,7 @@ bool has(const std::vector<std::string>& modules, const char* name)
 
 void callEntry(const Module& module)
 {
-    const std::string line = module.entry;
-    void* found = nullptr;
-    std::string unasked;  // answers are printed to who types a line
-    if (symFindByName(sysSymTbl, line.substr(0, line.find(' ')).c_str(), &found, nullptr) == OK)
-        shellCall(module.entry, &unasked);
-    else
+    if (commandCall(module.entry) != OK)
         printErr("%s has no %s yet\n", module.name, module.entry);
 }
 

@@ -20,8 +20,9 @@ const char* const usage = R"(The processor board of a video switcher's control p
   --service NAME=PORT     move a service (tftpd, ftpd, tftp, ...) to another port; may be repeated
   --help                  this text
 
-Then type commands, or send them through a pipe; "help" names them all. The board runs until "exit", the end of the
-commands, Ctrl-C or SIGTERM. Started without any input, it runs until it is ended.
+Then type commands, or send them through a pipe; "help" names them all. Through a pipe, the standard
+output holds their answers alone. The board runs until "exit", the end of the commands, Ctrl-C or SIGTERM. Started
+without any input, it runs until it is ended.
 )";
 
 namespace {

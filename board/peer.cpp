@@ -1,13 +1,17 @@
+// The stand-in has a door, a socket with a name that belongs to its address. A board that comes in is told so and goes
+// away again; the stand-in watches its process from then on, which stays the same over a reset. The first board opens
+// the door itself and hands it over to the stand-in that it starts, so that two boards never start two.
 #include "board/peer.h"
 
+#include "board/socket_name.h"
 #include "platform/io/io.h"
 #include "platform/net/servers.h"
 
 #include <csignal>
 #include <fcntl.h>
 #include <filesystem>
-#include <string>
-#include <sys/prctl.h>
+#include <poll.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace board {
@@ -16,6 +20,7 @@ namespace {
 
 constexpr const char* ADDRESS_FILE = "/flash/mymf.txt";
 constexpr const char* ADDRESS = "127.0.0.100";
+constexpr int DOOR = 3;  // its place among the stand-in's descriptors
 
 std::string knownAddress()
 {
@@ -26,23 +31,40 @@ std::string knownAddress()
     return text;
 }
 
-[[noreturn]] void become(const std::string& program, const std::string& address)
+/// False when nobody is behind the door, or leaves at this moment.
+bool comeIn(const SocketName& door)
 {
-    prctl(PR_SET_PDEATHSIG, SIGTERM);
+    constexpr timeval PATIENCE{5, 0};
+    const int line = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    setsockopt(line, SOL_SOCKET, SO_RCVTIMEO, &PATIENCE, sizeof PATIENCE);
+    char welcome;
+    const bool isIn = connect(line, door.address(), door.size()) == 0 && read(line, &welcome, 1) == 1;
+    close(line);
+    return isIn;
+}
+
+[[noreturn]] void become(const std::string& program, const std::string& address, int door, const std::string& log)
+{
     setsid();  // a Ctrl-C is for the board
     sigset_t none;
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
+    // It may outlive the board, whose output somebody reads to its end.
     dup2(open("/dev/null", O_RDWR), 0);
-    close_range(3, ~0u, 0);
-    execl(program.c_str(), "mainframe", "--address", address.c_str(), nullptr);
+    dup2(open(log.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644), 1);
+    dup2(1, 2);
+    dup2(door, DOOR);
+    fcntl(DOOR, F_SETFD, 0);
+    close_range(DOOR + 1, ~0u, 0);
+    execl(program.c_str(), "mainframe", "--address", address.c_str(), "--door", std::to_string(DOOR).c_str(), nullptr);
     std::_Exit(127);
 }
 
 }  // namespace
 
-void startPeer(bool isWanted)
+void startPeer(bool isWanted, const std::string& folder)
 {
+    constexpr int TRIES = 3, PAUSE_MS = 20;
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mainframe";
     const bool isStarted = isWanted && std::filesystem::exists(program);
     if (isStarted && knownAddress().empty())
@@ -51,8 +73,15 @@ void startPeer(bool isWanted)
     if (!address.starts_with("127."))
         return;
     net::servicePortForMachine("tftp");  // the panel fetches its files there
-    if (isStarted && fork() == 0)
-        become(program.string(), address);
+    const SocketName door("mainframe", address);
+    for (int tries = 0; tries < TRIES && !comeIn(door) && isStarted; ++tries) {
+        const int opened = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        if (bind(opened, door.address(), door.size()) != 0)
+            poll(nullptr, 0, PAUSE_MS);  // another board does the same at this moment
+        else if (listen(opened, SOMAXCONN) == 0 && fork() == 0)
+            become(program.string(), address, opened, folder + "/mainframe.txt");
+        close(opened);
+    }
 }
 
 }  // namespace board

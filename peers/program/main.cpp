@@ -1,16 +1,58 @@
-// The stand-in for the mainframe as a process of its own, on an address of this machine.
+// The stand-in for the mainframe as a process of its own, on an address of this machine. Boards come in by a door and
+// are watched from then on; with the last of them the stand-in ends. Started by hand, without a door, it stays.
 
 #include "com/core/tasks.h"
+#include "com/network/addresses.h"
 #include "com/system/system.h"
 #include "panel/start/mixer.h"
 #include "panel/start/objects.h"
 #include "peers/mainframe/mainframe.h"
 #include "platform/kernel/host.h"
+#include "platform/net/net.h"
 #include "platform/net/servers.h"
 
+#include <algorithm>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <poll.h>
+#include <sys/syscall.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+/// Answers a descriptor that becomes readable when the board's process ends; -1 when it has ended already.
+int welcome(int door)
+{
+    const int board = accept(door, nullptr, nullptr);
+    ucred itself{};
+    socklen_t size = sizeof itself;
+    getsockopt(board, SOL_SOCKET, SO_PEERCRED, &itself, &size);
+    const int process = static_cast<int>(syscall(SYS_pidfd_open, itself.pid, 0));
+    (void)!write(board, "", 1);
+    close(board);
+    return process;
+}
+
+void watchBoards(int door)
+{
+    constexpr int FIRST_BOARD_MS = 10'000;
+    std::vector<pollfd> watched{{door, POLLIN, 0}};
+    int patienceMs = FIRST_BOARD_MS;
+    while (poll(watched.data(), watched.size(), patienceMs) > 0) {
+        const bool isSomebodyThere = watched[0].revents != 0;
+        std::erase_if(watched, [=](const pollfd& one) { return one.fd != door && one.revents != 0 && !close(one.fd); });
+        if (const int board = isSomebodyThere ? welcome(door) : -1; board >= 0)
+            watched.push_back({board, POLLIN, 0});
+        patienceMs = watched.size() > 1 ? -1 : 0;
+    }
+    std::_Exit(0);
+}
+
+}  // namespace
 
 int main(int count, char** arguments)
 {
@@ -22,6 +64,12 @@ int main(int count, char** arguments)
     for (int i = 1; i + 1 < count; i += 2)
         if (std::strcmp(arguments[i], "--address") == 0)
             setup.address = arguments[i + 1];
+        else if (std::strcmp(arguments[i], "--door") == 0)
+            std::thread(watchBoards, std::atoi(arguments[i + 1])).detach();
+    if (net::hostAddressCheck(net::inet_addr(setup.address), MESSAGE_PORT) == EADDRINUSE) {
+        std::fprintf(stderr, "mainframe: there is one at %s already\n", setup.address);
+        return 0;
+    }
     std::signal(SIGPIPE, SIG_IGN);
     net::servicePortForMachine("tftpd");
     return kernel::run({}, [&] {

@@ -113,6 +113,8 @@ const PanelModel& panelModel(int model)
     return found != std::end(MODELS) ? *found : std::end(MODELS)[-1];
 }
 
+std::span<const PanelModel> panelModels() { return std::span(MODELS).first(std::size(MODELS) - 1); }
+
 std::vector<Address> Wires::fitted() const
 {
     std::vector<Address> result;

@@ -23,6 +23,8 @@ struct PanelModel {
     int sources;  // keys in a row
 };
 const PanelModel& panelModel(int model);
+/// Those that are known.
+std::span<const PanelModel> panelModels();
 
 /// The wires of all lamps, or all displays, by address.
 class Wires {

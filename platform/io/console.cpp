@@ -80,8 +80,11 @@ private:
 struct Console {
     Terminal output{1}, errors{2};
     std::function<void(std::string_view)> watcher;
+    int answering = ERROR;  // the only task that the output belongs to; ERROR: it belongs to all
     std::string typed;
     bool attached = false;  // somebody types, or has typed and not yet ended the input
+    Typing typing = Typing::ahead;
+    bool isFetching = false;  // a line is being read for a task
 };
 
 Console& console()
@@ -102,6 +105,18 @@ int readingTask()
     return taskNameToId("tShell");
 }
 
+void fetchLine()
+{
+    if (std::exchange(console().isFetching, true))
+        return;
+    kernel::hostThread([] {
+        std::string line;
+        for (char character = 0; character != '\n' && ::read(0, &character, 1) == 1;)
+            line += character;
+        consoleFeed(line);
+    }).detach();
+}
+
 class ConsoleFile final : public File {
 public:
     bool readable() const override
@@ -117,6 +132,8 @@ public:
     {
         if (!mayReadConsole())
             return 0;
+        if (console().typing == Typing::byLine && console().attached && console().typed.empty())
+            fetchLine();
         if (!waitReadable(WAIT_FOREVER))
             return -1;
         const std::size_t taken = console().typed.copy(static_cast<char*>(to), std::size_t(count));
@@ -124,7 +141,11 @@ public:
         return int(taken);
     }
 
-    int write(const void* from, int count) override { return print(console().output, from, count); }
+    int write(const void* from, int count) override
+    {
+        const bool isAnswer = console().answering == ERROR || console().answering == taskIdSelf();
+        return print(isAnswer ? console().output : console().errors, from, count);
+    }
 
     int ioctl(int request, Argument argument) override
     {
@@ -267,18 +288,24 @@ void taskStdSet(int number, int fd)
 
 void consoleWatch(std::function<void(std::string_view)> watcher) { console().watcher = std::move(watcher); }
 
+void consoleAnswers(int task) { console().answering = task; }
+
 void consoleFeed(std::string_view typed)
 {
     kernel::interrupt([text = std::string(typed)] {
+        console().isFetching = false;
         console().attached = !text.empty();
         console().typed += text;
         static_cast<ConsoleFile&>(*consoleFile(0)).news();
     });
 }
 
-void consoleStart()
+void consoleStart(Typing typing)
 {
     console().attached = true;
+    console().typing = typing;
+    if (typing == Typing::byLine)
+        return;
     kernel::hostThread([] {
         char typed[1024];
         ssize_t count;

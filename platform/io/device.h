@@ -142,8 +142,13 @@ void consoleWatch(std::function<void(std::string_view)> watcher);
 /// Typed input for the shell's task, or for one that has taken the input; an empty text is its end. Any host thread may
 /// call it. A board that was never fed has no console: every read finds the end at once.
 void consoleFeed(std::string_view typed);
-/// Connects the input with what is typed at the process's own terminal.
-void consoleStart();
+/// Connects the input with the process's own. By line, nothing is read before a task wants it, so that the process that
+/// follows after a reset finds the rest.
+enum class Typing { ahead, byLine };
+void consoleStart(Typing typing);
+/// From now on only what this task prints goes to the process's output, and what the others tell to its error output.
+/// With 0 the output is nobody's.
+void consoleAnswers(int task);
 /// Before the process ends: hands over what its output has not taken yet, as long as somebody takes it.
 void consoleFlush();
 

@@ -91,7 +91,16 @@ TEST_F(ProgramTest, LinesFromAPipeAreCarriedOutInOrder)
     EXPECT_EQ(again.end(), 0);
 }
 
-TEST_F(ProgramTest, KeysAreHeldByHand)
+TEST_F(ProgramTest, HandsThatMissTheirKeyAreTold)
+{
+    BoardAlone board(folder, {"--set", "type=4"});
+    board.type("press\npress \"IN05\"\nmove 0,4095\nexit\n");
+    const std::string refused = board.rest();
+    const std::string keys = "a key is a number, as 0x0005; \"panel\" shows them\n";
+    EXPECT_NE(refused.find(keys + keys + "this panel has no fader 0x0000, but 0x"), refused.npos) << refused;
+}
+
+TEST_F(ProgramTest, KeysAreShownAsTheyAreHeld)
 {
     BoardAlone board(folder, {"--set", "type=4"});
     board.type("hold 0x0005\npress 0x7005\nlamp 0x0005\ntext 0x0300\npanelLook 0x0005\npanel\n");
@@ -115,6 +124,44 @@ TEST_F(MachineLanPanel, APressedKeyIsLitByTheMainframe)
     EXPECT_NE(said.find("\n0\n1\n\"IN16\"\n"), said.npos) << said;
     EXPECT_NE(said.find("\n  0000  ................#..............."), said.npos) << said;
     EXPECT_EQ(board.end(), 0);
+}
+
+TEST_F(MachineLanPanel, AnAddressBelongsToOneBoardAndTheMainframeToAll)
+{
+    const int number = getpid();
+    const std::string net = "127." + std::to_string(30 + number % 200) + '.' + std::to_string(number / 200 % 250) + '.';
+    const auto start = [&](const char* name, const std::string& address) {
+        return std::make_unique<Program>(
+            folder / name, std::vector<std::string>{"--headless", "--address", address, "--mainframe", net + "100"});
+    };
+    auto first = start("first", net + "2"), second = start("second", net + "3"), third = start("third", net + "4");
+    second->until("OP_MIXER_CTOR");  // it has its address, but not yet its ports
+    const auto fourth = start("fourth", net + "3");
+    EXPECT_TRUE(fourth->rest().starts_with("board: " + net + "3 is in use by another board; try --address 127.0.1."));
+    EXPECT_EQ(fourth->end(), 2);
+
+    for (const auto& panel : {&first, &second, &third})
+        (*panel)->until("The panel is ready");
+    first.reset();  // which may have started the mainframe
+    second->type("wait 1600\npress 0x0010\nwait 20\nlamp 0x0010\nsysHWReset 0\n");
+    EXPECT_EQ(second->until("\n1\n").find("OP_INIT"), std::string::npos) << "it has lost its mainframe";
+    third.reset();
+    second->until("The panel is ready");
+    second->type("lamp 0x0010\nexit\n");
+    EXPECT_NE(second->rest().find("1\n"), std::string::npos) << "the mainframe has kept its values";
+}
+
+TEST_F(MachineLanPanel, ACommandThatAsksIsAnsweredByTheNextLine)
+{
+    const int number = getpid();
+    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
+    Program board(folder, {"--headless", "--address", net + "5", "--mainframe", net + "101"});
+    board.type("CmdTracePlay\ns\nq\nsysSerialNoGet\n"
+               "ScanVidState 0x10,1\n18\n1 2 3 .\nsysModel\n");
+    const std::string said = board.rest();
+    EXPECT_NE(said.find(" skip"), said.npos) << said;
+    EXPECT_NE(said.find(" quit"), said.npos) << said;
+    EXPECT_EQ(said.find("unknown command"), said.npos) << said;
 }
 
 TEST_F(ProgramTest, InputGoesOnAfterAReset)
@@ -179,6 +226,7 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
         {{"--folder", (folder / "file").string()}, "can't"},
         {{"--modules", "menuap"}, "unknown module menuap"},
         {{"--set", "tpye=3"}, "unknown setting \"tpye\""},
+        {{"--modules", "panelcore", "--set", "type=11"}, "type=11 makes no panel; these types do: 0 1 2"},
         {{"--set", "type"}, "\"type\" is not \"key = value\""},
         {{"--address", "300.1.1.1"}, "\"address\" can't be \"300.1.1.1\""},
         {{"--address", "192.0.2.1"}, "this machine has no address 192.0.2.1"},

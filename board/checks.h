@@ -1,0 +1,17 @@
+// What is refused before the board starts, each with one clear line: they throw std::runtime_error.
+#pragma once
+
+namespace board {
+
+struct Options;
+
+/// At an address that this machine doesn't have, the board would hear nobody. Before the address is stored.
+void checkAddress(const Options& options);
+
+/// Of a type that nobody has built, the panel would be another one than its software takes it for.
+void checkType(const Options& options);
+
+/// Only one panel can hear what is sent to an address: keeps the board's own for this process.
+void claimAddress();
+
+}  // namespace board
