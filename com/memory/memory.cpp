@@ -60,6 +60,7 @@ const KeywordTable& CMemo::keywords()
         {Weight,            AT(T, weight),            turning},
         {Countdown,         AT(T, countdown),         range(0, 9999),       0, {resets}},
         {InitRegisterList,  {.actuate = call<&CMemo::fetchRegisters>}},
+        {SequenceObject,    AT(T, currentSeqObject),  range(0, 255),        0, {.manner = resets, .actuate = call<&CMemo::setStep>}},
         {TotalObjects,      AT(T, numSeqObjects),     range(0, 9999),       0, {resets}},
         {TotalTime,         AT(T, totalTime),         time,                 0, ofTime},
         {CursorIndex,       AT(T, seqObjectIndex),    range(1, 9999),       1, {resets}},
@@ -352,6 +353,44 @@ void CMemo::goOn(Arg gpi, Arg, Arg)
         m_pCommandSender->Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, Pause, NO_REASON, u8{0});
 }
 
+// --- steps ---------------------------------------------------------------------------------------------------------
+
+const TSequenceObjectTriggerCmdName& CMemo::stepAt(int index) const
+{
+    static constexpr TSequenceObjectTriggerCmdName none{};
+    return index >= 0 && index < std::ssize(steps) ? steps[static_cast<std::size_t>(index)] : none;
+}
+
+void CMemo::requestSteps(int first, int count) const
+{
+    if (m_pCommandSender != nullptr)
+        m_pCommandSender->Send(TO_MAINFRAME, AC_EVENT, address, SeqObjectRequest, static_cast<u16>(count),
+                               static_cast<u16>(first));
+}
+
+void CMemo::setStep(CVideoObjectMsg& msg, const Keyword&)
+{
+    TSequenceObjectTriggerCmdName step;
+    u8 operation = 0, clipboard = 0;
+    Reader data(msg.data);
+    if (!takeStep(data, operation, clipboard, step)) {
+        SYSTEM_ERROR("memo - parse seq obj msg error\n");
+        CErrorBox::GetInstance()->WriteToLogFile("parser error in parse sequence object message...\n");
+        return msg.refuse();
+    }
+    TMemoState& state = record<TMemoState>();
+    if (step.seqObjIndex == state.seqObjectIndex)
+        std::memcpy(state.currentSeqObject, &step, sizeof state.currentSeqObject);
+    if (operation >= INSERT_STEP && operation <= CHANGE_STEP_VALUE)
+        requestSteps(0, MOST_STEPS - 1);
+    const std::size_t index = step.seqObjIndex;
+    if (index >= MOST_STEPS)
+        return;
+    if (step.seqObjType == END_STEP || index >= steps.size())
+        steps.resize(index + 1);
+    steps[index] = step;
+}
+
 // --- the list of registers -----------------------------------------------------------------------------------------
 
 // The mainframe has a new one. The names are read again when it is there.
@@ -402,8 +441,13 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
     storeTerminated(std::span(entry.normName).first(9), name);
     storeTerminated(entry.longName, longName);
     storeTerminated(entry.text, text);
-    if (index == record<TMemoState>().pgmRegisterIndex)
+    if (index == record<TMemoState>().pgmRegisterIndex) {
         show(PROGRAM);
+        if (type == EMPTY_REGISTER)
+            steps.clear();
+        else
+            requestSteps(0, MOST_STEPS - 1);
+    }
     if (index == record<TMemoState>().prstRegisterIndex)
         show(PRESET);
 }

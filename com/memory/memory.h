@@ -7,6 +7,9 @@
 #include "com/core/timecode.h"
 #include "com/messages/video_object.h"
 #include "com/memory/registers.h"
+#include "com/memory/sequence.h"
+
+#include <vector>
 
 struct TMemoState {
     static constexpr State state = State::operational;
@@ -35,7 +38,7 @@ struct TMemoState {
     Stored<s16> tension, bias, continuity, weight;
     Stored<s16> seqObjectIndex;
     Stored<u32> cursorTime;
-    u8 currentSeqObject[36];
+    u8 currentSeqObject[sizeof(TSequenceObject)];  // at the cursor
     Stored<s16> numSeqObjects;
     Stored<u16> numDefineMemoObjects;
     Stored<u32> totalTime, space[2];  // total and used bytes
@@ -68,7 +71,9 @@ public:
     CMemo() : CVideoObject(keywords()) {}
 
     const TRegisterListEntry& registerAt(int index) const;  // an empty one where there is none
+    const TSequenceObjectTriggerCmdName& stepAt(int index) const;  // an empty one where there is none
     bool isRunning() const;
+    void requestSteps(int first, int count) const;  // the mainframe tells them one by one
 
     bool Init(TCmdDestObj newAddress) override;
     void ParseMessage(CVideoObjectMsg& msg) override;
@@ -96,7 +101,11 @@ private:
     void checkPause(CVideoObjectMsg& msg, const Keyword&);
     void goOn(Arg gpi, Arg, Arg);
     void setTime(CVideoObjectMsg& msg, const Keyword& row);
+    void setStep(CVideoObjectMsg& msg, const Keyword&);
     void fetchRegisters(CVideoObjectMsg& msg, const Keyword&);
     void setRegister(CVideoObjectMsg& msg, const Keyword&);
     void checkRegisters(CVideoObjectMsg& msg, const Keyword&);
+
+    static constexpr int MOST_STEPS = 4096;
+    std::vector<TSequenceObjectTriggerCmdName> steps;  // up to the last one that the mainframe has told
 };

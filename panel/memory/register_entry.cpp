@@ -35,6 +35,13 @@ const RegisterEntry::Step RegisterEntry::STEPS[] = {
     {DIGIT,  in(ASKED),                                    Layout::both,         TYPED,         &RegisterEntry::typeAndSelect},
     {DIGIT,  in(CLEAR_CONFIRM, CLEAR_ASKED),               Layout::both,         CLEAR_CONFIRM, &RegisterEntry::typeAndSelect},
     {DIGIT,  in(STORE_CONFIRM, STORE_TYPED, STORE_ASKED),  Layout::both,         STORE_TYPED,   &RegisterEntry::typeToStore},
+    {DIGIT,  in(EDIT_CONFIRM, EDIT_TYPED, EDIT_ASKED),     Layout::both,         EDIT_TYPED,    &RegisterEntry::typeAndSelect},
+    {DIGIT,  in(EDITING),                                  Layout::both,         SAME,          &RegisterEntry::editStep},
+    {DIGIT,  in(STEP),                                     Layout::both,         SAME,          &RegisterEntry::typeStep},
+    {DIGIT,  in(HOLD_TIME, STEP_DURATION),                 Layout::both,         SAME,          &RegisterEntry::typeTime},
+    {DIGIT,  in(STEP_TYPE),                                Layout::both,         SAME,          &RegisterEntry::typeType},
+    {DIGIT,  in(LOOP_COUNT),                               Layout::both,         SAME,          &RegisterEntry::typeLoops},
+    {DIGIT,  in(EFFECT_DURATION),                          Layout::both,         SAME,          &RegisterEntry::typeEffectDuration},
     {DIGIT,  in(DURATION),                                 Layout::both,         SAME,          &RegisterEntry::typeDuration},
     {DIGIT,  in(GET, PUT),                                 Layout::both,         SAME,          &RegisterEntry::typeOther},
 
@@ -43,45 +50,77 @@ const RegisterEntry::Step RegisterEntry::STEPS[] = {
     {CLEAR,  in(CLEAR_CONFIRM, CLEAR_ASKED),               Layout::standard,     IDLE,          nullptr,                       &RegisterEntry::isStopped},
     {CLEAR,  in(TYPED),                                    Layout::standard,     ASKED,         &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
     {CLEAR,  in(ASKED),                                    Layout::standard,     CLEAR_ASKED,   &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
+    {CLEAR,  in(EDIT_CONFIRM, EDIT_ASKED),                 Layout::standard,     SAME,          &RegisterEntry::takeFree,      &RegisterEntry::isStopped},
+    {CLEAR,  in(EDIT_TYPED),                               Layout::standard,     EDIT_ASKED,    &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
+    {CLEAR,  in(EDITING),                                  Layout::standard,     SAME,          &RegisterEntry::clearStep},
+    {CLEAR,  in(STEP, HOLD_TIME, STEP_DURATION, STEP_TYPE, LOOP_COUNT), Layout::standard, SAME, &RegisterEntry::clearValue},
     {CLEAR,  in(STORE_CONFIRM, STORE_ASKED),               Layout::standard,     SAME,          &RegisterEntry::takeFree,      &RegisterEntry::isStopped},
     {CLEAR,  in(STORE_TYPED),                              Layout::standard,     STORE_ASKED,   &RegisterEntry::beginNumber,   &RegisterEntry::isStopped},
-    {CLEAR,  in(IDLE, TYPED),                              Layout::americanized, SAME,          &RegisterEntry::undoEdit},
+    {CLEAR,  in(IDLE, TYPED, EDITING),                     Layout::americanized, SAME,          &RegisterEntry::undoEdit},
     {CLEAR,  in(STORE_CONFIRM, STORE_ASKED),               Layout::americanized, SAME,          &RegisterEntry::storeInFree},
     {CLEAR,  in(GET),                                      Layout::americanized, SAME,          &RegisterEntry::askToDelete},
     {CLEAR,  in(PUT),                                      Layout::americanized, SAME,          &RegisterEntry::chooseFree},
+    {CLEAR,  in(LEAVE_CONFIRM),                            Layout::americanized, SAME,          &RegisterEntry::discardEdit},
+    {CLEAR,  in(EFFECT_DURATION),                          Layout::americanized, SAME,          &RegisterEntry::clearValue},
 
     {ENTER,  in(IDLE, TYPED),                              Layout::both,         IDLE,          &RegisterEntry::takeRegister},
     {ENTER,  in(ASKED),                                    Layout::both,         SAME,          &RegisterEntry::nextUsed},
     {ENTER,  in(CLEAR_CONFIRM),                            Layout::both,         CLEARING,      &RegisterEntry::clear},
     {ENTER,  in(STORE_CONFIRM, STORE_TYPED),               Layout::both,         SAME,          &RegisterEntry::store},
-    {ENTER,  in(DURATION),                                 Layout::both,         IDLE,          &RegisterEntry::takeDuration},
+    {ENTER,  in(DURATION),                                 Layout::both,         SAME,          &RegisterEntry::takeDuration},
     {ENTER,  in(GET, PUT),                                 Layout::both,         SAME,          &RegisterEntry::copy},
+    {ENTER,  in(EDIT_CONFIRM, EDIT_TYPED),                 Layout::both,         SAME,          &RegisterEntry::beginEdit},
+    {ENTER,  in(EDITING),                                  Layout::both,         SAME,          &RegisterEntry::toEnd},
+    {ENTER,  in(STEP),                                     Layout::both,         EDITING,       &RegisterEntry::takeStep},
+    {ENTER,  in(HOLD_TIME),                                Layout::both,         EDITING,       &RegisterEntry::takeHold},
+    {ENTER,  in(STEP_DURATION, STEP_TYPE),                 Layout::both,         SAME,          &RegisterEntry::takeTransition},
+    {ENTER,  in(LOOP_COUNT),                               Layout::both,         EDITING,       &RegisterEntry::takeLoops},
+    {ENTER,  in(CANCEL_CONFIRM),                           Layout::both,         SAME,          &RegisterEntry::discardEdit},
+    {ENTER,  in(LEAVE_CONFIRM),                            Layout::both,         SAME,          &RegisterEntry::leaveEdit},
+    {ENTER,  in(EFFECT_DURATION),                          Layout::both,         EDITING,       &RegisterEntry::takeEffectDuration},
 
     {STORE,  in(STORE_CONFIRM, STORE_TYPED, STORE_ASKED),  Layout::both,         IDLE},
-    {STORE,  in(CLEAR_CONFIRM, CLEAR_ASKED),               Layout::both,         IDLE,          nullptr,                       &RegisterEntry::mayAsk},
+    {STORE,  in(CLEAR_CONFIRM, CLEAR_ASKED, EDIT_CONFIRM, EDIT_TYPED, EDIT_ASKED), Layout::both, IDLE, nullptr,          &RegisterEntry::mayAsk},
     {STORE,  in(IDLE, TYPED),                              Layout::both,         STORE_CONFIRM, &RegisterEntry::beginStore,    &RegisterEntry::mayAsk},
     {STORE,  in(ASKED),                                    Layout::both,         STORE_ASKED,   nullptr,                       &RegisterEntry::mayAsk},
+    {STORE,  in(EDITING),                                  Layout::standard,     SAME,          &RegisterEntry::insertHere},
+
+    {EDIT,   in(EDIT_CONFIRM, EDIT_TYPED, EDIT_ASKED),     Layout::standard,     IDLE},
+    {EDIT,   in(CLEAR_CONFIRM, CLEAR_ASKED, STORE_CONFIRM, STORE_TYPED, STORE_ASKED), Layout::standard, IDLE, nullptr,   &RegisterEntry::mayAsk},
+    {EDIT,   in(IDLE, TYPED),                              Layout::standard,     EDIT_CONFIRM,  nullptr,                       &RegisterEntry::mayAsk},
+    {EDIT,   in(ASKED),                                    Layout::standard,     EDIT_ASKED,    nullptr,                       &RegisterEntry::mayAsk},
+    {EDIT,   in(EDITING, ATL_EDITING),                     Layout::standard,     SAME,          &RegisterEntry::leaveEdit},
+    {EDIT,   (1u << STATES) - 1,                           Layout::americanized, SAME,          &RegisterEntry::beginEdit,     &RegisterEntry::mayEdit},
+    {EDIT,   in(EDITING, ATL_EDITING),                     Layout::americanized, SAME,          &RegisterEntry::askToLeave},
 
     {BANK,        in(IDLE, TYPED, ASKED),                  Layout::both,         SAME,          &RegisterEntry::pressBank},
     {BANK_DIGIT,  in(IDLE, TYPED, ASKED),                  Layout::both,         SAME,          &RegisterEntry::enterBank},
     {BANK_NUMBER, in(IDLE, TYPED, ASKED),                  Layout::both,         SAME,          &RegisterEntry::chooseBank},
+    {BANK,        in(EDITING),                             Layout::standard,     SAME,          &RegisterEntry::holdClipboard},
+    {BANK_DIGIT,  in(EDITING),                             Layout::standard,     SAME,          &RegisterEntry::editStep},
+    {BANK_NUMBER, in(EDITING),                             Layout::both,         SAME,          &RegisterEntry::holdClipboard},
+    {BANK_NUMBER, in(STEP),                                Layout::both,         SAME,          &RegisterEntry::nextInserted},
 
     {UNDO,   in(IDLE, TYPED),                              Layout::both,         IDLE,          &RegisterEntry::undo,          &RegisterEntry::isStopped},
     {UNDO,   in(ASKED),                                    Layout::both,         SAME,          &RegisterEntry::undo},
-    {UNDO,   in(CLEAR_ASKED, STORE_ASKED),                 Layout::both,         ASKED,         &RegisterEntry::undo},
-    {UNDO,   in(CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED), Layout::both,        IDLE,          &RegisterEntry::undo},
-    {UNDO,   in(DURATION),                                 Layout::both,         IDLE,          &RegisterEntry::dropDuration},
+    {UNDO,   in(CLEAR_ASKED, STORE_ASKED, EDIT_ASKED),     Layout::both,         ASKED,         &RegisterEntry::undo},
+    {UNDO,   in(CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED, EDIT_CONFIRM, EDIT_TYPED), Layout::both, IDLE,          &RegisterEntry::undo},
+    {UNDO,   in(DURATION),                                 Layout::both,         SAME,          &RegisterEntry::dropDuration},
+    {UNDO,   in(EDITING, ATL_EDITING),                     Layout::both,         CANCEL_CONFIRM},
+    {UNDO,   in(STEP, HOLD_TIME, STEP_DURATION, STEP_TYPE, LOOP_COUNT), Layout::both, EDITING},
+    {UNDO,   in(CANCEL_CONFIRM),                           Layout::both,         SAME,          &RegisterEntry::goToRest},
     {COPY,   in(IDLE, TYPED),                              Layout::both,         PUT,           &RegisterEntry::beginCopy},
     {COPY,   in(GET, PUT),                                 Layout::both,         IDLE,          &RegisterEntry::endCopy},
 
-    {CUT,    in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED), Layout::both, SAME,    &RegisterEntry::cut},
-    {CUT,    in(ASKED, CLEAR_ASKED, STORE_ASKED),          Layout::both,         IDLE},
-    {AUTO,   in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED), Layout::standard, SAME, &RegisterEntry::cut},
-    {AUTO,   in(ASKED, CLEAR_ASKED, STORE_ASKED),          Layout::standard,     IDLE},
+    {CUT,    in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED, EDIT_CONFIRM, EDIT_TYPED), Layout::both, SAME, &RegisterEntry::cut},
+    {CUT,    in(ASKED, CLEAR_ASKED, STORE_ASKED, EDIT_ASKED),         Layout::both,         IDLE},
+    {CUT,    in(EDITING),                                  Layout::americanized, SAME,          &RegisterEntry::cutFromEdit,   &RegisterEntry::leavesAtOnce},
+    {AUTO,   in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED, EDIT_CONFIRM, EDIT_TYPED), Layout::standard, SAME, &RegisterEntry::cut},
+    {AUTO,   in(ASKED, CLEAR_ASKED, STORE_ASKED, EDIT_ASKED),         Layout::standard,     IDLE},
     {AUTO,   (1u << STATES) - 1,                           Layout::americanized, SAME,          &RegisterEntry::toggleShift},
 
-    {TIME,   in(IDLE, TYPED),                              Layout::both,         DURATION,      &RegisterEntry::beginDuration, &RegisterEntry::mayTime},
-    {TIME,   in(DURATION),                                 Layout::both,         MEMORY_SPACE,  &RegisterEntry::showSpace},
+    {TIME,   in(IDLE, TYPED, EDITING),                              Layout::both,         DURATION,      &RegisterEntry::beginDuration, &RegisterEntry::mayTime},
+    {TIME,   in(DURATION),                                 Layout::both,         SAME,          &RegisterEntry::showSpace},
     // clang-format on
 };
 
@@ -111,6 +150,14 @@ void RegisterEntry::press(Key key, int number)
         isShift = false;
     if (key == ENTER)
         beginNumber();
+}
+
+// Where an entry ends.
+RegisterEntry::State RegisterEntry::rest() const
+{
+    const TMemoState& state = now();
+    const bool isAtl = state.operationMode == CMemo::ATL || state.prstRegisterType == ATL_REGISTER;
+    return state.operationMode != CMemo::EDIT && state.operationMode != CMemo::ATL ? IDLE : isAtl ? ATL_EDITING : EDITING;
 }
 
 void RegisterEntry::go(State next)
@@ -172,12 +219,7 @@ void RegisterEntry::follow(u8 kw)
         notify(text, 0, SHORTLY);
         go(IDLE);
     }
-}
-
-template <class... Values>
-void RegisterEntry::send(SendOptions way, EArgClass how, u8 kw, const Values&... values) const
-{
-    CCommandSender().Send(way, how, address, kw, values...);
+    followEdit(kw);
 }
 
 void RegisterEntry::select() const
@@ -300,7 +342,7 @@ void RegisterEntry::takeFree(int)
     if (shown().registerType != EMPTY_REGISTER)
         return;
     select();
-    go(STORE_TYPED);
+    go(last == STORE_CONFIRM || last == STORE_ASKED ? STORE_TYPED : EDIT_TYPED);
 }
 
 void RegisterEntry::storeInFree(int)
@@ -506,10 +548,12 @@ void RegisterEntry::takeDuration(int)
     constexpr int LONGEST = 9999;
     duration = std::min(duration + (isShift ? durationBefore : 0), LONGEST);
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
+    go(rest());
 }
 
 void RegisterEntry::dropDuration(int)
 {
+    go(rest());
     beginNumber();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(durationBefore));
 }
@@ -518,6 +562,9 @@ void RegisterEntry::showSpace(int)
 {
     beginNumber();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
+    if (now().operationMode == CMemo::EDIT)
+        return go(EDITING);
+    go(MEMORY_SPACE);
     isSpaceKnown = false;
     send(TO_MAINFRAME, AC_READ, CMemo::Space);
 }
@@ -597,6 +644,7 @@ std::string RegisterEntry::line(int number) const
     // What is asked for, before the register if there is one already.
     static constexpr std::string_view QUESTIONS[STATES] = {
         "", "", "REG ????", "CLR? ", "CLR ????", "CLR? ", "STOR?", "STOR?", "STOR????", "STOR?",
+        "EDIT?", "EDIT?", "EDIT????", "", "", "", "", "", "", "", "", "", "CNCL?",
     };
     const auto ticks = static_cast<u32>(tickGet());
     if (ticks - notice.begin < notice.ticks && notice.line == number)
@@ -608,7 +656,8 @@ std::string RegisterEntry::line(int number) const
         return std::string(text);
     };
     if (number != 0)
-        return state == PUT   ? print("PUT %02d to %02d", copied, index)
+        return state == LEAVE_CONFIRM ? "Undo to discard"
+               : state == PUT ? print("PUT %02d to %02d", copied, index)
                : state != GET ? ""
                : isDelete     ? print("DELETE %02d", copied)
                               : print("GET %02d from %02d", copied, index);
@@ -624,7 +673,7 @@ std::string RegisterEntry::line(int number) const
     }
     const std::string_view question = QUESTIONS[state];
     if (question.empty())
-        return registerLine();
+        return state <= TYPED ? registerLine() : editLine(state);
     if (question.ends_with("????"))
         return std::string(question);
     return print("%s%c%02d%.*s", question.data(), bankLetter(), index, static_cast<int>(nameOf(shown()).size()),

@@ -25,10 +25,11 @@ public:
         LEAVE_CONFIRM, EFFECT_DURATION,
         STATES
     };
-    enum Key : u8 { DIGIT, BANK_DIGIT, CLEAR, ENTER, STORE, BANK, BANK_NUMBER, UNDO, COPY, CUT, AUTO, TIME };
+    enum Key : u8 { DIGIT, BANK_DIGIT, CLEAR, ENTER, STORE, EDIT, BANK, BANK_NUMBER, UNDO, COPY, CUT, AUTO, TIME };
     // clang-format on
 
-    void press(Key key, int number = 0);  // a digit, or the number of a bank
+    void press(Key key, int number = 0);    // a digit, or the number of a bank
+    void release(Key key, int number = 0);  // of Bank and the banks
 
     // --- keys that do the same in each state ---
 
@@ -54,23 +55,31 @@ private:
     friend RegisterEntry* registerEntry(TCmdDestObj memory);
     struct Step;
     static const Step STEPS[];
+    struct Function;
+    static const Function FUNCTIONS[];
 
     const CMemo& memory() const;
     const TMemoState& now() const { return memory().record<TMemoState>(); }
     const TRegisterListEntry& shown() const { return memory().registerAt(index); }
     template <class... Values>
-    void send(SendOptions way, EArgClass how, u8 kw, const Values&... values) const;
+    void send(SendOptions way, EArgClass how, u8 kw, const Values&... values) const
+    {
+        CCommandSender().Send(way, how, address, kw, values...);
+    }
 
     // --- conditions ---
 
     bool isStopped() const { return now().operationMode == CMemo::STOP; }
     bool mayAsk() const;
     bool mayTime() const;
+    bool mayEdit() const { return now().operationMode != CMemo::EDIT; }
+    bool leavesAtOnce() const;
 
     // --- what keys do ---
 
     void go(State next);
     void beginNumber(int = 0);
+    State rest() const;  // where an entry ends: in the sequence while that is edited
     void typeNumber(int digit);
     void typeRegister(int digit);
     void typeAndSelect(int digit);
@@ -104,6 +113,70 @@ private:
     void cut(int isAuto);
     void toggleShift(int) { isShift = !isShift; }
 
+    // --- what keys do while a sequence is edited: sequence_entry.cpp ---
+
+    void beginEdit(int);
+    void leaveEdit(int) { setMode(CMemo::STOP); }
+    void goToRest(int) { go(rest()); }
+    void askToLeave(int);
+    void discardEdit(int) { setMode(DISCARD); }
+    void cutFromEdit(int);
+    void setMode(u8 mode) const;
+    void followEdit(u8 kw);
+
+    void editStep(int digit);
+    void insertLoop();
+    void toPrevious();
+    void toFirst();
+    void toNext();
+    void toLast();
+    void toEnd(int) { toLast(); }
+    void clearStep(int);
+    void toggleView();
+    void setView();
+    void beginHold();
+    void copyStep();
+    void beginStepDuration();
+    void beginEffectDuration();
+    void beginType();
+    void pasteAfter();
+    void insertOrPaste();
+    void insertAfter();
+    void insertKeyframe();
+    void insertHere(int) { insertKeyframe(); }
+    void changeStep();
+    void changeAll();
+    void deleteStep();
+    void cutStep();
+    void removeStep();
+
+    void holdClipboard(int number);
+    void beginInsert(int bankNumber);
+    void nextInserted(int bankNumber);
+    void typeStep(int digit);
+    void typeTime(int digit);
+    void typeType(int digit);
+    void typeLoops(int digit);
+    void typeEffectDuration(int digit);
+    void clearValue(int);
+    void takeStep(int);
+    void takeHold(int);
+    void takeTransition(int);
+    void takeLoops(int);
+    void takeEffectDuration(int);
+
+    int cursor() const { return now().seqObjectIndex; }
+    bool isBeforeEnd() const { return cursor() < now().numSeqObjects - 1; }
+    void moveTo(int step) const;
+    int transition() const;  // the step at the cursor or beside it; -1: there is none
+    int keyframe() const;
+    void beginValue(State next, int digits, int value = 0);
+    void typeValue(int digit, int wrapsAt);
+    template <class... Values>
+    void tellStep(int step, u8 operation, const Values&... values) const;
+    std::string stepText(int step, int direction) const;
+    std::string editLine(State state) const;
+
     void select() const;
     void recall() const;
     void operate(u8 mode) const;
@@ -129,6 +202,17 @@ private:
     u8 chosenBank = 0;
     u8 copied = 0;  // the register from which a copy began
     int duration = 0, durationBefore = 0;
+
+    static constexpr u8 NO_CLIPBOARD = 0xFF, DISCARD = 3;
+    u8 clipboard = NO_CLIPBOARD;  // that is held
+    u32 pressedAt = 0;
+    bool isUsed = false;          // another key was pressed while a bank was held
+    u32 shortPress = 100;         // its mean length
+    int value = 0;
+    bool isTyped = false;         // the first digit begins a new value
+    u8 stepOperation = 0, stepType = 0;
+    u32 stepHold = 0;
+    std::array<u8, 8> time{};     // as it is typed
 };
 
 RegisterEntry* registerEntry(TCmdDestObj memory);  // null: it is no memory

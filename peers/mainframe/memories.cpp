@@ -1,234 +1,225 @@
 // The effects memories: what their registers hold, how they are recalled, and the list of registers that panels have.
 
+#include "peers/mainframe/memories.h"
+
 #include "com/core/database.h"
 #include "com/core/text.h"
-#include "com/memory/memory.h"
 #include "com/messages/video_object.h"
 #include "peers/mainframe/behaviour.h"
-#include "peers/mainframe/whole_objects.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace peer {
 
-namespace {
-
-struct Register {
-    TRegisterListEntry entry{};
-    Contents contents;
-};
-struct Registers {
-    std::map<unsigned, std::array<Register, REGISTERS>> of;  // by memory
-    std::map<unsigned, Contents> beforeRecall;
-    std::map<unsigned, int> runs;  // counted, so that a dissolve notices that it was stopped
+struct Memories {
+    std::map<unsigned, MemoryContents> of;  // by object
 };
 
-constexpr TCmdDestObj FIRST{CD_PP, CMemo::INSTANCE}, LAST{CD_HALF_ME, CMemo::INSTANCE}, MASTER{CD_MASTER_MEMORY, 0};
-
-// One memory of the mainframe.
-class Memory {
-public:
-    Memory(Mainframe& newMainframe, TCmdDestObj newObject)
-        : mainframe(newMainframe), object(newObject), registers(mainframe.own<Registers>().of[object.word()])
-    {
-    }
-
-    TMemoState& state() { return mainframe.unit(object).record<TMemoState>(); }
-    Register* at(std::size_t number) { return number < REGISTERS ? &registers[number] : nullptr; }
-    void tellList()
-    {
-        for (std::size_t i = 0; i < REGISTERS; ++i)
-            if (registers[i].entry.registerType != EMPTY_REGISTER)
-                tell(i);
-    }
-
-    void select(u8 side, u8 number)
-    {
-        (side == CMemo::PROGRAM ? state().pgmRegisterIndex : state().prstRegisterIndex) = number;
-        mainframe.tell(object, CMemo::Select, std::array<u8, 2>{side, number});
-    }
-
-    void store(u8 number)
-    {
-        Register& target = registers[number];
-        if (target.entry.deleteProtection != 0)
-            return;
-        target.contents = now();
-        target.entry.registerType = SNAPSHOT;
-        tell(number);
-        select(CMemo::PROGRAM, number);
-        countSpace();
-    }
-
-    void recall(u8 number)
-    {
-        if (registers[number].entry.registerType == EMPTY_REGISTER)
-            return;
-        mainframe.own<Registers>().beforeRecall[object.word()] = now();
-        replaceAll(mainframe, registers[number].contents);
-        select(CMemo::PROGRAM, number);
-    }
-
-    void undo()
-    {
-        Contents& before = mainframe.own<Registers>().beforeRecall[object.word()];
-        const Contents undone = now();
-        replaceAll(mainframe, std::exchange(before, undone));
-    }
-
-    void copy(u8 number, const Register& source)
-    {
-        Register& target = registers[number];
-        if (target.entry.deleteProtection != 0)
-            return;
-        target = source;
-        target.entry.deleteProtection = 0;
-        tell(number);
-        countSpace();
-    }
-
-    void tell(std::size_t number)
-    {
-        const TRegisterListEntry& entry = registers[number].entry;
-        std::array<u8, 256> bytes;
-        Writer data(bytes);
-        data.put(static_cast<u8>(number));
-        data.put(entry.registerType);
-        for (const std::string_view text :
-             {shortNameOf(entry), nameOf(entry), longNameOf(entry), terminatedIn(std::span(entry.text).first(127))})
-            data.putText(text);
-        data.put(static_cast<u32>(sizeOf(registers[number])));
-        data.put(entry.deleteProtection);
-        mainframe.tell(object, CMemo::Dir, data.written());
-    }
-
-    // --- how it runs ---
-
-    void setMode(u8 mode)
-    {
-        state().operationMode = mode;
-        mainframe.tell(object, CMemo::Operation, std::array{mode});
-    }
-
-    void stop()
-    {
-        ++run();
-        count(0);
-        setMode(CMemo::STOP);
-    }
-
-    void dissolve()
-    {
-        const int own = ++run();
-        setMode(CMemo::AUTO);
-        advance(own, std::max<int>(state().autoTime, 1));
-    }
-
-    // --- which objects it controls ---
-
-    bool controls(TCmdDestObj other)
-    {
-        const bool isMemory = (other.cd <= CD_HALF_ME && other.co == CMemo::INSTANCE) || other.cd == MASTER.cd;
-        const bool isPicture = other.cd <= CD_HALF_ME || other.cd == CD_AUX_BUS || other.cd == CD_COLOR_BACKGROUND;
-        return !isMemory && (object == MASTER ? isPicture : other.cd == object.cd);
-    }
-
-    void include(u8 me, bool isIncluded)
-    {
-        const int bit = me == CD_HALF_ME ? 7 : me;
-        u8& groups = state().defineMemoGroups;
-        groups = static_cast<u8>(isIncluded ? groups | 1 << bit : groups & ~(1 << bit));
-    }
-
-    void tellMembers()
-    {
-        constexpr std::size_t AT_ONCE = 300;
-        constexpr u16 GOES_ON = 0x8000;
-        std::vector<TMemoState::Member> all;
-        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
-            if (controls(each.GetCmdDestObj()) && all.size() < TMemoState::MEMBERS)
-                all.push_back({each.GetCmdDestObj(), u8{isIncluded(each.GetCmdDestObj())}});
-        });
-        for (std::size_t begin = 0; begin < all.size(); begin += AT_ONCE) {
-            const auto part = std::span(all).subspan(begin, std::min(AT_ONCE, all.size() - begin));
-            std::array<u8, 2 + AT_ONCE * sizeof(TMemoState::Member)> bytes;
-            Writer data(bytes);
-            data.put(static_cast<u16>(part.size() | (begin != 0 ? GOES_ON : 0)));
-            for (const TMemoState::Member& member : part)
-                data.put(member);
-            mainframe.tell(object, CMemo::WholeDefineMemo, data.written());
-        }
-    }
-
-    void countSpace()
-    {
-        constexpr u32 TOTAL = 16 << 20;
-        u32 used = 0;
-        for (const Register& each : registers)
-            used += static_cast<u32>(sizeOf(each));
-        std::array<u8, 8> data;
-        Writer writer(data);
-        writer.put(u32{TOTAL});
-        writer.put(used);
-        mainframe.unit(object).keep(CMemo::Space, data);
-    }
-
-private:
-    static std::size_t sizeOf(const Register& one)
-    {
-        std::size_t size = 0;
-        for (const auto& [word, record] : one.contents)
+static std::size_t sizeOf(const Register& one)
+{
+    std::size_t size = 0;
+    for (const auto& [word, record] : one.contents)
+        size += record.size();
+    for (const SequenceStep& step : one.sequence)
+        for (const auto& [word, record] : step.contents)
             size += record.size();
-        return size;
-    }
-    int& run() { return mainframe.own<Registers>().runs[object.word()]; }
+    return size;
+}
 
-    bool isIncluded(TCmdDestObj other)
-    {
-        const int bit = other.cd == CD_HALF_ME ? 7 : other.cd;
-        return other.cd > CD_HALF_ME || (state().defineMemoGroups >> bit & 1) != 0;
-    }
+Memory::Memory(Mainframe& newMainframe, TCmdDestObj newObject)
+    : mainframe(newMainframe), object(newObject), own(mainframe.own<Memories>().of[object.word()])
+{
+}
 
-    Contents now()
-    {
-        Contents all;
-        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
-            const TCmdDestObj one = each.GetCmdDestObj();
-            if (controls(one) && isIncluded(one))
-                if (Bytes record = contentsOf(mainframe, one); !record.empty())
-                    all[one.word()] = std::move(record);
-        });
-        return all;
-    }
+// --- registers -----------------------------------------------------------------------------------------------------
 
-    void count(int left)
-    {
-        state().countdown = static_cast<s16>(left);
-        mainframe.tell(object, CMemo::Countdown, std::array{static_cast<u8>(left), static_cast<u8>(left >> 8)});
-    }
+void Memory::select(u8 side, u8 number)
+{
+    (side == CMemo::PROGRAM ? state().pgmRegisterIndex : state().prstRegisterIndex) = number;
+    mainframe.tell(object, CMemo::Select, std::array<u8, 2>{side, number});
+}
 
-    // Five frames at a time; the picture changes at the end.
-    void advance(int own, int left)
-    {
-        constexpr int FRAMES = 5, TICKS_OF_FRAME = 8;
-        if (own != run())
-            return;
-        count(left);
-        if (left > 0)
-            return mainframe.after(TICKS_OF_FRAME * std::min(left, FRAMES), [&mainframe = mainframe, object = object, own, left] {
-                Memory(mainframe, object).advance(own, std::max(left - FRAMES, 0));
-            });
-        recall(state().prstRegisterIndex);
-        setMode(CMemo::STOP);
-    }
+void Memory::store(u8 number)
+{
+    Register& target = own.registers[number];
+    if (target.entry.deleteProtection != 0)
+        return;
+    target.contents = now();
+    target.sequence.clear();
+    target.entry.registerType = SNAPSHOT;
+    tell(number);
+    select(CMemo::PROGRAM, number);
+    countSpace();
+}
 
-    Mainframe& mainframe;
-    const TCmdDestObj object;
-    std::array<Register, REGISTERS>& registers;
-};
+void Memory::recall(u8 number)
+{
+    const Register& source = own.registers[number];
+    if (source.entry.registerType == EMPTY_REGISTER)
+        return;
+    own.beforeRecall = now();
+    select(CMemo::PROGRAM, number);
+    if (source.entry.registerType == TIMELINE) {
+        setMode(CMemo::CUT);
+        return play(++own.run, 0, 0);
+    }
+    replaceAll(mainframe, source.contents);
+}
+
+void Memory::undo()
+{
+    const Contents undone = now();
+    replaceAll(mainframe, std::exchange(own.beforeRecall, undone));
+}
+
+void Memory::copy(u8 number, const Register& source)
+{
+    Register& target = own.registers[number];
+    if (target.entry.deleteProtection != 0)
+        return;
+    target = source;
+    target.entry.deleteProtection = 0;
+    tell(number);
+    countSpace();
+}
+
+void Memory::tell(std::size_t number)
+{
+    const TRegisterListEntry& entry = own.registers[number].entry;
+    std::array<u8, 256> bytes;
+    Writer data(bytes);
+    data.put(static_cast<u8>(number));
+    data.put(entry.registerType);
+    for (const std::string_view text :
+         {shortNameOf(entry), nameOf(entry), longNameOf(entry), terminatedIn(std::span(entry.text).first(127))})
+        data.putText(text);
+    data.put(static_cast<u32>(sizeOf(own.registers[number])));
+    data.put(entry.deleteProtection);
+    mainframe.tell(object, CMemo::Dir, data.written());
+}
+
+void Memory::tellAll()
+{
+    for (std::size_t i = 0; i < REGISTERS; ++i)
+        if (own.registers[i].entry.registerType != EMPTY_REGISTER)
+            tell(i);
+}
+
+void Memory::countSpace()
+{
+    constexpr u32 TOTAL = 16 << 20;
+    u32 used = 0;
+    for (const Register& each : own.registers)
+        used += static_cast<u32>(sizeOf(each));
+    std::array<u8, 8> data;
+    Writer writer(data);
+    writer.put(u32{TOTAL});
+    writer.put(used);
+    mainframe.unit(object).keep(CMemo::Space, data);
+}
+
+// --- how it runs ---------------------------------------------------------------------------------------------------
+
+void Memory::setMode(u8 mode)
+{
+    state().operationMode = mode;
+    mainframe.tell(object, CMemo::Operation, std::array{mode});
+}
+
+void Memory::stop()
+{
+    ++own.run;
+    count(0);
+    setMode(CMemo::STOP);
+}
+
+void Memory::dissolve()
+{
+    setMode(CMemo::AUTO);
+    advance(++own.run, std::max<int>(state().autoTime, 1));
+}
+
+void Memory::count(int left)
+{
+    state().countdown = static_cast<s16>(left);
+    mainframe.tell(object, CMemo::Countdown, std::array{static_cast<u8>(left), static_cast<u8>(left >> 8)});
+}
+
+// Five frames at a time; the picture changes at the end.
+void Memory::advance(int run, int left)
+{
+    constexpr int FRAMES = 5, TICKS_OF_FRAME = 8;
+    if (own.run != run)
+        return;
+    count(left);
+    if (left > 0) {
+        const auto goOn = [&mainframe = mainframe, object = object, run, left] {
+            Memory(mainframe, object).advance(run, std::max(left - FRAMES, 0));
+        };
+        return mainframe.after(TICKS_OF_FRAME * std::min(left, FRAMES), goOn);
+    }
+    setMode(CMemo::STOP);
+    recall(state().prstRegisterIndex);
+}
+
+// --- which objects it controls -------------------------------------------------------------------------------------
+
+static int groupOf(u8 me) { return me == CD_HALF_ME ? 7 : me; }
+
+bool Memory::controls(TCmdDestObj other) const
+{
+    const bool isMemory = (other.cd <= CD_HALF_ME && other.co == CMemo::INSTANCE) || other.cd == MASTER.cd;
+    const bool isPicture = other.cd <= CD_HALF_ME || other.cd == CD_AUX_BUS || other.cd == CD_COLOR_BACKGROUND;
+    return !isMemory && (object == MASTER ? isPicture : other.cd == object.cd);
+}
+
+void Memory::include(u8 me, bool isIncluded)
+{
+    u8& groups = state().defineMemoGroups;
+    groups = static_cast<u8>(isIncluded ? groups | 1 << groupOf(me) : groups & ~(1 << groupOf(me)));
+}
+
+bool Memory::isIncluded(TCmdDestObj other) const
+{
+    return other.cd > CD_HALF_ME || (state().defineMemoGroups >> groupOf(other.cd) & 1) != 0;
+}
+
+void Memory::tellMembers()
+{
+    constexpr std::size_t AT_ONCE = 300;
+    constexpr u16 GOES_ON = 0x8000;
+    std::vector<TMemoState::Member> all;
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
+        if (controls(each.GetCmdDestObj()) && all.size() < TMemoState::MEMBERS)
+            all.push_back({each.GetCmdDestObj(), u8{isIncluded(each.GetCmdDestObj())}});
+    });
+    for (std::size_t begin = 0; begin < all.size(); begin += AT_ONCE) {
+        const auto part = std::span(all).subspan(begin, std::min(AT_ONCE, all.size() - begin));
+        std::array<u8, 2 + AT_ONCE * sizeof(TMemoState::Member)> bytes;
+        Writer data(bytes);
+        data.put(static_cast<u16>(part.size() | (begin != 0 ? GOES_ON : 0)));
+        for (const TMemoState::Member& member : part)
+            data.put(member);
+        mainframe.tell(object, CMemo::WholeDefineMemo, data.written());
+    }
+}
+
+Contents Memory::now() const
+{
+    Contents all;
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
+        const TCmdDestObj one = each.GetCmdDestObj();
+        if (controls(one) && isIncluded(one))
+            if (Bytes record = contentsOf(mainframe, one); !record.empty())
+                all[one.word()] = std::move(record);
+    });
+    return all;
+}
 
 // --- commands ------------------------------------------------------------------------------------------------------
+
+namespace {
 
 u8 byteOf(const CVideoObjectMsg& msg, std::size_t place) { return place < msg.data.size() ? msg.data[place] : u8{0xFF}; }
 
@@ -259,6 +250,12 @@ bool operate(Mainframe& mainframe, const CVideoObjectMsg& msg)
     constexpr u8 AGAIN = 7;
     Memory memory(mainframe, msg.destination);
     const u8 mode = byteOf(msg, 0);
+    if (memory.isEditing())
+        memory.endEdit(msg.argumentClass == AC_EVENT || mode == CMemo::STOP ? Memory::isKept : Memory::isDropped);
+    else if (mode == CMemo::EDIT)
+        memory.edit();
+    if (msg.argumentClass != AC_EVENT)
+        return true;
     if (mode == CMemo::AUTO)
         memory.dissolve();
     else if (mode == CMemo::STOP)
@@ -332,6 +329,39 @@ bool define(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;
 }
 
+// --- sequences -----------------------------------------------------------------------------------------------------
+
+bool goOn(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory(mainframe, msg.destination).goOn();
+    return true;
+}
+
+bool changeStep(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    TSequenceObjectTriggerCmdName step;
+    u8 operation = 0, clipboard = 0;
+    Reader data(msg.data);
+    Memory memory(mainframe, msg.destination);
+    if (takeStep(data, operation, clipboard, step) && memory.isEditing())
+        memory.change(step, operation, clipboard);
+    return true;
+}
+
+bool tellSteps(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const std::size_t count = data.take<u16>(), first = data.take<u16>();
+    Memory(mainframe, msg.destination).tellSteps(first, count);
+    return true;
+}
+
+bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory(mainframe, msg.destination).undoEdit();
+    return true;
+}
+
 // --- panels --------------------------------------------------------------------------------------------------------
 
 bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
@@ -341,12 +371,12 @@ bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
         const TCmdDestObj object = each.GetCmdDestObj();
         Memory memory(mainframe, object);
         for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
-            if (object == MASTER || me == object.cd) {
+            if (object == Memory::MASTER || me == object.cd) {
                 memory.include(me, true);
                 mainframe.tell(object, CMemo::DefineMemo, std::array<u8, 3>{me, ALL, 1});
             }
         memory.tellMembers();
-        memory.tellList();
+        memory.tellAll();
         memory.countSpace();
     });
     return false;
@@ -365,12 +395,16 @@ constexpr auto ROWS = [] {
         {CMemo::Delete, remove},
         {CMemo::DeleteProtect, protect},
         {CMemo::CopyRegFromTo, copyFrom},
+        {CMemo::Pause, goOn},
+        {CMemo::SequenceObject, changeStep},
+        {CMemo::SeqObjectRequest, tellSteps},
+        {CMemo::UndoEdit, undoEdit},
     };
     std::array<Behaviour, 2 * std::size(COMMANDS) + 1> all{};
     std::size_t i = 0;
     for (const auto& [kw, carryOut] : COMMANDS) {
-        all[i++] = {FIRST, LAST, kw, carryOut};
-        all[i++] = {MASTER, MASTER, kw, carryOut};
+        all[i++] = {Memory::FIRST, Memory::LAST, kw, carryOut};
+        all[i++] = {Memory::MASTER, Memory::MASTER, kw, carryOut};
     }
     all[i] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
     return all;

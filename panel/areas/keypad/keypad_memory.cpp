@@ -40,10 +40,27 @@ static void typeDigit(Pad& keypad, const Touch& touch)
         entry->press(keypad.IsButtonPressed(Pad::BANK) ? Entry::BANK_DIGIT : Entry::DIGIT, touch.index);
 }
 
-static void chooseBank(const Touch& touch)
+// The side panel goes with what is edited.
+static void enter(const Touch& touch)
 {
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->press(Entry::BANK_NUMBER, touch.argument + touch.index);
+    constexpr int MENU = 0x33;
+    RegisterEntry* const entry = entryOf(touch);
+    if (entry == nullptr)
+        return;
+    const bool isForEdit = Range{Entry::EDIT_CONFIRM, Entry::EDIT_ASKED}.has(entry->state());
+    entry->press(Entry::ENTER);
+    if (isForEdit)
+        CAutoDelegation::DelegateToSidepanel(touch.object.address(), MENU);
+}
+
+static void pressBank(const Touch& touch)
+{
+    RegisterEntry* const entry = entryOf(touch);
+    if (entry == nullptr)
+        return;
+    const auto key = touch.number == Pad::BANK ? Entry::BANK : Entry::BANK_NUMBER;
+    const int number = touch.argument + touch.index;
+    touch.value != 0 ? entry->press(key, number) : entry->release(key, number);
 }
 
 static void cut(const Touch& touch)
@@ -79,8 +96,7 @@ static Press copyMemory(Pad& keypad, const Touch& touch)
     CopyVideoObject({memoryOf(*source), source->address(touch.number), isStore ? from.current() : CopyEnd::ALL},
                     {touch.object.address(), keypad.address(touch.number),
                      isStore ? entryOf(touch)->current() : CopyEnd::ALL});
-    if (isStore)
-        from.press(Entry::STORE);  // its own question ends
+    from.press(isStore ? Entry::STORE : Entry::EDIT);  // its own question ends
     return isTaken;
 }
 
@@ -135,13 +151,17 @@ static void includeMisc(const Touch& touch)
 
 // --- lamps ---------------------------------------------------------------------------------------------------------
 
-// The digits that work, or in a bank the register on program.
+// The digits that work, or in a bank the register on program; of the functions for a sequence, those that are on.
 static Lamp isDigitLit(const Place& place)
 {
     const RegisterEntry* const entry = entryOf(place);
     const TMemoState* const memory = memoryOf(place);
     if (entry == nullptr || memory == nullptr)
         return Dark;
+    if (memory->operationMode == CMemo::EDIT || memory->operationMode == CMemo::ATL)
+        return Lamp(entry->state() == Entry::DURATION ||
+                    (entry->state() == Entry::EDITING && ((place.index == 0 && memory->loop != 0) ||
+                                                          (place.index == 2 && memory->show != 0))));
     return Lamp(entry->state() == Entry::DURATION ||
                 (memory->pgmRegisterType != EMPTY_REGISTER && entry->bank() == memory->pgmRegisterIndex / 10 &&
                  memory->pgmRegisterIndex % 10 == place.index));
@@ -153,6 +173,14 @@ static Lamp isAsking(const Place& place)
     return Lamp(entry != nullptr && place.argument == Entry::CLEAR
                     ? Range{Entry::CLEAR_CONFIRM, Entry::CLEARING}.has(entry->state())
                     : entry != nullptr && Range{Entry::STORE_CONFIRM, Entry::STORING}.has(entry->state()));
+}
+
+static Lamp isEditing(const Place& place)
+{
+    const RegisterEntry* const entry = entryOf(place);
+    return Lamp(entry != nullptr && (Range{Entry::EDIT_CONFIRM, Entry::LOOP_COUNT}.has(entry->state()) ||
+                                     memoryOf(place)->operationMode == CMemo::EDIT ||
+                                     memoryOf(place)->operationMode == CMemo::ATL));
 }
 
 static Lamp waitsForOperator(const Place& place)
@@ -261,13 +289,13 @@ KeypadMode memoryMode()
     static constexpr auto keys = rows<CExtraGroup>({
         {{0, 9},                            calls<typeDigit>,   lit<isDigitLit>},
         {Pad::CLEAR,                        calls<pressKey>,    lit<isAsking>,          Entry::CLEAR},
-        {Pad::ENTER,                        calls<pressKey>,    lit<waitsForOperator>,  Entry::ENTER},
+        {Pad::ENTER,                        calls<enter>,       lit<waitsForOperator>},
         {Pad::STORE, first<copyMemory>,     calls<pressKey>,    lit<isAsking>,          Entry::STORE},
-        {Pad::BANK,                         calls<pressKey>,    lit<isBankLit>,         Entry::BANK},
-        {Pad::EDIT,  first<copyMemory>},
+        {Pad::BANK,  onRelease,             calls<pressBank>,   lit<isBankLit>},
+        {Pad::EDIT,  first<copyMemory>,     calls<pressKey>,    lit<isEditing>,         Entry::EDIT},
         {Pad::RELOCATE,                     calls<relocate>,    lit<isRelocating>},
-        {{Pad::BANK_0, Pad::BANK_2},        calls<chooseBank>,  lit<isBankLit>,         0},
-        {{Pad::BANK_3, Pad::BANK_7},        calls<chooseBank>,  lit<isBankLit>,         3},
+        {{Pad::BANK_0, Pad::BANK_2}, onRelease, calls<pressBank>, lit<isBankLit>,       0},
+        {{Pad::BANK_3, Pad::BANK_7}, onRelease, calls<pressBank>, lit<isBankLit>,       3},
         {Pad::DURATION_KEY, onRelease,      calls<openDuration>, lit<isTiming>},
         {Pad::KEY_INHIBIT,                  calls<inhibit>,     lit<isOn>,              CMemo::KeyXptDisable},
         {Pad::BACKGROUND_INHIBIT,           calls<inhibit>,     lit<isOn>,              CMemo::BgdXptDisable},

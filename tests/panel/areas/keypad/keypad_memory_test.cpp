@@ -196,3 +196,54 @@ TEST_P(Registers, DissolveInTheTimeThatWasTyped)
         EXPECT_TRUE(isLit(programKey(2)));
     });
 }
+
+// Two keyframes and the transition between them become a register that runs.
+TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        constexpr int INSERT = 7, HOLD = 4, BACK = 1;
+        type({Pad::EDIT, 6});
+        EXPECT_EQ(line(), "EDIT? 06        ");
+        type({Pad::ENTER});
+        EXPECT_EQ(line(), "E 06 Start   End");
+        EXPECT_TRUE(isOn(Pad::EDIT));
+        press(programKey(2));
+        type({INSERT});
+        press(programKey(5));
+        type({INSERT});
+        EXPECT_EQ(line(), "E 06 KF  2   End");
+        type({BACK});
+        look();
+        mainframe.takeCommands();
+        type({HOLD, 0, 0, 2, 5});
+        EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_MEMO 33 = 03 00 04 03 19 00 00 00 02 00\n"));
+        type({Pad::EDIT});
+        EXPECT_EQ(line(), "TL    06        ");
+        EXPECT_FALSE(isOn(Pad::EDIT));
+
+        press(programKey(1));
+        type({6, Pad::CUT});
+        look();
+        EXPECT_TRUE(isLit(programKey(2)) || isLit(programKey(5)));
+        EXPECT_TRUE(isOn(Pad::CUT));
+        second();
+        second();
+        EXPECT_TRUE(isLit(programKey(5)));
+        EXPECT_FALSE(isOn(Pad::CUT));
+    });
+}
+
+TEST_P(Registers, StayAsTheyWereWhenAnEditIsDiscarded)
+{
+    work(americanized, [&](peer::Mainframe&) {
+        panelState().personal->askEditModeLeaveAMM = 1;
+        constexpr int INSERT = 7;
+        type({6, Pad::EDIT});
+        look();
+        type({INSERT, Pad::EDIT});
+        EXPECT_EQ(line(), "Enter to save or");
+        expectSecondLine("Undo to discard ");
+        type({Pad::CLEAR});
+        EXPECT_EQ(line(), "REG   06        ");
+    });
+}

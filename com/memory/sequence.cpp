@@ -1,0 +1,148 @@
+#include "com/memory/sequence.h"
+
+#include "com/core/text.h"
+
+#include <algorithm>
+
+// --- messages ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+enum Part : u8 { NOTHING, HOLD, DURATION, COURSE, LOOPS, IDENTITY, TIME, TIME_WITH_FLAGS, TRANSPORT, COMMAND, REFUSED };
+
+// What follows the type, in order.
+constexpr std::array<Part, 3> PARTS[STEP_TYPES] = {
+    {},
+    {},
+    {},
+    {HOLD, IDENTITY},
+    {HOLD, IDENTITY},
+    {HOLD, IDENTITY},
+    {LOOPS},
+    {LOOPS},
+    {DURATION},
+    {DURATION},
+    {DURATION},
+    {DURATION, COURSE},
+    {IDENTITY},
+    {IDENTITY},
+    {},
+    {DURATION},
+    {TIME},
+    {REFUSED},
+    {REFUSED},
+    {TRANSPORT, TIME_WITH_FLAGS, IDENTITY},
+    {TIME, IDENTITY},
+    {IDENTITY},
+    {TRANSPORT, LOOPS, IDENTITY},
+    {COMMAND},
+};
+
+bool takeTime(Reader& data, TBinaryTime& time, TBinaryTime::Bits bits)
+{
+    TBinaryTime::Bcd bcd;
+    const bool isWhole = data.take(bcd);
+    if (isWhole)
+        time = TBinaryTime::of(bcd, bits);
+    return isWhole;
+}
+
+// The command itself stays in the mainframe.
+bool takeCommand(Reader& data, TSequenceObjectTriggerCmdName& step)
+{
+    constexpr std::size_t LONGEST = 1023;
+    Stored<u16> length;
+    if (!data.rest().empty())
+        storeTerminated(step.name, data.takeText());
+    return data.take(step.ip) && data.take(step.port) && data.take(step.destination) && data.take(length) &&
+           length <= LONGEST && length <= data.rest().size();
+}
+
+bool take(Part part, Reader& data, TSequenceObjectTriggerCmdName& step)
+{
+    switch (part) {
+    case NOTHING:
+        return true;
+    case HOLD:
+        return data.take(step.holdTime);
+    case DURATION:
+        return data.take(step.duration);
+    case COURSE:
+        return data.take(step.tension) && data.take(step.bias) && data.take(step.continuity) && data.take(step.weight);
+    case LOOPS:
+        return data.take(step.loopCount);
+    case IDENTITY:
+        return data.take(step.objectIdentity);
+    case TIME:
+        return takeTime(data, step.absoluteTime, TBinaryTime::maskBits);
+    case TIME_WITH_FLAGS:
+        return takeTime(data, step.absoluteTime, TBinaryTime::allBits);
+    case TRANSPORT:
+        return data.take(step.tmc);
+    case COMMAND:
+        return takeCommand(data, step);
+    default:
+        return false;
+    }
+}
+
+}  // namespace
+
+bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step)
+{
+    step = {};
+    if (!data.take(step.seqObjIndex) || !data.take(operation))
+        return false;
+    if (operation == DELETE_STEP)
+        return true;
+    if ((operation >= CUT_STEP && operation <= PASTE_BEFORE) || operation == PASTE_AFTER)
+        return data.take(clipboard);
+    return data.take(step.seqObjType) && step.seqObjType < STEP_TYPES &&
+           std::ranges::all_of(PARTS[step.seqObjType], [&](Part part) { return take(part, data, step); });
+}
+
+// --- names ---------------------------------------------------------------------------------------------------------
+
+// A port has its kind in the high half, and its number in the low one.
+static std::string portName(unsigned port, bool isInput)
+{
+    const unsigned kind = port >> 4, number = (port & 0xF) + 1;
+    std::string name = isInput ? (kind == 0 ? "GPI  " : kind == 8 ? "PGPI " : "GPI??")
+                       : kind == 0               ? "GPO  "
+                       : kind == 1               ? "EGPO "
+                       : kind == 4 || kind == 12 ? "TGPI "
+                       : kind == 8               ? "PGPO "
+                                                 : "GPO??";
+    name.back() = number <= ((port & 0x80) != 0 ? 6u : 8u) ? static_cast<char>('0' + number) : '?';
+    return name;
+}
+
+std::string SeqObjTypeName(const TSequenceObjectTriggerCmdName& step)
+{
+    static constexpr const char* NAMES[STEP_TYPES] = {
+        "     ", "Start", "  End", "KF   ", "SN   ", "TL   ", "Loop ", "ELoop", "Trans", "Trans", "TSLin", "TSmth",
+        "GPO  ", "GPI  ", "User ", "Hold ", "TOD  ", "Sync ", "TKF ",  "TMC  ", "TC   ", "MaK  ", "PBus ", "CMD??"};
+    static constexpr const char* MOTIONS[] = {"Stop ", "Play ", "Var  ", "Ffwd", "Jog  ", "Step  ", "Cue  ", "CueIn", "CuOut"};
+    constexpr u32 SHUTTLE = 3;
+    switch (step.seqObjType) {
+    case GPO_STEP:
+    case GPI_STEP:
+        return portName(step.objectIdentity, step.seqObjType == GPI_STEP);
+    case TRANSPORT_STEP:
+        if (step.tmc == SHUTTLE && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0)
+            return "Frew";
+        return step.tmc < std::size(MOTIONS) ? std::string(MOTIONS[step.tmc]).substr(0, 5) : "TMC??";
+    case COMMAND_STEP:
+        return std::string(terminatedIn(step.name).substr(0, 5));
+    default:
+        return step.seqObjType < STEP_TYPES ? NAMES[step.seqObjType] : "?????";
+    }
+}
+
+const char* TransTypeName(u8 type)
+{
+    return type == TRANSITION_STEP || type == LINEAR_STEP ? "Linear    "
+           : type == S_LINEAR_STEP                        ? "SLinear   "
+           : type == SMOOTH_STEP                          ? "Smooth    "
+                                                          : "???       ";
+}

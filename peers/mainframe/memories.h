@@ -1,0 +1,93 @@
+// One effects memory of the mainframe: its registers, how they run, and the sequence that is edited.
+
+#pragma once
+
+#include "com/memory/memory.h"
+#include "peers/mainframe/whole_objects.h"
+
+#include <optional>
+
+namespace peer {
+
+struct SequenceStep {
+    TSequenceObjectTriggerCmdName step{};
+    Contents contents;  // of a keyframe
+};
+using Sequence = std::vector<SequenceStep>;
+
+struct Register {
+    TRegisterListEntry entry{};
+    Contents contents;
+    Sequence sequence;
+};
+
+struct MemoryContents {
+    std::array<Register, REGISTERS> registers;
+    Contents beforeRecall;
+    int run = 0;  // counted, so that what runs notices that it was stopped
+    std::optional<Sequence> edited;
+    Sequence beforeEdit;
+    std::array<std::optional<SequenceStep>, 8> clipboards;
+};
+
+class Memory {
+public:
+    static constexpr TCmdDestObj FIRST{CD_PP, CMemo::INSTANCE}, LAST{CD_HALF_ME, CMemo::INSTANCE},
+        MASTER{CD_MASTER_MEMORY, 0};
+
+    Memory(Mainframe& newMainframe, TCmdDestObj newObject);
+
+    TMemoState& state() const { return mainframe.unit(object).record<TMemoState>(); }
+
+    // --- registers ---
+
+    Register* at(std::size_t number) { return number < REGISTERS ? &own.registers[number] : nullptr; }
+    void select(u8 side, u8 number);
+    void store(u8 number);
+    void recall(u8 number);
+    void undo();
+    void copy(u8 number, const Register& source);
+    void tell(std::size_t number);
+    void tellAll();
+    void countSpace();
+
+    // --- how it runs ---
+
+    void setMode(u8 mode);
+    void stop();
+    void dissolve();
+    void goOn();  // after a wait
+
+    // --- which objects it controls ---
+
+    void include(u8 me, bool isIncluded);
+    void tellMembers();
+
+    // --- the sequence that is edited: sequences.cpp ---
+
+    void edit();
+    enum Edit : bool { isDropped, isKept };
+    void endEdit(Edit edit);
+    bool isEditing() const { return own.edited.has_value(); }
+    void undoEdit();
+    void change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 clipboard);
+    void tellSteps(std::size_t first, std::size_t count);
+
+private:
+    bool controls(TCmdDestObj other) const;
+    bool isIncluded(TCmdDestObj other) const;
+    Contents now() const;
+    void count(int left);
+    void advance(int run, int left);
+
+    void play(int run, std::size_t step, int loops);
+    void wait(u8 reason);
+    void tellSequence();
+    void arrange();
+
+    Mainframe& mainframe;
+    const TCmdDestObj object;
+    MemoryContents& own;
+};
+
+}  // namespace peer
