@@ -1,5 +1,6 @@
 #include "board/modules.h"
 
+#include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
 #include "platform/kernel/command.h"
@@ -118,6 +119,16 @@ void layOutPackages()
     }
 }
 
+/// Tells the windows of several panels apart.
+static std::string ownTitle()
+{
+    char name[64] = "";
+    sysDeviceNameGet(name, sizeof name);
+    std::string title = *name ? name : "Panel";
+    std::erase(title, '"');
+    return title + ' ' + settings().text("address");
+}
+
 bool startModules(const std::vector<std::string>& modules, bool hasScreen)
 {
     if (io::volumeAdd(VOLUME, {.folder = moduleFolder().string(), .writeProtected = true}) != OK)
@@ -132,7 +143,7 @@ bool startModules(const std::vector<std::string>& modules, bool hasScreen)
     }
     const bool hasDisplay = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
     if (hasScreen && hasDisplay && has(modules, "menukernel"))
-        shellCall("screenOpen \"Panel\"");
+        shellCall(("screenOpen \"" + ownTitle() + '"').c_str());
     const auto isMenu = [](const Module* module) { return !std::strcmp(module->entry, "BelvaneMenu"); };
     const Module* menu = nullptr;
     for (const Module* module : started) {

@@ -19,6 +19,7 @@ public:
     bool isHeld(Address address) const final;
     bool turn(Address address, int clicks) final;
     bool move(Address address, int position) final;
+    int position(Address address) const final;
     std::vector<Address> fitted(Kind kind) const override;
     unsigned changes() const final { return changeCount; }
 

@@ -50,10 +50,8 @@ bool FittedPanel::key(Address address, bool down)
         return false;
     const u16 bit = u16(1 << found->second % 16);
     auto& word = keyWords[found->second / 16];
-    if (down)
-        word &= u16(~bit);
-    else
-        word |= bit;
+    const u16 before = down ? word.fetch_and(u16(~bit)) : word.fetch_or(bit);
+    changeCount += !(before & bit) != down;
     return true;
 }
 
@@ -75,8 +73,14 @@ bool FittedPanel::move(Address address, int position)
 {
     const auto found = faders.find(address);
     if (found != faders.end())
-        positions[found->second] = u16(std::clamp(position, 0, 4095));
+        show(positions[found->second], u16(std::clamp(position, 0, 4095)));
     return found != faders.end();
+}
+
+int FittedPanel::position(Address address) const
+{
+    const auto found = faders.find(address);
+    return found != faders.end() ? int(positions[found->second]) : 0;
 }
 
 std::vector<Address> FittedPanel::fitted(Kind kind) const

@@ -38,6 +38,7 @@ public:
     virtual bool move(Address fader, int position) = 0;  // 0 to 4095; the joystick is 0x5700, 0x5701, 0x5702
 
     virtual bool isHeld(Address key) const = 0;
+    virtual int position(Address fader) const = 0;  // 0 for one that is not fitted
 
     // Eyes and ears. What is not fitted is dark, 0 or "".
     virtual Light lamp(Address lamp) const = 0;

@@ -1,171 +1,244 @@
-// A picture of the panel: its sections as they lie on the desk, with names, keys and lamps as they are now.
-#include "platform/electronics/front_panel.h"
+#include "platform/graphics/panel_picture.h"
+
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
-#include <cairo/cairo.h>
+#include <algorithm>
+#include <utility>
+#include <cmath>
+#include <numbers>
 
-using electronics::Address;
 using electronics::Kind;
+
+namespace panel {
 
 namespace {
 
-constexpr int KEY_WIDTH = 32, KEY_HEIGHT = 22, DISPLAY_HEIGHT = 15, GAP = 3, BLOCK_GAP = 26;
-constexpr Address NOTHING = 0xFFFF;
-
-struct Line {
-    Kind kind;
-    std::vector<Address> controls;  // NOTHING leaves a place free
+struct Colour {
+    double red, green, blue;
 };
-using Block = std::vector<Line>;
+constexpr Colour DESK{0.13, 0.14, 0.15}, PLATE{0.21, 0.22, 0.235}, PLATE_EDGE{0.30, 0.31, 0.33}, PRINT{0.78, 0.79, 0.80};
+constexpr Colour KEY{0.33, 0.34, 0.355}, LAMP{0.12, 0.12, 0.12}, GLASS{0.04, 0.09, 0.06}, GLOWING{0.58, 0.96, 0.48};
+constexpr Colour KNOB{0.10, 0.10, 0.11}, SLOT{0.07, 0.07, 0.08}, CAP{0.70, 0.71, 0.72}, HAND{1, 1, 1};
+constexpr Colour OWN_LIGHT{1.00, 0.74, 0.16}, DARK_PRINT{0.08, 0.07, 0.05};
 
-struct Size {
-    int width = 0, height = 0;
-};
+void use(cairo_t* cairo, const Colour& colour) { cairo_set_source_rgb(cairo, colour.red, colour.green, colour.blue); }
 
-int heightOf(Kind kind) { return kind == Kind::display ? DISPLAY_HEIGHT : KEY_HEIGHT; }
-
-Size sizeOf(const Block& block)
+void trace(cairo_t* cairo, const Box& box, double radius)
 {
-    Size result;
-    for (const Line& line : block) {
-        result.width = std::max(result.width, int(line.controls.size()) * (KEY_WIDTH + GAP));
-        result.height += heightOf(line.kind) + GAP;
-    }
-    return result;
+    constexpr double QUARTER = std::numbers::pi / 2;
+    const double left = box.x + radius, right = box.right() - radius, top = box.y + radius, bottom = box.bottom() - radius;
+    cairo_new_sub_path(cairo);
+    cairo_arc(cairo, right, top, radius, -QUARTER, 0);
+    cairo_arc(cairo, right, bottom, radius, 0, QUARTER);
+    cairo_arc(cairo, left, bottom, radius, QUARTER, 2 * QUARTER);
+    cairo_arc(cairo, left, top, radius, 2 * QUARTER, 3 * QUARTER);
+    cairo_close_path(cairo);
 }
 
-// --- what lies where ---------------------------------------------------------------------------------------------
-
-/// Sections from top to bottom and from left to right.
-const std::vector<std::vector<int>> DESK{{0x40, 0x54, 0x5B, 0x5A, 0x5C},
-                                         {0x10, 0x12, 0x11, 0x13, 0x59},
-                                         {0x20, 0x22, 0x21, 0x23, 0x56, 0x55},
-                                         {0x30, 0x32, 0x31, 0x33, 0x58},
-                                         {0x00, 0x02, 0x01, 0x03, 0x04, 0x57}};
-
-bool isBusRow(int section) { return section < 0x40 && section % 16 == 0; }
-
-/// The keys of each bus, and the names above them, stand in columns. All others stand side by side.
-void layOut(Block& block, int section, Kind kind, const std::vector<Address>& all)
+void fill(cairo_t* cairo, const Box& box, double radius, const Colour& colour)
 {
-    constexpr int COLUMNS = 0x23, DISTANCE = 0x40;
-    const std::size_t perLine = isBusRow(section) ? COLUMNS : section == 0x40 ? 32 : 8;
-    Line others{kind, {}};
-    int bus = -1;
-    for (const Address address : all) {
-        const int number = address & 0xFF, column = number % DISTANCE;
-        if (address >> 8 != section)
-            continue;
-        if (isBusRow(section) && column < COLUMNS) {
-            if (std::exchange(bus, number / DISTANCE) != number / DISTANCE)
-                block.push_back({kind, {}});
-            block.back().controls.resize(std::size_t(column), NOTHING);
-            block.back().controls.push_back(address);
-            continue;
-        }
-        if (others.controls.size() == perLine)
-            block.push_back(std::exchange(others, {kind, {}}));
-        others.controls.push_back(address);
-    }
-    if (!others.controls.empty())
-        block.push_back(std::move(others));
-}
-
-// --- drawing -----------------------------------------------------------------------------------------------------
-
-void fill(cairo_t* cairo, int x, int y, int height, double red, double green, double blue)
-{
-    cairo_set_source_rgb(cairo, red, green, blue);
-    cairo_rectangle(cairo, x, y, KEY_WIDTH, height);
+    use(cairo, colour);
+    trace(cairo, box, radius);
     cairo_fill(cairo);
 }
 
-void drawDisplay(cairo_t* cairo, int x, int y, Address display)
+enum class Face { print, caption, display };
+
+void choose(cairo_t* cairo, Face face)
 {
-    std::string text = electronics::frontPanel().text(display);
-    std::ranges::replace_if(
-        text, [](char letter) { return letter < ' ' || letter > '~'; }, '?');
-    fill(cairo, x, y, DISPLAY_HEIGHT, 0.04, 0.10, 0.07);
-    cairo_set_source_rgb(cairo, 0.55, 0.95, 0.45);
-    cairo_move_to(cairo, x + 2, y + DISPLAY_HEIGHT - 4);
+    const bool isDisplay = face == Face::display;
+    cairo_select_font_face(cairo, isDisplay ? "Liberation Mono" : "Liberation Sans Narrow", CAIRO_FONT_SLANT_NORMAL,
+                           isDisplay ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
+    cairo_set_font_size(cairo, face == Face::print ? 7.5 : 10);
+}
+
+/// In the middle of a box, narrower where it would not fit.
+void print(cairo_t* cairo, const Box& box, const std::string& text)
+{
+    cairo_text_extents_t size;
+    cairo_text_extents(cairo, text.c_str(), &size);
+    const double narrowed = std::min(1.0, (box.width - 1) / std::max(size.x_advance, 1.0));
+    cairo_font_extents_t font;
+    cairo_font_extents(cairo, &font);
+    cairo_save(cairo);
+    cairo_translate(cairo, box.x + (box.width - size.x_advance * narrowed) / 2,
+                    box.y + (box.height + font.ascent - font.descent) / 2);
+    cairo_scale(cairo, narrowed, 1);
+    cairo_move_to(cairo, 0, 0);
     cairo_show_text(cairo, text.c_str());
+    cairo_restore(cairo);
 }
 
-void drawKey(cairo_t* cairo, int x, int y, Address key)
+void printLegend(cairo_t* cairo, const Box& box, const std::string& legend)
 {
-    const electronics::Light light = electronics::frontPanel().lamp(key);
-    const double glow = 0.16 + electronics::frontPanel().lowLight(key) / 60.0, own = light.own / 255.0;
-    const auto mixed = [&](double share, int part) { return std::min(1.0, glow + own * share + part / 255.0); };
-    fill(cairo, x, y, KEY_HEIGHT, mixed(0.84, light.red), mixed(0.62, light.green), mixed(0.10, light.blue));
-    if (electronics::frontPanel().isHeld(key)) {
-        cairo_set_source_rgb(cairo, 1, 1, 1);
-        cairo_rectangle(cairo, x + 1, y + 1, KEY_WIDTH - 2, KEY_HEIGHT - 2);
-        cairo_stroke(cairo);
-    }
+    choose(cairo, Face::print);
+    const std::size_t cut = legend.find('_');
+    if (cut == legend.npos)
+        return print(cairo, box, legend);
+    const int half = box.height / 2;
+    print(cairo, {box.x, box.y + 1, box.width, half}, legend.substr(0, cut));
+    print(cairo, {box.x, box.y + half - 1, box.width, half}, legend.substr(cut + 1));
 }
 
-void draw(cairo_t* cairo, int section, const Block& block, int left, int top)
+/// A lamp shines through what it lies under.
+Colour lit(const Colour& dark, const electronics::Light& light, int lowLight)
 {
-    cairo_set_source_rgb(cairo, 0.8, 0.8, 0.8);
-    cairo_move_to(cairo, left, top - 5);
-    cairo_show_text(cairo, electronics::sectionName(section).c_str());
-    for (const Line& line : block) {
-        int x = left;
-        for (const Address address : line.controls) {
-            if (address != NOTHING)
-                line.kind == Kind::display ? drawDisplay(cairo, x, top, address) : drawKey(cairo, x, top, address);
-            x += KEY_WIDTH + GAP;
-        }
-        top += heightOf(line.kind) + GAP;
-    }
-}
-
-bool save(const char* file)
-{
-    const auto keys = electronics::frontPanel().fitted(Kind::key);
-    const auto displays = electronics::frontPanel().fitted(Kind::display);
-    struct Placed {
-        int section, x, y;
-        Block block;
+    const double own = light.own / 255.0, low = lowLight / 80.0;
+    const auto mixed = [=](double unlit, double colour, int part) {
+        return std::min(1.0, unlit * (1 - own) + colour * own + low + part / 255.0);
     };
-    std::vector<Placed> all;
-    Size desk{BLOCK_GAP, BLOCK_GAP};
-    for (const std::vector<int>& row : DESK) {
-        int x = BLOCK_GAP, height = 0;
-        for (const int section : row) {
-            Block block;
-            layOut(block, section, Kind::display, displays);
-            layOut(block, section, Kind::key, keys);
-            if (block.empty())
-                continue;
-            const Size size = sizeOf(block);
-            all.push_back({section, x, desk.height, std::move(block)});
-            x += size.width + BLOCK_GAP;
-            height = std::max(height, size.height);
-        }
-        desk.width = std::max(desk.width, x);
-        desk.height += height ? height + BLOCK_GAP : 0;
-    }
-    cairo_surface_t* const surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, desk.width, desk.height);
-    cairo_t* const cairo = cairo_create(surface);
-    cairo_set_source_rgb(cairo, 0.30, 0.31, 0.33);
-    cairo_paint(cairo);
-    cairo_select_font_face(cairo, "monospace", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
-    cairo_set_font_size(cairo, 11);
-    for (const auto& [section, x, y, block] : all)
-        draw(cairo, section, block, x, y);
-    const bool isWritten = cairo_surface_write_to_png(surface, file) == CAIRO_STATUS_SUCCESS;
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
-    return isWritten;
+    return {mixed(dark.red, OWN_LIGHT.red, light.red), mixed(dark.green, OWN_LIGHT.green, light.green),
+            mixed(dark.blue, OWN_LIGHT.blue, light.blue)};
 }
 
-void picture(const char* file)
+void drawKnob(cairo_t* cairo, const Box& box, const std::string& legend)
 {
-    if (!file || !save(file))
+    const double radius = box.width / 2.0 - 1, x = box.x + box.width / 2.0, y = box.y + box.height / 2.0;
+    for (const auto& [size, colour] : {std::pair(radius, CAP), {radius - 1, KNOB}}) {
+        use(cairo, colour);
+        cairo_arc(cairo, x, y, size, 0, 2 * std::numbers::pi);
+        cairo_fill(cairo);
+    }
+    use(cairo, PRINT);
+    printLegend(cairo, box, legend);
+}
+
+}  // namespace
+
+Picture::Picture(const electronics::FrontPanel& newPanel, double scale)
+    : panel(newPanel),
+      desk(layOut(newPanel)),
+      enlarged(scale),
+      image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, int(std::ceil(desk.width * scale)),
+                                       int(std::ceil(desk.height * scale))),
+            cairo_surface_destroy),
+      cairo(cairo_create(image.get()), cairo_destroy)
+{
+    cairo_scale(cairo.get(), scale, scale);
+    drawBackground();
+}
+
+void Picture::drawBackground()
+{
+    cairo_t* const on = cairo.get();
+    use(on, DESK);
+    cairo_paint(on);
+    choose(on, Face::caption);
+    for (const Caption& section : desk.sections) {
+        fill(on, section.box, 4, PLATE);
+        use(on, PLATE_EDGE);
+        cairo_set_line_width(on, 1);
+        trace(on, section.box, 4);
+        cairo_stroke(on);
+        use(on, PRINT);
+        cairo_move_to(on, section.box.x + 6, section.box.y + 10.5);
+        cairo_show_text(on, section.text.c_str());
+    }
+    choose(on, Face::print);
+    use(on, PRINT);
+    for (const Caption& row : desk.rows)
+        print(on, row.box, row.text);
+}
+
+Picture::Look Picture::lookAt(const Control& control) const
+{
+    const electronics::Address address = control.address;
+    switch (control.kind) {
+    case Kind::key:
+    case Kind::lamp:
+        return {.light = panel.lamp(address), .lowLight = panel.lowLight(address), .isHeld = panel.isHeld(address), .text = {}};
+    case Kind::display:
+        return {.light = {}, .text = panel.text(address)};
+    case Kind::fader:
+        if (address == JOYSTICK_Y)  // is drawn with the first
+            return {};
+        return {.light = {}, .lowLight = address == JOYSTICK_X ? panel.position(JOYSTICK_Y) : 0, .position = panel.position(address), .text = {}};
+    default:
+        return {};
+    }
+}
+
+bool Picture::update()
+{
+    const unsigned now = panel.changes();
+    if (!shown.empty() && std::exchange(changes, now) == now)
+        return false;
+    changes = now;
+    const bool isFirst = shown.empty();
+    shown.resize(desk.controls.size());
+    bool isChanged = false;
+    for (std::size_t at = 0; at < shown.size(); at++) {
+        Look look = lookAt(desk.controls[at]);
+        if (!isFirst && look == shown[at])
+            continue;
+        draw(desk.controls[at], look);
+        shown[at] = std::move(look);
+        isChanged = true;
+    }
+    cairo_surface_flush(image.get());
+    return isChanged;
+}
+
+void Picture::draw(const Control& control, const Look& look)
+{
+    cairo_t* const on = cairo.get();
+    const Box& box = control.box;
+    const auto drawCap = [&](const Box& cap) {
+        fill(on, cap, 2, CAP);
+        fill(on, {cap.x + 1, cap.y + cap.height / 2, cap.width - 2, 1}, 0, KNOB);
+    };
+    const auto along = [](int position, int length) { return position * length / 4095; };
+    switch (control.kind) {
+    case Kind::key: {
+        const Colour colour = lit(KEY, look.light, look.lowLight);
+        fill(on, box, 2, colour);
+        use(on, colour.red + colour.green + colour.blue > 1.35 ? DARK_PRINT : PRINT);
+        printLegend(on, box, control.legend);
+        if (look.isHeld) {
+            use(on, HAND);
+            cairo_set_line_width(on, 1.5);
+            trace(on, {box.x + 1, box.y + 1, box.width - 2, box.height - 2}, 1.5);
+            cairo_stroke(on);
+        }
+        break;
+    }
+    case Kind::lamp:
+        fill(on, box, 1, lit(LAMP, look.light, look.lowLight));
+        break;
+    case Kind::display: {
+        std::string text = look.text;
+        std::ranges::replace_if(
+            text, [](char letter) { return letter < ' ' || letter > '~'; }, '?');
+        fill(on, box, 0, GLASS);
+        use(on, GLOWING);
+        choose(on, Face::display);
+        print(on, box, text);
+        break;
+    }
+    case Kind::digipot:
+        drawKnob(on, box, control.legend);
+        break;
+    default:
+        if (control.address == JOYSTICK_Y)
+            break;
+        fill(on, box, 3, SLOT);
+        if (control.address == JOYSTICK_X)
+            drawKnob(on, {box.x + along(look.position, box.width - 20), box.y + along(4095 - look.lowLight, box.height - 20), 20, 20}, "");
+        else if (control.address == JOYSTICK_Z)
+            drawCap({box.x + along(look.position, box.width - 12), box.y, 12, box.height});
+        else
+            drawCap({box.x, box.y + along(4095 - look.position, box.height - 12), box.width, 12});
+    }
+}
+
+static void picture(const char* file)
+{
+    Picture picture(electronics::frontPanel(), 1.25);
+    picture.update();
+    if (!file || cairo_surface_write_to_png(picture.surface(), file) != CAIRO_STATUS_SUCCESS)
         printErr("picture: can't write %s\n", file ? file : "without a file name, like picture \"panel.png\"");
 }
 SHELL_COMMAND(picture);
 
-}  // namespace
+}  // namespace panel

@@ -10,8 +10,8 @@
 namespace screen {
 
 /// Shows the display in a window, enlarged by whole numbers. The left mouse button is the finger, the right button the
-/// mouse's right one. Closing it switches the board off. False when the host has no display; without a window the
-/// process draws the same pixels.
+/// mouse's right one. Closing it switches the board off. A second window beside it shows the panel's keys. False when
+/// the host has no display; without a window the process draws the same pixels.
 bool open(const char* title);
 void close();
 

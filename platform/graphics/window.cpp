@@ -1,9 +1,10 @@
-// A thread of the host runs the window. It takes finished pictures and sends what the mouse does as packets of the
-// hardware; no task ever waits for it.
+// A thread of the host runs the windows of touch screen and keys. It takes finished pictures and sends what the mouse
+// does as packets of the hardware; no task ever waits for it.
 #include "platform/graphics/window.h"
 
 #include "platform/board/outside.h"
 #include "platform/graphics/graphics.h"
+#include "platform/graphics/panel_window.h"
 #include "platform/graphics/screen.h"
 #include "platform/kernel/host.h"
 
@@ -11,6 +12,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <future>
+#include <numeric>
 
 namespace {
 
@@ -56,6 +58,7 @@ struct Window {
     SDL_Texture* texture = nullptr;
     bool touched = false;
     int x = 0, y = 0;
+    panel::Window keys{electronics::frontPanel()};
 };
 
 std::unique_ptr<Window> open;
@@ -74,9 +77,21 @@ bool Window::create(const char* title)
     SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "nearest");
     SDL_DisplayMode desktop{};
     SDL_GetDesktopDisplayMode(0, &desktop);
-    const int scale = std::clamp(std::min(desktop.w / WIDTH, (desktop.h - 100) / HEIGHT), 1, 2);
-    window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, WIDTH * scale, HEIGHT * scale,
-                              SDL_WINDOW_RESIZABLE);
+    // The touch screen stands in the upper right corner, the keys in the lower left one: side by side where there is
+    // room. Panels with neighbouring addresses stand a step apart.
+    constexpr int FRAME = 40, STEP = 30, STEPS = 8;
+    const int apart = std::accumulate(title, title + std::strlen(title), 0) % STEPS * STEP;
+    const panel::Layout layout = panel::layOut(electronics::frontPanel());
+    const auto fitting = [&](int width) {
+        return std::min(double(width) / layout.width, double(desktop.h - 2 * FRAME) / layout.height);
+    };
+    const double keysScale = std::max(std::min(fitting(desktop.w), 1.0), std::min(fitting(desktop.w - WIDTH), 2.0));
+    const int keysWidth = int(layout.width * keysScale), keysHeight = int(layout.height * keysScale);
+    const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
+    keys.open(title, std::clamp(apart, 0, std::max(0, desktop.w - keysWidth)),
+              std::max(FRAME, desktop.h - keysHeight - FRAME - apart), keysScale);
+    window = SDL_CreateWindow(title, std::max(0, desktop.w - WIDTH * scale - apart), FRAME + apart, WIDTH * scale,
+                              HEIGHT * scale, SDL_WINDOW_RESIZABLE);
     renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
     texture = renderer ? SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING, WIDTH, HEIGHT)
                        : nullptr;
@@ -90,6 +105,7 @@ bool Window::create(const char* title)
 
 void Window::destroy()
 {
+    keys.close();
     SDL_DestroyTexture(texture);
     SDL_DestroyRenderer(renderer);
     SDL_DestroyWindow(window);
@@ -102,9 +118,14 @@ void Window::run()
         SDL_Event event;
         bool redraw = false;
         for (bool any = SDL_WaitEventTimeout(&event, 10); any; any = SDL_PollEvent(&event)) {
+            if (keys.isMeant(event)) {
+                keys.serve(event);
+                continue;
+            }
             serve(event);
             redraw |= event.type == SDL_WINDOWEVENT;
         }
+        keys.refresh();
         if (const auto* picture = pictures.take()) {
             SDL_UpdateTexture(texture, nullptr, picture->data(), WIDTH * 2);
             redraw = true;
@@ -123,7 +144,8 @@ void Window::serve(const SDL_Event& event)
         x = std::clamp(column, 0, WIDTH - 1);
         y = std::clamp(line, 0, HEIGHT - 1);
     };
-    if (event.type == SDL_QUIT) {
+    const bool isClosed = event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE;
+    if (event.type == SDL_QUIT || isClosed) {
         ended = true;
         kernel::stop(0);
     } else if (event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_LEFT) {

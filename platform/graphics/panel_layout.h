@@ -1,0 +1,52 @@
+// Where the keys, lamps, displays, digipots and levers of a panel lie, and what is printed on them. The wiring says which
+// of them a panel has. Tables say how the sections of each kind are arranged, so they serve every model.
+#pragma once
+
+#include "platform/electronics/front_panel.h"
+
+namespace panel {
+
+struct Box {
+    int x = 0, y = 0, width = 0, height = 0;
+
+    bool has(int column, int line) const
+    {
+        return x <= column && column < x + width && y <= line && line < y + height;
+    }
+    int right() const { return x + width; }
+    int bottom() const { return y + height; }
+};
+
+struct Control {
+    electronics::Kind kind;
+    electronics::Address address;
+    Box box;
+    std::string legend;  // '_' begins its second line
+};
+
+/// A section's plate with its name above, or the name of a row beside it.
+struct Caption {
+    std::string text;
+    Box box;
+};
+
+/// In pixels at the size at which the print is easily read.
+struct Layout {
+    int width = 0, height = 0;
+    std::vector<Caption> sections, rows;
+    std::vector<Control> controls;
+
+    /// What a hand there would touch; null when nothing is there. A joystick is two faders in one place.
+    const Control* at(int x, int y) const;
+};
+
+Layout layOut(const electronics::FrontPanel& panel);
+
+/// As "M/E 1, transition: MIX 0x1109".
+std::string describe(const Control& control);
+
+// The joystick returns to the middle when it is let go. It moves the first two of its faders, its knob the third.
+constexpr int JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
+constexpr bool isJoystick(electronics::Address fader) { return fader >> 8 == JOYSTICK_X >> 8; }
+
+}  // namespace panel

@@ -1,0 +1,46 @@
+// A picture of the panel as it is now. The window, the shell's `picture` and README show the same one.
+#pragma once
+
+#include "platform/graphics/panel_layout.h"
+
+#include <cairo/cairo.h>
+#include <memory>
+
+namespace panel {
+
+class Picture {
+public:
+    /// At a scale of 1 the print is easily read.
+    Picture(const electronics::FrontPanel& panel, double scale);
+
+    /// Draws what looks different from last time; false when nothing does.
+    bool update();
+
+    const Layout& layout() const { return desk; }
+    double scale() const { return enlarged; }
+    cairo_surface_t* surface() const { return image.get(); }
+
+private:
+    /// What is seen of a control. A lamp's is its light, a fader's its position.
+    struct Look {
+        electronics::Light light;
+        int lowLight = 0, position = 0;
+        bool isHeld = false;
+        std::string text;
+
+        bool operator==(const Look&) const = default;
+    };
+    Look lookAt(const Control& control) const;
+    void drawBackground();
+    void draw(const Control& control, const Look& look);
+
+    const electronics::FrontPanel& panel;
+    const Layout desk;
+    const double enlarged;
+    std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> image;
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo;
+    std::vector<Look> shown;
+    unsigned changes = 0;
+};
+
+}  // namespace panel
