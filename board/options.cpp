@@ -15,7 +15,7 @@ const char* const usage = R"(The processor board of a video switcher's control p
   --mainframe ADDRESS     the mainframe that the panel works with
   --no-peer               start no stand-in for the mainframe
   --set KEY=VALUE         a line of the folder's board.ini; may be repeated
-  --headless              without a window for the touch screen
+  --headless              without windows for touch screen and keys
   --modules NAME,...      load only these of the panel's modules, or "none"
   --service NAME=PORT     move a service (tftpd, ftpd, tftp, ...) to another port; may be repeated
   --help                  this text

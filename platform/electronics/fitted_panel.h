@@ -20,6 +20,7 @@ public:
     bool turn(Address address, int clicks) final;
     bool move(Address address, int position) final;
     int position(Address address) const final;
+    int turned(Address address) const final;
     std::vector<Address> fitted(Kind kind) const override;
     unsigned changes() const final { return changeCount; }
 
@@ -46,6 +47,7 @@ private:
 
     const Inputs keys, digipots, faders;
     std::vector<std::pair<u32, u32>> ranges;
+    std::vector<std::atomic<int>> turns;  // of the digipots
     std::atomic<unsigned> changeCount = 0;
 };
 

@@ -22,7 +22,8 @@ FittedPanel::FittedPanel(const Wiring& newWiring)
       positions(newWiring.faders.size()),
       keys(inputsOf(newWiring.keys)),
       digipots(inputsOf(newWiring.digipots)),
-      faders(inputsOf(newWiring.faders))
+      faders(inputsOf(newWiring.faders)),
+      turns(newWiring.digipots.size())
 {
     for (auto& word : keyWords)
         word = 0xFFFF;
@@ -64,9 +65,17 @@ bool FittedPanel::isHeld(Address address) const
 bool FittedPanel::turn(Address address, int clicks)
 {
     const auto found = digipots.find(address);
-    if (found != digipots.end())
-        turnDigipot(found->second, clicks);
-    return found != digipots.end();
+    if (found == digipots.end())
+        return false;
+    turnDigipot(found->second, clicks);
+    show(turns[found->second], turns[found->second] + clicks);
+    return true;
+}
+
+int FittedPanel::turned(Address address) const
+{
+    const auto found = digipots.find(address);
+    return found != digipots.end() ? int(turns[found->second]) : 0;
 }
 
 bool FittedPanel::move(Address address, int position)

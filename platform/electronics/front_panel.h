@@ -39,6 +39,7 @@ public:
 
     virtual bool isHeld(Address key) const = 0;
     virtual int position(Address fader) const = 0;  // 0 for one that is not fitted
+    virtual int turned(Address digipot) const = 0;  // clicks from where it was at the start
 
     // Eyes and ears. What is not fitted is dark, 0 or "".
     virtual Light lamp(Address lamp) const = 0;

@@ -157,7 +157,7 @@ constexpr Run RUNS[] = {
     {DELEGATION, 1, KEY, 0x08, 0x0B, "1 2 3 4"}, {DELEGATION, 1, KEY, 0x0C, 0x0F, "1 2 3 4"},
     {DELEGATION, 2, KEY, 0x20, 0x23, "MENU_1 MENU_2 MENU_3 MENU_4"}, {DELEGATION, 2, LED, 0x10, 0x17},
 
-    {MENU, 0, KNOB, 0x00, 0x03}, {MENU, 1, KEY, 0x00, 0x03, "1 2 3 4"}, {MENU, 2, KEY, 0x04, 0x07, "5 6 7 8"},
+    {MENU, 0, KNOB, 0x00, 0x03, "1 2 3 4"}, {MENU, 1, KEY, 0x00, 0x03, "1 2 3 4"}, {MENU, 2, KEY, 0x04, 0x07, "5 6 7 8"},
     {MENU, 3, KEY, 0x08, 0x0B, "M/E_1 M/E_2 M/E_3 M/E_4"},
 };
 

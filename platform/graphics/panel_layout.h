@@ -45,6 +45,9 @@ Layout layOut(const electronics::FrontPanel& panel);
 /// As "M/E 1, transition: MIX 0x1109".
 std::string describe(const Control& control);
 
+// Faders go from 0 to their end. The cap of a lever and the joystick's knob are as long as this.
+constexpr int FADER_END = 4095, CAP = 12, STICK = 20;
+
 // The joystick returns to the middle when it is let go. It moves the first two of its faders, its knob the third.
 constexpr int JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
 constexpr bool isJoystick(electronics::Address fader) { return fader >> 8 == JOYSTICK_X >> 8; }

@@ -19,7 +19,7 @@ struct Colour {
 };
 constexpr Colour DESK{0.13, 0.14, 0.15}, PLATE{0.21, 0.22, 0.235}, PLATE_EDGE{0.30, 0.31, 0.33}, PRINT{0.78, 0.79, 0.80};
 constexpr Colour KEY{0.33, 0.34, 0.355}, LAMP{0.12, 0.12, 0.12}, GLASS{0.04, 0.09, 0.06}, GLOWING{0.58, 0.96, 0.48};
-constexpr Colour KNOB{0.10, 0.10, 0.11}, SLOT{0.07, 0.07, 0.08}, CAP{0.70, 0.71, 0.72}, HAND{1, 1, 1};
+constexpr Colour KNOB{0.10, 0.10, 0.11}, SLOT{0.07, 0.07, 0.08}, METAL{0.70, 0.71, 0.72}, HAND{1, 1, 1};
 constexpr Colour OWN_LIGHT{1.00, 0.74, 0.16}, DARK_PRINT{0.08, 0.07, 0.05};
 
 void use(cairo_t* cairo, const Colour& colour) { cairo_set_source_rgb(cairo, colour.red, colour.green, colour.blue); }
@@ -92,16 +92,24 @@ Colour lit(const Colour& dark, const electronics::Light& light, int lowLight)
             mixed(dark.blue, OWN_LIGHT.blue, light.blue)};
 }
 
-void drawKnob(cairo_t* cairo, const Box& box, const std::string& legend)
+void drawKnob(cairo_t* cairo, const Box& box, const std::string& legend, int clicks = 0)
 {
+    constexpr int CLICKS_AROUND = 24, MARK = 4;
     const double radius = box.width / 2.0 - 1, x = box.x + box.width / 2.0, y = box.y + box.height / 2.0;
-    for (const auto& [size, colour] : {std::pair(radius, CAP), {radius - 1, KNOB}}) {
+    for (const auto& [size, colour] : {std::pair(radius, METAL), {radius - 1, KNOB}}) {
         use(cairo, colour);
         cairo_arc(cairo, x, y, size, 0, 2 * std::numbers::pi);
         cairo_fill(cairo);
     }
     use(cairo, PRINT);
+    if (legend.empty())
+        return;
     printLegend(cairo, box, legend);
+    const double angle = 2 * std::numbers::pi * clicks / CLICKS_AROUND, across = std::sin(angle), up = std::cos(angle);
+    cairo_set_line_width(cairo, 2);
+    cairo_move_to(cairo, x + across * radius, y - up * radius);
+    cairo_line_to(cairo, x + across * (radius - MARK), y - up * (radius - MARK));
+    cairo_stroke(cairo);
 }
 
 }  // namespace
@@ -147,13 +155,15 @@ Picture::Look Picture::lookAt(const Control& control) const
     switch (control.kind) {
     case Kind::key:
     case Kind::lamp:
-        return {.light = panel.lamp(address), .lowLight = panel.lowLight(address), .isHeld = panel.isHeld(address), .text = {}};
+        return {.light = panel.lamp(address), .lowLight = panel.lowLight(address), .isHeld = panel.isHeld(address)};
     case Kind::display:
-        return {.light = {}, .text = panel.text(address)};
+        return {.text = panel.text(address)};
+    case Kind::digipot:
+        return {.position = panel.turned(address)};
     case Kind::fader:
         if (address == JOYSTICK_Y)  // is drawn with the first
             return {};
-        return {.light = {}, .lowLight = address == JOYSTICK_X ? panel.position(JOYSTICK_Y) : 0, .position = panel.position(address), .text = {}};
+        return {.position = panel.position(address), .height = address == JOYSTICK_X ? panel.position(JOYSTICK_Y) : 0};
     default:
         return {};
     }
@@ -185,10 +195,10 @@ void Picture::draw(const Control& control, const Look& look)
     cairo_t* const on = cairo.get();
     const Box& box = control.box;
     const auto drawCap = [&](const Box& cap) {
-        fill(on, cap, 2, CAP);
+        fill(on, cap, 2, METAL);
         fill(on, {cap.x + 1, cap.y + cap.height / 2, cap.width - 2, 1}, 0, KNOB);
     };
-    const auto along = [](int position, int length) { return position * length / 4095; };
+    const auto along = [](int position, int length) { return position * length / FADER_END; };
     switch (control.kind) {
     case Kind::key: {
         const Colour colour = lit(KEY, look.light, look.lowLight);
@@ -217,18 +227,19 @@ void Picture::draw(const Control& control, const Look& look)
         break;
     }
     case Kind::digipot:
-        drawKnob(on, box, control.legend);
+        drawKnob(on, box, control.legend, look.position);
         break;
     default:
         if (control.address == JOYSTICK_Y)
             break;
         fill(on, box, 3, SLOT);
         if (control.address == JOYSTICK_X)
-            drawKnob(on, {box.x + along(look.position, box.width - 20), box.y + along(4095 - look.lowLight, box.height - 20), 20, 20}, "");
+            drawKnob(on, {box.x + along(look.position, box.width - STICK),
+                          box.y + along(FADER_END - look.height, box.height - STICK), STICK, STICK}, "");
         else if (control.address == JOYSTICK_Z)
-            drawCap({box.x + along(look.position, box.width - 12), box.y, 12, box.height});
+            drawCap({box.x + along(look.position, box.width - CAP), box.y, CAP, box.height});
         else
-            drawCap({box.x, box.y + along(4095 - look.position, box.height - 12), box.width, 12});
+            drawCap({box.x, box.y + along(FADER_END - look.position, box.height - CAP), box.width, CAP});
     }
 }
 

@@ -21,12 +21,13 @@ public:
     cairo_surface_t* surface() const { return image.get(); }
 
 private:
-    /// What is seen of a control. A lamp's is its light, a fader's its position.
+    /// What is seen of a control.
     struct Look {
-        electronics::Light light;
-        int lowLight = 0, position = 0;
+        electronics::Light light{};
+        int lowLight = 0;
+        int position = 0, height = 0;  // of a fader or digipot; the second one is the joystick's
         bool isHeld = false;
-        std::string text;
+        std::string text{};
 
         bool operator==(const Look&) const = default;
     };

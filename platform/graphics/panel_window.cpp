@@ -101,7 +101,6 @@ void Window::press(const Control& control)
 {
     letGo();
     grabbed = control;
-    SDL_CaptureMouse(SDL_TRUE);
     if (control.kind == Kind::key) {
         lifting.erase(control.address);
         panel.key(control.address, true);
@@ -115,7 +114,6 @@ void Window::letGo()
     constexpr int MIDDLE = 2048;
     if (!grabbed)
         return;
-    SDL_CaptureMouse(SDL_FALSE);
     const auto [kind, address, box, legend] = *std::exchange(grabbed, {});
     if (kind == Kind::key) {
         held.insert(address);
@@ -132,18 +130,17 @@ void Window::drag()
     if (!grabbed || grabbed->kind != Kind::fader)
         return;
     // The middle of its cap is under the mouse.
-    constexpr int END = 4095, CAP = 12, KNOB = 20;
     const Box& box = grabbed->box;
-    const auto part = [=](int place, int length, int cap) {
-        return std::clamp((place - cap / 2) * END / (length - cap), 0, END);
+    const auto part = [](int place, int length, int cap) {
+        return std::clamp((place - cap / 2) * FADER_END / (length - cap), 0, FADER_END);
     };
     if (grabbed->address == JOYSTICK_X) {
-        panel.move(JOYSTICK_X, part(x - box.x, box.width, KNOB));
-        panel.move(JOYSTICK_Y, END - part(y - box.y, box.height, KNOB));
+        panel.move(JOYSTICK_X, part(x - box.x, box.width, STICK));
+        panel.move(JOYSTICK_Y, FADER_END - part(y - box.y, box.height, STICK));
     } else if (grabbed->address == JOYSTICK_Z) {
         panel.move(JOYSTICK_Z, part(x - box.x, box.width, CAP));
     } else {
-        panel.move(grabbed->address, END - part(y - box.y, box.height, CAP));
+        panel.move(grabbed->address, FADER_END - part(y - box.y, box.height, CAP));
     }
 }
 

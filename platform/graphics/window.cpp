@@ -85,12 +85,15 @@ bool Window::create(const char* title)
     const auto fitting = [&](int width) {
         return std::min(double(width) / layout.width, double(desktop.h - 2 * FRAME) / layout.height);
     };
-    const double keysScale = std::max(std::min(fitting(desktop.w), 1.0), std::min(fitting(desktop.w - WIDTH), 2.0));
+    constexpr double LEGIBLE = 0.85;
+    const double beside = fitting(desktop.w - WIDTH);
+    const double keysScale = beside >= LEGIBLE ? std::min(beside, 2.0) : std::min(fitting(desktop.w), 1.0);
     const int keysWidth = int(layout.width * keysScale), keysHeight = int(layout.height * keysScale);
     const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
-    keys.open(title, std::clamp(apart, 0, std::max(0, desktop.w - keysWidth)),
+    const int room = desktop.w - keysWidth - WIDTH * scale, aside = room < 0 ? apart : std::min(apart, room / 2);
+    keys.open(title, std::clamp(aside, 0, std::max(0, desktop.w - keysWidth)),
               std::max(FRAME, desktop.h - keysHeight - FRAME - apart), keysScale);
-    window = SDL_CreateWindow(title, std::max(0, desktop.w - WIDTH * scale - apart), FRAME + apart, WIDTH * scale,
+    window = SDL_CreateWindow(title, std::max(0, desktop.w - WIDTH * scale - aside), FRAME + apart, WIDTH * scale,
                               HEIGHT * scale, SDL_WINDOW_RESIZABLE);
     renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
     texture = renderer ? SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING, WIDTH, HEIGHT)

@@ -9,17 +9,18 @@
 #include <filesystem>
 
 /// Runs `body` as the test's task on a fresh board.
-inline void onBoard(std::function<void()> body)
+inline void onBoard(std::function<void()> body, const std::vector<std::string>& settings = {})
 {
     char folder[] = "/tmp/graphics.XXXXXX";
     ASSERT_NE(mkdtemp(folder), nullptr);
-    board::start(folder);
+    board::start(folder, settings);
     EXPECT_EQ(kernel::run({.simulated = true}, [&] { return body(), 0; }), 0);
     std::filesystem::remove_all(folder);
 }
 
 /// The same with the graphics layer up and the touch screen uncalibrated, as both menus set it then.
-inline void onScreen(std::function<void(ugl_device*, ugl_input_service*)> body)
+inline void onScreen(std::function<void(ugl_device*, ugl_input_service*)> body,
+                     const std::vector<std::string>& settings = {})
 {
     onBoard([&] {
         uglInitialize();
@@ -29,5 +30,5 @@ inline void onScreen(std::function<void(ugl_device*, ugl_input_service*)> body)
         EXPECT_EQ(uglDriverFind(UGL_INPUT_SERVICE, 0, &service), 0);
         body(static_cast<ugl_device*>(uglRegistryFind(UGL_DISPLAY_DEVICE, 0, 0, 0)->device), service);
         uglDeinitialize();
-    });
+    }, settings);
 }

@@ -76,7 +76,11 @@ std::string titleOf(const Mouse& mouse) { return SDL_GetWindowTitle(mouse.window
 
 }  // namespace
 
-TEST(PanelWindow, KeysLeversAndTheJoystickFollowTheMouse)
+/// Of a device type: one of each kind of electronics.
+class PanelWindow : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Types, PanelWindow, testing::Values(0, 2, 14));
+
+TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
 {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     onScreen([](ugl_device*, ugl_input_service*) {
@@ -85,6 +89,7 @@ TEST(PanelWindow, KeysLeversAndTheJoystickFollowTheMouse)
         const Mouse mouse;
         ASSERT_TRUE(mouse.window);
         constexpr Address SOURCE = 0x0010, SHIFT = 0x00EA, LEVER = 0x0100;
+        const Address digipot = panel.fitted(Kind::digipot).front();
         const auto isHeld = [&](Address key) { return [&panel, key] { return panel.isHeld(key); }; };
 
         mouse.click(SOURCE);
@@ -109,8 +114,12 @@ TEST(PanelWindow, KeysLeversAndTheJoystickFollowTheMouse)
         mouse.send(SDL_MOUSEMOTION, Kind::fader, LEVER, 0.5, -1);  // beyond its end
         EXPECT_TRUE(becomes([&] { return panel.position(LEVER) == 4095; })) << panel.position(LEVER);
         mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, LEVER, 0.5, -1);
+
+        mouse.send(SDL_MOUSEMOTION, Kind::digipot, digipot);
+        mouse.send(SDL_MOUSEWHEEL, Kind::digipot, digipot, 0.5, 0.5, 3);
+        EXPECT_TRUE(becomes([&] { return panel.turned(digipot) == 3; })) << panel.turned(digipot);
         screen::close();
-    });
+    }, {"type=" + std::to_string(GetParam())});
 }
 
 // On every model, with and without joystick and extended aux panel.
