@@ -1,5 +1,6 @@
-// A section is made of lines, and a line of runs of controls, from left to right. Only what the panel has takes room, so
-// a panel with fewer keys has no gaps. Controls that no run names follow in lines of their own: none is ever missing.
+// A section is made of lines, and a line of runs of controls, from left to right. Only what the panel has takes room,
+// so a panel with fewer keys has no gaps. Controls that no run names follow in lines of their own: none is ever
+// missing.
 #include "platform/graphics/panel_layout.h"
 
 #include "platform/io/io.h"
@@ -24,14 +25,27 @@ constexpr int EDGE = 12, PLATE = 5, CAPTION = 14, ROW_NAME = 34, BETWEEN = 8;
 
 /// Those that each row of the panel has, by the low digit of their number, and the others by the whole of it.
 enum Section : u8 {
-    BUSES = 0x00, TRANSITION = 0x01, KEYER = 0x02, KEYPAD = 0x03, DSK = 0x04, AUX = 0x40, MACHINES = 0x54,
-    FADE_TO_BLACK = 0x55, MATTE = 0x56, POSITIONER = 0x57, WIPE = 0x58, MASK = 0x59, DIAGNOSIS = 0x5A,
-    DELEGATION = 0x5B, MENU = 0x5C
+    BUSES = 0x00,
+    TRANSITION = 0x01,
+    KEYER = 0x02,
+    KEYPAD = 0x03,
+    DSK = 0x04,
+    AUX = 0x40,
+    MACHINES = 0x54,
+    FADE_TO_BLACK = 0x55,
+    MATTE = 0x56,
+    POSITIONER = 0x57,
+    WIPE = 0x58,
+    MASK = 0x59,
+    DIAGNOSIS = 0x5A,
+    DELEGATION = 0x5B,
+    MENU = 0x5C
 };
 
 constexpr int kindOf(int section) { return section < 0x40 ? section & 0x0F : section; }
 
-/// Controls side by side. Legends have spaces between them; "." is none, "#" alone counts the keys that there are.
+/// Controls side by side. Legends have spaces between them, and "." is none. "#" alone stands for sources: a display
+/// above the key names it, and on a panel without names the keys are counted.
 /// Of keys, all or none: where the last one is missing, the numbers mean something else.
 struct Run {
     Section section;
@@ -42,6 +56,7 @@ struct Run {
     u8 step = 1;
 };
 constexpr Kind KEY = Kind::key, LED = Kind::lamp, TEXT = Kind::display, KNOB = Kind::digipot;
+constexpr std::string_view SOURCES = "#";
 constexpr const char* MES = "M/E_A M/E_B M/E_C";
 
 // clang-format off
@@ -118,7 +133,7 @@ constexpr Run RUNS[] = {
     {AUX, 5, KEY, 0xE7, 0xE8, "LEVEL_2 LEVEL_3"},
     {AUX, 5, KEY, 0x40, 0x40, "U_1"}, {AUX, 5, KEY, 0x43, 0x47, "U_2 U_3 U_4", 2},
     {AUX, 6, TEXT, 0x40, 0x4F},
-    {AUX, 7, KEY, 0x60, 0x6F, "#"}, {AUX, 7, KEY, 0x70, 0x75, "MACRO TIME PROC_1 PROC_2 OUT_1 OUT_2"},
+    {AUX, 7, KEY, 0x60, 0x6F, "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16"}, {AUX, 7, KEY, 0x70, 0x75, "MACRO TIME PROC_1 PROC_2 OUT_1 OUT_2"},
     {AUX, 7, KEY, 0x76, 0x79, "M/E_1 M/E_2 M/E_3 PP"}, {AUX, 7, KEY, 0x7A, 0x7C, "LEVEL_1 LEVEL_2 LEVEL_3"},
     {AUX, 7, KEY, 0x7D, 0x7D, "M/E_ALL"},
 
@@ -183,7 +198,7 @@ int widthOf(Kind kind) { return kind == LED ? LAMP : CELL; }
 std::string legendOf(const Run& run, int index, int count)
 {
     std::string_view legends = run.legends;
-    if (legends == "#")
+    if (legends == SOURCES)
         return std::to_string(count);
     for (; index > 0 && !legends.empty(); index--)
         legends.remove_prefix(std::min(legends.find(' '), legends.size() - 1) + 1);
@@ -209,6 +224,7 @@ public:
             for (const Address address : panel.fitted(kind))
                 if (kind != LED || !fitted[KEY].contains(address))  // a key shows its own lamp
                     fitted[kind].insert(address);
+        displays = fitted[TEXT];
     }
 
     Plate build(int section)
@@ -238,9 +254,26 @@ private:
         if (run.kind == KEY && !fitted[KEY].contains(addressOf(run.last)))
             return;
         int count = 0;
-        for (int number = run.first; number <= run.last; number += run.step)
+        for (int number = run.first; number <= run.last; number += run.step) {
             if (fitted[run.kind].erase(addressOf(number)))
                 place(run.kind, addressOf(number), legendOf(run, (number - run.first) / run.step, ++count));
+            else
+                continue;
+            if (const Address name = nameOf(number); run.legends == SOURCES && name != Control::NO_NAME) {
+                plate.controls.back().legend.clear();
+                plate.controls.back().name = name;
+            }
+        }
+    }
+
+    /// The key row has names of its own, the other rows share theirs.
+    Address nameOf(int number) const
+    {
+        constexpr int ROW = 0x40, NAMES = 0x20;
+        for (const int display : {number, number % ROW})
+            if (display % ROW < NAMES && displays.contains(Address(plate.section << 8 | display)))
+                return Address(plate.section << 8 | display);
+        return Control::NO_NAME;
     }
 
     void place(Kind kind, Address address, std::string legend)
@@ -280,7 +313,9 @@ private:
         const int edge = std::max(widest(), left + 8 * CELL);
         line = -1;
         for (const Kind kind : {TEXT, KNOB, KEY, LED}) {
-            const auto isHere = [&](Address address) { return address >> 8 == plate.section && !isBeside(kind, address); };
+            const auto isHere = [&](Address address) {
+                return address >> 8 == plate.section && !isBeside(kind, address);
+            };
             for (const Address address : std::set<Address>(fitted[kind]))
                 if (isHere(address)) {
                     if (x + widthOf(kind) > edge)
@@ -305,7 +340,9 @@ private:
         const Address first = Address(plate.section << 8);
         int beside = widest() + GAP;
         if (isJoystick(first)) {
-            const auto box = [&](Address fader) { return fader == JOYSTICK_Z ? Box{beside, CAPTION + PAD + 6, PAD, 16} : Box{beside, CAPTION, PAD, PAD}; };
+            const auto box = [&](Address fader) {
+                return fader == JOYSTICK_Z ? Box{beside, CAPTION + PAD + 6, PAD, 16} : Box{beside, CAPTION, PAD, PAD};
+            };
             for (const Address fader : {JOYSTICK_X, JOYSTICK_Y, JOYSTICK_Z})
                 if (fitted[Kind::fader].erase(fader)) {
                     plate.controls.push_back({Kind::fader, fader, box(fader), "JOYSTICK"});
@@ -318,7 +355,8 @@ private:
         bool hasLamps = false;
         for (int lamp = 0; lamp < LAMPS; lamp++)
             if (const Address address = Address(first | (0x30 + lamp)); fitted[LED].erase(address)) {
-                plate.controls.push_back({LED, address, {beside, CAPTION + length - (lamp + 1) * length / LAMPS, LAMP - GAP, 4}, ""});
+                plate.controls.push_back(
+                    {LED, address, {beside, CAPTION + length - (lamp + 1) * length / LAMPS, LAMP - GAP, 4}, ""});
                 hasLamps = true;
             }
         beside += hasLamps ? LAMP : 0;
@@ -329,6 +367,7 @@ private:
     }
 
     std::map<Kind, std::set<Address>> fitted;  // and not placed yet
+    std::set<Address> displays;                // all of them
     Plate plate;
     int left = 0, x = 0, y = 0, height = 0, line = -1, lowest = 0;
 };
@@ -405,41 +444,48 @@ const Control* Layout::at(int x, int y) const
     return found != controls.end() ? &*found : nullptr;
 }
 
-static std::string printed(const Control& control)
+static std::string printed(const Control& control, const electronics::FrontPanel& panel)
 {
-    std::string legend = control.legend;
+    std::string legend = control.name != Control::NO_NAME ? panel.text(control.name) : control.legend;
     std::ranges::replace(legend, '_', ' ');
     return legend;
 }
 
-std::string describe(const Control& control)
+std::string describe(const Control& control, const electronics::FrontPanel& panel)
 {
     char address[8];
     std::snprintf(address, sizeof address, "0x%04X", control.address);
-    const std::string legend = printed(control);
+    const std::string legend = printed(control, panel);
     return electronics::sectionName(control.address >> 8) + ": " + (legend.empty() ? "" : legend + ' ') + address;
 }
 
+/// Line by line, as they lie on the panel.
 static void keys()
 {
-    static constexpr std::pair<Kind, const char*> KINDS[] = {{KEY, "press"}, {KNOB, "turn"}, {Kind::fader, "move"}, {TEXT, "text"}};
-    const Layout layout = layOut(electronics::frontPanel());
-    int section = -1;
-    for (const Control& first : layout.controls) {
-        if (std::exchange(section, first.address >> 8) == first.address >> 8)
+    constexpr int PER_LINE = 9;
+    const electronics::FrontPanel& panel = electronics::frontPanel();
+    const Layout layout = layOut(panel);
+    int section = -1, line = -1, column = 0;
+    const char* command = nullptr;
+    for (const Control& control : layout.controls) {
+        const char* const own = control.kind == KEY           ? "press"
+                                : control.kind == KNOB        ? "turn"
+                                : control.kind == Kind::fader ? "move"
+                                                              : nullptr;
+        if (!own)
             continue;
-        io::printf("%s\n", electronics::sectionName(section).c_str());
-        for (const auto& [kind, command] : KINDS) {
-            int column = 0;
-            for (const Control& control : layout.controls)
-                if (control.kind == kind && control.address >> 8 == section) {
-                    io::printf(column == 0 ? "  %-6s" : column % 8 == 0 ? "\n        " : "", command);
-                    io::printf("0x%04X %-11s", control.address, printed(control).c_str());
-                    column++;
-                }
-            io::printf("%s", column ? "\n" : "");
+        if (std::exchange(section, control.address >> 8) != control.address >> 8) {
+            io::printf("%s%s", column ? "\n" : "", electronics::sectionName(section).c_str());
+            command = nullptr;
         }
+        const bool isOther = std::exchange(command, own) != own;
+        const bool isNext = std::exchange(line, control.box.y) != control.box.y || isOther;
+        column = isNext || column == PER_LINE ? 0 : column;
+        if (column++ == 0)
+            io::printf("\n  %-5s", own);
+        io::printf("  0x%04X %-9s", control.address, printed(control, panel).c_str());
     }
+    io::printf("\n");
 }
 SHELL_COMMAND(keys);
 

@@ -1,5 +1,5 @@
-// Where the keys, lamps, displays, digipots and levers of a panel lie, and what is printed on them. The wiring says which
-// of them a panel has. Tables say how the sections of each kind are arranged, so they serve every model.
+// Where the keys, lamps, displays, digipots and levers of a panel lie, and what is printed on them. The wiring says
+// which of them a panel has. Tables say how the sections of each kind are arranged, so they serve every model.
 #pragma once
 
 #include "platform/electronics/front_panel.h"
@@ -9,10 +9,7 @@ namespace panel {
 struct Box {
     int x = 0, y = 0, width = 0, height = 0;
 
-    bool has(int column, int line) const
-    {
-        return x <= column && column < x + width && y <= line && line < y + height;
-    }
+    bool has(int column, int line) const { return x <= column && column < x + width && y <= line && line < y + height; }
     int right() const { return x + width; }
     int bottom() const { return y + height; }
 };
@@ -21,7 +18,10 @@ struct Control {
     electronics::Kind kind;
     electronics::Address address;
     Box box;
-    std::string legend;  // '_' begins its second line
+    std::string legend;                   // '_' begins its second line
+    electronics::Address name = NO_NAME;  // the display that names a source key
+
+    static constexpr electronics::Address NO_NAME = 0xFFFF;
 };
 
 /// A section's plate with its name above, or the name of a row beside it.
@@ -42,8 +42,8 @@ struct Layout {
 
 Layout layOut(const electronics::FrontPanel& panel);
 
-/// As "M/E 1, transition: MIX 0x1109".
-std::string describe(const Control& control);
+/// As "M/E 1, transition: MIX 0x1109", or "M/E 1, bus rows: IN05 0x1005".
+std::string describe(const Control& control, const electronics::FrontPanel& panel);
 
 // Faders go from 0 to their end. The cap of a lever and the joystick's knob are as long as this.
 constexpr int FADER_END = 4095, CAP = 12, STICK = 20;

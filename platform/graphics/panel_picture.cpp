@@ -17,7 +17,8 @@ namespace {
 struct Colour {
     double red, green, blue;
 };
-constexpr Colour DESK{0.13, 0.14, 0.15}, PLATE{0.21, 0.22, 0.235}, PLATE_EDGE{0.30, 0.31, 0.33}, PRINT{0.78, 0.79, 0.80};
+constexpr Colour DESK{0.13, 0.14, 0.15}, PLATE{0.21, 0.22, 0.235}, PLATE_EDGE{0.30, 0.31, 0.33},
+    PRINT{0.78, 0.79, 0.80};
 constexpr Colour KEY{0.33, 0.34, 0.355}, LAMP{0.12, 0.12, 0.12}, GLASS{0.04, 0.09, 0.06}, GLOWING{0.58, 0.96, 0.48};
 constexpr Colour KNOB{0.10, 0.10, 0.11}, SLOT{0.07, 0.07, 0.08}, METAL{0.70, 0.71, 0.72}, HAND{1, 1, 1};
 constexpr Colour OWN_LIGHT{1.00, 0.74, 0.16}, DARK_PRINT{0.08, 0.07, 0.05};
@@ -27,7 +28,8 @@ void use(cairo_t* cairo, const Colour& colour) { cairo_set_source_rgb(cairo, col
 void trace(cairo_t* cairo, const Box& box, double radius)
 {
     constexpr double QUARTER = std::numbers::pi / 2;
-    const double left = box.x + radius, right = box.right() - radius, top = box.y + radius, bottom = box.bottom() - radius;
+    const double left = box.x + radius, right = box.right() - radius, top = box.y + radius,
+                 bottom = box.bottom() - radius;
     cairo_new_sub_path(cairo);
     cairo_arc(cairo, right, top, radius, -QUARTER, 0);
     cairo_arc(cairo, right, bottom, radius, 0, QUARTER);
@@ -234,8 +236,10 @@ void Picture::draw(const Control& control, const Look& look)
             break;
         fill(on, box, 3, SLOT);
         if (control.address == JOYSTICK_X)
-            drawKnob(on, {box.x + along(look.position, box.width - STICK),
-                          box.y + along(FADER_END - look.height, box.height - STICK), STICK, STICK}, "");
+            drawKnob(on,
+                     {box.x + along(look.position, box.width - STICK),
+                      box.y + along(FADER_END - look.height, box.height - STICK), STICK, STICK},
+                     "");
         else if (control.address == JOYSTICK_Z)
             drawCap({box.x + along(look.position, box.width - CAP), box.y, CAP, box.height});
         else

@@ -83,7 +83,8 @@ void Window::serve(const SDL_Event& event)
         break;
     case SDL_MOUSEBUTTONDOWN:
         moveTo(event.button.x, event.button.y);
-        if (const Control* const control = picture->layout().at(x, y); control && event.button.button == SDL_BUTTON_LEFT)
+        if (const Control* const control = picture->layout().at(x, y);
+            control && event.button.button == SDL_BUTTON_LEFT)
             press(*control);
         break;
     case SDL_MOUSEBUTTONUP:
@@ -114,12 +115,13 @@ void Window::letGo()
     constexpr int MIDDLE = 2048;
     if (!grabbed)
         return;
-    const auto [kind, address, box, legend] = *std::exchange(grabbed, {});
-    if (kind == Kind::key) {
+    const Control control = *std::exchange(grabbed, {});
+    const electronics::Address address = control.address;
+    if (control.kind == Kind::key) {
         held.insert(address);
         if (!(SDL_GetModState() & KMOD_SHIFT))
             lifting.merge(std::exchange(held, {}));
-    } else if (kind == Kind::fader && isJoystick(address)) {
+    } else if (control.kind == Kind::fader && isJoystick(address)) {
         for (const int fader : {JOYSTICK_X, JOYSTICK_Y, JOYSTICK_Z})
             panel.move(electronics::Address(fader), MIDDLE);
     }
@@ -148,7 +150,7 @@ void Window::showTitle()
 {
     const Control* const control = picture->layout().at(x, y);
     if (std::exchange(named, control) != control)
-        SDL_SetWindowTitle(window, (control ? name + " - " + describe(*control) : name).c_str());
+        SDL_SetWindowTitle(window, (control ? name + " - " + describe(*control, panel) : name).c_str());
 }
 
 void Window::refresh()

@@ -32,11 +32,11 @@ struct Mouse {
     }
 
     /// The middle of a control, or another place along it: 0 is its left or upper end, 1 the other.
-    void send(SDL_EventType type, Kind kind, Address address, double across = 0.5, double down = 0.5, int clicks = 0) const
+    void send(SDL_EventType type, Kind kind, Address address, double across = 0.5, double down = 0.5,
+              int clicks = 0) const
     {
-        const auto control = std::ranges::find_if(layout.controls, [=](const panel::Control& each) {
-            return each.kind == kind && each.address == address;
-        });
+        const auto control = std::ranges::find_if(
+            layout.controls, [=](const panel::Control& each) { return each.kind == kind && each.address == address; });
         ASSERT_NE(control, layout.controls.end());
         const double scale = double(sizeOf(window).first) / layout.width;
         const int x = int((control->box.x + across * control->box.width) * scale);
@@ -83,43 +83,58 @@ INSTANTIATE_TEST_SUITE_P(Types, PanelWindow, testing::Values(0, 2, 14));
 TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
 {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    onScreen([](ugl_device*, ugl_input_service*) {
-        ASSERT_TRUE(screen::open("Panel"));
-        electronics::FrontPanel& panel = electronics::frontPanel();
-        const Mouse mouse;
-        ASSERT_TRUE(mouse.window);
-        constexpr Address SOURCE = 0x0010, SHIFT = 0x00EA, LEVER = 0x0100;
-        const Address digipot = panel.fitted(Kind::digipot).front();
-        const auto isHeld = [&](Address key) { return [&panel, key] { return panel.isHeld(key); }; };
+    onScreen(
+        [](ugl_device*, ugl_input_service*) {
+            ASSERT_TRUE(screen::open("Panel"));
+            electronics::FrontPanel& panel = electronics::frontPanel();
+            const Mouse mouse;
+            ASSERT_TRUE(mouse.window);
+            constexpr Address SOURCE = 0x0010, SHIFT = 0x00EA, LEVER = 0x0100;
+            const Address digipot = panel.fitted(Kind::digipot).front();
+            const auto isHeld = [&](Address key) { return [&panel, key] { return panel.isHeld(key); }; };
 
-        mouse.click(SOURCE);
-        EXPECT_TRUE(becomes(isHeld(SOURCE)));
-        EXPECT_TRUE(becomes(std::not_fn(isHeld(SOURCE))));
-        EXPECT_TRUE(titleOf(mouse).ends_with("0x0010")) << titleOf(mouse);
+            mouse.click(SOURCE);
+            EXPECT_TRUE(becomes(isHeld(SOURCE)));
+            EXPECT_TRUE(becomes(std::not_fn(isHeld(SOURCE))));
+            EXPECT_TRUE(titleOf(mouse).ends_with("0x0010")) << titleOf(mouse);
 
-        SDL_SetModState(KMOD_LSHIFT);
-        mouse.click(SHIFT);
-        EXPECT_TRUE(becomes(isHeld(SHIFT)));
-        mouse.send(SDL_MOUSEMOTION, Kind::fader, LEVER);  // the click has been served when the next event has
-        EXPECT_TRUE(becomes([&] { return titleOf(mouse).ends_with("0x0100"); }));
-        SDL_SetModState(KMOD_NONE);
-        mouse.send(SDL_MOUSEBUTTONDOWN, Kind::key, SOURCE);
-        EXPECT_TRUE(becomes(isHeld(SOURCE)));
-        EXPECT_TRUE(panel.isHeld(SHIFT));
-        mouse.send(SDL_MOUSEBUTTONUP, Kind::key, SOURCE);
-        EXPECT_TRUE(becomes([&] { return !panel.isHeld(SHIFT) && !panel.isHeld(SOURCE); }));
+            SDL_SetModState(KMOD_LSHIFT);
+            mouse.click(SHIFT);
+            EXPECT_TRUE(becomes(isHeld(SHIFT)));
+            mouse.send(SDL_MOUSEMOTION, Kind::fader, LEVER);  // the click has been served when the next event has
+            EXPECT_TRUE(becomes([&] { return titleOf(mouse).ends_with("0x0100"); }));
+            SDL_SetModState(KMOD_NONE);
+            mouse.send(SDL_MOUSEBUTTONDOWN, Kind::key, SOURCE);
+            EXPECT_TRUE(becomes(isHeld(SOURCE)));
+            EXPECT_TRUE(panel.isHeld(SHIFT));
+            mouse.send(SDL_MOUSEBUTTONUP, Kind::key, SOURCE);
+            EXPECT_TRUE(becomes([&] { return !panel.isHeld(SHIFT) && !panel.isHeld(SOURCE); }));
 
-        mouse.send(SDL_MOUSEBUTTONDOWN, Kind::fader, LEVER, 0.5, 0.5);
-        EXPECT_TRUE(becomes([&] { return std::abs(panel.position(LEVER) - 2048) < 200; })) << panel.position(LEVER);
-        mouse.send(SDL_MOUSEMOTION, Kind::fader, LEVER, 0.5, -1);  // beyond its end
-        EXPECT_TRUE(becomes([&] { return panel.position(LEVER) == 4095; })) << panel.position(LEVER);
-        mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, LEVER, 0.5, -1);
+            mouse.send(SDL_MOUSEBUTTONDOWN, Kind::fader, LEVER, 0.5, 0.5);
+            EXPECT_TRUE(becomes([&] { return std::abs(panel.position(LEVER) - 2048) < 200; })) << panel.position(LEVER);
+            mouse.send(SDL_MOUSEMOTION, Kind::fader, LEVER, 0.5, -1);  // beyond its end
+            EXPECT_TRUE(becomes([&] { return panel.position(LEVER) == 4095; })) << panel.position(LEVER);
+            mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, LEVER, 0.5, -1);
 
-        mouse.send(SDL_MOUSEMOTION, Kind::digipot, digipot);
-        mouse.send(SDL_MOUSEWHEEL, Kind::digipot, digipot, 0.5, 0.5, 3);
-        EXPECT_TRUE(becomes([&] { return panel.turned(digipot) == 3; })) << panel.turned(digipot);
-        screen::close();
-    }, {"type=" + std::to_string(GetParam())});
+            mouse.send(SDL_MOUSEMOTION, Kind::digipot, digipot);
+            mouse.send(SDL_MOUSEWHEEL, Kind::digipot, digipot, 0.5, 0.5, 3);
+            EXPECT_TRUE(becomes([&] { return panel.turned(digipot) == 3; })) << panel.turned(digipot);
+            const auto faders = panel.fitted(Kind::fader);
+            if (std::ranges::count(faders, panel::JOYSTICK_X)) {
+                const auto stands = [&](int column, int line) {
+                    return becomes([&] {
+                        return panel.position(panel::JOYSTICK_X) == column && panel.position(panel::JOYSTICK_Y) == line;
+                    });
+                };
+                mouse.send(SDL_MOUSEBUTTONDOWN, Kind::fader, panel::JOYSTICK_X, 0.9, 0.1);
+                mouse.send(SDL_MOUSEMOTION, Kind::fader, panel::JOYSTICK_X, 2, -1);
+                EXPECT_TRUE(stands(4095, 4095));
+                mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, panel::JOYSTICK_X, 2, -1);
+                EXPECT_TRUE(stands(2048, 2048));
+            }
+            screen::close();
+        },
+        {"type=" + std::to_string(GetParam())});
 }
 
 // On every model, with and without joystick and extended aux panel.
@@ -133,11 +148,13 @@ TEST(PanelLayout, EveryControlHasAPlaceOfItsOwn)
                 const panel::Layout layout = panel::layOut(*panel);
                 std::set<std::pair<Kind, Address>> placed;
                 for (const panel::Control& control : layout.controls) {
-                    EXPECT_TRUE(placed.emplace(control.kind, control.address).second) << panel::describe(control);
+                    EXPECT_TRUE(placed.emplace(control.kind, control.address).second)
+                        << panel::describe(control, *panel);
                     const panel::Control* const found =
                         layout.at(control.box.x + control.box.width / 2, control.box.y + control.box.height / 2);
                     ASSERT_TRUE(found);
-                    EXPECT_TRUE(found == &control || control.address == panel::JOYSTICK_Y) << panel::describe(control);
+                    EXPECT_TRUE(found == &control || control.address == panel::JOYSTICK_Y)
+                        << panel::describe(control, *panel);
                     EXPECT_LT(control.box.right(), layout.width);
                     EXPECT_LT(control.box.bottom(), layout.height);
                 }
