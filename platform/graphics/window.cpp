@@ -75,6 +75,9 @@ bool Window::create(const char* title)
     if (SDL_Init(SDL_INIT_VIDEO) != 0 || !isDisplayThere())
         return false;
     SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "nearest");
+    // With it, the other window would hear of a drag and its end. The display itself stays with the window that was
+    // clicked.
+    SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
     SDL_DisplayMode desktop{};
     SDL_GetDesktopDisplayMode(0, &desktop);
     // The touch screen stands in the upper right corner, the keys in the lower left one: side by side where there is
