@@ -18,8 +18,8 @@ namespace board {
 
 namespace {
 
-/// A name is kept as long as the process lives, since a panel that starts takes its ports late. The port tells of a panel
-/// that has moved here while it ran.
+// A name is kept as long as the process lives, since a panel that starts takes its ports late. The port tells of a panel
+// that has moved here while it ran.
 bool claim(const std::string& address)
 {
     const int keeper = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);

@@ -5,13 +5,13 @@ namespace board {
 
 struct Options;
 
-/// At an address that this machine doesn't have, the board would hear nobody. Before the address is stored.
+// At an address that this machine doesn't have, the board would hear nobody. Before the address is stored.
 void checkAddress(const Options& options);
 
-/// Of a type that nobody has built, the panel would be another one than its software takes it for.
+// Of a type that nobody has built, the panel would be another one than its software takes it for.
 void checkType(const Options& options);
 
-/// Only one panel can hear what is sent to an address: keeps the board's own for this process.
+// Only one panel can hear what is sent to an address: keeps the board's own for this process.
 void claimAddress();
 
 }  // namespace board

@@ -20,7 +20,7 @@ void check(bool isThere, const char* what, int address)
         printErr("this panel has no %s 0x%04x\n", what, address);
 }
 
-/// There are few digipots and faders, so the right ones are named.
+// There are few digipots and faders, so the right ones are named.
 void check(bool isThere, const char* what, int address, Kind kind)
 {
     if (isThere)
@@ -40,7 +40,7 @@ void release(int key) { check(frontPanel().key(Address(key), false), "key", key)
 
 void key(int address, bool isDown) { isDown ? hold(address) : release(address); }
 
-/// As long as a finger needs, so that the next line finds the key at rest.
+// As long as a finger needs, so that the next line finds the key at rest.
 void press(int key)
 {
     constexpr int FINGER_TICKS = 10;
@@ -63,8 +63,8 @@ void lamp(int key) { io::printf("%d\n", bool(frontPanel().lamp(Address(key)))); 
 
 void text(int display) { io::printf("\"%s\"\n", frontPanel().text(Address(display)).c_str()); }
 
-/// All that can be seen at one address: how bright the lamp's own colour and its coloured parts are, 0 to 255, the low
-/// light, 0 to 15, and the display.
+// All that can be seen at one address: how bright the lamp's own colour and its coloured parts are, 0 to 255, the low
+// light, 0 to 15, and the display.
 void look(int address)
 {
     const auto [own, red, green, blue] = frontPanel().lamp(Address(address));
@@ -78,7 +78,7 @@ char signOf(Address address)
     return frontPanel().isHeld(address) ? (isLit ? '@' : 'o') : isLit ? '#' : '.';
 }
 
-/// Lines of up to `perLine` controls, each where its number puts it.
+// Lines of up to `perLine` controls, each where its number puts it.
 template <class Show>
 void drawLines(const std::vector<Address>& all, int section, int perLine, const char* nothing, Show show)
 {

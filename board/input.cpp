@@ -17,7 +17,7 @@ namespace {
 
 constexpr int MOST_HISTORY = 500;
 
-/// The console feeds the shell's task, so a command that asks the operator something gets its answer from there too.
+// The console feeds the shell's task, so a command that asks the operator something gets its answer from there too.
 int typed(FILE*)
 {
     unsigned char character;

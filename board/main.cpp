@@ -40,8 +40,8 @@ constexpr int BAD_START = 2;
 
 std::atomic<bool> isEnded = false;  // by a signal: a reset at the same moment does not bring the board back
 
-/// Who starts the board may have closed its input or output. The next file to be opened, such as the kept memory, would
-/// take that place, and what is printed would go into it.
+// Who starts the board may have closed its input or output. The next file to be opened, such as the kept memory, would
+// take that place, and what is printed would go into it.
 void keepStandardPlaces()
 {
     for (const int place : {0, 1, 2})
@@ -49,7 +49,7 @@ void keepStandardPlaces()
             (void)!open("/dev/null", O_RDWR);  // takes the lowest free place, which is this one
 }
 
-/// Ctrl-C and SIGTERM end the run as `exit` does; a second one, or a run that does not end, ends the process.
+// Ctrl-C and SIGTERM end the run as `exit` does; a second one, or a run that does not end, ends the process.
 void watchSignals(const sigset_t& signals)
 {
     int number = 0;
@@ -82,7 +82,7 @@ void moveServices(const board::Options& options)
     }
 }
 
-/// How far the panel's software has come; null when it is not loaded.
+// How far the panel's software has come; null when it is not loaded.
 const EOpPhase* panelPhase()
 {
     void* phase = nullptr;
@@ -90,8 +90,8 @@ const EOpPhase* panelPhase()
                                                                              : nullptr;
 }
 
-/// The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
-/// stands below what the panel tells while it starts. Without a mainframe they begin after a while.
+// The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
+// stands below what the panel tells while it starts. Without a mainframe they begin after a while.
 void waitForPanel()
 {
     constexpr int PATIENCE_S = 10, LAMP_TICKS = 20;  // in which the lamps show what the mainframe has told

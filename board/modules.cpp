@@ -42,7 +42,7 @@ constexpr Module MODULES[] = {
 };
 // clang-format on
 
-/// Modules and packages lie beside the program, where the build puts them.
+// Modules and packages lie beside the program, where the build puts them.
 fs::path built(const char* folder) { return fs::read_symlink("/proc/self/exe").parent_path().parent_path() / folder; }
 
 fs::path moduleFolder() { return built("lib"); }
@@ -62,7 +62,7 @@ void callEntry(const Module& module)
         printErr("%s has no %s yet\n", module.name, module.entry);
 }
 
-/// Also replaces an older package, and one that a full disk has cut.
+// Also replaces an older package, and one that a full disk has cut.
 void layOut(const std::string& original, const std::string& path)
 {
     std::string wanted, present;
@@ -119,7 +119,7 @@ void layOutPackages()
     }
 }
 
-/// Tells the windows of several panels apart.
+// Tells the windows of several panels apart.
 static std::string ownTitle()
 {
     char name[64] = "";

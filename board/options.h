@@ -21,13 +21,13 @@ struct Options {
     bool hadInput = false;
     bool hadFailure = false;
 
-    /// For the next process after a reset. What was written into the board's folder is not given again.
+    // For the next process after a reset. What was written into the board's folder is not given again.
     std::vector<std::string> forRestart() const;
 };
 
 extern const char* const usage;
 
-/// Throws std::runtime_error, with one clear line, for what it does not understand. `--help` gives an empty folder.
+// Throws std::runtime_error, with one clear line, for what it does not understand. `--help` gives an empty folder.
 Options readOptions(const std::vector<std::string>& arguments);
 
 }  // namespace board

@@ -31,7 +31,7 @@ std::string knownAddress()
     return text;
 }
 
-/// False when nobody is behind the door, or leaves at this moment.
+// False when nobody is behind the door, or leaves at this moment.
 bool comeIn(const SocketName& door)
 {
     constexpr timeval PATIENCE{5, 0};

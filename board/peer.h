@@ -6,9 +6,9 @@
 
 namespace board {
 
-/// Finds or starts it when it is built and the panel's mainframe is to be on this machine. A panel that knows no
-/// mainframe yet is given its address. Not wanted: the one that is there already, or comes later, serves as well. What
-/// the stand-in prints goes into the board's folder.
+// Finds or starts it when it is built and the panel's mainframe is to be on this machine. A panel that knows no
+// mainframe yet is given its address. Not wanted: the one that is there already, or comes later, serves as well. What
+// the stand-in prints goes into the board's folder.
 void startPeer(bool isWanted, const std::string& folder);
 
 }  // namespace board

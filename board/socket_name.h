@@ -12,7 +12,7 @@ namespace board {
 
 class SocketName {
 public:
-    /// What is to be found, and the network address that it belongs to.
+    // What is to be found, and the network address that it belongs to.
     SocketName(std::string_view what, std::string_view networkAddress)
     {
         place.sun_family = AF_UNIX;

@@ -26,7 +26,7 @@ ugl_input_dev* pointerDevID = nullptr;
 ugl_input_dev* usbPointerDevID = nullptr;
 ugl_font_driver* fontDevID = nullptr;
 
-/// Answers the last mode that was set.
+// Answers the last mode that was set.
 ugl_mode openDisplays()
 {
     ugl_mode mode{};

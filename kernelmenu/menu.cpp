@@ -21,7 +21,7 @@ constexpr const char* name = "menukernel";
 constexpr const char* version = "SW4440.693";
 constexpr const char* creationDate = __DATE__ ", " __TIME__;
 
-/// The keys alone: no panel's software runs.
+// The keys alone: no panel's software runs.
 class Keys : public CYMPanelLink {
 public:
     bool IsMenuLockPressed() override { return GetButtonState(1, 2, 1) != 0; }

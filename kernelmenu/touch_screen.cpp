@@ -79,7 +79,7 @@ void uglPs2TsPacketDecode(const u8* packet, ugl_input_msg& message)
                    message.x, message.y);
 }
 
-/// Reads the next byte; true when it completed a packet, -1 in `result` when there was none.
+// Reads the next byte; true when it completed a packet, -1 in `result` when there was none.
 bool collect(TouchScreen& device, int& result)
 {
     u8 byte;
@@ -97,7 +97,7 @@ bool collect(TouchScreen& device, int& result)
     return true;
 }
 
-/// A burst of motions becomes one message, but a change of the buttons never disappears in it.
+// A burst of motions becomes one message, but a change of the buttons never disappears in it.
 void mergeMotions(TouchScreen& device, ugl_input_msg& message)
 {
     u8 next[PACKET];

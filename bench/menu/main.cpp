@@ -25,6 +25,7 @@ int main(int argc, char** argv)
         operationPhase = OP_NORMAL;
         createAllObjects();
         ZafApplication application;
+        loadTouchCalibration();
         menu = &application;
         benchmark::RunSpecifiedBenchmarks();
         return 0;

@@ -7,7 +7,7 @@
 
 extern ZafApplication* menu;
 
-/// Until nothing is left to be done or painted.
+// Until nothing is left to be done or painted.
 inline void settle()
 {
     while (menu->Pass()) {

@@ -5,7 +5,9 @@
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/pages.h"
+#include "menu/widgets/table.h"
 #include "platform/graphics/screen.h"
+#include "platform/kernel/host.h"
 
 namespace {
 
@@ -53,7 +55,7 @@ void lookAfterAnotherChange(benchmark::State& state) { afterAChange(state, CKey:
 BENCHMARK(showAReportedValue)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lookAfterAnotherChange)->Unit(benchmark::kMicrosecond);
 
-/// A list of 2,400 lines under a finger. A step may take 5 ms.
+// A list of 2,400 lines under a finger. A step may take 5 ms.
 void dragThroughALongList(benchmark::State& state)
 {
     static constexpr Lines clips{[] { return 2400; }, [](int row) { return Line{.value = row}; }};
@@ -64,14 +66,23 @@ void dragThroughALongList(benchmark::State& state)
     CYMMOMenu page(list);
     menu->windowManager->Add(&page);
     settle();
-    screen::touch(570, 130);
-    int y = 130;
-    for (auto _ : state) {
-        y = y > 240 ? 130 : y + 7;
+    const auto& rows = dynamic_cast<const CYMTable&>(*page.Last());
+    const auto drag = [](int y) {
         screen::touch(570, y);
+        kernel::settle();  // until the touch has arrived
         settle();
+    };
+    drag(130);
+    int y = 130;
+    bool hasMoved = false;
+    for (auto _ : state) {
+        drag(y = y > 240 ? 130 : y + 7);
+        hasMoved |= rows.TopOffset() > 0;
     }
+    if (!hasMoved)
+        state.SkipWithError("the list stands still");
     screen::lift();
+    kernel::settle();
     settle();
 }
 BENCHMARK(dragThroughALongList)->Unit(benchmark::kMicrosecond);

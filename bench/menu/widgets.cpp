@@ -10,7 +10,7 @@ namespace {
 
 constexpr CYMPopupElement CHOICES[]{{"Linear", "Lin", 0, 1}, {"Chroma", "Chr", 0, 2}, {}};
 
-/// 60 controls: 5 frames with 6 buttons and 6 labels each.
+// 60 controls: 5 frames with 6 buttons and 6 labels each.
 struct Page : CYMWindowBase {
     Page()
     {
@@ -32,7 +32,7 @@ struct Page : CYMWindowBase {
     CYMButton* buttons[30];
 };
 
-/// Changes something on the page that is shown, and paints it.
+// Changes something on the page that is shown, and paints it.
 void onAPage(benchmark::State& state, void (*change)(Page& page, int turn))
 {
     Page page;

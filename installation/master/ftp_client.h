@@ -23,7 +23,7 @@ public:
     void Break();  // from another task: whatever runs now fails at once
 
     bool isLoginRefused() const { return isRefused; }  // by the last server, which has another password
-    /// False when the server says that this directory's volume can't hold so much, even when it is empty.
+    // False when the server says that this directory's volume can't hold so much, even when it is empty.
     bool HasRoom(const char* directory, u64 bytes);
 
 private:

@@ -6,14 +6,14 @@
 
 void showWorkedOn(Look& look, const Control& control, Last kind);
 
-/// Chooses which object is worked on: a popup or table, or one button for each object. Their values are instance codes.
+// Chooses which object is worked on: a popup or table, or one button for each object. Their values are instance codes.
 template <Last kind>
 inline constexpr Behaviour worksOn{
     .show = [](Look& look, const Control& control) { showWorkedOn(look, control, kind); },
     .choose = [](const Control&, double object) { delegate(kind, static_cast<u8>(static_cast<int>(object))); },
 };
 
-/// A toggle between two values that are not off and on.
+// A toggle between two values that are not off and on.
 template <int off, int on>
 inline constexpr Behaviour between{
     .show = [](Look& look, const Control& control) { look.pressed = CYMParameter(control.parm).GetIntValue() == on; },
@@ -24,12 +24,12 @@ inline constexpr Behaviour between{
         },
 };
 
-/// An event button that shows a value and steps on to the next one.
+// An event button that shows a value and steps on to the next one.
 extern const Behaviour stepsOn;
 
-/// A tab with the picture of a wipe's pattern: its page works on that wipe.
+// A tab with the picture of a wipe's pattern: its page works on that wipe.
 extern const Behaviour opensWipe;
 
-/// Copies the settings of the mainframe's or the panel's installation to the stick or back: of an event with one of the
-/// two keywords for that.
+// Copies the settings of the mainframe's or the panel's installation to the stick or back: of an event with one of the
+// two keywords for that.
 extern const Behaviour copiesEnvironment;

@@ -7,8 +7,8 @@
 
 #include <memory>
 
-/// A control's wish to be turned by a digipot, for as long as it lives. The last wish counts: a dialog above a page has
-/// the digipot, and gives it back when it closes.
+// A control's wish to be turned by a digipot, for as long as it lives. The last wish counts: a dialog above a page has
+// the digipot, and gives it back when it closes.
 class DigipotClaim {
 public:
     static constexpr u8 WHOLE = 0xFF;
@@ -25,7 +25,7 @@ public:
         std::array<u8, 4> gang{};  // instances that turn together; all 0: only the object
     };
     void turn(const Target& newTarget);
-    /// Null: the digipot turns nothing.
+    // Null: the digipot turns nothing.
     static const DigipotClaim* inForce(int digipot);
 
 private:
@@ -35,7 +35,7 @@ private:
     Target target;
 };
 
-/// Steps through the table that has the digipot, a row at a time.
+// Steps through the table that has the digipot, a row at a time.
 class PanelTableDigipots : public CYMTableDigipots, public CYMSubscriber {
 public:
     PanelTableDigipots();

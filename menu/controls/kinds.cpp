@@ -23,7 +23,7 @@ CYMButton::EButtonType typeOf(Kind kind)
     }
 }
 
-/// Three lines have room only in the smaller font.
+// Three lines have room only in the smaller font.
 EFont fontOf(const Control& control)
 {
     const std::string_view text = control.text;
@@ -42,7 +42,7 @@ void show(CYMButton& button, const Look& now)
     button.SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
 }
 
-/// Does something at each press.
+// Does something at each press.
 class PressButton : public CYMButton, public Shown {
 public:
     PressButton(const Control& newControl, CYMMOMenu& newPage)
@@ -76,7 +76,7 @@ private:
     const ZafBitmapStruct* picture = nullptr;
 };
 
-/// Shows its value, and offers others in a popup, or in a dialog when they are too many.
+// Shows its value, and offers others in a popup, or in a dialog when they are too many.
 class ChoiceButton : public CYMPopupButton, public Shown {
 public:
     ChoiceButton(const Control& newControl, CYMMOMenu& newPage)
@@ -101,7 +101,7 @@ public:
         m_value = look.value;
         CYMPopupButton::ButtonPressed();
     }
-    /// The text follows when the switcher answers.
+    // The text follows when the switcher answers.
     void SetNumValue(int value) override { choose(control, value); }
 
 protected:
@@ -123,7 +123,7 @@ protected:
     void apply(const Look& now) override { SetBitmapData(now.picture ? new ZafBitmapData(*now.picture) : nullptr); }
 };
 
-/// Stays open while one bit after the other is switched, and shows what they are now.
+// Stays open while one bit after the other is switched, and shows what they are now.
 class CYMPCBitfieldPopupWindow : public CYMPopupWindow {
 public:
     CYMPCBitfieldPopupWindow(int left, int top, const Control& control, CYMPopupWindowClient* client)
@@ -415,7 +415,7 @@ void ControlTable::update()
     Repopulate(-1);
 }
 
-/// The object that is worked on may be another one now, whoever has chosen it.
+// The object that is worked on may be another one now, whoever has chosen it.
 void ControlTable::FollowChoice()
 {
     if (!control.behaviour || !control.behaviour->show || IsEmpty())
@@ -444,7 +444,7 @@ void ControlTable::SelectionChanged()
 
 namespace {
 
-/// Looks disabled while the cell is.
+// Looks disabled while the cell is.
 class ModifyButton : public CYMButton, public Shown {
 public:
     ModifyButton(const Control& newControl, CYMMOMenu& newPage, const ControlTable& newTable)

@@ -6,7 +6,7 @@
 #include "menu/widgets/label.h"
 #include "menu/widgets/multi_button.h"
 
-/// Of a row that stands for itself; null for what needs the rows in it or beside it.
+// Of a row that stands for itself; null for what needs the rows in it or beside it.
 ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page);
 
 class TextLabel : public CYMLabel, public Shown {
@@ -19,7 +19,7 @@ protected:
 
 // --- groups ---
 
-/// Stands for several values, each in a line of its own. Touched, it opens them for changing.
+// Stands for several values, each in a line of its own. Touched, it opens them for changing.
 class GroupButton : public CYMMultiValueButton, public Shown {
 public:
     GroupButton(const Control& newControl, CYMMOMenu& newPage, std::size_t lines, Remembered& newRemembered);
@@ -32,7 +32,7 @@ private:
     Remembered& remembered;
 };
 
-/// Opens its sub-menu; stands for no values.
+// Opens its sub-menu; stands for no values.
 class SubpageButton : public CYMButton, public Shown {
 public:
     SubpageButton(const Control& newControl, CYMMOMenu& newPage, Remembered& newRemembered);
@@ -45,7 +45,7 @@ private:
     Remembered& remembered;
 };
 
-/// The name of a line beside its group; the value stands on the group's button.
+// The name of a line beside its group; the value stands on the group's button.
 class LineLabel : public TextLabel {
 public:
     LineLabel(const Control& newControl, CYMMOMenu& newPage, GroupButton& newGroup, int newLine);
@@ -58,12 +58,12 @@ private:
     int line;
 };
 
-/// Stands beside one of the panel's four digipots, which turns its value; touched, the value can be typed.
+// Stands beside one of the panel's four digipots, which turns its value; touched, the value can be typed.
 class DigipotButton : public CYMButton, public Shown {
 public:
     DigipotButton(const Control& newControl, CYMMOMenu& newPage);
 
-    /// On the screen it stands beside its knob, whatever it is in.
+    // On the screen it stands beside its knob, whatever it is in.
     void MoveToKnob();
     void update() override;
     void ButtonPressed() override { press(control, page); }
@@ -79,19 +79,19 @@ private:
 
 // --- tables ---
 
-/// Each line of a table repeats the controls inside it, for one more object.
+// Each line of a table repeats the controls inside it, for one more object.
 class ControlTable : public CYMTable, public Shown {
 public:
     static ControlTable* make(const Item& item, CYMMOMenu& page, int& remembered);
 
     Control SelectedCell(int column) const;
-    /// Lets the control stand for the selected line.
+    // Lets the control stand for the selected line.
     void Name(Control& control) const;
     bool IsEmpty() const { return MaxOffset() < 0; }
 
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
     void SelectionChanged() override;
-    /// Its rows look for themselves: a text that stays the same is not painted.
+    // Its rows look for themselves: a text that stays the same is not painted.
     void update() override;
 
 protected:
@@ -108,5 +108,5 @@ private:
     bool m_isFollowing = false;
 };
 
-/// Changes a column of the selected line. With choices of its own it offers them in a popup.
+// Changes a column of the selected line. With choices of its own it offers them in a popup.
 ZafWindowObject* makeModifyButton(const Control& control, CYMMOMenu& page, const ControlTable& table);

@@ -13,7 +13,7 @@ std::string titleOf(const Page& page)
 
 namespace {
 
-/// Its text stands over its choices or beside its value, not on it.
+// Its text stands over its choices or beside its value, not on it.
 bool showsItsValue(const Control& control)
 {
     switch (control.kind) {

@@ -50,7 +50,7 @@ public:
     Part(CYMMOMenu& newPage, const Page& newRows) : rows(newRows), page(newPage), remembered(memory[&newRows]) {}
 
     void Build(ZafWindow& window, int group);
-    /// Another group can be open now, or the open one can't any more.
+    // Another group can be open now, or the open one can't any more.
     bool IsOutdated() const { return ToOpen() != open; }
 
     const Page& rows;
@@ -62,7 +62,7 @@ private:
         CYMButton* button;
         const Shown* shown;
     };
-    /// The group that was open last, or the first one that can be.
+    // The group that was open last, or the first one that can be.
     const Item* ToOpen() const;
     void Open(ZafWindow& window);
     void Add(const Page& shared, ZafWindow& window);
@@ -104,7 +104,7 @@ const Item* CYMMOMenu::Part::ToOpen() const
     return first;
 }
 
-/// Its sub-menu, or its lines on the digipots.
+// Its sub-menu, or its lines on the digipots.
 void CYMMOMenu::Part::Open(ZafWindow& window)
 {
     if (const Page* submenu = open->control.submenu) {
@@ -121,7 +121,7 @@ void CYMMOMenu::Part::Open(ZafWindow& window)
             Put(new DigipotButton(digipot(number++, line.control.text, line.control.parm), page), window);
 }
 
-/// What several pages have in common comes first.
+// What several pages have in common comes first.
 void CYMMOMenu::Part::Add(const Page& shared, ZafWindow& window)
 {
     if (shared.base)
@@ -209,7 +209,7 @@ CYMMOMenu::CYMMOMenu(const Page& page, int group)
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::EACH_CHANGE);
 }
 
-/// Digipots are free before the next page takes them.
+// Digipots are free before the next page takes them.
 CYMMOMenu::~CYMMOMenu()
 {
     if (receives(&m_page))
@@ -219,7 +219,7 @@ CYMMOMenu::~CYMMOMenu()
     Destroy();
 }
 
-/// Notes what it depends on.
+// Notes what it depends on.
 bool CYMMOMenu::Exists(const Control& control)
 {
     if (control.layouts != 0 && !(control.layouts & m_layout))

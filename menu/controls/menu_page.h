@@ -11,13 +11,13 @@ class CYMMOMenu;
 class ControlTable;
 class Typing;
 
-/// A page or sub-menu comes back as it was left.
+// A page or sub-menu comes back as it was left.
 struct Remembered {
     int group = 0;                     // that the operator has opened
     std::map<const Item*, int> lines;  // selected in each of its tables
 };
 
-/// The widget of one row.
+// The widget of one row.
 class Shown {
 public:
     Shown(const Control& newControl, CYMMOMenu& newPage) : control(newControl), page(newPage)
@@ -28,16 +28,16 @@ public:
     Shown& operator=(const Shown&) = delete;
     virtual ~Shown() = default;
 
-    /// How it looks now. Called for each row after every change.
+    // How it looks now. Called for each row after every change.
     virtual void update();
-    /// From now on it stands for the selected line of the table.
+    // From now on it stands for the selected line of the table.
     void Follow(const ControlTable& newTable) { table = &newTable; }
 
     Control control;
     Look look;
 
 protected:
-    /// Only when it looks different.
+    // Only when it looks different.
     virtual void apply(const Look& look) = 0;
 
     CYMMOMenu& page;
@@ -48,20 +48,20 @@ private:
 
 class CYMMOMenu : public CYMWindowBase, CYMSubscriber {
 public:
-    /// Opens that group, if the page has it.
+    // Opens that group, if the page has it.
     explicit CYMMOMenu(const Page& page, int group = -1);
     ~CYMMOMenu() override;
 
-    /// Looks at everything again.
+    // Looks at everything again.
     void updateDisplay();
-    /// Other controls are needed: the page has to be built anew.
+    // Other controls are needed: the page has to be built anew.
     bool Outdated() const;
-    /// The operator has gone on to another object since the last call of `Follow`.
+    // The operator has gone on to another object since the last call of `Follow`.
     bool WorksOnAnother() const { return ObjectsNow() != m_workedOn; }
-    /// Shows the objects that are worked on now. The positioner moves what has been switched on.
+    // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
-    /// Lets the operator type the control's value. A second one closes the first.
+    // Lets the operator type the control's value. A second one closes the first.
     void Type(const Control& control);
 
     const char* GetDlgTitle() override { return m_title.c_str(); }
@@ -88,12 +88,12 @@ private:
     bool m_rebuild = false;
 };
 
-/// What the page's digipots turn together.
+// What the page's digipots turn together.
 std::array<u8, 4> gangOf(const Page& page);
 
-/// How a control looks now, worked out from the switcher's state.
+// How a control looks now, worked out from the switcher's state.
 Look lookOf(const Control& control);
-/// What it offers now. Choices that are made for it live in `made`.
+// What it offers now. Choices that are made for it live in `made`.
 const CYMPopupElement* offeredBy(const Control& control, Choices& made);
 
 // What the operator does.

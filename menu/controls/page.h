@@ -94,7 +94,7 @@ enum class Kind : u8 {
 };
 // clang-format on
 
-/// What one line of a table stands for.
+// What one line of a table stands for.
 struct Line {
     int value = 0;            // in Control::line of its cells, and what the table's `choose` is told; no two alike
     int co = -1, index = -1;  // the object and element that its cells show; -1: as their own rows say
@@ -238,5 +238,5 @@ struct Page {
 };
 
 std::string titleOf(const Page& page);
-/// The number of the group that is open in a page or sub-menu, or was when it was left.
+// The number of the group that is open in a page or sub-menu, or was when it was left.
 int openGroup(const Page& page);

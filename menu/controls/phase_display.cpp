@@ -46,7 +46,7 @@ ZafEventType CYMPhaseDisplay::Draw(const ZafEventStruct&, ZafEventType code)
 
 namespace {
 
-/// The timing is measured on the first aux bus, and only for what comes from outside.
+// The timing is measured on the first aux bus, and only for what comes from outside.
 bool showsAnInput()
 {
     constexpr int INPUTS = 96;

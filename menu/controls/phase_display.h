@@ -5,12 +5,12 @@
 
 struct TMfEnvrnmStatus;
 
-/// A bar of three parts. The one that the marker stands in is lit: green in the middle, yellow beside it.
+// A bar of three parts. The one that the marker stands in is lit: green in the middle, yellow beside it.
 class CYMPhaseDisplay : public ZafWindowObject {
 public:
     CYMPhaseDisplay(int left, int top, int width, int height, int newMinimum, int newMaximum);
 
-    /// Outside the range there is no marker.
+    // Outside the range there is no marker.
     virtual void SetPosition(int newPosition);
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
@@ -19,7 +19,7 @@ private:
     int position;
 };
 
-/// The middle part is the range in which the mainframe can lock to the reference.
+// The middle part is the range in which the mainframe can lock to the reference.
 class CYMPCPhaseDisplay : public CYMPhaseDisplay, public Shown {
 public:
     static constexpr int LIMIT = 100000, NO_POSITION = -2147483647 - 1;

@@ -32,7 +32,7 @@ void CYMTCNumpad::Init(double time, const char* title, CYMNumpadClient* client, 
     Start(convertTLTime2TC(time), title);
 }
 
-/// The digits move by one place, the colons stay.
+// The digits move by one place, the colons stay.
 void CYMTCNumpad::Shift(char digit, bool toTheLeft)
 {
     const auto isDigit = [](char character) { return character != ':'; };

@@ -12,9 +12,9 @@ class CYMTCNumpad : public CYMNumpad {
 public:
     CYMTCNumpad();
 
-    /// A word of BCD bytes.
+    // A word of BCD bytes.
     void InitTC(unsigned timecode, const char* title, CYMTCNumpadClient* client, bool withHours);
-    /// The time of an effect, without hours; the client gets a number. There are no decimals.
+    // The time of an effect, without hours; the client gets a number. There are no decimals.
     void Init(double time, const char* title, CYMNumpadClient* client, int) override;
 
 protected:

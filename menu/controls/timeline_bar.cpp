@@ -28,7 +28,7 @@ double CYMTimelineBar::FollowCursor(const Timeline& timeline)
     return std::max(timeline.start, std::min(offset, timeline.end - visible));
 }
 
-/// One painting of the bar.
+// One painting of the bar.
 class CYMTimelineBar::Drawing {
 public:
     Drawing(const Timeline& newTimeline, const ZafRegionStruct& newRegion, const ZafPaletteStruct& newText)
@@ -96,7 +96,7 @@ public:
         });
     }
 
-    /// What stands beside the rows, over all that reaches out of the time axis.
+    // What stands beside the rows, over all that reaches out of the time axis.
     void Margins() const
     {
         display->SetBackground(text.back);

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-/// What the bar shows. Times are those of the effect engine, in its own unit.
+// What the bar shows. Times are those of the effect engine, in its own unit.
 struct Timeline {
     struct Trigger {
         double time;
@@ -38,12 +38,12 @@ public:
 
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
-    /// The offset that keeps a moved cursor in view, a tenth of the bar away from its ends. While the cursor stands
-    /// still the operator may look elsewhere, also on another page's bar.
+    // The offset that keeps a moved cursor in view, a tenth of the bar away from its ends. While the cursor stands
+    // still the operator may look elsewhere, also on another page's bar.
     static double FollowCursor(const Timeline& timeline);
 
 protected:
-    /// Asked at each drawing.
+    // Asked at each drawing.
     virtual Timeline Now() const = 0;
     virtual void SetOffset(double offset) = 0;
 

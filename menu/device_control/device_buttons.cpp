@@ -19,7 +19,7 @@ CConfigMasterIfc* master() { return CConfigMasterIfc::GetInstance(); }
 
 using Page = CYMenuSlaveControl;
 
-/// A popup whose choices depend on the device.
+// A popup whose choices depend on the device.
 class DevicePopup : public CYMPopupButton, public DeviceButton {
 public:
     DevicePopup(Page& newPage, int x, int y, const char* label, const char* title)
@@ -37,7 +37,7 @@ public:
     }
 
 protected:
-    /// While its window is open a popup keeps its choices, and only enables and disables them.
+    // While its window is open a popup keeps its choices, and only enables and disables them.
     void Offer(const CYMPopupElement* elements)
     {
         if (!m_window)
@@ -48,7 +48,7 @@ protected:
         for (const int value : values)
             EnableValue(value, on);
     }
-    /// A window closes with the device it was opened for, before its choices go to the next one.
+    // A window closes with the device it was opened for, before its choices go to the next one.
     void Refresh()
     {
         if (m_window && device != page.GetDevice() && m_window->OnScreen())
@@ -163,7 +163,7 @@ private:
         }
     }
 
-    /// Answers the place in the list, -1 when cancelled.
+    // Answers the place in the list, -1 when cancelled.
     static int ChooseVersion(std::span<const u16> versions, int newest)
     {
         const int count = static_cast<int>(versions.size());
@@ -209,7 +209,7 @@ constexpr CYMPopupElement s_popupConfig[]{
     {},
 };
 
-/// What the keyboard shows when it opens: a title, and the value that the device has now.
+// What the keyboard shows when it opens: a title, and the value that the device has now.
 struct Entry {
     const char* title;
     const char* danger;  // what the operator is warned to change; null: no warning

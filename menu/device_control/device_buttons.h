@@ -4,7 +4,7 @@
 class CYMenuSlaveControl;
 class ZafWindowObject;
 
-/// A button that looks at the selected device after every change.
+// A button that looks at the selected device after every change.
 class DeviceButton {
 public:
     virtual ~DeviceButton() = default;

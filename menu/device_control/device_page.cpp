@@ -71,7 +71,7 @@ public:
         page.SetSlaveSelection(row < slots.size() ? slots[row] : page.GetSlave());
     }
 
-    /// The selection stays with its device when other devices come and go.
+    // The selection stays with its device when other devices come and go.
     void Look()
     {
         const std::vector<int> slots = devices();

@@ -24,11 +24,11 @@ public:
     void updateDisplay();
 
     enum Reset { RESET = 0, RESET_TO_KERNEL = 2, RESET_AND_UPDATE_LOGIC = 3 };
-    /// A device that this board is resets only when its stick is out: it would start from there.
+    // A device that this board is resets only when its stick is out: it would start from there.
     static void SaveReset(int slot, Reset kind);
     static bool IsMenuLockPressed();
-    /// A device tells only of a check that fails. It answers one request after the other, so the check of this volume
-    /// has ended well when the device answers the next one.
+    // A device tells only of a check that fails. It answers one request after the other, so the check of this volume
+    // has ended well when the device answers the next one.
     void AwaitCheck(const char* volume);
 
     static int m_installSlaveID;  // whose installation was started here; -1: none

@@ -17,7 +17,7 @@ std::string format(const char* pattern, Values... values)
 
 CConfigMasterIfc* master() { return CConfigMasterIfc::GetInstance(); }
 
-/// A text that the master writes into a buffer.
+// A text that the master writes into a buffer.
 template <class Read>
 std::string textOf(Read read)
 {
@@ -25,7 +25,7 @@ std::string textOf(Read read)
     return master() && read(*master(), text) ? text : "";
 }
 
-/// The rack type of a mainframe; other devices have none, which is -1.
+// The rack type of a mainframe; other devices have none, which is -1.
 int rackOf(int slot)
 {
     u16 rack = 0;

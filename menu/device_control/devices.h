@@ -11,7 +11,7 @@
 enum DeviceGroup { NO_DEVICE = 0, MAINFRAME = 1, CONTROL_PANEL = 2, RAM_RECORDER = 3 };
 enum CommonStatus { APPLICATION_RUNS = 1, IS_INSTALLING = 2, UPDATES_LOGIC = 4 };
 
-/// The Ethernet address, which tells devices apart: when one has gone, another may take its slot. All 0: no device.
+// The Ethernet address, which tells devices apart: when one has gone, another may take its slot. All 0: no device.
 using DeviceId = std::array<u8, 6>;
 DeviceId idOf(int slot);
 
@@ -33,7 +33,7 @@ std::string serialTitleOf(int slot);
 std::string serialNumberOf(int slot);
 std::string progressOf(int slot);
 
-/// The slots in use, in their order.
+// The slots in use, in their order.
 std::vector<int> devices();
-/// Does the menu run on this device?
+// Does the menu run on this device?
 bool isThisBoard(int slot);

@@ -11,12 +11,12 @@ class CYMPanelLink {
 public:
     virtual ~CYMPanelLink() = default;
 
-    /// Held down, the menu panel's lock button opens what may destroy data.
+    // Held down, the menu panel's lock button opens what may destroy data.
     virtual bool IsMenuLockPressed() { return false; }
-    /// Is this the panel itself or its mainframe? The address is in network order, as below.
+    // Is this the panel itself or its mainframe? The address is in network order, as below.
     virtual bool IsOurs(u32 /*address*/) { return false; }
     virtual void ConnectMF(u32 /*address*/) {}
-    /// The page hears when the panel has found its mainframe or lost it.
+    // The page hears when the panel has found its mainframe or lost it.
     virtual void Subscribe(CYMSubscriber* /*page*/) {}
     virtual void Unsubscribe(CYMSubscriber* /*page*/) {}
 

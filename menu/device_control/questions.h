@@ -10,7 +10,7 @@ void tell(const std::string& text);
 
 enum class Answer { YES, NO, NONE };
 Answer ask(int slot, const std::string& text);
-/// OK or Cancel.
+// OK or Cancel.
 bool confirm(int slot, const std::string& text);
-/// Nothing but OK.
+// Nothing but OK.
 bool acknowledge(int slot, const std::string& text);

@@ -12,7 +12,7 @@ public:
 
     static CYMSlaveEventDispatcher* GetInstance();
 
-    /// To these events of ECMIfcTaskEvents, and of devices to these changes of ECMIfcSlaveEventMasks; 0: to any.
+    // To these events of ECMIfcTaskEvents, and of devices to these changes of ECMIfcSlaveEventMasks; 0: to any.
     void subscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes);
     void unsubscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes);
 
@@ -23,5 +23,5 @@ private:
     CYMSlaveEventDispatcher() : CYMPublisher(PUBLISHER_SLAVE_EVENTS), ZafDevice(E_MOUSE, D_ON) {}
 };
 
-/// From now on the installation master tells the calling task what changes.
+// From now on the installation master tells the calling task what changes.
 void connectToMaster();

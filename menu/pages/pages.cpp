@@ -16,7 +16,7 @@ Made window()
     return std::make_unique<Window>();
 }
 
-/// A page of rows, or a window of a class of its own.
+// A page of rows, or a window of a class of its own.
 struct Entry {
     const Page* rows;
     int windowId = 0;

@@ -10,13 +10,13 @@ class CYMWindowBase;
 extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask,
     CYMenuEditKeyMatteBorder, CYMenuEditKeyFreeze;
 
-/// False also while another page is shown in its place.
+// False also while another page is shown in its place.
 bool hasPage(int id);
-/// The page itself, or what is shown in its place.
+// The page itself, or what is shown in its place.
 int shownFor(int id);
-/// The first one of a family; without any, the family's own identifier.
+// The first one of a family; without any, the family's own identifier.
 int firstOf(int family);
-/// Those of rows.
+// Those of rows.
 std::vector<const Page*> allPages();
-/// With that group open, if it has one of that number. Null: there is no page with this identifier.
+// With that group open, if it has one of that number. Null: there is no page with this identifier.
 std::unique_ptr<CYMWindowBase> makePage(int id, int group = -1);

@@ -2,7 +2,7 @@
 
 namespace {
 
-/// The short text stands where space is tight; `line` is the row in the popup.
+// The short text stands where space is tight; `line` is the row in the popup.
 constexpr CYMPopupElement is(int value, const char* text, const char* shortText = nullptr, int line = 0)
 {
     return {text, shortText ? shortText : text, line, value};

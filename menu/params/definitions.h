@@ -33,7 +33,7 @@ enum class Unit : u8 {
     hue,      // degrees, shown as they are
 };
 
-/// What a row of a definition can't say. Each function is told the value's object and element.
+// What a row of a definition can't say. Each function is told the value's object and element.
 struct Handling {
     int (*get)(const CYMParameter& value) = nullptr;
     void (*set)(const CYMParameter& value, int number) = nullptr;

@@ -10,7 +10,7 @@ struct CYMPopupElement;
 
 class CYMEnumTable : public CYMTable {
 public:
-    /// Copies the list, which ends with an element without a text. Without columns there is one for the text.
+    // Copies the list, which ends with an element without a text. Without columns there is one for the text.
     CYMEnumTable(int x, int y, int width, int height, const CYMPopupElement* list, ESelectionMode mode, int digipot,
                  const CYMTableColumnDef* columns = nullptr);
 
@@ -35,7 +35,7 @@ private:
     std::vector<Element> m_elements;
 };
 
-/// Ends with S_DLG_OK or S_DLG_CANCEL.
+// Ends with S_DLG_OK or S_DLG_CANCEL.
 class CYMEnumSelectDlg : public CYMDialogBase {
 public:
     CYMEnumSelectDlg(const char* title, const CYMPopupElement* list,

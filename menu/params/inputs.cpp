@@ -115,7 +115,7 @@ using Options = HardwareOptions;
 enum Test : u8 { ALWAYS, COUNT, BIT };
 enum Mainframe : u8 { ANY, SD, HD };
 
-/// Inputs in a row: the second one needs twice the threshold's bit, or one more of the count.
+// Inputs in a row: the second one needs twice the threshold's bit, or one more of the count.
 struct Offered {
     u8 first, last;
     u8 types;

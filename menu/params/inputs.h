@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
-/// "Cam 1", "ME2Fill2", "none". The short form of a signal inside an M/E is "M2F2".
+// "Cam 1", "ME2Fill2", "none". The short form of a signal inside an M/E is "M2F2".
 std::string GetVideoInputName(TVideoInputNumber number, bool shortForm = true);
-/// Of a physical input, as the operator named it.
+// Of a physical input, as the operator named it.
 std::string GetVideoInputName(u8 input, bool shortIdent = true);
-/// Of a source that has its name from the mainframe: "m1", "cpp".
+// Of a source that has its name from the mainframe: "m1", "cpp".
 const char* GetFixedVidInpName(u8 number);
 
 enum EVIType : u8 {
@@ -24,7 +24,7 @@ enum EVIType : u8 {
     INPUTS_OR_NONE = INPUTS_ALL | INPUTS_NONE,
 };
 
-/// A list of choices whose texts it owns; ends with an element without a text.
+// A list of choices whose texts it owns; ends with an element without a text.
 class Choices {
 public:
     void Add(std::string text, std::string shortText, int value);
@@ -36,8 +36,8 @@ private:
     std::vector<CYMPopupElement> m_elements;
 };
 
-/// The registers of a memory, with their names.
+// The registers of a memory, with their names.
 Choices GetRegisterList(TCmdDestObj memory);
 
-/// The inputs of these types that the mainframe has. Their values are input numbers.
+// The inputs of these types that the mainframe has. Their values are input numbers.
 Choices GetInputList(int types);

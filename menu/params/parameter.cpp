@@ -38,7 +38,7 @@ constexpr CYMPopupElement s_popupOnOff[]{{"off", "off", 0, 0}, {"on", "on", 0, 1
 
 constexpr const char* s_unitTexts[]{"", " %", " \260", " \260"};
 
-/// Without a unit as many significant digits as the value's definition says.
+// Without a unit as many significant digits as the value's definition says.
 std::string formatReal(double value, Unit unit, int digits)
 {
     if (unit != Unit::none)
@@ -51,7 +51,7 @@ std::string formatReal(double value, Unit unit, int digits)
 
 bool hasBits(Form form) { return form == Form::bits || form == Form::maskedBits || form == Form::options; }
 
-/// The protocols that can run on the device's port, numbered as they come, and the options of the one that does.
+// The protocols that can run on the device's port, numbered as they come, and the options of the one that does.
 Choices protocolsOf(const CMessageTarget* device)
 {
     Choices choices;
@@ -70,7 +70,7 @@ Choices optionsOf(const CMessageTarget* device)
     return choices;
 }
 
-/// The device keeps the name, not the number.
+// The device keeps the name, not the number.
 int protocolNamed(std::string_view name, const CMessageTarget* device)
 {
     Choices protocols = protocolsOf(device);
@@ -147,7 +147,7 @@ int CYMParameter::GetStoredValue() const
     return static_cast<int>(static_cast<u32>(number));
 }
 
-/// Of the value alone, in a record and in a command.
+// Of the value alone, in a record and in a command.
 std::size_t CYMParameter::Size() const
 {
     const Form form = m_shown->form;
@@ -166,7 +166,7 @@ int CYMParameter::GetIntValue() const
     return m_shown->form == Form::protocol ? protocolNamed(m_object->textValue(m_parm.kw), m_object) : GetStoredValue();
 }
 
-/// The numbers that the ends of the scale stand for. Without any, the value is shown as it is.
+// The numbers that the ends of the scale stand for. Without any, the value is shown as it is.
 std::pair<double, double> CYMParameter::Limits() const
 {
     if (m_shown && m_shown->lowest != m_shown->highest)
@@ -309,7 +309,7 @@ void CYMParameter::Send(EArgClass argumentClass, u8 kw, std::span<const u8> data
     command.Send(m_isLocal ? TO_SELF : isStep ? TO_MAINFRAME : TO_MAINFRAME_AND_MACRO);
 }
 
-/// Of several values, the number comes first.
+// Of several values, the number comes first.
 void CYMParameter::SendValue(EArgClass argumentClass, std::span<const u8> value) const
 {
     std::vector<u8> data;
@@ -396,7 +396,7 @@ void CYMParameter::SetTextValue(const char* text) const
     SendValue(AC_SET_ABSOLUTE, bytes);
 }
 
-/// Of a byte, of 64 bits and of a port's options only the changed bit is sent; words go whole.
+// Of a byte, of 64 bits and of a port's options only the changed bit is sent; words go whole.
 void CYMParameter::SetBit(int bit, bool isOn) const
 {
     constexpr int WORD = 32;

@@ -17,7 +17,7 @@ struct Handling;
 struct CYMPopupElement;
 struct Keyword;
 
-/// What kind of object a value belongs to. Which one is meant follows from it: the one worked on last.
+// What kind of object a value belongs to. Which one is meant follows from it: the one worked on last.
 // clang-format off
 enum EMOType : u8 {
     MOT_TRANSI, MOT_KEY, MOT_WIPE, MOT_COLBGD, MOT_TECHAN, MOT_TEMASTER, MOT_CPENV, MOT_MFENV, MOT_MFASYNC, MOT_GPI,
@@ -39,7 +39,7 @@ struct Parm {
     static constexpr u8 ofKeyer = 0xFE;  // the wipe generator that belongs to the keyer worked on last
 };
 
-/// What a digipot steps when it turns a value.
+// What a digipot steps when it turns a value.
 struct Turned {
     u8 kw = 0;  // 0: the value itself
     float factor = 1;
@@ -50,7 +50,7 @@ struct CYMParameterDef;
 class CYMParameter {
 public:
     explicit CYMParameter(Parm parm);
-    /// There is such a value here.
+    // There is such a value here.
     explicit operator bool() const;
 
     bool GetBoolValue() const;     // of several bits that of its index
@@ -59,7 +59,7 @@ public:
     double GetFloatValue() const;  // as shown
     std::string GetTextValue() const;
     std::string GetShortTextValue() const;
-    /// Ends with an element without a text; null when the value is no choice.
+    // Ends with an element without a text; null when the value is no choice.
     const CYMPopupElement* GetEnumTexts() const;
     const ZafBitmapStruct* GetBitmap() const;  // null: only texts show the value
     bool GetBit(int bit) const;
@@ -76,9 +76,9 @@ public:
     void SetBit(int bit, bool isOn) const;
     void Trigger() const;
     void Increment(int steps) const;
-    /// For choices that only the device knows: when its control appears. Most values need none.
+    // For choices that only the device knows: when its control appears. Most values need none.
     void Ask() const;
-    /// To another keyword of the same object.
+    // To another keyword of the same object.
     void Send(EArgClass argumentClass, u8 kw, std::span<const u8> data) const;
 
     TCmdDestObj GetAddress() const { return m_address; }

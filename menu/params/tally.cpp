@@ -11,8 +11,8 @@ constexpr Fitted input = &HardwareOptions::GetSysOptionInput, aux = &HardwareOpt
                  utility = &HardwareOptions::GetSysOptionSpecBus, background = &HardwareOptions::GetSysOptionColbgd,
                  recorder = &HardwareOptions::GetSysOptionRamRecChannel;
 
-/// Several of a kind have their number in the name, in place of a #, and bits that follow each other. A second name
-/// takes each other bit.
+// Several of a kind have their number in the name, in place of a #, and bits that follow each other. A second name
+// takes each other bit.
 struct Source {
     const char* name;
     int bit;

@@ -5,7 +5,7 @@
 
 inline constexpr int NO_TALLY = 511;
 
-/// What may be on air: the outputs to tally boxes and GPOs choose from it. Without `all` only what is fitted.
+// What may be on air: the outputs to tally boxes and GPOs choose from it. Without `all` only what is fitted.
 Choices GetTallyOutBits(bool all);
-/// What other mixers may report as on air.
+// What other mixers may report as on air.
 Choices GetTallyInBits(bool all, bool withNone);

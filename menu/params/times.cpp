@@ -16,7 +16,7 @@ struct Parts {
     int hours = 0, minutes = 0, seconds = 0, frames = 0, field = 0;
 };
 
-/// Fields are rounded to the nearest unit, seconds are not.
+// Fields are rounded to the nearest unit, seconds are not.
 Parts partsOf(double time)
 {
     const int fields = static_cast<int>(std::fmod(time + 0.5, SECOND)) / field();

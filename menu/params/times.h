@@ -4,11 +4,11 @@
 
 #include <string>
 
-/// "-1:05*": seconds and frames, '*' or a blank for the field if wanted.
+// "-1:05*": seconds and frames, '*' or a blank for the field if wanted.
 std::string formatTLTime(double time, bool withField);
 
 enum class Until { SECONDS, MINUTES, HOURS };  // what the text begins with
-/// Missing numbers are 0.
+// Missing numbers are 0.
 double scanTLTime(const char* text, Until first = Until::SECONDS);
 
 // From and to a timecode word of BCD bytes, hours lowest; bit 23 is the second field.

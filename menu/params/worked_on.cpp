@@ -17,7 +17,7 @@ s64 valueOf(TCmdDestObj address, u8 kw)
     return object ? object->value(kw) : 0;
 }
 
-/// A channel that the M/E's effects don't use gives way to the first one that they do.
+// A channel that the M/E's effects don't use gives way to the first one that they do.
 u8 usedChannel(u8 channel)
 {
     constexpr u8 MASTER = 0xA0, FIRST = 0xA1, CHANNELS = 4;
@@ -27,7 +27,7 @@ u8 usedChannel(u8 channel)
                                                                     : static_cast<u8>(FIRST + std::countr_zero(used));
 }
 
-/// The second recorder channel of a pair that records video with its key has no pictures of its own.
+// The second recorder channel of a pair that records video with its key has no pictures of its own.
 u8 leadingChannel(u8 channel)
 {
     constexpr TCmdDestObj RECORDER{CD_RECORDER, 0x20};
@@ -68,7 +68,7 @@ static_assert(std::size(rows) == static_cast<std::size_t>(Last::MEMORY) + 1);
 
 const Row& rowOf(Last kind) { return rows[static_cast<std::size_t>(kind)]; }
 
-/// The memory isn't kept over a restart.
+// The memory isn't kept over a restart.
 u8& placeOf(const Row& row)
 {
     static u8 memory = MASTER_MEMORY;

@@ -11,10 +11,10 @@ enum class Last : u8 {
 // clang-format on
 inline constexpr u8 MASTER_MEMORY = 0;  // in place of the M/E's own
 
-/// The instance code, always of one that there is.
+// The instance code, always of one that there is.
 u8 workedOn(Last kind);
 void workOn(Last kind, u8 object);
-/// The operator chooses it in the menu: the keyer section of the panel follows.
+// The operator chooses it in the menu: the keyer section of the panel follows.
 void delegate(Last kind, u8 object);
-/// The panel's positioner moves this from now on.
+// The panel's positioner moves this from now on.
 void delegatePositioner(const TDelegation& object);

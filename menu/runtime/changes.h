@@ -6,28 +6,28 @@
 #include "menu/widgets/publisher.h"
 #include "platform/toolkit/application.h"
 
-/// Looks in every pass of the event loop what has changed, and tells who has subscribed. The changes lie in the model;
-/// no message passes through here.
+// Looks in every pass of the event loop what has changed, and tells who has subscribed. The changes lie in the model;
+// no message passes through here.
 class CYMMsgDispatcher : public CYMPublisher, public ZafDevice {
 public:
-    /// Notified once after each batch of changes.
+    // Notified once after each batch of changes.
     static constexpr unsigned ANY_CHANGE = 0xFFFFFFFF;
-    /// Notified at each change of a keyword, which LastChange tells. A state that is read anew as a whole is none.
+    // Notified at each change of a keyword, which LastChange tells. A state that is read anew as a whole is none.
     static constexpr unsigned EACH_CHANGE = 0xFFFFFFFE;
     struct Change {
         TCmdDestObj object;
         u8 kw = 0;
     };
     const Change& LastChange() const { return m_change; }
-    /// Keyword 0 stands for any of the object.
+    // Keyword 0 stands for any of the object.
     static constexpr unsigned key(TCmdDestObj object, u8 kw) { return unsigned{object.cd} << 16 | object.co << 8 | kw; }
 
     static CYMMsgDispatcher* GetInstance();
 
-    /// Reports a key that was not subscribed to.
+    // Reports a key that was not subscribed to.
     void unsubscribe(CYMSubscriber* subscriber, unsigned key);
 
-    /// A change of one keyword, or with 0 of the whole state. Also called by who wants to have something shown again.
+    // A change of one keyword, or with 0 of the whole state. Also called by who wants to have something shown again.
     void receiveMsg(TCmdDestObj object, u8 kw);
     void Poll() override;
 
@@ -38,6 +38,6 @@ private:
     Change m_change;
 };
 
-/// The mouse's right button was pressed: to this object and keyword.
+// The mouse's right button was pressed: to this object and keyword.
 inline constexpr TCmdDestObj RIGHT_CLICK_OBJECT{CD_PANEL, 1};
 inline constexpr u8 RIGHT_CLICK = 0x38;

@@ -12,7 +12,7 @@ SHELL_VARIABLE(cmddebug);
 
 namespace {
 
-/// Shared by all commands, under the model mutex.
+// Shared by all commands, under the model mutex.
 CCommandSender& sender()
 {
     static auto* const one = new CCommandSender;
@@ -125,7 +125,7 @@ void CYMCommand::SendToIP(u32 address) const
         sender().DoSendTo(ADDR_GIVEN, address);
 }
 
-/// Who puts a utility bus on a keyer or transition wants to choose its source next: the aux section shows that bus.
+// Who puts a utility bus on a keyer or transition wants to choose its source next: the aux section shows that bus.
 void CYMCommand::SendAutoDel() const
 {
     struct Row {

@@ -12,7 +12,7 @@ class CYMCommand {
 public:
     CYMCommand() = default;
     CYMCommand(EArgClass argumentClass, TCmdDestObj to, u8 kw) : m_class(argumentClass), m_to(to), m_kw(kw) {}
-    /// Of a whole message; an empty command, and a line on the console, when it is none.
+    // Of a whole message; an empty command, and a line on the console, when it is none.
     explicit CYMCommand(std::span<const u8> message);
 
     // --- parameters, behind each other ---
@@ -34,20 +34,20 @@ public:
     u8 GetKw() const { return m_kw; }
     int getParmLength() const { return static_cast<int>(m_data.size()); }
 
-    /// A command may stand for several that differ from this byte of the parameters on: they are equal. -1: none.
+    // A command may stand for several that differ from this byte of the parameters on: they are equal. -1: none.
     void SetVarParmStart(int index) { m_variable = index; }
     int GetVarParmStart() const { return m_variable; }
     bool operator==(const CYMCommand& other) const;
 
-    /// The whole message, with that value in the variable byte unless it is negative.
+    // The whole message, with that value in the variable byte unless it is negative.
     std::vector<u8> GetRawCommand(int variable = -1) const;
 
     // --- on its way ---
 
     void Send(SendOptions to) const;
-    /// To each object of the mask, counted from `first`; without a mask to its own.
+    // To each object of the mask, counted from `first`; without a mask to its own.
     void SendToGang(u8 first, unsigned mask, SendOptions to) const;
-    /// To one device; an address in network order.
+    // To one device; an address in network order.
     void SendToIP(u32 address) const;
 
 private:

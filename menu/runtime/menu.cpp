@@ -29,7 +29,7 @@ constexpr const char creationDate[] = __DATE__ ", " __TIME__;
 const std::string wholeVersion = "SW4430.693" + buildTag(creationDate);
 const char* const version = wholeVersion.c_str();
 
-/// The panel that the Device Control page runs on.
+// The panel that the Device Control page runs on.
 class Panel : public CYMPanelLink {
 public:
     bool IsMenuLockPressed() override { return panelState().now.buttonState & 2; }

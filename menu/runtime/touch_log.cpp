@@ -22,7 +22,7 @@ struct Record {
 };
 static_assert(sizeof(Record) == 60 && sizeof(ugl_event) == 40);
 
-/// Start and stop come from the shell while the menu writes.
+// Start and stop come from the shell while the menu writes.
 class Lock {
 public:
     Lock() { semTake(mutex(), WAIT_FOREVER); }

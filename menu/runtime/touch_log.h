@@ -3,9 +3,9 @@
 
 #include "platform/toolkit/types.h"
 
-/// The event loop shows it every event.
+// The event loop shows it every event.
 void EventSpy(const ZafEventStruct& event);
 
 enum Logged { NOTHING_LOGGED, LOGGED_TOUCH, LOGGED_RIGHT_CLICK };
-/// The next touch of a running replay.
+// The next touch of a running replay.
 Logged nextLoggedTouch(ZafEventStruct& event);

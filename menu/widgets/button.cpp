@@ -19,7 +19,7 @@ int countLines(const ZafStringData& text)
     return 1 + static_cast<int>(std::count(characters.begin(), characters.end(), '\n'));
 }
 
-/// Keeps that many lines.
+// Keeps that many lines.
 void keepLines(ZafStringData& text, int lines)
 {
     const char* const begin = text.Text();

@@ -9,22 +9,22 @@ class CYMButtonBase : public ZafButton {
 public:
     enum EPressedState { PRESSED_BY_FINGER, PRESSED, RELEASED };
 
-    /// Posts its value when it is selected; with 0 it calls ButtonPressed instead.
+    // Posts its value when it is selected; with 0 it calls ButtonPressed instead.
     CYMButtonBase(int left, int top, int width, int height, ZafStringData* text, long value, ZafBitmapData* bitmap,
                   EFont font);
 
-    /// PRESSED and RELEASED show the switcher's state, whatever the finger does. Such a button acts at the press.
+    // PRESSED and RELEASED show the switcher's state, whatever the finger does. Such a button acts at the press.
     virtual void SetPressedState(EPressedState state);
-    /// Copied; null takes it away.
+    // Copied; null takes it away.
     virtual void SetBottomText(const char* text);
     virtual void ButtonPressed() {}
 
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
-    /// What lies behind the button.
+    // What lies behind the button.
     ZafEventType DrawBackground(ZafRegionStruct& region, ZafEventType code) override;
 
 protected:
-    /// Between picture and caption.
+    // Between picture and caption.
     virtual void DrawChildren(ZafRegionStruct) {}
     virtual ZafBitmapStruct* GetBgdBitmap(bool pressed) = 0;
     // Added to top and bottom of the caption's area.
@@ -42,7 +42,7 @@ private:
     bool m_hasBottomText = false;
 };
 
-/// The standard button.
+// The standard button.
 class CYMButton : public CYMButtonBase {
 public:
     enum EButtonType { TYPE_SWITCH, TYPE_SWITCH_MARKED, TYPE_PLAIN, TYPE_POPUP };
@@ -50,7 +50,7 @@ public:
 
     CYMButton(int left, int top, ZafStringData* text, long value, ZafBitmapData* bitmap, EButtonType type,
               EButtonSize size, EFont font);
-    /// Of any size, without text, value and picture.
+    // Of any size, without text, value and picture.
     CYMButton(int left, int top, int width, int height, EFont font);
 
 protected:

@@ -22,7 +22,7 @@ constexpr Answer ANSWERS[][3]{
     {{"Yes", 25, S_DLG_YES}, {"No", 135, S_DLG_NO}, {"Cancel", 245, S_DLG_CANCEL}},
 };
 
-/// Long lines become several, and the dialog grows with them: devices and files have names of any length.
+// Long lines become several, and the dialog grows with them: devices and files have names of any length.
 std::string linesOf(std::string_view message, int width)
 {
     ZafPaletteStruct palette;

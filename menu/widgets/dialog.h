@@ -2,7 +2,7 @@
 
 #include "platform/toolkit/window.h"
 
-/// A rounded box with a message, which grows with its lines.
+// A rounded box with a message, which grows with its lines.
 class CYMDialogBase : public ZafDialogWindow {
 public:
     CYMDialogBase(int left, int top, int width, int height, const char* text);
@@ -14,7 +14,7 @@ protected:
     int m_extraHeight = 0;  // by the second line and those behind it
 };
 
-/// Control answers S_DLG_OK, S_DLG_CANCEL, S_DLG_YES or S_DLG_NO.
+// Control answers S_DLG_OK, S_DLG_CANCEL, S_DLG_YES or S_DLG_NO.
 class CYMDialog : public CYMDialogBase {
 public:
     enum EDlgType { DLG_OK, DLG_OK_CANCEL, DLG_YES_NO, DLG_YES_NO_CANCEL };

@@ -31,7 +31,7 @@ constexpr u8 NO_COLOR = 255;  // also a transparent pixel
 
 int customColorCount = 0;  // highest entry that was made for a picture
 
-/// 5, 6 and 5 bits: what the screen can tell apart.
+// 5, 6 and 5 bits: what the screen can tell apart.
 int colorKey(int red, int green, int blue) { return (red & 0xF8) << 8 | (green & 0xFC) << 3 | (blue & 0xFF) >> 3; }
 
 std::vector<u8> baseColors(ZafDisplay& display)
@@ -118,7 +118,7 @@ std::vector<u8> readRest(ZafDiskFile& file, long offset)
     return data;
 }
 
-/// Rows of blue, green and red, the lowest first, each filled up to whole words.
+// Rows of blue, green and red, the lowest first, each filled up to whole words.
 u8* toPalette(const std::vector<u8>& data, int width, int height, std::size_t stride)
 {
     auto* pixels = new u8[static_cast<std::size_t>(width) * height];

@@ -7,7 +7,7 @@
 class ZafBitmapStruct;
 class ZafDisplay;
 
-/// All are bold.
+// All are bold.
 enum EFont { FONT_FIXED_14, FONT_FIXED_18, FONT_10, FONT_14, FONT_18 };
 
 enum EColor {
@@ -16,31 +16,31 @@ enum EColor {
     COLOR_PAGE,
 };
 
-/// The display's handle, -1 for a font that it refused. A number beyond the table means FONT_14.
+// The display's handle, -1 for a font that it refused. A number beyond the table means FONT_14.
 signed char GetFont(EFont font);
-/// An entry of the palette. A number beyond the table means COLOR_PAGE.
+// An entry of the palette. A number beyond the table means COLOR_PAGE.
 u8 GetColor(EColor color);
-/// An entry that shows the colour, made if there is none yet.
+// An entry that shows the colour, made if there is none yet.
 u8 FindColor(int red, int green, int blue);
 
-/// Reads "/bitmaps/" and the name: an uncompressed picture of 24 bits a pixel. One that was read before is shared. Null
-/// on failure.
+// Reads "/bitmaps/" and the name: an uncompressed picture of 24 bits a pixel. One that was read before is shared. Null
+// on failure.
 ZafBitmapStruct* ReadBMPFromFile(const char* name, u8 reportMissing);
-/// What lies behind all pages; null if there is none.
+// What lies behind all pages; null if there is none.
 ZafBitmapStruct* GetBgndBMP();
-/// 0 to 514; null for patterns without a picture.
+// 0 to 514; null for patterns without a picture.
 ZafBitmapStruct* GetWipePatternBMP(int pattern);
 
-/// Fills the region in the display's colours, with round corners: bit 0 top left, 1 top right, 2 bottom left, 3 bottom
-/// right.
+// Fills the region in the display's colours, with round corners: bit 0 top left, 1 top right, 2 bottom left, 3 bottom
+// right.
 void RoundedRect(const ZafRegionStruct& region, ZafDisplay* display, int radius, int corners);
 
-/// The body of popups and dialogs: round, with a dark rim.
+// The body of popups and dialogs: round, with a dark rim.
 void DrawPanel(const ZafRegionStruct& region, ZafDisplay* display);
 
-/// Puts a picture into a region that may be smaller than it: what is too much is taken out of its middle.
+// Puts a picture into a region that may be smaller than it: what is too much is taken out of its middle.
 void DrawFitted(const ZafRegionStruct& region, ZafDisplay* display, const ZafBitmapStruct& picture);
 
-/// Reads the header of a still or clip file. False, and the results at their defaults, when it is none.
+// Reads the header of a still or clip file. False, and the results at their defaults, when it is none.
 bool ParsePixHeader(const char* path, char* standardName, int nameSize, int& numFrames, int& id, bool& keyFlag,
                     short& groups);

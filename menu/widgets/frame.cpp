@@ -25,7 +25,7 @@ CYMFrame::CYMFrame(int left, int top, int width, int height, const char* title, 
     SetBackgroundColor(GetColor(COLOR_FRAME));
 }
 
-/// What shows beside the round corners: the frame around this one, or the page.
+// What shows beside the round corners: the frame around this one, or the page.
 void CYMFrame::DrawBehind(const ZafRegionStruct& region, int linesAbove)
 {
     const bool isInFrame = dynamic_cast<CYMFrame*>(Parent()) != nullptr;

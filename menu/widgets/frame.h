@@ -3,7 +3,7 @@
 #include "menu/widgets/drawing.h"
 #include "platform/toolkit/window.h"
 
-/// Groups controls on a page: an area with round corners, with a title strip if it has a title.
+// Groups controls on a page: an area with round corners, with a title strip if it has a title.
 class CYMFrame : public ZafGroup {
 public:
     CYMFrame(int left, int top, int width, int height, const char* title, EFont font);

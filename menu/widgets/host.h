@@ -2,15 +2,15 @@
 
 #include "platform/toolkit/types.h"
 
-/// What windows ask of the panel's menu: other pages, and whether something is wrong. The maintenance menu has one page
-/// and no host: there such requests do nothing.
+// What windows ask of the panel's menu: other pages, and whether something is wrong. The maintenance menu has one page
+// and no host: there such requests do nothing.
 class CYMMenuHost {
 public:
     enum EWarning { NO_WARNING, ERRORS, FATAL_ERRORS };
 
     virtual ~CYMMenuHost() = default;
 
-    /// The page changes when no handler runs and no dialog waits for its answer.
+    // The page changes when no handler runs and no dialog waits for its answer.
     virtual void GotoDialogDelayed(int page, unsigned char user, int argument) = 0;
     virtual bool HasPage(int page) const = 0;
     virtual void GotoNextDialog() = 0;
@@ -30,5 +30,5 @@ inline constexpr ZafEventType YM_EVENT_LIVE_MODE = 26516;
 inline constexpr ZafEventType YM_EVENT_PREV_MENU = 26517;
 inline constexpr ZafEventType YM_EVENT_CLOSE_POPUP = 26518;
 
-/// Carries out a request for another page; false for every other event.
+// Carries out a request for another page; false for every other event.
 bool Navigate(ZafEventType code);

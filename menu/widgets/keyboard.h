@@ -6,13 +6,13 @@
 class CYMKeyboardClient;
 class CYMLabel;
 
-/// To be made, given its text with Init, and added to the window manager, which owns it then.
+// To be made, given its text with Init, and added to the window manager, which owns it then.
 class CYMKeyboard : public CYMWindowBase {
 public:
     CYMKeyboard();
     ~CYMKeyboard() override;
 
-    /// The first key replaces the whole text.
+    // The first key replaces the whole text.
     void Init(const char* title, const char* text, CYMKeyboardClient* client, int maxLen);
     virtual void SetClient(CYMKeyboardClient* client) { m_client = client; }
 
@@ -31,7 +31,7 @@ private:
     bool m_shift = false;
 };
 
-/// Gets the text that the operator types.
+// Gets the text that the operator types.
 class CYMKeyboardClient {
 public:
     virtual ~CYMKeyboardClient() = default;

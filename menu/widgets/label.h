@@ -3,13 +3,13 @@
 #include "menu/widgets/drawing.h"
 #include "platform/toolkit/controls.h"
 
-/// Shows a text on a background of its own, with a frame if wanted, and fits it into its width. With a cursor it is the
-/// entry field of keyboard and keypads.
+// Shows a text on a background of its own, with a frame if wanted, and fits it into its width. With a cursor it is the
+// entry field of keyboard and keypads.
 class CYMLabel : public ZafPrompt {
 public:
     enum EBorderType { BORDER_THIN, BORDER_CLOSED, BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT };
 
-    /// A bordered one is white.
+    // A bordered one is white.
     CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
              u8 bgColor, ZafHzJustify hzJustify, bool wrap);
     ZafWindowObject* Duplicate() override;
@@ -19,9 +19,9 @@ public:
     virtual void SetBgColor(u8 color);
     virtual void SetBorderOn(bool on);
     virtual void SetBorderType(EBorderType type);
-    /// Index of the character under the cursor; the text's length: behind it; -1: no cursor.
+    // Index of the character under the cursor; the text's length: behind it; -1: no cursor.
     virtual void SetCursorPos(int position, u8 redraw);
-    /// Shows the whole text as selected.
+    // Shows the whole text as selected.
     virtual void SetSelectionOn(u8 on, u8 redraw);
     virtual u8 GetSelectionOn() { return m_selectionOn; }
 
@@ -29,7 +29,7 @@ public:
     ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code) override;
 
 protected:
-    /// What does not fit is gone from the label's text afterwards.
+    // What does not fit is gone from the label's text afterwards.
     virtual void DrawLabel(ZafRegionStruct region);
 
 private:

@@ -3,15 +3,15 @@
 
 #include "menu/widgets/popup.h"
 
-/// Stands for a group of pages: its popup offers them, and while one of them is shown the button is pressed and tells
-/// its short name. The elements' values are the events that open the pages.
+// Stands for a group of pages: its popup offers them, and while one of them is shown the button is pressed and tells
+// its short name. The elements' values are the events that open the pages.
 class CYMMultiMenuButton : public CYMPopupButton {
 public:
-    /// `current` opens the page that is shown.
+    // `current` opens the page that is shown.
     CYMMultiMenuButton(int left, int top, int current, const char* label, const char* title,
                        const CYMPopupElement* pages, EButtonSize size, EFont font, EFont popupFont);
 
-    /// The button of the shown page stays pressed when its popup closes.
+    // The button of the shown page stays pressed when its popup closes.
     void SetPressedState(EPressedState state) override;
     void updateButtonText() override;
     void SetNumValue(int value) override;
@@ -23,7 +23,7 @@ private:
     std::string m_label;
 };
 
-/// Hands the choice to the radio group that it stands in; shows another one only with UpdateValue.
+// Hands the choice to the radio group that it stands in; shows another one only with UpdateValue.
 class CYMMultiSubmenuButton : public CYMMultiMenuButton {
 public:
     CYMMultiSubmenuButton(int left, int top, int current, const char* label, const char* title,
@@ -33,14 +33,14 @@ public:
     virtual void UpdateValue(int value);
 };
 
-/// A radio button with two to five short lines.
+// A radio button with two to five short lines.
 class CYMMultiValueButton : public CYMRadioButton {
 public:
     enum EMVButtonSize { LINES_3, LINES_4, LINES_5, LINES_2 };
 
     CYMMultiValueButton(int left, int top, int value, EMVButtonSize size);
 
-    /// 15 characters fit. A line that the button doesn't have is ignored.
+    // 15 characters fit. A line that the button doesn't have is ignored.
     void SetLine(int line, const char* text);
 
 protected:

@@ -14,7 +14,7 @@ namespace {
 constexpr std::size_t LONGEST = 255;
 constexpr ZafEventType FIRST_KEY = 26468;
 
-/// As few decimals as tell the value, but at least one.
+// As few decimals as tell the value, but at least one.
 std::string valueText(double value, int precision)
 {
     std::string text(400, '\0');
@@ -171,7 +171,7 @@ void CYMNumpad::Show()
     m_field->SetCursorPos(static_cast<int>(m_cursor), 1);
 }
 
-/// Selected: the first digit replaces it.
+// Selected: the first digit replaces it.
 void CYMNumpad::ShowNew(std::string text)
 {
     m_text = std::move(text);
@@ -180,7 +180,7 @@ void CYMNumpad::ShowNew(std::string text)
     Show();
 }
 
-/// True when the text was selected: it is gone then.
+// True when the text was selected: it is gone then.
 bool CYMNumpad::TakeSelection()
 {
     if (!m_field->GetSelectionOn())

@@ -8,15 +8,15 @@
 class CYMLabel;
 class CYMNumpadClient;
 
-/// To be made, given its value with Init, and added to the window manager, which owns it then.
+// To be made, given its value with Init, and added to the window manager, which owns it then.
 class CYMNumpad : public CYMWindowBase {
 public:
     CYMNumpad();
     ~CYMNumpad() override;
 
-    /// Shows the value with that many decimals, but keeps it whole until it is changed.
+    // Shows the value with that many decimals, but keeps it whole until it is changed.
     virtual void Init(double value, const char* title, CYMNumpadClient* client, int precision);
-    /// What may be typed: what lies outside is limited to it.
+    // What may be typed: what lies outside is limited to it.
     void ShowRange(const char* range);
     virtual void SetClient(CYMNumpadClient* client) { m_client = client; }
 
@@ -30,13 +30,13 @@ public:
     bool hasHiddenDigits() const { return m_hiddenDigits; }
 
 protected:
-    /// What a key does; below them are characters.
+    // What a key does; below them are characters.
     enum Key { CANCEL = 256, BACKSPACE, DONE, CLEAR, LEFT, RIGHT, POINT, SIGN, MISC };
 
-    /// Serves a key; false for one that closes the keypad.
+    // Serves a key; false for one that closes the keypad.
     virtual bool Press(int key);
     void DisableKeys(std::initializer_list<int> keys);
-    /// With an untouched text, replaces it.
+    // With an untouched text, replaces it.
     void InsertCharacter(char character, std::size_t position, bool replaceSelection);
     void DeleteCharacter(int position, bool replaceSelection);
     bool TakeSelection();
@@ -59,7 +59,7 @@ private:
     static double m_clipboard;
 };
 
-/// Gets the number that the operator types.
+// Gets the number that the operator types.
 class CYMNumpadClient {
 public:
     virtual ~CYMNumpadClient() = default;

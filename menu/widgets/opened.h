@@ -5,8 +5,8 @@
 
 #include <utility>
 
-/// Closes it when nobody waits for the answer any longer. A second one closes the first: a button may be touched twice
-/// before it opens anything.
+// Closes it when nobody waits for the answer any longer. A second one closes the first: a button may be touched twice
+// before it opens anything.
 template <class Window>
 class Opened {
 public:

@@ -146,7 +146,7 @@ ZafEventType CYMWindowBase::Draw(const ZafEventStruct&, ZafEventType code)
 
 namespace {
 
-/// The menu draws into a bitmap of its own, which is copied to the screen a few times a second.
+// The menu draws into a bitmap of its own, which is copied to the screen a few times a second.
 struct Screen {
     explicit Screen(ZafScreenDisplay& display)
         : device(display.Device()), gc(uglGcCreate(device)), page(display.CreateOSBitmap(640, 480))

@@ -5,27 +5,27 @@
 
 struct ugl_bitmap;
 
-/// Base of all pages, and of keyboard and keypads: continues the menus' background, and has a title if it fills the
-/// screen.
+// Base of all pages, and of keyboard and keypads: continues the menus' background, and has a title if it fills the
+// screen.
 class CYMWindowBase : public ZafWindow {
 public:
-    /// The whole screen, with a title.
+    // The whole screen, with a title.
     CYMWindowBase();
     CYMWindowBase(int left, int top, int width, int height);
 
     virtual const char* GetDlgTitle() = 0;
-    /// Shows what GetDlgTitle answers now.
+    // Shows what GetDlgTitle answers now.
     virtual void UpdateDlgTitle();
-    /// Looks again whether there are warnings.
+    // Looks again whether there are warnings.
     void UpdateWarning();
 
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
-    /// Copies what was drawn to the screen, with the pointer when a mouse is used. To be called in every pass of the
-    /// event loop.
+    // Copies what was drawn to the screen, with the pointer when a mouse is used. To be called in every pass of the
+    // event loop.
     static void UpdateGraphics();
-    /// What the screen shows, without the pointer; null before the first UpdateGraphics.
+    // What the screen shows, without the pointer; null before the first UpdateGraphics.
     static ugl_bitmap* m_bmpBuffer;
 
 private:

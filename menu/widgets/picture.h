@@ -2,12 +2,12 @@
 
 #include "platform/toolkit/controls.h"
 
-/// Shows a picture in a fixed place. With borders open at their sides, several in a row read as one framed strip.
+// Shows a picture in a fixed place. With borders open at their sides, several in a row read as one framed strip.
 class CYMBitmap : public ZafBitmap {
 public:
     enum EBorderType { BORDER_CLOSED, BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT };
 
-    /// The picture comes with SetBitmapData.
+    // The picture comes with SetBitmapData.
     CYMBitmap(int left, int top, int width, int height);
     ZafWindowObject* Duplicate() override;
 

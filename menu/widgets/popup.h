@@ -4,7 +4,7 @@
 #include "menu/widgets/radio.h"
 #include "platform/kernel/numbers.h"
 
-/// One choice. Lists end with an element without a text.
+// One choice. Lists end with an element without a text.
 struct CYMPopupElement {
     const char* text;       // may have a second line
     const char* shortText;  // where space is tight
@@ -19,15 +19,15 @@ public:
     CYMPopupWindowClient() = default;
     CYMPopupWindowClient(const CYMPopupWindowClient&) = delete;
     CYMPopupWindowClient& operator=(const CYMPopupWindowClient&) = delete;
-    /// Closes a window that is still open.
+    // Closes a window that is still open.
     virtual ~CYMPopupWindowClient();
 
-    /// The operator has chosen.
+    // The operator has chosen.
     virtual void SetNumValue(int value) = 0;
     virtual void RemoveWindow() { m_window = nullptr; }
-    /// The window is about to close.
+    // The window is about to close.
     virtual void PreCloseWindow() {}
-    /// Without a choice.
+    // Without a choice.
     void ClosePopup();
 
 protected:
@@ -41,18 +41,18 @@ public:
         POPUP_STAYS,   // for several choices
     };
 
-    /// `enabled` and `highlight` have a flag for each element and may be null; they stay the caller's.
+    // `enabled` and `highlight` have a flag for each element and may be null; they stay the caller's.
     CYMPopupWindow(int left, int top, const char* title, const CYMPopupElement* elements, const unsigned char* enabled,
                    CYMPopupWindowClient* client, const unsigned char* highlight, EPopupMode mode, EFont font);
     ~CYMPopupWindow() override;
 
     void SetValue(int value);
     int GetValue() const { return m_value; }
-    /// Nothing is reported any more.
+    // Nothing is reported any more.
     virtual void removeClient() { m_client = nullptr; }
-    /// Shows the flags as they are now.
+    // Shows the flags as they are now.
     virtual void updateButtonState();
-    /// Shows the value.
+    // Shows the value.
     virtual void updateWindow();
 
     void SelectButton(int value) override;
@@ -76,7 +76,7 @@ public:
                    CYMPopupWindow::EPopupMode mode, EFont popupFont);
 
     void ButtonPressed() override;
-    /// Borrowed, null for none. The value stays.
+    // Borrowed, null for none. The value stays.
     virtual void SetElementList(const CYMPopupElement* elements);
     // For windows that are opened from now on.
     virtual void EnableValue(int value, unsigned char enable);

@@ -9,7 +9,7 @@ enum EPublisherType { PUBLISHER_CHANGES, PUBLISHER_SLAVE_EVENTS };
 
 class CYMPublisher;
 
-/// Has to unsubscribe everything before it goes; what it forgot is reported and undone.
+// Has to unsubscribe everything before it goes; what it forgot is reported and undone.
 class CYMSubscriber {
 public:
     CYMSubscriber() = default;
@@ -34,11 +34,11 @@ public:
     CYMPublisher& operator=(const CYMPublisher&) = delete;
     virtual ~CYMPublisher();
 
-    /// Twice means two calls for each notification.
+    // Twice means two calls for each notification.
     void subscribe(CYMSubscriber* subscriber, unsigned key);
-    /// False when it was not subscribed.
+    // False when it was not subscribed.
     bool unsubscribe(CYMSubscriber* subscriber, unsigned key);
-    /// Calls all subscribers of the key, the first one first. They may subscribe, unsubscribe and notify meanwhile.
+    // Calls all subscribers of the key, the first one first. They may subscribe, unsubscribe and notify meanwhile.
     void notify(unsigned key);
 
 private:

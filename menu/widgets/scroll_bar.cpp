@@ -113,7 +113,7 @@ void CYMScrollBar::Press(const ZafPositionStruct& position)
     TurnPage();
 }
 
-/// Towards the finger, until the thumb has reached it or the finger has left the bar.
+// Towards the finger, until the thumb has reached it or the finger has left the bar.
 void CYMScrollBar::TurnPage()
 {
     if (!ZafRegionStruct{0, 0, Region().Width() - 1, Region().Height() - 1}.Contains(m_finger))

@@ -4,8 +4,8 @@
 
 class ZafTimer;
 
-/// The bar of a table or text box, made for a finger: at its right edge, 71 pixels wide, with arrows and a thumb of
-/// that size. Added to its window it scrolls it, and shows where that stands then.
+// The bar of a table or text box, made for a finger: at its right edge, 71 pixels wide, with arrows and a thumb of
+// that size. Added to its window it scrolls it, and shows where that stands then.
 class CYMScrollBar : public ZafWindow {
 public:
     CYMScrollBar();
@@ -14,7 +14,7 @@ public:
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
 
-    /// Scrolls by that much, at most to the end.
+    // Scrolls by that much, at most to the end.
     void Scroll(long change);
 
 private:

@@ -6,19 +6,19 @@
 struct ugl_event_q;
 struct ugl_input_service;
 
-/// Makes the RAM disks "/errtxt" and "/bitmaps" and unpacks the newest package of pictures of that directory. Without
-/// one the menu starts all the same.
+// Makes the RAM disks "/errtxt" and "/bitmaps" and unpacks the newest package of pictures of that directory. Without
+// one the menu starts all the same.
 void prepareMenuDisks(const char* packages);
 
-/// Writes the contents of a compressed file into another one, or to the console when that is null or empty. 0, or -1 on
-/// any failure.
+// Writes the contents of a compressed file into another one, or to the console when that is null or empty. 0, or -1 on
+// any failure.
 int zcat(const char* source, const char* destination);
 
-/// Puts the stored calibration of the touch screen in force, or the usual limits when there is no sound one.
+// Puts the stored calibration of the touch screen in force, or the usual limits when there is no sound one.
 void loadTouchCalibration();
 
-/// Finds the input service, gives it a queue and gives the semaphore at every press of the right button.
+// Finds the input service, gives it a queue and gives the semaphore at every press of the right button.
 void watchRightButton(SEM_ID semaphore, ugl_input_service*& service, ugl_event_q*& queue);
 
-/// "SW4440.693, Feb  7 2008, 15:02:08" when all of it fits, else the version alone, cut if need be.
+// "SW4440.693, Feb  7 2008, 15:02:08" when all of it fits, else the version alone, cut if need be.
 void copyVersion(char* buffer, unsigned long size, const char* version, const char* date);

@@ -51,7 +51,7 @@ namespace {
 
 constexpr int ROW_HEIGHT = 30;
 
-/// The frames of a row's cells join into one around the whole row: which sides does a cell close?
+// The frames of a row's cells join into one around the whole row: which sides does a cell close?
 struct Sides {
     bool left, right;
 };

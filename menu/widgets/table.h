@@ -15,18 +15,18 @@ struct CYMTableColumnDef {
     int width;  // 0: hidden; -1 ends the list
 };
 
-/// Told of every change of the selection.
+// Told of every change of the selection.
 class CYMTableClient {
 public:
     virtual ~CYMTableClient() = default;
     virtual void SetTableRow(int row) = 0;
 };
 
-/// What lets a digipot of the panel step through a table. Without a panel there is none.
+// What lets a digipot of the panel step through a table. Without a panel there is none.
 class CYMTableDigipots {
 public:
     virtual ~CYMTableDigipots() = default;
-    /// From now on it calls the table's Step, until the table gives it back.
+    // From now on it calls the table's Step, until the table gives it back.
     virtual void Take(CYMTable& table, int digipot) = 0;
     virtual void GiveBack(CYMTable& table, int digipot) = 0;
 };
@@ -54,17 +54,17 @@ public:
         bool m_childFocus = false;
     };
 
-    /// `digipot` is -1 for none, or 0 to 3. The client may be null.
+    // `digipot` is -1 for none, or 0 to 3. The client may be null.
     CYMTable(int left, int top, int width, int height, int rows, const CYMTableColumnDef* columns, ESelectionMode mode,
              int digipot, CYMTableClient* client, bool scrollBar);
     ~CYMTable() override;
 
-    /// Fills the cells of row `record.Offset()`: they are its children, in the order of the columns.
+    // Fills the cells of row `record.Offset()`: they are its children, in the order of the columns.
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
 
     void SetMaxOffset(long maxOffset) override;
     void SetTopOffset(long offset) override;
-    /// Changes the number of rows by inserting or deleting some, so marks and texts of the others stay.
+    // Changes the number of rows by inserting or deleting some, so marks and texts of the others stay.
     virtual void AdjustMaxOffset(long maxOffset);
 
     virtual void SetSelection(int row);
@@ -73,12 +73,12 @@ public:
     virtual bool GetMultiSel(int row) const;
     virtual u8 GetMultiSelColor(int row) const;
     virtual void EnsureVisible(int row);
-    /// Shows selection and marks on the rows in view.
+    // Shows selection and marks on the rows in view.
     virtual void UpdateSelection();
     virtual void SelectionChanged();
-    /// Edits the selected row. The argument is the column or choice of the button that was pressed.
+    // Edits the selected row. The argument is the column or choice of the button that was pressed.
     virtual void Modify(int) {}
-    /// A positive increment moves the selection up, by one row.
+    // A positive increment moves the selection up, by one row.
     void Step(int increment);
 
     ZafEventType Event(const ZafEventStruct& event) override;

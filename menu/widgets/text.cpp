@@ -15,7 +15,7 @@ int widthOf(ZafDisplay& display, std::string_view text)
 
 std::string_view textOf(const ZafStringData* text) { return text && text->Text() ? text->Text() : ""; }
 
-/// The last blank before which the text fits; 0 if there is none.
+// The last blank before which the text fits; 0 if there is none.
 std::size_t blankThatFits(ZafDisplay& display, std::string_view text, int maxWidth)
 {
     std::size_t length = text.size();

@@ -4,7 +4,7 @@
 
 #include <string>
 
-/// A text that only one build of a module has; `here` is an address in it.
+// A text that only one build of a module has; `here` is an address in it.
 std::string buildTag(const void* here);
 const std::string& shortVersion();  // "SW4410.693-" and a tag
 void GetShortSwVersion(char* buffer, unsigned long size);

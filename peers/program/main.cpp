@@ -24,7 +24,7 @@
 
 namespace {
 
-/// Answers a descriptor that becomes readable when the board's process ends; -1 when it has ended already.
+// Answers a descriptor that becomes readable when the board's process ends; -1 when it has ended already.
 int welcome(int door)
 {
     const int board = accept(door, nullptr, nullptr);

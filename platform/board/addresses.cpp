@@ -16,7 +16,7 @@ namespace {
 
 constexpr int ROOM = 20;  // of the callers' buffers
 
-/// The settings of the first interface, or of the second network device.
+// The settings of the first interface, or of the second network device.
 std::string key(const char* name, int interface) { return (interface ? "second." : "") + std::string(name); }
 
 bool isFitted(int interface) { return interface == 0 || (interface == 1 && sysNetworkDevicePresent()); }
@@ -64,8 +64,8 @@ int macGet(int interface, u8* mac)
     return OK;
 }
 
-/// Two panels on one LAN need two Ethernet addresses. A new board that was given a network address of its own gets the
-/// other from it, and keeps it from then on, as a real one does.
+// Two panels on one LAN need two Ethernet addresses. A new board that was given a network address of its own gets the
+// other from it, and keeps it from then on, as a real one does.
 void chooseMac()
 {
     if (settings().has("mac"))

@@ -12,7 +12,7 @@ struct Range {
     Device* device;
 };
 
-/// The newest first. Devices may attach themselves before this file's own objects would exist.
+// The newest first. Devices may attach themselves before this file's own objects would exist.
 std::vector<Range>& ranges()
 {
     static auto* const all = new std::vector<Range>;

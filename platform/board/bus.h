@@ -13,13 +13,13 @@ namespace bus {
 
 struct Device {
     virtual ~Device() = default;
-    /// `bytes` is 1, 2 or 4. The address is the one on the bus, not relative to the range.
+    // `bytes` is 1, 2 or 4. The address is the one on the bus, not relative to the range.
     virtual u32 read(u32 address, int bytes) = 0;
     virtual void write(u32 address, int bytes, u32 value) = 0;
 };
 
-/// From `first` to `last`, both included. Where ranges overlap, the device attached last answers. With nullptr the
-/// newest device of exactly this range is detached, and the one beneath it answers again.
+// From `first` to `last`, both included. Where ranges overlap, the device attached last answers. With nullptr the
+// newest device of exactly this range is detached, and the one beneath it answers again.
 void attach(u32 first, u32 last, Device* device);
 
 u8 read8(u32 address);
@@ -31,6 +31,6 @@ void write32(u32 address, u32 value);
 
 }  // namespace bus
 
-/// The processor's ports are the bus addresses below 0x10000; port 0x61 holds the beeper of some panels.
+// The processor's ports are the bus addresses below 0x10000; port 0x61 holds the beeper of some panels.
 extern "C" u8 sysInByte(int port);
 extern "C" void sysOutByte(int port, u8 value);

@@ -62,7 +62,7 @@ int boardsPresent()
     }
 }
 
-/// Where the bytes stand in `eeprom`; null when no board answers there.
+// Where the bytes stand in `eeprom`; null when no board answers there.
 u8* identity(int bus, int device, int offset, int length)
 {
     const bool answers = device == EEPROM && bus >= 0 && bus < boardsPresent() && offset >= 0 && length >= 0 &&

@@ -29,7 +29,7 @@ PART_ID state = nullptr;
 
 [[noreturn]] void refuse(const std::string& what) { throw std::runtime_error(what + ": " + std::strerror(errno)); }
 
-/// Memory that was without its battery holds anything but the signature. A new file holds zeros only.
+// Memory that was without its battery holds anything but the signature. A new file holds zeros only.
 void clearNoise()
 {
     if (kept().signature != SIGNATURE && kept().signature != 0) {

@@ -9,8 +9,8 @@
 
 namespace board {
 
-/// The board's own page of it: what a reset has to tell the next start, and how the world around the board stands,
-/// which no reset changes.
+// The board's own page of it: what a reset has to tell the next start, and how the world around the board stands,
+// which no reset changes.
 struct Kept {
     SramRecord sram;
     u32 generalPurpose;
@@ -27,14 +27,14 @@ struct Kept {
     u32 signature;  // shows that the board itself has written this page
 };
 
-/// Before the first start it is ordinary memory of the process.
+// Before the first start it is ordinary memory of the process.
 Kept& kept();
 
-/// For what other threads change.
+// For what other threads change.
 inline std::atomic_ref<s32> shared(s32& word) { return std::atomic_ref(word); }
 
-/// Maps the file and settles why the board starts. Throws std::runtime_error when the file or its address is not to be
-/// had.
+// Maps the file and settles why the board starts. Throws std::runtime_error when the file or its address is not to be
+// had.
 void keptOpen(const std::string& file);
 
 }  // namespace board

@@ -23,7 +23,7 @@ constexpr int FAILURE = 0xFF;  // of lcaLoad
 int prepared = -1;
 std::array<bool, MOST_BOARDS> isLoaded;
 
-/// The DS number of each switch board as it leaves the works.
+// The DS number of each switch board as it leaves the works.
 std::vector<s64> worksNumbers()
 {
     switch (sysDeviceTypeGet()) {

@@ -17,7 +17,7 @@ namespace {
 
 constexpr const char* OWN_LIST = "filelist.dat";  // lies in the package that it lists
 
-/// The version in a name of that package, -1 for another name.
+// The version in a name of that package, -1 for another name.
 int versionIn(const char* name, int number)
 {
     char prefix[20];
@@ -30,7 +30,7 @@ int versionIn(const char* name, int number)
     return isVersion ? std::atoi(digits.c_str()) : -1;
 }
 
-/// The name with the highest version; empty when there is none.
+// The name with the highest version; empty when there is none.
 std::string newest(const char* directory, int number, int& version)
 {
     version = -1;
@@ -46,7 +46,7 @@ std::string newest(const char* directory, int number, int& version)
     return found;
 }
 
-/// Reads `D <path>` or `F <size> <name>`.
+// Reads `D <path>` or `F <size> <name>`.
 bool parse(const std::string& line, SysFileEntry& entry)
 {
     entry = {};

@@ -18,7 +18,7 @@ constexpr u16 INSTALLED = 0x2, COMPLETE = 0x100;
 
 std::string running = "/flash1";  // the partition of this start
 
-/// "flash1" for /flash1 and, when that is running, for /flash; "" for what is no partition.
+// "flash1" for /flash1 and, when that is running, for /flash; "" for what is no partition.
 std::string partition(const char* directory)
 {
     std::string name = directory ? directory : "";
@@ -44,7 +44,7 @@ bool isDirectory(const std::string& path)
     return io::stat(path.c_str(), &info) == OK && S_ISDIR(info.st_mode);
 }
 
-/// Copies what is in a directory, its version record last: a copy that breaks off is not taken for the new version.
+// Copies what is in a directory, its version record last: a copy that breaks off is not taken for the new version.
 int copyTree(const std::string& from, const std::string& to, const std::string& prefix = "")
 {
     if (!isDirectory(from) || io::mkdir(to.c_str()) != OK)
@@ -73,7 +73,7 @@ void removeTree(const std::string& path)
     io::remove(path.c_str());
 }
 
-/// Removes what the other tree does not have.
+// Removes what the other tree does not have.
 void prune(const std::string& tree, const std::string& other)
 {
     for (const std::string& name : namesIn(tree)) {
@@ -85,7 +85,7 @@ void prune(const std::string& tree, const std::string& other)
     }
 }
 
-/// Does the version record of a part differ from the installed one?
+// Does the version record of a part differ from the installed one?
 int isNew(const std::string& directory, const char* record)
 {
     std::array<int, 4> there{}, installed{};

@@ -17,7 +17,7 @@ void climateStart(const std::string& folder);
 void logicStart();
 void snmpStart();
 
-/// A kept volume in the board's folder, and a second name for a volume or a folder of one.
+// A kept volume in the board's folder, and a second name for a volume or a folder of one.
 void volumeStart(const std::string& folder, const char* name);
 void aliasStart(const char* name, const std::string& path);
 

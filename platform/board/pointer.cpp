@@ -13,8 +13,8 @@ namespace {
 
 constexpr const char *TOUCH = "/pointer/0", *MOUSE = "/usbMo/0", *KEYBOARD = "/pcConsole/0";
 
-/// What the touch screen measures for a pixel: 50 to 950 over its whole width and height, so that an uncalibrated menu
-/// gets the same pixel back.
+// What the touch screen measures for a pixel: 50 to 950 over its whole width and height, so that an uncalibrated menu
+// gets the same pixel back.
 int measured(int pixel, int pixels) { return 50 + (std::clamp(pixel, 0, pixels - 1) * 900 + pixels - 1) / pixels; }
 
 }  // namespace

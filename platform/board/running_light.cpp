@@ -20,7 +20,7 @@ std::vector<Entry> entries;
 int lastHandle = 0;
 SEM_ID running = nullptr;  // held while a function runs
 
-/// Takes the semaphore for a scope, also one that a task's end cuts short.
+// Takes the semaphore for a scope, also one that a task's end cuts short.
 struct Hold {
     Hold() { semTake(running, WAIT_FOREVER); }
     ~Hold() { semGive(running); }

@@ -32,7 +32,7 @@ constexpr int BITS_A_BYTE = 10;     // with start and stop bit
 constexpr s64 SECOND = 1'000'000'000;
 constexpr int BREAK = 0x100, PARITY_FAULT = 0x101, FRAMING_FAULT = 0x102, OVERRUN_FAULT = 0x103;  // beside the bytes
 
-/// Bytes and breaks on their way in one direction.
+// Bytes and breaks on their way in one direction.
 class Wire {
 public:
     void put(int symbol, int baud)
@@ -41,7 +41,7 @@ public:
         symbols.push_back({symbol, lastArrives});
     }
 
-    /// -1 when nothing has arrived.
+    // -1 when nothing has arrived.
     int take()
     {
         if (symbols.empty() || symbols.front().arrives > kernel::now())
@@ -52,7 +52,7 @@ public:
     }
 
     bool isBusy() const { return !symbols.empty(); }
-    /// The next byte may be given now and still follows the last one without a pause.
+    // The next byte may be given now and still follows the last one without a pause.
     bool takesMore() const { return lastArrives <= kernel::now() + SECOND / sysClkRateGet(); }
     void clear() { *this = Wire(); }
 
@@ -81,7 +81,7 @@ speed_t speedOf(int baud)
     return B921600;
 }
 
-/// Reads in a thread of its own and hands over what came; writes go out as the device takes them.
+// Reads in a thread of its own and hands over what came; writes go out as the device takes them.
 class HostDevice {
 public:
     HostDevice(const std::string& path, std::function<void(std::vector<int>)> received)
@@ -133,7 +133,7 @@ public:
             (void)!write(device, &byte, 1);  // a device that takes nothing more loses it, as a wire does
     }
 
-    /// A break lasts until the next byte, or to the next tick.
+    // A break lasts until the next byte, or to the next tick.
     void setBreak(bool on)
     {
         if (on != std::exchange(isBreaking, on))
@@ -157,7 +157,7 @@ private:
         }
     }
 
-    /// 0xFF is the mark: doubled it is itself, before 0 and a byte it is a break (0) or a fault.
+    // 0xFF is the mark: doubled it is itself, before 0 and a byte it is a break (0) or a fault.
     static std::vector<int> unmark(std::string& marked)
     {
         std::vector<int> symbols;
@@ -281,7 +281,7 @@ void Port::operate(const DevDrvrParam& operation)
         device->configure(baud, parity);
 }
 
-/// At interrupt level, with every tick while something is on its way.
+// At interrupt level, with every tick while something is on its way.
 void Port::wake()
 {
     if (std::exchange(isAwake, true))
@@ -311,7 +311,7 @@ void Port::tick()
     kernel::interrupt([this] { tick(); }, 1);
 }
 
-/// Asks for the next bytes as soon as the last ones have left.
+// Asks for the next bytes as soon as the last ones have left.
 void Port::ask()
 {
     if (!wantsMore || !isOpen || !out.takesMore())

@@ -36,8 +36,8 @@ enum Operation {
 
 enum Event {
     BREAK_RECEIVED = 0x8D,
-    /// `data` is a buffer of `length` bytes, 1 to 255. On return `code` is SEND, `length` the bytes supplied, and
-    /// `more` 1 when others wait: then the port asks again as soon as these are sent.
+    // `data` is a buffer of `length` bytes, 1 to 255. On return `code` is SEND, `length` the bytes supplied, and
+    // `more` 1 when others wait: then the port asks again as soon as these are sent.
     NEXT_BYTES = 0xF0,
     BYTES_RECEIVED = 0xF1,  // `length` bytes in `data`, at most 255
     PARITY_ERROR = 0xF3,
@@ -47,5 +47,5 @@ enum Event {
 
 }  // namespace serial
 
-/// The result says nothing.
+// The result says nothing.
 extern "C" int ObjIoctl(DevDrvrParam* operation);

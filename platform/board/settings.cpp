@@ -88,7 +88,7 @@ const Key& keyOf(std::string_view name)
     return *key;
 }
 
-/// Decimal or 0x; the text must hold nothing else.
+// Decimal or 0x; the text must hold nothing else.
 bool toNumber(std::string_view text, s64& number)
 {
     const std::string digits(text);
@@ -141,7 +141,7 @@ std::string_view trimmed(std::string_view text)
     return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
 }
 
-/// The file of a new board: all keys with their defaults, as comments.
+// The file of a new board: all keys with their defaults, as comments.
 std::vector<std::string> newFile()
 {
     std::vector<std::string> lines{"# What this board is. A key without its # holds; numbers are decimal or 0x...", ""};
@@ -155,7 +155,7 @@ struct Entry {
     bool isWhole;  // has a "=" between them
 };
 
-/// An empty line and a comment have an empty key.
+// An empty line and a comment have an empty key.
 Entry entryIn(std::string_view line)
 {
     line = trimmed(line);
@@ -167,7 +167,7 @@ Entry entryIn(std::string_view line)
             .isWhole = equals < line.size()};
 }
 
-/// What is wrong with an entry: "" when it can be used.
+// What is wrong with an entry: "" when it can be used.
 std::string faultOf(const Entry& entry)
 {
     if (!entry.isWhole)
@@ -184,7 +184,7 @@ void check(const Entry& entry)
         throw std::runtime_error(fault);
 }
 
-/// The line that holds the key, else the comment that keeps its place, else a new one.
+// The line that holds the key, else the comment that keeps its place, else a new one.
 std::string& lineOf(std::vector<std::string>& lines, std::string_view key)
 {
     const std::string comment = "# " + std::string(key) + " =";

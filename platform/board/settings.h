@@ -15,24 +15,24 @@ namespace board {
 
 class Settings {
 public:
-    /// Reads `file`, a missing one as an empty one, and answers what is wrong with the lines that can't be used. Throws
-    /// std::runtime_error when the file can't be read.
+    // Reads `file`, a missing one as an empty one, and answers what is wrong with the lines that can't be used. Throws
+    // std::runtime_error when the file can't be read.
     std::vector<std::string> open(const std::string& file);
 
-    /// The value in force, or the key's default.
+    // The value in force, or the key's default.
     std::string text(std::string_view key) const;
     s64 number(std::string_view key) const;
     std::vector<s64> numbers(std::string_view key) const;
-    /// Does somebody want another value than the default, or the default itself?
+    // Does somebody want another value than the default, or the default itself?
     bool has(std::string_view key) const;
 
-    /// In force until the next start. Throws std::runtime_error for an unknown key or a value that does not fit it.
+    // In force until the next start. Throws std::runtime_error for an unknown key or a value that does not fit it.
     void set(std::string_view key, std::string_view value);
-    /// In force and written down. 0 or ERROR: then nothing changes.
+    // In force and written down. 0 or ERROR: then nothing changes.
     int store(std::string_view key, std::string_view value);
     int store(std::string_view key, s64 value) { return store(key, std::to_string(value)); }
 
-    /// A line of the file, from outside: in force and written down. Throws std::runtime_error when that fails.
+    // A line of the file, from outside: in force and written down. Throws std::runtime_error when that fails.
     void enter(std::string_view line);
 
 private:
@@ -46,7 +46,7 @@ private:
 
 Settings& settings();
 
-/// Copies a text into a caller's buffer and ends it there: 0 or ERROR, when there is no room at all.
+// Copies a text into a caller's buffer and ends it there: 0 or ERROR, when there is no room at all.
 int answer(std::string_view text, char* buffer, int size);
 
 }  // namespace board

@@ -150,7 +150,7 @@ static_assert(offsetof(SnmpDeviceData, deviceGroup) == 12 && offsetof(SnmpDevice
 
 extern "C" {
 
-/// Null when the board has no agent.
+// Null when the board has no agent.
 SnmpDeviceData* sysSNMPDeviceData();
 
 // Texts of up to 127 characters, kept over restarts; 0 or ERROR.

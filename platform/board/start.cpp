@@ -29,8 +29,8 @@ void removeRamDisks()
         sysRAMDiskDelete(std::string(ramDisks.back()).c_str());
 }
 
-/// The switch boards of some panels are dead without their logic, so the board's own software has a file for each kind
-/// of them, and what is missing of it comes with each start. What was installed over the network stays as it is.
+// The switch boards of some panels are dead without their logic, so the board's own software has a file for each kind
+// of them, and what is missing of it comes with each start. What was installed over the network stays as it is.
 void layOutFirmware()
 {
     u16 status = 0;

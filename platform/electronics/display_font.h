@@ -214,6 +214,6 @@ inline constexpr unsigned char BMFFont_Courier_12_page0[]{
 inline constexpr const unsigned char* BMFFont_Courier_12_pages[]{BMFFont_Courier_12_page0};
 inline constexpr bmf_font_desc BMFFont_Courier_12{"Courier", 11, 3, 7, BMFFont_Courier_12_pages};
 
-/// The font's lines from the top of a cell down, by character code; the rightmost dot is the lowest bit.
+// The font's lines from the top of a cell down, by character code; the rightmost dot is the lowest bit.
 using DisplayLines = std::array<std::array<u16, 32>, 256>;
 const DisplayLines& displayLines();

@@ -9,7 +9,7 @@
 
 namespace electronics {
 
-/// Hands and eyes come from any thread, while the software reads and writes in its task: whatever both touch is atomic.
+// Hands and eyes come from any thread, while the software reads and writes in its task: whatever both touch is atomic.
 class FittedPanel : public FrontPanel, protected bus::Device {
 public:
     explicit FittedPanel(const Wiring& newWiring);
@@ -28,7 +28,7 @@ protected:
     void attach(u32 first, u32 last);
 
     virtual void turnDigipot(int input, int clicks) = 0;
-    /// Something looks different when `now` isn't what was there.
+    // Something looks different when `now` isn't what was there.
     template <class T>
     void show(std::atomic<T>& shown, T now)
     {

@@ -14,12 +14,12 @@
 
 namespace electronics {
 
-/// Of a control: its section in the high byte, its number in the low byte. A key and its lamp share one.
+// Of a control: its section in the high byte, its number in the low byte. A key and its lamp share one.
 using Address = u16;
 
 enum class Kind { key, lamp, lowLight, display, digipot, fader };
 
-/// Brightness, 0 to 255, of a lamp's own colour and of its coloured parts.
+// Brightness, 0 to 255, of a lamp's own colour and of its coloured parts.
 struct Light {
     u8 own = 0, red = 0, green = 0, blue = 0;
 
@@ -27,7 +27,7 @@ struct Light {
     bool operator==(const Light&) const = default;
 };
 
-/// All calls may come from any thread; outside a task they reach the panel as an interrupt does, between two tasks.
+// All calls may come from any thread; outside a task they reach the panel as an interrupt does, between two tasks.
 class FrontPanel {
 public:
     virtual ~FrontPanel() = default;
@@ -52,16 +52,16 @@ public:
     virtual unsigned changes() const = 0;
 };
 
-/// The panel of this board, as device type and DIL switch were at the first call.
+// The panel of this board, as device type and DIL switch were at the first call.
 FrontPanel& frontPanel();
 
-/// Of the high byte of an address, for people.
+// Of the high byte of an address, for people.
 std::string sectionName(int section);
 
-/// Another one, on the bus while it lives.
+// Another one, on the bus while it lives.
 std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil);
 
 }  // namespace electronics
 
-/// Of the key that locks the menu, with (1, 2, 1): 1 while it is held. No other is known.
+// Of the key that locks the menu, with (1, 2, 1): 1 while it is held. No other is known.
 extern "C" int GetButtonState(int, int, int);

@@ -14,7 +14,7 @@ constexpr u32 BEEPER = 0xC00002E4;
 constexpr int WORDS = 192;
 constexpr int IDLE = 0x20, CALIBRATED = 0x10;  // of the converter's status
 
-/// Words of the keys and of the lamps that one port of a board passes on.
+// Words of the keys and of the lamps that one port of a board passes on.
 struct Chain {
     int first = 0, length = 0;
     std::array<u16, 64> keys{}, lamps{};

@@ -35,7 +35,7 @@ struct SwitchBoard {
     std::vector<u8> frame;  // of all graphic displays, as it arrives
 };
 
-/// Row after row of one graphic display, a bit for each dot.
+// Row after row of one graphic display, a bit for each dot.
 using Dots = std::array<std::array<std::atomic<u8>, COLUMNS * CELL_WIDTH / 8>, ROWS>;
 
 class SwitchPanel final : public FittedPanel {
@@ -94,7 +94,7 @@ SwitchPanel::SwitchPanel(const Wiring& newWiring)
 
 // --- eyes --------------------------------------------------------------------------------------------------------
 
-/// The LED of one colour of a lamp, if it has that colour.
+// The LED of one colour of a lamp, if it has that colour.
 std::optional<SwitchPanel::Led> SwitchPanel::findLed(Address lamp, int channel) const
 {
     const u16 wire = wiring.lamps[lamp];
@@ -144,7 +144,7 @@ std::string SwitchPanel::text(Address display) const
     return result;
 }
 
-/// What stands in a cell, upright or inverted; '?' for dots that are no character.
+// What stands in a cell, upright or inverted; '?' for dots that are no character.
 char SwitchPanel::graphicCharacter(int display, int line, int column) const
 {
     const Dots& dots = graphics.at(display);
@@ -199,8 +199,8 @@ u8 SwitchPanel::readStream(int number)
     return u8(position % 2 ? word >> 8 : word);
 }
 
-/// The counters of a board move on with each reading, but not by so much that the software takes it for the other
-/// direction.
+// The counters of a board move on with each reading, but not by so much that the software takes it for the other
+// direction.
 void SwitchPanel::advanceDigipots(int board)
 {
     const int count = hasWideDigipots ? 4 : 8, most = hasWideDigipots ? 127 : 31;
@@ -282,7 +282,7 @@ static u8 reversed(u8 byte)
     return result;
 }
 
-/// What has been written is seen from now on. One board of model 30 has some of its LEDs mounted the other way round.
+// What has been written is seen from now on. One board of model 30 has some of its LEDs mounted the other way round.
 void SwitchPanel::latch(int number)
 {
     SwitchBoard& board = boards[number];
@@ -320,7 +320,7 @@ void SwitchPanel::writeDisplay(SwitchBoard& board, u8 value)
     }
 }
 
-/// A frame brings a row of each display in turn, the last byte of the row first.
+// A frame brings a row of each display in turn, the last byte of the row first.
 void SwitchPanel::writeFrame(int number, u8 value)
 {
     std::vector<u8>& frame = boards[number].frame;

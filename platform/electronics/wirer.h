@@ -10,7 +10,7 @@ struct SectionSize {
     int lamps, displays;
 };
 
-/// Hands out the free wires of a variant, NO_WIRE when there is none left.
+// Hands out the free wires of a variant, NO_WIRE when there is none left.
 class Wirer {
 public:
     virtual ~Wirer() = default;
@@ -19,8 +19,8 @@ public:
     virtual int input(Address key) = 0;
 };
 
-/// Section after section: the keys with their lamps and the displays, then, as far as there is room, the lamps without
-/// a key.
+// Section after section: the keys with their lamps and the displays, then, as far as there is room, the lamps without
+// a key.
 void wireSections(Wiring& wiring, std::span<const SectionSize> sections, int dil, Wirer& wirer);
 
 void wireVq70(Wiring& wiring, int dil);

@@ -21,7 +21,7 @@ constexpr PanelModel MODELS[] = {
 
 // --- what each kind of section numbers ---
 
-/// Rows of a kind share its numbers. Bus rows are of two kinds, and so are the aux panels.
+// Rows of a kind share its numbers. Bus rows are of two kinds, and so are the aux panels.
 enum Place : u8 {
     PROGRAM_ROW = 0x00,
     TRANSITION = 0x01,
@@ -88,7 +88,7 @@ int placeOf(int section, Variant variant, int dil)
     return kind ? kind : row == 0 || variant == Variant::belvane ? PROGRAM_ROW : ME_ROW;
 }
 
-/// Of the 32 sources of a row, a panel with fewer keys has the last ones.
+// Of the 32 sources of a row, a panel with fewer keys has the last ones.
 bool isMissingSource(int place, int number, int sources)
 {
     const bool isOfRow = place == PROGRAM_ROW || place == ME_ROW;

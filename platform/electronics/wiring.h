@@ -15,7 +15,7 @@ constexpr Address NO_CONTROL = 0xFFFF;
 
 enum class Variant { vq70, plus, belvane };
 
-/// An unknown model is built like the first one, with fewer source keys.
+// An unknown model is built like the first one, with fewer source keys.
 struct PanelModel {
     int model;
     Variant variant;
@@ -23,10 +23,10 @@ struct PanelModel {
     int sources;  // keys in a row
 };
 const PanelModel& panelModel(int model);
-/// Those that are known.
+// Those that are known.
 std::span<const PanelModel> panelModels();
 
-/// The wires of all lamps, or all displays, by address.
+// The wires of all lamps, or all displays, by address.
 class Wires {
 public:
     u16 operator[](unsigned address) const
@@ -34,19 +34,19 @@ public:
         const auto& section = bySection[address >> 8 & 0x7F];
         return address < 0x8000 && (address & 0xFFu) < section.size() ? section[address & 0xFF] : NO_WIRE;
     }
-    /// The numbers of a section that the panel's tables have, fitted or not.
+    // The numbers of a section that the panel's tables have, fitted or not.
     std::span<u16> section(int id) { return bySection[id]; }
     std::span<const u16> section(int id) const { return bySection[id]; }
     void resize(int id, int count) { bySection[id].assign(count, NO_WIRE); }
 
-    /// All addresses with a wire, in rising order.
+    // All addresses with a wire, in rising order.
     std::vector<Address> fitted() const;
 
 private:
     std::array<std::vector<u16>, 0x80> bySection;
 };
 
-/// Colour groups of a Belvane panel: where the lamp bytes of each colour of the group begin; -1: no such colour.
+// Colour groups of a Belvane panel: where the lamp bytes of each colour of the group begin; -1: no such colour.
 using ColourOffsets = std::array<std::array<s16, 4>, 37>;
 
 struct Wiring {
@@ -64,7 +64,7 @@ struct Wiring {
     std::array<int, 80> lineLengths{};                         // of each display; 0: none
 };
 
-/// Made at the first call for this model and position of the DIL switch, and kept.
+// Made at the first call for this model and position of the DIL switch, and kept.
 const Wiring& wiring(int model, int dil);
 
 // The word of the lamp chains that a wire lies in; its bit stands in the four highest bits of the wire. On VQ70 panels

@@ -76,7 +76,7 @@ constexpr Section SECTIONS[] = {
 constexpr int WIRES_IN_CHAIN = 1024;
 constexpr int DISPLAYS_IN_MEMORY = 64;
 
-/// The memories by bus and choice: those of board X, then those of board Y or Z.
+// The memories by bus and choice: those of board X, then those of board Y or Z.
 constexpr int MAIN_MEMORIES[] = {0x0000, 0x0100, 0x0200, 0x1000, 0x1100, 0x1200};
 constexpr int MORE_MEMORIES[] = {0x0000, 0x0100, 0x1000, 0x1100};
 constexpr int BOARD_Y = 0x4000, BOARD_Z = 0x8000;
@@ -145,7 +145,7 @@ std::vector<Address> fadersOf(Layout layout)
     }
 }
 
-/// Three lamps along each bus row that the panel has, and along the aux row.
+// Three lamps along each bus row that the panel has, and along the aux row.
 void addOnAirStrips(Wiring& wiring, Wirer& wirer)
 {
     constexpr int SECTIONS_OF_STRIPS[] = {0x00, 0x00, 0x00, 0x10, 0x10, 0x10, 0x10, 0x20,

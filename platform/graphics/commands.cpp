@@ -21,7 +21,7 @@ void screenOpen(const char* title)
         printErr("can't open the display %s; the panel goes on without a window\n", displayName());
 }
 
-/// To a path of the machine that the board runs on.
+// To a path of the machine that the board runs on.
 void save(const char* file)
 {
     if (!file || !screen::save(screen::picture(), file))

@@ -5,11 +5,11 @@
 #include "platform/graphics/font.h"
 #include "platform/graphics/input.h"
 
-/// Brings display, input devices and fonts up for one more user; the last user's uglDeinitialize ends them. A device
-/// that can't be brought up stops the calling task.
+// Brings display, input devices and fonts up for one more user; the last user's uglDeinitialize ends them. A device
+// that can't be brought up stops the calling task.
 int uglInitialize();
 int uglDeinitialize();
-/// -1 when there is no preset memory block or the layer is still in use.
+// -1 when there is no preset memory block or the layer is still in use.
 int uglFreeMemoryPool();
 
 extern const ugl_font_desc* const uglBMFFontData[];  // ends with null
@@ -18,10 +18,10 @@ extern void* uglBMFGlyphCachePoolId;
 
 extern const ugl_input_driver uglPs2TsDriver;
 
-/// 1 when the last pointer packet was a touch, 0 when it came from a mouse: then the menu shows a pointer.
+// 1 when the last pointer packet was a touch, 0 when it came from a mouse: then the menu shows a pointer.
 extern int lastPs2ModeAbsolute;
 
-/// Opening the touch screen sets the defaults, so the stored values are loaded afterwards.
+// Opening the touch screen sets the defaults, so the stored values are loaded afterwards.
 struct ps2ts_calibration {
     u16 calX[3], calY[3];  // raw points of the calibration page
     s16 minX, minY;         // raw values of column and row 0

@@ -15,7 +15,7 @@ struct Band {
     int from, to;
 };
 
-/// The pixels that a line of that width covers across its direction, moved inside where it would cross an edge.
+// The pixels that a line of that width covers across its direction, moved inside where it would cross an edge.
 Band band(int at, int width, int low, int high)
 {
     Band covered{at - (width - 1) / 2, at + width / 2};
@@ -36,7 +36,7 @@ ugl_rect placed(const Canvas& canvas, const ugl_rect& box)
     return {box.left + canvas.x, box.top + canvas.y, box.right + canvas.x, box.bottom + canvas.y};
 }
 
-/// Fills an area of the bitmap.
+// Fills an area of the bitmap.
 void fill(const Canvas& canvas, const ugl_rect& area, Color color)
 {
     const ugl_rect visible = common(area, drawable(canvas));
@@ -58,7 +58,7 @@ void fillChecked(const Canvas& canvas, const ugl_rect& area, const Pen& pen)
     canvas.bitmap->changed();
 }
 
-/// An upright line: an area of the bitmap, dotted along its longer direction if wanted.
+// An upright line: an area of the bitmap, dotted along its longer direction if wanted.
 void stroke(const Canvas& canvas, const ugl_rect& area, const Pen& pen, bool across)
 {
     if (!pen.dotted)
@@ -72,7 +72,7 @@ void stroke(const Canvas& canvas, const ugl_rect& area, const Pen& pen, bool acr
     }
 }
 
-/// A slanted line one pixel wide, with one pixel for each step along its longer direction.
+// A slanted line one pixel wide, with one pixel for each step along its longer direction.
 void thinLine(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& pen)
 {
     const ugl_rect visible = drawable(canvas);
@@ -89,7 +89,7 @@ void thinLine(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& p
     canvas.bitmap->changed();
 }
 
-/// A Cairo context on the canvas's bitmap, clipped, in the drawing's own coordinates.
+// A Cairo context on the canvas's bitmap, clipped, in the drawing's own coordinates.
 class Path {
 public:
     explicit Path(const Canvas& on) : canvas(on)

@@ -24,7 +24,7 @@ struct Canvas {
     ugl_rect bounds;   // lines that would cross its edge are moved inside; pixels of the bitmap
 };
 
-/// Lines and borders are drawn in `fore`, areas are filled with `back`.
+// Lines and borders are drawn in `fore`, areas are filled with `back`.
 struct Pen {
     Color fore = 0, back = NONE;
     bool dotted = false;   // lines: 4 pixels on, 4 off
@@ -36,16 +36,16 @@ struct Pen {
 
 void rectangle(const Canvas& canvas, const ugl_rect& box, const Pen& pen, int width, bool fill);
 void line(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& pen, int width);
-/// The sector from `start` to `end` of the ellipse in the box, in degrees counter-clockwise from 3 o'clock.
+// The sector from `start` to `end` of the ellipse in the box, in degrees counter-clockwise from 3 o'clock.
 void ellipse(const Canvas& canvas, const ugl_rect& box, int start, int end, const Pen& pen, int width, bool fill);
-/// `xy` holds column and line of each point in turn; a closed one has a line from the last to the first.
+// `xy` holds column and line of each point in turn; a closed one has a line from the last to the first.
 void polygon(const Canvas& canvas, std::span<const int> xy, const Pen& pen, int width, bool fill, bool closed);
-/// One line of text, its top left corner at (x, y).
+// One line of text, its top left corner at (x, y).
 void text(const Canvas& canvas, int x, int y, std::string_view text, const ugl_font& font, Color color);
-/// Puts a part of a picture at (x, y), without its transparent pixels.
+// Puts a part of a picture at (x, y), without its transparent pixels.
 void bitmap(const Canvas& canvas, int x, int y, const ugl_bitmap& picture, const ugl_rect& part);
 
-/// The common part; empty when right < left or bottom < top.
+// The common part; empty when right < left or bottom < top.
 ugl_rect common(const ugl_rect& a, const ugl_rect& b);
 inline bool empty(const ugl_rect& area) { return area.right < area.left || area.bottom < area.top; }
 

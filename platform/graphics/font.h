@@ -29,11 +29,11 @@ UGL_FONT_SIZES(Helvetica_Bold, "Helvetica", true)
 
 struct ugl_font_driver;
 
-/// Takes the fonts of `uglBMFFontData` (config.h); null on failure.
+// Takes the fonts of `uglBMFFontData` (config.h); null on failure.
 ugl_font_driver* uglBMFFontDriverCreate(ugl_device* device);
 int uglFontDriverDestroy(ugl_font_driver* driver);
 
-/// A font ready to draw with. What it measures is what it draws.
+// A font ready to draw with. What it measures is what it draws.
 struct ugl_font {
     int width(std::string_view text) const;
 
@@ -48,5 +48,5 @@ struct ugl_font {
     std::array<Glyph, 256> glyphs;
 };
 
-/// One of the fonts that a font driver has taken, valid for good; null for an unknown family or size.
+// One of the fonts that a font driver has taken, valid for good; null for an unknown family or size.
 const ugl_font* uglFontFind(const char* family, int pixels, bool bold);

@@ -78,7 +78,7 @@ void inputTask(ugl_input_service* service)
     }
 }
 
-/// The task waits for the devices it knew: it starts anew whenever they change. Before it has, it may still work on one.
+// The task waits for the devices it knew: it starts anew whenever they change. Before it has, it may still work on one.
 void devicesChanged(const ugl_input_service& service)
 {
     semTake(service.begun, NO_WAIT);

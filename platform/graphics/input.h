@@ -14,7 +14,7 @@ enum ugl_button { UGL_LEFT = 1, UGL_RIGHT = 2, UGL_MIDDLE = 4 };  // left is als
 enum ugl_device_type { UGL_ABSOLUTE = 2, UGL_RELATIVE = 3 };
 inline constexpr u32 UGL_POINTER_INPUT = 2;  // type of messages and events
 
-/// Begins every driver's record.
+// Begins every driver's record.
 struct ugl_input_dev {
     int descriptor;
     int deviceType;
@@ -40,7 +40,7 @@ struct ugl_input_msg {
     s32 x, y;
 };
 
-/// Kept in files by the recorder of touches.
+// Kept in files by the recorder of touches.
 struct ugl_event {
     u32 type;
     u32 tick;
@@ -53,41 +53,41 @@ static_assert(sizeof(ugl_event) == 40 && offsetof(ugl_event, buttonState) == 36)
 
 // --- devices ---
 
-/// Opens a port with a driver; null on failure.
+// Opens a port with a driver; null on failure.
 ugl_input_dev* uglInputDevOpen(const char* name, const ugl_input_driver* driver);
-/// From now on the service serves the device.
+// From now on the service serves the device.
 int uglInputDevAdd(ugl_input_service* service, ugl_input_dev* device);
 int uglInputDevClose(ugl_input_dev* device);
 
 extern const ugl_input_driver uglUsbPtrDriver;
-/// The panel has no keyboard: what the port delivers is dropped.
+// The panel has no keyboard: what the port delivers is dropped.
 extern const ugl_input_driver uglPcKbdDriver;
 extern const ugl_kbd_map uglKbdMap_us;
 int uglInputKbdMapSet(ugl_input_service* service, ugl_input_dev* keyboard, const ugl_kbd_map* map);
 
 // --- service ---
 
-/// Positions stay within `confine`, whatever a driver says. Null on failure.
+// Positions stay within `confine`, whatever a driver says. Null on failure.
 ugl_input_service* uglInputServiceCreate(const ugl_rect* confine, int zero);
 int uglInputServiceDestroy(ugl_input_service* service);
-/// (UGL_INPUT_SERVICE, 0, &service) finds the input service; 0 when there is one.
+// (UGL_INPUT_SERVICE, 0, &service) finds the input service; 0 when there is one.
 int uglDriverFind(int kind, int index, ugl_input_service** service);
-/// For drivers: the message is copied and becomes an event.
+// For drivers: the message is copied and becomes an event.
 int uglInputMsgPost(ugl_input_service* service, const ugl_input_msg* message);
 
 // --- events ---
 
-/// Every event goes into every queue. A full one drops its oldest move, and only without any its oldest event.
-/// Queues end with their service.
+// Every event goes into every queue. A full one drops its oldest move, and only without any its oldest event.
+// Queues end with their service.
 ugl_event_q* uglEventQCreate(ugl_input_service* service, int entries);
 int uglEventQDestroy(ugl_event_q* queue);
-/// Waits until there is an event; false when the time is up. Ticks as in semTake.
+// Waits until there is an event; false when the time is up. Ticks as in semTake.
 bool uglEventWait(ugl_event_q* queue, int ticks);
-/// Takes the oldest event; false when there is none.
+// Takes the oldest event; false when there is none.
 bool uglEventGet(ugl_event_q* queue, ugl_event* event);
 
 int uglEventHandlerGet(ugl_input_service* service, ugl_event_handler** handler);
-/// (handler, 2, 1, callback, parameter): called for every pointer event before it reaches a queue. 0 lets the event go
-/// on, anything else consumes it. It may only give a semaphore.
+// (handler, 2, 1, callback, parameter): called for every pointer event before it reaches a queue. 0 lets the event go
+// on, anything else consumes it. It may only give a semaphore.
 int uglEventCallbackChain(ugl_event_handler* handler, int type, int order,
                           int (*callback)(void* parameter, ugl_event* event, unsigned* data), void* parameter);

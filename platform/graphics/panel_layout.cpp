@@ -23,7 +23,7 @@ constexpr int EDGE = 12, PLATE = 5, CAPTION = 14, ROW_NAME = 34, BETWEEN = 8;
 
 // --- the sections, by kind ---
 
-/// Those that each row of the panel has, by the low digit of their number, and the others by the whole of it.
+// Those that each row of the panel has, by the low digit of their number, and the others by the whole of it.
 enum Section : u8 {
     BUSES = 0x00,
     TRANSITION = 0x01,
@@ -44,9 +44,9 @@ enum Section : u8 {
 
 constexpr int kindOf(int section) { return section < 0x40 ? section & 0x0F : section; }
 
-/// Controls side by side. Legends have spaces between them, and "." is none. "#" alone stands for sources: a display
-/// above the key names it, and on a panel without names the keys are counted.
-/// Of keys, all or none: where the last one is missing, the numbers mean something else.
+// Controls side by side. Legends have spaces between them, and "." is none. "#" alone stands for sources: a display
+// above the key names it, and on a panel without names the keys are counted.
+// Of keys, all or none: where the last one is missing, the numbers mean something else.
 struct Run {
     Section section;
     u8 line;
@@ -186,7 +186,7 @@ constexpr RowName ROW_NAMES[] = {
     {AUX, 1, "SOURCE"}, {AUX, 5, "BUS"}, {AUX, 7, "MEMO"},
 };
 
-/// The rows of the panel stand in columns. All other sections follow to the right of them, from top to bottom.
+// The rows of the panel stand in columns. All other sections follow to the right of them, from top to bottom.
 constexpr int ROWS[][4] = {{AUX, DSK, MACHINES, MATTE}, {0x10, 0x12, 0x11, 0x13}, {0x20, 0x22, 0x21, 0x23}, {0x30, 0x32, 0x31, 0x33},
                            {0x00, 0x02, 0x01, 0x03}};
 constexpr int OTHERS[] = {DELEGATION, MENU, WIPE, MASK, POSITIONER, FADE_TO_BLACK, DIAGNOSIS};
@@ -208,7 +208,7 @@ std::string legendOf(const Run& run, int index, int count)
 
 // --- one section ---
 
-/// Its plate begins at 0, 0.
+// Its plate begins at 0, 0.
 struct Plate {
     int section = 0;
     Box box;
@@ -266,7 +266,7 @@ private:
         }
     }
 
-    /// The key row has names of its own, the other rows share theirs.
+    // The key row has names of its own, the other rows share theirs.
     Address nameOf(int number) const
     {
         constexpr int ROW = 0x40, NAMES = 0x20;
@@ -283,7 +283,7 @@ private:
         height = std::max(height, heightOf(kind));
     }
 
-    /// Controls of different heights stand on one middle.
+    // Controls of different heights stand on one middle.
     void endLine()
     {
         if (height == 0)
@@ -327,7 +327,7 @@ private:
         }
     }
 
-    /// The lamps along a lever.
+    // The lamps along a lever.
     static bool isBeside(Kind kind, Address address)
     {
         const int section = kindOf(address >> 8), number = address & 0xFF;
@@ -459,7 +459,7 @@ std::string describe(const Control& control, const electronics::FrontPanel& pane
     return electronics::sectionName(control.address >> 8) + ": " + (legend.empty() ? "" : legend + ' ') + address;
 }
 
-/// Line by line, as they lie on the panel.
+// Line by line, as they lie on the panel.
 static void keys()
 {
     constexpr int PER_LINE = 9;

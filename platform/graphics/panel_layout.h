@@ -24,25 +24,25 @@ struct Control {
     static constexpr electronics::Address NO_NAME = 0xFFFF;
 };
 
-/// A section's plate with its name above, or the name of a row beside it.
+// A section's plate with its name above, or the name of a row beside it.
 struct Caption {
     std::string text;
     Box box;
 };
 
-/// In pixels at the size at which the print is easily read.
+// In pixels at the size at which the print is easily read.
 struct Layout {
     int width = 0, height = 0;
     std::vector<Caption> sections, rows;
     std::vector<Control> controls;
 
-    /// What a hand there would touch; null when nothing is there. A joystick is two faders in one place.
+    // What a hand there would touch; null when nothing is there. A joystick is two faders in one place.
     const Control* at(int x, int y) const;
 };
 
 Layout layOut(const electronics::FrontPanel& panel);
 
-/// As "M/E 1, transition: MIX 0x1109", or "M/E 1, bus rows: IN05 0x1005".
+// As "M/E 1, transition: MIX 0x1109", or "M/E 1, bus rows: IN05 0x1005".
 std::string describe(const Control& control, const electronics::FrontPanel& panel);
 
 // Faders go from 0 to their end. The cap of a lever and the joystick's knob are as long as this.

@@ -55,7 +55,7 @@ void choose(cairo_t* cairo, Face face)
     cairo_set_font_size(cairo, face == Face::print ? 7.5 : 10);
 }
 
-/// In the middle of a box, narrower where it would not fit.
+// In the middle of a box, narrower where it would not fit.
 void print(cairo_t* cairo, const Box& box, const std::string& text)
 {
     cairo_text_extents_t size;
@@ -83,7 +83,7 @@ void printLegend(cairo_t* cairo, const Box& box, const std::string& legend)
     print(cairo, {box.x, box.y + half - 1, box.width, half}, legend.substr(cut + 1));
 }
 
-/// A lamp shines through what it lies under.
+// A lamp shines through what it lies under.
 Colour lit(const Colour& dark, const electronics::Light& light, int lowLight)
 {
     const double own = light.own / 255.0, low = lowLight / 80.0;

@@ -10,10 +10,10 @@ namespace panel {
 
 class Picture {
 public:
-    /// At a scale of 1 the print is easily read.
+    // At a scale of 1 the print is easily read.
     Picture(const electronics::FrontPanel& panel, double scale);
 
-    /// Draws what looks different from last time; false when nothing does.
+    // Draws what looks different from last time; false when nothing does.
     bool update();
 
     const Layout& layout() const { return desk; }
@@ -21,7 +21,7 @@ public:
     cairo_surface_t* surface() const { return image.get(); }
 
 private:
-    /// What is seen of a control.
+    // What is seen of a control.
     struct Look {
         electronics::Light light{};
         int lowLight = 0;

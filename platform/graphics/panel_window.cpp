@@ -38,7 +38,7 @@ void Window::close()
     picture.reset();
 }
 
-/// The panel is drawn anew at the window's size, so its print stays sharp.
+// The panel is drawn anew at the window's size, so its print stays sharp.
 void Window::fit()
 {
     int width = 0, height = 0;

@@ -13,8 +13,8 @@ struct SDL_Window;
 
 namespace panel {
 
-/// A click presses a key and lets it go; with Shift it stays held until the next click without. The wheel turns a
-/// digipot, and levers and the joystick are dragged. The title says what lies under the mouse.
+// A click presses a key and lets it go; with Shift it stays held until the next click without. The wheel turns a
+// digipot, and levers and the joystick are dragged. The title says what lies under the mouse.
 class Window {
 public:
     explicit Window(electronics::FrontPanel& newPanel) : panel(newPanel) {}
@@ -24,7 +24,7 @@ public:
     void close();
     bool isMeant(const SDL_Event& event) const;
     void serve(const SDL_Event& event);
-    /// To be called again and again: shows what has changed, and lifts fingers. Costs nothing when nothing happens.
+    // To be called again and again: shows what has changed, and lifts fingers. Costs nothing when nothing happens.
     void refresh();
 
 private:

@@ -9,9 +9,9 @@
 
 namespace screen {
 
-/// Shows the display in a window, enlarged by whole numbers. The left mouse button is the finger, the right button the
-/// mouse's right one. Closing it switches the board off. A second window beside it shows the panel's keys. False when
-/// the host has no display; without a window the process draws the same pixels.
+// Shows the display in a window, enlarged by whole numbers. The left mouse button is the finger, the right button the
+// mouse's right one. Closing it switches the board off. A second window beside it shows the panel's keys. False when
+// the host has no display; without a window the process draws the same pixels.
 bool open(const char* title);
 void close();
 
@@ -20,7 +20,7 @@ void close();
 void touch(int x, int y);
 void lift();
 void rightClick();
-/// In a test's task: touch, 4 ticks, lift, 10 ticks.
+// In a test's task: touch, 4 ticks, lift, 10 ticks.
 void tap(int x, int y);
 
 struct Picture {
@@ -30,12 +30,12 @@ struct Picture {
     bool operator==(const Picture&) const = default;
 };
 
-/// What the display shows now.
+// What the display shows now.
 Picture picture();
-/// Number of copies that changed the display.
+// Number of copies that changed the display.
 unsigned copies();
 
-/// Writes a picture as PNG to a path of the host; false when that fails.
+// Writes a picture as PNG to a path of the host; false when that fails.
 bool save(const Picture& picture, const std::string& hostPath);
 
 }  // namespace screen

@@ -16,8 +16,8 @@
 
 namespace {
 
-/// Three pictures: the menu fills one, the window shows one, and the newest finished one lies between. Both sides only
-/// exchange theirs for that one, so neither waits for the other.
+// Three pictures: the menu fills one, the window shows one, and the newest finished one lies between. Both sides only
+// exchange theirs for that one, so neither waits for the other.
 class Handover {
 public:
     void put(const ugl_bitmap& picture)
@@ -25,7 +25,7 @@ public:
         pictures[filled] = picture.pixels;
         filled = between.exchange(filled | NEW, std::memory_order_acq_rel) & ~NEW;
     }
-    /// The newest picture, null when it was taken before.
+    // The newest picture, null when it was taken before.
     const std::vector<u16>* take()
     {
         if (!(between.load(std::memory_order_relaxed) & NEW))
@@ -63,7 +63,7 @@ struct Window {
 
 std::unique_ptr<Window> open;
 
-/// Without a display, SDL draws where nobody sees it. That is for those who ask for it.
+// Without a display, SDL draws where nobody sees it. That is for those who ask for it.
 bool isDisplayThere()
 {
     const std::string_view driver = SDL_GetCurrentVideoDriver();

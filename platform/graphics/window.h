@@ -5,11 +5,11 @@ struct ugl_bitmap;
 
 namespace screen {
 
-/// Hands the window a finished picture; does nothing without a window. Never waits.
+// Hands the window a finished picture; does nothing without a window. Never waits.
 void present(const ugl_bitmap& picture);
 
-/// X11 ends a process that loses its display. After this call only the thread of the window ends, and the panel goes on
-/// without it.
+// X11 ends a process that loses its display. After this call only the thread of the window ends, and the panel goes on
+// without it.
 void outliveDisplay();
 
 }  // namespace screen

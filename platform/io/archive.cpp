@@ -22,7 +22,7 @@ std::string_view text(const char (&field)[SIZE])
     return {field, strnlen(field, SIZE)};
 }
 
-/// Octal digits between blanks; -1 for anything else.
+// Octal digits between blanks; -1 for anything else.
 template <std::size_t SIZE>
 s64 number(const char (&field)[SIZE])
 {
@@ -52,7 +52,7 @@ bool isWhole(const Header& header)
     return sum == number(header.sum);
 }
 
-/// The member's path without "./", empty when it may not be used.
+// The member's path without "./", empty when it may not be used.
 std::string safeName(const Header& header)
 {
     std::string name(text(header.name));
@@ -112,7 +112,7 @@ private:
         return to && std::fclose(to.release()) == 0 && good;
     }
 
-    /// Makes all directories in front of the last slash.
+    // Makes all directories in front of the last slash.
     bool makeDirectories(const std::string& name) const
     {
         for (std::size_t slash = name.find('/'); slash != name.npos; slash = name.find('/', slash + 1)) {

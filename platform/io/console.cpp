@@ -14,7 +14,7 @@
 namespace io {
 namespace {
 
-/// The process's own standard output or error.
+// The process's own standard output or error.
 class Terminal {
 public:
     explicit Terminal(int number) : host(number) {}
@@ -29,7 +29,7 @@ public:
             tryAgain();
     }
 
-    /// A terminal that takes nothing any more is given up.
+    // A terminal that takes nothing any more is given up.
     void flush()
     {
         pollfd ready{host, POLLOUT, 0};
@@ -42,7 +42,7 @@ private:
     static constexpr std::size_t ROOM = 1 << 20;
     static constexpr std::size_t PIECE = 256;  // taken at once by a terminal or pipe that says it is ready
 
-    /// Answers how much was taken.
+    // Answers how much was taken.
     std::size_t send(std::string_view text) const
     {
         std::size_t sent = 0;
@@ -93,8 +93,8 @@ Console& console()
     return *one;
 }
 
-/// The task that gets what is typed: the last that took the input with taskStdSet(0, 0) and still lives, else the
-/// shell.
+// The task that gets what is typed: the last that took the input with taskStdSet(0, 0) and still lives, else the
+// shell.
 int readingTask()
 {
     const auto& own = boards()[0].standardOfTask;
@@ -208,7 +208,7 @@ const struct Farewell {
     ~Farewell() { consoleFlush(); }
 } farewell;
 
-/// The kernel prints through the console from the moment the module is loaded.
+// The kernel prints through the console from the moment the module is loaded.
 [[maybe_unused]] const int served = (kernel::serve({printTo, log, [](const char* path) { return hostPath(path); }}), 0);
 
 }  // namespace

@@ -8,7 +8,7 @@
 namespace io {
 namespace {
 
-/// Two copies to the same target at a time get a name each.
+// Two copies to the same target at a time get a name each.
 std::set<std::string>& drafts()
 {
     static std::set<std::string> names;

@@ -26,7 +26,7 @@ struct Waiter {
         semDelete(semaphore);
     }
 
-    /// Runs `ready` until it answers true. False when the time is up.
+    // Runs `ready` until it answers true. False when the time is up.
     template <class Ready>
     bool wait(int ticks, Ready ready)
     {

@@ -17,7 +17,7 @@ struct Driver {
     int (*ioctl)(Arg, int, Arg);
 };
 
-/// Number n is at n - 1.
+// Number n is at n - 1.
 std::vector<Driver>& drivers()
 {
     static auto* installed = new std::vector<Driver>;
@@ -44,7 +44,7 @@ private:
     const Arg file;
 };
 
-/// Drivers take the low byte for the access, and the machine's O_CREAT lies in it.
+// Drivers take the low byte for the access, and the machine's O_CREAT lies in it.
 int flagsForDriver(int flags) { return (flags & O_ACCMODE) | (flags & ~O_ACCMODE) << 8; }
 
 }  // namespace

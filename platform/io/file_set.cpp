@@ -25,7 +25,7 @@ bool isDirectory(const std::string& path)
     return io::stat(path.c_str(), &found) == 0 && S_ISDIR(found.st_mode);
 }
 
-/// With all that is in it, when it is a directory.
+// With all that is in it, when it is a directory.
 void removeTree(const std::string& path)
 {
     if (const Place place = placeOf(path.c_str()); place.volume && isDirectory(path))
@@ -33,7 +33,7 @@ void removeTree(const std::string& path)
     io::remove(path.c_str());
 }
 
-/// Moves the files of a whole set into the directory that it stands in. One that can't replace what is there is lost.
+// Moves the files of a whole set into the directory that it stands in. One that can't replace what is there is lost.
 int finishSet(const std::string& directory)
 {
     const TaskKeep untilFinished;
@@ -45,7 +45,7 @@ int finishSet(const std::string& directory)
     return result;
 }
 
-/// The directory in which a set is written. Unless it is renamed it goes with its owner.
+// The directory in which a set is written. Unless it is renamed it goes with its owner.
 struct SetDraft {
     explicit SetDraft(const std::string& directory) : path(directory + "/set" + DRAFT_END) {}
     SetDraft(const SetDraft&) = delete;

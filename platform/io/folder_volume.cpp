@@ -23,7 +23,7 @@ struct Found {
     bool exists = false;
 };
 
-/// The name in the directory that differs only in the case of its letters, else the name itself.
+// The name in the directory that differs only in the case of its letters, else the name itself.
 std::string spelledThere(const std::string& directory, std::string_view name)
 {
     std::error_code error;
@@ -34,7 +34,7 @@ std::string spelledThere(const std::string& directory, std::string_view name)
     return std::string(name);
 }
 
-/// False with errno when the directory that would hold the file can't be reached.
+// False with errno when the directory that would hold the file can't be reached.
 bool locate(const std::string& folder, std::string_view path, Found& found)
 {
     found = {folder};
@@ -57,7 +57,7 @@ bool locate(const std::string& folder, std::string_view path, Found& found)
     return true;
 }
 
-/// As locate, but the file must exist and be no link.
+// As locate, but the file must exist and be no link.
 bool locateFile(const std::string& folder, const std::string& path, Found& found)
 {
     if (!locate(folder, path, found))
@@ -67,7 +67,7 @@ bool locateFile(const std::string& folder, const std::string& path, Found& found
     return S_ISLNK(found.info.st_mode) ? (fail(EACCES), false) : true;
 }
 
-/// The board's date, which may be another than the machine's.
+// The board's date, which may be another than the machine's.
 void stamp(int host, time_t date)
 {
     const timespec accessedAndChanged[2] = {{date, 0}, {date, 0}};
@@ -86,7 +86,7 @@ s64 bytesBelow(const std::string& folder)
     return sum;
 }
 
-/// The disk beneath the volume and its open files, which outlive it when the stick is pulled.
+// The disk beneath the volume and its open files, which outlive it when the stick is pulled.
 struct Disk {
     explicit Disk(const VolumeTraits& given) : traits(given), used(given.capacity ? bytesBelow(given.folder) : 0) {}
 
@@ -96,7 +96,7 @@ struct Disk {
         return traits.slow ? kernel::hostCall(host) : host();
     }
 
-    /// How much of `growth` bytes still fits. What zlib wrote by itself is counted when it becomes tight.
+    // How much of `growth` bytes still fits. What zlib wrote by itself is counted when it becomes tight.
     s64 fitting(s64 growth)
     {
         if (!traits.capacity || growth <= 0)

@@ -25,7 +25,7 @@ int openAt(const char* path, int flags, int mode, bool create)
     return outcome(fd);
 }
 
-/// Runs a call of the volume that the path lies on; devices refuse it.
+// Runs a call of the volume that the path lies on; devices refuse it.
 template <class Call>
 int onVolume(const char* path, Call call)
 {

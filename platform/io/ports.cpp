@@ -13,7 +13,7 @@ namespace {
 class PortFile;
 
 struct Port {
-    /// What nobody reads is not kept for ever. A feed is taken whole or not at all, so that packets stay in step.
+    // What nobody reads is not kept for ever. A feed is taken whole or not at all, so that packets stay in step.
     static constexpr std::size_t ROOM = 4096;
 
     std::string waiting;

@@ -17,7 +17,7 @@ bool begins(const Entry& entry, std::string_view path)
     return entry.open || entry.name == "/" || path.size() == entry.name.size() || path[entry.name.size()] == '/';
 }
 
-/// "a//./b/../c/" becomes "a/c". False when it would lead above its top.
+// "a//./b/../c/" becomes "a/c". False when it would lead above its top.
 bool tidy(std::string_view path, std::string& result)
 {
     std::vector<std::string_view> components;

@@ -9,7 +9,7 @@
 
 namespace io {
 
-/// A name of the name space. Exactly one of `volume`, `alias` and `open` is set.
+// A name of the name space. Exactly one of `volume`, `alias` and `open` is set.
 struct Entry {
     std::string name;
     std::shared_ptr<Volume> volume{};
@@ -19,7 +19,7 @@ struct Entry {
     const Device* device = nullptr;
 };
 
-/// Everything that belongs to one board of the LAN.
+// Everything that belongs to one board of the LAN.
 struct Board {
     std::vector<Entry> entries;
     std::string directory = "/flash";
@@ -28,16 +28,16 @@ struct Board {
     std::vector<int> logOutputs;
 
     Entry* find(std::string_view name);
-    /// -1 (EEXIST) when the name is taken.
+    // -1 (EEXIST) when the name is taken.
     int add(Entry entry);
     int remove(std::string_view name);
 };
 
-/// The caller's board. Never destroyed: files are written until the very end of the process.
+// The caller's board. Never destroyed: files are written until the very end of the process.
 Board& board();
 std::map<int, Board>& boards();
 
-/// Where a path leads: to a path on a volume, or to a device with the rest of the name.
+// Where a path leads: to a path on a volume, or to a device with the rest of the name.
 struct Place {
     std::shared_ptr<Volume> volume;
     std::string path;
@@ -46,10 +46,10 @@ struct Place {
     explicit operator bool() const { return volume || device.open; }
 };
 
-/// No place with errno when the path leads nowhere.
+// No place with errno when the path leads nowhere.
 Place placeOf(const char* path);
 
-/// Puts errno back when a call succeeds, whatever it tried on its way.
+// Puts errno back when a call succeeds, whatever it tried on its way.
 class Outcome {
 public:
     template <class T>
@@ -64,30 +64,30 @@ private:
     const int before = errno;
 };
 
-/// Lets waiting news and better tasks in. Whatever may wait does this also when it need not: otherwise a task that
-/// always finds something to read would shut all others out.
+// Lets waiting news and better tasks in. Whatever may wait does this also when it need not: otherwise a task that
+// always finds something to read would shut all others out.
 void pointOfChange(int ticks);
 
-/// Ends the names of files and directories that are still being written. No file that somebody names ends so.
+// Ends the names of files and directories that are still being written. No file that somebody names ends so.
 inline constexpr const char* DRAFT_END = ".~new";
 
-/// Removes everything that is in a directory. 0 or -1.
+// Removes everything that is in a directory. 0 or -1.
 int empty(Volume& volume, const std::string& path);
 
-/// -1 with this errno.
+// -1 with this errno.
 inline int fail(int reason)
 {
     errno = reason;
     return -1;
 }
 
-/// The console itself: 0 and 1 its input and output, 2 its errors.
+// The console itself: 0 and 1 its input and output, 2 its errors.
 std::shared_ptr<File> consoleFile(int number);
-/// True for the shell's task and one that has taken the input; all others find its end at once.
+// True for the shell's task and one that has taken the input; all others find its end at once.
 bool mayReadConsole();
-/// The descriptor that 0, 1 or 2 stand for in the calling task; they themselves mean the console.
+// The descriptor that 0, 1 or 2 stand for in the calling task; they themselves mean the console.
 int standardOf(int number);
-/// A closed descriptor is nobody's standard input or output any longer.
+// A closed descriptor is nobody's standard input or output any longer.
 void standardForget(int fd);
 
 }  // namespace io

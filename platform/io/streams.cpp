@@ -15,7 +15,7 @@ int descriptorOf(void* cookie) { return int(reinterpret_cast<Arg>(cookie)); }
 
 ssize_t readCookie(void* cookie, char* to, std::size_t count) { return io::read(descriptorOf(cookie), to, int(count)); }
 
-/// Anything but the whole count is a failure for the library, which asks for 0 then.
+// Anything but the whole count is a failure for the library, which asks for 0 then.
 ssize_t writeCookie(void* cookie, const char* from, std::size_t count)
 {
     return std::max(0, io::write(descriptorOf(cookie), from, int(count)));
@@ -40,7 +40,7 @@ FILE* streamOver(int fd, const char* mode)
     return stream;
 }
 
-/// -1 for a mode that doesn't exist.
+// -1 for a mode that doesn't exist.
 int flagsOf(const char* mode)
 {
     const int access = std::strchr(mode, '+') ? O_RDWR : *mode == 'r' ? O_RDONLY : O_WRONLY;

@@ -107,7 +107,7 @@ ZafDevice* ZafEventManager::Device(const char* stringID)
     return nullptr;
 }
 
-/// A device may add and take out others, and run a dialog, which polls all of them again.
+// A device may add and take out others, and run a dialog, which polls all of them again.
 void ZafEventManager::PollAll()
 {
     m_sleep = IDLE_TICKS;

@@ -13,7 +13,7 @@ class ZafScreenDisplay;
 
 // --- devices ---
 
-/// Polled in every pass, whatever its state. Belongs to whoever made it.
+// Polled in every pass, whatever its state. Belongs to whoever made it.
 class ZafDevice {
 public:
     ZafDevice(int type, ZafEventType state) : m_type(type), m_state(state) {}
@@ -27,7 +27,7 @@ public:
     virtual const char* ClassName() const;
     virtual bool IsA(int classID) const;
     virtual bool IsA(const char* className) const;
-    /// D_ON and D_OFF switch it, D_STATE asks; answers the state.
+    // D_ON and D_OFF switch it, D_STATE asks; answers the state.
     virtual ZafEventType Event(const ZafEventStruct& event);
     virtual void Poll() = 0;
     virtual ZafEventType SetDeviceState(ZafEventType state) { return m_state = state; }
@@ -43,14 +43,14 @@ private:
     std::string m_stringID;
 };
 
-/// Posts its message to its target at every interval, at most one waiting in the queue. Ends with its target.
+// Posts its message to its target at every interval, at most one waiting in the queue. Ends with its target.
 class ZafTimer : public ZafDevice {
 public:
     ZafTimer(ZafEventType state, int ms);
 
     void SetTarget(ZafWindowObject* target) { m_target = target; }
     void SetMessage(long message) { m_message = message; }
-    /// Counts from now on.
+    // Counts from now on.
     void SetInterval(int ms);
 
     void Poll() override;
@@ -72,16 +72,16 @@ public:
     ZafEventManager();
     ~ZafEventManager();
 
-    /// Polled from the next pass on; may be called in a poll.
+    // Polled from the next pass on; may be called in a poll.
     void Add(ZafDevice* device);
     void Subtract(ZafDevice* device);
-    /// Null if none.
+    // Null if none.
     ZafDevice* Device(const char* stringID);
 
-    /// Copies the event to the end of the queue; no other placement than 2 is used. In the menu's task only. When the
-    /// target is gone before its turn, a positive code goes to the parent it had, a negative one is dropped.
+    // Copies the event to the end of the queue; no other placement than 2 is used. In the menu's task only. When the
+    // target is gone before its turn, a positive code goes to the parent it had, a negative one is dropped.
     void Put(const ZafEventStruct& event, int placement = 2);
-    /// Sees every event that is taken from the queue, before it is dispatched.
+    // Sees every event that is taken from the queue, before it is dispatched.
     void SetSpy(void (*spy)(const ZafEventStruct&)) { m_spy = spy; }
 
 private:
@@ -99,7 +99,7 @@ private:
     };
 
     void ReadInput();
-    /// Takes the next event numbered below `end`; false when there is none.
+    // Takes the next event numbered below `end`; false when there is none.
     bool Take(u64 end, ZafEventStruct& event);
     void PollAll();
     void Wait(bool busy);
@@ -115,35 +115,35 @@ private:
 
 // --- windows ---
 
-/// Owns popups, keypads and keyboards from Add on: they are destroyed when they close.
+// Owns popups, keypads and keyboards from Add on: they are destroyed when they close.
 class ZafWindowManager {
 public:
     ZafWindowManager();
     virtual ~ZafWindowManager();
 
-    /// Puts the window in front, on the screen and into focus. A window already there stays as it is.
+    // Puts the window in front, on the screen and into focus. A window already there stays as it is.
     virtual ZafWindowObject* Add(ZafWindowObject* window, ZafWindowObject* position = nullptr);
-    /// Takes it off the screen without deleting it; one not there is left alone.
+    // Takes it off the screen without deleting it; one not there is left alone.
     virtual ZafWindowObject* Subtract(ZafWindowObject* window);
     ZafWindowObject* First() const;  // the backmost
     ZafWindowObject* Last() const;   // the front window
 
-    /// Dispatches one event: a pointer event to the object that holds the pointer or is hit, one with a target to it,
-    /// both on to the parents while the answer is S_UNKNOWN; an answer to a dialog to the innermost running one; any
-    /// other to the front window.
+    // Dispatches one event: a pointer event to the object that holds the pointer or is hit, one with a target to it,
+    // both on to the parents while the answer is S_UNKNOWN; an answer to a dialog to the innermost running one; any
+    // other to the front window.
     ZafEventType Event(const ZafEventStruct& event);
 
     ZafWindowObject* FocusObject() const;  // innermost object with the focus, null if none
-    /// Of a window that loses the focus and closes: the press that did it does nothing else.
+    // Of a window that loses the focus and closes: the press that did it does nothing else.
     void EndPress() { m_pressDone = true; }
     ZafDialogWindow* ModalDialog() const;  // innermost running dialog, null if none
-    /// Pointer events go to this object until the release; null gives them free.
+    // Pointer events go to this object until the release; null gives them free.
     void SetCapture(ZafWindowObject* object);
     ZafWindowObject* Capture() const;
-    /// Is its press being served, or does it hold the pointer?
+    // Is its press being served, or does it hold the pointer?
     bool Holds(const ZafWindowObject& object) const;
 
-    /// This part of the screen is painted in the next pass.
+    // This part of the screen is painted in the next pass.
     void Damage(const ZafRegionStruct& screen);
 
 private:
@@ -221,7 +221,7 @@ private:
 
 // --- application ---
 
-/// One at a time: a second one has error 13.
+// One at a time: a second one has error 13.
 class ZafApplication {
 public:
     ZafApplication();
@@ -231,15 +231,15 @@ public:
 
     int Error() const { return m_error; }
 
-    /// The menu itself: each module defines its own.
+    // The menu itself: each module defines its own.
     int Main();
     void LinkMain() {}
 
-    /// Runs the event loop until Stop.
+    // Runs the event loop until Stop.
     ZafEventType Control(unsigned flags = 0);
-    /// Also ends running dialogs, innermost first, with S_DLG_CANCEL.
+    // Also ends running dialogs, innermost first, with S_DLG_CANCEL.
     void Stop();
-    /// One pass without waiting, for tests; false when there was nothing to do.
+    // One pass without waiting, for tests; false when there was nothing to do.
     bool Pass();
 
     ZafWindowManager* windowManager = nullptr;
@@ -252,10 +252,10 @@ private:
     std::unique_ptr<ZafWindowManager> m_windows;
 };
 
-/// Says on the console that there is no application; answers 1.
+// Says on the console that there is no application; answers 1.
 int ZafNotConstructed();
 
-/// Body of the menu's task. With internal linkage, so that each module starts its own Main.
+// Body of the menu's task. With internal linkage, so that each module starts its own Main.
 [[maybe_unused]] static inline int ZafVxWorksMain()
 {
     ZafApplication application;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int PROMPT_HEIGHT = 23;
 
-/// Shows other data in place of the old: gives that back and listens to the new.
+// Shows other data in place of the old: gives that back and listens to the new.
 template <class Data, class Changed>
 void take(Data*& held, Data* data, const void* who, Changed changed)
 {
@@ -28,7 +28,7 @@ void take(Data*& held, Data* data, const void* who, Changed changed)
             ZafData::ON_CHANGE);
 }
 
-/// A copy of a widget shows a copy of the data, unless its maker keeps it.
+// A copy of a widget shows a copy of the data, unless its maker keeps it.
 template <class Data>
 Data* copyOf(Data* data)
 {
@@ -335,7 +335,7 @@ ZafPaletteStruct ZafText::TextPalette() const
     return palette;
 }
 
-/// As shown: lines end at line feeds, and at the last blank that still fits.
+// As shown: lines end at line feeds, and at the last blank that still fits.
 std::vector<std::string> ZafText::Lines() const
 {
     display->SetPalette(TextPalette());
@@ -361,7 +361,7 @@ std::vector<std::string> ZafText::Lines() const
     return lines;
 }
 
-/// Beside its scroll bar.
+// Beside its scroll bar.
 ZafRegionStruct ZafText::TextArea() const
 {
     ZafRegionStruct area{0, 0, Region().Width() - 1, Region().Height() - 1};

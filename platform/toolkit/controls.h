@@ -6,11 +6,11 @@
 
 class ZafTimer;
 
-/// Pressed while the finger is down and inside, selected at the release inside. A selection first calls the user
-/// function, then posts the value to the parent, whichever is set.
+// Pressed while the finger is down and inside, selected at the release inside. A selection first calls the user
+// function, then posts the value to the parent, whichever is set.
 class ZafButton : public ZafWindowObject {
 public:
-    /// Gets the object, the event and L_SELECT.
+    // Gets the object, the event and L_SELECT.
     using UserFunction = std::function<long(ZafWindowObject*, ZafEventStruct&, long code)>;
 
     ZafButton(int left, int top, int width, int height, ZafStringData* text, ZafBitmapData* bitmap, int type = 0);
@@ -23,9 +23,9 @@ public:
     bool SetSendMessageWhenSelected(bool send) { return m_send = send; }
     void SetUserFunction(UserFunction function) { m_function = std::move(function); }
 
-    /// Selected at the press, again after the initial delay and then at every repeat delay while the finger is inside.
+    // Selected at the press, again after the initial delay and then at every repeat delay while the finger is inside.
     bool SetAutoRepeatSelection(bool repeat) { return m_repeats = repeat; }
-    /// Selected at the press and not at the release.
+    // Selected at the press and not at the release.
     bool SetSelectOnDownClick(bool down) { return m_onDown = down; }
     bool SetAllowToggling(bool toggling) { return m_toggling = toggling; }  // without effect
     int SetDepth(int depth) { return m_depth = depth; }                     // without effect
@@ -45,8 +45,8 @@ public:
     ZafHzJustify HzJustify() const { return m_horizontal; }
     ZafVtJustify VtJustify() const { return m_vertical; }
 
-    /// Moves both areas into the region, sizes kept: centred, or at the left edge with hzLeft; with both, the bitmap
-    /// stands above the text at that distance.
+    // Moves both areas into the region, sizes kept: centred, or at the left edge with hzLeft; with both, the bitmap
+    // stands above the text at that distance.
     void ComputeDrawRegions(const ZafRegionStruct& region, ZafRegionStruct& bitmap, ZafRegionStruct& text, int spacing);
 
     ZafEventType Event(const ZafEventStruct& event) override;
@@ -74,7 +74,7 @@ private:
     bool m_atRelease = false;  // that touch has selected nothing yet
 };
 
-/// One line of text, 23 pixels high, in a table record as high as that. Presses go to the parent.
+// One line of text, 23 pixels high, in a table record as high as that. Presses go to the parent.
 class ZafPrompt : public ZafWindowObject {
 public:
     ZafPrompt(int left, int top, int width, const char* text);
@@ -102,7 +102,7 @@ private:
     ZafVtJustify m_vertical = vtCenter;
 };
 
-/// A text box: lines end at line feeds, long ones break at blanks. A scroll bar added to it scrolls by lines.
+// A text box: lines end at line feeds, long ones break at blanks. A scroll bar added to it scrolls by lines.
 class ZafText : public ZafWindow {
 public:
     ZafText(int left, int top, int width, int height, const char* text, int maxLength);

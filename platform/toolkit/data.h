@@ -15,7 +15,7 @@ struct ugl_bitmap;
 
 class ZafList;
 
-/// Leaves its list when destroyed.
+// Leaves its list when destroyed.
 class ZafElement {
 public:
     ZafElement() = default;
@@ -33,7 +33,7 @@ private:
     ZafElement *m_next = nullptr, *m_previous = nullptr;
 };
 
-/// Owns its elements, in the order of adding.
+// Owns its elements, in the order of adding.
 class ZafList {
 public:
     ZafList() = default;
@@ -41,25 +41,25 @@ public:
     ZafList& operator=(const ZafList&) = delete;
     ~ZafList();
 
-    /// At the end, or before `position`. An element of this list stays where it is, one of another list leaves that.
+    // At the end, or before `position`. An element of this list stays where it is, one of another list leaves that.
     ZafElement* Add(ZafElement* element, ZafElement* position = nullptr);
-    /// Takes it out undeleted and answers it. Null or a stranger: nothing.
+    // Takes it out undeleted and answers it. Null or a stranger: nothing.
     ZafElement* Subtract(ZafElement* element);
     ZafElement* First() const { return m_first; }
     ZafElement* Last() const { return m_last; }
     int Count() const { return m_count; }
-    /// Deletes all elements.
+    // Deletes all elements.
     void Destroy();
 
-    /// Goes over a list that may change meanwhile, be walked again inside, or be destroyed: elements that are taken
-    /// out are left out, those added behind the current one are met.
+    // Goes over a list that may change meanwhile, be walked again inside, or be destroyed: elements that are taken
+    // out are left out, those added behind the current one are met.
     class Walk {
     public:
         explicit Walk(ZafList& list);
         ~Walk();
         Walk(const Walk&) = delete;
         Walk& operator=(const Walk&) = delete;
-        /// The next element; null at the end.
+        // The next element; null at the end.
         ZafElement* Next();
 
     private:
@@ -77,8 +77,8 @@ private:
 
 // --- shared data ---
 
-/// Who shows a piece of data is a receiver: told of each change, and counted. A widget deletes its data when it gets
-/// other data or goes, if the data is destroyable and has no other receiver.
+// Who shows a piece of data is a receiver: told of each change, and counted. A widget deletes its data when it gets
+// other data or goes, if the data is destroyable and has no other receiver.
 class ZafData {
 public:
     enum Flags { COUNT_ONLY = 1, ON_CHANGE = 2 };
@@ -91,12 +91,12 @@ public:
     void SetDestroyable(bool destroyable) { m_destroyable = destroyable; }
     bool Destroyable() const { return m_destroyable; }
 
-    /// With ON_CHANGE among the flags it is called with ON_CHANGE after each change.
+    // With ON_CHANGE among the flags it is called with ON_CHANGE after each change.
     void AddReceiver(const void* who, std::function<int(int flags)> changed, int flags);
     void RemoveReceiver(const void* who);
     int Receivers() const { return static_cast<int>(m_receivers.size()); }
 
-    /// What a widget does when it gives its data back: no longer a receiver, and deleted if nobody else needs it.
+    // What a widget does when it gives its data back: no longer a receiver, and deleted if nobody else needs it.
     static void Release(ZafData* data, const void* who);
 
 protected:
@@ -114,7 +114,7 @@ private:
 
 class ZafStringData : public ZafData {
 public:
-    /// Copies the text; null is "no text". A length of -1 is no limit.
+    // Copies the text; null is "no text". A length of -1 is no limit.
     explicit ZafStringData(const char* text, int maxLength = -1, bool staticData = false, bool destroyable = true);
 
     const char* Text() const { return m_none ? nullptr : m_text.c_str(); }
@@ -131,11 +131,11 @@ private:
     bool m_none;
 };
 
-/// One palette index for each pixel, top row first; 255 is transparent. Copies share the pixels.
+// One palette index for each pixel, top row first; 255 is transparent. Copies share the pixels.
 class ZafBitmapStruct {
 public:
     ZafBitmapStruct() = default;
-    /// Takes the array (made with new[]) over, unless it is static.
+    // Takes the array (made with new[]) over, unless it is static.
     ZafBitmapStruct(int columns, int rows, u8* pixels, bool staticArray = false);
 
     void SetStaticHandle(bool) {}
@@ -165,7 +165,7 @@ private:
 
 class ZafScrollData : public ZafData {
 public:
-    /// The current value is limited to the range.
+    // The current value is limited to the range.
     ZafScrollData(long minimum, long maximum, long current, long delta, long showing);
 
     long Minimum() const { return m_scroll.minimum; }
@@ -179,7 +179,7 @@ public:
     void SetCurrent(long current);
     void SetScroll(const ZafScrollStruct& scroll);
 
-    /// For changes that nobody is told of.
+    // For changes that nobody is told of.
     ZafScrollStruct& Direct() { return m_scroll; }
 
 private:

@@ -53,7 +53,7 @@ ZafScreenDisplay::~ZafScreenDisplay() { uglGcDestroy(m_gc); }
 
 ugl_bitmap* ZafScreenDisplay::CreateOSBitmap(int width, int height) { return new ugl_bitmap(width, height); }
 
-/// The new one goes on with what the old one shows.
+// The new one goes on with what the old one shows.
 void ZafScreenDisplay::SetDrawBitmap(ugl_bitmap* bitmap)
 {
     ugl_bitmap* const next = bitmap ? bitmap : m_own.get();

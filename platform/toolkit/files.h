@@ -3,10 +3,10 @@
 
 #include <cstdio>
 
-/// Reads a file; a bare name is taken in the task's current directory.
+// Reads a file; a bare name is taken in the task's current directory.
 class ZafDiskFile {
 public:
-    /// Flags 0x21: read, raw bytes.
+    // Flags 0x21: read, raw bytes.
     ZafDiskFile(const char* name, int flags);
     ~ZafDiskFile();
     ZafDiskFile(const ZafDiskFile&) = delete;
@@ -14,9 +14,9 @@ public:
 
     int Error() const { return m_error; }  // 0: open
     long Length();
-    /// `from` as for fseek.
+    // `from` as for fseek.
     int Seek(long offset, int from);
-    /// The number of bytes read, fewer at the end of the file.
+    // The number of bytes read, fewer at the end of the file.
     int Read(void* bytes, int count);
     int ReadData(void* bytes, int count) { return Read(bytes, count); }
 
@@ -25,8 +25,8 @@ private:
     int m_error;
 };
 
-/// Null on failure.
+// Null on failure.
 FILE* ZafFOpen(const char* name, const char* mode);
 
-/// Compares n characters regardless of case; 0 equal.
+// Compares n characters regardless of case; 0 equal.
 int strnicmp(const char* a, const char* b, int n);

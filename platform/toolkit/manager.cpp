@@ -80,7 +80,7 @@ void ZafWindowManager::Close(ZafWindowObject& window)
         m_closed.push_back(closing);
 }
 
-/// What had to wait until no handler needs it any more.
+// What had to wait until no handler needs it any more.
 void ZafWindowManager::Settle()
 {
     for (std::size_t at = 0; at < m_closed.size();) {
@@ -198,7 +198,7 @@ ZafEventType ZafWindowManager::Event(const ZafEventStruct& event)
     return window ? Send(*window, event) : ZafEventType{S_UNKNOWN};
 }
 
-/// A dialog ends with the answer of its own Event.
+// A dialog ends with the answer of its own Event.
 ZafEventType ZafWindowManager::Send(ZafWindowObject& object, const ZafEventStruct& event)
 {
     const ZafReference<> receiver(&object);
@@ -210,7 +210,7 @@ ZafEventType ZafWindowManager::Send(ZafWindowObject& object, const ZafEventStruc
     return answer;
 }
 
-/// To the object, then to its parents as long as nobody handles it.
+// To the object, then to its parents as long as nobody handles it.
 ZafEventType ZafWindowManager::SendUp(ZafWindowObject* object, const ZafEventStruct& event)
 {
     ZafEventType answer = S_UNKNOWN;
@@ -225,7 +225,7 @@ ZafEventType ZafWindowManager::SendUp(ZafWindowObject* object, const ZafEventStr
     return answer;
 }
 
-/// The front window there. Below a running dialog nothing is touched.
+// The front window there. Below a running dialog nothing is touched.
 ZafWindowObject* ZafWindowManager::HitWindow(const ZafPositionStruct& screen) const
 {
     const ZafWindowObject* dialog = ModalDialog();
@@ -283,7 +283,7 @@ ZafEventType ZafWindowManager::Press(const ZafEventStruct& event)
     return answer;
 }
 
-/// By hit test from the window down. What is disabled takes nothing and hides what lies below.
+// By hit test from the window down. What is disabled takes nothing and hides what lies below.
 ZafEventType ZafWindowManager::Deliver(ZafWindowObject& window, const ZafEventStruct& event)
 {
     if (innermost(&window, event.position)->Disabled()) {
@@ -321,7 +321,7 @@ bool ZafWindowManager::Holds(const ZafWindowObject& object) const
 
 ZafWindowObject* ZafWindowManager::FocusObject() const { return m_focus.get(); }
 
-/// To the object pressed, or to the nearest parent that takes it.
+// To the object pressed, or to the nearest parent that takes it.
 void ZafWindowManager::FocusPressed(ZafWindowObject* pressed)
 {
     for (ZafReference<> object(pressed); object;) {
@@ -355,7 +355,7 @@ void ZafWindowManager::MoveFocus(ZafWindowObject* object)
     }
 }
 
-/// The focus goes to where it was in this window before.
+// The focus goes to where it was in this window before.
 void ZafWindowManager::Activate(ZafWindowObject* window)
 {
     while (window->m_asWindow) {
@@ -367,7 +367,7 @@ void ZafWindowManager::Activate(ZafWindowObject* window)
     MoveFocus(window);
 }
 
-/// Whoever loses the pointer sees nothing more of that touch, nor does anybody else.
+// Whoever loses the pointer sees nothing more of that touch, nor does anybody else.
 void ZafWindowManager::DropPointer(const ZafWindowObject& object)
 {
     if (m_touch != HELD || !m_holder || !inside(m_holder.get(), object))

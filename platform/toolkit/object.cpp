@@ -71,8 +71,8 @@ ZafReferenceBase::ZafReferenceBase(const ZafWindowObject* object)
 
 // --- onto the screen and off it ---
 
-/// Each step is taken by the object and all below it before the next begins. What a handler adds meanwhile follows its
-/// parent's step at once, and takes the later ones with the others.
+// Each step is taken by the object and all below it before the next begins. What a handler adds meanwhile follows its
+// parent's step at once, and takes the later ones with the others.
 void ZafWindowObject::Enter(Stage stage)
 {
     const ZafReference<> self(this);
@@ -218,7 +218,7 @@ ZafEventType ZafWindowObject::LogicalEvent(const ZafEventStruct& event)
 
 ZafEventType ZafWindowObject::DispatchMouseEvent(const ZafEventStruct& event) { return TakePointer(event); }
 
-/// The object that doesn't answer S_UNKNOWN to a press holds the pointer until the release.
+// The object that doesn't answer S_UNKNOWN to a press holds the pointer until the release.
 ZafEventType ZafWindowObject::TakePointer(const ZafEventStruct& event)
 {
     const ZafReference<> self(this);

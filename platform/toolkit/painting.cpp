@@ -20,7 +20,7 @@ int pixels(const ZafRegionStruct& region) { return region.Width() * region.Heigh
 
 }  // namespace
 
-/// Places are joined where that paints no more pixels than before.
+// Places are joined where that paints no more pixels than before.
 void ZafWindowManager::Damage(const ZafRegionStruct& screen)
 {
     ZafRegionStruct added = screen.Common(SCREEN);
@@ -39,7 +39,7 @@ void ZafWindowManager::Damage(const ZafRegionStruct& screen)
     m_damage.push_back(added);
 }
 
-/// The object is about to get another region: whether it really moves is seen at the next painting.
+// The object is about to get another region: whether it really moves is seen at the next painting.
 void ZafWindowManager::Moves(ZafWindowObject& object)
 {
     const auto known = [&](const Moved& moved) { return moved.object.get() == &object; };
@@ -76,7 +76,7 @@ bool ZafWindowManager::Paint()
     return true;
 }
 
-/// S_PAINT comes before anything is drawn, because its handler may add windows that are painted too.
+// S_PAINT comes before anything is drawn, because its handler may add windows that are painted too.
 void ZafWindowManager::FirstPaint(ZafWindowObject& object)
 {
     if (!object.m_visible || !object.OnScreen())
@@ -109,7 +109,7 @@ void ZafWindowManager::Paint(ZafWindowObject& object, const ZafRegionStruct& cli
     object.m_asWindow->ForEach([&](ZafWindowObject& child) { Paint(child, client); });
 }
 
-/// Answers which pixels the object may change now. Outside a painting the windows above it are painted again.
+// Answers which pixels the object may change now. Outside a painting the windows above it are painted again.
 ZafRegionStruct ZafWindowManager::BeginDraw(ZafWindowObject& object, const ZafRegionStruct& visible)
 {
     if (m_painting)

@@ -17,7 +17,7 @@ ZafWindowObject* ZafTableRecord::Duplicate() { return new ZafTableRecord(*this);
 
 bool ZafTableRecord::SetFocus(bool) { return false; }
 
-/// A text is as high as its row.
+// A text is as high as its row.
 ZafWindowObject* ZafTableRecord::Add(ZafWindowObject* child, ZafWindowObject* position)
 {
     if (auto* cell = dynamic_cast<ZafPrompt*>(child)) {
@@ -111,7 +111,7 @@ void ZafTable::DeleteRecord(long offset)
     Resized(offset);
 }
 
-/// The rows from `changed` on now stand for others.
+// The rows from `changed` on now stand for others.
 void ZafTable::Resized(long changed)
 {
     if (m_topOffset > LastTop())
@@ -132,8 +132,8 @@ long ZafTable::BottomOffset() const { return std::min(m_topOffset + Rows() - 1, 
 
 void ZafTable::SetBottomOffset(long offset) { SetTopOffset(offset - Rows() + 1); }
 
-/// Makes the children the records in view. Those of rows before `changed` stay as they are; a row that comes into view
-/// gets a fresh copy of the template, so no text of another row is left in it.
+// Makes the children the records in view. Those of rows before `changed` stay as they are; a row that comes into view
+// gets a fresh copy of the template, so no text of another row is left in it.
 void ZafTable::Refill(long changed)
 {
     if (OnScreen() && m_template) {
@@ -178,7 +178,7 @@ ZafEventType ZafTable::Event(const ZafEventStruct& event)
     return ZafWindow::Event(event);
 }
 
-/// Cells take no touches: a press on a row is the table's.
+// Cells take no touches: a press on a row is the table's.
 ZafWindowObject* ZafTable::FindMouseObject(const ZafPositionStruct& position)
 {
     ZafWindowObject* hit = ZafWindow::FindMouseObject(position);

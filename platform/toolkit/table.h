@@ -4,7 +4,7 @@
 
 #include "platform/toolkit/window.h"
 
-/// One row; its children are the cells in column order. Takes no focus.
+// One row; its children are the cells in column order. Takes no focus.
 class ZafTableRecord : public ZafWindow {
 public:
     ZafTableRecord(int width, int height);
@@ -20,7 +20,7 @@ private:
     long m_offset = -1;
 };
 
-/// Its children are the records in view, top first.
+// Its children are the records in view, top first.
 class ZafTable : public ZafWindow {
 public:
     ZafTable(int left, int top, int width, int height);
@@ -28,13 +28,13 @@ public:
 
     int SetRecordHeight(int height);  // 30
     bool SetGrid(bool grid);          // none
-    /// Takes the template over. Cells may still be added to it.
+    // Takes the template over. Cells may still be added to it.
     void SetVirtualRecord(ZafTableRecord* record);
 
-    /// Overridden to fill the cells of row `record.Offset()`; 0 = good, `object` is null. Called while the table is on
-    /// the screen for each row that comes into view, and by Repopulate and Record.
+    // Overridden to fill the cells of row `record.Offset()`; 0 = good, `object` is null. Called while the table is on
+    // the screen for each row that comes into view, and by Repopulate and Record.
     virtual int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object);
-    /// -1: reads all rows in view again, at once; else that row. Nothing off the screen.
+    // -1: reads all rows in view again, at once; else that row. Nothing off the screen.
     void Repopulate(long offset);
 
     long MaxOffset() const { return m_maxOffset; }  // last row, -1 empty
@@ -43,15 +43,15 @@ public:
     void InsertRecord(long offset);
     void DeleteRecord(long offset);
 
-    /// First and last wholly visible row, from the region alone, so also before showing.
+    // First and last wholly visible row, from the region alone, so also before showing.
     long TopOffset() const { return m_topOffset; }
-    /// Every change goes through here, by scrolling too. Kept within the rows.
+    // Every change goes through here, by scrolling too. Kept within the rows.
     virtual void SetTopOffset(long offset);
     long BottomOffset() const;
     void SetBottomOffset(long offset);
 
     ZafTableRecord* First() const { return static_cast<ZafTableRecord*>(ZafWindow::First()); }
-    /// The filled record of any row, in view or not (then valid until the next call); null outside the rows.
+    // The filled record of any row, in view or not (then valid until the next call); null outside the rows.
     ZafTableRecord* Record(long offset);
 
     ZafEventType Event(const ZafEventStruct& event) override;

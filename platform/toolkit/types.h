@@ -42,7 +42,7 @@ struct ZafRegionStruct {
     {
         return position.column >= left && position.column <= right && position.line >= top && position.line <= bottom;
     }
-    /// What both have in common; may be empty.
+    // What both have in common; may be empty.
     ZafRegionStruct Common(const ZafRegionStruct& other) const
     {
         return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
@@ -106,7 +106,7 @@ struct ZafPaletteMap {
     ZafPaletteStruct palette;
 };
 
-/// The first entry of that type whose state bits are all asked for; null if none.
+// The first entry of that type whose state bits are all asked for; null if none.
 const ZafPaletteStruct* ZafFindPalette(std::span<const ZafPaletteMap> map, int type, int state);
 
 // --- events ---
@@ -149,11 +149,11 @@ enum ZafEventCode : ZafEventType {
     L_END_SELECT = 1005,
 };
 
-/// A plain value; copies are independent.
+// A plain value; copies are independent.
 struct ZafEventStruct {
     ZafEventStruct(ZafEventType eventType = 0, long eventValue = 0) : type(eventType), value(eventValue) {}
 
-    /// E_MOUSE for pointer events, raw or logical; else 0.
+    // E_MOUSE for pointer events, raw or logical; else 0.
     ZafEventType InputType() const
     {
         const bool pointer = type == E_MOUSE || (type >= L_MOVE && type <= L_END_SELECT && type != L_SELECT);

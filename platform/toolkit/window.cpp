@@ -109,7 +109,7 @@ ZafWindowObject* ZafWindow::operator()(int index) const
     return child;
 }
 
-/// On the screen, what fills the window follows its size.
+// On the screen, what fills the window follows its size.
 void ZafWindow::SetRegion(const ZafRegionStruct& region)
 {
     const bool resized = region.Width() != m_region.Width() || region.Height() != m_region.Height();

@@ -14,7 +14,7 @@ class ZafEventManager;
 class ZafWindow;
 class ZafWindowManager;
 
-/// Base of every widget. Setters answer the value now in force.
+// Base of every widget. Setters answer the value now in force.
 class ZafWindowObject : public ZafElement {
 public:
     // The one application's; null without.
@@ -22,7 +22,7 @@ public:
     static ZafEventManager* eventManager;
     static ZafDisplay* display;
 
-    /// The place counts from the parent's client area.
+    // The place counts from the parent's client area.
     ZafWindowObject(int left, int top, int width, int height);
     ZafWindowObject(const ZafWindowObject& other);
     ZafWindowObject& operator=(const ZafWindowObject&) = delete;
@@ -31,9 +31,9 @@ public:
 
     // --- where it is ---
 
-    /// Null for a window on the screen.
+    // Null for a window on the screen.
     ZafWindowObject* Parent() const { return m_parent; }
-    /// The outermost window, also before it is shown; an object without parent is its own root.
+    // The outermost window, also before it is shown; an object without parent is its own root.
     ZafWindowObject* RootObject();
     ZafWindowManager* WindowManager() const { return windowManager; }
     ZafWindowObject* Next() const { return static_cast<ZafWindowObject*>(ZafElement::Next()); }
@@ -41,33 +41,33 @@ public:
 
     const ZafRegionStruct& Region() const { return m_region; }
     virtual void SetRegion(const ZafRegionStruct& region);
-    /// From the object's coordinates to the screen's. The strip of a titled group counts only once it is on the screen.
+    // From the object's coordinates to the screen's. The strip of a titled group counts only once it is on the screen.
     ZafPositionStruct ConvertToScreenPosition(const ZafPositionStruct& position) const;
     ZafPositionStruct ConvertToObjectPosition(const ZafPositionStruct& screen) const;
 
-    /// On the screen: its window has been added to the manager, hidden or not.
+    // On the screen: its window has been added to the manager, hidden or not.
     bool OnScreen() const { return m_stage != OFF; }
     virtual void* OSScreenID() const;  // not null while on the screen
-    /// The region has changed: paints the old and the new place.
+    // The region has changed: paints the old and the new place.
     virtual void OSSize();
 
     // --- events ---
 
-    /// Serves what concerns every object and answers S_UNKNOWN to all else. Overrides handle theirs and pass on the
-    /// rest. May be called directly.
+    // Serves what concerns every object and answers S_UNKNOWN to all else. Overrides handle theirs and pass on the
+    // rest. May be called directly.
     virtual ZafEventType Event(const ZafEventStruct& event);
-    /// E_MOUSE becomes L_MOVE to L_END_SELECT, every other type is answered as it is.
+    // E_MOUSE becomes L_MOVE to L_END_SELECT, every other type is answered as it is.
     static ZafEventType LogicalEvent(const ZafEventStruct& event);
-    /// Every pointer event comes down this way: a window hands it to the child it hits, an object to its own Event.
+    // Every pointer event comes down this way: a window hands it to the child it hits, an object to its own Event.
     virtual ZafEventType DispatchMouseEvent(const ZafEventStruct& event);
-    /// The child at this place, null if none.
+    // The child at this place, null if none.
     virtual ZafWindowObject* FindMouseObject(const ZafPositionStruct& position);
-    /// A child has got or lost the focus.
+    // A child has got or lost the focus.
     virtual void NotifyFocus(ZafWindowObject* child, bool focus);
     virtual ZafEventType ScrollEvent(const ZafEventStruct& event);
 
-    /// At once when no dialog runs above this object's window, else when the handler that opened it has returned to
-    /// the event loop. Forgotten when the object is destroyed.
+    // At once when no dialog runs above this object's window, else when the handler that opened it has returned to
+    // the event loop. Forgotten when the object is destroyed.
     void AfterDialog(std::function<void()> work);
 
     static void SetInitialDelay(int ms);  // of repeating buttons
@@ -76,16 +76,16 @@ public:
 
     // --- state ---
 
-    /// For the classes with a text. Copies at once; null counts as "".
+    // For the classes with a text. Copies at once; null counts as "".
     virtual void SetText(const char* text);
     virtual const char* Text() const;
-    /// Takes no touches. `Disabled` includes the parents.
+    // Takes no touches. `Disabled` includes the parents.
     virtual bool SetDisabled(bool disabled);
     bool Disabled() const;
-    /// Hidden: neither drawn nor touched, with all children; calls to it still work.
+    // Hidden: neither drawn nor touched, with all children; calls to it still work.
     virtual bool SetVisible(bool visible);
     bool Visible() const { return m_visible; }
-    /// An override that does nothing refuses the focus. Before its window is shown: gets the focus with it.
+    // An override that does nothing refuses the focus. Before its window is shown: gets the focus with it.
     virtual bool SetFocus(bool focus);
     bool Focus() const;                           // it or something in it has the focus
     virtual bool SetNoncurrent(bool noncurrent);  // takes no focus when pressed
@@ -98,27 +98,27 @@ public:
     void SetBackgroundColor(u8 color, u8 mono = ZAF_MONO_NULL);
     u8 BackgroundColor() const { return m_backgroundColor; }
 
-    /// Called by painting with S_REDISPLAY. Answers the code. The children draw themselves afterwards.
+    // Called by painting with S_REDISPLAY. Answers the code. The children draw themselves afterwards.
     virtual ZafEventType Draw(const ZafEventStruct& event, ZafEventType code);
-    /// Background colour, and a border if bordered.
+    // Background colour, and a border if bordered.
     virtual ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code);
     virtual ZafEventType DrawBackground(ZafRegionStruct& region, ZafEventType code);
-    /// Takes the border off the region.
+    // Takes the border off the region.
     virtual ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code);
     virtual ZafEventType DrawFocus(ZafRegionStruct& region, ZafEventType code);
 
-    /// Until EndDraw the display draws in the coordinates of the answered region: (0, 0, width - 1, height - 1) of the
-    /// object, border included, of a titled group the part below its title. Clipped to what is visible of the object.
-    /// Pairs nest. Outside a painting it draws at once, and the windows above are painted again.
+    // Until EndDraw the display draws in the coordinates of the answered region: (0, 0, width - 1, height - 1) of the
+    // object, border included, of a titled group the part below its title. Clipped to what is visible of the object.
+    // Pairs nest. Outside a painting it draws at once, and the windows above are painted again.
     ZafRegionStruct BeginDraw();
     void EndDraw();
 
     int PaletteState() const;  // ZafPaletteState bits
-    /// The class's palette with the object's own colours.
+    // The class's palette with the object's own colours.
     ZafPaletteStruct Palette(int type, int state);
     virtual ZafPaletteStruct MapClassPalette(int type, int state);
 
-    /// 2 pixels inside the region; the client area is what remains.
+    // 2 pixels inside the region; the client area is what remains.
     virtual bool SetBordered(bool bordered);
     bool Bordered() const { return m_bordered; }
 
@@ -127,9 +127,9 @@ public:
     virtual bool SetSupportObject(bool support);
     bool SupportObject() const { return m_support; }
     int RegionType() const { return m_regionType; }
-    /// 0 keeps the region; with 2 the object takes its parent's MaxRegion at S_SIZE.
+    // 0 keeps the region; with 2 the object takes its parent's MaxRegion at S_SIZE.
     void SetRegionType(int type) { m_regionType = type; }
-    /// What a child may fill: the whole client area.
+    // What a child may fill: the whole client area.
     virtual ZafRegionStruct MaxRegion(ZafWindowObject* object, int vertical = 0, int horizontal = 0);
 
     // --- identity ---
@@ -167,12 +167,12 @@ public:
     bool Sizeable() const { return Flag(SIZEABLE); }
 
 protected:
-    /// Corner of the client area within the region.
+    // Corner of the client area within the region.
     virtual ZafPositionStruct ClientOrigin() const;
-    /// Notes the object's place as damaged. Does nothing while the object draws itself: a text that its own drawing
-    /// shortens must not ask for the next painting.
+    // Notes the object's place as damaged. Does nothing while the object draws itself: a text that its own drawing
+    // shortens must not ask for the next painting.
     void Redraw();
-    /// As BeginDraw, from this corner of the whole object on.
+    // As BeginDraw, from this corner of the whole object on.
     ZafRegionStruct BeginDraw(const ZafPositionStruct& corner);
 
 private:
@@ -226,7 +226,7 @@ private:
     u8 m_textColor = ZAF_CLR_BLACK, m_backgroundColor = ZAF_CLR_WHITE;
 };
 
-/// Refers to an object that may be deleted meanwhile: null from then on.
+// Refers to an object that may be deleted meanwhile: null from then on.
 class ZafReferenceBase {
 public:
     explicit ZafReferenceBase(const ZafWindowObject* object);
@@ -245,21 +245,21 @@ public:
     explicit operator bool() const { return Object(); }
 };
 
-/// Owns its children and draws them above itself, in the order of adding.
+// Owns its children and draws them above itself, in the order of adding.
 class ZafWindow : public ZafWindowObject {
 public:
     ZafWindow(int left, int top, int width, int height);
-    /// Copies the children with Duplicate.
+    // Copies the children with Duplicate.
     ZafWindow(const ZafWindow& other);
     ~ZafWindow() override;
     ZafWindowObject* Duplicate() override;
 
-    /// At the end or before `position`; visible at once when the window is. One already in it stays where it is.
-    /// Answers the child.
+    // At the end or before `position`; visible at once when the window is. One already in it stays where it is.
+    // Answers the child.
     virtual ZafWindowObject* Add(ZafWindowObject* child, ZafWindowObject* position = nullptr);
-    /// Takes it out undeleted and answers it. Null or a stranger: nothing.
+    // Takes it out undeleted and answers it. Null or a stranger: nothing.
     virtual ZafWindowObject* Subtract(ZafWindowObject* child);
-    /// Deletes all children; support objects stay.
+    // Deletes all children; support objects stay.
     void Destroy();
 
     ZafWindowObject* First() const { return static_cast<ZafWindowObject*>(m_children.First()); }
@@ -285,14 +285,14 @@ protected:
 private:
     friend class ZafWindowManager;
     friend class ZafWindowObject;
-    /// Children first, then support objects, whatever the calls do to them or to this window.
+    // Children first, then support objects, whatever the calls do to them or to this window.
     void ForEach(const std::function<void(ZafWindowObject&)>& call);
 
     ZafList m_children, m_supports;
     ZafReference<> m_focusChild;  // gets the focus together with the window
 };
 
-/// A window with a title. With a title that is not empty the client area begins 21 pixels below the top.
+// A window with a title. With a title that is not empty the client area begins 21 pixels below the top.
 class ZafGroup : public ZafWindow {
 public:
     ZafGroup(int left, int top, int width, int height, const char* title);
@@ -301,10 +301,10 @@ public:
     void SetText(const char* title) override;
     const char* Text() const override { return m_title.c_str(); }
 
-    /// Called before Draw by painting.
+    // Called before Draw by painting.
     virtual ZafEventType DrawFrame(const ZafEventStruct& event, ZafEventType code);
-    /// As BeginDraw, for the whole group from (0, 0). Converting its corner to the screen still gives the corner of the
-    /// client area.
+    // As BeginDraw, for the whole group from (0, 0). Converting its corner to the screen still gives the corner of the
+    // client area.
     ZafRegionStruct BeginDrawFrame();
 
 protected:
@@ -314,14 +314,14 @@ private:
     std::string m_title;
 };
 
-/// Asks the operator something: Control runs the event loop inside the caller's handler until there is an answer.
+// Asks the operator something: Control runs the event loop inside the caller's handler until there is an answer.
 class ZafDialogWindow : public ZafWindow {
 public:
     ZafDialogWindow(int left, int top, int width, int height);
 
     ZafEventType Event(const ZafEventStruct& event) override;
-    /// Shows the dialog in front and answers the code that ended it: the first from S_DLG_OK to S_DIALOG_LAST that its
-    /// Event answers, or S_CLOSE. The dialog stays the caller's.
+    // Shows the dialog in front and answers the code that ended it: the first from S_DLG_OK to S_DIALOG_LAST that its
+    // Event answers, or S_CLOSE. The dialog stays the caller's.
     virtual ZafEventType Control(unsigned flags = 0);
 
 private:

@@ -6,7 +6,7 @@
 #include <sys/types.h>
 #include <vector>
 
-/// With a pipe or a terminal at its input and output.
+// With a pipe or a terminal at its input and output.
 class Program {
 public:
     enum class Console { pipe, terminal };
@@ -18,15 +18,15 @@ public:
 
     void type(const std::string& text) const;
 
-    /// Reads on until the text has come; answers what came up to its end since the last call.
+    // Reads on until the text has come; answers what came up to its end since the last call.
     std::string until(const std::string& text);
 
-    /// Everything that still comes.
+    // Everything that still comes.
     std::string rest();
 
     void signal(int number) const;
 
-    /// How the process ended.
+    // How the process ended.
     int end();
 
 private:

@@ -13,10 +13,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// So that several boards can run at once on this machine.
+// So that several boards can run at once on this machine.
 std::string ownService() { return "tftpd=" + std::to_string(30000 + getpid() % 30000); }
 
-/// The board alone: what the panel's software does at its start has tests of its own.
+// The board alone: what the panel's software does at its start has tests of its own.
 class BoardAlone : public Program {
 public:
     BoardAlone(const fs::path& folder, std::vector<std::string> arguments, Console console = Console::pipe)
@@ -32,7 +32,7 @@ private:
     }
 };
 
-/// The stand-in for the mainframe, until it is switched off.
+// The stand-in for the mainframe, until it is switched off.
 class Mainframe {
 public:
     explicit Mainframe(const std::string& address) : process(fork())
@@ -68,8 +68,8 @@ protected:
     fs::path folder;
 };
 
-/// All there is: the panel's software on its board, and the stand-in for the mainframe beside it. Every device of the
-/// network hears them.
+// All there is: the panel's software on its board, and the stand-in for the mainframe beside it. Every device of the
+// network hears them.
 class MachineLanPanel : public ProgramTest {};
 
 }  // namespace

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Answers each command with a fixed reply, and takes files in active mode only.
+// Answers each command with a fixed reply, and takes files in active mode only.
 class StubbornServer {
 public:
     explicit StubbornServer(const std::string& toStore)

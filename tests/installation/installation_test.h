@@ -13,7 +13,7 @@
 
 class InstallationTest : public BoardTest {
 protected:
-    /// A life of the board, 127.0.0.2, on a LAN in memory.
+    // A life of the board, 127.0.0.2, on a LAN in memory.
     int liveOnLan(const std::function<void()>& scene, std::vector<std::string> settings = {})
     {
         settings.insert(settings.begin(), {"password=key", "type=0x0e"});
@@ -32,7 +32,7 @@ protected:
         taskDelay(1);
     }
 
-    /// Waits for something; false when it doesn't come.
+    // Waits for something; false when it doesn't come.
     static bool comes(const std::function<bool()>& isThere, int seconds = 60)
     {
         for (int ticks = 0; ticks < seconds * SECOND && !isThere(); ++ticks)
@@ -58,12 +58,12 @@ protected:
     }
 };
 
-/// The interface as the menu uses it, with what it was told.
+// The interface as the menu uses it, with what it was told.
 class Menu {
 public:
     Menu() : master(*CConfigMasterIfc::GetInstance()) { master.Connect(taskIdSelf()); }
 
-    /// Waits until a slot tells this; false when it doesn't.
+    // Waits until a slot tells this; false when it doesn't.
     bool isTold(int slot, u32 event, int seconds = 60)
     {
         const auto look = [&] { return ((told[slot] |= master.GetSlaveEvents(slot)) & event) != 0; };

@@ -22,7 +22,7 @@ int svfProgramCPLD(const char* image)
 SHELL_COMMAND(svfGetProgress);
 SHELL_COMMAND(svfProgramCPLD);
 
-/// Writes and shows the identity of board 0 as a technician does.
+// Writes and shows the identity of board 0 as a technician does.
 void identify(int hardware, int logic, int lowest, int version)
 {
     const auto set = [](const char* command, int value) {

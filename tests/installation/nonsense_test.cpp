@@ -25,8 +25,8 @@ private:
     std::mt19937 numbers;
 };
 
-/// Nearly a datagram: of a known kind with any contents, sometimes damaged. What restarts the device is left out, since
-/// it is right to obey.
+// Nearly a datagram: of a known kind with any contents, sometimes damaged. What restarts the device is left out, since
+// it is right to obey.
 std::string nonsense(Chance& chance, const Peer& peer)
 {
     constexpr u8 COMMANDS[] = {0,  1,  2,  3,  7,  34, 36, 37, 38, 39, 40, 49, 50, 52,  53,  54,

@@ -25,7 +25,7 @@ Stored<u32> addressOf(const std::string& dottedText);
 
 class Peer {
 public:
-    /// Board 1 has the address 127.0.0.3, 2 has 127.0.0.4, and so on.
+    // Board 1 has the address 127.0.0.3, 2 has 127.0.0.4, and so on.
     Peer(int newBoard, u16 port, u16 newOtherPort);
     ~Peer();
     Peer(const Peer&) = delete;
@@ -41,7 +41,7 @@ public:
     {
         send(to, datagram(type, command, parameters));
     }
-    /// Nothing when the time is up.
+    // Nothing when the time is up.
     std::optional<Y2YDatagram> hear(int ticks) const;
     void forget() const;
 
@@ -54,7 +54,7 @@ private:
     int socket = -1;
 };
 
-/// A device that does as the master says. It has flash partitions and an FTP server.
+// A device that does as the master says. It has flash partitions and an FTP server.
 class Device : public Peer {
 public:
     explicit Device(int newBoard, const std::string& ftpPassword = "key");
@@ -66,7 +66,7 @@ public:
     std::vector<Y2YDatagram> heard{};
 
     std::vector<Y2YDatagram> heardOf(u8 command) const;
-    /// Gives its board the partition that it prepares.
+    // Gives its board the partition that it prepares.
     void partitionAdd(const std::filesystem::path& folder, s64 capacity = 0) const;
 
 private:
@@ -74,17 +74,17 @@ private:
     void answer(const Y2YDatagram& request) const;
 };
 
-/// The real slave's.
+// The real slave's.
 inline const std::string DEVICE = "127.0.0.2";
 inline constexpr Mac DEVICE_MAC{2, 0, 127, 0, 0, 2};
 
-/// A master that asks one thing after the other.
+// A master that asks one thing after the other.
 class Master : public Peer {
 public:
     Master() : Peer(1, Y2Y_MASTER_PORT, Y2Y_SLAVE_PORT) {}
 
     void ask(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const;
-    /// The next datagram of this kind, which is empty when it doesn't come.
+    // The next datagram of this kind, which is empty when it doesn't come.
     Y2YDatagram expect(Y2YMsgType type, int command = -1, int seconds = 3) const;
     Y2YDatagram answerTo(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const;
     std::string refusalOf(u8 command, const std::vector<u8>& parameters = {}, const Mac& to = {}) const;

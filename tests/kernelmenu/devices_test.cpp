@@ -24,7 +24,7 @@ protected:
         std::filesystem::copy(PICTURES, folder / "flash0" / "modules");
     }
 
-    /// The menu is started, and the panel's own device is selected.
+    // The menu is started, and the panel's own device is selected.
     int liveInMenu(const std::function<void()>& scene)
     {
         return liveOnLan(
@@ -50,7 +50,7 @@ protected:
     }
 };
 
-/// Of the requests with that command: the values behind it, without what fills the datagram.
+// Of the requests with that command: the values behind it, without what fills the datagram.
 std::vector<std::string> heard(const Device& device, u8 command)
 {
     std::vector<std::string> texts;

@@ -13,7 +13,7 @@ namespace {
 constexpr int SECOND = 200;  // ticks
 using Look = std::function<bool(std::string_view)>;
 
-/// The last drawn first.
+// The last drawn first.
 ZafWindowObject* search(ZafWindowObject& object, const Look& look)
 {
     if (!object.Visible())

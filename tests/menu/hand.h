@@ -9,18 +9,18 @@ class ZafWindowObject;
 
 namespace hand {
 
-/// The visible object whose text begins like this, in the front window that has one; null: none.
+// The visible object whose text begins like this, in the front window that has one; null: none.
 ZafWindowObject* find(std::string_view text);
 inline bool sees(std::string_view text) { return find(text) != nullptr; }
-/// Visible and not disabled?
+// Visible and not disabled?
 bool canTouch(std::string_view text);
-/// Touches its middle and leaves the menu half a second.
+// Touches its middle and leaves the menu half a second.
 void touch(std::string_view text);
-/// On the keyboard, in place of the text that was there; then OK.
+// On the keyboard, in place of the text that was there; then OK.
 void type(std::string_view text);
-/// Waits until it stands there; false when it doesn't come.
+// Waits until it stands there; false when it doesn't come.
 bool waitFor(std::string_view text, int seconds = 30);
-/// All texts of the front window, for a failure's message.
+// All texts of the front window, for a failure's message.
 std::string screen();
 
 }  // namespace hand

@@ -31,7 +31,7 @@ screen::Picture load(const std::string& file)
     return picture;
 }
 
-/// Largest difference of the three mean colours of a field.
+// Largest difference of the three mean colours of a field.
 int difference(const screen::Picture& a, const screen::Picture& b, int left, int top)
 {
     int sums[3]{};

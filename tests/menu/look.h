@@ -3,8 +3,8 @@
 
 #include <string>
 
-/// True when the screen looks like tests/menu/looks/<name>.png, up to what another version of a font changes. If not,
-/// `difference` tells where, and the present look lies beside the build; copy it over when it is right.
+// True when the screen looks like tests/menu/looks/<name>.png, up to what another version of a font changes. If not,
+// `difference` tells where, and the present look lies beside the build; copy it over when it is right.
 bool looksLike(const std::string& name, std::string& difference);
 
 #define EXPECT_LOOK(name)                                               \

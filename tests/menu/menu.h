@@ -10,7 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-/// Runs `body` as the test's task, with an application whose event loop it may run pass by pass.
+// Runs `body` as the test's task, with an application whose event loop it may run pass by pass.
 inline void onMenu(std::function<void(ZafApplication&)> body)
 {
     char folder[] = "/tmp/menu.XXXXXX";
@@ -29,7 +29,7 @@ inline void onMenu(std::function<void(ZafApplication&)> body)
     std::filesystem::remove_all(folder);
 }
 
-/// What is printed on the console while it lives.
+// What is printed on the console while it lives.
 class Printed {
 public:
     Printed()

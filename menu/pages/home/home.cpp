@@ -63,7 +63,7 @@ constexpr CYMPopupElement s_popupRecallPreset[]{
 };
 // clang-format on
 
-/// What the panel can lead the menu to, and as what it is remembered. The row of the first M/E stands for all of them.
+// What the panel can lead the menu to, and as what it is remembered. The row of the first M/E stands for all of them.
 struct Delegated {
     u8 cd, first, last;
     std::optional<Last> kind;
@@ -86,7 +86,7 @@ constexpr Delegated s_delegated[]{
 };
 // clang-format on
 
-/// Sets the whole mainframe back to a preset.
+// Sets the whole mainframe back to a preset.
 class RecallPresetButton : public CYMPopupButton {
 public:
     RecallPresetButton(int x, int y)
@@ -122,7 +122,7 @@ void setLamp(int button, bool isOn)
 
 }  // namespace
 
-/// Looks in every pass whether another page is due: then no handler runs, unless a dialog does.
+// Looks in every pass whether another page is due: then no handler runs, unless a dialog does.
 class CYMenuHome::Watch : public ZafDevice {
 public:
     explicit Watch(CYMenuHome& newHome) : ZafDevice(E_MOUSE, D_ON), home(newHome) { eventManager().Add(this); }
@@ -223,7 +223,7 @@ void CYMenuHome::Look()
     GotoDialog(request.id, request.user, request.argument);
 }
 
-/// A family stands for the page of it that was shown last.
+// A family stands for the page of it that was shown last.
 int CYMenuHome::Resolve(int id) const
 {
     if (id & 0xFF || id == MID_HOME || hasPage(id))
@@ -278,7 +278,7 @@ void CYMenuHome::ToggleMenuLock()
     DriveButtonLamps();
 }
 
-/// Who plugs a stick with software wants to install it.
+// Who plugs a stick with software wants to install it.
 void CYMenuHome::StickChanged()
 {
     if (CYMMOMenu* page = GetPage())
@@ -309,8 +309,8 @@ void CYMenuHome::PanelChanged(u8 kw)
     }
 }
 
-/// What the operator works on at the panel is what the pages show: the object, unless he has locked the menu, and the
-/// page for it.
+// What the operator works on at the panel is what the pages show: the object, unless he has locked the menu, and the
+// page for it.
 void CYMenuHome::FollowDelegation()
 {
     const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
@@ -335,7 +335,7 @@ void CYMenuHome::FollowDelegation()
         GotoDialogDelayed(next.id, 0, next.part);
 }
 
-/// The panel counts presses and releases, so none is missed: an odd count is a button that is down.
+// The panel counts presses and releases, so none is missed: an odd count is a button that is down.
 void CYMenuHome::PanelButtons()
 {
     for (std::size_t button = 0; button < m_buttonCounts.size(); ++button) {
@@ -378,7 +378,7 @@ void CYMenuHome::PanelButtonPressed(int button, bool isPressed)
     }
 }
 
-/// A long press puts the page that is shown on the button.
+// A long press puts the page that is shown on the button.
 void CYMenuHome::PanelButtonsHeld()
 {
     const unsigned held = std::exchange(panelState().now.longButtonState, u16{0});
@@ -431,7 +431,7 @@ void CYMenuHome::UpdateButtonState()
         GotoDialogDelayed(MID_HOME, 0, -1);
 }
 
-/// Asks for values that the mainframe tells only on request.
+// Asks for values that the mainframe tells only on request.
 void CYMenuHome::UpdateState()
 {
     constexpr u8 USER_WIPE_NAME = 0x3D, CHANNELS_ENABLED = 0x27;

@@ -22,8 +22,8 @@ public:
 
     // --- from page to page ---
 
-    /// As soon as no handler runs and no dialog waits for its answer; the last of several requests counts. `user` is 1
-    /// when the operator asks.
+    // As soon as no handler runs and no dialog waits for its answer; the last of several requests counts. `user` is 1
+    // when the operator asks.
     void GotoDialogDelayed(int page, unsigned char user, int argument) override;
     bool HasPage(int page) const override;
     void GotoNextDialog() override;
@@ -33,11 +33,11 @@ public:
     EWarning Warning() override;
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }
-    /// Null when none, or a window of another kind, is shown.
+    // Null when none, or a window of another kind, is shown.
     CYMMOMenu* GetPage() const;
     CYMWindowBase* GetWindow() const { return m_page.get(); }
 
-    /// Keeps a picture of the screen on the flash disk.
+    // Keeps a picture of the screen on the flash disk.
     void Screenshot();
 
 private:

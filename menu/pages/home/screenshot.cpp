@@ -15,7 +15,7 @@ bool exists(const char* path)
     return io::stat(path, &info) == 0;
 }
 
-/// Of those not used by this run or an earlier one; empty when all 200 are.
+// Of those not used by this run or an earlier one; empty when all 200 are.
 std::string nextName()
 {
     static int next = 0;

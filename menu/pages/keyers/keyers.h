@@ -15,8 +15,8 @@ inline constexpr int WIPE_PAGE = MID_WIPES | MID_FLAG_SUBPAGE;
 
 constexpr Parm key(CKey::Kw kw) { return {MOT_KEY, kw}; }
 
-/// What decides how the mode page looks: the key mode, whether its levels are set as clip and gain or as clip high and
-/// low, and for a preset pattern where that comes from.
+// What decides how the mode page looks: the key mode, whether its levels are set as clip and gain or as clip high and
+// low, and for a preset pattern where that comes from.
 // clang-format off
 enum EKeyModeGroup : int {
     luminance = 1, linear = 2, additive = 4, fixedLinear = 8, chroma = 0x10,  // with clip and gain
@@ -25,7 +25,7 @@ enum EKeyModeGroup : int {
 // clang-format on
 constexpr int highAndLow(int modes) { return modes << 5; }
 constexpr int always(int modes) { return modes | highAndLow(modes); }
-/// Of a pattern, mask or wash: where it comes from.
+// Of a pattern, mask or wash: where it comes from.
 int sourceGroup(int source);
 constexpr int linearKeys = luminance | linear | additive | fixedLinear;
 constexpr int wipePatterns = keyerWipe | mainWipe1 | mainWipe2;

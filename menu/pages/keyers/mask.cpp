@@ -40,7 +40,7 @@ TDelegation boxPosition()
                : TDelegation{};
 }
 
-/// With the key mode page in its place.
+// With the key mode page in its place.
 int insteadOfMasks()
 {
     constexpr int PATTERN = 6;

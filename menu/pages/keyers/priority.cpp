@@ -18,7 +18,7 @@ constexpr Parm positionOf(int column, int keyer)
     return {MOT_TRANSI, column & CURRENT ? KEY_PRIORITY : KEY_PREVIEW_PRIORITY, Parm::theLast, static_cast<u8>(keyer)};
 }
 
-/// The key that stands there, from 0.
+// The key that stands there, from 0.
 int keyerAt(int place)
 {
     for (int keyer = 0; keyer < 4; ++keyer)

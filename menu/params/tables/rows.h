@@ -45,19 +45,19 @@ constexpr Row pattern(u8 kw) { return {.kw = kw, .form = Form::pattern}; }
 constexpr Row bits(u8 kw) { return {.kw = kw, .form = Form::bits}; }
 constexpr Row maskedBits(u8 kw) { return {.kw = kw, .form = Form::maskedBits}; }
 
-/// A record whose values have numbers and forms of their own.
+// A record whose values have numbers and forms of their own.
 constexpr Row record(u8 kw, u16 count, Definitions parts)
 {
     return {.kw = kw, .form = Form::event, .count = count, .parts = parts};
 }
 
-/// A text that ends with a zero, in place of a byte with its length in front.
+// A text that ends with a zero, in place of a byte with its length in front.
 inline constexpr Handling terminated{.text = [](const CYMParameter& value) {
     const CMessageTarget& object = *value.GetObject();
     return std::string(terminatedIn(object.bytes(object.row(value.GetParm().kw)->place(), value.GetParm().index)));
 }};
 
-/// A command with these bytes, for a value that isn't sent as it is shown.
+// A command with these bytes, for a value that isn't sent as it is shown.
 template <class... Bytes>
 void send(const CYMParameter& value, Bytes... bytes)
 {

@@ -16,7 +16,7 @@ bool isPressed(const PanelMenu& menu, std::string_view text)
     return dynamic_cast<Shown&>(*menu.find(text)).look.pressed;
 }
 
-/// In whatever window stands in front.
+// In whatever window stands in front.
 void touch(PanelMenu& menu, std::string_view text)
 {
     const ZafWindowObject* const found = hand::find(text);

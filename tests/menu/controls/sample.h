@@ -4,5 +4,5 @@
 #include "menu/controls/page.h"
 
 extern const Page SAMPLE;
-/// A list of 2,400 clips; a touch chooses the input that is worked on.
+// A list of 2,400 clips; a touch chooses the input that is worked on.
 extern const Page LONG_LIST;

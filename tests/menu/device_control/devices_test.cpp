@@ -47,7 +47,7 @@ public:
         screen::tap(x, y);
         settle(application);
     }
-    /// In a dialog that the next tap opens.
+    // In a dialog that the next tap opens.
     static void answer(int x, int y) { taskSpawn("tOperator", 2, 0, 20000, answerAt, x, y); }
     void changed(int slot, u32 what)
     {

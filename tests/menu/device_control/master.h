@@ -13,7 +13,7 @@ struct Device {
     u8 mac = 1;
 };
 
-/// Answers like the installation master, and writes down what it is asked to do.
+// Answers like the installation master, and writes down what it is asked to do.
 class Master final : public CConfigMasterIfc {
 public:
     std::map<int, Device> devices;
@@ -91,5 +91,5 @@ private:
     // clang-format on
 };
 
-/// The one that all modules of this process find; null: there is none.
+// The one that all modules of this process find; null: there is none.
 extern Master* s_master;

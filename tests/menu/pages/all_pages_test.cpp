@@ -45,7 +45,7 @@ bool liesIn(const ZafRegionStruct& inner, const ZafRegionStruct& outer)
            inner.bottom <= outer.bottom;
 }
 
-/// In the smaller letters that a button takes when it has to.
+// In the smaller letters that a button takes when it has to.
 bool isCutOff(const CYMButton& button)
 {
     constexpr int MARGIN = 3;
@@ -96,7 +96,7 @@ void gather(Layout items, int& layouts, std::set<int>& groups)
     }
 }
 
-/// All pages at half their size, six in a row.
+// All pages at half their size, six in a row.
 class ContactSheet {
 public:
     void add(const screen::Picture& page)

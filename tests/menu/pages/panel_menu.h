@@ -19,21 +19,21 @@ public:
     ~PanelMenu() override;
 
     void open(int page);
-    /// Shows a page that the menu doesn't have, above the home window.
+    // Shows a page that the menu doesn't have, above the home window.
     void show(const Page& page, int group = -1);
     void tap(int x, int y);
-    /// Touches the control with this text.
+    // Touches the control with this text.
     void tap(std::string_view text);
-    /// The mainframe's feedback. `report` also waits until it is shown.
+    // The mainframe's feedback. `report` also waits until it is shown.
     static void feedBack(TCmdDestObj object, u8 kw, std::vector<u8> value, EArgClass argumentClass = AC_ANSWER);
     void report(TCmdDestObj object, u8 kw, std::vector<u8> value);
-    /// What went to the mainframe since the last call: "23 00 26 = 01" for each command.
+    // What went to the mainframe since the last call: "23 00 26 = 01" for each command.
     std::string sent();
 
     ZafWindowObject* find(std::string_view text) const;
     std::string textAt(std::string_view text) const;
     std::string title() const { return titleOf(page()->GetPage()); }
-    /// The operator does this as soon as a dialog is open, in a task of his own.
+    // The operator does this as soon as a dialog is open, in a task of his own.
     void meanwhile(void (*act)());
     CYMMOMenu* page() const { return sample ? sample.get() : home().GetPage(); }
     static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
@@ -45,5 +45,5 @@ private:
     std::unique_ptr<CYMMOMenu> sample;
 };
 
-/// Runs `body` in the menu's task, with all objects of the model or those that `objects` makes.
+// Runs `body` in the menu's task, with all objects of the model or those that `objects` makes.
 void onPanel(const std::function<void(PanelMenu&)>& body, const std::function<void()>& objects = createAllObjects);

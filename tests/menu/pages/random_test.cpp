@@ -68,7 +68,7 @@ public:
             taskDelay(1 + below(60));
     }
 
-    /// The mainframe does as it is told, or somebody at another panel does something else.
+    // The mainframe does as it is told, or somebody at another panel does something else.
     void answer()
     {
         for (Command& command : commandsIn(menu.sent())) {
@@ -93,7 +93,7 @@ public:
         mtrigger(CD_PANEL, 1, below(2) ? 0x30 : 0x34);
     }
 
-    /// The menu follows to another keyer.
+    // The menu follows to another keyer.
     void workAtThePanel()
     {
         const ModelLock lock;

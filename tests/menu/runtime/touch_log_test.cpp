@@ -11,7 +11,7 @@ void YMReplayMouseStop();
 
 namespace {
 
-/// Lets the menu run for that long.
+// Lets the menu run for that long.
 void run(PanelMenu& menu, int ticks)
 {
     for (; ticks > 0; --ticks) {

@@ -26,7 +26,7 @@ inline void settle(ZafApplication& application)
     }
 }
 
-/// Remembers the texts that are drawn while it is the toolkit's display.
+// Remembers the texts that are drawn while it is the toolkit's display.
 class Notebook : public ZafScreenDisplay {
 public:
     Notebook() : Notebook(static_cast<ZafScreenDisplay*>(ZafWindowObject::display)) {}

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// '#' black, '.' white, '?' anything else: every tenth pixel of a line on the screen.
+// '#' black, '.' white, '?' anything else: every tenth pixel of a line on the screen.
 std::string line(int left, int right, int y)
 {
     const screen::Picture picture = screen::picture();

@@ -26,7 +26,7 @@ struct Rows : CYMTable {
     void Modify(int) override { AdjustMaxOffset(MaxOffset() == 29 ? 3 : 29); }
 };
 
-/// Everything there is on one page, which is built anew now and then, whatever is open above it.
+// Everything there is on one page, which is built anew now and then, whatever is open above it.
 struct Page : CYMWindowBase, CYMKeyboardClient, CYMNumpadClient {
     Page()
     {

@@ -12,7 +12,7 @@ constexpr CYMTableColumnDef COLUMNS[]{{CYMTableColumnDef::TEXT_RIGHT, 0},  {CYMT
                                       {CYMTableColumnDef::TEXT_LEFT, 180}, {CYMTableColumnDef::TEXT_CENTER, 60},
                                       {CYMTableColumnDef::TEXT_LEFT, 0},   {0, -1}};
 
-/// Ten rows are in view.
+// Ten rows are in view.
 struct Devices : CYMTable, CYMTableClient {
     explicit Devices(int rows, ESelectionMode mode = SM_SINGLE)
         : CYMTable(20, 20, 345, 304, rows, COLUMNS, mode, -1, this, true)

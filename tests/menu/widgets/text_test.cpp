@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Every character is 10 wide and 12 high; draws nothing.
+// Every character is 10 wide and 12 high; draws nothing.
 struct Ruler : ZafDisplay {
     ZafRegionStruct TextSize(const char* text, int length) override
     {

@@ -16,8 +16,8 @@ protected:
     BoardTest();
     ~BoardTest() override;
 
-    /// Starts the board in simulated time, runs the scene as its shell's task, and answers how the run ended: 0, or
-    /// what a reset stopped it with. What the scene finds wrong counts for the test.
+    // Starts the board in simulated time, runs the scene as its shell's task, and answers how the run ended: 0, or
+    // what a reset stopped it with. What the scene finds wrong counts for the test.
     int live(const std::function<void()>& scene, const std::vector<std::string>& settings = {});
 
     void write(const std::string& name, const std::string& text) const;

@@ -25,8 +25,8 @@ sockaddr_in place(const char* address)
     return result;
 }
 
-/// Calls to everybody and to a group with every tick, until both boards have heard both calls of the other. Each leaves
-/// a file when it has.
+// Calls to everybody and to a group with every tick, until both boards have heard both calls of the other. Each leaves
+// a file when it has.
 int callAndListen(const std::string& other, const fs::path& hasHeard, const fs::path& otherHasHeard)
 {
     const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// What a protocol driver does with its port.
+// What a protocol driver does with its port.
 struct Driver {
     std::string toSend, received;
     std::vector<int> events;

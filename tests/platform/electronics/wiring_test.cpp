@@ -10,7 +10,7 @@ namespace {
 constexpr int MODELS[] = {16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31};
 constexpr int SWITCHES[] = {0x000, 0x080, 0x100, 0x180};
 
-/// Word and bit, whatever the entry says besides.
+// Word and bit, whatever the entry says besides.
 int lampWire(const Wiring& panel, Address lamp)
 {
     const u16 wire = panel.lamps[lamp];

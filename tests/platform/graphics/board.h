@@ -8,7 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-/// Runs `body` as the test's task on a fresh board.
+// Runs `body` as the test's task on a fresh board.
 inline void onBoard(std::function<void()> body, const std::vector<std::string>& settings = {})
 {
     char folder[] = "/tmp/graphics.XXXXXX";
@@ -18,7 +18,7 @@ inline void onBoard(std::function<void()> body, const std::vector<std::string>& 
     std::filesystem::remove_all(folder);
 }
 
-/// The same with the graphics layer up and the touch screen uncalibrated, as both menus set it then.
+// The same with the graphics layer up and the touch screen uncalibrated, as both menus set it then.
 inline void onScreen(std::function<void(ugl_device*, ugl_input_service*)> body,
                      const std::vector<std::string>& settings = {})
 {

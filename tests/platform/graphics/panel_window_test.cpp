@@ -13,7 +13,7 @@ namespace {
 
 constexpr int MODELS[] = {16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31};
 
-/// A window of its own, and a hand on the mouse.
+// A window of its own, and a hand on the mouse.
 struct Mouse {
     const panel::Layout layout = panel::layOut(electronics::frontPanel());
     SDL_Window* window = nullptr;
@@ -31,7 +31,7 @@ struct Mouse {
         return {width, height};
     }
 
-    /// The middle of a control, or another place along it: 0 is its left or upper end, 1 the other.
+    // The middle of a control, or another place along it: 0 is its left or upper end, 1 the other.
     void send(SDL_EventType type, Kind kind, Address address, double across = 0.5, double down = 0.5,
               int clicks = 0) const
     {
@@ -63,7 +63,7 @@ struct Mouse {
     }
 };
 
-/// The windows have a thread of their own.
+// The windows have a thread of their own.
 template <class Condition>
 bool becomes(Condition condition)
 {
@@ -76,7 +76,7 @@ std::string titleOf(const Mouse& mouse) { return SDL_GetWindowTitle(mouse.window
 
 }  // namespace
 
-/// Of a device type: one of each kind of electronics.
+// Of a device type: one of each kind of electronics.
 class PanelWindow : public testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Types, PanelWindow, testing::Values(0, 2, 14));
 

@@ -16,7 +16,7 @@ draw::Canvas on(ugl_bitmap& bitmap)
     return {&bitmap, 0, 0, all, all};
 }
 
-/// The bitmap as text: a line for each row, '.' for black and '#' for everything else.
+// The bitmap as text: a line for each row, '.' for black and '#' for everything else.
 std::string dots(const ugl_bitmap& bitmap)
 {
     std::string text;

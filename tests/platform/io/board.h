@@ -32,7 +32,7 @@ protected:
         volumes.push_back(name);
     }
 
-    /// Runs the story as the shell's task.
+    // Runs the story as the shell's task.
     static void run(const std::function<void()>& story)
     {
         const int result = kernel::run({.simulated = true}, [&] { return story(), 0; });
@@ -46,7 +46,7 @@ protected:
         ASSERT_EQ(io::write(file, text.data(), int(text.size())), int(text.size())) << path;
     }
 
-    /// "-" for a file that can't be opened.
+    // "-" for a file that can't be opened.
     static std::string read(const char* path)
     {
         const io::Descriptor file(io::open(path, O_RDONLY));

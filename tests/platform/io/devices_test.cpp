@@ -2,7 +2,7 @@
 
 namespace {
 
-/// An object of the panel: it remembers how it was called, and takes its text over at the close.
+// An object of the panel: it remembers how it was called, and takes its text over at the close.
 struct Object : io::Device {
     std::string rest, text, applied;
     int flags = 0;

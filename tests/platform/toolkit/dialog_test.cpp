@@ -6,7 +6,7 @@ namespace {
 
 constexpr long OWN_ANSWER = -2400;
 
-/// Three buttons: OK, one with an answer of its own, and one that opens a keypad above.
+// Three buttons: OK, one with an answer of its own, and one that opens a keypad above.
 class Question : public Dialog {
 public:
     Question(Log& log, const char* name) : Dialog(log, name, 200, 200, 300, 100)

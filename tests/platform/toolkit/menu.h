@@ -11,7 +11,7 @@
 
 using Log = std::vector<std::string>;
 
-/// Runs the scene; what it finds wrong counts for the test.
+// Runs the scene; what it finds wrong counts for the test.
 void play(const std::function<void(ZafApplication&)>& scene);
 
 // What a finger does. Each call returns when the menu has nothing left to do.
@@ -20,13 +20,13 @@ void move(int x, int y);
 void lift(int x, int y);
 void tap(int x, int y);
 void settle();
-/// The menu's loop for so many ticks.
+// The menu's loop for so many ticks.
 void pass(int ticks);
-/// The event that the input would make of it; not yet served.
+// The event that the input would make of it; not yet served.
 void post(int x, int y, int buttons, int changed);
 void post(ZafEventType type, ZafWindowObject* target = nullptr);
 
-/// Does one step at each poll, so also while a dialog runs.
+// Does one step at each poll, so also while a dialog runs.
 class Operator : public ZafDevice {
 public:
     explicit Operator(std::vector<std::function<void()>> steps);
@@ -38,7 +38,7 @@ private:
     std::size_t m_next = 0;
 };
 
-/// Writes down which events reach it, by name, and does what the scene wants then.
+// Writes down which events reach it, by name, and does what the scene wants then.
 template <class Base>
 class Probe : public Base {
 public:
@@ -49,7 +49,7 @@ public:
     }
     ~Probe() override { m_log->push_back(m_name + " gone"); }
 
-    /// Answers the event itself, with what the function answers.
+    // Answers the event itself, with what the function answers.
     void on(ZafEventType code, std::function<ZafEventType()> act) { m_acts[code] = std::move(act); }
 
     ZafEventType Event(const ZafEventStruct& event) override
@@ -72,9 +72,9 @@ private:
 using Page = Probe<ZafWindow>;
 using Dialog = Probe<ZafDialogWindow>;
 
-/// A button that does something, or posts a value.
+// A button that does something, or posts a value.
 ZafButton* button(int left, int top, std::function<void()> selected);
 ZafButton* button(int left, int top, long value);
 
-/// The lines that hold one of these codes, in order.
+// The lines that hold one of these codes, in order.
 Log only(const Log& log, std::initializer_list<ZafEventType> codes);

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// One colour, and how often it was drawn.
+// One colour, and how often it was drawn.
 class Patch : public ZafWindowObject {
 public:
     Patch(int left, int top, int width, int height, u8 color) : ZafWindowObject(left, top, width, height)

@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    /// Counts itself, and sometimes acts on what the toolkit tells it.
+    // Counts itself, and sometimes acts on what the toolkit tells it.
     template <class Base>
     class Restless : public Base {
     public:

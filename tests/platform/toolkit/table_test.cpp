@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Shows the number of each row; only odd rows write the second cell. It keeps its place as the menus' tables do.
+// Shows the number of each row; only odd rows write the second cell. It keeps its place as the menus' tables do.
 class Numbers : public ZafTable {
 public:
     explicit Numbers(long rows) : ZafTable(0, 0, 304, 304)
@@ -40,7 +40,7 @@ public:
         return answer;
     }
 
-    /// The rows shown, with their second cells.
+    // The rows shown, with their second cells.
     std::string shown()
     {
         std::string text;
@@ -54,7 +54,7 @@ public:
     long remembered = 0;
 };
 
-/// Stands for a scroll bar: keeps what the table tells it.
+// Stands for a scroll bar: keeps what the table tells it.
 class Bar : public ZafWindow {
 public:
     Bar() : ZafWindow(0, 0, 0, 0)
