@@ -114,7 +114,7 @@ static constexpr Work TOOLS[] = {
     {"software version",                     checkVersion},
     {"panel state",                          checkPanelState},
     {"button attachments of the macros",     nullptr},  // cleared when the software is new
-    {"sequences of the memories",            nullptr},  // and what controls a memory as a machine
+    {"control of memories as machines",      nullptr},
     {"CCpSysConfig",                         [] { CCpSysConfig::GetInstance()->Start(); }},
     {"CCommandSender",                       createSender},
     {"CActuate",                             create<CActuate::GetInstance>},
