@@ -73,7 +73,8 @@ private:
 
 #define SYSTEM_ERROR(...) CErrorBox::GetInstance()->SystemError(__FILE__, __LINE__, __func__, __VA_ARGS__)
 
-// Reports a condition that should hold and doesn't. Answers whether it holds.
+// Reports a condition that should hold and doesn't. Answers whether it holds. The text is the name under which the log
+// has always told of this failure, and service people search for it; the code may put the condition in other words.
 inline bool asserted(bool holds, const char* condition, const char* function = __builtin_FUNCTION(),
                      const char* file = __builtin_FILE(), int line = __builtin_LINE())
 {

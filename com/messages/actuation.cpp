@@ -41,7 +41,7 @@ bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, 
 }
 
 static constexpr int TICKS = 4;  // that a change takes
-static constexpr u32 TRACE_CHANGES = 0x8000;
+static constexpr u32 TRACE_VALUES = 0x10, TRACE_INPUTS = 0x20, TRACE_CHANGES = 0x8000;
 
 static CActuate* instance = nullptr;
 
@@ -67,6 +67,16 @@ CActuate::CActuate()
 CActuate::~CActuate()
 {
     CEventManager::GetInstance(EVENTS_GLOBAL)->DeleteFunction(EV_TICK, {this, &CActuate::PeriodicActuate});
+}
+
+void CActuate::trace(const CMessageTarget& object, const Keyword& row, const CVideoObjectMsg& msg, s64 sent,
+                     s64 now) const
+{
+    const u32 category = row.rule.kind == Rule::input && row.field.size == 1 ? TRACE_INPUTS : TRACE_VALUES;
+    if (traces(category, 1))
+        DebugPrint("%s: %02x,%02x kw=%02x ac=%d argument=%lld value=%lld\n", GetName(), object.GetCmdDestObj().cd,
+                   object.GetCmdDestObj().co, row.kw, msg.argumentClass, static_cast<long long>(sent),
+                   static_cast<long long>(now));
 }
 
 bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent,

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "com/messages/messages.h"
+#include "com/messages/keywords.h"
 #include "com/core/objects.h"
 #include "com/core/timecode.h"
 #include "platform/kernel/kernel.h"
@@ -25,6 +25,9 @@ public:
                      s64 now);
 
     void PeriodicActuate(Arg, Arg, Arg);  // every tick
+
+    // With debug output on: what a message asked of a value, and what the value is now.
+    void trace(const CMessageTarget& object, const Keyword& row, const CVideoObjectMsg& msg, s64 sent, s64 now) const;
 
     const char* GetName() const override { return "ACTUATE"; }
     bool OnShowState() override;

@@ -258,6 +258,7 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
     const Number now = value(row.field, index);
     store(row.field, index, row.rule.applied(now, sent, msg.isStep(), row.field.size));
     msg.changed = value(row.field, index) != now;
+    CActuate::GetInstance()->trace(*this, row, msg, sent, value(row.field, index));
 }
 
 void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)

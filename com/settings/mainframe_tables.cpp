@@ -75,6 +75,10 @@ void CMfEnvironment::setTallyOut(CVideoObjectMsg& msg, const Keyword&)
 
 void CMfEnvironment::setTallyIn(CVideoObjectMsg& msg, const Keyword&)
 {
+    Reader data(msg.data);
+    const u8 colour = data.take<u8>();
+    const u16 bit = data.take<u16>(), value = data.take<u16>();
+    io::printf("\ncol =%03x, index=%03x, val=%03x", colour, bit, value);
     setTally(msg, record<E>().tallyIn, [](u16 tally) { return isTallyIn(tally) && tally != 510; });
 }
 

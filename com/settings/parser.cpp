@@ -411,9 +411,9 @@ void CParser::OnEntryString(const TextLine& line, int number, int, std::string_v
 bool readNumbers(const TextLine& line, std::string_view text, std::span<u8> record)
 {
     const auto conversion = conversionIn(line.form);
-    const auto behind =
+    const auto tail =
         line.form.substr(static_cast<std::size_t>(conversion.data() + conversion.size() - line.form.data()));
-    const char separator = !behind.empty() && behind[0] != '"' ? behind[0] : ' ';
+    const char separator = !tail.empty() && tail[0] != '"' ? tail[0] : ' ';
     const bool isHex = conversion.back() == 'x';
     bool fits = true;
     for (std::size_t i = 0;; ++i) {
