@@ -9,6 +9,7 @@
 #include "panel/areas/matte/matte.h"
 #include "panel/areas/me_delegation/me_delegation.h"
 #include "panel/areas/menu_keys/menu_keys.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/router.h"
@@ -33,7 +34,7 @@ static constexpr Work SECTIONS[] = {
     {"CMachineControlGroup: machines", nullptr},
     {"CFTBGroup: fade to black", create<CFTBGroup>},
     {"CMatteGroup: mattes", create<CMatteGroup>},
-    {"CTrackballGroup: positioner", nullptr},
+    {"CTrackballGroup: positioner", create<CTrackballGroup>},
     {"CWipeGroup: wipes", create<CWipeGroup>},
     {"CMaskGroup: masks", create<CMaskGroup>},
     {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},

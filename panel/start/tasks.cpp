@@ -175,7 +175,7 @@ void endTasks()
 {
     // Who spawned them is deleted next.
     constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis",  "LanTest",   "tCPFileXfer",
-                                          "tEnvXfer", "tAppSavTmp", "tAppDelTmp"};
+                                          "tEnvXfer", "tAppSavTmp", "tAppDelTmp", "Joystick"};
     for (int& id : ids)
         if (const int task = std::exchange(id, 0); task > 0)
             taskDelete(task);

@@ -12,6 +12,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
@@ -462,10 +463,8 @@ static void leadMenuPanel(u8 me)
 {
     TControlPanel& chosen = panelState().chosen;
     chosen.norvexYMPDelegation = me;
-    const CPanelSection* const positioner = sectionOf(POSITIONER);
-    if (const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
-        me != CD_HALF_ME && now.IsValid() && now.cd <= CD_HALF_ME)
-        CAutoDelegation::DelegateToPositioner({me, now.co, now.keyword, now.level, now.option});
+    if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
+        positioner->DelegateME(me);
     if (panelModel() == 26) {
         DelegateME(0, me);
         CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);

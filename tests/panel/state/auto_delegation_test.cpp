@@ -1,5 +1,6 @@
 // What the operator addresses with one section leads the others.
 
+#include "panel/areas/positioner/positioner.h"
 #include "panel/state/auto_delegation.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
@@ -84,10 +85,11 @@ TEST_F(AutoDelegation, OpensAPageOfTheMenuPanelOnce)
     constexpr int MODEL_26 = 10;
     std::ofstream(folder + "/board.ini") << "type = " << MODEL_26 << '\n';
     runPanel([] {
-        Ears ears;
-        ears.object = {1, 0x11, CWipe::PositionH};
+        constexpr int ME1_WIPE_2 = 1, ME2_WIPE_2 = 3;
+        CTrackballGroup& positioner = *new CTrackballGroup;  // for good, as its task
+        positioner.choose(ME1_WIPE_2);
         EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({2, 0x20, 0x704}));
-        EXPECT_EQ(ears.led, "57:2.11.14 ");
+        EXPECT_EQ(positioner.GetDelegation(), ME2_WIPE_2);
         EXPECT_EQ(panelState().chosen.norvexYMPDelegation, 2);
         EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().id, 0x704);
         EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().id, -1);

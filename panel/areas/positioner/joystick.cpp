@@ -1,0 +1,53 @@
+// The joystick sets a speed. What it is deflected by is added up in its third power, so that a light touch moves finely
+// and a full one fast; whole steps go out.
+
+#include "com/core/phases.h"
+#include "com/core/tasks.h"
+#include "panel/areas/positioner/positioner.h"
+#include "panel/hardware/hardware.h"
+#include "platform/io/io.h"
+
+// The more the other axes are deflected, the less a hand means by a little of this one.
+static int restOf(const std::array<s16, AXES>& deflection, int axis)
+{
+    int rest = 10;
+    for (int other = 0; other < AXES; ++other)
+        if (other != axis)
+            rest += std::abs(deflection[other]) >> 4;
+    return rest;
+}
+
+void CTrackballGroup::followJoystick()
+{
+    constexpr int STEP = 200'000;
+    std::array<int, AXES> steps{};
+    for (int axis = 0; axis < AXES; ++axis) {
+        const int value = deflection[axis], rest = restOf(deflection, axis);
+        const int beyond = value < 0 ? value + rest : value - rest;
+        joystickSums[axis] = std::abs(value) < rest ? 0 : joystickSums[axis] + beyond * beyond * beyond;
+        steps[axis] = joystickSums[axis] / STEP;
+    }
+    if (steps == std::array<int, AXES>{})
+        return;
+    traceFrom(1, "JoyPos (X Y Z): %d %d %d\n", steps[AXIS_X], steps[AXIS_Y], steps[AXIS_Z]);
+    for (int axis = 0; axis < AXES; ++axis)
+        if (steps[axis] != 0) {
+            joystickSums[axis] = 0;
+            move(static_cast<Axis>(axis), steps[axis]);
+        }
+}
+
+void CTrackballGroup::joystickTask()
+{
+    constexpr int TICKS = 5;
+    while (taskDelay(TICKS) == OK) {
+        CTrackballGroup& section = *GetInstance();
+        if (operationPhase != OP_NORMAL || !CControlpanelHardware::GetInstance()->HasJoystick())
+            continue;
+        const ModelLock model;
+        if (section.IsGroupEnabled())
+            section.followJoystick();
+        else
+            section.deflection = {};  // nobody hears when it is let go
+    }
+}

@@ -1,0 +1,340 @@
+#include "panel/areas/positioner/positioner.h"
+
+#include "com/model/keyer.h"
+#include "com/model/wipe.h"
+#include "panel/areas/keyer/keyer.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/hardware.h"
+#include "panel/settings/side_panel.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+using Section = CTrackballGroup;
+using namespace positioner;
+
+static int jdpm_cmddebug = 0;  // prints each step that an effect is moved by
+SHELL_VARIABLE(jdpm_cmddebug);
+
+static constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x23;
+
+static Section* theSection = nullptr;
+
+CTrackballGroup::CTrackballGroup() : CControlAreaGroup(ID, TARGETS)
+{
+    theSection = this;
+    taskSpawn("Joystick", 180, 0, 10000, joystickTask);
+}
+
+CTrackballGroup* CTrackballGroup::GetInstance() { return theSection; }
+
+// --- what it works on ------------------------------------------------------------------------------------------------
+
+int CTrackballGroup::GetDelegation(int) const
+{
+    const TControlPanel& chosen = panelState().chosen;
+    const int cursor = chosen.positionerCursorDelegation - 1;
+    if (chosen.positionerMenu != 0)
+        return MENU_CURSOR;
+    if (cursor >= 0)
+        return cursorOf({static_cast<u8>(cursor / 4), static_cast<u8>(FIRST_KEYER + cursor % 4)});
+    return chosen.positionerDelegation;
+}
+
+TDelegation CTrackballGroup::GetCdCoFromDelegation(int delegation, u8) const
+{
+    if (!isTarget(delegation))
+        return {};
+    const auto& [object, centre, keywords, option] = target(delegation);
+    return {object.cd, object.co, keywords[AXIS_X], 0, option};
+}
+
+// Without keyword or option any will do. The masters of the effect channels stand for the common one.
+int CTrackballGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    constexpr u8 COMMON_CHANNEL = 0xB1;
+    constexpr Range MASTERS{0xB1, 0xB4};
+    for (int number = 0; number < TARGETS; ++number) {
+        const Target& one = target(number);
+        const bool isObject = one.object == object.address() || (one.object == TCmdDestObj{object.cd, COMMON_CHANNEL} &&
+                                                                 MASTERS.has(object.co));
+        if (isObject && (object.keyword == 0 || object.keyword == one.keywords[AXIS_X]) &&
+            (object.option == 0 || object.option == one.option))
+            return number;
+    }
+    return -1;
+}
+
+bool CTrackballGroup::SetDelegation(const TDelegation& to)
+{
+    const int number = GetDelegationFromCdCo(to);
+    if (number < 0 || number == MENU_CURSOR || !IsGroupEnabled())
+        return false;
+    if (to.keyword == CKey::AutoCurPosH && isCursor(number))
+        panelState().chosen.positionerCursorDelegation = static_cast<u8>(4 * to.cd + to.co - FIRST_KEYER + 1);
+    else
+        panelState().chosen.positionerDelegation = static_cast<u16>(number);
+    if (isEffect(number))
+        lastEffect = number;
+    return true;
+}
+
+bool CTrackballGroup::choose(int number)
+{
+    if (!isTarget(number) || !IsGroupEnabled())
+        return false;
+    TControlPanel& chosen = panelState().chosen;
+    chosen.positionerMenu = number == MENU_CURSOR;
+    chosen.positionerCursorDelegation = 0;
+    if (number != MENU_CURSOR)
+        chosen.positionerDelegation = static_cast<u16>(number);
+    if (isEffect(number))
+        lastEffect = number;
+    return true;
+}
+
+// A keyer's cursor stays with the keyer that is aligned.
+void CTrackballGroup::DelegateME(u8 me)
+{
+    const TControlPanel& chosen = panelState().chosen;
+    TDelegation now = GetCdCoFromDelegation(GetDelegation(), 0);
+    if (chosen.positionerDelegationLocked != 0 || chosen.positionerCursorDelegation != 0 || now.cd > CD_ME3)
+        return;
+    now.cd = me;
+    choose(GetDelegationFromCdCo(now));
+}
+
+static bool isLocked(int axis)
+{
+    const TControlPanel& chosen = panelState().chosen;
+    return (axis == AXIS_X ? chosen.positionerHLock : axis == AXIS_Y ? chosen.positionerVLock : chosen.positionerZLock) != 0;
+}
+
+// --- moving ----------------------------------------------------------------------------------------------------------
+
+// The common channel moves those that are edited: the first of them names the master that does it.
+static u8 editedMaster(TCmdDestObj channel)
+{
+    constexpr u8 MASTER = 0xA0, GANG_EDIT_MASK = 38, COMMON_CHANNEL = 0xB1;
+    const int mask = channel.co == COMMON_CHANNEL ? valueOf({channel.cd, MASTER}, GANG_EDIT_MASK) : 0;
+    for (int number = 0; number < 4; ++number)
+        if ((mask >> number & 0x11) != 0)
+            return static_cast<u8>(COMMON_CHANNEL + number);
+    return channel.co;
+}
+
+static void moveEffect(const Section& section, int number, Axis axis, int steps)
+{
+    constexpr u8 SOURCE = 2, DESTINATION = 3;
+    const auto [cd, co] = target(number).object;
+    const EffectParameter& parameter = effectParameter(number);
+    const u8 component = parameter.components[axis];
+    if (component == 0)
+        return;
+    const bool isDepth = (parameter.keyword == SOURCE && component == 4) ||
+                         (parameter.keyword == DESTINATION && component == 3);  // it grows away from the viewer
+    const int moved = (isDepth ? -2 : 2) * (section.IsButtonPressed(Section::FIRE) ? 4 : 1) * steps;
+    if (jdpm_cmddebug != 0)
+        io::printf("send inc %d to cd/co/kw/index %02x %02x %02x %02x\n", moved, cd, co, parameter.keyword, component);
+    send(command(AC_INCREMENT, parameter.keyword, component).to({cd, editedMaster({cd, co})}).by(TO_MAINFRAME), moved);
+}
+
+void CTrackballGroup::move(Axis axis, int steps) const
+{
+    const int number = GetDelegation();
+    if (!isTarget(number) || (number != MENU_CURSOR && isLocked(axis)) || target(number).keywords[axis] == 0)
+        return;
+    const auto& [object, centre, keywords, option] = target(number);
+    if (isEffect(number))
+        return moveEffect(*this, number, axis, steps);
+    const Command step = isDve(number) ? increment(keywords[axis], dveParameter(number, axis)) : increment(keywords[axis]);
+    send(step.to(object).by(number == MENU_CURSOR ? TO_SIDE_PANEL : TO_MAINFRAME), steps);
+}
+
+// Where there is a joystick, it takes the place of the trackball.
+static void CmdFunc_Positioner(Section& section, const Touch& touch)
+{
+    const bool isTurnedRound = touch.index == AXIS_X && !touch.isSatellite;
+    if (!CControlpanelHardware::GetInstance()->HasJoystick())
+        section.move(static_cast<Axis>(touch.index), isTurnedRound ? -touch.value : touch.value);
+}
+
+Rows CTrackballGroup::digipots() const
+{
+    static constexpr auto all = rows<Section>({{{AXIS_X, AXIS_Y}, calls<CmdFunc_Positioner>}});
+    return all;
+}
+
+static void CmdFunc_Joystick(Section& section, const Touch& touch)
+{
+    constexpr int MIDDLE = 0x4000;
+    const int value = (touch.value - MIDDLE) >> 6;
+    section.deflection.at(static_cast<std::size_t>(touch.index)) = static_cast<s16>(touch.index == AXIS_X ? -value : value);
+}
+
+Rows CTrackballGroup::faders() const
+{
+    static constexpr auto all = rows<Section>({{{AXIS_X, AXIS_Z}, calls<CmdFunc_Joystick>}});
+    return all;
+}
+
+// --- keys ------------------------------------------------------------------------------------------------------------
+
+// With the menu key held, the keys beside it step through all that can be moved.
+static Press step(Section& section, const Touch& touch)
+{
+    if (touch.value == 0 || !section.IsButtonPressed(Section::MENU))
+        return goesOn;
+    const int next = touch.delegation + touch.argument;
+    section.choose(next < 0 ? MENU_CURSOR : next >= MENU_CURSOR ? 0 : next);
+    return isTaken;
+}
+
+static void toggleLock(Section&, const Touch& touch)
+{
+    TControlPanel& chosen = panelState().chosen;
+    u8& lock = touch.number == Section::H_LOCK   ? chosen.positionerHLock
+               : touch.number == Section::V_LOCK ? chosen.positionerVLock
+                                                 : chosen.positionerZLock;
+    lock = lock == 0;
+}
+static Lamp isLockOn(const Place& place)
+{
+    return Lamp(isLocked(place.number == Section::H_LOCK ? AXIS_X : place.number == Section::V_LOCK ? AXIS_Y : AXIS_Z));
+}
+
+static Command CmdFunc_CTR(const Place& place)
+{
+    enum Free : u8 { BOTH, ONLY_H, ONLY_V };
+    const u8 centre = isTarget(place.delegation) ? target(place.delegation).centre : 0;
+    const bool h = !isLocked(AXIS_X), v = !isLocked(AXIS_Y);
+    if (isEffect(place.delegation))
+        return set(centre, effectParameter(place.delegation).centreCode);
+    return centre != 0 && (h || v) ? set(centre, h && v ? BOTH : h ? ONLY_H : ONLY_V) : Command{};
+}
+
+static Lamp isDark(const Place&) { return Dark; }
+static Lamp isHeldDown(const Section& section, const Place& place) { return Lamp(section.IsButtonPressed(place.number)); }
+
+static void CmdFunc_Menu(Section&, const Touch& touch)
+{
+    panelState().chosen.positionerMenu = touch.delegation != MENU_CURSOR;
+}
+static Lamp isMenu(const Place& place) { return Lamp(place.delegation == MENU_CURSOR); }
+
+static void CmdFunc_LockDeleg(Section&, const Touch&)
+{
+    u8& lock = panelState().chosen.positionerDelegationLocked;
+    lock = lock == 0;
+}
+static Lamp isDelegationLocked(const Place&) { return Lamp(panelState().chosen.positionerDelegationLocked != 0); }
+
+// The keyer takes the colour under its cursor.
+static void CmdFunc_JoystickFire(const Touch& touch)
+{
+    constexpr u8 ALIGN_AT_CURSOR = 3;
+    if (isCursor(touch.delegation))
+        send(set(CKey::AutoAlign, ALIGN_AT_CURSOR).to(touch.object.address()), 1);
+}
+
+// --- keys that choose what it moves ------------------------------------------------------------------------------------
+
+static TCmdDestObj keyerOfFirstRow()
+{
+    const CKeyGroup* const keyers = CKeyGroup::GetInstance(0);
+    return keyers != nullptr ? keyers->worksOn(Control::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
+}
+
+static void CmdFunc_DelDPM(Section& section, const Touch&)
+{
+    const TCmdDestObj keyer = keyerOfFirstRow();
+    if (keyer.cd > CD_ME3 || !Range(FIRST_KEYER, LAST_KEYER).has(keyer.co) ||
+        !section.choose(effectOf(keyer, section.lastEffect)))
+        return;
+    const auto [cd, co] = target(section.lastEffect).object;
+    const EffectParameter& parameter = effectParameter(section.lastEffect);
+    CAutoDelegation::DelegateToYMenu({cd, co, parameter.menuPage, parameter.menuPart});
+}
+
+static void chooseWipe(Section& section, u8 instance)
+{
+    constexpr int WIPES = 0x1100;
+    const u8 me = panelState().chosen.norvexYMPDelegation;
+    section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH}));
+    CAutoDelegation::DelegateToYMenu({me, instance, WIPES});
+}
+static void CmdFunc_DelKeyWipe(Section& section, const Touch&)
+{
+    constexpr int TO_KEY_WIPE = -8;
+    chooseWipe(section, static_cast<u8>(keyerOfFirstRow().co + TO_KEY_WIPE));
+}
+static void CmdFunc_DelWipe(Section& section, const Touch& touch) { chooseWipe(section, static_cast<u8>(0x10 + touch.index)); }
+
+static Lamp moves(const Place& place, std::initializer_list<Range> instances)
+{
+    return Lamp(place.object.cd <= CD_ME3 && std::ranges::any_of(instances, [&](Range some) { return some.has(place.object.co); }));
+}
+static Lamp isEffectMoved(const Place& place) { return moves(place, {{0xA1, 0xA4}, {0xB1, 0xB4}}); }
+static Lamp isKeyWipeMoved(const Place& place) { return moves(place, {{0x18, 0x1B}}); }
+static Lamp isWipeMoved(const Place& place) { return moves(place, {0x10 + place.index}); }
+
+// On the touch screen the three keys are those of a mouse.
+static constexpr Range onScreen = MENU_CURSOR;
+static constexpr Command mouse(u8 button)
+{
+    return set(CMpSidePanel::MouseButtonPressed, button).by(TO_SIDE_PANEL).withPress();
+}
+
+Rows CTrackballGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<Section>({
+        {H_LOCK, onScreen, first<step>, mouse(0), onRelease, lit<isHeldDown>, 1},
+        {CENTRE, onScreen,              mouse(1), onRelease, lit<isHeldDown>},
+        {V_LOCK, onScreen, first<step>, mouse(2), onRelease, lit<isHeldDown>, -1},
+        {Z_LOCK, onScreen},
+        {H_LOCK, first<step>, calls<toggleLock>, lit<isLockOn>, 1},
+        {CENTRE, sends<CmdFunc_CTR>, lit<isDark>},
+        {V_LOCK, first<step>, calls<toggleLock>, lit<isLockOn>, -1},
+        {Z_LOCK, calls<toggleLock>, lit<isLockOn>},
+        {MENU, calls<CmdFunc_Menu>, lit<isMenu>},
+        {LOCK_DELEGATION, calls<CmdFunc_LockDeleg>, lit<isDelegationLocked>},
+        {EFFECT, calls<CmdFunc_DelDPM>, lit<isEffectMoved>},
+        {KEY_WIPE, calls<CmdFunc_DelKeyWipe>, lit<isKeyWipeMoved>},
+        {{WIPE_1, WIPE_2}, calls<CmdFunc_DelWipe>, lit<isWipeMoved>},
+        {{0x10, 0x13}},
+        {FIRE, calls<CmdFunc_JoystickFire>},
+    });
+    // clang-format on
+    return all;
+}
+
+// --- displays ----------------------------------------------------------------------------------------------------------
+
+// Three lines of four cells. Of a DVE channel they show the axes, the last one on top, else the name alone.
+static Cell showTarget(const Place& place)
+{
+    constexpr int CELLS = 4;
+    const int line = place.index / CELLS;
+    std::string text;
+    if (isDve(place.delegation))
+        text = labelOf(place.delegation, static_cast<Axis>(AXIS_Z - line));
+    else if (line == 0 && isTarget(place.delegation))
+        text = nameOf(place.delegation);
+    text.resize(4 * CELLS, ' ');
+    return cellOf(std::string_view(text).substr(static_cast<std::size_t>(4 * (place.index % CELLS))));
+}
+
+Rows CTrackballGroup::displays() const
+{
+    static constexpr auto all = rows<Section>({{{0x00, 0x0B}, shows<showTarget>}});
+    return all;
+}
+
+bool CTrackballGroup::OnShowState()
+{
+    const std::string line(40, '*');
+    io::printf("CTrackballGroup\n%s\nDelegation: 0x%04x\n%s\n", line.c_str(), GetDelegation(), line.c_str());
+    return true;
+}

@@ -1,0 +1,42 @@
+// The positioner moves one thing at a time along up to three axes. Panels have a joystick for it, or two digipots that
+// work as a trackball. What it moves is one of the targets; the cursor of a keyer that is being aligned goes before the
+// chosen one, and the cursor of the touch screen before both.
+
+#pragma once
+
+#include "panel/areas/positioner/targets.h"
+#include "panel/areas/section.h"
+
+class CTrackballGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x57;
+    enum Key : int { H_LOCK, CENTRE, V_LOCK, MENU, LOCK_DELEGATION, Z_LOCK, EFFECT, KEY_WIPE, WIPE_1, WIPE_2, FIRE = 0x14 };
+
+    CTrackballGroup();
+    static CTrackballGroup* GetInstance();  // null: there is none
+
+    int GetDelegation(int = 0) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;  // by others: neither cursor gives way
+    bool choose(int target);                             // by the operator: both do
+    void DelegateME(u8 me);                              // the same target in another M/E
+
+    Rows keys() const override;
+    Rows displays() const override;
+    Rows digipots() const override;
+    Rows faders() const override;
+    const char* GetName() const override { return "TRACKBALL_GRP"; }
+    bool OnShowState() override;
+
+    void move(Axis axis, int steps) const;  // what it works on now
+
+    std::array<s16, AXES> deflection{};  // of the joystick
+    int lastEffect = positioner::FIRST_EFFECT;
+
+private:
+    static void joystickTask();
+    void followJoystick();
+
+    std::array<int, AXES> joystickSums{};
+};

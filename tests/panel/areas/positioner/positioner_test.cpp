@@ -1,0 +1,156 @@
+// What the positioner moves, and how: with the joystick, the trackball and the keys beside them.
+
+#include "com/core/database.h"
+#include "com/model/keyer.h"
+#include "panel/areas/positioner/positioner.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+constexpr Address H_LOCK = 0x5700, CENTRE = 0x5701, V_LOCK = 0x5702, MENU = 0x5703, LOCK = 0x5704, WIPE_1 = 0x5708,
+                  WIPE_2 = 0x5709, X = 0x5700, Y = 0x5701, NAME = 0x5700, MIDDLE = 0x800;
+
+class Positioner : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    explicit Positioner(int switches = 0) : PanelStory(GetParam(), switches) {}
+
+    static std::string name()
+    {
+        return text(NAME) + text(NAME + 1) + text(NAME + 2) + text(NAME + 3);
+    }
+    static void choose(int target) { EXPECT_TRUE(CTrackballGroup::GetInstance()->choose(target)); }
+};
+INSTANTIATE_TEST_SUITE_P(On, Positioner, testing::Values(20));
+
+class Joystick : public Positioner {
+protected:
+    Joystick() : Positioner(JOYSTICK) {}
+};
+INSTANTIATE_TEST_SUITE_P(On, Joystick, testing::Values(20, 30));
+
+}  // namespace
+
+// The numbers are stored and other panels send them, so none may ever move.
+TEST_P(Joystick, KeepsTheNumbersOfItsTargets)
+{
+    constexpr struct {
+        int number;
+        TCmdDestObj object;
+        u8 keyword, option;
+        const char* name;
+    } CASES[] = {
+        {0, {1, 0x10}, 0x14, 0, "   ME1 Wipe1    "},     {7, {0, 0x11}, 0x14, 0, "    PP Wipe2    "},
+        {20, {0, 0x18}, 0x14, 0, "  PP Key Wipe 1 "},    {29, {2, 0x21}, 0x52, 0, "ME2 Key2 Cursor "},
+        {45, {2, 0x21}, 0x52, 0, " ME2 Key2 Color "},    {67, {3, 0x23}, 0x85, 0, " ME3 Key4 Mask  "},
+        {78, {0, 0x30}, 0x07, 0, " PP Paint Store "},    {91, {0, 0x20}, 0x0A, 0, " PP DSK1 ShdStor"},
+        {95, {0x14, 1}, 0x06, 0, "VideoStore H-Pos"},    {97, {0x14, 3}, 0x06, 0, " Montage Proc2  "},
+        {103, {0x1D, 0x15}, 0x19, 0, "RAM6 Play Offset"}, {113, {0x1D, 4}, 0x43, 0, "VTR4 control JOG"},
+        {142, {0, 0xA1}, 0x02, 7, "P/P DPM1 Src Loc"},   {163, {0, 0xA1}, 0x9B, 0x1C, "P/P DPM1 Lig4Rot"},
+        {230, {0, 0xB1}, 0x02, 7, "P/P DPMG Src Loc"},   {337, {1, 0xB1}, 0x03, 0x12, "ME1 DPMG Post Xf"},
+        {436, {3, 0xA1}, 0x02, 7, "ME3 DPM1 Src Loc"},   {534, {0x20, 1}, 0x02, 0, "  Menu Cursor   "},
+    };
+    work([&](peer::Mainframe&) {
+        for (const auto& [number, object, keyword, option, name] : CASES) {
+            const Target& target = positioner::target(number);
+            EXPECT_TRUE(target.object == object && target.keywords[AXIS_X] == keyword && target.option == option) << name;
+            EXPECT_EQ(positioner::nameOf(number), name);
+        }
+        for (int number = 0; number < positioner::TARGETS; ++number)
+            if (!positioner::isDve(number)) {
+                EXPECT_EQ(positioner::nameOf(number).size(), 16u) << number;
+            }
+        EXPECT_EQ(positioner::labelOf(115, AXIS_Z), "C1Rot.Z:");
+        EXPECT_EQ(positioner::labelOf(141, AXIS_Z), "C4TargS:");
+        EXPECT_EQ(positioner::dveParameter(131, AXIS_X), 4);
+    });
+}
+
+TEST_P(Positioner, MovesAWipe)
+{
+    work([&](peer::Mainframe& mainframe) {
+        choose(0);
+        look();
+        EXPECT_TRUE(isLit(WIPE_1) && !isLit(WIPE_2));
+        turn(X, 1);
+        turn(Y, 1);
+        const std::string moved = mainframe.takeCommands();
+        EXPECT_TRUE(moved.find("ME1_WIPE1 20 by ") < moved.find("ME1_WIPE1 21 by ")) << moved;
+
+        press(H_LOCK);
+        look();
+        EXPECT_TRUE(isLit(H_LOCK));
+        turn(X, 1);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        press(CENTRE);
+        EXPECT_EQ(mainframe.takeCommands(), "set ME1_WIPE1 22 = 02\n") << "only up and down is free";
+        press(V_LOCK);
+        press(CENTRE);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+    });
+}
+
+// A keyer that is aligned takes the positioner for its cursor, and gives it back.
+TEST_P(Positioner, ReturnsFromAKeyersCursor)
+{
+    work([&](peer::Mainframe& mainframe) {
+        const auto now = [] { return CTrackballGroup::GetInstance()->GetDelegation(); };
+        const TCmdDestObj keyer{CD_ME1, 0x20};
+        choose(300);
+        mainframe.set(keyer, CKey::AutoAlign, u8{1});
+        look();
+        CAutoDelegation::DelegateToPositioner({keyer.cd, keyer.co, CKey::AutoCurPosH});
+        EXPECT_EQ(now(), 24);
+        mainframe.set(keyer, CKey::AutoAlign, u8{0});
+        look();
+        EXPECT_EQ(now(), 300);
+        press(LOCK);
+        CAutoDelegation::DelegateToPositioner({keyer.cd, keyer.co, CKey::MaskPosH});
+        EXPECT_EQ(now(), 300) << "the operator has locked it";
+        look();
+        EXPECT_TRUE(isLit(LOCK));
+    });
+}
+
+TEST_P(Positioner, MovesTheCursorOfTheTouchScreen)
+{
+    work([&](peer::Mainframe& mainframe) {
+        choose(7);
+        press(MENU);
+        look();
+        EXPECT_TRUE(isLit(MENU) && !isLit(WIPE_2));
+        hold(H_LOCK);
+        look();
+        EXPECT_TRUE(isLit(H_LOCK));
+        release(H_LOCK);
+        turn(X, 1);
+        EXPECT_EQ(mainframe.takeCommands(), "") << "the mainframe has nothing to do with it";
+        hold(MENU);  // back to the wipe
+        press(H_LOCK);
+        release(MENU);
+        EXPECT_EQ(CTrackballGroup::GetInstance()->GetDelegation(), 8) << "the next one";
+    });
+}
+
+TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
+{
+    work([&](peer::Mainframe& mainframe) {
+        choose(0);
+        look();
+        EXPECT_EQ(name(), "   ME1 Wipe1    ");
+        const auto movedIn = [&](int ticks) {
+            mainframe.takeCommands();
+            taskDelay(ticks);
+            return std::ranges::count(mainframe.takeCommands(), '\n');
+        };
+        move(0x5701, MIDDLE + 250);
+        const auto slow = movedIn(200);
+        move(0x5701, MIDDLE + 1500);
+        const auto fast = movedIn(200);
+        EXPECT_TRUE(0 < slow && slow < fast) << slow << " and " << fast;
+        move(0x5701, MIDDLE);
+        taskDelay(10);
+        EXPECT_EQ(movedIn(200), 0);
+    });
+}
