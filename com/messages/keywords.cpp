@@ -173,7 +173,7 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             row->special.check(*this, msg, *row);
         else if (msg.bfd.check && row->field.size != 0)
             msg.returnValue = check(*row, msg.bfd.andInit, manner);
-        if ((msg.bfd.feedbackUnicast && (manner & answered)) || (msg.bfd.feedbackMulticast && (manner & published)))
+        if ((msg.bfd.feedbackUnicast && (manner & answered)) || (msg.bfd.feedbackMulticast && ((manner & published) || isExternalFeedback)))
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
     if (msg.bfd.drive && hasAllRecords())

@@ -20,6 +20,8 @@
 #include "com/model/special_bus.h"
 #include "com/model/substitution.h"
 #include "com/model/wipe.h"
+#include "com/remote/aux_panel.h"
+#include "com/remote/serial_port.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
@@ -46,7 +48,6 @@ namespace {
 // clang-format off
 #define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
 
-LATER(CAuxCp);
 LATER(CDVxChannel);
 LATER(CDVxCommon);
 LATER(CExtAuxBus);
@@ -61,7 +62,6 @@ LATER(CMpVideoStore);
 LATER(CRamRecChannel);
 LATER(CRamRecCommon);
 LATER(CSatPanel);
-LATER(CSerPort);
 LATER(CTEChannelVidObj);
 LATER(CTECommonVidObj);
 LATER(CTEMaster);

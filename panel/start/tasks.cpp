@@ -14,6 +14,7 @@
 #include "com/files/application_load.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
+#include "com/remote/hap.h"
 #include "com/system/task_list.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
@@ -53,7 +54,7 @@ static constexpr Work ON_AIR[] = {
     {"EnableKeyboard", [] { CControlpanelHardware::GetInstance()->EnableKeyboard(true); }},
 };
 static constexpr Work WITH_THE_NETWORK[] = {
-    {"PollReceiveQueue: messages of the remote services", nullptr},
+    {"PollReceiveQueue", [] { CHAPconv::GetInstance()->PollReceiveQueue(); }},
 };
 
 // The menu learns from the panel object whether the panel is connected.

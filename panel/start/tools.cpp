@@ -15,6 +15,8 @@
 #include "com/network/attach.h"
 #include "com/files/application_load.h"
 #include "com/network/device_table.h"
+#include "com/remote/feedback_service.h"
+#include "com/remote/hap.h"
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
@@ -140,9 +142,11 @@ void deleteTools()
     CDeviceTable::DeleteInstance();
     CActuate::DeleteInstance();
     CTickScheduler::DeleteInstance();
+    CExtFeedbackBase::DeleteInstances();
     CDataBase::DeleteInstance();
     CMessageTarget::SetPtrToCommandSender(nullptr);
     delete std::exchange(sender, nullptr);
+    CHAPconv::DeleteInstance();
     CMsgDispatcher::DeleteInstance();
     CMsgBox::DeleteInstance();
     CEventManager::DeleteInstance(EVENTS_GLOBAL);

@@ -1,0 +1,284 @@
+// What an aux control panel is set to. aux_panel_keys.cpp has its keys and lamps.
+
+#include "com/remote/aux_panel.h"
+
+#include "com/core/database.h"
+#include "com/core/event_manager.h"
+#include "com/core/text.h"
+#include "com/messages/command.h"
+#include "com/settings/application_record.h"
+#include "com/settings/parser.h"
+#include "com/settings/settings.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+const KeywordTable& CAuxCp::keywords()
+{
+    using T = TAuxPanel;
+    using E = TAuxPanelEnvironment;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Port,            AT(E, port),         range(0, 2),  0, {.manner = answered, .on = 1, .actuate = call<&CAuxCp::setPort>}},
+        {Port,            AT(E, port),         range(0, 15), 0, {.on = 2}},
+        {Type,            {.manner = answered, .actuate = call<&CAuxCp::setType>, .answer = call<&CAuxCp::answerType>,
+                          .at = TEXT(E, protocol)}},
+        {MpkAddr,         {.manner = answered, .actuate = call<&CAuxCp::setMpkAddress>,
+                          .answer = call<&CAuxCp::answerMpkAddress>, .at = AT(E, mpkAddress)}},
+        {DelegationFunct, {.manner = answered, .actuate = call<&CAuxCp::setDelegation>,
+                          .check = call<&CAuxCp::checkDelegations>, .answer = call<&CAuxCp::answerDelegations>,
+                          .at = AT(A, delegations[0].function).each(A::DELEGATIONS, sizeof *A::delegations)}},
+        {Assign,          AT(A, inputs),       input(plainInputs | noInput), 0,
+                          {.manner = answered, .check = call<&CAuxCp::checkInputs>}},
+        {ResetAssign,     {.actuate = call<&CAuxCp::resetInputs>, .alsoMarks = {Assign}}},
+        {Enable,          AT(T, enabled),      onOff,        0, {.manner = answered}},
+        {NoOfKeys,        AT(E, inputKeys).each(3, 1), range(0, 100), 0, {.manner = answered | together,
+                          .actuate = takesAll, .check = unchecked}},
+        {SetLamp,         {.actuate = call<&CAuxCp::setLamps>}},
+        {Button,          {.manner = answered, .answer = call<&CAuxCp::answerLamp>}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T, E, A>(), rows, LAST_KW_AUXCP, usual,
+                                        "-EEE----AA------OO------------------");
+    return table;
+}
+
+std::span<const Setting> CAuxCp::settings() const
+{
+    using E = TAuxPanelEnvironment;
+    static constexpr Setting all[] = {
+        {"Type", TEXT(E, protocol), words("None")},
+        {"Port", AT(E, port), decimal(0, 6)},
+        {"MpkAddr", AT(E, mpkAddress), hexadecimal(0, 0xFFFFFFFF)},
+        {"InputKeys", AT(E, inputKeys), decimal(0, 100)},
+        {"DelegationKeys", AT(E, delegationKeys), decimal(0, 10)},
+        {"InputKeyOffset", AT(E, inputKeyOffset), decimal(0, 100)},
+    };
+    return all;
+}
+
+std::span<const TextLine> CAuxCp::applicationLines(std::string_view) const
+{
+    static constexpr Field delegation[] = {AT(A, delegations[0].function), AT(A, delegations[0].cd),
+                                           AT(A, delegations[0].co), AT(A, delegations[0].kw)};
+    static constexpr TextLine lines[] = {
+        {"Delegation# = \"0x%02x 0x%02x 0x%02x 0x%02x\"", delegation,
+         {.repeated = {A::DELEGATIONS, sizeof *A::delegations}}},
+        {"Key# = %d", AT(A, inputs[0]), {.repeated = {A::INPUTS, 1}}},
+    };
+    return lines;
+}
+
+bool CAuxCp::Init(TCmdDestObj newAddress)
+{
+    const bool result = CRseSession::Init(newAddress);
+    TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
+    settings.inputKeys = settings.delegationKeys = settings.inputKeyOffset = 0;  // until the device reports them
+    if (TAuxPanel& state = record<TAuxPanel>(); state.page > 2)
+        state.page = 0;
+    current.fill(UNKNOWN);
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_APPLICATION_SETTINGS, {this, &CAuxCp::applySettings});
+    return result;
+}
+
+// The application says whether aux control panels work at all.
+void CAuxCp::applySettings(Arg application, Arg, Arg)
+{
+    constexpr std::size_t AUX_ENABLE = offsetof(TAppSet, auxEnable);
+    if (application != Arg{GetApplication()})
+        return;
+    CheckStateData('A');
+    const PVideoObject owner =
+        CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
+    const auto settings = owner ? owner->record(State::application) : std::span<u8>();
+    if (settings.size() <= AUX_ENABLE || record<TAuxPanel>().enabled == settings[AUX_ENABLE])
+        return;
+    record<TAuxPanel>().enabled = settings[AUX_ENABLE];
+    feedbackBits.Set(Enable);
+}
+
+// Keyword 0: all settings are new, as after the load of an application.
+void CAuxCp::drive(const CVideoObjectMsg& msg)
+{
+    if (msg.kw == 0)
+        followDelegations();
+    if (msg.kw == 0 || msg.kw == Assign || msg.kw == DelegationFunct || msg.kw == ResetAssign)
+        UpdateLamps();
+}
+
+// --- port and protocol -------------------------------------------------------------------------------------------
+
+// While the operator is asked for the port, all stays as it was.
+void CAuxCp::setPort(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const Number before = value(row.field);
+    Reader data(msg.data);
+    apply(row, msg, data);
+    if (port() == 0)
+        StopSession();
+    else if (!StartSession(msg))
+        store(row.field, 0, before);
+}
+
+enum : u8 { PROTOCOL_NAME, PROTOCOL_LIST };  // what a message with the type is about
+
+void CAuxCp::setType(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const u8 about = data.take<u8>();
+    if (about == PROTOCOL_LIST) {
+        if (msg.argumentClass == AC_ANSWER)
+            keepProtocols(data.rest());
+        return;
+    }
+    data.take<u8>();
+    const std::string_view name = data.takeText();
+    const auto field = bytes(row.special.at);
+    if (!isOfPanel()) {
+        storeText(field, name);
+    } else if (isNone(name)) {
+        storeText(field, name);
+        StopSession();
+    } else if (VerifyProtocolName(name)) {
+        const std::string before(textIn(field));
+        storeText(field, name);
+        if (!StartSession(msg))
+            storeText(field, before);
+    } else {
+        io::printf("AUXCP: wrong type setting %x %.*s ", static_cast<unsigned>(name.size()),
+                   static_cast<int>(name.size()), name.data());
+    }
+}
+
+void CAuxCp::answerType(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST)
+        return GetPortProtocols(msg);
+    std::array<u8, 2 + sizeof TAuxPanelEnvironment::protocol> data;
+    Writer writer(data);
+    writer.put(PROTOCOL_NAME);
+    writer.put(u8{1});
+    writer.putText(textIn(bytes(row.special.at)));
+    answer(msg, writer.written());
+}
+
+void CAuxCp::setMpkAddress(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    Stored<u32> sent;
+    if (data.take<u8>() != 0 || !data.take(sent))
+        return msg.refuse();
+    msg.changed = value(row.special.at) != sent;
+    store(row.special.at, 0, sent);
+    if (msg.changed)
+        sendAddress();
+}
+
+void CAuxCp::answerMpkAddress(CVideoObjectMsg& msg, const Keyword& row)
+{
+    std::array<u8, 5> data{};
+    std::ranges::copy(bytes(row.special.at), data.begin() + 1);
+    answer(msg, data);
+}
+
+// --- what the keys do --------------------------------------------------------------------------------------------
+
+void CAuxCp::checkDelegations(CVideoObjectMsg& msg, const Keyword&)
+{
+    A& settings = record<A>();
+    for (TAuxPanelDelegation& delegation : settings.delegations)
+        if (msg.bfd.andInit || delegation.function > WITHOUT_FUNCTION)
+            delegation.function = NOT_DELEGATED;
+    bool hasPages = false;
+    for (int i = 0; i < A::DELEGATIONS; ++i)
+        hasPages |= isPageKey(i);
+    if (!hasPages)
+        record<TAuxPanel>().page = 0;
+    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+}
+
+void CAuxCp::answerDelegations(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 i = 0; const TAuxPanelDelegation& delegation : record<A>().delegations)
+        answer(msg, std::array<u8, 5>{i++, delegation.function, delegation.cd, delegation.co, delegation.kw});
+}
+
+// The inputs of the switcher's frame first, then its own signals.
+static constexpr auto USUAL_INPUTS = [] {
+    constexpr u8 FRAME = 49;
+    constexpr u8 OWN[] = {0x89, 0x8A, 0x8B, 0x8C, 0x90, 0x91, 0x92, 0xF0, 0xA0, 0xD0, 0xA1, 0xA2, 0xA3, 0xB0, 0xB1,
+                          0xB2, 0xB3, 0xFF, 0xFF, 0xFF, 0xFF, 0xE0, 0xE1, 0xE2, 0xE3, 0xE4, 0xE5, 0xE6, 0xE7, 0xE8,
+                          0xE9, 0xEA, 0xEB, 0xEC, 0xED, 0xEE, 0xEF};
+    std::array<u8, TAuxPanelApplication::INPUTS> inputs{};
+    inputs.fill(TAuxPanelApplication::NO_INPUT);
+    for (u8 key = 0; key < FRAME; ++key)
+        inputs[key] = key;
+    std::ranges::copy(OWN, inputs.begin() + FRAME);
+    return inputs;
+}();
+
+void CAuxCp::checkInputs(CVideoObjectMsg& msg, const Keyword& row)
+{
+    auto& inputs = record<A>().inputs;
+    if (msg.bfd.andInit)
+        std::ranges::copy(USUAL_INPUTS, inputs);
+    for (std::size_t key = 0; key < std::size(inputs); ++key)
+        if (inputs[key] != USUAL_INPUTS[key] && !row.rule.allows(inputs[key]))
+            inputs[key] = A::NO_INPUT;
+    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+}
+
+void CAuxCp::resetInputs(CVideoObjectMsg& msg, const Keyword&)
+{
+    enum : u8 { USUAL, LIKE_BUSES = 2, LIKE_AUX_BUSES, NO_INPUTS = 0xFF };
+    constexpr int DEFAULT_BUS = 0x300, DEFAULT_AUX_BUS = 0x301;
+    const u8 like = Reader(msg.data).take<u8>();
+    if (like == USUAL)
+        std::ranges::copy(USUAL_INPUTS, record<A>().inputs);
+    else if (like == LIKE_BUSES || like == LIKE_AUX_BUSES)
+        takePanelKeys(like == LIKE_BUSES ? DEFAULT_BUS : DEFAULT_AUX_BUS);
+    else if (like == NO_INPUTS)
+        std::ranges::fill(record<A>().inputs, A::NO_INPUT);
+    CCommandSender sender;
+    sender.New(AC_ANSWER, address, Assign);
+    sender.Append(std::span<const u8>(record<A>().inputs));
+    sender.DoSend(TO_SIDE_PANEL);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+template <class Values>
+static void show(const char* title, const Values& values, const char* format)
+{
+    io::printf("%s", title);
+    for (const auto value : values)
+        io::printf(format, value);  // NOLINT: a number in one of three forms
+}
+
+bool CAuxCp::OnShowState()
+{
+    const TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
+    const std::string_view type = protocolName();
+    io::printf("\n----------------- AuxCp state ----------------------\n name = '%s', this = %#x"
+               "\n----------------- Environment -----------------------\n type = %d '%.*s'\n port = %#x\n mpkaddr = %#8X "
+               "\n----------------- Application -----------------------"
+               "\n  delegation (current no of keys pysical/SP: %d/%d)\n no function qual1 qual2 qual3",
+               GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
+               static_cast<int>(type.size()), type.data(), settings.port, settings.mpkAddress + 0,
+               physicalDelegations, settings.delegationKeys);
+    for (int i = 0; const TAuxPanelDelegation& delegation : record<A>().delegations)
+        io::printf("\n %2d    %2X     %2X    %2X    %2X", i++, delegation.function, delegation.cd, delegation.co,
+                   delegation.kw);
+    io::printf("\n  input key assignment (current no of keys physical/logical, key offset internal/SP: %d/%d , %d/%d)\n",
+               physicalInputs, settings.inputKeys, keysOfPage, settings.inputKeyOffset);
+    show("", record<A>().inputs, "%2X ");
+    io::printf("\n----------------- internals -----------------------\nkey offset: %d active delegation key: %d",
+               keysOfPage * record<TAuxPanel>().page, record<TAuxPanel>().activeDelegation);
+    show("\nsources: ", current, "%d ");
+    io::printf("\n----------------- KEY/LAMP STATUS -----------------------");
+    show("\ndelegation keys: ", delegationStates, "%d ");
+    show("\ndelegation lamps: ", delegationLamps, "%d ");
+    show("\n  input keys :", inputStates, "%d ");
+    show("\n  input lamps :", inputLamps, "%d ");
+    return true;
+}

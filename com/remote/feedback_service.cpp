@@ -1,0 +1,294 @@
+#include "com/remote/feedback_service.h"
+
+#include "com/core/database.h"
+#include "com/core/tasks.h"
+#include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
+#include "com/messages/video_object.h"
+#include "platform/io/io.h"
+#include "platform/kernel/shell.h"
+
+#include <algorithm>
+
+static constexpr std::size_t MOST_CLIENTS = 10;
+
+static int extFDDiag = 0, extFDDelay = 2;  // ticks between two rounds
+static void SetExtFDDiag(int level) { extFDDiag = level; }
+static void SetExtFDDelay(int ticks) { extFDDelay = ticks; }
+SHELL_COMMAND(SetExtFDDiag);
+SHELL_COMMAND(SetExtFDDelay);
+
+static constexpr struct {
+    const char *name, *task;
+    int priority;
+} SERVICES[] = {{"FDHigh", "tExtFBDHigh", 142}, {"FDNormal", "tExtFBDNormal", 151}, {"FDLow", "tExtFBDLow", 202}};
+
+static std::array<CExtFeedbackBase*, std::size(SERVICES)> instances{};
+
+// --- its life ----------------------------------------------------------------------------------------------------
+
+CExtFeedbackBase* CExtFeedbackBase::Get(Urgency urgency)
+{
+    constexpr int STACK = 10000;
+    CExtFeedbackBase*& instance = instances[urgency];
+    if (instance == nullptr) {
+        instance = new CExtFeedbackBase(urgency);
+        instance->task = taskSpawn(SERVICES[urgency].task, SERVICES[urgency].priority, 0, STACK,
+                                   +[](CExtFeedbackBase* service) { service->run(); }, instance);
+        if (instance->task == ERROR) {
+            io::printf("CExtFeedbackBase::SpawnTask: taskSpawn (%s) failed.\n", SERVICES[urgency].task);
+            delete std::exchange(instance, nullptr);
+            return nullptr;
+        }
+    }
+    ++instance->users;
+    return instance;
+}
+
+CExtFeedbackBase::~CExtFeedbackBase()
+{
+    for (auto& [address, object] : watched)
+        object.object->DecoupleExtFeedbackList(&object.news);
+}
+
+void CExtFeedbackBase::DeleteInstances()
+{
+    for (CExtFeedbackBase*& instance : instances)
+        if (instance != nullptr) {
+            taskDelete(instance->task);
+            delete std::exchange(instance, nullptr);
+        }
+}
+
+// The service ends itself after a round, when nobody uses it any more.
+void CExtFeedbackBase::run()
+{
+    while (taskDelay(extFDDelay) == OK) {
+        for (CExtFeedbackIfc* const client : std::vector(tickClients))
+            client->TickTrigger();
+        for (const Value value : due())
+            collect(value);
+        for (CExtFeedbackIfc* const client : std::vector(completeClients))
+            client->CompleteCycle();
+        if (users == 0 && watched.empty()) {
+            instances[urgency] = nullptr;
+            delete this;
+            return;
+        }
+    }
+}
+
+// --- clients -----------------------------------------------------------------------------------------------------
+
+bool CExtFeedbackBase::enter(std::vector<CExtFeedbackIfc*>& clients, CExtFeedbackIfc* client)
+{
+    if (std::ranges::count(clients, client) != 0)
+        return true;
+    if (clients.size() == MOST_CLIENTS)
+        return false;
+    clients.push_back(client);
+    return true;
+}
+
+bool CExtFeedbackBase::request(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client, bool isOnce, bool isRead)
+{
+    const Address address{object.cd, object.co};
+    auto found = watched.find(address);
+    if (found == watched.end()) {
+        CVideoObject* const target = CDataBase::GetInstance()->GetEntryVideoObject(object);
+        if (target == nullptr)
+            return false;
+        found = watched.try_emplace(address).first;
+        found->second.object = target;
+        target->CoupleExtFeedbackList(&found->second.news);
+    }
+    auto& clients = found->second.clients[kw];
+    const auto known = std::ranges::find(clients, client, &Client::client);
+    if (known != clients.end()) {
+        known->isOnce &= isOnce;  // who wants all values goes on getting them
+        known->isFirst = isRead;
+    } else if (clients.size() < MOST_CLIENTS) {
+        clients.push_back({client, isOnce, isRead});
+    } else {
+        return false;
+    }
+    if (isRead)
+        found->second.toRead.Set(kw);
+    return true;
+}
+
+bool CExtFeedbackBase::RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
+{
+    return request(object, kw, client, false, true);
+}
+
+bool CExtFeedbackBase::RequestRead(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
+{
+    return request(object, kw, client, true, true);
+}
+
+template <class Condition>
+void CExtFeedbackBase::removeClients(Condition isOut)
+{
+    for (auto object = watched.begin(); object != watched.end();) {
+        auto& values = object->second.clients;
+        for (auto value = values.begin(); value != values.end();) {
+            const Value of{{object->first.first, object->first.second}, value->first};
+            std::erase_if(value->second, [&](const Client& client) { return isOut(of, client); });
+            value = value->second.empty() ? values.erase(value) : std::next(value);
+        }
+        if (values.empty())
+            object->second.object->DecoupleExtFeedbackList(&object->second.news);
+        object = values.empty() ? watched.erase(object) : std::next(object);
+    }
+}
+
+void CExtFeedbackBase::ReleaseFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
+{
+    removeClients([&](Value of, const Client& one) { return of.object == object && of.kw == kw && one.client == client; });
+}
+
+void CExtFeedbackBase::ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Release release)
+{
+    removeClients([&](Value, const Client& one) { return one.client == client; });
+    if (release == AND_SERVICE && users > 0)
+        --users;
+}
+
+// --- commands ----------------------------------------------------------------------------------------------------
+
+bool CExtFeedbackBase::SendCommand(TCmdDestObj object, u8 kw, std::span<const u8> data, CExtFeedbackIfc* client)
+{
+    if (client != nullptr && !request(object, kw, client, true, false)) {
+        io::printf("CExtFeedbackBase::SendCommand: RequestFeedbackEx failed\n");
+        return false;
+    }
+    const ModelLock model;
+    CCommandSender sender;
+    sender.New(AC_SET_ABSOLUTE, object, kw);
+    sender.Append(data);
+    sender.DoSend(TO_SELF);
+    return true;
+}
+
+bool CExtFeedbackBase::SendCommandEx(u32 tick, TCmdDestObj object, u8 kw, std::span<const u8> data,
+                                     CExtFeedbackIfc* client)
+{
+    constexpr std::size_t MOST_DATA = 12;
+    if (client != nullptr && !request(object, kw, client, true, false)) {
+        io::printf("CExtFeedbackBase::SendCommandEx: RequestFeedbackEx failed\n");
+        return false;
+    }
+    if (data.size() > MOST_DATA) {
+        io::printf("CExtFeedbackBase::SendCommandEx: data too long\n");
+        return false;
+    }
+    CCommandComposer message;
+    message.New(AC_SET_ABSOLUTE, object, kw);
+    message.Append(data);
+    const ModelLock model;
+    CMsgDispatcher::GetInstance()->DispatchMsgAt(tick, message.Complete());
+    return true;
+}
+
+// --- a round -----------------------------------------------------------------------------------------------------
+
+std::vector<CExtFeedbackBase::Value> CExtFeedbackBase::due() const
+{
+    std::vector<Value> values;
+    for (const auto& [address, object] : watched)
+        for (const auto& [kw, clients] : object.clients)
+            if (object.news[kw] || object.toRead[kw])
+                values.push_back({{address.first, address.second}, kw});
+    return values;
+}
+
+// Who reads gets the value once. When only a read was due, the others have it already.
+void CExtFeedbackBase::collect(Value value)
+{
+    std::vector<CExtFeedbackIfc*> receivers;
+    {
+        const ModelLock model;
+        const auto object = watched.find({value.object.cd, value.object.co});
+        if (object == watched.end() || !object->second.clients.contains(value.kw))
+            return;  // released meanwhile
+        Watched& entry = object->second;
+        const bool isNew = entry.news[value.kw];
+        entry.news.Reset(value.kw);
+        entry.toRead.Reset(value.kw);
+
+        answer.clear();
+        CVideoObjectMsg msg;
+        msg.destination = value.object;
+        msg.kw = value.kw;
+        msg.bfd.feedbackMulticast = true;
+        CMsgDispatcher::GetInstance()->SetExtFeedbackIfc(this);
+        entry.object->isExternalFeedback = true;
+        entry.object->ParseMessage(msg);
+        entry.object->isExternalFeedback = false;
+        CMsgDispatcher::GetInstance()->SetExtFeedbackIfc(nullptr);
+        if (answer.empty()) {
+            if (extFDDiag > 2)
+                io::printf("CExtFeedbackBase::MakeFeedbacks: no feedback received (%02x, %02x, %02x).\n",
+                           value.object.cd, value.object.co, value.kw);
+            return;
+        }
+        for (Client& client : entry.clients[value.kw])
+            if (client.gets = isNew || client.isFirst; client.gets) {
+                client.isFirst = false;
+                receivers.push_back(client.client);
+            }
+        removeClients([&](Value of, const Client& client) {
+            return client.isOnce && client.gets && of.object == value.object && of.kw == value.kw;
+        });
+    }
+    const std::vector<u8> message = answer;
+    for (CExtFeedbackIfc* const receiver : receivers)
+        receiver->SendMessage(message);
+}
+
+void CExtFeedbackBase::SendMessage(std::span<const u8> message)
+{
+    constexpr std::size_t LONGEST = 256;
+    if (message.size() <= LONGEST)
+        answer.assign(message.begin(), message.end());
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+void CExtFeedbackBase::PrintFeedbackList() const
+{
+    io::printf("%s:\n", SERVICES[urgency].name);
+    for (const auto& [address, object] : watched) {
+        io::printf("  Cd: %02x, Co: %02x \n", address.first, address.second);
+        for (const auto& [kw, clients] : object.clients) {
+            io::printf("    Kw: %02x ", kw);
+            for (std::size_t i = 0; i < MOST_CLIENTS; ++i)
+                if (i < clients.size())
+                    io::printf("[%08x%s", static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(clients[i].client)),
+                               clients[i].isOnce ? " r]" : "]");
+                else
+                    io::printf("[]");
+            io::printf("\n");
+        }
+    }
+}
+
+void CExtFeedbackBase::Print(Urgency urgency)
+{
+    if (instances[urgency] != nullptr)
+        instances[urgency]->PrintFeedbackList();
+}
+
+static void FDHighPrint() { CExtFeedbackBase::Print(CExtFeedbackBase::HIGH); }
+static void FDNormalPrint() { CExtFeedbackBase::Print(CExtFeedbackBase::NORMAL); }
+static void FDLowPrint() { CExtFeedbackBase::Print(CExtFeedbackBase::LOW); }
+static void PrintCouples(u8 cd, u8 co)
+{
+    if (const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget({cd, co}))
+        object->PrintCouples();
+}
+SHELL_COMMAND(FDHighPrint);
+SHELL_COMMAND(FDNormalPrint);
+SHELL_COMMAND(FDLowPrint);
+SHELL_COMMAND(PrintCouples);

@@ -1,0 +1,87 @@
+// Feedback for parts of the panel that follow single values of the switcher, whoever changes them.
+//
+//     feedback = CExtFeedbackBase::Get(CExtFeedbackBase::NORMAL);
+//     feedback->RequestFeedback(bus, CCrossbar::Program, this);       the value now, and each new one: SendMessage
+//     feedback->ReleaseAllFeedbacks(this, CExtFeedbackBase::AND_SERVICE);
+//
+// A task of its own collects what is new every few ticks. It asks the objects under the model mutex, and hands their
+// answers to the clients without it.
+
+#pragma once
+
+#include "com/core/ext_feedback.h"
+#include "com/core/objects.h"
+
+#include <map>
+#include <vector>
+
+class CVideoObject;
+
+class CExtFeedbackBase final : CExtFeedbackIfc {
+public:
+    enum Urgency : int { HIGH, NORMAL, LOW };
+
+    // Counts the client. The service runs from its first client until the last has given it back.
+    static CExtFeedbackBase* Get(Urgency urgency);
+
+    // False: there is no such object, or the value has ten clients.
+    bool RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client);
+    bool RequestRead(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client);  // the value once
+    void ReleaseFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client);
+    enum Release : bool { ONLY_VALUES, AND_SERVICE };
+    void ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Release release);
+
+    // Sets a value. A client gets the next feedback of it. At a tick to come, up to 12 bytes.
+    bool SendCommand(TCmdDestObj object, u8 kw, std::span<const u8> data, CExtFeedbackIfc* client = nullptr);
+    bool SendCommandEx(u32 tick, TCmdDestObj object, u8 kw, std::span<const u8> data,
+                       CExtFeedbackIfc* client = nullptr);
+
+    // After each round of feedback, and at each tick of the service. Ten clients each.
+    bool RequestComplete(CExtFeedbackIfc* client) { return enter(completeClients, client); }
+    bool ReleaseComplete(CExtFeedbackIfc* client) { return std::erase(completeClients, client) != 0; }
+    bool RequestTickTrigger(CExtFeedbackIfc* client) { return enter(tickClients, client); }
+    bool ReleaseTickTrigger(CExtFeedbackIfc* client) { return std::erase(tickClients, client) != 0; }
+
+    void PrintFeedbackList() const;
+    static void Print(Urgency urgency);
+    static void DeleteInstances();
+
+private:
+    struct Client {
+        CExtFeedbackIfc* client;
+        bool isOnce, isFirst;  // it has not got the value yet
+        bool gets = false;     // in this round
+    };
+    struct Watched {
+        CVideoObject* object = nullptr;
+        TBitArray_256 news;     // coupled to the object's own marks
+        BitArray<256> toRead;
+        std::map<u8, std::vector<Client>, std::greater<u8>> clients;  // by keyword
+    };
+    struct Value {
+        TCmdDestObj object;
+        u8 kw;
+    };
+    using Address = std::pair<u8, u8>;
+
+    explicit CExtFeedbackBase(Urgency newUrgency) : urgency(newUrgency) {}
+    ~CExtFeedbackBase() override;
+
+    static bool enter(std::vector<CExtFeedbackIfc*>& clients, CExtFeedbackIfc* client);
+    bool request(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client, bool isOnce, bool isRead);
+    template <class Condition>
+    void removeClients(Condition isOut);
+    std::vector<Value> due() const;
+    void collect(Value value);
+    void run();
+
+    void SendMessage(std::span<const u8> message) override;  // from the object that is asked
+    void CompleteCycle() override {}
+    void TickTrigger() override {}
+
+    const Urgency urgency;
+    int users = 0, task = 0;
+    std::map<Address, Watched, std::greater<Address>> watched;
+    std::vector<CExtFeedbackIfc*> completeClients, tickClients;
+    std::vector<u8> answer;
+};

@@ -1,0 +1,195 @@
+// Devices on serial ports, through the link to the remote services.
+
+#include "com/core/event_manager.h"
+#include "com/messages/command.h"
+#include "com/model/crossbar.h"
+#include "com/network/addresses.h"
+#include "com/remote/aux_panel.h"
+#include "com/remote/feedback_service.h"
+#include "com/remote/serial_port.h"
+#include "tests/com/remote/remote_services.h"
+
+namespace {
+
+constexpr TCmdDestObj PANEL_1{CD_AUX_PANEL, 33}, PANEL_2{CD_AUX_PANEL, 34}, PORT_2{CD_SERIAL_PORT, 0x22};
+
+std::vector<u8> typeMessage(std::string_view name)
+{
+    std::vector<u8> data{0, 0, static_cast<u8>(name.size())};
+    data.insert(data.end(), name.begin(), name.end());
+    return data;
+}
+
+class SessionTest : public ModelTest {
+protected:
+    void runSessions(const std::function<void(RemoteServices&)>& body)
+    {
+        run([&] {
+            for (const int event : {EV_REMOTE_SERVICES, EV_SESSION_STATUS, EV_ENVIRONMENT_SETTINGS})
+                CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
+            createSemaphores();
+            createAllObjects();
+            CCommandSender sender;
+            CMessageTarget::SetPtrToCommandSender(&sender);
+            {
+                RemoteServices services;
+                body(services);
+            }
+            CMessageTarget::SetPtrToCommandSender(nullptr);
+            CExtFeedbackBase::DeleteInstances();
+            CTickScheduler::DeleteInstance();
+            CDataBase::DeleteInstance();
+            CEventManager::DeleteInstance(EVENTS_GLOBAL);
+            CHAPconv::DeleteInstance();
+        });
+    }
+
+    static void configure(TCmdDestObj device, u8 port, const char* type = "acp1")
+    {
+        send(device, CAuxCp::Type, SET, typeMessage(type));
+        send(device, CAuxCp::Port, SET, {port});
+    }
+    static bool isActive(TCmdDestObj device) { return get<CAuxCp>(device).SessionIsReady(); }
+
+    static void wait(int ticks)  // and does what the panel does each tick
+    {
+        for (int i = 0; i < ticks; ++i) {
+            taskDelay(1);
+            const ModelLock model;
+            CTickScheduler::GetInstance()->Execute(0, 0, 0);
+        }
+    }
+};
+
+}  // namespace
+
+TEST_F(SessionTest, TheLinkOpensWhenTheRemoteServicesAskForIt)
+{
+    runSessions([](RemoteServices& services) {
+        CAuxCp& device = get<CAuxCp>(PANEL_1);
+        CHAPconv& link = *CHAPconv::GetInstance();
+        EXPECT_FALSE(link.GetPortProtocols(device, 1));
+        EXPECT_FALSE(link.SendMessage(1, {}));
+        EXPECT_TRUE(services.received().empty());
+
+        services.askForService();
+        const auto granted = services.received();
+        ASSERT_EQ(granted.size(), 1u);
+        EXPECT_EQ(granted[0].header.code, 6);
+        EXPECT_EQ(std::string(granted[0].parameters.begin(), granted[0].parameters.end()),
+                  std::string("VQ70 RSE\0VQ70Host\0", 18));
+        EXPECT_TRUE(link.GetPortProtocols(device, 1));
+        const std::vector<u8> most(CHAPconv::MOST_DATA), tooMany(CHAPconv::MOST_DATA + 1);
+        EXPECT_TRUE(link.SendMessage(1, most));
+        EXPECT_FALSE(link.SendMessage(1, tooMany));
+    });
+}
+
+TEST_F(SessionTest, ADeviceStartsWithTheRemoteServicesAndItsKeysAndLampsWork)
+{
+    runSessions([this](RemoteServices& services) {
+        configure(PANEL_1, 2);
+        get<CAuxCp>(PANEL_1).record<TAuxPanel>().enabled = 1;
+        send(PANEL_1, CAuxCp::DelegationFunct, SET, {0, TO_BUS, CD_PP, 1, CCrossbar::SetProgram});
+        send(PANEL_1, CAuxCp::Assign, SET, {4, 5});
+        EXPECT_FALSE(isActive(PANEL_1));
+        services.start();
+        services.serve();
+        ASSERT_TRUE(isActive(PANEL_1));
+        const u8 session = 1;
+        services.send({.session = session, .type = 64}, {2, 24, 4, 24});
+        services.serve();
+
+        // The mainframe says that input 5 is on the bus: its key lights, and no other.
+        send({CD_PP, 1}, CCrossbar::SetProgram, AC_ANSWER, {5, 0, 0, 0});
+        wait(5);
+        std::vector<u8> lamps;
+        for (const HapMessage& message : services.serve())
+            if (message.parameters[0] == 3 && message.parameters[1] == 0)
+                lamps = message.parameters;
+        ASSERT_EQ(lamps.size(), 102u);
+        EXPECT_EQ(std::ranges::count(lamps, 1), 2) << "two keys have the input";  // key 5 by default, and key 4 now
+        EXPECT_EQ(lamps[2 + 4], 1);
+
+        const auto status = CRseSession::GetCurrentProtocol(2);
+        ASSERT_TRUE(status);
+        EXPECT_TRUE(status->isActive);
+        EXPECT_EQ(status->protocol, "acp1");
+        send(PORT_2, CSerPort::Kill, SET, {0});
+        services.serve();
+        EXPECT_FALSE(isActive(PANEL_1));
+        EXPECT_EQ(get<CAuxCp>(PANEL_1).value(CAuxCp::Port), 0);
+    });
+}
+
+TEST_F(SessionTest, OneSessionStartsAfterTheOtherAndTwoShareAPort)
+{
+    runSessions([](RemoteServices& services) {
+        configure(PANEL_1, 2);
+        configure(PANEL_2, 2);
+        services.start();
+        EXPECT_EQ(std::ranges::count(services.received(), RemoteServices::SESSION,
+                                     [](const HapMessage& message) { return message.header.code; }),
+                  1);
+    });
+    runSessions([](RemoteServices& services) {
+        configure(PANEL_1, 2);
+        configure(PANEL_2, 2);
+        services.start();
+        services.serve();
+        EXPECT_TRUE(isActive(PANEL_1));
+        EXPECT_TRUE(isActive(PANEL_2));
+
+        // New settings start a session anew.
+        configure(PANEL_1, 1, "acp2");
+        services.serve();
+        EXPECT_TRUE(isActive(PANEL_1));
+        EXPECT_EQ(CRseSession::GetCurrentProtocol(1)->protocol, "acp2");
+    });
+}
+
+TEST_F(SessionTest, ASilentEnvironmentLeavesNothingBehind)
+{
+    runSessions([](RemoteServices& services) {
+        constexpr int PATIENCE = 1500 + 320 + 1;
+        services.start();
+        services.received();
+        for (int i = 0; i < 60; ++i) {
+            configure(PANEL_1, 2);
+            wait(PATIENCE);  // the request before the new settings fails, and then they are tried
+            EXPECT_FALSE(isActive(PANEL_1));
+            services.received();
+        }
+        wait(PATIENCE);
+        services.received();
+        configure(PANEL_1, 2);
+        services.serve();
+        EXPECT_TRUE(isActive(PANEL_1)) << "after 60 starts without an answer there is still a number for a session";
+    });
+}
+
+TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
+{
+    runSessions([](RemoteServices& services) {
+        services.start();
+        services.received();
+        send(PANEL_1, CAuxCp::Type, SET, {1});
+        const auto asked = services.received();
+        ASSERT_EQ(asked.size(), 1u);
+        ASSERT_EQ(asked[0].header.code, RemoteServices::PROTOCOLS);
+
+        const std::string longName(240, 'x');
+        std::string list = "\3";
+        for (const std::string& path : {std::string("/umd/umd3a"), "/auxcp/" + longName, std::string("/auxcp/acp1")})
+            list.append(path.c_str(), path.size() + 1);
+        const auto part = [&](std::size_t from) {
+            const std::string piece = list.substr(from, 256);
+            return std::vector<u8>(piece.begin(), piece.end());
+        };
+        const u32 id = asked[0].header.id | 0x80000000;
+        services.send({.id = id, .type = 2, .code = 0x41, .segment = 2}, part(256));
+        services.send({.id = id, .type = 2, .code = 0x41, .segment = 1}, part(0));
+        EXPECT_EQ(get<CAuxCp>(PANEL_1).GetProtocolList(),
+                  (std::vector<std::string>{"none", longName, "acp1"}));
+    });
+}
