@@ -1,5 +1,6 @@
 #include "menu/controls/behaviours.h"
 
+#include "com/model/wipe.h"
 #include "com/network/addresses.h"
 #include "installation/master/config_master.h"
 #include "menu/controls/menu_page.h"
@@ -27,15 +28,36 @@ const Behaviour stepsOn{
     .press = [](const Control& control) { CYMParameter(control.parm).Increment(1); },
 };
 
+u8 wipeOf(int source)
+{
+    constexpr int KEYER_WIPE = 4, MAIN_WIPE_1 = 16, MAIN_WIPE_2 = 17;
+    return source == KEYER_WIPE                             ? static_cast<u8>(workedOn(Last::KEY) - 8)
+           : source == MAIN_WIPE_1 || source == MAIN_WIPE_2 ? static_cast<u8>(source)
+                                                            : u8{0};
+}
+
 const Behaviour opensWipe{
     // The wipe page opens on the pattern that was seen last, however it is opened.
-    .show = [](Look&, const Control& control) { workOn(Last::WIPE, CYMParameter(control.parm).GetAddress().co); },
-    .press =
-        [](const Control& control) {
-            if (CYMMenuHost::s_host)
-                CYMMenuHost::s_host->GotoDialogDelayed(control.number, 1, -1);
+    .show =
+        [](Look& look, const Control& control) {
+            look.text.clear();
+            const u8 wipe = wipeOf(CYMParameter(control.parm).GetIntValue());
+            if (!wipe)
+                return;
+            look.picture = CYMParameter({MOT_WIPE, CWipe::PatternNo, wipe}).GetBitmap();
+            workOn(Last::WIPE, wipe);
         },
 };
+
+const Behaviour returns{.press = [](const Control&) {
+    if (CYMMenuHost::s_host)
+        CYMMenuHost::s_host->GotoLastMenu();
+}};
+
+bool isSubpage() { return CYMMenuHost::s_host && CYMMenuHost::s_host->IsSubpage(); }
+bool isOwnPage() { return !isSubpage(); }
+
+const Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled |= isOnMEh(); }};
 
 // --- settings of an installation ---
 

@@ -27,8 +27,18 @@ inline constexpr Behaviour between{
 // An event button that shows a value and steps on to the next one.
 extern const Behaviour stepsOn;
 
-// A tab with the picture of a wipe's pattern: its page works on that wipe.
+// The wipe generator that a source of patterns, masks or washes stands for; 0 for any other source.
+u8 wipeOf(int source);
+// A tab for such a source, with the picture of the generator's pattern: its page works on that wipe.
 extern const Behaviour opensWipe;
+
+// A button of a page that another one has opened: leads back there.
+extern const Behaviour returns;
+bool isSubpage();  // has another page opened the one that is shown?
+bool isOwnPage();
+
+// For what the half M/E doesn't have.
+extern const Behaviour notOnMEh;
 
 // Copies the settings of the mainframe's or the panel's installation to the stick or back: of an event with one of the
 // two keywords for that.

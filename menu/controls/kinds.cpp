@@ -27,7 +27,7 @@ CYMButton::EButtonType typeOf(Kind kind)
 EFont fontOf(const Control& control)
 {
     const std::string_view text = control.text;
-    return std::ranges::count(text, '\n') > 1 ? FONT_14 : FONT_18;
+    return control.isSmall || std::ranges::count(text, '\n') > 1 ? FONT_14 : FONT_18;
 }
 
 CYMButton::EButtonSize sizeOf(const Control& control)
@@ -40,6 +40,13 @@ void show(CYMButton& button, const Look& now)
     button.SetText(now.text.c_str());
     button.SetDisabled(now.disabled);
     button.SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
+}
+
+// The button copies it.
+void showPicture(CYMButton& button, const ZafBitmapStruct*& shown, const ZafBitmapStruct* now)
+{
+    if (std::exchange(shown, now) != now)
+        button.SetBitmapData(now ? new ZafBitmapData(*now) : nullptr);
 }
 
 // Does something at each press.
@@ -67,9 +74,7 @@ protected:
         const bool showsState = control.kind == Kind::toggle || control.kind == Kind::choice;
         if (control.kind != Kind::tab)
             SetPressedState(now.pressed ? PRESSED : showsState ? RELEASED : PRESSED_BY_FINGER);
-        if (now.picture != picture)
-            SetBitmapData(now.picture ? new ZafBitmapData(*now.picture) : nullptr);
-        picture = now.picture;
+        showPicture(*this, picture, now.picture);
     }
 
 private:
@@ -96,8 +101,7 @@ public:
         if (longest == 0 || longest > SCREEN)
             return press(control, page);
         SetElementList(offered);
-        for (const int value : look.withheld)
-            EnableValue(value, 0);
+        ShowFlags();
         m_value = look.value;
         CYMPopupButton::ButtonPressed();
     }
@@ -105,9 +109,26 @@ public:
     void SetNumValue(int value) override { choose(control, value); }
 
 protected:
-    void apply(const Look& now) override { show(*this, now); }
+    void apply(const Look& now) override
+    {
+        show(*this, now);
+        ShowFlags();
+        if (!m_window)
+            return;
+        m_window->updateButtonState();
+        m_window->SetValue(now.value);
+    }
 
 private:
+    void ShowFlags()
+    {
+        const auto has = [](const std::vector<int>& values, int value) { return std::ranges::count(values, value) > 0; };
+        for (std::size_t index = 0; index < m_enabled.size(); ++index) {
+            m_enabled[index] = !has(look.withheld, m_elements[index].value);
+            m_highlight[index] = has(look.marked, m_elements[index].value);
+        }
+    }
+
     Choices made;  // that are shown
 };
 
@@ -269,7 +290,11 @@ void SubpageButton::ButtonPressed()
     press(control, page);
 }
 
-void SubpageButton::apply(const Look& now) { show(*this, now); }
+void SubpageButton::apply(const Look& now)
+{
+    show(*this, now);
+    showPicture(*this, picture, now.picture);
+}
 
 LineLabel::LineLabel(const Control& newControl, CYMMOMenu& newPage, GroupButton& newGroup, int newLine)
     : TextLabel(newControl, newPage), group(newGroup), line(newLine)
@@ -303,7 +328,7 @@ void DigipotButton::update()
     if (look.disabled || !parameter)
         return claim.turn({});
     const auto [kw, factor] = parameter.GetTurned();
-    const u8 number = parameter.IsArray() ? static_cast<u8>(control.parm.index) : DigipotClaim::WHOLE;
+    const u8 number = parameter.IsArray() ? static_cast<u8>(parameter.GetParm().index) : DigipotClaim::WHOLE;
     claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor,
                 gangOf(page.GetPage())});
 }
@@ -388,7 +413,7 @@ int ControlTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
     const Line line = At(static_cast<int>(record.Offset()));
     if (auto* colored = dynamic_cast<CYMTableRecord*>(&record)) {
         colored->SetFgColor(line.isGrey ? ZAF_CLR_DARKGRAY : ZAF_CLR_BLACK);
-        colored->SetBgColor(line.isMarked ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_WHITE);
+        colored->SetBgColor(line.isMarked ? ZAF_CLR_LIGHTGREEN : line.isLit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
     }
     for (int column = 0; column < static_cast<int>(cells.size()); ++column) {
         Control cell = cells.begin()[column].control;

@@ -43,6 +43,7 @@ protected:
 
 private:
     Remembered& remembered;
+    const ZafBitmapStruct* picture = nullptr;
 };
 
 // The name of a line beside its group; the value stands on the group's button.

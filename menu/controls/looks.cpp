@@ -3,6 +3,7 @@
 #include "menu/params/definitions.h"
 #include "menu/params/enum_table.h"
 #include "menu/params/inputs.h"
+#include "menu/runtime/changes.h"
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 
@@ -107,6 +108,31 @@ void choose(const Control& control, double value)
 
 namespace {
 
+// Shows what can be chosen now, also when that changes before the operator has chosen.
+class Question : public CYMEnumSelectDlg, CYMSubscriber {
+public:
+    Question(const ::Control& newControl, const CYMPopupElement* offered, const CYMTableColumnDef* columns)
+        : CYMEnumSelectDlg(*newControl.title ? newControl.title : newControl.text, offered, CYMTable::SM_SINGLE, columns),
+          control(newControl)
+    {
+        const Look look = lookOf(control);
+        table().SetSelectedValue(look.value);
+        for (const int value : look.marked)
+            table().HighlightValue(value, true);
+        CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
+    }
+    ~Question() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
+
+private:
+    void receiveAd(EPublisherType, unsigned) override
+    {
+        Choices made;
+        table().SetList(offeredBy(control, made));
+    }
+
+    const ::Control& control;
+};
+
 void ask(const Control& control)
 {
     const CYMParameter parameter(control.parm);
@@ -114,8 +140,7 @@ void ask(const Control& control)
     const CYMPopupElement* offered = offeredBy(control, made);
     if (!offered)
         return;
-    CYMEnumSelectDlg dialog(*control.title ? control.title : control.text, offered);
-    dialog.table().SetSelectedValue(lookOf(control).value);
+    Question dialog(control, offered, made.columns);
     const bool isConfirmed = dialog.Control() == S_DLG_OK;
     // Meanwhile somebody may have gone on to another object: the answer isn't meant for that one.
     if (isConfirmed && CYMParameter(control.parm).GetAddress() == parameter.GetAddress())

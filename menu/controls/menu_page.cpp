@@ -170,7 +170,7 @@ void CYMMOMenu::Part::AddGroup(const Item& item, ZafWindow& window)
         groups.push_back({&item, button, button});
         return button;
     };
-    if (*item.control.text) {
+    if (item.inside.size() == 0) {
         add(new SubpageButton(item.control, page, remembered));
         return;
     }
@@ -251,8 +251,11 @@ std::string CYMMOMenu::Title() const
 
 void CYMMOMenu::updateDisplay()
 {
+    const bool isFollowing = !WorksOnAnother();
     for (Shown* each : m_shown)
         each->update();
+    if (isFollowing)
+        m_workedOn = ObjectsNow();  // what the page has gone on to by itself
     if (std::string title = Title(); title != m_title) {
         m_title = std::move(title);
         UpdateDlgTitle();
@@ -290,6 +293,7 @@ std::array<TDelegation, 2> CYMMOMenu::Positions() const
 void CYMMOMenu::Follow()
 {
     const bool isAnother = WorksOnAnother();
+    Lead(isAnother);
     const auto before = std::exchange(m_positions, Positions());
     if (isAnother) {
         m_workedOn = ObjectsNow();
@@ -304,6 +308,23 @@ void CYMMOMenu::Follow()
     for (std::size_t each = 0; each < before.size(); ++each)
         if (m_positions[each] != before[each] && m_positions[each].IsValid())
             delegatePositioner(m_positions[each]);
+}
+
+void CYMMOMenu::Opened()
+{
+    Lead(true);
+    if (m_page.opened)
+        m_page.opened();
+}
+
+void CYMMOMenu::Lead(bool isNew)
+{
+    if (!m_page.leadsTo)
+        return;
+    Remembered& remembered = memory[&m_page];
+    const int group = m_page.leadsTo();
+    if (std::exchange(remembered.led, group) != group || isNew)
+        OpenGroup(remembered, group);
 }
 
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)

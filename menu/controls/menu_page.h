@@ -13,7 +13,8 @@ class Typing;
 
 // A page or sub-menu comes back as it was left.
 struct Remembered {
-    int group = 0;                     // that the operator has opened
+    int group = -1;                    // that is open, or was last
+    int led = -1;                      // what the page's `leadsTo` has answered
     std::map<const Item*, int> lines;  // selected in each of its tables
 };
 
@@ -61,6 +62,8 @@ public:
     // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
+    // It has just replaced another page.
+    void Opened();
     // Lets the operator type the control's value. A second one closes the first.
     void Type(const Control& control);
 
@@ -72,6 +75,7 @@ private:
     using Objects = std::array<u8, 16>;
     static Objects ObjectsNow();
     std::array<TDelegation, 2> Positions() const;
+    void Lead(bool isNew);
     std::string Title() const;
     bool Exists(const Control& control);
     void receiveAd(EPublisherType publisher, unsigned key) override;

@@ -27,7 +27,7 @@
 //   tab         pressed while its page is shown        opens that page
 //   tabs        the name of the page that is shown     offers several pages
 //   group       a `line` for each of its values        opens them: its sub-menu, or without one its lines on the knobs
-//   subpage     its own text                           opens its sub-menu, like a group without lines
+//   subpage     its own text or the value's picture    opens its sub-menu, like a group without lines
 //   table       a line for each object, see below      selects a line
 //   modify                                             touches a column of the selected line
 //   picture     the picture of its value
@@ -46,6 +46,8 @@
 //
 // LAYOUTS. `Page::layout` answers a bit for each condition that decides which controls there are. When the answer
 // changes, the page is built anew and comes back as it was left. It may ask which group is open (openGroup).
+//
+// PARTS. The operator opens groups. `Page::leadsTo` opens one by itself: the one that the switcher's state asks for.
 //
 // TABLES. `table(place, 16)` has a line for each of the instances 1 to 16; `table(place, lines)` asks a function for
 // each line that is in view. The controls inside a table are its columns. They are ordinary rows, repeated with the
@@ -73,6 +75,7 @@ struct Look {
     int value = 0;                             // of those that can be chosen
     const ZafBitmapStruct* picture = nullptr;  // above the text
     std::vector<int> withheld = {};            // values that can't be chosen now
+    std::vector<int> marked = {};              // values whose texts stand out
     bool operator==(const Look&) const = default;
 };
 
@@ -81,6 +84,7 @@ struct Behaviour {
     void (*show)(Look&, const Control&) = nullptr;           // corrects the usual look
     void (*press)(const Control&) = nullptr;                 // in place of what a press does; a group opens as well
     void (*choose)(const Control&, double value) = nullptr;  // in place of writing what was chosen or typed
+    void (*name)(const Control&, const char* text) = nullptr;  // the same for a text
 };
 
 struct Bounds {
@@ -98,7 +102,8 @@ enum class Kind : u8 {
 struct Line {
     int value = 0;            // in Control::line of its cells, and what the table's `choose` is told; no two alike
     int co = -1, index = -1;  // the object and element that its cells show; -1: as their own rows say
-    bool isMarked = false;    // it has a green background
+    bool isMarked = false;    // it has a green background,
+    bool isLit = false;       // or a yellow one
     bool isGrey = false;      // it can't be changed
 };
 struct Lines {
@@ -116,7 +121,8 @@ struct Control {
     Kind kind;
     Bounds place;
     const char* text = "";  // on it, beside its value, or over its choices
-    int number = 0;         // of a group, digipot or column; a choice's value; a tab's page; the lines of a table
+    // Of a group, digipot or column; a choice's value; a tab's page; the lines of a table; the longest text, 0 for any.
+    int number = 0;
     Parm parm = {};         // shown and changed
     Parm onOff = {};        // while this is off, a line says so
     int layouts = 0;        // the bits of its page's layout that it exists in; 0: all
@@ -126,6 +132,7 @@ struct Control {
     const char* title = "";                    // over them, or over the keyboard, if it isn't the text
     bool (*exists)() = nullptr;                // with this mainframe; null: with any
     bool isLeft = false;                       // a label that isn't centred
+    bool isSmall = false;                      // smaller letters, for buttons whose texts have different lengths
     bool isOfLine = false;                     // of the selected line of a table
     s8 knob = 0;                               // steps through the lines of a table; -1: none
     int line = 0;                              // the value of the line that it shows
@@ -139,9 +146,11 @@ struct Control {
     constexpr Control opens(const Page& page) const { auto copy = *this; copy.submenu = &page; return copy; }
     constexpr Control when(bool (*newExists)()) const { auto copy = *this; copy.exists = newExists; return copy; }
     constexpr Control left() const { auto copy = *this; copy.isLeft = true; return copy; }
+    constexpr Control small() const { auto copy = *this; copy.isSmall = true; return copy; }
     constexpr Control of(const CYMPopupElement* list) const { auto copy = *this; copy.choices = list; return copy; }
     constexpr Control offers(Choices (*newChoices)(const Control&)) const { auto copy = *this; copy.makeChoices = newChoices; return copy; }
     constexpr Control ofLine() const { auto copy = *this; copy.isOfLine = true; return copy; }
+    constexpr Control upTo(int characters) const { auto copy = *this; copy.number = characters; return copy; }
     constexpr Control turnedBy(s8 digipot) const { auto copy = *this; copy.knob = digipot; return copy; }
     // clang-format on
     constexpr operator Item() const;
@@ -178,7 +187,7 @@ constexpr Control bits(Bounds place, const char* text, const char* title, Parm p
 {
     return Control{.kind = Kind::bits, .place = place, .text = text, .parm = parm, .choices = names, .title = title};
 }
-// or opens the keyboard.
+// or opens the keyboard. A "%d" in its title is the number of the value among several.
 constexpr Control text(Bounds place, const char* text, const char* title, Parm parm)
 {
     return Control{.kind = Kind::text, .place = place, .text = text, .parm = parm, .title = title};
@@ -195,6 +204,7 @@ constexpr Control tabs(Bounds place, const char* text, const char* title, const 
 }
 constexpr Control group(Bounds place, int number) { return {Kind::group, place, "", number}; }
 constexpr Control subpage(Bounds place, const char* text, int number) { return {Kind::group, place, text, number}; }
+constexpr Control subpage(Bounds place, Parm parm, int number) { return {Kind::group, place, "", number, parm}; }
 constexpr Control line(Bounds place, const char* text, Parm parm, Parm whileOn = {})
 {
     return {Kind::line, place, text, 0, parm, whileOn};
@@ -208,9 +218,9 @@ constexpr Control table(Bounds place, const Lines& lines)
 constexpr Control picture(Bounds place, Parm parm = {}) { return {Kind::picture, place, "", 0, parm}; }
 constexpr Control modify(Bounds place, const char* text, int column) { return {Kind::modify, place, text, column}; }
 template <class Widget>
-constexpr Control own(Bounds place)
+constexpr Control own(Bounds place, const char* text = "", Parm parm = {})
 {
-    return {.kind = Kind::own, .place = place, .make = [](const Control& control, CYMMOMenu& page) -> ZafWindowObject* {
+    return {.kind = Kind::own, .place = place, .text = text, .parm = parm, .make = [](const Control& control, CYMMOMenu& page) -> ZafWindowObject* {
                 return new Widget(control, page);
             }};
 }
@@ -231,6 +241,7 @@ struct Page {
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
     TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
+    int (*leadsTo)() = nullptr;  // opens this group when the page opens, when the answer changes, and for each new object
     std::array<u8, 4> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
     void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
     std::initializer_list<Receiver> receive = {};

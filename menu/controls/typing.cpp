@@ -8,13 +8,17 @@ void Typing::Open(const Control& newTyped)
 {
     typed = newTyped;
     const CYMParameter parameter(typed.parm);
+    typed.parm = parameter.GetParm();  // this one is meant, whatever is chosen meanwhile
     const Form form = parameter.GetForm();
     const char* const title = *typed.title ? typed.title : typed.text;
     if (!parameter)
         return;
     if (typed.kind == Kind::text) {
         auto* keyboard = new CYMKeyboard;
-        keyboard->Init(title, parameter.GetTextValue().c_str(), this, 256);
+        std::string whole = title;
+        if (const std::size_t number = whole.find("%d"); number != std::string::npos)
+            whole.replace(number, 2, std::to_string(parameter.GetParm().index));
+        keyboard->Init(whole.c_str(), parameter.GetTextValue().c_str(), this, typed.number ? typed.number : 256);
         ZafWindowObject::windowManager->Add(keyboard);
     } else if (form == Form::time || form == Form::timecode) {
         auto* pad = new CYMTCNumpad;
@@ -28,6 +32,12 @@ void Typing::Open(const Control& newTyped)
     }
 }
 
-void Typing::SetTextValue(const char* text) { CYMParameter(typed.parm).SetTextValue(text); }
+void Typing::SetTextValue(const char* text)
+{
+    if (typed.behaviour && typed.behaviour->name)
+        typed.behaviour->name(typed, text);
+    else
+        CYMParameter(typed.parm).SetTextValue(text);
+}
 void Typing::SetNumValue(double value) { choose(typed, value); }
 void Typing::SetTCValue(unsigned timecode) { CYMParameter(typed.parm).SetIntValue(static_cast<int>(timecode)); }

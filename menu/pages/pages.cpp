@@ -19,24 +19,29 @@ Made window()
 // A page of rows, or a window of a class of its own.
 struct Entry {
     const Page* rows;
+    const Page* live = nullptr;  // shown in its place in live mode
     int windowId = 0;
     Made (*makeWindow)() = nullptr;
 
     int instead() const { return rows && rows->instead ? rows->instead() : 0; }
     int id() const { return rows ? rows->id : windowId; }
-    Made make(int group) const { return rows ? std::make_unique<CYMMOMenu>(*rows, group) : makeWindow(); }
+    Made make(int group, bool isLive) const
+    {
+        const Page* const page = isLive && live ? live : rows;
+        return page ? std::make_unique<CYMMOMenu>(*page, group) : makeWindow();
+    }
 };
 
 // In a family, the one that opens first stands first.
 constexpr Entry s_pages[]{
-    {nullptr, MID_DEVICE_CONTROL, window<CYMenuSlaveControl>},
+    {nullptr, nullptr, MID_DEVICE_CONTROL, window<CYMenuSlaveControl>},
     {&CYMenuConfigMisc},
     {&CYMenuConfigScalar},
-    {&CYMenuEditKeyMode},
-    {&CYMenuEditKeyPriority},
-    {&CYMenuEditKeyMask},
-    {&CYMenuEditKeyMatteBorder},
-    {&CYMenuEditKeyFreeze},
+    {&CYMenuEditKeyMode, &CYMenuKey},
+    {&CYMenuEditKeyPriority, &CYMenuKey},
+    {&CYMenuEditKeyMask, &CYMenuKey},
+    {&CYMenuEditKeyMatteBorder, &CYMenuKey},
+    {&CYMenuEditKeyFreeze, &CYMenuKey},
 };
 
 const Entry* find(int id)
@@ -64,8 +69,9 @@ std::vector<const Page*> allPages()
 {
     std::vector<const Page*> pages;
     for (const Entry& entry : s_pages)
-        if (entry.rows)
-            pages.push_back(entry.rows);
+        for (const Page* page : {entry.rows, entry.live})
+            if (page && std::ranges::count(pages, page) == 0)
+                pages.push_back(page);
     return pages;
 }
 
@@ -77,8 +83,8 @@ int firstOf(int family)
     return family;
 }
 
-Made makePage(int id, int group)
+Made makePage(int id, int group, bool isLive)
 {
     const Entry* const entry = find(id);
-    return entry ? entry->make(group) : nullptr;
+    return entry ? entry->make(group, isLive) : nullptr;
 }

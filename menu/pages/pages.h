@@ -7,8 +7,9 @@
 
 class CYMWindowBase;
 
-extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask,
-    CYMenuEditKeyMatteBorder, CYMenuEditKeyFreeze;
+extern const Page CYMenuConfigMisc, CYMenuConfigScalar;
+extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
+    CYMenuEditKeyFreeze, CYMenuKey;
 
 // False also while another page is shown in its place.
 bool hasPage(int id);
@@ -16,7 +17,8 @@ bool hasPage(int id);
 int shownFor(int id);
 // The first one of a family; without any, the family's own identifier.
 int firstOf(int family);
-// Those of rows.
+// Those of rows, and the live ones.
 std::vector<const Page*> allPages();
-// With that group open, if it has one of that number. Null: there is no page with this identifier.
-std::unique_ptr<CYMWindowBase> makePage(int id, int group = -1);
+// With that group open, if it has one of that number. Null: there is no page with this identifier. Live mode shows some
+// pages with only what is needed during a programme.
+std::unique_ptr<CYMWindowBase> makePage(int id, int group = -1, bool isLive = false);

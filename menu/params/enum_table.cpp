@@ -13,9 +13,26 @@ CYMEnumTable::CYMEnumTable(int x, int y, int width, int height, const CYMPopupEl
                            int digipot, const CYMTableColumnDef* columns)
     : CYMTable(x, y, width, height, 0, columns ? columns : s_coldef, mode, digipot, nullptr, true)
 {
-    for (; list && list->text; ++list)
-        m_elements.push_back({list->text, list->value});
-    CYMTable::SetMaxOffset(static_cast<long>(m_elements.size()) - 1);
+    SetList(list);
+}
+
+void CYMEnumTable::SetList(const CYMPopupElement* list)
+{
+    std::vector<Element> elements;
+    for (; list && list->text; ++list) {
+        const int row = RowOf(list->value);
+        elements.push_back({list->text, list->value, row >= 0 && m_elements[static_cast<std::size_t>(row)].isHighlighted});
+    }
+    if (elements == m_elements)
+        return;
+    const int selected = CYMEnumTable::GetSelectedValue();
+    const bool isLonger = elements.size() != m_elements.size();
+    m_elements = std::move(elements);
+    if (isLonger) {
+        CYMTable::SetMaxOffset(static_cast<long>(m_elements.size()) - 1);
+        CYMEnumTable::SetSelectedValue(selected);
+    }
+    Repopulate(-1);
 }
 
 int CYMEnumTable::RowOf(int value) const
@@ -63,17 +80,23 @@ int CYMEnumTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
         shown->SetBgColor(m_elements[row].isHighlighted ? ZAF_CLR_YELLOW : GetMultiSelColor(record.Offset()));
     std::string text = m_elements[row].text;
     std::ranges::replace(text, '\n', ' ');  // a row has one line
-    record.First()->SetText(text.c_str());
+    std::size_t begin = 0;
+    for (ZafWindowObject* cell = record.First(); cell && begin != std::string::npos; cell = cell->Next()) {
+        const std::size_t tab = text.find('\t', begin);
+        cell->SetText(text.substr(begin, tab - begin).c_str());
+        begin = tab == std::string::npos ? tab : tab + 1;
+    }
     return 0;
 }
 
 // --- dialog ---
 
-CYMEnumSelectDlg::CYMEnumSelectDlg(const char* title, const CYMPopupElement* list, CYMTable::ESelectionMode mode)
+CYMEnumSelectDlg::CYMEnumSelectDlg(const char* title, const CYMPopupElement* list, CYMTable::ESelectionMode mode,
+                                   const CYMTableColumnDef* columns)
     : CYMDialogBase(10, 10, 620, 460, title)
 {
     CYMEnumSelectDlg::initButtons();
-    Add(m_table = new CYMEnumTable(10, 58, 600, 306, list, mode, 0));
+    Add(m_table = new CYMEnumTable(10, 58, 600, 306, list, mode, 0, columns));
 }
 
 void CYMEnumSelectDlg::initButtons()

@@ -1,4 +1,5 @@
 // Long lists of named values, of which the operator chooses one or several. Who uses them speaks of values, not of rows.
+// A text that has several columns has a tab before each of the others.
 #pragma once
 
 #include "menu/widgets/dialog.h"
@@ -13,6 +14,8 @@ public:
     // Copies the list, which ends with an element without a text. Without columns there is one for the text.
     CYMEnumTable(int x, int y, int width, int height, const CYMPopupElement* list, ESelectionMode mode, int digipot,
                  const CYMTableColumnDef* columns = nullptr);
+    // The same list with the texts that it has now; for another one the operator keeps his value, if it is in there.
+    void SetList(const CYMPopupElement* list);
 
     // Of several elements with the value the first one is meant; without any nothing happens.
     virtual void SetSelectedValue(int value);
@@ -31,6 +34,7 @@ private:
         std::string text;
         int value;
         bool isHighlighted = false;
+        bool operator==(const Element&) const = default;
     };
     std::vector<Element> m_elements;
 };
@@ -39,7 +43,7 @@ private:
 class CYMEnumSelectDlg : public CYMDialogBase {
 public:
     CYMEnumSelectDlg(const char* title, const CYMPopupElement* list,
-                     CYMTable::ESelectionMode mode = CYMTable::SM_SINGLE);
+                     CYMTable::ESelectionMode mode = CYMTable::SM_SINGLE, const CYMTableColumnDef* columns = nullptr);
 
     CYMEnumTable& table() { return *m_table; }
 

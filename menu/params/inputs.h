@@ -24,11 +24,18 @@ enum EVIType : u8 {
     INPUTS_OR_NONE = INPUTS_ALL | INPUTS_NONE,
 };
 
+struct CYMTableColumnDef;
+
 // A list of choices whose texts it owns; ends with an element without a text.
 class Choices {
 public:
+    Choices() = default;
+    explicit Choices(const CYMTableColumnDef* newColumns) : columns(newColumns) {}
     void Add(std::string text, std::string shortText, int value);
     const CYMPopupElement* Elements();
+    std::size_t size() const { return m_values.size(); }
+
+    const CYMTableColumnDef* columns = nullptr;  // of texts with tabs in them
 
 private:
     std::vector<std::pair<std::string, std::string>> m_texts;

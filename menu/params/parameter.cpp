@@ -86,6 +86,9 @@ CYMParameter::CYMParameter(Parm parm) : m_parm(parm)
 {
     if (parm.type >= MOT_NONE)
         return;
+    if (parm.element)
+        m_parm.index = parm.element();
+    m_parm.element = nullptr;
     const CYMMOTypeEntry& type = s_moParameterList[parm.type];
     m_address = type.current();
     if (parm.co == Parm::ofKeyer)
@@ -100,9 +103,9 @@ CYMParameter::CYMParameter(Parm parm) : m_parm(parm)
     m_shown = find(type.table, parm.kw);
     m_isArray = m_shown && m_shown->count > 1;
     m_isPart = m_shown && !m_shown->parts.empty();
-    const int place = m_shown ? parm.index - m_shown->first : 0;
+    const int place = m_shown ? m_parm.index - m_shown->first : 0;
     if (m_isPart)
-        m_shown = find(m_shown->parts, parm.index);
+        m_shown = find(m_shown->parts, m_parm.index);
     else if (m_isArray && (place < 0 || place >= m_shown->count))
         m_shown = nullptr;
 }

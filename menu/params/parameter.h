@@ -34,6 +34,7 @@ struct Parm {
     u8 co = theLast;  // the instance, if it is not the one worked on last
     u16 index = 0;    // of several values
     u8 cd = theLast;  // the class code, which is the M/E for what belongs to one
+    u16 (*element)() = nullptr;  // answers the index, if it is not fixed
 
     static constexpr u8 theLast = 0xFF;
     static constexpr u8 ofKeyer = 0xFE;  // the wipe generator that belongs to the keyer worked on last

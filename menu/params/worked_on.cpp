@@ -88,6 +88,14 @@ u8 workedOn(Last kind)
     return row.instead ? row.instead(stored) : stored;
 }
 
+const char* nameOfME()
+{
+    constexpr const char* s_meNames[]{"PP", "ME1", "ME2", "ME3", "MEh"};
+    return s_meNames[workedOn(Last::ME)];
+}
+
+bool isOnMEh() { return workedOn(Last::ME) == CD_HALF_ME; }
+
 void workOn(Last kind, u8 object) { placeOf(rowOf(kind)) = object; }
 
 namespace {

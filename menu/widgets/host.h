@@ -13,6 +13,7 @@ public:
     // The page changes when no handler runs and no dialog waits for its answer.
     virtual void GotoDialogDelayed(int page, unsigned char user, int argument) = 0;
     virtual bool HasPage(int page) const = 0;
+    virtual bool IsSubpage() const = 0;  // another page has opened the one that is shown
     virtual void GotoNextDialog() = 0;
     virtual void GotoLastMenu() = 0;
     virtual void ToggleLiveMode() = 0;

@@ -246,7 +246,8 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
             return;
     }
     id = shownFor(Resolve(id));
-    m_page = makePage(id, argument);
+    m_isSubpage = id & MID_FLAG_SUBPAGE;
+    m_page = makePage(id, argument, m_liveMode);
     if (!m_page)
         id = MID_HOME;
     const bool isNew = id != m_current;
@@ -261,8 +262,8 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
         return;
     m_lastOfFamily[id & MID_FAMILY] = id;
     windowManager->Add(m_page.get());
-    if (const CYMMOMenu* page = isNew ? GetPage() : nullptr; page && page->GetPage().opened)
-        page->GetPage().opened();
+    if (CYMMOMenu* page = isNew ? GetPage() : nullptr)
+        page->Opened();
 }
 
 void CYMenuHome::ToggleLiveMode()

@@ -26,6 +26,7 @@ public:
     // when the operator asks.
     void GotoDialogDelayed(int page, unsigned char user, int argument) override;
     bool HasPage(int page) const override;
+    bool IsSubpage() const override { return m_isSubpage; }
     void GotoNextDialog() override;
     void GotoLastMenu() override;
     void ToggleLiveMode() override;
@@ -72,5 +73,5 @@ private:
     std::map<int, CYMButton*> m_families;  // by the page that the button opens
     std::array<u8, 12> m_buttonCounts{};
     unsigned m_consumed = 0;  // menu buttons whose release belongs to a combination
-    bool m_liveMode = false, m_menuLock = false;
+    bool m_liveMode = false, m_menuLock = false, m_isSubpage = false;
 };

@@ -43,3 +43,4 @@ enum EYMenuID : int {
     MID_FLAG_SUBPAGE = 0x2000,  // opened by another page
 };
 // clang-format on
+inline constexpr int WIPE_PAGE = MID_WIPES | MID_FLAG_SUBPAGE;

@@ -1,5 +1,6 @@
 #include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
+#include "menu/params/worked_on.h"
 
 namespace {
 

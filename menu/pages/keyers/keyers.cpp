@@ -1,22 +1,38 @@
 #include "menu/pages/keyers/keyers.h"
 
+#include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 
-namespace {
-
-std::string keyerName()
+std::string nameOfKeyer()
 {
-    constexpr const char* s_meNames[]{"PP", "ME1", "ME2", "ME3", "MEh"};
-    return std::string(s_meNames[workedOn(Last::ME)]) + " Key " + std::to_string(workedOn(Last::KEY) - 31) + " - ";
+    return std::string(nameOfME()) + " Key " + std::to_string(workedOn(Last::KEY) - 31);
 }
-
-}  // namespace
 
 const CYMPopupElement s_popupKeyDel[]{
     {"Key 1", "Key 1", 0, 32}, {"Key 2", "Key 2", 0, 33}, {"Key 3", "Key 3", 0, 34}, {"Key 4", "Key 4", 0, 35}, {},
 };
 
-bool isOnMEh() { return workedOn(Last::ME) == 4; }
+bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
+bool isStandard() { return !isAmericanized(); }
+
+int keyModeNow()
+{
+    struct Mode {
+        int display;
+        EKeyModeGroup group;
+        CKey::Kw levels;  // clip and gain, or clip high and low
+    };
+    constexpr Mode modes[]{
+        {0x10, chroma, CKey::CDChromaKey},        {0x20, luminance, CKey::CDLuminanceKey},
+        {0x22, linear, CKey::CDLuminanceKey},     {0x30, additive, CKey::CDAdditiveKey},
+        {0x32, fixedLinear, CKey::CDAdditiveKey},
+    };
+    const int display = CYMParameter(key(CKey::KeyModeDisplay)).GetIntValue();
+    for (const auto& [code, group, levels] : modes)
+        if (code == display)
+            return CYMParameter(key(levels)).GetBoolValue() ? highAndLow(group) : group;
+    return sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue());
+}
 
 int sourceGroup(int source)
 {
@@ -37,7 +53,7 @@ int sourceGroup(int source)
 
 // clang-format off
 const Page CYMenuEditKeyTabs{
-    .titleNow = keyerName,
+    .titleNow = [] { return nameOfKeyer() + " - "; },
     .controls = {
         tab({10, 400}, "Mode", MID_KEY_MODE),
         tab({100, 400}, "Priority\nMisc", MID_KEY_PRIORITY_MISC),

@@ -10,12 +10,14 @@ extern const CYMPopupElement s_popupKeyDel[];  // the keys of an M/E
 extern const Page CYMenuEditKeyTabs;
 extern const Page CYMenuEditKeyBase;  // with the delegation above them
 
-bool isOnMEh();  // which has no masks, patterns, chroma keys and frozen pictures
-inline constexpr int WIPE_PAGE = MID_WIPES | MID_FLAG_SUBPAGE;
+std::string nameOfKeyer();  // "ME1 Key 2"
+// How the operators of this house call the key modes.
+bool isAmericanized();
+bool isStandard();
 
 constexpr Parm key(CKey::Kw kw) { return {MOT_KEY, kw}; }
 
-// What decides how the mode page looks: the key mode, whether its levels are set as clip and gain or as clip high and
+// What decides which controls a key has: the key mode, whether its levels are set as clip and gain or as clip high and
 // low, and for a preset pattern where that comes from.
 // clang-format off
 enum EKeyModeGroup : int {
@@ -23,6 +25,7 @@ enum EKeyModeGroup : int {
     box = 0x400, utilityBus = 0x800, keyerWipe = 0x1000, mainWipe1 = 0x2000, mainWipe2 = 0x4000,
 };
 // clang-format on
+int keyModeNow();
 constexpr int highAndLow(int modes) { return modes << 5; }
 constexpr int always(int modes) { return modes | highAndLow(modes); }
 // Of a pattern, mask or wash: where it comes from.

@@ -1,5 +1,4 @@
 // A keyer has two masks of the same kind: one forces its picture, the other one inhibits it.
-#include "com/model/wipe.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
@@ -74,11 +73,7 @@ constexpr Page CYMSubmenuKeyMaskWipe{
     .place = {305, 40, 335, 360},
     .base = &CYMSubmenuKeyMaskBase<mask>,
     .controls = {
-        {frame({135, 10, 90, 100}, "Patt. Sel/Adj"), {
-            tab({10, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, Parm::ofKeyer}).on(mask.from(keyerWipe)).as(opensWipe),
-            tab({10, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 16}).on(mask.from(mainWipe1)).as(opensWipe),
-            tab({10, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 17}).on(mask.from(mainWipe2)).as(opensWipe),
-        }},
+        {frame({135, 10, 90, 100}, "Patt. Sel/Adj"), {tab({10, 4, 70}, "", WIPE_PAGE, key(mask.type)).as(opensWipe)}},
         digipot(0, "Size", key(mask.size)),
         {frame({135, 122, 198, 76}, ""), {
             toggle({10, 3}, "Softness", key(mask.softOn)),
@@ -114,9 +109,11 @@ constexpr Page CYMSubmenuKeyMaskBoxEdge{
 };
 
 // What the page shows of one mask. The numbers of the groups stay when its source changes: the same part is open then.
+// The panel's keys ask for them by these numbers.
+enum Group { FORCE = 0, INHIBIT = 4 };
 template <const Mask& mask, int y, int number>
 constexpr Page maskOnly{
-    .base = number == 0 ? &CYMenuEditKeyBase : &maskOnly<inhibit, 260, 0>,
+    .base = number == INHIBIT ? &CYMenuEditKeyBase : &maskOnly<inhibit, 260, INHIBIT>,
     .controls = {
         {frame({10, y, 140, 130}, mask.title).on(mask.from(utilityBus | wipePatterns)), {
             {group({65, 4}, number).opens(CYMSubmenuKeyMaskUtil<mask>).on(mask.from(utilityBus)), {
@@ -155,7 +152,7 @@ constexpr Page maskOnly{
 
 const Page CYMenuEditKeyMask{
     .id = MID_KEY_MASK,
-    .base = &maskOnly<force, 115, 2>,
+    .base = &maskOnly<force, 115, FORCE>,
     .title = "Mask",
     .layout = sourcesNow,
     .instead = insteadOfMasks,

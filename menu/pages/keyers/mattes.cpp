@@ -1,5 +1,4 @@
 // A keyer fills its picture and its border with a colour of its own, which may be washed with a second one.
-#include "com/model/wipe.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
@@ -27,8 +26,6 @@ int sourcesNow()
             : isSame ? hasOffset
                      : hasSize);
 }
-
-constexpr Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled |= isOnMEh(); }};
 
 constexpr Bounds BESIDE{375, 40, 265, 360};
 
@@ -62,9 +59,7 @@ constexpr Page CYMSubmenuKeyMatteBorderWash{
     .controls = {
         {frame({15, 242, 110, 114}, "Wash Source"), {popup({10, 10}, "Select Wash Source", key(wash.source))}},
         {frame({135, 242, 90, 114}, "Patt. Sel/Adj").on(wash.from(wipePatterns)), {
-            tab({10, 10, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, Parm::ofKeyer}).on(wash.from(keyerWipe)).as(opensWipe),
-            tab({10, 10, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 16}).on(wash.from(mainWipe1)).as(opensWipe),
-            tab({10, 10, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 17}).on(wash.from(mainWipe2)).as(opensWipe),
+            tab({10, 10, 70}, "", WIPE_PAGE, key(wash.source)).as(opensWipe),
         }},
         digipot(0, "Gain", key(wash.soft)).on(wash.from(utilityBus)),
         digipot(1, "Clip", key(wash.position)).on(wash.from(utilityBus)),

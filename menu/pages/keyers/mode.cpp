@@ -7,28 +7,6 @@
 
 namespace {
 
-bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
-bool isStandard() { return !isAmericanized(); }
-
-int keyModeNow()
-{
-    struct Mode {
-        int display;
-        EKeyModeGroup group;
-        CKey::Kw levels;  // clip and gain, or clip high and low
-    };
-    constexpr Mode modes[]{
-        {0x10, chroma, CKey::CDChromaKey},        {0x20, luminance, CKey::CDLuminanceKey},
-        {0x22, linear, CKey::CDLuminanceKey},     {0x30, additive, CKey::CDAdditiveKey},
-        {0x32, fixedLinear, CKey::CDAdditiveKey},
-    };
-    const int display = CYMParameter(key(CKey::KeyModeDisplay)).GetIntValue();
-    for (const auto& [code, group, levels] : modes)
-        if (code == display)
-            return CYMParameter(key(levels)).GetBoolValue() ? highAndLow(group) : group;
-    return sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue());
-}
-
 TDelegation patternPosition()
 {
     const u8 me = workedOn(Last::ME), keyer = workedOn(Last::KEY);
@@ -59,7 +37,6 @@ constexpr Behaviour onlyWholeMEs{.show = [](Look& popup, const Control&) {
     if (isOnMEh())
         popup.withheld = {0x10, 0x60};  // chroma keys and patterns
 }};
-constexpr Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled |= isOnMEh(); }};
 constexpr Behaviour fittedBuses{.show = [](Look& popup, const Control&) {
     constexpr int UTILITY_BUS_2 = 6;
     if (!CSystem::GetInstance()->GetSysOptionSpecBus(1))
@@ -161,9 +138,7 @@ const Page CYMenuEditKeyMode{
         // --- preset pattern ---
         {frame({10, 130, 110, 100}, "Patt Src").on(patterns), {popup({10, 4}, "Pattern Source", key(CKey::PresetPatternType)).as(fittedBuses)}},
         {frame({133, 130, 110, 100}, "Patt. Sel/Adj").on(wipePatterns), {
-            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, Parm::ofKeyer}).on(keyerWipe).as(opensWipe),
-            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 16}).on(mainWipe1).as(opensWipe),
-            tab({20, 4, 70}, "", WIPE_PAGE, {MOT_WIPE, CWipe::PatternNo, 17}).on(mainWipe2).as(opensWipe),
+            tab({20, 4, 70}, "", WIPE_PAGE, key(CKey::PresetPatternType)).as(opensWipe),
         }},
         {frame({133, 130, 168, 100}, "").on(box), {
             {group({67, 10}, 10).opens(CYMSubmenuKeyModePPatBox), {

@@ -45,8 +45,6 @@ constexpr Behaviour movesSelected{.press = [](const Control& control) {
     selected = column | position;
 }};
 
-constexpr Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled |= isOnMEh(); }};
-
 }  // namespace
 
 // clang-format off

@@ -13,6 +13,7 @@ struct Host : CYMMenuHost {
         asked += std::to_string(page) + (user ? "u " : " ");
     }
     bool HasPage(int) const override { return true; }
+    bool IsSubpage() const override { return false; }
     void GotoNextDialog() override { asked += "next "; }
     void GotoLastMenu() override { asked += "last "; }
     void ToggleLiveMode() override { asked += "live "; }
