@@ -42,6 +42,9 @@ constexpr Entry s_pages[]{
     {&CYMenuEditKeyMask, &CYMenuKey},
     {&CYMenuEditKeyMatteBorder, &CYMenuKey},
     {&CYMenuEditKeyFreeze, &CYMenuKey},
+    {&CYMenuMEMain},
+    {&CYMenuMEWipeTrans},
+    {&CYMenuMETransBorder},
 };
 
 const Entry* find(int id)

@@ -10,6 +10,7 @@ class CYMWindowBase;
 extern const Page CYMenuConfigMisc, CYMenuConfigScalar;
 extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
     CYMenuEditKeyFreeze, CYMenuKey;
+extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 
 // False also while another page is shown in its place.
 bool hasPage(int id);

@@ -1,0 +1,10 @@
+// What the pages of an M/E's transition share.
+#pragma once
+
+#include "com/model/transition.h"
+#include "menu/controls/page.h"
+#include "menu/pages/home/identifiers.h"
+
+extern const Page CYMenuMEBase;
+
+constexpr Parm transition(CTransi::Kw kw) { return {MOT_TRANSI, kw}; }
