@@ -45,6 +45,7 @@ constexpr Entry s_pages[]{
     {&CYMenuMEMain},
     {&CYMenuMEWipeTrans},
     {&CYMenuMETransBorder},
+    {&CYMenuEditWipe, &CYMenuWipe},
 };
 
 const Entry* find(int id)

@@ -11,6 +11,7 @@ extern const Page CYMenuConfigMisc, CYMenuConfigScalar;
 extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
     CYMenuEditKeyFreeze, CYMenuKey;
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
+extern const Page CYMenuEditWipe, CYMenuWipe;
 
 // False also while another page is shown in its place.
 bool hasPage(int id);

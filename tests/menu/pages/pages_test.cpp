@@ -87,12 +87,11 @@ TEST(Pages, FollowThePanel)
         worksOn(CD_ME1, 0x22, MID_KEY_MODE);
         EXPECT_EQ(menu.home().GetPage(), page) << "nothing new";
         worksOn(CD_ME1, 0x18, MID_WIPES);
-        EXPECT_EQ(workedOn(Last::WIPE), 0x18);
-        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE) << "there are no pages for wipes yet";
+        EXPECT_EQ(menu.title(), "ME1 Key Wipe 1");
 
         menu.home().ToggleMenuLock();
         worksOn(CD_ME2, 0x21, MID_KEY_MASK);
-        EXPECT_EQ(menu.title(), "ME2 Key 3 - Mode - Luminance Key") << "only the M/E follows";
+        EXPECT_EQ(menu.title(), "ME2 Key Wipe 1") << "only the M/E follows";
         menu.home().ToggleMenuLock();
     });
 }

@@ -1,0 +1,141 @@
+// User wipes are settings of a wipe generator that the mainframe keeps under a name. All generators share them.
+#include "menu/controls/behaviours.h"
+#include "menu/pages/pages.h"
+#include "menu/pages/wipes/wipes.h"
+#include "menu/runtime/command.h"
+#include "menu/widgets/dialog.h"
+#include "platform/kernel/kernel.h"
+
+namespace {
+
+constexpr int SLOTS = 16;  // that are shown
+
+// The one that the generator works with, or another one that the operator has touched since.
+struct {
+    TCmdDestObj wipe;
+    int reported = 0, slot = 0;
+} touched;
+
+int selectedNow()
+{
+    const CYMParameter now(wipe(CWipe::PatternNoUser));
+    const bool isTouched = touched.wipe == now.GetAddress() && touched.reported == now.GetIntValue();
+    return isTouched ? touched.slot : now.GetIntValue();
+}
+
+void send(u8 kw)
+{
+    const u8 slot = static_cast<u8>(selectedNow());
+    CYMParameter(wipe(CWipe::PatternNoUser)).Send(AC_SET_ABSOLUTE, kw, {&slot, 1});
+}
+
+std::string nameOf(const Control& slot)
+{
+    return CYMParameter({MOT_WIPE, CWipe::UserWipeName, Parm::theLast, static_cast<u16>(slot.number)}).GetTextValue();
+}
+
+constexpr Behaviour isRecalled{.show = [](Look& button, const Control& control) { button.text = nameOf(control); }};
+constexpr Behaviour isSelected{
+    .show =
+        [](Look& button, const Control& control) {
+            button.text = nameOf(control);
+            button.pressed = control.number == selectedNow();
+        },
+    .press =
+        [](const Control& control) {
+            const CYMParameter now(control.parm);
+            touched = {now.GetAddress(), now.GetIntValue(), control.number};
+        },
+};
+
+// A slot that can't be seen isn't meant.
+void needSlot(Look& button, const Control&)
+{
+    const int slot = selectedNow();
+    button.disabled |= slot < 1 || slot > SLOTS;
+}
+
+// clang-format off
+template <const Behaviour& slot, int x, int y>
+constexpr Page slots{
+    .controls = {
+        {frame({x, y, 315, 335}, "Pattern"), {
+            choice({10, 5, 70}, "", 1, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({85, 5, 70}, "", 2, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({160, 5, 70}, "", 3, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({235, 5, 70}, "", 4, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({10, 80, 70}, "", 5, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({85, 80, 70}, "", 6, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({160, 80, 70}, "", 7, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({235, 80, 70}, "", 8, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({10, 155, 70}, "", 9, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({85, 155, 70}, "", 10, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({160, 155, 70}, "", 11, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({235, 155, 70}, "", 12, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({10, 230, 70}, "", 13, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({85, 230, 70}, "", 14, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({160, 230, 70}, "", 15, wipe(CWipe::PatternNoUser)).as(slot).small(),
+            choice({235, 230, 70}, "", 16, wipe(CWipe::PatternNoUser)).as(slot).small(),
+        }},
+    },
+};
+// clang-format on
+
+}  // namespace
+
+u16 selectedSlot() { return static_cast<u16>(selectedNow()); }
+void selectOwnSlot() { touched = {}; }
+
+const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser); }};
+const Behaviour renames{.show = needSlot};
+const Behaviour stores{
+    .show = needSlot,
+    .name =
+        [](const Control& control, const char* name) {
+            constexpr int STORING_TICKS = 50;  // nobody tells when it can be named
+            const CYMParameter slot(control.parm);
+            const u8 number = static_cast<u8>(slot.GetParm().index);
+            slot.Send(AC_SET_ABSOLUTE, CWipe::StoreUserWipe, {&number, 1});
+            taskDelay(STORING_TICKS);
+            slot.SetTextValue(name);
+        },
+};
+const Behaviour deletes{
+    .show = needSlot,
+    .press =
+        [](const Control&) {
+            if (CYMDialog(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete this UserWipe?").Control() == S_DLG_OK)
+                send(CWipe::DeleteUserWipe);
+        },
+};
+
+// clang-format off
+const Page CYMSubmenuWipeUserWipes{
+    .place = {305, 40, 335, 350},
+    .base = &slots<isSelected, 10, 5>,
+    .title = "User Wipes",
+};
+
+// In live mode a touch is enough.
+const Page CYMenuWipe{
+    .id = MID_WIPES,
+    .base = &slots<isRecalled, 285, 50>,
+    .titleNow = [] { return nameOfWipe() + " - User Wipes"; },
+    .controls = {
+        {frame({8, 8, 110, 464}, "Delegation").when(isOwnPage), {
+            choice({10, 4}, "Main\nWipe 1", 16).as(worksOn<Last::WIPE>),
+            choice({10, 76}, "Main\nWipe 2", 17).as(worksOn<Last::WIPE>),
+            choice({10, 148}, "Key 1", 24).as(worksOn<Last::WIPE>),
+            choice({10, 220}, "Key 2", 25).as(worksOn<Last::WIPE>),
+            choice({10, 292}, "Key 3", 26).as(worksOn<Last::WIPE>),
+            choice({10, 364}, "Key 4", 27).as(worksOn<Last::WIPE>),
+        }},
+        picture({132, 44, 56, 56}, {MOT_WIPE, CWipe::PatternNo, 16}).when(isOwnPage),
+        picture({132, 116, 56, 56}, {MOT_WIPE, CWipe::PatternNo, 17}).when(isOwnPage),
+        picture({132, 188, 56, 56}, {MOT_WIPE, CWipe::PatternNo, 24}).when(isOwnPage),
+        picture({132, 260, 56, 56}, {MOT_WIPE, CWipe::PatternNo, 25}).when(isOwnPage),
+        picture({132, 332, 56, 56}, {MOT_WIPE, CWipe::PatternNo, 26}).when(isOwnPage),
+        picture({132, 404, 56, 56}, {MOT_WIPE, CWipe::PatternNo, 27}).when(isOwnPage),
+        event({20, 30}, "Return", {}).when(isSubpage).as(returns),
+    },
+};
