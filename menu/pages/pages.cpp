@@ -46,6 +46,13 @@ constexpr Entry s_pages[]{
     {&CYMenuMEWipeTrans},
     {&CYMenuMETransBorder},
     {&CYMenuEditWipe, &CYMenuWipe},
+    {&CYMenuMatte},
+    {&CYMenuCorrBus},
+    {&CYMenuCorrInput},
+    {&CYMenuCorrAux},
+    {&CYMenuRGBCorrBus},
+    {&CYMenuRGBCorrInput},
+    {&CYMenuScalar},
 };
 
 const Entry* find(int id)

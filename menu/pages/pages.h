@@ -12,6 +12,8 @@ extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, C
     CYMenuEditKeyFreeze, CYMenuKey;
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 extern const Page CYMenuEditWipe, CYMenuWipe;
+extern const Page CYMenuMatte, CYMenuScalar;
+extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 
 // False also while another page is shown in its place.
 bool hasPage(int id);

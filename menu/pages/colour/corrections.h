@@ -1,0 +1,24 @@
+// What the pages of colour corrections share.
+#pragma once
+
+#include "com/model/bus_correction.h"
+#include "menu/controls/behaviours.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/params/inputs.h"
+#include "menu/runtime/command.h"
+
+inline constexpr const char* s_busNames[]{"Program", "Preset", "Key 1",     "Key 2",
+                                          "Key 3",   "Key 4",  "Utility 1", "Utility 2"};
+// "ME1 Key 2"
+inline std::string nameOfBus(int bus) { return std::string(nameOfME()) + " " + s_busNames[bus]; }
+
+// The inputs that can be corrected.
+Choices correctedInputs();
+extern const Lines correctedInputLines;
+// Goes on to one of them, if the operator was somewhere else.
+void workOnCorrectedInput();
+std::string nameOfInput();  // that is worked on
+
+// Of a tab: its text stands out while something that its page shows is uncalibrated.
+template <bool (*isUncalibrated)()>
+inline constexpr Behaviour litWhile{.show = [](Look& look, const Control&) { look.lit = isUncalibrated(); }};
