@@ -19,6 +19,7 @@ namespace {
 
 constexpr const char* VOLUME = "/modules";
 constexpr const char* PACKAGES = "/packages";
+constexpr const char* PROTOCOLS = "/protocols";
 
 struct Module {
     const char* name;
@@ -73,6 +74,19 @@ void layOut(const std::string& original, const std::string& path)
         printErr("%s can't be written: %s\n", path.c_str(), std::strerror(errno));
 }
 
+// The remote services find the protocols of serial devices among the board's files.
+void layOutProtocols()
+{
+    if (io::volumeAdd(PROTOCOLS, {.folder = built("protocols").string(), .writeProtected = true}) != OK)
+        return;
+    for (const std::string folder : {"/appli", "/drv"}) {
+        io::mkdir(("/flash" + folder).c_str());
+        const std::unique_ptr<io::DIR, io::Closer> modules(io::opendir((PROTOCOLS + folder).c_str()));
+        while (const dirent* const module = modules ? io::readdir(modules.get()) : nullptr)
+            layOut(PROTOCOLS + folder + '/' + module->d_name, "/flash" + folder + '/' + module->d_name);
+    }
+}
+
 }  // namespace
 
 std::vector<std::string> chooseModules(const std::vector<std::string>& named)
@@ -109,8 +123,10 @@ void layOutPackages()
     u16 status = 0;
     sysPartitionStatusGet("/flash", &status);
     std::vector<std::string> places{"/flash0/modules"};
-    if (status == 0)  // what was installed over the network must stay as its package was
+    if (status == 0) {  // what was installed over the network must stay as its package was
         places.push_back("/flash");
+        layOutProtocols();
+    }
     for (const std::string& place : places) {
         io::mkdir(place.c_str());
         const std::unique_ptr<io::DIR, io::Closer> packages(io::opendir(PACKAGES));

@@ -71,6 +71,15 @@ function(house_module name)
     house_link(${name} ${arg_LINKS})
 endfunction()
 
+# A protocol module of the remote services, as the file that the board has among its own.
+function(house_protocol name file)
+    house_module(${name} FOLDERS ${ARGN})
+    get_filename_component(folder ${file} DIRECTORY)
+    get_filename_component(base ${file} NAME)
+    set_target_properties(${name} PROPERTIES PREFIX "" OUTPUT_NAME ${base} SUFFIX ""
+                          LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/protocols/${folder})
+endfunction()
+
 function(house_program name)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "FOLDERS;LINKS")
     house_sources(sources ${arg_FOLDERS})
@@ -102,7 +111,7 @@ endfunction()
 # Links what exists: a module without sources has no target yet.
 function(house_link name)
     foreach(library ${ARGN})
-        if(TARGET ${library} OR NOT library MATCHES "^(platform|inst|menu|rsenv|panelcore|peers)")
+        if(TARGET ${library} OR NOT library MATCHES "^(platform|inst|menu|rsenv|panelcore|peers|devices)")
             target_link_libraries(${name} PUBLIC ${library})
         endif()
     endforeach()

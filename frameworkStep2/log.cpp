@@ -89,6 +89,19 @@ void logBytes(const char* format, std::span<const u8> bytes)
     }
 }
 
+void logByteTable(std::span<const u8> bytes)
+{
+    for (std::size_t at = 0; at < bytes.size(); at++)
+        logPrintf(at % 8 == 7 ? " 0x%2.2X,\n\t\t" : " 0x%2.2X,", bytes[at]);
+}
+
+void logBytesAsText(std::span<const u8> bytes)
+{
+    logBufferEntry("\"");
+    logBufferEntry(std::string(bytes.begin(), std::ranges::find(bytes, 0)).c_str());
+    logBufferEntry("\"");
+}
+
 void logPrintEnable()
 {
     logEnable = 1;

@@ -15,6 +15,9 @@ void logPrintDisable();
 
 // Each byte in `format`, which takes one number.
 void logBytes(const char* format, std::span<const u8> bytes);
+// As a table with eight in a line, and as text between quotes.
+void logByteTable(std::span<const u8> bytes);
+void logBytesAsText(std::span<const u8> bytes);
 
 RetVal StartLoggingTask();
 

@@ -51,12 +51,12 @@ auto isFrom(const CsmAddr& addr, const CsmAddr& mask = {0xFF, 0xFF, 0xFFFF})
 }
 
 template <class Question>
-bool waitFor(const CsmMsgQueue& queue, SEM_ID arrived, u32 ticks, Question&& isWanted)
+bool waitFor(const CsmMsgQueue& queue, SEM_ID arrived, s32 ticks, Question&& isWanted)
 {
-    const u32 end = tickGet() + ticks;
+    const u32 end = tickGet() + u32(ticks);
     while (!queue.find(isWanted)) {
-        const s32 left = s32(end - tickGet());
-        if (left <= 0 || semTake(arrived, left) != OK)
+        const s32 left = ticks == WAIT_FOREVER ? WAIT_FOREVER : std::max(s32(end - tickGet()), 0);
+        if (left == 0 || semTake(arrived, left) != OK)
             return queue.find(isWanted) != nullptr;
     }
     return true;
@@ -73,6 +73,12 @@ RetVal handOver(CsmMsg* taken, CsmMsg* to)
 }
 
 }  // namespace
+
+CsmMsg* CsmMsn::TakeMsgWithin(int ticks)
+{
+    waitFor(queue, arrived, ticks, ANY);
+    return queue.take(ANY);
+}
 
 RetVal CsmMsn::Activate() { return CsmRegisterMsn(this, address); }
 RetVal CsmMsn::Deactivate() { return CsmUnregisterMsn(this, address); }
@@ -93,12 +99,12 @@ CsmMsg* CsmMsn::GetNextMsg(CsmAddr& addr) { return queue.take(isFor(addr)); }
 
 RetVal CsmMsn::GetNextMsgWait(CsmMsg* msg, u32 ticks)
 {
-    return msg && waitFor(queue, arrived, ticks, ANY) ? handOver(queue.take(ANY), msg) : RV_FAILED;
+    return msg && waitFor(queue, arrived, s32(ticks), ANY) ? handOver(queue.take(ANY), msg) : RV_FAILED;
 }
 
 RetVal CsmMsn::GetNextMsgWait(CsmMsg* msg, CsmAddr& addr, u32 ticks)
 {
-    return msg && waitFor(queue, arrived, ticks, isFor(addr)) ? handOver(queue.take(isFor(addr)), msg) : RV_FAILED;
+    return msg && waitFor(queue, arrived, s32(ticks), isFor(addr)) ? handOver(queue.take(isFor(addr)), msg) : RV_FAILED;
 }
 
 RetVal CsmMsn::GetNextMsgFrom(CsmMsg* msg, CsmAddr& addr, CsmAddr& mask)
@@ -133,7 +139,7 @@ RetVal CsmMsn::SendMsgWait(CsmMsg* msg, u32 ticks)
     const RetVal result = CsmDeliverMsg(msg);
     if (result != RV_OK)
         return result;
-    return waitFor(queue, arrived, ticks, isFrom(receiver)) ? RV_OK : RV_FAILED;
+    return waitFor(queue, arrived, s32(ticks), isFrom(receiver)) ? RV_OK : RV_FAILED;
 }
 
 RetVal CsmMsn::SendMsgWait(CsmMsg* msg, CsmAddr& dest, CsmAddr& source, CsmAddr& origin, u32 ticks)

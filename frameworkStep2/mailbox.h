@@ -4,13 +4,12 @@
 // receives.
 //
 //     CsmMsn mailbox;
-//     mailbox.SetEventNoticeType(CsmNode::CSM_NOTICE_CALLBACK);
-//     mailbox.SetEventNoticeCallback(giveSemaphore, news);         what wakes the task; without it the task polls
 //     mailbox.Activate();
 //     mailbox.RegisterCep("/srv/example", ownAddress, CepType{}, CepProtocol{}, 0);
-//     while (CsmMsg* msg = mailbox.GetNextMsg())  ... msg->Release();
+//     while (CsmMsg* msg = mailbox.TakeMsgWithin(WAIT_FOREVER))  ... msg->Release();
 //
-// A message is delivered in the sender's task, with taskLock: callbacks give a semaphore and do no more.
+// A message is delivered in the sender's task, with taskLock. Who waits for more than messages has a callback give a
+// semaphore of its own; it does no more than that.
 //
 // Protocol modules are built apart and call these functions by their place: virtual functions keep their order, and new
 // ones come last.
@@ -46,6 +45,8 @@ protected:
 
 class CsmMsn : public CsmNode {
 public:
+    CsmMsg* TakeMsgWithin(int ticks);  // the next one, or null when none has come until then
+
     virtual RetVal Activate();
     virtual RetVal Deactivate();
     virtual RetVal RegisterCep(const char* name, CsmAddr& addr, CepType type, CepProtocol protocol, u32 options);

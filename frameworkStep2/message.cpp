@@ -1,5 +1,6 @@
 #include "frameworkStep2/message.h"
 
+#include "frameworkStep2/contents.h"
 #include "frameworkStep2/log.h"
 #include "frameworkStep2/pool.h"
 #include "platform/io/io.h"
@@ -42,9 +43,8 @@ void CsmMsg::copy(const CsmMsg& other)
     source = other.source;
     origin = other.origin;
     locked = false;
-    std::vector<u8> bytes(other.GetContentsLen());
+    const std::vector<u8> bytes = contentsOf(other);
     auto count = u32(bytes.size());
-    other.GetContents(bytes.data(), count);
     PutContents(bytes.data(), count);
     flags = 0;
 }
@@ -222,22 +222,17 @@ static const char* typeName(CsmMsg::MsgType type)
 
 static void dumpContents(const CsmMsg& msg)
 {
-    std::vector<u8> bytes(msg.GetContentsLen());
-    auto count = u32(bytes.size());
-    msg.GetContents(bytes.data(), count);
+    const std::vector<u8> bytes = contentsOf(msg);
     if (bytes.empty()) {
         logPrintf("\n[Contents]:(NONE)");
         return;
     }
     logPrintf("\n[Contents]:\t");
-    for (std::size_t at = 0; at < bytes.size(); at++)
-        logPrintf(at % 8 == 7 ? " 0x%2.2X,\n\t\t" : " 0x%2.2X,", bytes[at]);
+    logByteTable(bytes);
     if (msg.GetType() != CsmMsg::CSM_MSG_TYPE_ASCII_DATA)
         return;
-    const std::string text(bytes.begin(), std::ranges::find(bytes, 0));
-    logPrintf("\n[Contents ASCII]:\"");
-    logBufferEntry(text.c_str());
-    logPrintf("\"");
+    logPrintf("\n[Contents ASCII]:");
+    logBytesAsText(bytes);
 }
 
 static void dump(const CsmMsg* msg, const char* nullHead, const std::string& head)

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <dlfcn.h>
+#include <elf.h>
 #include <set>
 
 using kernel::fail;
@@ -67,6 +68,18 @@ void* findPlain(const std::string& name)
             return address;
     }
     return nullptr;
+}
+
+// The host's loader looks at a file as if it were whole, and one that was cut would end the board. The table of
+// sections stands at a module's end.
+bool isWhole(const std::string& hostPath)
+{
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(hostPath.c_str(), "rb"), std::fclose);
+    Elf64_Ehdr header;
+    if (!file || std::fread(&header, sizeof header, 1, file.get()) != 1 || std::memcmp(header.e_ident, ELFMAG, SELFMAG))
+        return true;  // the host's loader tells what is wrong with it
+    std::fseek(file.get(), 0, SEEK_END);
+    return header.e_shoff + u64(header.e_shnum) * header.e_shentsize <= u64(std::ftell(file.get()));
 }
 
 }  // namespace
@@ -153,11 +166,13 @@ MODULE_ID ld(int, int, const char* path)
     const auto place = static_cast<std::size_t>(loads++);
     modules().emplace_back();
     taskLock();
-    module->handle = dlopen(hostPath.c_str(), RTLD_NOW | RTLD_GLOBAL);
+    const bool whole = isWhole(hostPath);
+    module->handle = whole ? dlopen(hostPath.c_str(), RTLD_NOW | RTLD_GLOBAL) : nullptr;
     if (module->handle)
         modules()[place] = std::move(module);
     else
-        kernel::print(2, std::string("ld: ") + dlerror() + "\n");
+        kernel::print(2,
+                      "ld: " + (whole ? std::string(dlerror()) : hostPath + ": a part of the file is missing") + "\n");
     const MODULE_ID loaded = modules()[place].get();
     taskUnlock();
     if (!loaded)

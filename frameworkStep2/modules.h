@@ -1,0 +1,51 @@
+#pragma once
+
+// The module manager knows the protocol modules among the board's files, and loads one when its protocol is asked for.
+// Only files that it has found itself are ever loaded.
+
+#include "frameworkStep2/information.h"
+#include "frameworkStep2/types.h"
+
+class CModMgrIc {
+public:
+    static CModMgrIc* GetInstance();
+
+    bool IsReady() const { return ready; }
+    bool Init();  // false: there are no modules
+    void Rescan();
+
+    // The number of configurations, then their names.
+    std::vector<u8> FormulateConfigList() const;
+    // Loads and starts the newest module that serves the configuration. Answers a SetUpStatus and its end point.
+    u8 FindConfigName(const std::string& name, std::string& cep);
+
+    // Protocol modules mark their configuration; 3: there is none of that name.
+    int IsActive(const char* configuration) const;
+    int SetActive(const char* configuration) { return mark(configuration, true); }
+    int SetInActive(const char* configuration) { return mark(configuration, false); }
+
+    void ShowApplications() const;
+    void ShowDrivers() const;
+    void ShowAll() const;
+    RetVal LoadApplications(std::string_view file);  // all when it is empty
+
+private:
+    struct Module {
+        std::string file, date;
+        ModuleInformation information;
+        bool active = false;
+    };
+
+    bool scan(const char* folder, bool isApplication, std::vector<Module>& modules) const;
+    const Module* find(std::string_view configuration) const;
+    const Module* driverOf(const Module& application) const;
+    int relationsOf(const Module& driver) const;
+    int mark(const char* configuration, bool isActive);
+    u8 loadWithDriver(const Module& application) const;
+
+    std::vector<Module> applications, drivers;
+    bool ready = false;
+};
+
+bool ModMgrStart();
+extern u8 ModMgr_is_ready_;

@@ -1,0 +1,187 @@
+#include "peers/devices/device.h"
+
+namespace device {
+
+Device::Device(u16 firstNumber)
+    : link(
+          firstNumber,
+          [this](Bytes packet) {
+              const std::vector<u8> framed = line::frame(packet);
+              toLine.append(framed.begin(), framed.end());
+          },
+          [this](Bytes message) { hear(message); })
+{
+}
+
+void Device::take(std::string_view bytes)
+{
+    unframer.take({reinterpret_cast<const u8*>(bytes.data()), bytes.size()},
+                  [this](Bytes packet) { link.take(packet); });
+}
+
+// An empty message each second shows whether the other end is there. Keys that were pressed on a silent line are not
+// pressed later.
+void Device::tick()
+{
+    constexpr int SECOND = 10, SILENT = 20;
+    link.tick();
+    if (++ticks % SECOND == 0 && link.isIdle())
+        say({});
+    const bool isSilent = link.silence() > SILENT;
+    if (isSilent)
+        link.forget();
+    if (std::exchange(wasSilent, isSilent) && !isSilent)
+        askForAll();
+}
+
+// --- satellite panel ----------------------------------------------------------------------------------------------
+
+void Satellite::turn(u8 group, u8 digipot, int clicks)
+{
+    const int size16 = std::abs(clicks);
+    say({'D', group, digipot, u8(clicks < 0 ? '-' : '+'), u8(size16 >> 8), u8(size16)});
+}
+
+void Satellite::move(u8 group, u8 fader, int position)
+{
+    say({'A', group, fader, u8(position / 100), u8(position % 100)});
+}
+
+u8 Satellite::lamp(u8 group, u8 button) const
+{
+    const auto found = lamps.find({group, button});
+    return found != lamps.end() ? found->second : 0;
+}
+
+std::string Satellite::text(u8 group, u8 display) const
+{
+    const auto found = texts.find({group, display});
+    return found != texts.end() ? found->second : "";
+}
+
+void Satellite::answer(u8 question)
+{
+    const std::map<u8, u8> counts{
+        {'g', size.groups}, {'b', size.buttons}, {'a', size.displays}, {'d', size.digipots}, {'f', size.faders}};
+    if (question == 'w')  // the last two buttons begin and end learning
+        say({question, 1, u8(size.buttons - 2), u8(size.buttons - 1), 0});
+    else
+        say({question, 1, counts.at(question)});
+}
+
+void Satellite::setBitmap(u8 group, Bytes bitmap)
+{
+    for (u8 button = 0; button < size.buttons && button / 8u < bitmap.size(); button++)
+        lamps[{group, button}] = bitmap[button / 8] >> button % 8 & 1;
+}
+
+void Satellite::hear(Bytes message)
+{
+    constexpr u8 ALL = 0xFF;
+    if (message.size() == 2 && std::string_view("gbadfw").find(char(message[0])) != std::string_view::npos) {
+        answer(message[0]);
+        return;
+    }
+    if (message.size() < 3)
+        return;
+    const u8 type = message[0], group = message[1], element = message[2];
+    const Bytes data = message.subspan(3);
+    const auto textOf = [](Bytes text) { return std::string(text.begin(), std::ranges::find(text, 0)); };
+    if (type == 'M')
+        ++beeps;
+    if (type == 'L' && !data.empty()) {
+        if (group != ALL)
+            lamps[{group, element}] = data[0];
+        else
+            for (u8 each = 0; each < size.groups; each++)
+                for (u8 button = 0; button < size.buttons; button++)
+                    lamps[{each, button}] = data[0] & 1;
+    }
+    if (type == 'l' && group != ALL)
+        setBitmap(group, data);
+    if (type == 'l' && group == ALL && !data.empty()) {
+        Bytes bitmaps = data.subspan(1);
+        for (u8 each = 0; data[0] && bitmaps.size() >= data[0]; each++, bitmaps = bitmaps.subspan(data[0]))
+            setBitmap(each, bitmaps.first(data[0]));
+    }
+    if (type == 't' && group != ALL)
+        texts[{group, element}] = textOf(data);
+    if (type == 't' && group == ALL) {
+        constexpr u8 GROUP_END = 0x40;
+        constexpr std::size_t TEXT = 4;
+        for (Bytes rest = data; rest.size() > 1;) {
+            const u8 each = rest[0];
+            rest = rest.subspan(1);
+            for (; rest.size() > TEXT && rest[0] != GROUP_END; rest = rest.subspan(1 + TEXT))
+                texts[{each, rest[0]}] = textOf(rest.subspan(1, TEXT));
+            rest = rest.subspan(std::min<std::size_t>(rest.size(), 1));
+        }
+    }
+}
+
+// --- aux control panel --------------------------------------------------------------------------------------------
+
+AuxPanel::AuxPanel(u8 itsInputs, u8 itsDelegations, u16 firstNumber)
+    : Device(firstNumber), inputs(itsInputs), delegations(itsDelegations)
+{
+}
+
+// The panel sends all lamps again when the number of keys changes.
+void AuxPanel::askForAll()
+{
+    say({2, 0, 0, 0});
+    say({2, u8(inputs.size()), u8(delegations.size()), u8(inputs.size())});
+}
+
+void AuxPanel::tellKeys(u8 kind, const std::vector<u8>& keys)
+{
+    std::vector<u8> message{3, kind};
+    message.insert(message.end(), keys.begin(), keys.end());
+    say(message);
+}
+
+void AuxPanel::press(int input, bool isDown)
+{
+    inputs[std::size_t(input)] = isDown;
+    tellKeys(0, inputs);
+}
+
+void AuxPanel::choose(int delegation, bool isDown)
+{
+    delegations[std::size_t(delegation)] = isDown;
+    tellKeys(1, delegations);
+}
+
+void AuxPanel::hear(Bytes message)
+{
+    if (message.size() < 2 || message[0] != 3)
+        return;
+    const Bytes states = message.subspan(2);
+    if (message[1] == 0)
+        std::ranges::copy(states.first(std::min(states.size(), inputLamps.size())), inputLamps.begin());
+    else
+        std::ranges::copy(states.first(std::min(states.size(), delegationLamps.size())), delegationLamps.begin());
+}
+
+// --- displays under the monitors ----------------------------------------------------------------------------------
+
+void Displays::hear(Bytes message)
+{
+    constexpr std::size_t TEXT = 8;
+    enum : u8 { TEXTS, LEDS, BLINKING };
+    constexpr std::size_t SIZES[] = {TEXT + 2, 2, 3};
+    if (message.size() < 3 || message[0] != 3 || message[1] > BLINKING)
+        return;
+    const std::size_t size = SIZES[message[1]];
+    for (Bytes rest = message.subspan(3); rest.size() >= size; rest = rest.subspan(size)) {
+        if (rest[0] >= displays.size())
+            continue;
+        Display& display = displays[rest[0]];
+        if (message[1] == TEXTS)
+            display.text.assign(rest.begin() + 1, rest.begin() + 1 + TEXT);
+        else
+            (message[1] == LEDS ? display.leds : display.blinking) = rest[1];
+    }
+}
+
+}  // namespace device
