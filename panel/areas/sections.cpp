@@ -1,5 +1,6 @@
 // All sections that a panel can have, in the order in which they are made.
 
+#include "panel/areas/aux/aux_section.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/dsk_transition/dsk_transition.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
@@ -30,7 +31,7 @@ static constexpr Work SECTIONS[] = {
     {"CKeyGroup: keyers", createKeyers},
     {"CExtraGroup: keypads", createKeypads},
     {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
-    {"CAUXGroup: aux buses", nullptr},
+    {"CAUXGroup: aux buses", create<CAUXGroup>},
     {"CMachineControlGroup: machines", nullptr},
     {"CFTBGroup: fade to black", create<CFTBGroup>},
     {"CMatteGroup: mattes", create<CMatteGroup>},

@@ -162,13 +162,37 @@ u8 CXBarGroup::Bus::GetCurrentInput() const
     return bus != nullptr ? static_cast<u8>(bus->value(kw)) : u8{0};
 }
 
+bool CXBarGroup::Bus::isSecondSource() const
+{
+    constexpr u8 FAR_SIDE = 10;
+    return isKeyer() ? kw == CKey::KeySource : object.cd == CD_DVE && kw == FAR_SIDE;
+}
+
+int CXBarGroup::Bus::levelOf(u8 source, int first) const
+{
+    const auto isOn = [&](int level) {
+        for (int key = KEYS - panelKeys().sources; key < KEYS; ++key)
+            if (GetInput(level, key) == source)
+                return true;
+        return false;
+    };
+    if (isOn(first))
+        return first;
+    for (int level = 0; level < TAssignTable::LEVELS; ++level)
+        if (isOn(level))
+            return level;
+    return -1;
+}
+
 u8 CXBarGroup::Bus::GetInput(int level, int key) const
 {
     if (assignment == 0) {
         const int keys = panelKeys().sources, place = key - KEYS + keys;
         return key < KEYS && place >= 0 ? static_cast<u8>(level * keys + place + 1) : TAssignTable::NO_INPUT;
     }
-    return CAssign::GetInstance()->GetInput(assignment, (key < KEYS ? level : TAssignTable::LEVELS - 1) * KEYS + key);
+    return key < KEYS ? CAssign::GetInstance()->GetInput(assignment, level * KEYS + key)
+                      : CAssign::GetInstance()->GetInput(hasAllOutputs ? int{CAssign::AUX} : assignment,
+                                                         (TAssignTable::LEVELS - 1) * KEYS + key);
 }
 
 // --- shift levels --------------------------------------------------------------------------------------------------

@@ -54,11 +54,14 @@ public:
     struct Bus {
         TCmdDestObj object;
         u8 kw = 0;
-        int assignment = 0;  // 0: they count the inputs of a router
+        int assignment = 0;          // 0: they count the inputs of a router
+        bool hasAllOutputs = false;  // the row has keys for all outputs of M/Es, whatever it serves
 
         bool isKeyer() const { return object.cd <= CD_HALF_ME && object.co >= 0x20 && object.co <= 0x26; }
+        bool isSecondSource() const;  // a keyer's key signal, a DVE's far side: its names have small letters
         u8 GetCurrentInput() const;
-        u8 GetInput(int level, int key) const;  // keys from 32 on are those for M/Es
+        u8 GetInput(int level, int key) const;    // keys from 32 on are those for M/Es
+        int levelOf(u8 source, int first) const;  // the first one if it has a key for it, or the lowest; -1: none
     };
     virtual Bus busOf(EBusRow row, int delegation) const;
     static constexpr EBusRow rowOf(int key) { return static_cast<EBusRow>(PROGRAM_ROW + (key >> 6)); }
@@ -90,6 +93,8 @@ public:
 
 protected:
     int use() const;  // of the whole row
+    virtual bool isOfBus(int key) const { return (key & 0x3F) <= 0x22; }
+    virtual Place again(const Place& first) const { return first; }  // the key that was held all the time
 
 private:
     bool hasKeyBusMode() const;
@@ -119,15 +124,22 @@ void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);           // argum
 void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argument: which programmable key of the row
 
 void followKey(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
-TCmdDestObj followSource(u8 me, u8 input);  // whose bus was opened; {0xFF, 0xFF}: none
+TCmdDestObj followSource(u8 me, u8 input);                      // whose bus was opened; {0xFF, 0xFF}: none
 
 Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place);  // a register of a memory
+
+// Registers, by number and the memory's side.
+class CMemo;
+Command recallRegister(const CMemo* memory, int side, int number);
+Lamp lampOfRegister(const CMemo* memory, int side, int number);
+Cell nameOfRegister(const CMemo* memory, int number);
 
 Lamp sourceLamp(const CXBarGroup& section, const Place& place);
 Lamp registerLamp(const CXBarGroup& section, const Place& place);
 bool isLevel(const CXBarGroup& section, const Place& place);
 bool isFunctionOn(const CXBarGroup& section, const Place& place);
 
+Cell nameOf(const CXBarGroup::Bus& bus, u8 input);
 Cell keyName(const CXBarGroup& section, const Place& place);     // of the source below; argument: the row of the keys
 Cell sourceName(const CXBarGroup& section, const Place& place);  // that a bus carries; argument: its row
 Cell meName(const CXBarGroup& section, const Place& place);

@@ -105,11 +105,10 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg)
 // something else by now.
 void CXBarGroup::touch(Control control, int number, int value, const TDelegation* satellite)
 {
-    constexpr int LAST_OF_BUS = 0x22;
-    const bool isOfBus = control == Control::key && satellite == nullptr && (number & 0x3F) <= LAST_OF_BUS;
-    const Place now{number, isOfBus ? GetDelegation(number) : 0};
+    const bool isSource = control == Control::key && satellite == nullptr && isOfBus(number);
+    const Place now{number, isSource ? GetDelegation(number) : 0};
     CControlAreaGroup::touch(control, number, value, satellite);
-    if (!isOfBus)
+    if (!isSource)
         return;
     Place& first = firstPressed[static_cast<std::size_t>(number >> 6)];
     if (value == 0 && first.number == number) {
@@ -118,7 +117,7 @@ void CXBarGroup::touch(Control control, int number, int value, const TDelegation
         first = now;
     } else if (IsGroupEnabled() && value == 0 && first.number >= 0) {
         CPAction();
-        press({first, 1});
+        press({again(first), 1});
     }
 }
 

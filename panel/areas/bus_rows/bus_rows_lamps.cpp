@@ -103,10 +103,9 @@ Rows CXBarGroup::lamps() const
 
 // --- names ---------------------------------------------------------------------------------------------------------
 
-static Cell nameOf(const CXBarGroup::Bus& bus, u8 input)
+Cell nameOf(const CXBarGroup::Bus& bus, u8 input)
 {
-    const bool isKeySignal = bus.isKeyer() && bus.kw == CKey::KeySource;
-    return cellOf(CAssign::GetInputName(input), isKeySignal ? Letters::lower : Letters::upper);
+    return cellOf(CAssign::GetInputName(input), bus.isSecondSource() ? Letters::lower : Letters::upper);
 }
 
 Cell keyName(const CXBarGroup& section, const Place& place)

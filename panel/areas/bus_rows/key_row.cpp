@@ -139,19 +139,8 @@ int CXBarPPGroup::levelOfSource(int delegation) const
     const Bus bus = busOf(KEY_ROW_1, delegation);
     const u8 source = bus.GetCurrentInput();
     const int now = GetBusRowLevel(KEY_ROW_1);
-    const auto isOn = [&](int level) {
-        for (int key = KEYS - panelKeys().sources; key < KEYS; ++key)
-            if (bus.GetInput(level, key) == source)
-                return true;
-        return false;
-    };
     constexpr Range outputsOfMes{0xA0, 0xA3};  // have a key on each level
-    if (outputsOfMes.has(source) || isOn(now))
-        return now;
-    for (int level = 0; level < LEVELS; ++level)
-        if (isOn(level))
-            return level;
-    return -1;
+    return outputsOfMes.has(source) ? now : bus.levelOf(source, now);
 }
 
 // --- other destinations --------------------------------------------------------------------------------------------

@@ -200,10 +200,8 @@ static Cell destinationKeyName(const CXBarPPGroup& section, const Place& place)
 
 static Cell keySourceName(const CXBarPPGroup& section, const Place& place)
 {
-    constexpr u8 SECOND_SOURCE = 10;
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
-    const bool isSecond = bus.kw == (bus.isKeyer() ? u8{CKey::KeySource} : SECOND_SOURCE);
-    return cellOf(CAssign::GetInputName(bus.GetCurrentInput()), isSecond ? Letters::lower : Letters::upper);
+    return nameOf(bus, bus.GetCurrentInput());
 }
 
 Rows CXBarPPGroup::displays() const

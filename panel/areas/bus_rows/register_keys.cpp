@@ -24,43 +24,50 @@ static CMemo::Side sideOf(const CXBarGroup& section, const Place& place)
 }
 
 // A sequence begins at once, a snapshot is selected and recalled by the mainframe.
-Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place)
+Command recallRegister(const CMemo* memory, int side, int number)
 {
     constexpr int ALL_OF_IT = 0xFE, WITHOUT_NAME = 0xFF;
-    const CMemo* const memory = memoryOf(place);
-    const int number = registerOf(place);
     const u8 type = memory != nullptr ? memory->registerAt(number).registerType : u8{EMPTY_REGISTER};
     if (type == EMPTY_REGISTER)
         return {};
-    const CMemo::Side side = sideOf(section, place);
     return side == CMemo::PROGRAM && type != SNAPSHOT ? event(CMemo::RecallSnapshot, number, ALL_OF_IT, WITHOUT_NAME)
                                                       : set(CMemo::Select, side, number);
 }
 
 // What runs on program blinks.
-Lamp registerLamp(const CXBarGroup& section, const Place& place)
+Lamp lampOfRegister(const CMemo* memory, int side, int number)
 {
-    if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
-        return Lamp(shift == section.GetBusRowLevel(CXBarGroup::rowOf(place.number)));
-    const CMemo* const memory = memoryOf(place);
     if (memory == nullptr)
         return Dark;
     const TMemoState& state = memory->record<TMemoState>();
-    const bool isOnProgram = sideOf(section, place) == CMemo::PROGRAM;
+    const bool isOnProgram = side == CMemo::PROGRAM;
     const int shown = isOnProgram ? state.pgmRegisterIndex : state.prstRegisterIndex;
-    if (registerOf(place) != shown || memory->registerAt(shown).registerType == EMPTY_REGISTER)
+    if (number != shown || memory->registerAt(shown).registerType == EMPTY_REGISTER)
         return Dark;
     return isOnProgram && memory->isRunning() ? Slow : Lit;
 }
 
 // Snapshots have large letters.
-Cell registerName(const CXBarGroup&, const Place& place)
+Cell nameOfRegister(const CMemo* memory, int number)
 {
-    const CMemo* const memory = memoryOf(place);
     if (memory == nullptr)
         return BLANK;
-    const TRegisterListEntry& entry = memory->registerAt(registerOf(place));
+    const TRegisterListEntry& entry = memory->registerAt(number);
     return entry.registerType == EMPTY_REGISTER
                ? BLANK
                : cellOf(shortNameOf(entry), entry.registerType == SNAPSHOT ? Letters::upper : Letters::lower);
 }
+
+Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place)
+{
+    return recallRegister(memoryOf(place), sideOf(section, place), registerOf(place));
+}
+
+Lamp registerLamp(const CXBarGroup& section, const Place& place)
+{
+    if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
+        return Lamp(shift == section.GetBusRowLevel(CXBarGroup::rowOf(place.number)));
+    return lampOfRegister(memoryOf(place), sideOf(section, place), registerOf(place));
+}
+
+Cell registerName(const CXBarGroup&, const Place& place) { return nameOfRegister(memoryOf(place), registerOf(place)); }

@@ -12,6 +12,7 @@
 #include "panel/areas/copying.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
 
 using Section = CKeyGroup;
@@ -238,9 +239,22 @@ static void CmdFunc_KeyBus(const Touch& touch)
     send(set(CKey::CoupledMode, isBack ? FILL_IS_KEY : KEY_SOURCE).to(touch.object.address()), 1);
 }
 
+// The aux section serves keyers 3, fill or key.
+static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
+{
+    constexpr unsigned AUX_SECTION = 0x4000;
+    CPanelSection* const section = panelRouter().GetGroupFromLogAddr(AUX_SECTION);
+    const TDelegation now = section != nullptr ? section->worksOn(Control::key, 0) : TDelegation{};
+    if (now.address() == keyer)
+        section->SetDelegation({keyer.cd, keyer.co, isKeySignal ? CKey::KeySource : CKey::FillSource, now.level});
+}
+
 // Bus rows and displays look at the key themselves.
 static void CmdFunc_CouplSplit(const Touch& touch)
 {
+    constexpr u8 KEYER_3 = 0x22;
+    if (touch.object.co == KEYER_3 && touch.object.cd != CD_PP)
+        leadAuxSection(touch.object.address(), touch.value != 0);
     if (touch.value != 0 && !isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE)
         send(set(CKey::CoupledMode, FILL_IS_KEY).to(touch.object.address()), 1);
     for (int row = 0; touch.value == 0 && row < ROWS; ++row)

@@ -3,6 +3,7 @@
 #include "com/model/color_background.h"
 #include "com/model/keyer.h"
 #include "com/system/system.h"
+#include "panel/areas/aux/soft_keys.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/displays.h"
@@ -281,9 +282,15 @@ static Command turnColour(const Section& section, const Place& place)
     return increment(static_cast<u8>(type + FIRST_KEYWORDS[section.edited(place.delegation)] + place.index));
 }
 
+// A soft key of the aux section that is held has the first one for itself.
+static Press turnSoftKeys(const Touch& touch)
+{
+    return touch.index == 0 && !touch.isSatellite && SendMenuAnalogValue(touch.value) ? isTaken : goesOn;
+}
+
 Rows CMatteGroup::digipots() const
 {
-    static constexpr auto all = rows<CMatteGroup>({{{0x00, 0x02}, sends<turnColour>}});
+    static constexpr auto all = rows<CMatteGroup>({{{0x00, 0x02}, first<turnSoftKeys>, sends<turnColour>}});
     return all;
 }
 

@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
+#include "panel/areas/aux/soft_keys.h"
 #include "panel/areas/copying.h"
 #include "panel/hardware/lamps.h"
 #include "panel/state/auto_delegation.h"
@@ -191,6 +192,8 @@ static constexpr u8 NUMBERS[] = {7, 8, 14, 15, 21, 22, 0, 1};  // of the keys fr
 
 static void CmdFunc_Wipe(Section& section, const Touch& touch)
 {
+    if (MagicButtonsPressed(MAGIC_ARROWS_MATTE1))
+        SetMenuDelegation(Section::objectOf(NUMBERS[touch.index]));
     const auto end = [&](int index) {
         return CopyEnd{Section::objectOf(NUMBERS[index]), section.address(FIRST_KEY + index)};
     };

@@ -1,0 +1,474 @@
+// What the keys of the aux section do, and the lamps that go with them.
+
+#include "com/core/database.h"
+#include "com/model/aux_crosspoint.h"
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
+#include "com/settings/application_settings.h"
+#include "com/system/system.h"
+#include "panel/areas/aux/aux_section.h"
+#include "panel/areas/aux/soft_keys.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/macro_keys.h"
+#include "panel/state/assignment.h"
+#include "panel/state/auto_delegation.h"
+
+#include <algorithm>
+
+using Section = CAUXGroup;
+
+static constexpr int ROWS = 4, LEVELS = 3;
+static constexpr u8 FIRST_KEYER = 0x20, KEYER_3 = 0x22;
+
+static constexpr Range on(int firstTarget, int lastTarget)
+{
+    return {Section::FIRST + LEVELS * firstTarget, Section::FIRST + LEVELS * lastTarget + 2};
+}
+static constexpr Range inside = on(0, Section::EXTERNAL_1 - 1), menus = on(Section::MENU_1, Section::TARGETS - 1);
+static constexpr Range use(int first, int last) { return {Section::MEMORY_KEYS + first, Section::MEMORY_KEYS + last}; }
+static constexpr Range macros = use(Section::MACROS, Section::REGISTERS - 1),
+                       registers = use(Section::REGISTERS, Section::SIGNALS - 1),
+                       signals = use(Section::SIGNALS, Section::OUTPUTS - 1), outputs = use(Section::OUTPUTS, 67);
+
+static bool isInside(const Section& section) { return section.target() < Section::EXTERNAL_1; }
+
+// --- sources ---------------------------------------------------------------------------------------------------------
+
+static Command select(const CXBarGroup::Bus& bus, u8 input)
+{
+    return input != TAssignTable::NO_INPUT ? set(bus.kw, u32{input}).to(bus.object) : Command{};
+}
+
+// What is selected already is pressed for the keyer's memory.
+static Command CmdFunc_Input(const Section& section, const Place& place)
+{
+    const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, place.delegation);
+    const u8 input = bus.GetInput(place.delegation % LEVELS, place.index);
+    const bool isForMemory = bus.isKeyer() && !bus.isSecondSource() && place.index < CXBarGroup::KEYS;
+    return select(bus, input).by(isForMemory && input == bus.GetCurrentInput() ? TO_MACRO : TO_MAINFRAME_AND_MACRO);
+}
+
+// Some sources are pictures that the switcher makes: their menus open.
+static void follow(u8 input)
+{
+    enum : u8 { STORE = 0x80, MONTAGE_1, MONTAGE_2, BACKGROUND_1 = 0x90, BACKGROUND_3 = 0x92 };
+    enum { MONTAGE_MENU = 0x12, BACKGROUND_MENU = 0x15, STORE_MENU };
+    const CSystem& system = *CSystem::GetInstance();
+    if (input == STORE && system.GetSOVecIdx(HardwareOptions::VID_STORE) != 0)
+        CAutoDelegation::DelegateToSidepanel({CD_VIDEO_STORE, 1}, STORE_MENU);
+    if ((input == MONTAGE_1 || input == MONTAGE_2) && system.GetSOVecIdx(HardwareOptions::MNTG_PROC) != 0) {
+        const TCmdDestObj processor{CD_VIDEO_STORE, static_cast<u8>(2 + input - MONTAGE_1)};
+        if (CAutoDelegation::DelegateToSidepanel(processor, MONTAGE_MENU))
+            CAutoDelegation().DelegateToMatte(processor);
+    }
+    if (input >= BACKGROUND_1 && input <= BACKGROUND_3 && system.GetSysOptionColbgd(input - BACKGROUND_1)) {
+        const TCmdDestObj background{CD_COLOR_BACKGROUND, static_cast<u8>(1 + input - BACKGROUND_1)};
+        CAutoDelegation().AutoDelegation(background);
+        CAutoDelegation::DelegateToSidepanel(background, BACKGROUND_MENU);
+    }
+}
+
+static void followInput(const Section& section, const Touch& touch)
+{
+    const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, touch.delegation);
+    if (bus.assignment != 0)
+        follow(bus.GetInput(touch.delegation % LEVELS, touch.index));
+}
+
+// --- outputs of M/Es on the memory keys ------------------------------------------------------------------------------
+
+static constexpr int OUTPUTS_OF_ME = 9;
+static u8 GetMEOutput(const Place& place)
+{
+    static constexpr u8 OUTPUTS[ROWS][OUTPUTS_OF_ME] = {
+        {0xA0, 0xB0, 0xD0, 0xD4, 0xD5, 0xD6, 0xA8, 0xA9, 0xC8},
+        {0xA1, 0xB1, 0xD1, 0xD7, 0xD8, 0xD9, 0xAA, 0xAB, 0xC9},
+        {0xA2, 0xB2, 0xD2, 0xDA, 0xDB, 0xDC, 0xAC, 0xAD, 0xCA},
+        {0xA3, 0xB3, 0xD3, 0xDD, 0xDE, 0xDF, 0xAE, 0xAF, 0xCB},
+    };
+    const int me = (place.delegation - outputs.first) / 4;
+    return me < ROWS && place.index < OUTPUTS_OF_ME ? OUTPUTS[me][place.index] : TAssignTable::NO_INPUT;
+}
+
+static Command CmdFunc_MemoMEOutput(const Section& section, const Place& place)
+{
+    return isInside(section) ? select(Section::busAt(section.target()), GetMEOutput(place)) : Command{};
+}
+
+// A key signal goes its own way.
+static void splitKeyer(const Section& section, const Touch&)
+{
+    const CXBarGroup::Bus bus = Section::busAt(section.target());
+    if (bus.isKeyer() && bus.isSecondSource())
+        send(set(CKey::CoupledMode, 0).to(bus.object), 1);
+}
+
+static bool isOutput(const Section& section, const Place& place)
+{
+    const u8 output = GetMEOutput(place);
+    return output != TAssignTable::NO_INPUT && sourceOf(Section::busAt(section.target())).input == output;
+}
+
+static Cell outputName(const Place& place) { return cellOf(CAssign::GetInputName(GetMEOutput(place)), Letters::upper); }
+
+// --- signals inside an M/E -------------------------------------------------------------------------------------------
+
+namespace {
+
+enum : u8 { CROSSBAR = 1, FILL = 1, KEY = 2, PROGRAM = 1, PRESET = 2 };
+
+// In layered mode keyers 3 and 4 are the background.
+TVideoInputNumber signalOfKey(const Section& section, const Place& place)
+{
+    const u8 me = section.signalME(), part = place.delegation % LEVELS == 1 ? KEY : FILL;
+    const bool isLayered = CControlpanelState::IsLayered(me);
+    if (place.index < 2 && isLayered)
+        return {0xFF, me, static_cast<u8>(KEYER_3 + 1 - place.index), part};
+    if (place.index < 2)
+        return {0xFF, me, CROSSBAR, place.index == 0 ? PRESET : PROGRAM};
+    const u8 keyer = static_cast<u8>(FIRST_KEYER + place.index - 2);
+    const bool isInUse = keyer != KEYER_3 || valueOf({me, CTransi::INSTANCE}, CTransi::NonLayeredKey3) != 0;
+    return isInUse ? TVideoInputNumber(0xFF, me, keyer, part) : TVideoInputNumber();
+}
+
+// Fill and key of the four keyers have a memory key each.
+TVideoInputNumber signalOfMemoryKey(const Section& section, const Place& place)
+{
+    const u8 me = section.signalME();
+    const int keyer = (place.index - 2) % 4;
+    if (place.index < 2)
+        return {0xFF, me, CROSSBAR, place.index == 0 ? PRESET : PROGRAM};
+    const bool isInUse = keyer != 2 || valueOf({me, CTransi::INSTANCE}, CTransi::NonLayeredKey3) != 0 ||
+                         CControlpanelState::IsLayered(me);
+    return place.index < 10 && isInUse
+               ? TVideoInputNumber(0xFF, me, static_cast<u8>(FIRST_KEYER + keyer), place.index < 6 ? FILL : KEY)
+               : TVideoInputNumber();
+}
+
+bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
+{
+    if (!signal.isExtended())
+        return false;
+    const CAuxCrosspoint* const aux = CDataBase::GetInstance()->GetEntry(bus.object);
+    return aux != nullptr ? std::ranges::find(aux->sources(), signal) != aux->sources().end() : sourceOf(bus) == signal;
+}
+
+// All that are held go out together.
+template <auto signalOf>
+void sendSignals(const Section& section, const Touch& touch)
+{
+    constexpr int MOST = 7;
+    constexpr u8 NONE = 0, OF_DVE = 2;
+    const TCmdDestObj object = Section::busAt(section.target()).object;
+    const u8 kw = object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux} : object.cd == CD_DVE ? OF_DVE : NONE;
+    CCommandSender sender;
+    u8 count = 0;
+    std::array<TVideoInputNumber, MOST> held;
+    Place key = touch;
+    for (key.index = 0; key.index < 10 && count < MOST; ++key.index)
+        if (section.IsButtonPressed(touch.number - touch.index + key.index))
+            if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended())
+                held[count++] = signal;
+    if (kw == NONE || count == 0 || !isInside(section))
+        return;
+    sender.New(AC_SET_ABSOLUTE, object, kw);
+    sender.Append(count);
+    for (int i = 0; i < count; ++i)
+        sender.Append(Stored<u32>(held[i].number()));
+    sender.DoSend(TO_MAINFRAME_AND_MACRO);
+}
+
+// The lamp of a keyer stands for both of its signals.
+bool isSignal(const Section& section, const Place& place)
+{
+    TVideoInputNumber signal = signalOfKey(section, place);
+    const CXBarGroup::Bus bus = Section::busAt(section.target());
+    if (carries(bus, signal) || signal.source == CROSSBAR)
+        return carries(bus, signal);
+    signal.signal = signal.signal == KEY ? FILL : KEY;
+    return carries(bus, signal);
+}
+
+bool isSignalOfMemoryKey(const Section& section, const Place& place)
+{
+    return carries(Section::busAt(section.target()), signalOfMemoryKey(section, place));
+}
+
+Cell signalName(const Place& place)
+{
+    static constexpr std::string_view NAMES[] = {"PST ", "PGM ", "FIL1", "FIL2", "FIL3",
+                                                 "FIL4", "KEY1", "KEY2", "KEY3", "KEY4"};
+    return place.index < std::ssize(NAMES) ? cellOf(NAMES[place.index]) : BLANK;
+}
+
+// The keys are those of M/E 1 to 3 and program/preset.
+constexpr u8 meOf(const Place& place) { return static_cast<u8>((place.index + 1) % ROWS); }
+
+void CmdFunc_DveME(Section& section, const Touch& touch) { section.chooseSignalME(meOf(touch)); }
+bool isSignalME(const Section& section, const Place& place)
+{
+    return section.hasSignalME() && section.signalME() == meOf(place);
+}
+
+}  // namespace
+
+// The source's M/E, until the operator chooses another one.
+bool CAUXGroup::hasSignalME() const
+{
+    const TVideoInputNumber source = sourceOf(busAt(target()));
+    return source.isExtended() || (signalChoice.target == target() && signalChoice.source == source);
+}
+
+u8 CAUXGroup::signalME() const
+{
+    const TVideoInputNumber source = sourceOf(busAt(target()));
+    const bool isChosen = signalChoice.target == target() && signalChoice.source == source;
+    const u8 me = source.isExtended() && !isChosen ? source.me : panelState().chosen.auxDVEDelegation;
+    return me <= CD_HALF_ME ? me : u8{CD_PP};
+}
+
+void CAUXGroup::chooseSignalME(u8 me)
+{
+    signalChoice = {target(), sourceOf(busAt(target()))};
+    panelState().chosen.auxDVEDelegation = me;
+}
+
+// --- which bus -------------------------------------------------------------------------------------------------------
+
+// The source whose key is held goes to the bus that is chosen now.
+static bool CheckForPressedInputButton(const Section& section, int target)
+{
+    constexpr int LAST_OUTPUT = 0x28, MEMORY_KEY = 0x60, MEMORY_KEYS = 16;
+    const CXBarGroup::Bus bus = Section::busAt(target);
+    const auto take = [&](u8 input) {
+        const bool isInput = input <= 0xF0;
+        if (isInput) {
+            send(select(bus, input), 1);
+            follow(input);
+        }
+        return isInput;
+    };
+    for (int key = 0; key <= LAST_OUTPUT; ++key)
+        if (section.IsButtonPressed(key) && take(bus.GetInput(panelState().chosen.auxInputLevel % LEVELS, key)))
+            return true;
+    for (int key = 0; key < MEMORY_KEYS; ++key) {
+        const int delegation = section.GetDelegation(MEMORY_KEY + key);
+        if (outputs.has(delegation) && section.IsButtonPressed(MEMORY_KEY + key) &&
+            take(GetMEOutput({MEMORY_KEY + key, delegation, key})))
+            return true;
+    }
+    return false;
+}
+
+// While the macro key of a key row is held, that row takes the bus.
+static void attachMacroKeys(int target)
+{
+    constexpr int MACRO_KEY = 0xEE;
+    for (int row = 0; row < ROWS; ++row)
+        if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
+            keys != nullptr && keys->IsButtonPressed(MACRO_KEY))
+            keys->SetMaKEMemoAuxDelegation(Section::macroNumberOf(target));
+}
+
+static int menuOf(int target)
+{
+    return Range(Section::VIDEO_STORE, Section::DVE_1 - 1).has(target) ? Section::MENU_1 + target - Section::VIDEO_STORE
+                                                                       : -1;
+}
+
+// A device that is chosen once more may open its soft keys.
+static bool opensMenu(const Section& section, int target)
+{
+    const bool isAgain = section.target() == target && panelState().personal->auxDoubleClickMenuEnabled != 0;
+    return menuOf(target) >= 0 && (isAgain || MagicButtonsPressed(MAGIC_ARROWS_MATTE1));
+}
+
+// A DVE shows its far side as long as its key is held.
+static void chooseBus(Section& section, const Touch& touch)  // argument: the function of the first key
+{
+    const int now = section.target(), level = section.GetBusRowLevel(PROGRAM_ROW);
+    const auto isDve = [](int target) { return Range(Section::DVE_1, Section::RECORDER_1 - 1).has(target); };
+    if (touch.value == 0) {
+        if (isDve(now) && (now - Section::DVE_1) % 2 != 0)
+            section.choose(now - 1, level);
+        return;
+    }
+    const int target = section.chosenBy(touch.argument + touch.index, section.pageOf(now));
+    if (target < 0)
+        return;
+    attachMacroKeys(target);
+    if (opensMenu(section, target)) {
+        section.choose(menuOf(target), level);
+        return;
+    }
+    const auto hunt = Section::Hunt{!CheckForPressedInputButton(section, target)};
+    const CXBarGroup::Bus bus = Section::busAt(target);
+    if (bus.object.cd == CD_VIDEO_STORE)
+        CAutoDelegation().DelegateToAuxBus({bus.object.cd, bus.object.co, bus.kw,
+                                            hunt == Section::toSource ? CAutoDelegation::HUNT : static_cast<u8>(level)},
+                                           openMenus);
+    else
+        section.choose(target, level, hunt);
+    if (isDve(target))
+        section.choose(target + 1, section.GetBusRowLevel(PROGRAM_ROW));
+}
+
+static bool isChosen(const Section& section, const Place& place)
+{
+    return section.keyOf(section.target()) == place.argument + place.index;
+}
+
+// Each page remembers its last bus.
+static void showPage(Section& section, const Touch& touch)
+{
+    constexpr int FIRST_OUTSIDE = 4;
+    const TControlPanel& chosen = panelState().chosen;
+    if (section.target() >= Section::MENU_1)
+        return;
+    const int now = section.pageOf(section.target()), first = now >= FIRST_OUTSIDE ? FIRST_OUTSIDE : 0,
+              wanted = first + touch.index + 1, page = now == wanted ? first : wanted;
+    const int last = page < std::ssize(chosen.lastAuxDelegation) ? chosen.lastAuxDelegation[page] : 0;
+    section.choose(section.pageOf(last) == page ? last : section.firstOf(page), section.GetBusRowLevel(BACKGROUND_ROW));
+}
+
+static bool isPage(const Section& section, const Place& place)
+{
+    const int page = section.pageOf(section.target());
+    return page == place.index + 1 || (page == 5 && place.index == 0);
+}
+
+static void CmdFunc_ExternAux(Section& section, const Touch&)
+{
+    const auto& last = panelState().chosen.lastAuxDelegation;
+    const int now = section.target(), level = section.GetBusRowLevel(BACKGROUND_ROW);
+    constexpr Range external{Section::EXTERNAL_1, Section::MENU_1 - 1};
+    if (external.has(now))
+        section.choose(last[0] < Section::EXTERNAL_1 ? int{last[0]} : int{Section::AUX_1}, level);
+    else if (now < Section::EXTERNAL_1)
+        section.choose(external.has(last[4]) ? int{last[4]} : int{Section::EXTERNAL_1}, level);
+}
+static bool isExternal(const Section& section, const Place&)
+{
+    return !isInside(section) && section.target() < Section::MENU_1;
+}
+
+// --- soft keys -------------------------------------------------------------------------------------------------------
+
+static SoftKeyPlace softKeyAt(const Place& place)
+{
+    return {place.object.address(), CXBarGroup::KEYS * place.object.level + place.index};
+}
+static void CmdFunc_Menu(const Touch& touch) { pressSoftKey(softKeyAt(touch)); }
+static Lamp isSoftKeyLit(const Place& place) { return softKeyLamp(softKeyAt(place)); }
+static Cell softKeyName(const Place& place) { return softKeyText(softKeyAt(place)); }
+
+bool SendMenuAnalogValue(int steps)
+{
+    const Section* const section = Section::GetInstance();
+    bool isHeld = false;
+    for (int key = 0; section != nullptr && key < CXBarGroup::KEYS; ++key) {
+        const int delegation = section->GetDelegation(key);
+        if (!menus.has(delegation) || !section->IsButtonPressed(key))
+            continue;
+        Place place{key, delegation, key};
+        place.object = section->GetCdCoFromDelegation(delegation, CD_PP);
+        turnSoftKey(softKeyAt(place), steps);
+        isHeld = true;
+    }
+    return isHeld;
+}
+
+// --- the keys --------------------------------------------------------------------------------------------------------
+
+static constexpr Command enable(u8 kw) { return toggle(kw).to({CD_APPLICATION, 0}); }
+
+Rows CAUXGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CAUXGroup>({
+        {{0x00, 0x1F}, menus, calls<CmdFunc_Menu>, lit<isSoftKeyLit>},
+        {{0x20, 0x31}, menus},
+        {{0x00, 0x28}, first<takeSourceKey>, sends<CmdFunc_Input>, calls<holdSource>, delegates<followInput>,
+                       lit<sourceLamp>, onRelease},
+        {{0x29, 0x2D}, inside, calls<sendSignals<signalOfKey>>, lit<isSignal>},
+        {{0x2E, 0x31}, calls<CmdFunc_DveME>, lit<isSignalME>},
+
+        {{0x32, 0x45}},  // by layout and installation
+        {0x47},
+        {{0x5B, 0x5F}},
+        {0x7F},
+        {{0xE7, 0xE8}},
+        {0xEE},
+        {{FUNCTIONS + CHOOSE, FUNCTIONS + MIXED_KEYS + 1}, calls<chooseBus>, onRelease, lit<isChosen>, CHOOSE},
+        {FUNCTIONS + BUS_OF_PP, calls<chooseBus>, lit<isChosen>, ME_KEYS + 3},
+        {{FUNCTIONS + BUS_OF_ME1, FUNCTIONS + BUS_OF_ME3}, calls<chooseBus>, lit<isChosen>, ME_KEYS},
+        {{FUNCTIONS + SECOND_PAGE, FUNCTIONS + FOURTH_PAGE}, calls<showPage>, lit<isPage>},
+        {0xEC, calls<CmdFunc_ExternAux>, lit<isExternal>},
+        {0xEA, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 1},
+        {0xEB, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 2},
+
+        {0x48, enable(CAppSettings::AuxCPEnable)},
+        {0x49, enable(CAppSettings::VtrEnable)},
+        {0x4A, enable(CAppSettings::EditEnable)},
+        {0x4B, enable(CAppSettings::GpiEnable)},
+        {0x52, enable(CAppSettings::GpoEnable)},
+
+        {{0x56, 0x5A}},
+        {{0x60, 0x6F}, macros, calls<CmdFunc_MemoMaKE>, lit<lampOfMacro>},
+        {{0x60, 0x6F}, registers, sends<CmdFunc_MemoTiME>, lit<memoryLamp>},
+        {{0x60, 0x6F}, signals, calls<sendSignals<signalOfMemoryKey>>, lit<isSignalOfMemoryKey>},
+        {{0x60, 0x6F}, outputs, sends<CmdFunc_MemoMEOutput>, calls<splitKeyer>, lit<isOutput>},
+        {{0x70, 0x75}, calls<CmdFunc_MemoDel>, lit<isMemoryUse>},
+        {{0x76, 0x78}, calls<CmdFunc_MemoME>, lit<isMemoryME>, 1},
+        {0x79, calls<CmdFunc_MemoME>, lit<isMemoryME>, 0},
+        {0x7D, calls<CmdFunc_MemoME>, lit<isMemoryME>, 5},
+        {{0x7A, 0x7C}, calls<CmdFunc_MemoLevel>, onRelease, lit<isMemoryPage>, 1},
+    });
+    // clang-format on
+    return all;
+}
+
+// --- names -----------------------------------------------------------------------------------------------------------
+
+// Signals are named for their M/E, and those that cut have small letters.
+static Cell nameOfSource(int target)
+{
+    static constexpr std::string_view MES[] = {"-PP-", "-M1-", "-M2-", "-M3-", "-Mh-"};
+    const CXBarGroup::Bus bus = Section::busAt(target);
+    const TVideoInputNumber source = sourceOf(bus);
+    if (source.isExtended())
+        return source.me < std::size(MES)
+                   ? cellOf(MES[source.me], source.signal == FILL ? Letters::upper : Letters::lower)
+                   : BLANK;
+    return nameOf(bus, source.input);
+}
+
+static Cell busName(const Section& section, const Place&) { return nameOfSource(section.target()); }
+
+// Beside each key that chooses a bus stands what that bus carries.
+static Cell nameOfChoice(const Section& section, const Place& place)
+{
+    const int function = Section::CHOOSE + place.index, now = section.target();
+    const bool isNow = section.keyOf(now) == function && now < Section::MENU_1;
+    const int page = section.pageOf(now);
+    const bool isOutside = page > 3 && function >= Section::DEVICE_KEYS;
+    const int target = isNow ? now : isOutside ? -1 : section.chosenBy(function, page);
+    return target >= 0 ? nameOfSource(target) : BLANK;
+}
+
+Rows CAUXGroup::displays() const
+{
+    static constexpr auto all = rows<CAUXGroup>({
+        {{0x00, 0x1F}, menus, shows<softKeyName>},
+        {{0x00, 0x1F}, shows<keyName>, PROGRAM_ROW},
+        {{0x20, 0x3F}, shows<nameOfChoice>},
+        {{0x40, 0x4F}, macros, shows<nameOfMacro>},
+        {{0x40, 0x4F}, registers, shows<memoryName>},
+        {{0x40, 0x4F}, signals, shows<signalName>},
+        {{0x40, 0x4F}, outputs, shows<outputName>},
+        {0x50, menus},
+        {0x50, shows<busName>},
+    });
+    return all;
+}

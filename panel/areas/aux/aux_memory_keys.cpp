@@ -1,0 +1,144 @@
+// The sixteen memory keys of extended panels: macros, the registers of a memory, or further sources for the bus. They
+// have four pages.
+
+#include "com/core/database.h"
+#include "com/memory/memory.h"
+#include "com/system/system.h"
+#include "panel/areas/aux/aux_section.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/hardware/displays.h"
+#include "panel/hardware/macro_keys.h"
+
+#include <algorithm>
+
+using Section = CAUXGroup;
+
+static constexpr int PAGES = 4, KEYS = 16, MASTER = 5, END = 68;
+
+// --- what they are for -----------------------------------------------------------------------------------------------
+
+// By the place of the keys that choose it; -1: these do nothing.
+static constexpr int USES[] = {Section::MACROS, Section::REGISTERS, -1, -1, Section::SIGNALS, Section::OUTPUTS};
+
+static constexpr Range useOf(int number)
+{
+    const Range all[] = {{Section::MACROS, Section::REGISTERS - 1},
+                         {Section::REGISTERS, Section::SIGNALS - 1},
+                         {Section::SIGNALS, Section::OUTPUTS - 1},
+                         {Section::OUTPUTS, END - 1}};
+    for (const Range one : all)
+        if (one.has(number))
+            return one;
+    return all[0];
+}
+
+// Signals follow the bus: they are those of the M/E from which it has some.
+int CAUXGroup::memoryUse() const
+{
+    const int chosen = std::min<int>(panelState().chosen.auxMemoDelegation, ::END - 1);
+    return useOf(chosen).first == SIGNALS ? SIGNALS + PAGES * signalME() + chosen % PAGES : chosen;
+}
+
+static void choose(int use) { panelState().chosen.auxMemoDelegation = static_cast<u8>(use); }
+
+void CmdFunc_MemoDel(Section& section, const Touch& touch)
+{
+    const int use = USES[touch.index];
+    if (use < 0 || (use == Section::SIGNALS && CSystem::GetInstance()->IsNorvexMF()))
+        return;
+    if (use == Section::SIGNALS)
+        section.chooseSignalME(CD_PP);
+    choose(use);
+}
+
+bool isMemoryUse(const Section& section, const Place& place)
+{
+    return USES[place.index] == useOf(section.memoryUse()).first;
+}
+
+// The half M/E has no key: it comes when the lit one is pressed once more.
+void CmdFunc_MemoME(Section& section, const Touch& touch)
+{
+    const int now = section.memoryUse(), first = useOf(now).first, pressed = touch.argument + touch.index;
+    if (first == Section::MACROS || (pressed == MASTER && first != Section::REGISTERS))
+        return;
+    const int me = (now - first) / PAGES == pressed ? int{CD_HALF_ME} : pressed;
+    if (first == Section::SIGNALS)
+        section.chooseSignalME(static_cast<u8>(me));
+    choose(first + PAGES * me + now % PAGES);
+}
+
+bool isMemoryME(const Section& section, const Place& place)
+{
+    const int now = section.memoryUse(), first = useOf(now).first;
+    return first != Section::MACROS && (now - first) / PAGES == place.argument + place.index;
+}
+
+void CmdFunc_MemoLevel(Section& section, const Touch& touch)
+{
+    const int now = section.memoryUse(), page = now % PAGES, pressed = touch.argument + touch.index;
+    const bool hasPages = now < Section::SIGNALS, isMomentary = panelState().personal->momentaryMode != 0;
+    if (touch.value != 0)
+        section.memoryPageBefore = page;
+    const int next = touch.value == 0 ? section.memoryPageBefore : page == pressed ? 0 : pressed;
+    if (hasPages && (touch.value != 0 || isMomentary))
+        choose(now - page + next);
+}
+
+bool isMemoryPage(const Section& section, const Place& place)
+{
+    return section.memoryUse() % PAGES == place.argument + place.index;
+}
+
+// --- macros ----------------------------------------------------------------------------------------------------------
+
+static int macroOf(const Place& place)
+{
+    return KEYS * ((place.delegation - Section::MEMORY_KEYS) % PAGES) + place.index;
+}
+
+// With an edit key of a key row held, the macro is recorded or deleted.
+void CmdFunc_MemoMaKE(const Touch& touch)
+{
+    enum : u8 { RECORD = 5, DELETE = 7 };
+    constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
+    constexpr int ROWS = 4;
+    const int macro = macroOf(touch);
+    const auto isHeld = [](CXBarPPGroup::EMacroEditFunction function) {
+        for (int row = 0; row < ROWS; ++row)
+            if (const CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
+                keys != nullptr && keys->IsMacroEditButtonPressed(function))
+                return true;
+        return false;
+    };
+    if (isHeld(CXBarPPGroup::RECORD))
+        send(set(RECORD, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    else if (isHeld(CXBarPPGroup::INSERT_PAUSE))
+        return;
+    else if (isHeld(CXBarPPGroup::DELETE))
+        send(set(DELETE, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    else if (macroAttachments != nullptr)
+        macroAttachments->Play(macro);
+}
+
+Lamp lampOfMacro(const Place& place)
+{
+    return macroAttachments != nullptr ? macroAttachments->lampOf(macroOf(place)) : Dark;
+}
+
+Cell nameOfMacro(const Place& place)
+{
+    return macroAttachments != nullptr ? cellOf(macroAttachments->GetMaKEMemoName(macroOf(place))) : BLANK;
+}
+
+// --- registers -------------------------------------------------------------------------------------------------------
+
+static const CMemo* memoryOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
+static int registerOf(const Place& place) { return KEYS * place.object.level + place.index; }
+
+Command CmdFunc_MemoTiME(const Place& place)
+{
+    return recallRegister(memoryOf(place), CMemo::PROGRAM, registerOf(place));
+}
+Lamp memoryLamp(const Place& place) { return lampOfRegister(memoryOf(place), CMemo::PROGRAM, registerOf(place)); }
+Cell memoryName(const Place& place) { return nameOfRegister(memoryOf(place), registerOf(place)); }

@@ -1,0 +1,300 @@
+// What an operator does with the aux section, on each of its three panels.
+
+#include "com/core/database.h"
+#include "com/memory/memory.h"
+#include "com/model/aux_crosspoint.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
+#include "panel/areas/aux/aux_section.h"
+#include "panel/areas/aux/soft_keys.h"
+#include "panel/state/assignment.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Section = CAUXGroup;
+
+enum Layout { STANDARD = 0, MIXED = 1 << 6, EXTENDED = 1 << 8 };  // as the panel's switches choose it
+
+constexpr Address AUX_1 = 0x4032, AUX_2 = 0x4034, SECOND_PAGE = 0x40EE, SECOND_LEVEL = 0x40EA, EXTERNAL = 0x40EC,
+                  ENABLE_GPI = 0x404B, OUTPUT_OF_ME1 = 0x4020;
+constexpr Address source(int place) { return static_cast<Address>(0x4000 + place); }
+
+class AuxSection : public PanelStory {
+protected:
+    explicit AuxSection(int layout, int newModel = 16) : PanelStory(newModel, JOYSTICK | layout) {}
+
+    static Section& section() { return *Section::GetInstance(); }
+    static int target() { return section().target(); }
+    static std::string input(int place, int level = 0, int bus = CAssign::AUX)
+    {
+        return std::to_string(CAssign::GetInstance()->GetInput(bus, level * 32 + place));
+    }
+};
+
+class AuxPanels : public AuxSection, public testing::WithParamInterface<int> {
+protected:
+    AuxPanels() : AuxSection(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(Of, AuxPanels, testing::Values(STANDARD, MIXED, EXTENDED));
+
+struct StandardAux : AuxSection {
+    StandardAux() : AuxSection(STANDARD) {}
+};
+struct ExtendedAux : AuxSection {
+    ExtendedAux() : AuxSection(EXTENDED, 18) {}  // which has the displays too
+};
+
+}  // namespace
+
+TEST_P(AuxPanels, SendASourceToABus)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(AUX_1);
+        press(source(10));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = " + input(10) + '\n');
+        EXPECT_TRUE(isLit(AUX_1) && isLit(source(10)));
+        EXPECT_FALSE(isLit(AUX_2) || isLit(source(11)));
+
+        // The next bus has a source of its own.
+        press(AUX_2);
+        press(source(11));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS2 1 = " + input(11, 0, CAssign::AUX + 1) + '\n');
+        EXPECT_TRUE(isLit(AUX_2) && isLit(source(11)));
+        press(AUX_1);
+        look();
+        EXPECT_TRUE(isLit(source(10)));
+
+        // While a source is held, it goes to the bus that is chosen.
+        hold(source(12));
+        mainframe.takeCommands();
+        press(AUX_2);
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS2 1 = " + input(12, 0, CAssign::AUX + 1) + '\n');
+        release(source(12));
+    });
+}
+
+// The pages differ: each panel has as many buses on one as it has keys.
+TEST_P(AuxPanels, TurnToTheNextBuses)
+{
+    const int buses = GetParam() == STANDARD ? 10 : GetParam() == MIXED ? 15 : 20;
+    work([&](peer::Mainframe&) {
+        press(AUX_2);
+        press(SECOND_PAGE);
+        look();
+        EXPECT_EQ(target(), buses);
+        EXPECT_TRUE(isLit(SECOND_PAGE) && isLit(AUX_1));
+        press(AUX_2);
+        EXPECT_EQ(target(), buses + 1);
+        press(SECOND_PAGE);
+        look();
+        EXPECT_EQ(target(), 1) << "the last one on the first page";
+        EXPECT_FALSE(isLit(SECOND_PAGE));
+
+        press(EXTERNAL);
+        look();
+        EXPECT_EQ(target(), Section::EXTERNAL_1);
+        EXPECT_TRUE(isLit(EXTERNAL) && isLit(AUX_1));
+        press(AUX_2);
+        EXPECT_EQ(target(), Section::EXTERNAL_1 + 1);
+        press(EXTERNAL);
+        EXPECT_EQ(target(), 1);
+    });
+}
+
+TEST_P(AuxPanels, ShiftTheSources)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(AUX_1);
+        press(SECOND_LEVEL);
+        look();
+        EXPECT_TRUE(isLit(SECOND_LEVEL));
+        press(source(20));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = " + input(20, 1) + '\n');
+        EXPECT_TRUE(isLit(source(20)));
+        press(SECOND_LEVEL);
+        look();
+        EXPECT_FALSE(isLit(source(20)) || isLit(SECOND_LEVEL));
+    });
+}
+
+// Each key that chooses a bus is lit when its bus is chosen, on whatever page.
+TEST_P(AuxPanels, KnowTheKeyOfEachBus)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Range functions{Section::CHOOSE, Section::MIXED_KEYS + 1};
+        int found = 0;
+        for (int page = 0; page <= 5; ++page)
+            for (int key = 0x32; key <= 0x7F; ++key) {
+                const int function = section().programmed(key) - FUNCTIONS;
+                const int bus = functions.has(function) ? section().chosenBy(function, page) : -1;
+                if (bus < 0)
+                    continue;
+                EXPECT_EQ(section().keyOf(bus), function) << "bus " << bus << " on page " << page;
+                ++found;
+            }
+        EXPECT_GT(found, 40);
+    });
+}
+
+TEST_P(AuxPanels, FollowKey3WhenItTakesThePlaceOfTheMaskBus)
+{
+    constexpr Address BUS_OF_ME2 = 0x4045;
+    constexpr TCmdDestObj TRANSITION{CD_ME2, CTransi::INSTANCE};
+    work([&](peer::Mainframe& mainframe) {
+        mainframe.set(TRANSITION, CTransi::NonLayeredKey3, u8(0));
+        look();
+        press(AUX_1);
+        press(BUS_OF_ME2);
+        look();
+        EXPECT_EQ(target(), Section::MASK_ME1 + 1);
+        EXPECT_TRUE(isLit(BUS_OF_ME2));
+        mainframe.set(TRANSITION, CTransi::NonLayeredKey3, u8(1));
+        look();
+        EXPECT_EQ(target(), Section::KEY_3 + 2);
+        EXPECT_TRUE(isLit(BUS_OF_ME2));
+        mainframe.takeCommands();
+        press(source(9));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set ME2_KEY3 2 = " + input(9, 0, CAssign::ME + 2) + '\n');
+        EXPECT_TRUE(isLit(source(9)));
+    });
+}
+
+TEST_P(AuxPanels, SwitchWhatWorksByItself)
+{
+    work([&](peer::Mainframe&) {
+        const bool before = isLit(ENABLE_GPI);
+        press(ENABLE_GPI);
+        look();
+        EXPECT_NE(isLit(ENABLE_GPI), before);
+    });
+}
+
+// A matte key and both arrows, held in this order, with a wipe generator's key: its soft keys open. A value turns while
+// its key is held.
+TEST_P(AuxPanels, ShowTheSoftKeysOfAWipe)
+{
+    constexpr Address MATTE_AND_ARROWS[] = {0x5602, 0x5600, 0x5601}, WIPE_1 = 0x582D, HUE = 0x5600;
+    constexpr TCmdDestObj WIPE{CD_PP, 0x10};
+    work([&](peer::Mainframe& mainframe) {
+        for (const Address key : MATTE_AND_ARROWS)
+            hold(key);
+        press(WIPE_1);
+        for (const Address key : MATTE_AND_ARROWS)
+            release(key);
+        look();
+        EXPECT_EQ(text(source(8)) + text(source(9)) + text(source(10)), "BordWdth" + text(source(10)));
+        EXPECT_EQ(text(source(15)), "ANGL");
+        mainframe.takeCommands();
+        press(source(8));
+        press(source(15));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_WIPE1 9 = 1\nset PP_WIPE1 13 = 1\n");
+        EXPECT_TRUE(isLit(source(8)));
+        EXPECT_EQ(text(source(15)), "SPED");
+
+        mainframe.set(WIPE, CWipe::BorderWidth, Stored<s16>(0));
+        hold(source(10));
+        mainframe.takeCommands();
+        turn(HUE, 3);
+        const std::string turned = mainframe.takeCommands();
+        EXPECT_TRUE(turned.starts_with("step slowly PP_WIPE1 10 by ")) << turned;
+        release(source(10));
+        mainframe.set(WIPE, CWipe::BorderWidth, Stored<s16>(-1024));
+        look();
+        EXPECT_EQ(text(source(10)), "-50%");
+        EXPECT_TRUE(isLit(source(9))) << "there is something to set back";
+        press(source(9));
+        look();
+        EXPECT_EQ(text(source(10)), "0%  ");
+        press(AUX_1);
+        EXPECT_EQ(target(), Section::AUX_1);
+    });
+}
+
+// Standard panels have keys for the signals inside an M/E. All that are held go out together.
+TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
+{
+    constexpr Address PRESET = 0x4029, KEYER_1 = 0x402B, ME2 = 0x402F;
+    work([&](peer::Mainframe& mainframe) {
+        press(AUX_1);
+        press(OUTPUT_OF_ME1);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = 161\n");
+        EXPECT_TRUE(isLit(OUTPUT_OF_ME1));
+        press(ME2);
+        look();
+        EXPECT_TRUE(isLit(ME2));
+        hold(PRESET);
+        hold(KEYER_1);
+        release(KEYER_1);
+        release(PRESET);
+        look();
+        const CAuxCrosspoint* const bus = CDataBase::GetInstance()->GetEntry({CD_AUX_BUS, 1});
+        ASSERT_EQ(bus->sources().size(), 2u) << mainframe.takeCommands();
+        EXPECT_EQ(bus->sources()[0].number(), TVideoInputNumber(0xFF, 2, 1, 2).number());
+        EXPECT_EQ(bus->sources()[1].number(), TVideoInputNumber(0xFF, 2, 0x20, 1).number());
+        EXPECT_TRUE(isLit(PRESET) && isLit(KEYER_1) && isLit(ME2));
+        EXPECT_FALSE(isLit(OUTPUT_OF_ME1));
+    });
+}
+
+TEST_F(ExtendedAux, NamesWhatEachBusCarries)
+{
+    constexpr Address NAME_OF_AUX_2 = 0x4021, NAME = 0x4050;
+    work([&](peer::Mainframe&) {
+        press(AUX_2);
+        press(source(18));
+        look();
+        EXPECT_EQ(text(NAME), text(source(18)));
+        press(AUX_1);
+        press(source(19));
+        look();
+        EXPECT_EQ(text(NAME), text(source(19)));
+        EXPECT_EQ(text(NAME_OF_AUX_2), text(source(18)));
+    });
+}
+
+// The memory keys, by what they are for.
+TEST_F(ExtendedAux, HasKeysForMemoriesSignalsAndOutputs)
+{
+    constexpr Address KEY_1 = 0x4060, KEY_2 = 0x4061, NAME_1 = 0x4040, MEMORIES = 0x4071, SIGNALS = 0x4074,
+                      OUTPUTS = 0x4075, ME1 = 0x4076, ME2 = 0x4077, SECOND = 0x407A;
+    work([&](peer::Mainframe& mainframe) {
+        press(AUX_1);
+        press(OUTPUTS);
+        press(ME1);
+        press(KEY_2);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = 177\n");
+        EXPECT_TRUE(isLit(OUTPUTS) && isLit(ME1) && isLit(KEY_2));
+        EXPECT_FALSE(isLit(KEY_1));
+
+        press(SIGNALS);
+        press(ME2);
+        look();
+        EXPECT_EQ(text(NAME_1), "PST ");
+        press(KEY_1);
+        look();
+        EXPECT_TRUE(isLit(SIGNALS) && isLit(ME2) && isLit(KEY_1));
+
+        press(MEMORIES);
+        press(ME1);
+        press(SECOND);
+        look();
+        EXPECT_TRUE(isLit(MEMORIES) && isLit(ME1) && isLit(SECOND));
+        const TDelegation object = section().GetCdCoFromDelegation(section().GetDelegation(KEY_1 & 0xFF), 0);
+        EXPECT_EQ(object, (TDelegation{CD_ME1, CMemo::INSTANCE, 0, 1}));
+    });
+}
+
+// What soft keys show of values.
+TEST(SoftKeys, AreThereForStoresAndWipes)
+{
+    EXPECT_TRUE(hasSoftKeys({CD_VIDEO_STORE, 1}) && hasSoftKeys({CD_VIDEO_STORE, 3}) && hasSoftKeys({CD_ME3, 0x11}));
+    EXPECT_FALSE(hasSoftKeys({CD_VIDEO_STORE, 4}) || hasSoftKeys({CD_HALF_ME, 0x10}) || hasSoftKeys({CD_PP, 0x12}));
+}
