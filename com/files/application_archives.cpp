@@ -77,7 +77,11 @@ public:
         written.insert(written.end(), block, block + length);
         return length;
     }
-    int Take(int) override { return unpackArchive(written, directory) ? OK : ERROR; }
+    int Take(int) override
+    {
+        const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
+        return unpackArchive(written, directory, isWhole ? io::Others::go : io::Others::stay) ? OK : ERROR;
+    }
 
 private:
     const ApplicationFileType& type;

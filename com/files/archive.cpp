@@ -2,7 +2,6 @@
 
 #include "com/logs/error_log.h"
 #include "com/messages/messages.h"
-#include "platform/io/file_set.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -62,7 +61,7 @@ static std::optional<io::NamedContents> takeFile(Reader& reader)
     return io::NamedContents{std::move(name), {reinterpret_cast<const char*>(contents.data()), contents.size()}};
 }
 
-bool unpackArchive(std::span<const u8> stream, const std::string& directory)
+bool unpackArchive(std::span<const u8> stream, const std::string& directory, io::Others others)
 {
     Reader reader(stream);
     std::vector<io::NamedContents> files;
@@ -78,5 +77,7 @@ bool unpackArchive(std::span<const u8> stream, const std::string& directory)
         else
             isGood = false;
     }
-    return asserted(io::writeSet(directory, files) == OK, "FALSE") && isGood;
+    if (!isGood && others == io::Others::go)
+        return false;
+    return asserted(io::writeSet(directory, files, others) == OK, "FALSE") && isGood;
 }

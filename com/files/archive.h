@@ -3,6 +3,7 @@
 #pragma once
 
 #include "com/core/types.h"
+#include "platform/io/file_set.h"
 
 #include <string>
 #include <string_view>
@@ -27,5 +28,6 @@ private:
 };
 
 // The files replace those of their names as a set. False: one has no proper name, the stream ends inside of one, or
-// there is no room for them.
-bool unpackArchive(std::span<const u8> stream, const std::string& directory);
+// there is no room for them. They replace all other files as well where an archive stands for the whole directory, and
+// then only if nothing was wrong with it.
+bool unpackArchive(std::span<const u8> stream, const std::string& directory, io::Others others = io::Others::stay);

@@ -35,12 +35,32 @@ void CLamp::SetLamp(unsigned lamp, Lamp state)
     show(lamp);
 }
 
+void CLamp::Override(unsigned lamp, Lamp state)
+{
+    if (lamp >= states.size())
+        return;
+    overrides[lamp] = state;
+    show(lamp);
+}
+
+void CLamp::EndOverrides()
+{
+    for (const auto& [lamp, state] : std::exchange(overrides, {}))
+        show(lamp);
+}
+
+Lamp CLamp::shown(unsigned lamp) const
+{
+    const auto found = overrides.empty() ? overrides.end() : overrides.find(lamp);
+    return found != overrides.end() ? found->second : states[lamp];
+}
+
 // What the lamp must be at this moment goes out if it isn't so.
 void CLamp::show(unsigned lamp)
 {
     if (!isOpen())
         return;
-    const Lamp state = states[lamp];
+    const Lamp state = shown(lamp);
     const auto flash = std::ranges::find_if(flashing, [=](const Flashing& any) { return any.isOn(lamp); });
     const bool isLit = flash != flashing.end() ? flash->isLit : state >= Slow ? phases[state - Slow] : state == Lit;
     if (sent[lamp] == (isLit ? On : Off))
@@ -83,7 +103,7 @@ void CLamp::blink(Arg, Arg, Arg)
 void CLamp::showAll(Lamp first)
 {
     for (unsigned lamp = 0; lamp < states.size(); ++lamp)
-        if (states[lamp] >= first)
+        if (shown(lamp) >= first)
             show(lamp);
 }
 

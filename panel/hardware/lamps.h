@@ -15,6 +15,9 @@ public:
     void SetLamp(unsigned lamp, Lamp state);
     Lamp GetLamp(unsigned lamp) const { return lamp < states.size() ? states[lamp] : Dark; }
     void Flash(unsigned lamp);  // once, to confirm: the other way round, then lit, then dark, then as before
+    // Shows this for a while, whatever the section that draws the lamp says.
+    void Override(unsigned lamp, Lamp state);
+    void EndOverrides();
     void SetFaderLamps(unsigned fader, const LampColumn& column);
     void SetBusOnAirHighlight(int onAirLamp, bool on);  // the strip along a bus row, or the colour of its keys
     void drawBrightness();                              // of everything that shines, as the operator likes it
@@ -35,6 +38,7 @@ private:
     friend CLamp& panelLamps();
     CLamp();
     bool isOpen() const;
+    Lamp shown(unsigned lamp) const;
     void show(unsigned lamp);
     void blink(Arg, Arg, Arg);
     void glint(Arg, Arg, Arg);
@@ -51,6 +55,7 @@ private:
 
     std::array<Lamp, 0x6000> states{};
     std::array<Sent, 0x6000> sent;
+    std::map<unsigned, Lamp> overrides;
     std::map<unsigned, LampColumn> sentColumns;
     std::array<int, 7> sentBrightness{};  // -1: not known
     std::array<Flashing, 8> flashing{};

@@ -29,6 +29,7 @@
 #include "com/system/system.h"
 #include "com/tally/gpo.h"
 #include "com/model/transition.h"
+#include "panel/memory/macro_object.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "panel/settings/control_panel.h"
@@ -56,7 +57,6 @@ LATER(CExtAuxBusName);
 LATER(CExtDve);
 LATER(CExtPBus);
 LATER(CGPI);
-LATER(CMpMaKEMemo);
 LATER(CMpMontProc);
 LATER(CMpVideoStore);
 LATER(CRamRecChannel);

@@ -26,6 +26,8 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_attachments.h"
+#include "panel/memory/macros.h"
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
@@ -89,6 +91,13 @@ static void checkPanelState()
         panelState().ClearStateOperational();
 }
 
+static void createMacros()
+{
+    macroAttachments = CMaKEMemoAttachment::GetInstance();
+    if (isSoftwareNew)
+        CMaKEMemoAttachment::GetInstance()->ClearAllAttachments();
+}
+
 // --- all services ------------------------------------------------------------------------------------------------
 
 static CCommandSender* sender = nullptr;
@@ -115,7 +124,7 @@ static constexpr Work TOOLS[] = {
     {"CMsgBox",                              create<CMsgBox::CreateInstance>},
     {"software version",                     checkVersion},
     {"panel state",                          checkPanelState},
-    {"button attachments of the macros",     nullptr},  // cleared when the software is new
+    {"button attachments of the macros",     createMacros},
     {"control of memories as machines",      nullptr},
     {"CCpSysConfig",                         [] { CCpSysConfig::GetInstance()->Start(); }},
     {"CCommandSender",                       createSender},
@@ -212,6 +221,12 @@ class Panel final : public PanelPort {
         if (isOn)
             CTransitionErrorBox::ClearTransErrorBox();
         isOn ? CTransitionErrorBox::EnableTransErrorBox() : CTransitionErrorBox::DisableTransErrorBox();
+    }
+    void record(std::span<const u8> messages) override
+    {
+        CMaKEMemo& macros = *CMaKEMemo::GetInstance();
+        if (macros.IsRecordOn())
+            macros.Record(macros.GetRecordButtonNo(), messages);
     }
     void renewSimulcast() override
     {

@@ -1,5 +1,6 @@
 // A set is written into a directory of its own, which then gets another name: from this moment on the set is whole, and
-// its files move into the directory around it. A start that finds the new name moves those that are left.
+// its files move into the directory around it. A start that finds the new name moves those that are left. A set that
+// replaces all files has a third name before, as long as the old ones are removed.
 #include "platform/io/file_set.h"
 
 #include "platform/io/io.h"
@@ -8,7 +9,7 @@
 namespace io {
 namespace {
 
-constexpr const char* WHOLE_SET = "/set.~whole";
+constexpr const char *WHOLE_SET = "/set.~whole", *ONLY_SET = "/set.~only";
 
 std::vector<std::string> namesIn(const std::string& directory)
 {
@@ -45,6 +46,15 @@ int finishSet(const std::string& directory)
     return result;
 }
 
+int removeOthers(const std::string& directory)
+{
+    const TaskKeep untilRemoved;
+    for (const std::string& name : namesIn(directory))
+        if (const std::string path = directory + '/' + name; !isDirectory(path) && io::remove(path.c_str()) != 0)
+            return -1;
+    return io::rename((directory + ONLY_SET).c_str(), (directory + WHOLE_SET).c_str());
+}
+
 // The directory in which a set is written. Unless it is renamed it goes with its owner.
 struct SetDraft {
     explicit SetDraft(const std::string& directory) : path(directory + "/set" + DRAFT_END) {}
@@ -63,12 +73,12 @@ struct SetDraft {
 
 }  // namespace
 
-int writeSet(const std::string& directory, std::span<const NamedContents> files)
+int writeSet(const std::string& directory, std::span<const NamedContents> files, Others others)
 {
     const Outcome outcome;
-    if (files.empty())
+    if (files.empty() && others == Others::stay)
         return 0;
-    if (files.size() == 1)
+    if (files.size() == 1 && others == Others::stay)
         return writeWhole((directory + '/' + files[0].name).c_str(), files[0].contents);
     const SetDraft draft(directory);
     if (io::mkdir(draft.path.c_str()) != 0)
@@ -76,13 +86,16 @@ int writeSet(const std::string& directory, std::span<const NamedContents> files)
     for (const NamedContents& file : files)
         if (writeWhole((draft.path + '/' + file.name).c_str(), file.contents) != 0)
             return -1;
-    if (io::rename(draft.path.c_str(), (directory + WHOLE_SET).c_str()) != 0)
+    if (io::rename(draft.path.c_str(), (directory + (others == Others::go ? ONLY_SET : WHOLE_SET)).c_str()) != 0 ||
+        (others == Others::go && removeOthers(directory) != 0))
         return -1;
     return outcome(finishSet(directory));
 }
 
 void settleDrafts(const std::string& directory)
 {
+    if (isDirectory(directory + ONLY_SET))
+        removeOthers(directory);
     if (isDirectory(directory + WHOLE_SET))
         finishSet(directory);
     for (const std::string& name : namesIn(directory)) {

@@ -53,7 +53,7 @@ constexpr ModeEntry MODE_LIST[] = {
     {"DelDPM", nullptr, 5},
     {"DelRAMREC", nullptr, 6},
     {"DelMP", nullptr, 7},
-    {"DelMAKE", nullptr, 8},
+    {"DelMAKE", macroMode, 8},
     {"DelMENU", nullptr, 4},
     {"DelMAKEPAUSE", pauseMode, 9},
     {"DelTRANSDUR", durationMode, 1},

@@ -62,6 +62,15 @@ public:
 
     u8 macroPause = 0;  // as it is entered, in tenths of a second
 
+    // In the macro mode the keypad has one of the macros in hand, and may ask what shall become of it.
+    struct Macros {
+        enum Question : u8 { NONE, RECORD, DELETE } question = NONE;
+        u8 number = 1;  // from 1 on
+        bool isBankMode = false;
+        u8 bank = 0;
+    } macros;
+    static void showMacro(int macro);  // on all keypads, from 0 on: it plays now, or is being recorded
+
     int GetDelegation(int) const override { return mode(); }
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
     int GetDelegationFromCdCo(const TDelegation& object) const override;
@@ -89,6 +98,7 @@ struct KeypadMode {
     std::array<u8, 3> colour = {};  // red, green, blue, where the keys have colours
 };
 KeypadMode memoryMode();
+KeypadMode macroMode();
 KeypadMode pauseMode();
 KeypadMode durationMode();
 KeypadMode sidePanelMode();

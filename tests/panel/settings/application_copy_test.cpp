@@ -4,6 +4,7 @@
 #include "com/files/application_load.h"
 #include "com/files/archive.h"
 #include "com/network/device_table.h"
+#include "panel/memory/macros.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "tests/panel/settings/panel_and_server.h"
@@ -34,6 +35,12 @@ protected:
         return reports;
     }
 
+    static void record(int macro)
+    {
+        CMaKEMemo::GetInstance()->ActivateRecorder(macro, CMaKEMemo::BEGIN);
+        CMaKEMemo::GetInstance()->ActivateRecorder(macro, CMaKEMemo::END);
+    }
+
     // What a server does with a stored archive: what follows its header goes into the directory of the unit.
     void unpackOnServer(const std::string& archive, const std::string& directory)
     {
@@ -60,17 +67,23 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
                 io::mkdir(directory);
         });
         settings().logoOnAir = 2;
+        record(3);
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER),
-                  (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: storing done."}));
+                  (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: st MaKE-Memo", "IP3: storing done."}));
         unpackOnServer("/apps/show/appli_cp_ini.cp1", "/apps/show/cp1");
         unpackOnServer("/apps/show/state_cp_bin.cp1", "/apps/show/cp1/state");
 
         settings().logoOnAir = 0;
+        CMaKEMemo::GetInstance()->Delete(3);
+        record(4);
         Reports loaded = copyApplication(TAppLoad::LOAD, "\\apps\\show", SERVER);
-        ASSERT_EQ(loaded.size(), 4u);
+        ASSERT_EQ(loaded.size(), 5u);
         loaded.pop_back();  // the time
-        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: loading done."}));
+        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: ld MaKE-Memo",
+                                   "IP3: loading done."}));
         EXPECT_EQ(settings().logoOnAir, 2);
+        EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
+        EXPECT_EQ(CMaKEMemo::GetInstance()->GetMacroSize(4), 0) << "it was none of the application's";
 
         // Without its file the application is not loaded, and nothing changes. No panel has the number 0.
         settings().logoOnAir = 1;
@@ -98,9 +111,12 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(io::stat("/flash3/appli/show/mf1", &status), OK);
         EXPECT_EQ(io::stat("/flash3/appli/show/cp3", &status), ERROR) << "it has no name";
         settings().logoOnAir = 2;
+        record(3);
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2).back(), "IP3: storing done.");
         settings().logoOnAir = 0;
-        EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[2], "IP3: loading done.");
+        CMaKEMemo::GetInstance()->Delete(3);
+        EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[3], "IP3: loading done.");
+        EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
         EXPECT_EQ(settings().logoOnAir, 2);
 
         shellCall("cpStoreSave \"other\"");

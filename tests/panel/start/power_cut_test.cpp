@@ -8,6 +8,7 @@
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/system/system.h"
+#include "panel/memory/macros.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 #include "tests/com/core/board_test.h"
@@ -15,6 +16,9 @@
 #include <atomic>
 #include <csignal>
 #include <cstdarg>
+#include <fstream>
+#include <functional>
+#include <sstream>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -105,31 +109,97 @@ protected:
         }
         taskDelay(300);  // the settings are written a second after the last change
     }
+
+    // Cuts the power at each moment while the body runs, always on the same board. Then that board starts again. Before,
+    // the body runs once to its end.
+    void cutAtEachMoment(const std::function<void()>& prepare, const std::function<void()>& body,
+                         const std::function<void(bool isCut)>& look)
+    {
+        const bool atAll = std::getenv("MOMENTS") != nullptr;
+        const fs::path before = folder + ".before";
+        live(0, prepare);
+        fs::copy(folder, before, fs::copy_options::recursive);
+        live(0, body);
+        for (int moment = 1; !HasFailure(); moment += atAll ? 1 : 7) {
+            SCOPED_TRACE("the power goes with change " + std::to_string(moment));
+            fs::remove_all(folder);
+            fs::copy(before, folder, fs::copy_options::recursive);
+            const bool isCut = !live(moment, body);
+            live(0, [&] { look(isCut); });
+            if (!isCut)
+                break;
+        }
+        fs::remove_all(before);
+    }
 };
 
 TEST_F(PowerCut, LeavesTheOldFileOrTheNewOne)
 {
-    const bool atAll = std::getenv("MOMENTS") != nullptr;
-    const fs::path before = folder + ".before";
-    live(0, [] { store("Old", "10.1.2.7"); });
-    fs::copy(folder, before, fs::copy_options::recursive);
-    for (int moment = 1; !HasFailure(); moment += atAll ? 1 : 7) {
-        SCOPED_TRACE("the power goes with change " + std::to_string(moment));
-        fs::remove_all(folder);
-        fs::copy(before, folder, fs::copy_options::recursive);
-        const bool isCut = !live(moment, [] { store("New", "10.1.2.8"); });
-        live(0, [&] {
-            taskDelay(100);
-            EXPECT_EQ(operationPhase, OP_INIT);
-            const std::string name(CSystem::GetInstance()->GetDeviceName());
-            const std::string mainframe = contents("/flash/mymf.txt");
-            EXPECT_TRUE(name == "New" || (isCut && name == "Old")) << name;
-            EXPECT_TRUE(mainframe == "10.1.2.8" || (isCut && mainframe == "10.1.2.7")) << mainframe;
-        });
-        if (!isCut)
-            break;
+    cutAtEachMoment([] { store("Old", "10.1.2.7"); }, [] { store("New", "10.1.2.8"); }, [](bool isCut) {
+        taskDelay(100);
+        EXPECT_EQ(operationPhase, OP_INIT);
+        const std::string name(CSystem::GetInstance()->GetDeviceName());
+        const std::string mainframe = contents("/flash/mymf.txt");
+        EXPECT_TRUE(name == "New" || (isCut && name == "Old")) << name;
+        EXPECT_TRUE(mainframe == "10.1.2.8" || (isCut && mainframe == "10.1.2.7")) << mainframe;
+    });
+}
+
+// All macros and their attachments, as text.
+static std::string allMacros()
+{
+    std::string all = "macros\n";
+    const std::unique_ptr<io::DIR, io::Closer> files(io::opendir(CMaKEMemo::DIRECTORY));
+    while (const dirent* entry = files ? io::readdir(files.get()) : nullptr) {
+        std::string file;
+        io::readWhole((std::string(CMaKEMemo::DIRECTORY) + '/' + entry->d_name).c_str(), file);
+        all += entry->d_name + (": " + file);
     }
-    fs::remove_all(before);
+    return all;
+}
+
+TEST_F(PowerCut, LeavesTheOldMacrosOrTheNewOnes)
+{
+    static constexpr u8 COMMAND[] = {AC_SET_ABSOLUTE << 5 | 4, CD_PP, 1, 1, 7};
+    static constexpr char OTHERS[] = "/flash/others", APPLICATION[] = "/appfiles/upk";
+    const auto record = [](int macro, int commands) {
+        CMaKEMemo& macros = *CMaKEMemo::GetInstance();
+        macros.ActivateRecorder(macro, CMaKEMemo::BEGIN);
+        for (int i = 0; i < commands; ++i)
+            macros.Record(macro, COMMAND);
+        macros.ActivateRecorder(macro, CMaKEMemo::END);
+    };
+    const std::string states = folder + ".states";  // between the steps: a cut may leave no other
+    cutAtEachMoment(
+        [&] {
+            record(5, 3);
+            io::writeWhole(OTHERS, contents(APPLICATION));
+            CMaKEMemo::GetInstance()->Delete(5);
+            record(0, 1);
+            record(1, 2);
+        },
+        [&] {
+            const std::function<void()> steps[] = {
+                [] {},
+                [&] { record(0, 900); },
+                [] { CMaKEMemo::GetInstance()->Swap(0, 1); },
+                [] { CMaKEMemo::GetInstance()->Rename(1, "OPEN"); },
+                [] { io::writeWhole(APPLICATION, contents(OTHERS)); },
+            };
+            std::string all;
+            for (const auto& step : steps) {
+                step();
+                all += allMacros() + '\n';
+            }
+            if (lastChange == 0)
+                std::ofstream(states) << all;
+        },
+        [&](bool) {
+            std::stringstream known;
+            known << std::ifstream(states).rdbuf();
+            EXPECT_NE(known.str().find(allMacros() + '\n'), std::string::npos) << allMacros().substr(0, 1000);
+        });
+    fs::remove(states);
 }
 
 }  // namespace

@@ -1,0 +1,152 @@
+// The keypad chooses one of the panel's macros by its number, plays it, records it or deletes it. In a bank the digits
+// play the ten macros of that bank at once.
+
+#include "panel/areas/keypad/keypad.h"
+#include "panel/memory/macro_object.h"
+#include "panel/memory/macros.h"
+
+#include <algorithm>
+
+using Pad = CExtraGroup;
+using Macros = CExtraGroup::Macros;
+
+static CMaKEMemo& recorder() { return *CMaKEMemo::GetInstance(); }
+static bool isUsed(int number) { return recorder().GetMacroSize(number - 1) != 0; }
+
+void CExtraGroup::showMacro(int macro)
+{
+    for (int row = 0; row < 4; ++row)
+        if (CExtraGroup* const keypad = GetInstance(row); keypad != nullptr) {
+            keypad->macros.number = static_cast<u8>(macro + 1);
+            if (recorder().IsRecordOn())
+                keypad->macros.question = Macros::NONE;
+        }
+}
+
+// --- keys ------------------------------------------------------------------------------------------------------------
+
+// Goes on to the next macro that is there, or to the next free one: in the bank or among all, and round once.
+static bool choose(Macros& macros, bool isThere, bool isInBank)
+{
+    const int first = isInBank ? std::max(macros.bank * 10, 1) : 1;
+    const int last = isInBank ? std::min(macros.bank * 10 + 9, CMaKEMemo::MACROS) : CMaKEMemo::MACROS;
+    for (int rounds = 0;;) {
+        if (++macros.number > last) {
+            macros.number = static_cast<u8>(first);
+            if (++rounds == 2)
+                return false;
+        }
+        if (isUsed(macros.number) == isThere)
+            return true;
+    }
+}
+static bool GotoNextUsedMacro(Macros& macros) { return choose(macros, true, macros.isBankMode); }
+static void GotoNextFreeMacro(Macros& macros) { choose(macros, false, false); }
+
+static void CmdFunc_Digit(Pad& keypad, const Touch& touch)
+{
+    Macros& macros = keypad.macros;
+    if (recorder().IsRecordOn() || macros.question == Macros::DELETE)
+        return;
+    if (macros.question == Macros::NONE && keypad.IsButtonPressed(Pad::BANK)) {
+        macros.bank = static_cast<u8>(touch.index);
+        macros.number = static_cast<u8>(macros.bank * 10 + macros.number % 10);
+        macros.isBankMode = true;
+        GotoNextUsedMacro(macros);
+        return;
+    }
+    const int number = (macros.isBankMode ? macros.bank : macros.number % 10) * 10 + touch.index;
+    if (number < 1 || number > CMaKEMemo::MACROS)
+        return;
+    macros.number = static_cast<u8>(number);
+    if (macros.question == Macros::NONE && macros.isBankMode)
+        recorder().Play(number - 1);
+}
+
+static void CmdFunc_Store(Pad& keypad, const Touch&)
+{
+    if (recorder().IsRecordOn())
+        recorder().Play(recorder().GetRecordButtonNo());
+    else
+        keypad.macros.question = keypad.macros.question == Macros::RECORD ? Macros::NONE : Macros::RECORD;
+}
+
+static void CmdFunc_Bank(Pad& keypad, const Touch&)
+{
+    keypad.macros.isBankMode = !keypad.macros.isBankMode;
+    keypad.macros.bank = keypad.macros.number / 10;
+}
+
+static void CmdFunc_Clear(Pad& keypad, const Touch&)
+{
+    Macros& macros = keypad.macros;
+    if (recorder().IsRecordOn())
+        return;
+    if (macros.question == Macros::RECORD)
+        GotoNextFreeMacro(macros);
+    else
+        macros.question = macros.question == Macros::NONE ? Macros::DELETE : Macros::NONE;
+}
+
+static void CmdFunc_Enter(Pad& keypad, const Touch&)
+{
+    Macros& macros = keypad.macros;
+    if (recorder().IsRecordOn())
+        return;
+    switch (std::exchange(macros.question, Macros::NONE)) {
+    case Macros::NONE:
+        if (GotoNextUsedMacro(macros) && macros.isBankMode)
+            recorder().Play(macros.number - 1);
+        return;
+    case Macros::RECORD:
+        return send(set(CMpMaKEMemo::Record, macros.number, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    case Macros::DELETE:
+        return send(set(CMpMaKEMemo::Delete, macros.number).to(MACRO_OBJECT).by(TO_SELF), 1);
+    }
+}
+
+static void CmdFunc_Cut(Pad& keypad, const Touch&)
+{
+    if (!recorder().IsRecordOn() && keypad.macros.question == Macros::NONE)
+        recorder().Play(keypad.macros.number - 1);
+}
+
+// --- lamps and lines -------------------------------------------------------------------------------------------------
+
+static Lamp storeLamp(const Pad& keypad, const Place&)
+{
+    return recorder().IsRecordOn() ? Fast : Lamp(keypad.macros.question == Macros::RECORD);
+}
+static Lamp bankLamp(const Pad& keypad, const Place&) { return Lamp(keypad.macros.isBankMode); }
+static Lamp clearLamp(const Pad& keypad, const Place&) { return Lamp(keypad.macros.question == Macros::DELETE); }
+static Lamp playLamp(const Place&) { return recorder().GetPlayButtonNo() != CMaKEMemo::NONE ? Slow : Dark; }
+
+static std::string macroLine(const Pad& keypad, int number)
+{
+    const Macros& macros = keypad.macros;
+    if (number == 1)
+        return std::string(recorder().GetMaKEMemoName(macros.number - 1));
+    const char* const format = recorder().IsRecordOn()            ? "Recording %02d"
+                               : macros.question == Macros::DELETE ? "Delete? %02d"
+                               : macros.question == Macros::RECORD ? macros.isBankMode ? "Record?B%02d" : "Record? %02d"
+                               : macros.isBankMode                 ? "Macro B%02d"
+                                                                   : "Macro %02d";
+    char line[17];
+    std::snprintf(line, sizeof line, format, macros.number);
+    return line;
+}
+
+KeypadMode macroMode()
+{
+    // clang-format off
+    static constexpr auto keys = rows<CExtraGroup>({
+        {{0, 9},     calls<CmdFunc_Digit>},
+        {Pad::CLEAR, calls<CmdFunc_Clear>, lit<clearLamp>},
+        {Pad::ENTER, calls<CmdFunc_Enter>},
+        {Pad::STORE, calls<CmdFunc_Store>, lit<storeLamp>},
+        {Pad::BANK,  calls<CmdFunc_Bank>,  lit<bankLamp>},
+        {Pad::CUT,   calls<CmdFunc_Cut>,   lit<playLamp>},
+    });
+    // clang-format on
+    return {.keys = keys, .line = macroLine, .colour = {0, 32, 0}};
+}

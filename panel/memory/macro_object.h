@@ -1,0 +1,61 @@
+// The object "MPMAKEMEMO", through which the menu, the side panel and the panel's keys command the macros and their
+// attachments to keys. It also carries them as a part of an application.
+
+#pragma once
+
+#include "com/messages/video_object.h"
+
+inline constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
+
+class CMpMaKEMemo : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        Row = 1, Free, Button, Size, Record, Swap, Delete, Copy,
+        RecordMode = 16, RecordPause, RecordCmd, Play, InitDirectory,
+        AttachmentClearAll = 32, AttachmentSet, AttachmentDelete, ShowButtonAttachments,
+    };
+    // clang-format on
+    CMpMaKEMemo();
+
+    bool isOfPanel() const override { return true; }
+
+    std::string_view GetApplicationFilesTitle(u8) const override { return "MaKE-Memo"; }
+    int SaveApplicationFiles(u8 application, const char* server, const char* unitPath) override;
+    int LoadApplicationFiles(u8 application, const char* server, const char* unitPath) override;
+
+private:
+    static const KeywordTable& keywords();
+
+    void setRow(CVideoObjectMsg& msg, const Keyword&);
+    void answerRow(CVideoObjectMsg& msg, const Keyword&);
+    void answerFree(CVideoObjectMsg& msg, const Keyword&);
+    void rename(CVideoObjectMsg& msg, const Keyword&);
+    void answerName(CVideoObjectMsg& msg, const Keyword&);
+    void answerSize(CVideoObjectMsg& msg, const Keyword&);
+    void record(CVideoObjectMsg& msg, const Keyword&);
+    void answerRecorder(CVideoObjectMsg& msg, const Keyword&);
+    void changeFiles(CVideoObjectMsg& msg, const Keyword&);
+    void recordPause(CVideoObjectMsg& msg, const Keyword&);
+    void recordCommand(CVideoObjectMsg& msg, const Keyword&);
+    void play(CVideoObjectMsg& msg, const Keyword&);
+    void tellAll(CVideoObjectMsg& msg, const Keyword&);
+    void clearAttachments(CVideoObjectMsg& msg, const Keyword&);
+    void changeAttachment(CVideoObjectMsg& msg, const Keyword&);
+    void checkAttachments(CVideoObjectMsg& msg, const Keyword&);
+    void answerAttachments(CVideoObjectMsg& msg, const Keyword&);
+    void showAttachments(CVideoObjectMsg& msg, const Keyword&);
+
+    template <class... Values>
+    void tell(u8 kw, const Values&... values) const;
+
+    struct TMacros {
+        static constexpr State state = State::operational;
+        u8 reserved[4];
+    };
+    struct TEditor {
+        static constexpr State state = State::own;
+        u8 recordMode, pause, showsAttachments;
+        u8 macro;  // that pauses and single commands go to, from 1 on
+    } editor{};
+};

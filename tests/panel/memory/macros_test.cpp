@@ -1,0 +1,318 @@
+// How an operator records what he does as a macro, plays it from the keypad and from keys to which it is attached, and
+// what becomes of a macro that is too long, damaged or never ends.
+
+#include "com/core/database.h"
+#include "com/logs/error_log.h"
+#include "com/model/crossbar.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
+#include "panel/memory/macro_attachments.h"
+#include "panel/memory/macro_object.h"
+#include "panel/memory/macros.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+#include <algorithm>
+
+namespace {
+
+using Pad = CExtraGroup;
+
+constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
+constexpr Address programKey(int place) { return static_cast<Address>(16 + place); }
+constexpr char HEAD[] = "#UPK\nBeginHeader\nFile=key00.upk\nName=LONG\nVersion=1.0\nEndHeader\n";
+
+CMaKEMemo& macros() { return *CMaKEMemo::GetInstance(); }
+
+class Macros : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    Macros() : PanelStory(GetParam()) {}
+
+    void work(const std::function<void(peer::Mainframe&)>& story)
+    {
+        PanelStory::work([&](peer::Mainframe& mainframe) {
+            Pad::GetInstance(0)->enter(Pad::MACROS);
+            look();
+            mainframe.takeCommands();
+            story(mainframe);
+        });
+    }
+
+    static std::string line()
+    {
+        look();
+        std::string all;
+        for (int cell = 0; cell < 4; ++cell)
+            all += text(key(cell));
+        return all.substr(0, all.find_last_not_of(' ') + 1);
+    }
+    static void type(std::initializer_list<int> keys)
+    {
+        for (const int each : keys)
+            press(key(each));
+    }
+    static void record(int number, const std::function<void()>& actions)
+    {
+        type({number / 10, number % 10, Pad::STORE, Pad::ENTER});
+        actions();
+        type({Pad::STORE});
+    }
+    static Lamp lamp(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::MACROS); }
+    static u32 program()
+    {
+        const CCrossbar* const crossbar = CDataBase::GetInstance()->GetEntry({CD_PP, 1});
+        return static_cast<u32>(crossbar->value(CCrossbar::SetProgram));
+    }
+    // The file of the first macro.
+    static void give(const std::string& commands)
+    {
+        io::writeWhole("/appdisk/upk/key00.upk", HEAD + commands);
+        macros().InitButtons();
+    }
+};
+INSTANTIATE_TEST_SUITE_P(On, Macros, testing::Values(16, 31));
+
+}  // namespace
+
+TEST_P(Macros, RepeatWhatTheOperatorDid)
+{
+    work([&](peer::Mainframe& mainframe) {
+        type({Pad::STORE});
+        EXPECT_EQ(line(), "Record? 01");
+        type({Pad::ENTER});
+        EXPECT_EQ(line(), "Recording 01");
+        EXPECT_EQ(lamp(Pad::STORE), Fast);
+        mainframe.takeCommands();
+        press(programKey(2));
+        press(programKey(5));
+        const std::string recorded = mainframe.takeCommands();
+        type({Pad::STORE});
+        EXPECT_EQ(line(), "Macro 01");
+        EXPECT_EQ(lamp(Pad::STORE), Dark);
+        EXPECT_EQ(macros().GetMaKEMemoName(0), "MK01");
+
+        press(programKey(1));
+        mainframe.takeCommands();
+        type({Pad::CUT});
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), recorded);
+        EXPECT_TRUE(isLit(programKey(5)));
+    });
+    // The panel is switched off and on.
+    work([&](peer::Mainframe& mainframe) {
+        EXPECT_EQ(line(), "Macro 01");
+        type({Pad::CUT});
+        look();
+        EXPECT_EQ(std::ranges::count(mainframe.takeCommands(), '\n'), 4);
+        EXPECT_TRUE(isLit(programKey(5)));
+    });
+}
+
+TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
+{
+    constexpr int TWO_SECONDS = 400;
+    const auto play = [&](int mode, peer::Mainframe& mainframe) {
+        panelState().personal->maKEMemoAttachmentPlayMode = static_cast<u8>(mode);
+        mainframe.takeCommands();
+        press(programKey(7));
+        look();
+        const std::string commands = mainframe.takeCommands();
+        return std::ranges::count(commands, '\n');
+    };
+    const auto playsInAllWays = [&](peer::Mainframe& mainframe) {
+        const auto alone = play(0, mainframe);
+        EXPECT_TRUE(isLit(programKey(7)));
+        EXPECT_EQ(play(1, mainframe), 2 * alone);
+        EXPECT_TRUE(isLit(programKey(7))) << "the macro came before";
+        EXPECT_EQ(play(2, mainframe), alone);
+        EXPECT_TRUE(isLit(programKey(3)));
+    };
+    work([&](peer::Mainframe& mainframe) {
+        record(12, [] { press(programKey(3)); });
+        Address macro = key(Pad::MACROS_KEY);
+        if (const auto fitted = frontPanel().fitted(electronics::Kind::key); std::ranges::find(fitted, macro) == fitted.end()) {
+            CXBarPPGroup::GetInstance(0)->SetMaKEMemoAuxDelegation(Destination::MACROS);
+            macro = static_cast<Address>(0x80 + 32 - panelKeys().sources + 11);
+        }
+        hold(macro);
+        hold(programKey(7));
+        taskDelay(TWO_SECONDS);
+        release(programKey(7));
+        release(macro);
+        playsInAllWays(mainframe);
+    });
+    work([&](peer::Mainframe& mainframe) {
+        playsInAllWays(mainframe);
+
+        // The menu shows which keys have macros, and takes them off.
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, MACRO_OBJECT, CMpMaKEMemo::ShowButtonAttachments, u8{1});
+        EXPECT_TRUE(blinks(programKey(7)));
+        EXPECT_FALSE(blinks(programKey(6)));
+        CCommandSender().Send(TO_SELF, AC_EVENT, MACRO_OBJECT, CMpMaKEMemo::AttachmentClearAll);
+        look();
+        EXPECT_FALSE(blinks(programKey(7)));
+        play(2, mainframe);
+        EXPECT_TRUE(isLit(programKey(7)));
+    });
+}
+
+TEST_P(Macros, WaitAndAreStoppedHalfway)
+{
+    work([&](peer::Mainframe& mainframe) {
+        record(1, [] {
+            press(programKey(2));
+            Pad::GetInstance(0)->SetMaKEMemoPause(true);
+            type({1, 5, Pad::ENTER});
+            press(programKey(5));
+        });
+        press(programKey(1));
+        type({Pad::CUT});
+        look();
+        EXPECT_TRUE(isLit(programKey(2)));
+        EXPECT_EQ(lamp(Pad::CUT), Slow);
+        taskDelay(220);
+        EXPECT_TRUE(isLit(programKey(2)));
+        taskDelay(80);
+        look();
+        EXPECT_TRUE(isLit(programKey(5)));
+        EXPECT_EQ(lamp(Pad::CUT), Dark);
+
+        type({Pad::CUT});
+        look();
+        type({Pad::CUT});
+        mainframe.takeCommands();
+        taskDelay(500);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        EXPECT_TRUE(isLit(programKey(2)));
+        EXPECT_EQ(macros().GetPlayButtonNo(), CMaKEMemo::NONE);
+    });
+}
+
+TEST_P(Macros, TakeAnotherOneIntoTheirRecording)
+{
+    work([&](peer::Mainframe& mainframe) {
+        record(1, [] { press(programKey(2)); });
+        record(2, [] {
+            macros().Play(0);
+            look();
+            press(programKey(5));
+        });
+        mainframe.takeCommands();
+        type({Pad::CUT});
+        look();
+        EXPECT_EQ(std::ranges::count(mainframe.takeCommands(), '\n') % 2, 0);
+        std::string one, both;
+        io::readWhole("/appdisk/upk/key00.upk", one);
+        io::readWhole("/appdisk/upk/key01.upk", both);
+        one.erase(0, one.find("EndHeader"));
+        EXPECT_NE(both.find(one), both.npos) << both;
+    });
+}
+
+// A key that is pressed meanwhile is heard in the same tick as ever.
+TEST_P(Macros, PlayThousandsOfCommandsWithoutDelayingAKey)
+{
+    constexpr int COMMANDS = 5000, BYTES = 8;
+    work([&](peer::Mainframe& mainframe) {
+        std::string commands;
+        for (int i = 0; i < COMMANDS; ++i)
+            commands += "27 0 1 1 " + std::string(i % 2 == 0 ? "3" : "4") + " 0 0 0\n";
+        give(commands);
+        const auto ticksOf = [&](int place) {
+            mainframe.takeCommands();
+            const std::string input = std::to_string(place);
+            int ticks = 0;
+            frontPanel().key(programKey(place), true);
+            for (std::string all; ticks < 100 && all.find("pressed") == all.npos; ++ticks) {
+                taskDelay(1);
+                all += mainframe.takeCommands();
+            }
+            release(programKey(place));
+            return ticks;
+        };
+        const int usual = ticksOf(7);
+        macros().Play(0);
+        const u32 begin = tickGet();
+        EXPECT_LE(ticksOf(8), usual + 1);
+        EXPECT_NE(macros().GetPlayButtonNo(), CMaKEMemo::NONE) << "the key was pressed while it played";
+        EXPECT_TRUE(waitFor(400, [] { return macros().GetPlayButtonNo() == CMaKEMemo::NONE; }));
+        EXPECT_GE(static_cast<int>(tickGet() - begin), COMMANDS * BYTES / 1384);
+        look();
+        EXPECT_EQ(program(), 4u);
+    });
+}
+
+TEST_P(Macros, EndWhereTheirFileIsDamaged)
+{
+    struct Case {
+        const char *commands, *report;
+        u32 program;
+    };
+    static constexpr char LOG[] = "/ramdisk/error.log";
+    static constexpr Case CASES[] = {
+        {"27 0 1 1 3 0 0 0\n27 0 1 1 4 0 0 0\n", "", 4},
+        {"27 0 1 1 3 0 0 0\n0\n27 0 1 1 4 0 0 0\n", "", 3},
+        {"27 0 1 1 3 0 0 0\n27 0 1 1\n", "macro 1 ends at line 9", 3},
+        {"27 0 1 1 3 0 0 0\nhello\n27 0 1 1 4 0 0 0\n", "macro 1 ends at line 8", 3},
+        {"27 0 1 1 3 0 0 0\n3f ff ff 0 1 1\n", "macro 1 ends at line", 3},
+        {"27 0 1 1 3 0 0 0\n24 21 2 13 1\n27 0 1 1 4 0 0 0\n", "macro 1 ends here: it would play a macro itself", 3},
+    };
+    work([&](peer::Mainframe& mainframe) {
+        for (const Case& each : CASES) {
+            mainframe.set({CD_PP, 1}, CCrossbar::SetProgram, u32(1));
+            give(each.commands);
+            io::remove(LOG);
+            CErrorBox::GetInstance()->CreateNewLogFile();
+            macros().Play(0);
+            look();
+            EXPECT_EQ(program(), each.program) << each.commands;
+            EXPECT_EQ(macros().GetPlayButtonNo(), CMaKEMemo::NONE);
+            EXPECT_NE(contents(LOG).find(each.report), std::string::npos) << each.report << contents(LOG);
+        }
+        for (const char* const file : {"", "#UPK\n", "#UPK\nEndHeader\nName=LATE\n", "27 0 1 1 3 0 0 0\n"}) {
+            io::writeWhole("/appdisk/upk/key00.upk", file);
+            macros().InitButtons();
+            EXPECT_EQ(macros().Play(0), ERROR) << file;
+            EXPECT_EQ(macros().GetMacroSize(0), 0);
+        }
+    });
+}
+
+// The keypad finds its way among the macros that are there.
+TEST_P(Macros, AreChosenOnTheKeypad)
+{
+    work([&](peer::Mainframe&) {
+        const auto typed = [&](std::initializer_list<int> keys) {
+            type(keys);
+            return line();
+        };
+        EXPECT_EQ(typed({9}), "Macro 19");
+        EXPECT_EQ(typed({7}), "Macro 19") << "there is no 97";
+        EXPECT_EQ(typed({1}), "Macro 91");
+        EXPECT_EQ(typed({2}), "Macro 12");
+        EXPECT_EQ(typed({Pad::ENTER}), "Macro 01") << "there is none";
+        for (const int number : {35, 42, 47})
+            record(number, [] { press(programKey(2)); });
+        EXPECT_EQ(typed({Pad::ENTER}), "Macro 35");
+        EXPECT_EQ(typed({Pad::ENTER}), "Macro 42");
+
+        hold(key(Pad::BANK));
+        type({4});
+        release(key(Pad::BANK));
+        EXPECT_EQ(line(), "Macro B47");
+        EXPECT_EQ(lamp(Pad::BANK), Lit);
+        press(programKey(1));
+        EXPECT_EQ(typed({2}), "Macro B42");
+        EXPECT_TRUE(isLit(programKey(2))) << "it plays at once";
+        EXPECT_EQ(typed({Pad::BANK}), "Macro 42");
+
+        EXPECT_EQ(typed({Pad::STORE, Pad::CLEAR}), "Record? 43") << "the next free one";
+        EXPECT_EQ(typed({Pad::STORE, Pad::CLEAR}), "Delete? 43");
+        EXPECT_EQ(lamp(Pad::CLEAR), Lit);
+        EXPECT_EQ(typed({Pad::CLEAR, 4, 2, Pad::CLEAR, Pad::ENTER}), "Macro 42");
+        EXPECT_EQ(macros().GetMacroSize(41), 0);
+        EXPECT_NE(macros().GetMacroSize(46), 0);
+    });
+}
