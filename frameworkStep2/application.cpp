@@ -2,6 +2,7 @@
 
 #include "frameworkStep2/configuration.h"
 #include "frameworkStep2/contents.h"
+#include "frameworkStep2/log.h"
 #include "platform/io/io.h"
 
 SessionRequest::SessionRequest(const CsmMsg& msg)
@@ -114,4 +115,13 @@ RetVal RseApp::send(const CsmAddr& to, const CsmAddr& from, CsmMsg::MsgType type
     if (result != RV_OK)
         msg->Release();
     return result;
+}
+
+RetVal RseApp::answer(CsmMsg& msg, HostMtaService code)
+{
+    CsmAddr host;
+    if (mailbox.ResolveCepByName(HOST_CEP, host) == RV_OK)
+        return send(host, msg.GetDestAddr(), CsmMsg::CSM_MSG_TYPE_HOST_MTA_SERVICE, code, {}, msg.GetHapId());
+    logPrintf("\n-ERROR-:Could not resolve Host I/F MTA CEP\n");
+    return RV_FAILED;
 }

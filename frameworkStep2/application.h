@@ -40,6 +40,8 @@ protected:
     // The HAP id is that of the message that it answers.
     RetVal send(const CsmAddr& to, const CsmAddr& from, CsmMsg::MsgType type, u32 code, std::span<const u8> contents,
                 u32 hapId = 0, const char* dumpAs = nullptr);
+    // To the host agent, for the session that the message was sent to.
+    RetVal answer(CsmMsg& msg, HostMtaService code);
 
     u32 applicationWord = 0;  // this, the name and the second word are the derived application's
     char name[32] = "";

@@ -188,13 +188,6 @@ void CBasicAppIfc::closeSession(Session& session)
     closed.object->Terminate();
 }
 
-void CBasicAppIfc::answer(const CsmMsg& msg, u32 code)
-{
-    CsmAddr to, from, origin;
-    msg.GetAddr(to, from, origin);
-    send(own->host, to, CsmMsg::CSM_MSG_TYPE_HOST_MTA_SERVICE, code, {}, msg.GetHapId());
-}
-
 RetVal CBasicAppIfc::HandleActivateSessionMsg(CsmMsg* msg)
 {
     if (const Session* const session = find(msg->GetDestAddr())) {

@@ -73,7 +73,6 @@ private:
     const Session* find(const CBasicAppObj* object) const;
     u8 openSession(const SessionRequest& request, Session*& opened);
     void closeSession(Session& session);
-    void answer(const CsmMsg& msg, u32 code);
     RetVal sendData(const CsmAddr& to, const CsmAddr& from, std::span<const u8> data);
 
     Sessions* const own;

@@ -2,6 +2,7 @@
 // a line that may lose some of it.
 #include "frameworkStep2/basic_application.h"
 #include "peers/line/link.h"
+#include "peers/protocols/application/bus_application.h"
 
 namespace {
 
@@ -127,6 +128,7 @@ void tickAll()
 extern "C" [[gnu::used]] const char deviceInformation[] =
     "37re37tr91221cs6#/satpanel/serial#devices#/app/devices#1#2026#/drv/line#&"
     "37re37tr91221cs6#/auxcp/serial#devices#/app/devices#1#2026#/drv/line#&"
+    "37re37tr91221cs6#/auxcp/bus#bus panels#/app/bus/panels#1#2026#/drv/line#&"
     "37re37tr91221cs6#/umd/umd3a#displays#/app/displays#1#2026#/drv/line##";
 
 void devices_V1Start()
@@ -134,5 +136,6 @@ void devices_V1Start()
     guard = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
     new CBasicAppIfc([]() -> CBasicAppObj* { return new Session; }, 8, "/app/devices", CepType{}, "tDevices");
     new CBasicAppIfc([]() -> CBasicAppObj* { return new DisplaySession; }, 2, "/app/displays", CepType{}, "tDisplays");
+    startBusApplication();
     taskSpawn("tDeviceLinks", 131, 0, 10000, tickAll);
 }

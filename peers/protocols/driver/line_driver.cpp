@@ -1,4 +1,5 @@
-// The driver module of the serial devices: it frames what their application sends.
+// The driver module of the serial devices: it frames what their application, or the supervisor of the polled bus,
+// sends.
 #include "frameworkStep2/protocol_driver.h"
 #include "peers/line/frame.h"
 
@@ -40,4 +41,8 @@ private:
 extern "C" [[gnu::used]] const char lineDriverInformation[] =
     "37re37tr91221cs6#line driver#line driver#/drv/line#1#2026#&";
 
-void line_V1Start() { new LineDriver("LINE_DRIVER_V1.0"); }
+void line_V1Start()
+{
+    new LineDriver("LINE_DRIVER_V1.0");
+    new LineDriver("MPK_OUT_DRIVER_V1.0");
+}
