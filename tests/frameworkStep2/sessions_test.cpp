@@ -20,7 +20,7 @@ TEST_F(RemoteServices, StartQuietlyAndAskThePanelUntilItAnswers)
         ASSERT_TRUE(list);
         EXPECT_EQ(list->code, 65);
         EXPECT_EQ(list->segment, 1);
-        EXPECT_EQ(list->params, "\x03" + std::string("/satpanel/serial\0/auxcp/serial\0/umd/umd3a\0", 42));
+        EXPECT_EQ(list->params, "\x04" + std::string("/satpanel/serial\0/auxcp/serial\0/auxcp/bus\0/umd/umd3a\0", 53));
     });
 }
 
