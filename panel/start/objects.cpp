@@ -30,6 +30,7 @@
 #include "com/tally/gpo.h"
 #include "com/model/transition.h"
 #include "panel/memory/macro_object.h"
+#include "panel/remote/satellite_panel.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "panel/settings/control_panel.h"
@@ -61,7 +62,6 @@ LATER(CMpMontProc);
 LATER(CMpVideoStore);
 LATER(CRamRecChannel);
 LATER(CRamRecCommon);
-LATER(CSatPanel);
 LATER(CTEChannelVidObj);
 LATER(CTECommonVidObj);
 LATER(CTEMaster);

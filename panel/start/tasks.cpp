@@ -18,6 +18,7 @@
 #include "com/system/task_list.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
+#include "panel/remote/satellite_panel.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
 #include "platform/kernel/shell.h"
@@ -141,7 +142,7 @@ constexpr Task TASKS[] = {
     {"PActivity",  110, 30000, periodicActivity, &mainTasks.periodic},
     {"Command",    140, 80000, command,          &mainTasks.command},
     {"tGPI",       142, 10000, nullptr},
-    {"tSatPanel",  144, 10000, nullptr},
+    {"tSatPanel",  144, 10000, [] { passStartGate(); CSatPanel::run(); }},
     {"AppLoad",    141, 60000, loadApplications, nullptr, "LOADER"},
     {"EnvSave",    254, 20000, [] { passStartGate(); saveEnvironmentTask(); }},
 };

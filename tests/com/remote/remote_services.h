@@ -4,9 +4,10 @@
 #pragma once
 
 #include "com/core/phases.h"
-#include "com/core/scheduler.h"
 #include "com/remote/hap.h"
-#include "tests/com/model/model_test.h"
+#include "platform/kernel/kernel.h"
+
+#include <gtest/gtest.h>
 
 struct HapMessage {
     HapHeader header;
@@ -17,11 +18,14 @@ class RemoteServices {
 public:
     enum Code : u8 { PROTOCOLS = 0x40, SESSION = 0x42, ACTIVATE = 0x44, TERMINATE = 0x46, REJECT = 3, ACK = 4 };
 
-    RemoteServices()
+    enum Panel : bool { WITHOUT_TASKS, RUNNING };  // one without tasks doesn't read the queue by itself
+
+    explicit RemoteServices(Panel newPanel = WITHOUT_TASKS) : panel(newPanel)
     {
         constexpr int ENTRIES = 128, ENTRY = 1024;
         msgQRseCpID = msgQCreate(ENTRIES, ENTRY, MSG_Q_FIFO);
-        operationPhase = OP_NORMAL;
+        if (panel == WITHOUT_TASKS)
+            operationPhase = OP_NORMAL;
     }
     ~RemoteServices() { msgQDelete(std::exchange(msgQRseCpID, nullptr)); }
 
@@ -32,7 +36,10 @@ public:
         std::memcpy(entry.data(), &header, sizeof header);
         entry.insert(entry.end(), parameters.begin(), parameters.end());
         ASSERT_EQ(msgQSend(msgQRseCpID, entry.data(), static_cast<unsigned>(entry.size()), NO_WAIT, MSG_PRI_NORMAL), OK);
-        EXPECT_TRUE(CHAPconv::GetInstance()->PollReceiveQueue());
+        if (panel == RUNNING)
+            taskDelay(3);
+        else
+            EXPECT_TRUE(CHAPconv::GetInstance()->PollReceiveQueue());
     }
 
     void askForService()
@@ -80,5 +87,6 @@ public:
     }
 
 private:
+    const Panel panel;
     u32 lastId = 0xC0000000;
 };

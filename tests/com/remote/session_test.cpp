@@ -7,6 +7,8 @@
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
 #include "com/remote/serial_port.h"
+#include "com/core/scheduler.h"
+#include "tests/com/model/model_test.h"
 #include "tests/com/remote/remote_services.h"
 
 namespace {

@@ -1,0 +1,508 @@
+#include "panel/remote/satellite_panel.h"
+
+#include "com/core/database.h"
+#include "com/core/tasks.h"
+#include "com/core/text.h"
+#include "com/files/application_archives.h"
+#include "com/messages/command.h"
+#include "com/settings/parser.h"
+#include "com/settings/settings.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+CSatPanel* CSatPanel::find()
+{
+    return dynamic_cast<CSatPanel*>(
+        static_cast<CVideoObject*>(CDataBase::GetInstance()->GetEntryVideoObject({CD_SATELLITE_PANEL, 1})));
+}
+
+// --- settings ----------------------------------------------------------------------------------------------------
+
+const KeywordTable& CSatPanel::keywords()
+{
+    using E = TEnvSatPanel;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Port,       AT(E, port), range(0, 15), 0, {.manner = answered, .actuate = call<&CSatPanel::setPort>}},
+        {Type,       {.manner = answered, .actuate = call<&CSatPanel::setType>, .answer = call<&CSatPanel::answerType>,
+                     .at = TEXT(E, protocol)}},
+        {StartMacro, {.actuate = call<&CSatPanel::startScript>, .at = TEXT(TAppSatPanel, script)}},
+        {MacroList,  {.manner = answered, .answer = call<&CSatPanel::answerScripts>}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<E, TAppSatPanel>(), rows, LAST_KW_SATPANEL, usual,
+                                        "-EEA-------------");
+    return table;
+}
+
+std::span<const Setting> CSatPanel::settings() const
+{
+    static constexpr Setting all[] = {
+        {"Type", TEXT(TEnvSatPanel, protocol), words("None")},
+        {"Port", AT(TEnvSatPanel, port), decimal(0, 15)},
+    };
+    return all;
+}
+
+std::span<const TextLine> CSatPanel::applicationLines(std::string_view file) const
+{
+    static constexpr TextLine lines[] = {{"filename = \"%s\"", TEXT(TAppSatPanel, script)}};
+    return file == "appli_cp.ini" ? std::span(lines) : std::span<const TextLine>();
+}
+
+void CSatPanel::takeSettings(std::span<const u8> settings)
+{
+    CRseSession::takeSettings(settings);
+    LoadLearned(textValue(StartMacro));
+}
+
+bool CSatPanel::Init(TCmdDestObj newAddress)
+{
+    const bool result = CRseSession::Init(newAddress);
+    RefreshMacroList();
+    return result;
+}
+
+// While the operator is asked for the port, all stays as it was.
+void CSatPanel::setPort(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const Number before = value(row.field);
+    Reader data(msg.data);
+    apply(row, msg, data);
+    if (port() == 0)
+        StopSession();
+    else if (!StartSession(msg))
+        store(row.field, 0, before);
+}
+
+enum : u8 { PROTOCOL_NAME, PROTOCOL_LIST };  // what a message with the type is about
+
+void CSatPanel::setType(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (data.take<u8>() != PROTOCOL_NAME)
+        return;
+    data.take<u8>();
+    const std::string_view name = data.takeText();
+    const auto field = bytes(row.special.at);
+    if (name.empty() || isNone(name) || std::string_view("none").starts_with(name)) {
+        storeText(field, name);
+        StopSession();
+    } else if (VerifyProtocolName(name)) {
+        const std::string before(textIn(field));
+        storeText(field, name);
+        if (!StartSession(msg))
+            storeText(field, before);
+    } else {
+        io::printf("SatPanel: wrong type setting %x %.*s ", static_cast<unsigned>(name.size()),
+                   static_cast<int>(name.size()), name.data());
+    }
+}
+
+void CSatPanel::answerType(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST)
+        return GetPortProtocols(msg);
+    std::array<u8, 2 + sizeof TEnvSatPanel::protocol> data;
+    Writer writer(data);
+    writer.put(PROTOCOL_NAME);
+    writer.put(u8{1});
+    writer.putText(textIn(bytes(row.special.at)));
+    answer(msg, writer.written());
+}
+
+// --- scripts -----------------------------------------------------------------------------------------------------
+
+static constexpr const char *BUILT_IN = "/flash/satpanel", *LEARNED = "/appdisk/satpanel";
+
+void CSatPanel::RefreshMacroList()
+{
+    scriptFiles.clear();
+    for (const char* const directory : {BUILT_IN, LEARNED}) {
+        const std::unique_ptr<io::DIR, io::Closer> files(io::opendir(directory));
+        while (const dirent* const entry = files ? io::readdir(files.get()) : nullptr) {
+            std::string name = entry->d_name;
+            std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+            if (name.size() > 4 && name.ends_with(".sat"))
+                scriptFiles.push_back(std::string(directory) + '/' + name);
+        }
+    }
+    std::ranges::sort(scriptFiles);
+}
+
+// Only what is listed can be loaded.
+bool CSatPanel::LoadLearned(std::string_view path)
+{
+    const bool isThere = std::ranges::find(scriptFiles, path) != scriptFiles.end();
+    if (isThere)
+        waitingScript = path;
+    return isThere;
+}
+
+void CSatPanel::clear()
+{
+    satellite.UnLearnAll();
+    SetAllLamps(false);
+    WriteAllDisplays("    ");
+}
+
+void CSatPanel::startScript(CVideoObjectMsg& msg, const Keyword&)
+{
+    LoadLearned(Reader(msg.data).takeText());
+}
+
+// All paths, in messages that say how many are still to come.
+void CSatPanel::answerScripts(CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr std::size_t MOST_BYTES = 200;
+    std::vector<std::vector<u8>> messages;
+    for (std::size_t cost = MOST_BYTES + 1; const std::string& path : scriptFiles) {
+        if (cost > MOST_BYTES) {
+            messages.push_back({0, 0});
+            cost = 0;
+        }
+        cost += path.size() + 2;
+        std::vector<u8>& last = messages.back();
+        ++last[1];
+        last.push_back(static_cast<u8>(path.size()));
+        last.insert(last.end(), path.begin(), path.end());
+        last.push_back(0xFF);
+    }
+    for (std::size_t i = 0; i < std::min<std::size_t>(messages.size(), 255); ++i) {
+        messages[i][0] = static_cast<u8>(std::min<std::size_t>(messages.size(), 255) - 1 - i);
+        answer(msg, messages[i]);
+    }
+}
+
+int CSatPanel::SaveApplicationFiles(u8, const char* server, const char* unitPath)
+{
+    return saveArchive("satpanel", unitPath, server);
+}
+
+int CSatPanel::LoadApplicationFiles(u8, const char* server, const char* unitPath)
+{
+    const int result = loadArchive("satpanel", unitPath, server);
+    const ModelLock model;
+    if (result == OK)
+        RefreshMacroList();
+    return result;
+}
+
+// --- the session -------------------------------------------------------------------------------------------------
+
+static constexpr u16 LEARNED_BEEP = 50, MODE_BEEP = 20;
+
+void CSatPanel::SessionInitCallback()
+{
+    SessionMsg(std::array<u8, 2>{static_cast<u8>(satellite.nextQuestion()), 0});
+}
+
+void CSatPanel::SessionStopCallback()
+{
+    if (satellite.IsLearnMode())
+        panelRouter().SetLearnMode(nullptr);
+    satellite.Release();
+}
+
+void CSatPanel::SessionMsgCallback(std::span<const u8> data)
+{
+    Reader reader(data);
+    const char type = static_cast<char>(reader.take<u8>());
+    const CSatProtIfc::Place place{reader.take<u8>(), reader.take<u8>()};
+    const bool isPlace = data.size() >= 3;
+    const int sign = reader.take<u8>(), high = reader.take<u8>(), low = reader.take<u8>();
+    switch (type) {
+    case '*':
+        SendButtonBitmap();
+        showAllDisplays();
+        break;
+    case 'P':
+    case 'R':
+        if (isPlace)
+            press(place, type == 'P');
+        break;
+    case 'D':
+        if (data.size() >= 6)
+            turn(SAT_DIGIPOTS, place, sign == '-' ? -(high << 8 | low) : high << 8 | low);
+        break;
+    case 'A':
+        if (data.size() >= 5)
+            turn(SAT_FADERS, place, sign * 100 + high);  // two pairs of digits
+        break;
+    case 'E':
+        break;
+    default:
+        if (std::string_view("gbadfw").find(type) != std::string_view::npos)
+            takeConfiguration(data);
+        else
+            traceFrom(1, "\n CSatPanel::SessionMsgCallback Don't understand the Type\n");
+    }
+}
+
+void CSatPanel::takeConfiguration(std::span<const u8> data)
+{
+    enum : u8 { VALID = 1 };
+    if (data.size() < 2 || data[1] != VALID)
+        return;
+    satellite.configure(static_cast<char>(data[0]), data.subspan(2));
+    if (const char next = satellite.nextQuestion(); next != 0)
+        SessionMsg(std::array<u8, 2>{static_cast<u8>(next), 0});
+    else
+        LoadLearned(textValue(StartMacro));
+}
+
+// --- touches -----------------------------------------------------------------------------------------------------
+
+void CSatPanel::press(CSatProtIfc::Place place, bool isPressed)
+{
+    satellite.pressLearnKey(place, isPressed);
+    if (satellite.IsLearnMode()) {
+        satellite.touchHere(SAT_BUTTONS, place, isPressed);
+        if (satellite.takeBeep())
+            beep(LEARNED_BEEP);
+    } else if (SatElement* const shown = satellite.shown(SAT_BUTTONS, place.group, place.number)) {
+        shown->isPressed = isPressed;
+        const SatElement button = *shown;  // it may lead to another page
+        if (CSatProtIfc::IsDelegation(button) && button.toggle != SAT_PLAIN &&
+            (isPressed || button.toggle == SAT_PAGE_WHILE_HELD)) {
+            satellite.SetDelegation(place, isPressed);
+            hasNewPage = true;
+        }
+        const bool isOnlyPaging = button.toggle == SAT_PAGE || button.toggle == SAT_SHIFT || button.toggle == SAT_LOG;
+        if (button.hasLearned() && (!isPressed || !isOnlyPaging))
+            panelRouter().EvaluateButton(button.address, isPressed, &button.object);
+    }
+    if (const auto mode = satellite.takeLearnModeChange())
+        changeLearnMode(*mode);
+}
+
+// The satellite has a text for each mode. They begin with a backslash and an n, as it expects them.
+void CSatPanel::changeLearnMode(bool isLearning)
+{
+    panelRouter().SetLearnMode(isLearning ? this : nullptr);
+    WriteDisplay(1, satellite.groups() > 1 ? 4 : 8, isLearning ? "\\n  Learning ...  " : "\\n  Operating ... ");
+    beep(MODE_BEEP);
+}
+
+void CSatPanel::turn(SatKind kind, CSatProtIfc::Place place, int value)
+{
+    const int change = kind == SAT_FADERS ? value - std::exchange(lastFader, value) : value;
+    const SatElement* const element = satellite.shown(kind, place.group, place.number);
+    if (satellite.IsLearnMode()) {
+        satellite.touchHere(kind, place, change);
+        if (satellite.takeBeep())
+            beep(LEARNED_BEEP);
+    } else if (element != nullptr && element->hasLearned() && kind == SAT_DIGIPOTS) {
+        panelRouter().EvaluateDigipot(element->address, value, 1, &element->object);
+    } else if (element != nullptr && element->hasLearned()) {
+        panelRouter().EvaluateFader(element->address, value, &element->object);
+    }
+}
+
+void CSatPanel::learn(Control control, unsigned controlAddress, const TDelegation& object, int value)
+{
+    const SatKind kind = control == Control::key ? SAT_BUTTONS : control == Control::digipot ? SAT_DIGIPOTS : SAT_FADERS;
+    if (const auto place = satellite.touchThere(kind, controlAddress, object, value))
+        WriteDisplay(place->group, place->number, "    ", false);
+    if (satellite.takeBeep())
+        beep(LEARNED_BEEP);
+}
+
+void CSatPanel::beep(u16 duration)
+{
+    SessionMsg(std::array<u8, 6>{'M', 0xFF, 0, static_cast<u8>(duration >> 8), static_cast<u8>(duration), 0});
+}
+
+// --- lamps and displays ------------------------------------------------------------------------------------------
+
+static constexpr u8 ALL = 0xFF;
+static constexpr std::size_t LONGEST = 255;  // message
+
+void CSatPanel::SetLamp(u8 group, u8 button, bool isLit)
+{
+    SessionMsg(std::array<u8, 4>{'L', group, button, isLit});
+}
+
+void CSatPanel::SetAllLamps(bool isOn)
+{
+    enum : u8 { ALL_OFF = 2, ALL_ON };
+    for (int group = 0; group < satellite.groups(); ++group)
+        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number)
+            if (SatElement* const button = satellite.shown(SAT_BUTTONS, group, number))
+                button->isLit = isOn;
+    SessionMsg(std::array<u8, 4>{'L', ALL, 0, isOn ? ALL_ON : ALL_OFF});
+}
+
+// Of several groups, as many as a message takes.
+void CSatPanel::SendButtonBitmap()
+{
+    const bool isOne = satellite.groups() == 1;
+    std::vector<u8> data;
+    std::size_t length = 0;
+    for (int group = 0; group < satellite.groups(); ++group) {
+        const auto bits = satellite.GetButtonBitmap(group);
+        length = bits.size();
+        if (4 + data.size() + length > LONGEST)
+            break;
+        data.insert(data.end(), bits.begin(), bits.end());
+    }
+    std::vector<u8> message{'l', isOne ? u8{0} : ALL, static_cast<u8>(data.size() + (isOne ? 0 : 1))};
+    if (!isOne)
+        message.push_back(static_cast<u8>(length));
+    message.insert(message.end(), data.begin(), data.end());
+    if (satellite.groups() != 0)
+        SessionMsg(message);
+}
+
+void CSatPanel::WriteDisplay(u8 group, u8 display, std::string_view text, bool isKept)
+{
+    text = text.substr(0, LONGEST - 4);
+    std::vector<u8> message{'t', group, display};
+    message.insert(message.end(), text.begin(), text.end());
+    message.push_back(0);
+    SessionMsg(message);
+    if (SatElement* const element = satellite.shown(SAT_DISPLAYS, group, display); element != nullptr && isKept && !text.empty())
+        element->text = cellOf(text);
+}
+
+void CSatPanel::WriteAllDisplays(std::string_view text)
+{
+    for (int group = 0; group < satellite.groups(); ++group)
+        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number)
+            if (SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number)) {
+                display->text = cellOf(text);
+                if (satellite.groups() == 1)
+                    WriteDisplay(static_cast<u8>(group), static_cast<u8>(number), text, false);
+            }
+    if (satellite.groups() > 1)
+        SessionMsg(std::array<u8, 3>{'z', ALL, ALL});
+}
+
+// A satellite with several groups gets them together: each group's number, its displays, and an '@'.
+void CSatPanel::showAllDisplays()
+{
+    constexpr std::size_t MOST_DATA = 255 - 8;
+    std::string record;
+    for (int group = 0; group < satellite.groups(); ++group) {
+        record += static_cast<char>(group);
+        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number) {
+            const SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number);
+            if (display == nullptr || (!display->hasLearned() && (display->text == Cell{} || display->text == BLANK)))
+                continue;
+            const std::string_view text(display->text.data(), display->text.size());
+            if (satellite.groups() == 1)
+                WriteDisplay(0, static_cast<u8>(number), text, false);
+            else if (record.size() <= MOST_DATA)
+                record.append(1, static_cast<char>(number)).append(text);
+        }
+        record += '@';
+    }
+    if (satellite.groups() > 1)
+        WriteDisplay(ALL, ALL, record, false);
+}
+
+static const CPanelSection* sectionOf(const SatElement& element)
+{
+    return element.hasLearned() ? panelRouter().GetGroupFromLogAddr(element.address) : nullptr;
+}
+
+void CSatPanel::RefreshState()
+{
+    for (int group = 0; group < satellite.groups(); ++group) {
+        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number)
+            if (SatElement* const button = satellite.shown(SAT_BUTTONS, group, number))
+                if (const CPanelSection* const section = sectionOf(*button))
+                    button->isLit = section->GetLamp(button->address & 0xFF, button->object) != Dark;
+        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number)
+            if (SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number))
+                if (const CPanelSection* const section = sectionOf(*display))
+                    display->text = section->ReadDisplay(display->address & 0xFF, display->object);
+    }
+    showAllDisplays();
+}
+
+// Buttons that only lead to pages have their lamps from there.
+void CSatPanel::mirror()
+{
+    const bool isNewPage = std::exchange(hasNewPage, false);
+    bool areLampsNew = isNewPage;
+    for (int group = 0; group < satellite.groups(); ++group) {
+        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number) {
+            SatElement* const button = satellite.shown(SAT_BUTTONS, group, number);
+            const CPanelSection* const section = button != nullptr ? sectionOf(*button) : nullptr;
+            if (section == nullptr || (CSatProtIfc::IsDelegation(*button) && button->toggle % 2 != 0))
+                continue;
+            const bool isLit = section->GetLamp(button->address & 0xFF, button->object) != Dark;
+            areLampsNew |= std::exchange(button->isLit, isLit) != isLit;
+        }
+        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number) {
+            const SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number);
+            const CPanelSection* const section = display != nullptr ? sectionOf(*display) : nullptr;
+            if (section == nullptr)
+                continue;
+            const Cell text = section->ReadDisplay(display->address & 0xFF, display->object);
+            if (text != display->text)
+                WriteDisplay(static_cast<u8>(group), static_cast<u8>(number), {text.data(), text.size()});
+        }
+    }
+    if (areLampsNew)
+        SendButtonBitmap();
+    if (isNewPage)
+        showAllDisplays();
+}
+
+// --- the task ----------------------------------------------------------------------------------------------------
+
+void CSatPanel::run()
+{
+    constexpr int START_TICKS = 1000, PERIOD = 20;
+    taskDelay(START_TICKS);
+    while (taskDelay(PERIOD) == OK)
+        if (CSatPanel* const panel = find())
+            panel->update();
+}
+
+void CSatPanel::update()
+{
+    std::string path;
+    {
+        const ModelLock model(REQUEST_MACRO);
+        path = std::exchange(waitingScript, {});
+        if (path.empty() && SessionIsReady())
+            mirror();
+    }
+    std::string script;
+    if (path.empty() || !readScript(path, script))
+        return;
+    const ModelLock model(REQUEST_MACRO);
+    storeText(record<TAppSatPanel>().script, path);
+    execute(script);
+    CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, StartMacro, record<TAppSatPanel>().script);
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+bool CSatPanel::OnShowState()
+{
+    const std::string_view type = protocolName(), file = textValue(StartMacro);
+    io::printf("\n----------------- SatPanel state ----------------------\n name = '%s', this = %#x"
+               "\n----------------- Environment -----------------------\n type = %d '%.*s'\n port = %#x\n"
+               "\n----------------- Application -----------------------\n filename = '%.*s'",
+               GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
+               static_cast<int>(type.size()), type.data(), port(), static_cast<int>(file.size()), file.data());
+    for (int page = 0; page < satellite.groups() + satellite.extensions(); ++page) {
+        io::printf("\n----------------- ButtonNum -----------------------\n");
+        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number)
+            if (const SatElement* const button = satellite.at(SAT_BUTTONS, page, number); button != nullptr && button->hasLearned())
+                io::printf("Button idx=%-2.2d log=0x%-4.4x lamp=%d press=%ddel=(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)"
+                           "  toggle : %x\n",
+                           number, button->address, button->isLit, button->isPressed, button->object.cd,
+                           button->object.co, button->object.keyword, button->object.level, button->toggle);
+    }
+    io::printf("\n----------------- Macro state ----------------------\n");
+    for (const std::string& path : scriptFiles)
+        io::printf("File = '%s'\n", path.c_str());
+    io::printf("\n\n");
+    return true;
+}

@@ -1,0 +1,97 @@
+// The object "SAT_PANEL": a small panel on a serial port, whose buttons, displays, digipots and faders stand for controls
+// of this one. What it has learned lies in scripts, which the operator saves and loads.
+//
+// The satellite says what was touched; that goes the way of the panel's own controls. Five times in two seconds it is
+// shown what has changed on the lamps and displays that it stands for.
+
+#pragma once
+
+#include "com/remote/session.h"
+#include "panel/hardware/router.h"
+#include "panel/remote/satellite_map.h"
+
+struct TEnvSatPanel {
+    static constexpr State state = State::environment;
+    u8 protocol[32];
+    u8 port, reserved[3];
+};
+struct TAppSatPanel {
+    static constexpr State state = State::application;
+    u8 script[68];  // the path of what was loaded last
+};
+static_assert(sizeof(TEnvSatPanel) == 36 && sizeof(TAppSatPanel) == 68);
+
+class CSatPanel : public CRseSession, public ControlLearner {
+public:
+    enum Kw : u8 { Port = 1, Type, StartMacro, MacroList, MacroText, LAST_KW_SATPANEL = 16 };
+    CSatPanel() : CRseSession(keywords(), {"/satpanel/", Port, Type}) {}
+
+    static CSatPanel* find();  // null: there is none
+
+    // --- what it has learned. Used under the model mutex ---
+
+    const std::vector<std::string>& scripts() const { return scriptFiles; }  // their paths, sorted
+    void RefreshMacroList();
+    bool LoadLearned(std::string_view path);  // soon: a task reads the file. False: no such path
+    bool SaveLearned(std::string_view fileName, std::string_view name, std::string_view title);
+    void clear();
+
+    CSatProtIfc& map() { return satellite; }
+
+    // --- what it shows ---
+
+    void SetLamp(u8 group, u8 button, bool isLit);  // the satellite's own, not the map's
+    void SetAllLamps(bool isOn);
+    void SendButtonBitmap();
+    void WriteDisplay(u8 group, u8 display, std::string_view text, bool isKept = true);
+    void WriteAllDisplays(std::string_view text);
+    void RefreshState();  // takes all from the main panel
+
+    // The task that mirrors the panel and loads scripts.
+    static void run();
+
+    const char* GetName() const override { return "SATPANEL1"; }
+    bool Init(TCmdDestObj newAddress) override;
+    void takeSettings(std::span<const u8> settings) override;
+    std::span<const Setting> settings() const override;
+    std::span<const TextLine> applicationLines(std::string_view file) const override;
+    std::string_view GetApplicationFilesTitle(u8) const override { return "SatPanel Macros"; }
+    int SaveApplicationFiles(u8 application, const char* server, const char* unitPath) override;
+    int LoadApplicationFiles(u8 application, const char* server, const char* unitPath) override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    bool isOfPanel() const override { return true; }
+
+    void setPort(CVideoObjectMsg& msg, const Keyword& row);
+    void setType(CVideoObjectMsg& msg, const Keyword& row);
+    void answerType(CVideoObjectMsg& msg, const Keyword& row);
+    void startScript(CVideoObjectMsg& msg, const Keyword&);
+    void answerScripts(CVideoObjectMsg& msg, const Keyword&);
+
+    std::string_view protocolName() const override { return textValue(Type); }
+    std::string GetMenuType() const override { return "SatPanel"; }
+    void SessionInitCallback() override;
+    void SessionStopCallback() override;
+    void SessionMsgCallback(std::span<const u8> data) override;
+
+    void takeConfiguration(std::span<const u8> data);
+    void press(CSatProtIfc::Place place, bool isPressed);
+    void turn(SatKind kind, CSatProtIfc::Place place, int value);
+    void learn(Control control, unsigned address, const TDelegation& object, int value) override;
+    void changeLearnMode(bool isLearning);
+    void beep(u16 duration);
+
+    void update();
+    void mirror();
+    void showAllDisplays();
+    static bool readScript(const std::string& path, std::string& script);
+    void execute(std::string_view script);
+
+    CSatProtIfc satellite;
+    std::vector<std::string> scriptFiles;
+    std::string waitingScript;
+    int lastFader = 0;
+    bool hasNewPage = false;
+};

@@ -1,0 +1,172 @@
+// A satellite panel at work: it learns keys of the main panel, takes sources to air, and keeps what it has learned.
+
+#include "com/core/tasks.h"
+#include "panel/remote/satellite_panel.h"
+#include "tests/com/remote/remote_services.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+constexpr TCmdDestObj SATELLITE{CD_SATELLITE_PANEL, 1};
+constexpr Address PROGRAM_KEY = 0x1016;
+
+// Two groups of twelve buttons; the last two of the second group are the learn keys.
+class Satellite {
+public:
+    Satellite() : services(RemoteServices::RUNNING)
+    {
+        set(CSatPanel::Type, {0, 0, 4, 's', 'a', 't', '1'});
+        set(CSatPanel::Port, {1});
+        services.start();
+        answer();
+    }
+
+    void press(u8 group, u8 button)
+    {
+        say({'P', group, button});
+        say({'R', group, button});
+    }
+    void toggleLearnMode()
+    {
+        say({'P', 1, 10});
+        say({'P', 1, 11});
+        say({'R', 1, 10});
+        say({'R', 1, 11});
+    }
+    void say(const std::vector<u8>& message)
+    {
+        services.send({.session = 1, .type = 64}, message);
+        answer();
+    }
+    bool isLit(std::size_t group, std::size_t button)
+    {
+        answer();
+        return group * 2 + button / 8 < lamps.size() && (lamps[group * 2 + button / 8] >> button % 8 & 1) != 0;
+    }
+
+    static void set(u8 kw, const std::vector<u8>& data)
+    {
+        const ModelLock model;
+        CCommandSender sender;
+        sender.New(AC_SET_ABSOLUTE, SATELLITE, kw);
+        sender.Append(std::span<const u8>(data));
+        sender.DoSend(TO_SELF);
+    }
+
+private:
+    void answer()
+    {
+        for (auto messages = services.serve(); !messages.empty(); messages = services.serve())
+            for (const HapMessage& message : messages) {
+                const std::vector<u8>& data = message.parameters;
+                const std::string_view asked = "gbadfw";
+                if (data.size() == 2 && asked.find(static_cast<char>(data[0])) != asked.npos) {
+                    constexpr u8 counts[] = {2, 12, 4, 2, 1};
+                    std::vector<u8> reply{data[0], 1};
+                    if (data[0] == 'w')
+                        reply.insert(reply.end(), {10, 11, 1});
+                    else
+                        reply.push_back(counts[asked.find(static_cast<char>(data[0]))]);
+                    services.send({.session = 1, .type = 64}, reply);
+                } else if (data[0] == 'l') {
+                    lamps.assign(data.begin() + 4, data.end());
+                }
+            }
+    }
+
+    RemoteServices services;
+    std::vector<u8> lamps;
+};
+
+class SatelliteStory : public PanelStory {
+protected:
+    static constexpr int START_TICKS = 1100, CYCLE = 25;
+
+    SatelliteStory() : PanelStory(16) {}
+
+    static std::string ask(const char* line)
+    {
+        std::string answer;
+        EXPECT_EQ(shellCall(line, &answer), OK);
+        return answer;
+    }
+};
+
+}  // namespace
+
+TEST_F(SatelliteStory, LearnsAKeyAndTakesItsSourceToAir)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(PROGRAM_KEY);
+        const std::string wanted = mainframe.takeCommands();
+        ASSERT_NE(wanted, "");
+        Satellite satellite;
+        taskDelay(START_TICKS);
+        satellite.press(0, 3);
+        EXPECT_EQ(mainframe.takeCommands(), "") << "it has learned nothing yet";
+
+        satellite.toggleLearnMode();
+        satellite.say({'P', 0, 3});
+        press(PROGRAM_KEY);
+        satellite.say({'R', 0, 3});
+        satellite.toggleLearnMode();
+        press(PROGRAM_KEY + 1);  // something else is on air
+        mainframe.takeCommands();
+
+        satellite.press(0, 3);
+        taskDelay(CYCLE);
+        EXPECT_EQ(mainframe.takeCommands(), wanted);
+        EXPECT_TRUE(isLit(PROGRAM_KEY));
+        EXPECT_TRUE(satellite.isLit(0, 3)) << "the mainframe has answered, so its lamp is lit there as well";
+        press(PROGRAM_KEY + 1);
+        taskDelay(CYCLE);
+        EXPECT_FALSE(satellite.isLit(0, 3));
+
+        // What it has learned is kept in a file, and comes back from there.
+        EXPECT_EQ(ask("SatPanelSaveLearned \"user001.sat\", \"Studio 1\""), "1 (0x1)");
+        shellCall("SatPanelUnLearnAll");
+        mainframe.takeCommands();
+        satellite.press(0, 3);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/user001.sat\""), "1 (0x1)");
+        taskDelay(2 * CYCLE);
+        satellite.press(0, 3);
+        EXPECT_EQ(mainframe.takeCommands(), wanted);
+        EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/../x.sat\""), "0 (0x0)");
+    });
+}
+
+// Two pages for the first group: a button leads to the other while it is held.
+TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
+{
+    CSatProtIfc map;
+    for (const auto& [item, answer] : std::initializer_list<std::pair<char, std::vector<u8>>>{
+             {'g', {2}}, {'b', {12}}, {'a', {4}}, {'d', {2}}, {'f', {1}}, {'w', {10, 11, 1}}}) {
+        EXPECT_EQ(map.nextQuestion(), item);
+        map.configure(item, std::vector<u8>{0});
+        EXPECT_EQ(map.nextQuestion(), item) << "none is no answer";
+        map.configure(item, answer);
+    }
+    EXPECT_EQ(map.nextQuestion(), 0);
+    map.SetExtButtonNum(1);
+    SatElement& lever = *map.at(SAT_BUTTONS, 0, 5);
+    lever.toggle = SAT_PAGE_WHILE_HELD;
+    lever.subGroup[0] = 1;
+    lever.toGroup[0] = 2;  // the extension page
+    const SatElement* const home = map.shown(SAT_BUTTONS, 1, 0);
+    map.SetDelegation({0, 5}, true);
+    EXPECT_EQ(map.shown(SAT_BUTTONS, 1, 0), map.at(SAT_BUTTONS, 2, 0));
+    EXPECT_EQ(map.shown(SAT_DISPLAYS, 1, 0), map.at(SAT_DISPLAYS, 2, 0));
+    map.SetDelegation({0, 5}, false);
+    EXPECT_EQ(map.shown(SAT_BUTTONS, 1, 0), home);
+    EXPECT_TRUE(lever.isLit);
+}
+
+TEST(SatelliteMap, KnowsTheDisplayOfAKey)
+{
+    constexpr int NONE = -1;
+    for (const auto& [address, display] : std::initializer_list<std::pair<unsigned, int>>{
+             {0x10C5, 0x1005}, {0x2085, 0x2005}, {0x3201, 0x3201}, {0x0085, 0x0085}, {0x0100, NONE}, {0x10A0, NONE},
+             {0x4020, NONE}, {0x4010, 0x4010}, {0x5000, NONE}})
+        EXPECT_EQ(relatedDisplay(address) ? int{*relatedDisplay(address)} : NONE, display) << std::hex << address;
+}
