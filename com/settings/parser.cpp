@@ -66,7 +66,7 @@ static std::string valueText(const TextLine& line, std::string_view conversion, 
     if (bytes.empty())
         return {};
     if (conversion.back() == 's' && line.special.choices.empty()) {
-        std::string text(textIn(bytes));
+        std::string text(line.special.isTerminated ? terminatedIn(bytes) : textIn(bytes));
         std::ranges::replace(text, '"', '\'');  // between the marks there is no sign for the mark itself
         std::ranges::replace_if(
             text, [](char character) { return static_cast<u8>(character) < ' '; }, '_');
@@ -185,6 +185,19 @@ static bool takeNumber(std::string_view& text, int& number)
     return true;
 }
 
+// Without a prefix.
+static bool takeHexadecimal(std::string_view& text, int& number)
+{
+    auto rest = text;
+    skipBlanks(rest);
+    const auto digits = takeSome(rest, "0123456789abcdefABCDEF");
+    if (digits.empty() || digits.size() > 7 || (!isEnd(rest) && !rest.starts_with(',')))
+        return false;
+    number = static_cast<int>(std::strtol(std::string(digits).c_str(), nullptr, 16));
+    text = rest;
+    return true;
+}
+
 // One number, or all from one to another. Behind it the line ends or a comma follows.
 static bool takeNumbers(std::string_view& text, int& first, int& last)
 {
@@ -221,6 +234,11 @@ static void skipValue(std::string_view& text)
         isQuoted ^= text[i] == '"';
     const bool isComma = i < text.size() && text[i] == ',';
     text.remove_prefix(isComma ? i + 1 : text.size());
+}
+
+static bool isQuoted(const TextLine& line)
+{
+    return trimmed(line.form.substr(line.form.find('=') + 1)).starts_with('"');
 }
 
 // --- a line ------------------------------------------------------------------------------------------------------
@@ -293,7 +311,10 @@ void CParser::takeValues(std::string_view text)
             isSeparated = true;
             continue;
         }
-        const bool isNumber = takeNumbers(text, first, last);
+        const bool isHex = entry != nullptr && !isQuoted(*entry) && conversionIn(entry->form).back() == 'x';
+        const bool isNumber = isHex ? takeHexadecimal(text, first) : takeNumbers(text, first, last);
+        if (isHex)
+            last = first;
         if (!isNumber && !takeQuoted(text, quoted)) {
             skipValue(text);
             continue;
@@ -333,11 +354,6 @@ static Limits limitsOf(Accepted accepted, const Field& field)
     if (accepted != whatFits)
         return BY_ACCEPTED[accepted];
     return field.size == 2 ? (field.isSigned ? SIGNED : UNSIGNED) : field.size == 4 ? ANY : BYTE;
-}
-
-static bool isQuoted(const TextLine& line)
-{
-    return trimmed(line.form.substr(line.form.find('=') + 1)).starts_with('"');
 }
 
 bool CParser::takeInt(int value)
@@ -397,7 +413,7 @@ void CParser::OnEntryString(const TextLine& line, int number, int, std::string_v
                                                  [&](const Choice& one) { return equalIgnoringCase(one.text, text); });
         store(to, choice != line.special.choices.end() ? choice->value : line.special.choices[0].value);
     } else if (letter == 's') {
-        storeText(to, text);
+        line.special.isTerminated ? storeTerminated(to, text) : storeText(to, text);
     } else if (float real; letter == 'f') {
         if (std::sscanf(std::string(text).c_str(), "%f", &real) == 1)
             std::memcpy(to.data(), &real, sizeof real);

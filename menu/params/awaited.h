@@ -64,48 +64,6 @@ struct TransformMaster {
         EffectPositions, EffectName = 58, HoldmarkMode = 62, TapeMotion = 65,
     };
 };
-struct RecorderChannel {
-    enum Kw : u8 {
-        ReadOutStill = 2, ReadOutPlay, PlayMode, PlayOffset, PlayLoopCount, RecordClip, ActiveAreaRecEndX,
-        ActiveAreaRecEndY, ActiveAreaRecordPosX, ActiveAreaRecordPosY, ActiveAreaPlayOutPosX, ActiveAreaPlayOutPosY,
-        RecordLen, LoadClip, LoadStill, FreeNumOfFields = 19, ActiveAreaPlayEndX, ActiveAreaPlayEndY, PlayPositioner,
-        HoldPosition, SavePlayPosition, PlayOutPositionX, PlayOutPositionY, SetRecordDefault, SetPlayDefault, Bounce,
-        BreakOutPreSelect, BreakOut, StaticKey, AudioRecordEnable, AudioPlayMute, TapeMotion = 65, TransportTBar = 68,
-        InMark = 70, OutMark, TransportState = 79,
-    };
-};
-struct Recorder {
-    enum Kw : u8 {
-        FreeMemory = 2, StillInfos = 7, ClipInfos = 9, RelatedStillTable = 22, SetVideoKeyMode1, SetVideoKeyMode2,
-        SetVideoKeyMode3 = 30,
-    };
-};
-struct Machine {
-    enum Kw : u8 {
-        Port = 32, Type = 34, SetOption = 36, TapeMotion = 65, TrackBall = 67, TransportTBar, InMark = 70, OutMark,
-        AutoCue = 74, TransportState = 79, GetAllFileID, FileID, ActiveFilename = 84, IsFileHandling, WorkingFolder,
-    };
-    // What the machine says of itself, and its position.
-    enum TransportPart : u8 {
-        LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
-    };
-    enum Lever : u8 { PLAYS, WINDS };  // at up to three times the speed, or at up to 32 times
-};
-struct VtrEmulation {
-    enum Kw : u8 {
-        Port = 1, Type, Attach = 4, DeviceNames,
-    };
-};
-struct Gpi {
-    enum Kw : u8 {
-        Function = 3, Edge = 5, Command,
-    };
-};
-struct Editor {
-    enum Kw : u8 {
-        Port = 1, Type, SetOption = 5, MeMapping = 8, AuxBusMapping, HxlDskMapping = 12,
-    };
-};
 struct AuxPanel {
     enum Kw : u8 {
         Port = 1, Type, MpkAddr, DelegationFunct = 8, NoOfKeys = 17,
@@ -114,31 +72,6 @@ struct AuxPanel {
 struct MonitorDisplays {
     enum Kw : u8 {
         Port = 1, Addr, Assign, ResetAssign, String, EnableTally, TallyMode,
-    };
-};
-struct Router {
-    enum Kw : u8 {
-        Port = 1,
-    };
-};
-struct RouterBuses {
-    enum Kw : u8 {
-        SetRouter = 1, Type, Output, Level = 5, OutputCount, LevelCount, SetOption = 14,
-    };
-};
-struct XBarIdent {
-    enum Kw : u8 {
-        Port = 1, Type, SetOption = 4,
-    };
-};
-struct Tally {
-    enum Kw : u8 {
-        ControllerPort = 4, TallyBoxes, TallyInIndex = 7, TributaryPort, SimulatedTallyBoxes,
-    };
-};
-struct PBus {
-    enum Kw : u8 {
-        Port = 1, Type, Machine, Trigger, Activate, Enable = 9, TriggerName,
     };
 };
 // clang-format on

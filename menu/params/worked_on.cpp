@@ -1,6 +1,7 @@
 #include "menu/params/worked_on.h"
 
 #include "com/core/database.h"
+#include "com/devices/ram_recorder.h"
 #include "com/memory/memory.h"
 #include "menu/params/awaited.h"
 #include "menu/runtime/command.h"
@@ -30,11 +31,10 @@ u8 usedChannel(u8 channel)
 // The second recorder channel of a pair that records video with its key has no pictures of its own.
 u8 leadingChannel(u8 channel)
 {
-    constexpr TCmdDestObj RECORDER{CD_RECORDER, 0x20};
-    constexpr u8 modes[]{Recorder::SetVideoKeyMode1, Recorder::SetVideoKeyMode2, Recorder::SetVideoKeyMode3};
+    constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2, CRamRecCommon::SetVideoKeyMode3};
     constexpr int FIRST = 16, VIDEO_AND_KEY = 1;
     const bool isSecond = channel % 2 == 1;
-    return isSecond && valueOf(RECORDER, modes[(channel - FIRST) / 2]) == VIDEO_AND_KEY ? static_cast<u8>(channel - 1)
+    return isSecond && valueOf(CRamRecCommon::ADDRESS, modes[(channel - FIRST) / 2]) == VIDEO_AND_KEY ? static_cast<u8>(channel - 1)
                                                                                         : channel;
 }
 

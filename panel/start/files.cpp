@@ -57,8 +57,6 @@ struct Later {
 // clang-format off
 const Later LATER[] = {
     {"/tl_eff",    "tl_eff",           "/tl_eff: headers of the effects",       true, false},
-    {"",           "RAM_REC_BIN",      "/rr_meta.bin: clips of the recorder",   false, true},
-    {"",           "VIDEO_STORE1_BIN", "/fr_meta: pictures of the store",       false, true},
 };
 // clang-format on
 

@@ -4,7 +4,16 @@
 #include "com/messages/warning_dialog.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/devices/editor.h"
+#include "com/devices/external_dve.h"
 #include "com/devices/external_keyer.h"
+#include "com/devices/machine_port.h"
+#include "com/devices/montage_processor.h"
+#include "com/devices/pbus.h"
+#include "com/devices/ram_recorder.h"
+#include "com/devices/router.h"
+#include "com/devices/video_store.h"
+#include "com/devices/vtr_emulation.h"
 #include "com/model/async_detector.h"
 #include "com/memory/memory.h"
 #include "com/model/aux_crosspoint.h"
@@ -27,7 +36,9 @@
 #include "com/system/mainframe_misc.h"
 #include "com/system/panel_options.h"
 #include "com/system/system.h"
+#include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
+#include "com/tally/tally.h"
 #include "com/model/transition.h"
 #include "panel/memory/macro_object.h"
 #include "panel/remote/satellite_panel.h"
@@ -52,28 +63,11 @@ namespace {
 
 LATER(CDVxChannel);
 LATER(CDVxCommon);
-LATER(CExtAuxBus);
-LATER(CExtAuxBusCom);
-LATER(CExtAuxBusName);
-LATER(CExtDve);
-LATER(CExtPBus);
-LATER(CGPI);
-LATER(CMpMontProc);
-LATER(CMpVideoStore);
-LATER(CRamRecChannel);
-LATER(CRamRecCommon);
 LATER(CTEChannelVidObj);
 LATER(CTECommonVidObj);
 LATER(CTEMaster);
-LATER(CTally);
 LATER(CTimelinesVidObj);
 LATER(CUmd);
-LATER(CVideoStoreChannel);
-LATER(CVideoStoreCommon);
-LATER(CVsdCtl);
-LATER(CVtrCtl);
-LATER(CVtrEmulation);
-LATER(CXBar);
 
 // Some classes have one object, which others may have asked for already; some count their objects.
 template <class Class>

@@ -16,6 +16,7 @@
 #include "com/network/attach.h"
 #include "com/remote/hap.h"
 #include "com/system/task_list.h"
+#include "com/tally/gpi.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
 #include "panel/remote/satellite_panel.h"
@@ -124,6 +125,15 @@ static void loadApplications()
         loader->LoaderTask();
 }
 
+// --- tGPI: every tick ----------------------------------------------------------------------------------------------
+
+static void lookAtContacts()
+{
+    passStartGate();
+    while (taskDelay(1) == OK)
+        CGPI::checkAll();
+}
+
 // --- all tasks ---------------------------------------------------------------------------------------------------
 
 namespace {
@@ -141,7 +151,7 @@ constexpr Task TASKS[] = {
     {"DriveDemon", 143, 20000, driveDemon,       &mainTasks.driveDemon},
     {"PActivity",  110, 30000, periodicActivity, &mainTasks.periodic},
     {"Command",    140, 80000, command,          &mainTasks.command},
-    {"tGPI",       142, 10000, nullptr},
+    {"tGPI",       142, 10000, lookAtContacts},
     {"tSatPanel",  144, 10000, [] { passStartGate(); CSatPanel::run(); }},
     {"AppLoad",    141, 60000, loadApplications, nullptr, "LOADER"},
     {"EnvSave",    254, 20000, [] { passStartGate(); saveEnvironmentTask(); }},

@@ -1,6 +1,11 @@
 // What is connected to the switcher: contacts, editors, aux panels, displays under the monitors, routers, tally boxes.
 #include "com/core/database.h"
+#include "com/devices/editor.h"
+#include "com/devices/pbus.h"
+#include "com/devices/router.h"
+#include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
+#include "com/tally/tally.h"
 #include "menu/params/awaited.h"
 #include "menu/params/tables/rows.h"
 #include "menu/params/tables/tables.h"
@@ -8,7 +13,7 @@
 // clang-format off
 namespace shown::gpi {
 
-using enum Gpi::Kw;
+using enum CGPI::Kw;
 
 // What the contact sends: a whole message, or a zero for nothing.
 constexpr Handling wholeCommand{
@@ -60,7 +65,7 @@ constexpr Row rows[]{
 }  // namespace shown::gpo
 
 namespace shown::editor {
-using enum Editor::Kw;
+using enum CVsdCtl::Kw;
 constexpr Row rows[]{
     port(Port), protocol(Type), options(SetOption), choice(MeMapping, s_popupMEMapping).of(5),
     choice(AuxBusMapping, s_popupAuxMapping).of(48).fromOne(), choice(HxlDskMapping, s_popupMEMapping),
@@ -84,17 +89,16 @@ constexpr Row rows[]{
 
 namespace shown::router {
 
-using enum Router::Kw;
+using enum CExtAuxBusCom::Kw;
 
 // Another object knows the names of the inputs; the first one has none.
-constexpr Handling routerInput{.choices = [](const CYMParameter&) {
-    constexpr int INPUTS = 96;
-    constexpr u8 INPUT_NAMES = 1;
+constexpr Handling routerInput{.choices = [](const CYMParameter& value) {
     static Choices inputs;
-    const CMessageTarget* const names = CDataBase::GetInstance()->GetEntryMsgTarget({CD_AUX_BUS, 0x90});
+    const CExtAuxBusName* const names = CDataBase::GetInstance()->GetEntry(CExtAuxBusName::ADDRESS);
+    const int bus = value.GetAddress().co - FIRST_ROUTER_BUS;
     inputs = {};
-    for (int number = 0; number < INPUTS; ++number) {
-        const std::string_view name = names && number > 0 ? names->textValue(INPUT_NAMES, number - 1) : "";
+    for (int number = 0; number < ROUTER_SOURCES; ++number) {
+        const std::string_view name = names && number > 0 ? names->GetInputName(bus, number - 1) : "";
         std::string text = std::string(number < 10 ? "0" : "") + std::to_string(number);
         if (!name.empty())
             text.append(" - ").append(name);
@@ -104,28 +108,28 @@ constexpr Handling routerInput{.choices = [](const CYMParameter&) {
 }};
 
 constexpr Row rows[]{
-    choice(Port, nullptr).by(routerInput),
+    choice(SetRouter, nullptr).by(routerInput),
 };
 
 }  // namespace shown::router
 
 namespace shown::routerBuses {
-using enum RouterBuses::Kw;
+using enum CExtAuxBus::Kw;
 constexpr Row rows[]{
-    port(SetRouter), protocol(Type), number(Output).of(15), number(Level).of(15), number(OutputCount),
+    port(Port), protocol(Type), number(Output).of(15), number(Level).of(15), number(OutputCount),
     number(LevelCount), options(SetOption),
 };
 }  // namespace shown::routerBuses
 
 namespace shown::xbarIdent {
-using enum XBarIdent::Kw;
+using enum CXBar::Kw;
 constexpr Row rows[]{
     port(Port), protocol(Type), options(SetOption),
 };
 }  // namespace shown::xbarIdent
 
 namespace shown::tally {
-using enum Tally::Kw;
+using enum CTally::Kw;
 constexpr Row rows[]{
     port(ControllerPort), number(TallyBoxes).of(9), number(TallyInIndex).of(6), port(TributaryPort),
     number(SimulatedTallyBoxes).of(9),
@@ -134,7 +138,7 @@ constexpr Row rows[]{
 
 namespace shown::pbus {
 
-using enum PBus::Kw;
+using enum CExtPBus::Kw;
 
 // One text holds all names, with commas between them.
 constexpr Handling list{.text = [](const CYMParameter& value) {

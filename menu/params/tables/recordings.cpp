@@ -1,7 +1,8 @@
 // What records and plays: effects memories, recorder channels, machines, and the machines that the switcher emulates.
-#include "com/devices/panel_menu.h"
+#include "com/devices/machine_port.h"
+#include "com/devices/ram_recorder.h"
+#include "com/devices/vtr_emulation.h"
 #include "com/memory/memory.h"
-#include "menu/params/awaited.h"
 #include "menu/params/tables/rows.h"
 #include "menu/params/tables/tables.h"
 
@@ -9,7 +10,7 @@
 namespace shown::memory {
 
 using enum CMemo::Kw;
-constexpr u8 TapeMotion = 65;
+constexpr u8 TapeMotion = CVqVtrDev::TapeMotion;
 
 // Which objects a memory's registers control. A value is an object: its class code is the low byte, its instance code
 // the high one. Some instance codes mean a group.
@@ -80,7 +81,8 @@ constexpr Row rows[]{
 }  // namespace shown::memory
 
 namespace shown::recorderChannel {
-using enum RecorderChannel::Kw;
+using enum CRamRecChannel::Kw;
+using enum CVqVtrDev::Kw;
 constexpr Row rows[]{
     choice(ReadOutStill, s_popupReadout), choice(ReadOutPlay, s_popupReadout), choice(PlayMode, s_popupPlayMode),
     time(PlayOffset), number(PlayLoopCount), number(RecordClip), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
@@ -95,9 +97,9 @@ constexpr Row rows[]{
 }  // namespace shown::recorderChannel
 
 namespace shown::recorder {
-using enum Recorder::Kw;
+using enum CRamRecCommon::Kw;
 constexpr Row rows[]{
-    timecode(FreeMemory), text(StillInfos).of(100).by(terminated), text(ClipInfos).of(250).by(terminated),
+    timecode(FreeMemory), text(StillInfos).of(100).by(terminated), text(ClipInfos).of(TRamRecTables::CLIPS).by(terminated),
     number(RelatedStillTable).of(100),
     choice(SetVideoKeyMode1, s_popupVideoKeyMode), choice(SetVideoKeyMode2, s_popupVideoKeyMode),
     choice(SetVideoKeyMode3, s_popupVideoKeyMode),
@@ -106,9 +108,14 @@ constexpr Row rows[]{
 
 namespace shown::machine {
 
-using enum Machine::Kw;
-using enum Machine::TransportPart;
-using enum Machine::Lever;
+using enum CVtrCtl::Kw;
+using enum CVqVtrDev::Kw;
+
+// What the machine says of itself, and its position.
+enum Part : u8 {
+    LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
+};
+enum Lever : u8 { PLAYS, WINDS };  // at up to three times the speed, or at up to 32 times
 
 constexpr Row s_transportState[]{
     onOff(LOCAL).at(20), onOff(CONNECTED).at(21), onOff(LOCKED).at(22), onOff(END_OF_TAPE).at(23),
@@ -117,22 +124,29 @@ constexpr Row s_transportState[]{
 };
 constexpr Row s_lever[]{scaled(PLAYS, -1, 3).between(0, 32767), scaled(WINDS, -32, 32).between(0, 32767)};
 
-constexpr Handling folder{.setText = [](const CYMParameter& value, const char* name) {
-    CYMCommand(AC_SET_ABSOLUTE, value.GetAddress(), WorkingFolder)
-        .put(u8{0}).put(u8{0}).appendString(name).Send(TO_MAINFRAME_AND_MACRO);
-}};
+const CVqVtrDev& machineOf(const CYMParameter& value) { return dynamic_cast<const CVqVtrDev&>(*value.GetObject()); }
+
+constexpr Handling folder{
+    .text = [](const CYMParameter& value) { return machineOf(value).GetWorkingFolder(); },
+    .setText = [](const CYMParameter& value, const char* name) {
+        CYMCommand(AC_SET_ABSOLUTE, value.GetAddress(), WorkingFolder)
+            .put(u8{0}).put(u8{0}).appendString(name).Send(TO_MAINFRAME_AND_MACRO);
+    },
+};
+constexpr Handling activeFile{.text = [](const CYMParameter& value) { return machineOf(value).GetActiveFileID(); }};
+constexpr Handling hasFiles{.get = [](const CYMParameter& value) { return int{machineOf(value).hasFiles()}; }};
 
 constexpr Row rows[]{
     port(Port), protocol(Type), options(SetOption), choice(TapeMotion, s_popupMPTMCState), number(TrackBall),
     record(TransportTBar, 1, s_lever), timecode(InMark), timecode(OutMark), onOff(AutoCue),
-    record(TransportState, 9, s_transportState), event(GetAllFileID), event(FileID), text(ActiveFilename),
-    onOff(IsFileHandling), text(WorkingFolder).by(folder),
+    record(TransportState, 9, s_transportState), event(GetAllFileID), event(FileID), text(ActiveFilename).by(activeFile),
+    onOff(IsFileHandling).by(hasFiles), text(WorkingFolder).by(folder),
 };
 
 }  // namespace shown::machine
 
 namespace shown::emulation {
-using enum VtrEmulation::Kw;
+using enum CVtrEmulation::Kw;
 constexpr Handling emulatedDevice{
     .choices = [](const CYMParameter& value) {
         static Choices devices;

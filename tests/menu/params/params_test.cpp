@@ -1,4 +1,4 @@
-#include "com/devices/panel_menu.h"
+#include "com/devices/machine_port.h"
 #include "com/memory/memory.h"
 #include "com/messages/messages.h"
 #include "com/model/async_detector.h"
@@ -75,9 +75,7 @@ constexpr Parm s_unknown[]{{MOT_KEY, 110}, {MOT_KEY, 111}, {MOT_EMEM, 65}};
 
 // Objects that have no rows yet. Their values show as disabled until then. A family leaves this list when it is there:
 // from then on none of its values may be missing.
-constexpr EMOType s_awaited[]{MOT_TECHAN,    MOT_TEMASTER, MOT_GPI,   MOT_EDITOR,      MOT_RAMREC,   MOT_RAMRECCOM,
-                              MOT_MACHINE,   MOT_VTREMU,   MOT_AUXCP, MOT_UMD,         MOT_EXTAUX,   MOT_EXTAUXBUS,
-                              MOT_XBARIDENT, MOT_TALLY,    MOT_PBUS,  MOT_AUXCP_LOCAL, MOT_UMD_LOCAL};
+constexpr EMOType s_awaited[]{MOT_TECHAN, MOT_TEMASTER, MOT_AUXCP, MOT_UMD, MOT_AUXCP_LOCAL, MOT_UMD_LOCAL};
 
 TEST(Params, EveryValueHasItsPlace)
 {
@@ -97,7 +95,7 @@ TEST(Params, EveryValueHasItsPlace)
                     s_unknown, [&](const Parm& parm) { return parm.type == type && parm.kw == each.kw; });
                 if (each.form != Form::event && !isThere && !isText && !isUnknown)
                     missing += std::to_string(each.kw) + " ";
-                if (isThere && !isTold && each.count > 1) {
+                if (isThere && !isTold && each.count > 1 && each.parts.empty()) {
                     EXPECT_EQ(rows[0].place().count, each.count) << object->GetName() << " " << int(each.kw);
                 }
             }
@@ -306,10 +304,10 @@ public:
 private:
     static const KeywordTable& keywords()
     {
-        static constexpr Keyword rows[]{{Machine::Port, AT(TDevice, port), range(0, 8)},
-                                        {Machine::Type, TEXT(TDevice, type), text()},
-                                        {Machine::SetOption, AT(TDevice, options), range(0, 0xFFFFFFFF)}};
-        static constexpr KeywordTable table(records<TDevice>(), rows, Machine::WorkingFolder);
+        static constexpr Keyword rows[]{{CVtrCtl::Port, AT(TDevice, port), range(0, 8)},
+                                        {CVtrCtl::Type, TEXT(TDevice, type), text()},
+                                        {CVtrCtl::SetOption, AT(TDevice, options), range(0, 0xFFFFFFFF)}};
+        static constexpr KeywordTable table(records<TDevice>(), rows, CVtrCtl::ClearClipList);
         return table;
     }
 };
@@ -368,7 +366,7 @@ TEST(Params, ADevicePortHasProtocolsAndOptions)
 {
     onPanel([](PanelMenu& menu) {
         add<Device>({CD_RECORDER, 1});
-        const CYMParameter protocol({MOT_MACHINE, Machine::Type}), options({MOT_MACHINE, Machine::SetOption});
+        const CYMParameter protocol({MOT_MACHINE, CVtrCtl::Type}), options({MOT_MACHINE, CVtrCtl::SetOption});
         EXPECT_EQ(protocol.GetTextValue(), "Bx");
         EXPECT_STREQ(options.GetEnumTexts()[1].text, "Loud");
         EXPECT_TRUE(options.GetBit(3) && options.GetBit(5) && !options.GetBit(0));

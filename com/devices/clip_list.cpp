@@ -1,0 +1,113 @@
+#include "com/devices/clip_list.h"
+
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+static std::string_view nameOf(const TClip& clip) { return terminatedIn(clip.name); }
+
+void CRamRecCommonYhd::AddClip(const TClip& clip)
+{
+    const auto found = clips.find(clip.id);
+    if (clip.keyCode != TClip::KEY || (found == clips.end() && !clips.empty())) {
+        if (found != clips.end())
+            io::printf("Got a clip with an identical ID %#x name %.*s\n", clip.id + 0u,
+                       static_cast<int>(nameOf(clip).size()), nameOf(clip).data());
+        clips.insert_or_assign(clip.id, Entry{clip, {}});
+    } else if (found != clips.end()) {
+        found->second.key = clip;
+        found->second.key->audioInGroup = found->second.key->audioMuteGroup = 0;  // the sound is that of the clip
+    }
+}
+
+const CRamRecCommonYhd::Entry* CRamRecCommonYhd::GetClip(s32 id) const
+{
+    const auto found = clips.find(id);
+    return found != clips.end() ? &found->second : nullptr;
+}
+
+std::string_view CRamRecCommonYhd::GetNameClip(s32 id) const
+{
+    const Entry* const entry = GetClip(id);
+    return entry != nullptr ? nameOf(entry->clip) : std::string_view();
+}
+
+s32 CRamRecCommonYhd::GetLengthOfClip(s32 id) const
+{
+    const Entry* const entry = GetClip(id);
+    return entry != nullptr ? s32{entry->clip.length} : 0;
+}
+
+const CRamRecCommonYhd::Entry* CRamRecCommonYhd::GetNextFromId(s32 id) const
+{
+    const auto found = clips.find(id);
+    return found != clips.end() && std::next(found) != clips.end() ? &std::next(found)->second : nullptr;
+}
+
+const CRamRecCommonYhd::Entry* CRamRecCommonYhd::GetPreviousFromId(s32 id) const
+{
+    const auto found = clips.find(id);
+    return found != clips.end() && found != clips.begin() ? &std::prev(found)->second : nullptr;
+}
+
+bool CRamRecCommonYhd::FindName(std::string_view name, Range among, s32 except) const
+{
+    return std::ranges::any_of(clips, [&](const auto& each) {
+        const auto& [id, entry] = each;
+        return (id >= FIRST_STILL) == (among == STILLS) && id != except && nameOf(entry.clip) == name;
+    });
+}
+
+s32 CRamRecCommonYhd::GetLastClipID() const
+{
+    const auto still = clips.lower_bound(FIRST_STILL);
+    return still != clips.begin() ? std::prev(still)->first : 0;
+}
+
+s32 CRamRecCommonYhd::GetLastStillID() const
+{
+    const s32 last = clips.empty() ? 0 : clips.rbegin()->first;
+    return last >= FIRST_STILL ? last - FIRST_STILL : 0;
+}
+
+int CRamRecCommonYhd::GetNumberClipsAndKey() const
+{
+    const auto keys = std::ranges::count_if(clips, [](const auto& each) { return each.second.key.has_value(); });
+    return NumberOfClips() + static_cast<int>(keys);
+}
+
+static void print(const TClip& c)
+{
+    const auto area = [](const char* name, const TClip::TArea& a) {
+        io::printf("        --- %sSX %#x ---- %sEX %#x ---- %sSY %#x ---- %sEY %#x\n", name, a.startX + 0u, name,
+                   a.endX + 0u, name, a.startY + 0u, name, a.endY + 0u);
+    };
+    const std::string_view name = nameOf(c);
+    io::printf("Name %.*s --- id %#x ---- kCode %#x ---- clipLen %#x ---- standard %#x  ---- playPos %#x\n"
+               "        --- MarkIn %#x ---- MarkOut %#x ---- Loop %#x ---- Bounce %#x ---- AudioInGroups %#x ---- "
+               "AudioMuteGroup %#x ---- PlayMode %#x\n",
+               static_cast<int>(name.size()), name.data(), c.id + 0u, c.keyCode + 0u, c.length + 0u, c.standard + 0u,
+               c.playPositioner + 0u, c.markIn + 0u, c.markOut + 0u, c.loop + 0u, c.bounce + 0u, c.audioInGroup + 0u,
+               c.audioMuteGroup + 0u, c.playMode + 0u);
+    area("Rec", c.recordArea);
+    area("Ply", c.playArea);
+    io::printf("        --- PlyOX %#x  ---- PlyOY %#x ********\n", c.playOffsetX + 0u, c.playOffsetY + 0u);
+}
+
+void CRamRecCommonYhd::OnShowState() const
+{
+    if (clips.empty())
+        io::printf("******** RamRecList (HD) is empty ********\n");
+    else
+        io::printf("\n******** RamRecList (HD) ********\n");
+    for (int number = 0; const auto& [id, entry] : clips) {
+        io::printf("clip %d: ", number++);
+        print(entry.clip);
+        if (entry.key) {
+            io::printf("##################### Key section #####################\n");
+            print(*entry.key);
+            io::printf("##################### end Key section #################\n\n");
+        }
+    }
+}

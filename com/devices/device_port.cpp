@@ -1,0 +1,60 @@
+#include "com/devices/device_port.h"
+
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+std::vector<std::string> takeTexts(Reader& data, int count)
+{
+    std::vector<std::string> texts;
+    while (std::ssize(texts) < count && !data.rest().empty() && data.rest()[0] < data.rest().size())
+        texts.emplace_back(data.takeText());
+    return texts;
+}
+
+// The answer begins with what it tells.
+void DevicePort::takeProtocol(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
+{
+    enum : u8 { CHOSEN, ALL };
+    auto* const port = dynamic_cast<DevicePort*>(&object);
+    Reader data(msg.data);
+    u8 what = 0, count = 0;
+    if (msg.argumentClass != AC_ANSWER || port == nullptr || !data.take(what) || !data.take(count))
+        return;
+    if (what == ALL)
+        port->protocols = takeTexts(data, count);
+    else if (what == CHOSEN && !data.rest().empty())
+        storeText(object.bytes(row.field), data.takeText());
+}
+
+void DevicePort::takeOptions(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr std::size_t LONGEST = 63;
+    auto* const port = dynamic_cast<DevicePort*>(&object);
+    if (msg.argumentClass != AC_ANSWER || port == nullptr)
+        return msg.refuse();
+    Reader data(msg.data);
+    port->options.clear();
+    for (int left = data.take<u8>(); left > 0 && data.rest().size() >= 2; --left) {
+        const u8 bit = data.take<u8>();
+        const std::size_t length = data.rest()[0];
+        const std::string_view name = data.takeText();
+        if (name.size() == length)
+            port->options.push_back({bit, std::string(name.substr(0, LONGEST))});
+    }
+}
+
+void DevicePort::printProtocols() const
+{
+    io::printf("Protocols (%p):\n%s", static_cast<const void*>(protocols.data()), protocols.empty() ? " none\n" : "");
+    for (int i = 0; const std::string& name : protocols)
+        io::printf("prot %d: %s\n", i++, name.c_str());
+}
+
+void DevicePort::printOptions(u32 hostMask, u32 chosen, u8 version) const
+{
+    io::printf("\nProtocol Option Stuff:\nInterface Version  : %02d\nOptions Version    : %02d\n"
+               "Host Option Mask   : %08x\nSelected Options   : %08x\n",
+               1, version, hostMask, chosen);
+    for (int i = 0; const auto& [bit, name] : options)
+        io::printf("  Option %02d: bit: %02d, name: %s\n", i++, bit, name.c_str());
+}

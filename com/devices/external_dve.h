@@ -1,0 +1,58 @@
+// Two effects devices outside the switcher, which the mainframe controls. Aux buses feed them, and their pictures come
+// back as inputs. Each has 99 effects; the operator chooses one and moves through it.
+
+#pragma once
+
+#include "com/devices/transport.h"
+#include "com/messages/video_object.h"
+#include "com/settings/application_record.h"
+
+struct TExtDve {
+    static constexpr State state = State::operational;
+    TVideoInputNumber fill, key, fillFar, keyFar;
+    Stored<s16> control;  // how far the effect has come
+    u8 effectNo, reserved1;
+    TVideoInputNumber extFill[6], extKey[6];
+    u8 extNum, reserved2[3];  // how many of these there are
+    TVtrCtlOperational transport;
+};
+struct TExtDveEnvironment {
+    static constexpr State state = State::environment;
+    u8 type[32], controlType[32];
+    u8 port, delay, tally, controlPort, videoInput, keyInput;
+    u8 auxBusVideo1, auxBusKey1, auxBusVideo2, auxBusKey2;  // 0: none
+    u8 controlDelay, reserved[5];
+};
+static_assert(sizeof(TExtDve) == 160 && offsetof(TExtDve, transport) == 72 && sizeof(TExtDveEnvironment) == 80);
+
+class CExtDve : public CVideoObject, public CVqVtrDev {
+public:
+    // clang-format off
+    enum Kw : u8 {  // and those of the transport, but none of files
+        Fill = 1, Key, Control = 8, EffectNo, FillFar, KeyFar, EffectIdent, EffectAssign, EffectReverse, VideoIn = 16,
+        KeyIn, Port, Delay, Type, Tally, CtrlPort, CtrlType, CtrlDelay, EffectStart = 26, EffectEnd, AuxBusMapping,
+        KeyBusCoupled, AuxBusVideo1 = 32, AuxBusKey1, AuxBusVideo2, AuxBusKey2, ExtFill, ExtKey,
+    };
+    // clang-format on
+    CExtDve() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TExtDve, transport)) {}
+
+    bool HasTimecode() const override { return false; }
+    void TransControl(s16 value) { record<TExtDve>().control = static_cast<s16>(32767 - value); }  // from the other end
+
+    bool Init(TCmdDestObj newAddress) override;
+    const char* GetKeywordName(int kw) const override;
+    bool VolatileState() const override { return true; }
+    bool CheckStateDataConsistence(bool andInit) override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void drive(const CVideoObjectMsg& msg) override;
+    void sendOne(CVideoObjectMsg&, const Keyword&);
+    void setSends(CVideoObjectMsg& msg, const Keyword& row);
+    void checkSends(CVideoObjectMsg& msg, const Keyword& row);
+    void setAssignment(CVideoObjectMsg& msg, const Keyword& row);
+    void checkNames(CVideoObjectMsg& msg, const Keyword&);
+    void mapAuxBus(CVideoObjectMsg& msg, const Keyword& row);
+    void checkAuxBuses(CVideoObjectMsg& msg, const Keyword& row);
+};

@@ -1,0 +1,74 @@
+// Two picture processors that are fed like aux buses: they freeze, strobe, latch, position and recolour their source,
+// and make two colours. The video store's path into the switcher is a simple one of them. Both have soft menus in the
+// aux section.
+
+#pragma once
+
+#include "com/messages/joined_rows.h"
+#include "com/messages/video_object.h"
+
+struct TMpMontProc {
+    static constexpr State state = State::operational;
+    Stored<s16> colGen1Hue, colGen1Chroma, colGen1Lum, colGen2Hue, colGen2Chroma, colGen2Lum, colGenLimit, colGenSoft,
+        colGenPosition, colGenAngle;
+    u8 reserved1[2], colGenFloat, colGenLimitOn, colGen1Illegal, colGen2Illegal, reserved2[2];
+    TVideoInputNumber source;
+    Stored<s16> positionH, positionV;
+    u8 positionOn;
+    u8 freezeOn[3];  // frame, field 1, field 2
+    u8 outputMode, grab, freezeIndex, reserved3;
+    Stored<s16> strobeLive, strobeFreeze, latchWidth, solarization, posterization, palette, modLuminance, modSaturation,
+        hueShift;
+    u8 coupled, strobeOn, latchMode, latchOn, crop, pixManOn, lumInvert, satInvert, hueInvert, lumKill, satKill,
+        hueKill, lumManipOn, satManipOn, hueManipOn, effectsOn, reserved4[22];
+};
+static_assert(sizeof(TMpMontProc) == 100 && offsetof(TMpMontProc, source) == 28 &&
+              offsetof(TMpMontProc, strobeLive) == 44 && offsetof(TMpMontProc, coupled) == 62);
+
+class CMpMontProc : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        Source = 1, OutputMode, Freeze, Grab, PositionOn, PositionH, PositionV, PositionCenter, SetExtAux = 14,
+        Coupled = 16, StrobeOn, StrobeLive, StrobeFreeze, LatchMode, LatchWidth, LatchOn, Crop, PixmanOn, LumInvert,
+        SatInvert, HueInvert, LumKill, SatKill, HueKill, Solarization, Posterization, Palette, ModLum, ModSat,
+        HueShift, LumManipOn, SatManipOn, HueManipOn, EffectsOn, ColGenLimit = 96, ColGenLimitOn, ColGenFloat,
+        ColGenSoft, ColGenPosition, ColGenAngle, ColGen1Hue, ColGen1Chroma, ColGen1Lum, ColGen1Illegal, ColGen2Hue,
+        ColGen2Chroma, ColGen2Lum, ColGen2Illegal,
+    };
+    // clang-format on
+    CMpMontProc() : CVideoObject(keywords()) {}
+
+    TVideoInputNumber GetActiveFillSource() const override { return record<TMpMontProc>().source; }
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void releaseOther(CVideoObjectMsg&, const Keyword& row);
+    void center(CVideoObjectMsg& msg, const Keyword&);
+};
+
+struct TMpVideoStore {
+    static constexpr State state = State::operational;
+    TVideoInputNumber source;
+    Stored<s16> position;
+    u8 positionOn, freezeOn[3], outputMode, grab, freezeIndex, reserved[3];
+};
+static_assert(sizeof(TMpVideoStore) == 16);
+
+class CMpVideoStore : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {  // as those of a montage processor
+        Source = 1, OutputMode, Freeze, Grab, PositionOn, PositionH, PositionCenter = 8, SetExtAux = 14,
+    };
+    // clang-format on
+    CMpVideoStore() : CVideoObject(keywords()) {}
+
+    TVideoInputNumber GetActiveFillSource() const override { return record<TMpVideoStore>().source; }
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void center(CVideoObjectMsg& msg, const Keyword&);
+};

@@ -1,0 +1,121 @@
+#include "com/devices/pbus.h"
+
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+using E = TExtPBusEnvironment;
+constexpr std::size_t NAME_LENGTH = 8;
+
+const KeywordTable& CExtPBus::keywords()
+{
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Port,        AT(E, port),            range(0, 15)},
+        {Type,        TEXT(E, type),          text(), "None", protocolName},
+        {Machine,     TEXT(E, machines[0]).each(E::MACHINES, sizeof *E::machines), text(), "none"},
+        {Trigger,     {.actuate = call<&CExtPBus::setReference>, .check = call<&CExtPBus::checkReferences>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
+        {Activate,    AT(E, enabledMachines), anyBits},
+        {Enable,      AT(TExtPBus, enable),   anyBits, Number{0xFFFFFFFF}},
+        {TriggerName, {.actuate = call<&CExtPBus::setTriggerName>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, "-EEEEE---OE------");
+    return table;
+}
+
+// --- triggers ----------------------------------------------------------------------------------------------------
+
+std::string_view CExtPBus::GetDefaultTriggerName(int number)
+{
+    static constexpr std::string_view NAMES[USUAL] = {
+        "Trg0",  "Trg1",  "Trg2",  "Trg3",  "Trg4", "Trg5",   "Trg6",   "Trg7",     "Trg8", "Trg9", "Trg10", "Trg11",
+        "Trg12", "Trg13", "Trg14", "Trg15", "Play", "Go cue", "Slo-Mo", "Rev Play", "Stop", "none", "Record"};
+    return number >= 0 && number < USUAL ? NAMES[number] : std::string_view();
+}
+
+static bool isReference(u8 reference)
+{
+    return reference < E::TRIGGERS ||
+           (reference >= CExtPBus::FIRST_USUAL && reference < CExtPBus::FIRST_USUAL + CExtPBus::USUAL);
+}
+
+void CExtPBus::setReference(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 machine = 0, trigger = 0, reference = 0;
+    const bool isWhole = data.take(machine) && data.take(trigger) && data.take(reference);
+    if (!msg.hasValue() || !isWhole || machine >= E::MACHINES || trigger >= E::TRIGGERS)
+        return msg.refuse();
+    record<E>().references[machine][trigger] = isReference(reference) ? reference : u8{0};
+}
+
+void CExtPBus::checkReferences(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (auto& machine : record<E>().references)
+        for (int trigger = 0; trigger < E::TRIGGERS; ++trigger)
+            if (msg.bfd.andInit || !isReference(machine[trigger]))
+                machine[trigger] = static_cast<u8>(FIRST_USUAL + trigger);
+}
+
+// The operator's names, without blanks.
+std::array<std::string, E::TRIGGERS> CExtPBus::names() const
+{
+    std::array<std::string, E::TRIGGERS> all;
+    std::size_t number = 0;
+    for (const char character : textIn(record<E>().triggerNames)) {
+        if (character == ',' && ++number == all.size())
+            break;
+        if (character > ' ' && character != ',' && all[number].size() < NAME_LENGTH)
+            all[number] += character;
+    }
+    return all;
+}
+
+void CExtPBus::setTriggerName(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 trigger = 0;
+    if (!msg.hasValue() || !data.take(trigger) || trigger >= E::TRIGGERS || data.rest().empty())
+        return msg.refuse();
+    auto all = names();
+    all[trigger] = data.takeText().substr(0, NAME_LENGTH);
+    std::ranges::replace(all[trigger], ',', '_');
+    std::string joined;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        joined += (i > 0 ? "," : "") + all[i];
+    storeText(record<E>().triggerNames, joined);
+}
+
+std::string CExtPBus::triggerName(int machine, int trigger) const
+{
+    if (machine < 0 || machine >= E::MACHINES || trigger < 0 || trigger >= E::TRIGGERS)
+        return {};
+    const u8 reference = record<E>().references[machine][trigger];
+    return reference < E::TRIGGERS ? names()[reference] : std::string(GetDefaultTriggerName(reference - FIRST_USUAL));
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+bool CExtPBus::OnShowState()
+{
+    const E& e = record<E>();
+    io::printf("\n----------------- ExtPBus state ----------------------\n name = '%s'"
+               "\n----------------- Environment -----------------------\n type     = '%s'\n port     = %d"
+               "\n parity   = %d\n stopbit  = %d\n trep     = %d\n baudrate = %u\n"
+               "\n----------------- Environment Trigger Name ---------------",
+               GetName(), std::string(textIn(e.type)).c_str(), e.port, e.parity, e.stopbit, e.trep, e.baudrate + 0);
+    for (int i = 0; const std::string& name : names())
+        io::printf("\nTrig%d  %s", i++, name.c_str());
+    io::printf("\n----------------- Environment Machine ---------------\n Enable = %x ", e.enabledMachines + 0);
+    for (int machine = 0; machine < E::MACHINES; ++machine) {
+        io::printf("\nDevice%d  %s  Enable%d ", machine, std::string(textIn(e.machines[machine])).c_str(),
+                   static_cast<int>(e.enabledMachines >> machine & 1));
+        for (int trigger = 0; trigger < E::TRIGGERS; ++trigger)
+            io::printf(" %x:%s", e.references[machine][trigger], triggerName(machine, trigger).c_str());
+    }
+    io::printf("\n");
+    printProtocols();
+    return true;
+}

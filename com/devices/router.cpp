@@ -1,0 +1,288 @@
+#include "com/devices/router.h"
+
+#include "com/core/database.h"
+#include "com/core/event_manager.h"
+#include "com/core/text.h"
+#include "com/settings/parser.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+static constexpr std::size_t NAME_SIZE = sizeof *TExtAuxBusApplication::names;
+
+// --- the router --------------------------------------------------------------------------------------------------
+
+const KeywordTable& CExtAuxBus::keywords()
+{
+    using E = TExtAuxBusEnvironment;
+    static constexpr Special within{.actuate = call<&CExtAuxBus::setWithin>, .check = call<&CExtAuxBus::checkWithin>};
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Port,         AT(E, port),              range(0, 15)},
+        {Type,         TEXT(E, type),            text(),        "None", protocolName},
+        {Output,       AT(E, output),            range(0, 255), 0, within},
+        {AuxName,      {.manner = unmarked, .actuate = call<&CExtAuxBus::takeNames>}},
+        {Level,        AT(E, level),             range(0, 255), 0, within},
+        {OutputCount,  {.actuate = call<&CExtAuxBus::setCount>, .at = AT(TCounts, outputs)}},
+        {LevelCount,   {.actuate = call<&CExtAuxBus::setCount>, .at = AT(TCounts, levels)}},
+        {AuxAudio,     {.manner = unmarked, .actuate = call<&CExtAuxBus::takeAudioNames>}},
+        {AudioEnable,  AT(TCounts, isAudioOn),   onOff,         0, {unmarked}},
+        {AuxNameBlock, {.manner = unmarked, .actuate = call<&CExtAuxBus::takeNameBlock>}},
+        {OptionList,   protocolOptions},
+        {SetOption,    AT(E, options),           anyBits,       0, {unmarked}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<E, TCounts>(), rows, 35, usual, "-EEE-E--------E---------------------");
+    return table;
+}
+
+CExtAuxBus::CExtAuxBus() : CVideoObject(keywords())
+{
+    bind(State::own, {reinterpret_cast<u8*>(&counts), sizeof counts});
+}
+
+// An output or level of a bus: the router says how many there are.
+void CExtAuxBus::setWithin(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    u8 bus = 0;
+    if (!data.take(bus) || bus >= ROUTER_BUSES)
+        return msg.refuse();
+    Keyword limited = row;
+    limited.rule = range(0, row.kw == Output ? counts.outputs : counts.levels);
+    apply(limited, msg, data, bus);
+}
+
+void CExtAuxBus::checkWithin(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Keyword limited = row;
+    limited.rule = range(0, row.kw == Output ? counts.outputs : counts.levels);
+    msg.returnValue = check(limited, msg.bfd.andInit);
+}
+
+void CExtAuxBus::setCount(CVideoObjectMsg& msg, const Keyword& row)
+{
+    constexpr u8 UNKNOWN = 255;
+    u8 count = 0;
+    if (!msg.hasValue() || !Reader(msg.data).take(count))
+        return msg.refuse();
+    if (count == UNKNOWN)
+        return;
+    store(row.place(), 0, count);
+    for (const u8 kw : {Output, Level}) {  // what the router hasn't got can't feed a bus
+        CVideoObjectMsg repair;
+        repair.bfd.check = true;
+        checkWithin(repair, *this->row(kw));
+    }
+}
+
+static void copyNames(Reader data, std::span<u8[NAME_SIZE]> to)
+{
+    for (u8(&name)[NAME_SIZE] : to)
+        if (const auto sent = data.takeBytes(NAME_SIZE); !sent.empty())
+            storeTerminated(name, terminatedIn(sent));
+}
+
+// One message for each bus, then one with a number that is none.
+void CExtAuxBus::takeNames(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 bus = 0;
+    if (!data.take(bus) || bus >= ROUTER_BUSES)
+        return;
+    if (bus == 0)
+        counts.levels = std::max<u8>(counts.levels, 1);
+    names.resize(ROUTER_BUSES);
+    copyNames(data, names[bus].names);
+}
+
+void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
+{
+    const auto isBus = [](u8 co) { return co == 0 || (co >= FIRST_ROUTER_BUS && co < FIRST_ROUTER_BUS + ROUTER_BUSES); };
+    Reader data(msg.data);
+    std::array<u8, 2> buses{};
+    if (!data.take(buses) || !std::ranges::all_of(buses, isBus))
+        return;
+    std::ranges::copy(buses, counts.audioBuses);
+    copyNames(data, audioNames.names);
+}
+
+// The same names for several buses, a bit for each.
+void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    const u32 buses = data.take<u32>();
+    const std::size_t first = data.take<u16>(), count = data.take<u16>();
+    if (data.rest().empty() || first >= ROUTER_SOURCES)
+        return;
+    names.resize(ROUTER_BUSES);
+    for (std::size_t bus = 0; bus < names.size(); ++bus)
+        if ((buses >> bus & 1) != 0)
+            copyNames(data, std::span(names[bus].names).subspan(first, std::min(count, ROUTER_SOURCES - first)));
+}
+
+const TExtAuxBusApplication* CExtAuxBus::namesOf(int bus) const
+{
+    if (bus < 0 || bus >= ROUTER_BUSES)
+        return nullptr;
+    if (counts.isAudioOn != 0 && std::ranges::count(counts.audioBuses, FIRST_ROUTER_BUS + bus) != 0)
+        return &audioNames;
+    return names.empty() ? nullptr : &names[static_cast<std::size_t>(bus)];
+}
+
+static void printNames(const TExtAuxBusApplication& all)
+{
+    for (int source = 0; source < ROUTER_SOURCES; ++source)
+        if (const std::string_view name = terminatedIn(all.names[source]); !name.empty())
+            io::printf(" %d: %.*s", source + 1, static_cast<int>(name.size()), name.data());
+}
+
+bool CExtAuxBus::OnShowState()
+{
+    const TExtAuxBusEnvironment& e = record<TExtAuxBusEnvironment>();
+    const std::string_view type = textIn(e.type);
+    io::printf("\n----------------- ExtAuxBus state ----------------------\n type = '%.*s', port = %d",
+               static_cast<int>(type.size()), type.data(), e.port);
+    printOptions(0, e.options, e.optionsVersion);
+    for (int bus = 0; bus < ROUTER_BUSES; ++bus)
+        io::printf("\n%2d.ExtAuxBus = %#x, Level = %#x", bus + 1, e.output[bus], e.level[bus]);
+    io::printf("\nNumber of outputs = %d, Number of levels = %d\n", counts.outputs, counts.levels);
+    for (int bus = 0; const TExtAuxBusApplication& own : names) {
+        io::printf("\n bus %d", ++bus);
+        printNames(own);
+    }
+    io::printf("\n ExtAuxBusAudio = 1: %x, 2: %x enable %x\n", counts.audioBuses[0], counts.audioBuses[1],
+               counts.isAudioOn);
+    printNames(audioNames);
+    io::printf("\n");
+    printProtocols();
+    return true;
+}
+
+// --- the names of its sources ------------------------------------------------------------------------------------
+
+const KeywordTable& CExtAuxBusName::keywords()
+{
+    static constexpr Keyword rows[] = {
+        {Name, {.actuate = call<&CExtAuxBusName::setName>, .check = call<&CExtAuxBusName::checkNames>}},
+    };
+    static constexpr KeywordTable table(records<TExtAuxBusApplication>(), rows, 16, usual, "-A---------------");
+    return table;
+}
+
+void CExtAuxBusName::setName(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 source = 0;
+    if (!msg.hasValue() || !data.take(source) || source < 1 || source > ROUTER_SOURCES || data.rest().empty())
+        return msg.refuse();
+    storeTerminated(record<TExtAuxBusApplication>().names[source - 1], data.takeText());
+}
+
+void CExtAuxBusName::checkNames(CVideoObjectMsg& msg, const Keyword&)
+{
+    bool isSound = true;
+    for (int number = 0; u8(&name)[NAME_SIZE] : record<TExtAuxBusApplication>().names) {
+        isSound &= repairTerminated(name);
+        if (msg.bfd.andInit)
+            storeTerminated(name, "EX" + std::to_string(number));
+        ++number;
+    }
+    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+}
+
+std::string_view CExtAuxBusName::GetInputName(int bus, int source) const
+{
+    if (source < 0 || source >= ROUTER_SOURCES)
+        return {};
+    const CExtAuxBus* const router = CDataBase::GetInstance()->GetEntry({CD_ROUTER, 1});
+    const TExtAuxBusApplication* const own = router != nullptr ? router->namesOf(bus) : nullptr;
+    return terminatedIn((own != nullptr ? *own : record<TExtAuxBusApplication>()).names[source]);
+}
+
+std::span<const TextLine> CExtAuxBusName::applicationLines(std::string_view file) const
+{
+    static constexpr TextLine lines[] = {
+        {"ExtAuxSourceName# = \"%s\"",
+         TEXT(TExtAuxBusApplication, names[0]),
+         {.repeated = {ROUTER_SOURCES, NAME_SIZE}, .isTerminated = true}},
+    };
+    return file == "appli.ini" ? std::span(lines) : std::span<const TextLine>();
+}
+
+// --- its buses ---------------------------------------------------------------------------------------------------
+
+const KeywordTable& CExtAuxBusCom::keywords()
+{
+    static constexpr Keyword rows[] = {
+        {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES - 1), 0,
+         {.manner = published, .check = call<&CExtAuxBusCom::checkSource>}},
+    };
+    static constexpr KeywordTable table(records<TExtAuxBusComState>(), rows, 16, usual, "-O---------------");
+    return table;
+}
+
+// Another router may have had more sources.
+void CExtAuxBusCom::checkSource(CVideoObjectMsg& msg, const Keyword&)
+{
+    u8& source = record<TExtAuxBusComState>().source;
+    source = msg.bfd.andInit ? u8{0} : std::min<u8>(source, ROUTER_SOURCES - 1);
+    msg.returnValue = CHK_OK;
+}
+
+bool CExtAuxBusCom::CheckStateDataConsistence(bool)
+{
+    std::ranges::fill(std::span(record<TExtAuxBusComState>().reserved).last(4), u8{0});
+    return true;
+}
+
+// Tells the displays under the monitors.
+void CExtAuxBusCom::drive(const CVideoObjectMsg&)
+{
+    CEventManager::GetInstance(EVENTS_GLOBAL)
+        ->TriggerEvent(EV_AUX_CROSSPOINT, address.cd, address.co, record<TExtAuxBusComState>().source);
+}
+
+bool CExtAuxBusCom::OnShowState()
+{
+    io::printf("active Button %x\n", record<TExtAuxBusComState>().source);
+    return true;
+}
+
+// --- a second router ---------------------------------------------------------------------------------------------
+
+const KeywordTable& CXBar::keywords()
+{
+    using E = TXBarEnvironment;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Port,       AT(E, port),    range(0, 2).keptUpTo(15), 0, {.actuate = call<&CXBar::setPort>}},
+        {Type,       TEXT(E, type),  text(),                   "None", protocolName},
+        {OptionList, protocolOptions},
+        {SetOption,  AT(E, options), anyBits,                  0, {unmarked}},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<E>(), rows, 8, usual, "-EE-E----");
+    return table;
+}
+
+// The menu offers the first ports alone, the mainframe may have set another one.
+void CXBar::setPort(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Keyword limited = row;
+    if (msg.argumentClass == AC_ANSWER)
+        limited.rule = range(0, 15);
+    Reader data(msg.data);
+    apply(limited, msg, data);
+}
+
+bool CXBar::OnShowState()
+{
+    const TXBarEnvironment& e = record<TXBarEnvironment>();
+    const std::string_view type = textIn(e.type);
+    io::printf("\n----------------- XBar state ----------------------\n name = '%s', type = '%.*s', port = %d", GetName(),
+               static_cast<int>(type.size()), type.data(), e.port);
+    printOptions(0, e.options, e.optionsVersion);
+    printProtocols();
+    return true;
+}

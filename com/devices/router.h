@@ -1,0 +1,127 @@
+// The external router: a crosspoint system of its own, from which 15 buses come to the switcher's aux panels. Each bus
+// is an output of the router and takes one of its 96 sources. The router may bring names for them, other ones for each
+// bus and for sound; without these the operator's names count.
+
+#pragma once
+
+#include "com/devices/device_port.h"
+#include "com/messages/video_object.h"
+
+constexpr int ROUTER_BUSES = 15, ROUTER_SOURCES = 96;
+constexpr u8 FIRST_ROUTER_BUS = 0x91;  // instance code of the first bus
+
+struct TExtAuxBusApplication {
+    static constexpr State state = State::application;
+    u8 names[ROUTER_SOURCES][5];  // each ends with a zero
+};
+
+// --- the router --------------------------------------------------------------------------------------------------
+
+struct TExtAuxBusEnvironment {
+    static constexpr State state = State::environment;
+    u8 type[32];
+    u8 port, output[ROUTER_BUSES], level[ROUTER_BUSES], outputNum, levelNum, reserved1[3];
+    Stored<u32> options;
+    u8 optionsVersion, reserved2[3];
+};
+static_assert(sizeof(TExtAuxBusEnvironment) == 76 && offsetof(TExtAuxBusEnvironment, options) == 68);
+
+class CExtAuxBus : public CVideoObject, public DevicePort {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        Port = 1, Type, Output, AuxName, Level, OutputCount, LevelCount, AuxAudio, AudioEnable, AuxNameBlock = 11,
+        XBarConfigChanged, OptionList, SetOption,
+    };
+    // clang-format on
+    CExtAuxBus();
+
+    // The router's own names for a bus, from 0 on; null: the router has none.
+    const TExtAuxBusApplication* namesOf(int bus) const;
+    bool OnShowState() override;
+
+private:
+    struct TCounts {
+        static constexpr State state = State::own;
+        u8 outputs, levels;  // the highest numbers that the router takes
+        u8 isAudioOn, audioBuses[2];  // these carry sound; 0: none
+    };
+
+    static const KeywordTable& keywords();
+    void setWithin(CVideoObjectMsg& msg, const Keyword& row);
+    void checkWithin(CVideoObjectMsg& msg, const Keyword& row);
+    void setCount(CVideoObjectMsg& msg, const Keyword& row);
+    void takeNames(CVideoObjectMsg& msg, const Keyword&);
+    void takeAudioNames(CVideoObjectMsg& msg, const Keyword&);
+    void takeNameBlock(CVideoObjectMsg& msg, const Keyword&);
+
+    TCounts counts{.outputs = 255, .levels = 0, .isAudioOn = 0, .audioBuses = {}};
+    std::vector<TExtAuxBusApplication> names;  // of all buses, or of none
+    TExtAuxBusApplication audioNames{};
+};
+
+// --- the names of its sources ------------------------------------------------------------------------------------
+
+class CExtAuxBusName : public CVideoObject {
+public:
+    enum Kw : u8 { Name = 1 };
+    static constexpr TCmdDestObj ADDRESS{CD_AUX_BUS, 0x90};
+    CExtAuxBusName() : CVideoObject(keywords()) {}
+
+    // As it stands on the keys and displays of a bus. Both count from 0.
+    std::string_view GetInputName(int bus, int source) const;
+
+    std::span<const TextLine> applicationLines(std::string_view file) const override;
+    bool OnShowState() override { return true; }
+
+private:
+    static const KeywordTable& keywords();
+    void setName(CVideoObjectMsg& msg, const Keyword&);
+    void checkNames(CVideoObjectMsg& msg, const Keyword&);
+};
+
+// --- its buses ---------------------------------------------------------------------------------------------------
+
+struct TExtAuxBusComState {
+    static constexpr State state = State::operational;
+    u8 source, reserved[7];
+};
+
+class CExtAuxBusCom : public CVideoObject {
+public:
+    enum Kw : u8 { SetRouter = 1 };
+    CExtAuxBusCom() : CVideoObject(keywords()) {}
+
+    bool VolatileState() const override { return true; }
+    bool CheckStateDataConsistence(bool andInit) override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void checkSource(CVideoObjectMsg& msg, const Keyword&);
+    void drive(const CVideoObjectMsg& msg) override;
+};
+
+// --- a second router ---------------------------------------------------------------------------------------------
+
+struct TXBarEnvironment {
+    static constexpr State state = State::environment;
+    u8 type[32];
+    u8 port, reserved1[3];
+    Stored<u32> options;
+    u8 optionsVersion, reserved2[3];
+};
+static_assert(sizeof(TXBarEnvironment) == 44);
+
+// It has no buses here: the switcher's inputs know its outputs.
+class CXBar : public CVideoObject, public DevicePort {
+public:
+    enum Kw : u8 { Port = 1, Type, OptionList, SetOption };
+    CXBar() : CVideoObject(keywords()) {}
+
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void setPort(CVideoObjectMsg& msg, const Keyword& row);
+};

@@ -1,0 +1,201 @@
+// The transport of a machine. Whatever plays and winds like a tape has one: tape machines, players, recorder channels,
+// external and internal DVEs, effects channels. It answers the same keywords everywhere; a class puts their rows beside
+// its own and says where its record has the transport:
+//
+//     static constexpr auto rows = joined(own, transportRows(TRANSPORT(TExtDveOperational, transport)));
+//
+// Machine control, the keypad and the displays under the monitors look here for what they show.
+
+#pragma once
+
+#include "com/core/timecode.h"
+#include "com/messages/joined_rows.h"
+
+#include <string>
+#include <vector>
+
+struct TVtrCtlOperational {
+    static constexpr State state = State::operational;
+    using Timecode = TBinaryTime::Bcd;
+    struct TState {  // as the machine reports it
+        Stored<s32> speed;
+        Timecode position, vitc, tapeTimer;
+        u8 reserved1[4], local, connected, locked, endOfTape, recordInhibit, referenceMissing, cassetteOut, cueUpDone;
+        u8 sessionActive;  // the protocol runs
+        Stored<s32> setSpeed;
+        u8 reserved2[7];
+    };
+
+    Stored<s16> tbar, trackBall;
+    u8 tmcState, standby, reserved1[24];
+    TState vtrState;
+    u8 hasInMark;
+    Timecode inMark;
+    u8 hasOutMark;
+    Timecode outMark, cueUpMark;
+    u8 autoCue, reserved2[3];
+};
+static_assert(sizeof(TVtrCtlOperational) == 88 && offsetof(TVtrCtlOperational, vtrState) == 30 &&
+              offsetof(TVtrCtlOperational, vtrState.connected) == 51 &&
+              offsetof(TVtrCtlOperational, vtrState.setSpeed) == 59 && offsetof(TVtrCtlOperational, hasInMark) == 70 &&
+              offsetof(TVtrCtlOperational, cueUpMark) == 80);
+
+// What a machine does, as the panel shows it.
+enum EVtrCtlState : u8 {
+    VTR_STILL = 3,
+    VTR_SHUTTLE_STILL = 6,  // for each way of winding: at rest, forward, reverse
+    VTR_JOG_STILL = 9,
+    VTR_VARIABLE_STILL = 12,
+    VTR_UNKNOWN = 255,
+};
+
+struct CVTRClipInfo {
+    std::string name;
+    TBinaryTime::Bcd length;
+};
+
+class CVqVtrDev {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        TapeMotion = 0x41, StandBy, TrackBall, TransportTBar, Goto, InMark, OutMark, AutoCue = 0x4A,
+        TransportState = 0x4F, GetAllFileID, FileID, Duration, StartFile, ActiveFilename, IsFileHandling, WorkingFolder,
+        ClearClipList,
+    };
+    // clang-format on
+    static constexpr int MODES = 22;  // that TapeMotion takes
+
+    CVqVtrDev(CMessageTarget& newOwner, Field newPlace) : owner(newOwner), place(newPlace) {}
+
+    TVtrCtlOperational& transport() const;
+    virtual bool HasTimecode() const { return true; }
+
+    // --- what machine control and the keypad show ---
+
+    std::string statusText() const;  // 16 characters: "TC 10:23:45:12  ", or why there is no timecode
+    EVtrCtlState GetCurrentTMCStatus() const;
+    bool isGoingTo() const { return isCueing && transport().vtrState.cueUpDone == 0; }
+    bool hasInMark() const { return transport().hasInMark != 0; }
+    bool hasOutMark() const { return transport().hasOutMark != 0; }
+    enum Direction : u8 { NO_DIRECTION, FORWARD, REVERSE, BOTH_DIRECTIONS };
+    Direction directionLamps() const;
+
+    // Of keyword Goto, InMark or OutMark, else of the tape, without flags. False: there is none.
+    bool GetTimecode(TBinaryTime::Bcd& time, u8 kw = 0) const;
+
+    // --- the clips of a machine that works with files ---
+
+    const std::vector<CVTRClipInfo>& clips() const { return clipList; }
+    bool isUpdating() const { return isListing; }  // more clips are to come
+    bool hasFiles() const { return worksWithFiles; }
+    const std::string& GetActiveFileID() const { return activeFile; }
+    const std::string& GetWorkingFolder() const { return workingFolder; }
+    u8 workingFolderNumber() const { return folderNumber; }
+
+    // --- for the classes that have a transport ---
+
+    void disconnect();    // as it is before the machine reports
+    void connectAtOnce();  // it is a part of the switcher, and always there
+    void printTransport() const;
+
+    // A memory keeps the marks alone.
+    static constexpr std::size_t MARKS_SIZE = 10;
+    std::span<u8> marks() const;
+
+    // Steps of rows.
+    void goTo(CVideoObjectMsg& msg);
+    void beginList(CVideoObjectMsg& msg);
+    void addClips(CVideoObjectMsg& msg);
+    void takeActiveFile(CVideoObjectMsg& msg);
+    void takeFileHandling(CVideoObjectMsg& msg);
+    void takeWorkingFolder(CVideoObjectMsg& msg);
+    void clearClips(CVideoObjectMsg& msg);
+    void refuseFiles(CVideoObjectMsg& msg);  // the panel itself has none
+
+protected:
+    ~CVqVtrDev() = default;
+
+private:
+    CMessageTarget& owner;
+    const Field place;
+    bool isCueing = false;
+    std::vector<CVTRClipInfo> clipList;
+    std::string activeFile, workingFolder;
+    u8 folderNumber = 2;  // none is known yet
+    bool worksWithFiles = false, isListing = false;
+};
+
+// The speed that a lever stands for, in 1/65536 of the normal one; the lowest byte is 0. `mode` is a state of the tape.
+enum LeverMode : int { SHUTTLE = 6, JOG = 7, VARIABLE = 8 };
+s32 ConvSpeed(s16 value, int mode);
+
+// --- rows --------------------------------------------------------------------------------------------------------
+
+template <class Layout, class Member>
+constexpr Field transportIn(std::size_t offset)
+{
+    static_assert(sizeof(Member) == sizeof(TVtrCtlOperational));
+    return {static_cast<u16>(offset), 1, sizeof(Member), Layout::state, sizeof(Member), false};
+}
+#define TRANSPORT(Layout, member) transportIn<Layout, decltype(Layout::member)>(offsetof(Layout, member))
+inline constexpr Field WHOLE_TRANSPORT{0, 1, sizeof(TVtrCtlOperational), State::operational, sizeof(TVtrCtlOperational)};
+
+namespace transport {
+
+constexpr Field within(Field whole, Field part)
+{
+    part.offset += whole.offset;
+    part.state = whole.state;
+    return part;
+}
+
+template <auto member>
+inline constexpr Step step = [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&) {
+    if (auto* const machine = dynamic_cast<CVqVtrDev*>(&object))
+        (machine->*member)(msg);
+};
+void toggle(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+void setMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+void checkMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+void takeState(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+void checkState(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+
+}  // namespace transport
+
+constexpr std::array<Keyword, 9> transportRows(Field whole = WHOLE_TRANSPORT)
+{
+    using T = TVtrCtlOperational;
+    using Kw = CVqVtrDev::Kw;
+    using namespace transport;
+    const auto at = [whole](Field part) { return within(whole, part); };
+    const Field state{offsetof(T, vtrState), 1, sizeof(T::TState), T::state, sizeof(T::TState)};
+    // clang-format off
+    return {{
+        {Kw::TapeMotion,     at(AT(T, tmcState)),  range(0, CVqVtrDev::MODES - 1), 0, {.alsoMarks = {Kw::TransportState}}},
+        {Kw::StandBy,        {.actuate = toggle, .at = at(AT(T, standby))}},
+        {Kw::TrackBall,      at(AT(T, trackBall)), range(0, 32767), 0, {.manner = atOnce, .alsoMarks = {Kw::TransportState}}},
+        {Kw::TransportTBar,  at(AT(T, tbar)),      range(0, 32767), 0, {.alsoMarks = {Kw::TransportState}}},
+        {Kw::Goto,           {.actuate = step<&CVqVtrDev::goTo>, .at = at(AT(T, cueUpMark))}},
+        {Kw::InMark,         {.actuate = setMark, .check = checkMark, .at = at(AT(T, inMark))}},
+        {Kw::OutMark,        {.actuate = setMark, .check = checkMark, .at = at(AT(T, outMark))}},
+        {Kw::AutoCue,        at(AT(T, autoCue)),   onOff, 1, {.manner = unmarked}},
+        {Kw::TransportState, {.actuate = takeState, .check = checkState, .at = at(state)}},
+    }};
+    // clang-format on
+}
+
+constexpr std::array<Keyword, 8> fileRows()
+{
+    using Kw = CVqVtrDev::Kw;
+    using namespace transport;
+    return {{
+        {Kw::GetAllFileID, {.actuate = step<&CVqVtrDev::beginList>}},
+        {Kw::FileID, {.actuate = step<&CVqVtrDev::addClips>}},
+        {Kw::Duration, {.actuate = step<&CVqVtrDev::refuseFiles>}},
+        {Kw::StartFile, {.actuate = step<&CVqVtrDev::takeActiveFile>}},
+        {Kw::ActiveFilename, {.actuate = step<&CVqVtrDev::takeActiveFile>}},
+        {Kw::IsFileHandling, {.actuate = step<&CVqVtrDev::takeFileHandling>}},
+        {Kw::WorkingFolder, {.actuate = step<&CVqVtrDev::takeWorkingFolder>}},
+        {Kw::ClearClipList, {.actuate = step<&CVqVtrDev::clearClips>}},
+    }};
+}

@@ -1,0 +1,29 @@
+// Rows that several classes share, beside a class's own.
+
+#pragma once
+
+#include "com/messages/keywords.h"
+
+#include <utility>
+
+// Two sets of rows as one, in the order of their keywords. Where both have the same keyword, the first one's row counts.
+template <std::size_t firsts, std::size_t seconds>
+constexpr std::array<Keyword, firsts + seconds> joined(const std::array<Keyword, firsts>& first,
+                                                       const std::array<Keyword, seconds>& second)
+{
+    const auto rowAt = [&](std::size_t place) -> const Keyword& {
+        std::size_t i = 0, j = 0;
+        const auto isFirst = [&] { return j == seconds || (i < firsts && first[i].kw <= second[j].kw); };
+        while (i + j < place)
+            isFirst() ? ++i : ++j;
+        return isFirst() ? first[i] : second[j];
+    };
+    return [&]<std::size_t... place>(std::index_sequence<place...>) {
+        return std::array<Keyword, firsts + seconds>{rowAt(place)...};
+    }(std::make_index_sequence<firsts + seconds>());
+}
+template <std::size_t firsts, std::size_t seconds>
+constexpr auto joined(const Keyword (&first)[firsts], const std::array<Keyword, seconds>& second)
+{
+    return joined(std::to_array(first), second);
+}
