@@ -1,7 +1,6 @@
 #include "com/devices/machine_port.h"
 
 #include "com/core/text.h"
-#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -34,13 +33,11 @@ int CVtrCtl::SaveExtra(std::span<u8> to) const
     return static_cast<int>(kept.size());
 }
 
-int CVtrCtl::RecallExtra(std::span<const u8> stored, unsigned)
+int CVtrCtl::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
     const auto live = marks();
-    if (stored.size() != live.size()) {
-        SYSTEM_ERROR("%s: %d bytes are no marks\n", GetName(), static_cast<int>(stored.size()));
-        return 0;
-    }
+    if (stored.size() != MARKS_SIZE || live.empty())
+        return CVideoObject::RecallExtra(stored, modifiers);  // the whole state, from a file
     std::ranges::copy(stored, live.begin());
     feedbackBits.Set(InMark);
     feedbackBits.Set(OutMark);
