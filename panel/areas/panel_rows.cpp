@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/keyer/keyer.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
@@ -24,6 +25,9 @@ void DelegateME(int row, u8 me)
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= ROWS || (me > CD_HALF_ME && me != NONE))
         return;
+    CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
+    if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
+        keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
     panelState().chosen.meDelegation[row] = me;
     enable(row, Section::DSK_TRANSITION, me);
     if (panelModel() != 30)

@@ -46,7 +46,8 @@ static bool IsValidAttachButton(unsigned key)
         return key < FIRST || key > LAST;
     const unsigned inRow = key & 0xFFF, base = key & 0xF000;
     const int row = static_cast<int>(key >> 12);
-    const bool isOfKeyRow = (inRow >= FIRST && inRow <= LAST) || std::ranges::find(EDIT_KEYS, inRow) != std::end(EDIT_KEYS);
+    const bool isOfKeyRow =
+        (inRow >= FIRST && inRow <= LAST) || std::ranges::find(EDIT_KEYS, inRow) != std::end(EDIT_KEYS);
     return !isOfKeyRow || row > 3 || (hasKeyRow(row) && objectOf(base + 0x9F).address() != MACRO_OBJECT);
 }
 
@@ -172,7 +173,8 @@ bool CMaKEMemoAttachment::LoadFile()
         const auto macro = [](int number) {
             return number >= 0 && number < CMaKEMemo::MACROS ? static_cast<u8>(number) : NO_MACRO;
         };
-        table.push_back({static_cast<u16>(key), {byte(cd), byte(co), byte(keyword), byte(level), byte(option)},
+        table.push_back({static_cast<u16>(key),
+                         {byte(cd), byte(co), byte(keyword), byte(level), byte(option)},
                          {macro(before), macro(after)}});
     }
     std::ranges::stable_sort(table, std::less());

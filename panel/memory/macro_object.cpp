@@ -179,8 +179,8 @@ void CMpMaKEMemo::changeAttachment(CVideoObjectMsg& msg, const Keyword& row)
         u8 cd, co, keyword, level;
     } object{};
     u8 macro = 0, which = 0;
-    const bool isWhole = data.take(key) && data.take(object) && (row.kw == AttachmentDelete || data.take(macro)) &&
-                         data.take(which);
+    const bool isWhole =
+        data.take(key) && data.take(object) && (row.kw == AttachmentDelete || data.take(macro)) && data.take(which);
     if (!isWhole || key == 0 || key == 0xFFFF || object.level > LAST_LEVEL || macro >= CMaKEMemo::MACROS ||
         (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_EVENT))
         return msg.refuse();

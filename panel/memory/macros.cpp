@@ -344,7 +344,8 @@ int CMaKEMemo::Rename(int macro, std::string_view name)
     if (played != NONE || name.empty())
         return ERROR;
     std::string shown(name.substr(0, LONGEST));
-    std::ranges::replace_if(shown, [](char each) { return static_cast<u8>(each) < ' ' || each == 0x7F; }, '_');
+    std::ranges::replace_if(
+        shown, [](char each) { return static_cast<u8>(each) < ' ' || each == 0x7F; }, '_');
     if (isRecording && macro == recorded) {
         recording.replace(0, readMacroHead(recording)->end, macroHead(macro, shown));
         macros.at(macro).name = shown;
@@ -427,7 +428,9 @@ bool CMaKEMemo::OnShowState()
     for (int macro = 0; macro < MACROS; ++macro)
         if (const int size = GetMacroSize(macro); size != 0)
             io::printf("%02d %-4s %7d bytes%s\n", macro + 1, macros.at(macro).name.c_str(), size,
-                       isRecording && macro == recorded ? ", is being recorded" : macro == played ? ", plays" : "");
+                       isRecording && macro == recorded ? ", is being recorded"
+                       : macro == played                ? ", plays"
+                                                        : "");
     io::printf("%s", LINE);
     return true;
 }

@@ -29,7 +29,7 @@ public:
     enum Recorder : bool { END, BEGIN };
     int ActivateRecorder(int macro, Recorder recorder);
     bool IsRecordOn() const { return isRecording; }
-    int GetRecordButtonNo() const { return recorded; }  // the last one, or NONE
+    int GetRecordButtonNo() const { return recorded; }    // the last one, or NONE
     int Record(int macro, std::span<const u8> messages);  // also at the end of a macro that is not being recorded
     int InsertPause(int macro, u8 tenths);                // of a second
 
@@ -98,7 +98,7 @@ private:
     std::array<u8, DATAGRAM> waiting{};  // commands that leave together
     std::size_t waitingBytes = 0;
     std::size_t ownBytes = 0;  // of the commands that this step has given to the panel itself
-    bool isSent = false;  // the command before was one for the mainframe
+    bool isSent = false;       // the command before was one for the mainframe
     CMessageGenerate numbering{0x3522};
 
     MacroReader extracted;

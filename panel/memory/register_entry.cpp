@@ -131,7 +131,7 @@ void RegisterEntry::press(Key key, int number)
         go(before);
     if (key == STORE && isShift)
         return protect();
-    if (before == MEMORY_SPACE && key != AUTO)  // any key ends what is only shown
+    if (before == MEMORY_SPACE && (key != AUTO || !isAmericanized()))  // any key but a shift ends what is only shown
         return go(IDLE);
     const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
     const auto fits = [&](const Step& step) {

@@ -2,7 +2,7 @@
 
 #include "com/model/keyer.h"
 #include "peers/mainframe/behaviour.h"
-#include "peers/mainframe/mainframe.h"
+#include "peers/mainframe/whole_objects.h"
 
 namespace peer {
 
@@ -40,12 +40,52 @@ static bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// --- key memories: a keyer has settings for each source
+// ----------------------------------------------------------------
+
+struct KeyMemories {
+    std::map<std::pair<unsigned, u32>, Bytes> of;  // by keyer and fill source
+};
+
+static Bytes& memoryOf(Mainframe& mainframe, TCmdDestObj keyer)
+{
+    const auto source = static_cast<u32>(mainframe.unit(keyer).value(CKey::FillSource));
+    return mainframe.own<KeyMemories>().of[{keyer.word(), source}];
+}
+
+static bool saveMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    memoryOf(mainframe, msg.destination) = contentsOf(mainframe, msg.destination);
+    return confirm(mainframe, msg);
+}
+
+// Another source brings its settings along. Those of the last one may be saved by themselves.
+static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
+    constexpr u8 AUTO_SAVE = 43;
+    const TCmdDestObj keyer = msg.destination;
+    if (mainframe.unit(keyer).value(CKey::KeyMemoryOn) == 0)
+        return false;
+    if (mainframe.unit(APPLICATION).value(AUTO_SAVE) != 0)
+        memoryOf(mainframe, keyer) = contentsOf(mainframe, keyer);
+    const Number before = mainframe.unit(keyer).value(CKey::FillSource);
+    mainframe.carryOut(msg);
+    Bytes saved = memoryOf(mainframe, keyer);
+    if (saved.size() < sizeof(TKey) || mainframe.unit(keyer).value(CKey::FillSource) == before)
+        return true;
+    reinterpret_cast<TKey*>(saved.data())->keyMemoryOn = 1;
+    replaceAll(mainframe, {{keyer.word(), saved}});
+    return true;
+}
+
 static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23};
 // clang-format off
 static constexpr Behaviour rows[] = {
     {first, last, CKey::KeyMode,          chooseMode},
     {first, last, CKey::NoiseReductionOn, freezeBoth},
-    {first, last, CKey::KeyMemorySave,    confirm},
+    {first, last, CKey::KeyMemorySave,    saveMemory},
+    {first, last, CKey::FillSource,       chooseFill},
     {first, last, CKey::KeyReset,         reset},
     {first, last, CKey::ShadStoreCenter,  toDefaults<CKey::ShadStorePosH, CKey::ShadStorePosV>},
     {first, last, CKey::PSSReset,         toDefaults<CKey::PSSPos, CKey::PSSSize, CKey::PSSSoft>},

@@ -491,6 +491,8 @@ void Mainframe::tell(TCmdDestObj object, u8 kw, std::span<const u8> data)
     feedback.insert(feedback.end(), whole.begin(), whole.end());
 }
 
+void Mainframe::ask(TCmdDestObj object, u8 kw, std::span<const u8> data) { send(group, AC_EVENT, object, kw, data); }
+
 void Mainframe::flush()
 {
     if (feedback.empty())

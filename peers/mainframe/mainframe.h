@@ -74,6 +74,7 @@ public:
     void carryOut(const CVideoObjectMsg& msg);
     void tellNews(TCmdDestObj object);
     void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
+    void ask(TCmdDestObj object, u8 kw, std::span<const u8> data);  // the panels do something with an object of theirs
     void after(int ticks, std::function<void()> job);
     template <class Own>
     Own& own()  // what a subsystem remembers of this mainframe until it restarts

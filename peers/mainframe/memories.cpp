@@ -221,7 +221,10 @@ Contents Memory::now() const
 
 namespace {
 
-u8 byteOf(const CVideoObjectMsg& msg, std::size_t place) { return place < msg.data.size() ? msg.data[place] : u8{0xFF}; }
+u8 byteOf(const CVideoObjectMsg& msg, std::size_t place)
+{
+    return place < msg.data.size() ? msg.data[place] : u8{0xFF};
+}
 
 template <void (Memory::*act)(u8)>
 bool withRegister(Mainframe& mainframe, const CVideoObjectMsg& msg)
@@ -356,6 +359,28 @@ bool tellSteps(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+bool changeAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr std::size_t WHICH = 3;  // these bytes say how the menu came to it
+    TCmdDestObj object{0xFF, 0xFF};
+    Memory::ForAll change{0xFFFF, 0xFFFF, 0, 0xFFFF, 0xFF};
+    Reader data(msg.data.subspan(std::min(WHICH, msg.data.size())));
+    data.take(object);
+    data.take(change);
+    Memory memory(mainframe, msg.destination);
+    if (memory.isEditing())
+        memory.changeAll(object, change);
+    return true;
+}
+
+// A contact of the mainframe closes.
+bool closeContact(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    CDataBase::GetInstance()->forEach<CMemo>(
+        [&](CMemo& each) { Memory(mainframe, each.GetCmdDestObj()).contactClosed(msg.destination.co); });
+    return true;
+}
+
 bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Memory(mainframe, msg.destination).undoEdit();
@@ -399,14 +424,18 @@ constexpr auto ROWS = [] {
         {CMemo::SequenceObject, changeStep},
         {CMemo::SeqObjectRequest, tellSteps},
         {CMemo::UndoEdit, undoEdit},
+        {CMemo::ModifyAllKeyframes, changeAll},
     };
-    std::array<Behaviour, 2 * std::size(COMMANDS) + 1> all{};
+    constexpr TCmdDestObj FIRST_CONTACT{CD_GPI, 1}, LAST_CONTACT{CD_GPI, 32};
+    constexpr u8 TRIGGER = 4;
+    std::array<Behaviour, 2 * std::size(COMMANDS) + 2> all{};
     std::size_t i = 0;
     for (const auto& [kw, carryOut] : COMMANDS) {
         all[i++] = {Memory::FIRST, Memory::LAST, kw, carryOut};
         all[i++] = {Memory::MASTER, Memory::MASTER, kw, carryOut};
     }
-    all[i] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
+    all[i++] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
+    all[i] = {FIRST_CONTACT, LAST_CONTACT, TRIGGER, closeContact};
     return all;
 }();
 const Behaviours memories(ROWS);

@@ -57,6 +57,7 @@ public:
     void stop();
     void dissolve();
     void goOn();  // after a wait
+    void contactClosed(u8 gpi);
 
     // --- which objects it controls ---
 
@@ -71,6 +72,11 @@ public:
     bool isEditing() const { return own.edited.has_value(); }
     void undoEdit();
     void change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 clipboard);
+    struct ForAll {  // 0xFF and 0xFFFF: as it is
+        Stored<u16> transitionTime, holdTime, first, last;
+        u8 transitionType;
+    };
+    void changeAll(TCmdDestObj of, const ForAll& change);
     void tellSteps(std::size_t first, std::size_t count);
 
 private:
@@ -81,7 +87,9 @@ private:
     void advance(int run, int left);
 
     void play(int run, std::size_t step, int loops);
-    void wait(u8 reason);
+    void wait(u8 reason, const TSequenceObject& until = {});
+    void waitForTime(int run, const TSequenceObject& until);
+    void trigger(u8 port);
     void tellSequence();
     void arrange();
 

@@ -2,7 +2,13 @@
 
 #include "peers/mainframe/memories.h"
 
+#include "com/core/database.h"
+#include "com/core/text.h"
+#include "com/tally/gpo.h"
+#include "platform/io/io.h"
+
 #include <algorithm>
+#include <bit>
 
 namespace peer {
 
@@ -143,6 +149,41 @@ void Memory::change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 
     tellSequence();
 }
 
+// New times and types for all steps. Without any, what the operator has changed since the keyframe at the cursor, or the
+// one before it, goes into all keyframes.
+void Memory::changeAll(TCmdDestObj of, const ForAll& change)
+{
+    constexpr u8 ANY = 0xFF, SAME_TYPE = 0xFF;
+    constexpr u16 SAME = 0xFFFF;
+    Sequence& all = *own.edited;
+    own.beforeEdit = all;
+    const bool isOfPicture =
+        change.transitionTime == SAME && change.holdTime == SAME && change.transitionType == SAME_TYPE;
+    std::size_t cursor = std::min<std::size_t>(state().seqObjectIndex, all.size() - 1);
+    while (cursor > 0 && all[cursor].step.seqObjType != KEYFRAME)
+        --cursor;
+    Contents changed = isOfPicture ? now() : Contents{};
+    std::erase_if(changed, [&](const auto& one) {
+        const auto& [word, record] = one;
+        const bool isMeant = (of.cd == ANY || of.cd == (word & 0xFF)) && (of.co == ANY || of.co == word >> 8);
+        const auto before = all[cursor].contents.find(word);
+        return !isMeant || before == all[cursor].contents.end() || before->second == record;
+    });
+    for (std::size_t i = change.first; i < all.size() && i <= change.last; ++i) {
+        TSequenceObjectTriggerCmdName& step = all[i].step;
+        if (isBetween(all[i]) && change.transitionTime != SAME)
+            step.duration = change.transitionTime + 0u;
+        if (isBetween(all[i]) && change.transitionType != SAME_TYPE)
+            step.seqObjType = change.transitionType;
+        if (isFrame(all[i]) && change.holdTime != SAME)
+            step.holdTime = change.holdTime + 0u;
+        if (step.seqObjType == KEYFRAME)
+            for (const auto& [word, record] : changed)
+                all[i].contents[word] = record;
+    }
+    tellSequence();
+}
+
 // --- panels --------------------------------------------------------------------------------------------------------
 
 void Memory::tellSequence()
@@ -161,7 +202,7 @@ void Memory::tellSteps(std::size_t first, std::size_t count)
     const Sequence& all = isEditing() ? *own.edited : own.registers[state().pgmRegisterIndex].sequence;
     for (std::size_t i = first; i < std::min(first + count, all.size()); ++i) {
         const TSequenceObjectTriggerCmdName& step = all[i].step;
-        std::array<u8, 32> bytes;
+        std::array<u8, 64> bytes;
         Writer data(bytes);
         data.put(static_cast<u16>(i));
         data.put(NO_OPERATION);
@@ -192,12 +233,32 @@ void Memory::tellSteps(std::size_t first, std::size_t count)
                 for (const auto part : {step.tension, step.bias, step.continuity, step.weight})
                     data.put(part);
             break;
-        case START_STEP:
-        case END_STEP:
-        case WAIT_FOR_USER:
+        case WAIT_FOR_TIME:
+            data.put(step.absoluteTime.bcd());
+            break;
+        case WAIT_FOR_TIMECODE:
+            data.put(step.absoluteTime.bcd());
+            data.put(step.objectIdentity);
+            break;
+        case TRANSPORT_STEP:
+            data.put(step.tmc);
+            data.put(std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).bcd());
+            data.put(step.objectIdentity);
+            break;
+        case PBUS_STEP:
+            data.put(step.tmc);
+            data.put(step.loopCount);
+            data.put(step.objectIdentity);
+            break;
+        case COMMAND_STEP:
+            data.putText(terminatedIn(step.name));
+            data.put(step.ip);
+            data.put(step.port);
+            data.put(step.destination);
+            data.put(u16{0});
             break;
         default:
-            continue;  // of times, transports and commands nothing is run here
+            break;
         }
         mainframe.tell(object, CMemo::SequenceObject, data.written());
     }
@@ -205,11 +266,64 @@ void Memory::tellSteps(std::size_t first, std::size_t count)
 
 // --- running -------------------------------------------------------------------------------------------------------
 
-void Memory::wait(u8 reason)
+enum Reason : u8 { GOES_ON, UNTIL_USER, UNTIL_CONTACT = 3, UNTIL_TIME = 5, UNTIL_TIMECODE };
+
+void Memory::wait(u8 reason, const TSequenceObject& until)
 {
     state().waitForWhat = reason;
-    state().waitStatus = reason != 0;
-    mainframe.tell(object, CMemo::Pause, std::array<u8, 6>{reason, 0, 0, 0, 0, 1});
+    state().waitStatus = reason != GOES_ON;
+    state().waitGpi = static_cast<u8>((until.objectIdentity & 0xFF) + 1);
+    const auto [hours, minutes, seconds, frames] = until.absoluteTime.bcd();
+    mainframe.tell(object, CMemo::Pause, std::array<u8, 6>{reason, hours, minutes, seconds, frames, state().waitGpi});
+}
+
+void Memory::contactClosed(u8 gpi)
+{
+    if (state().waitStatus != 0 && state().waitForWhat == UNTIL_CONTACT && state().waitGpi == gpi)
+        goOn();
+}
+
+// The time of day comes once a day.
+void Memory::waitForTime(int run, const TSequenceObject& until)
+{
+    constexpr int DAY = 24 * 60 * 60, TICKS = 200;
+    wait(UNTIL_TIME, until);
+    const TBinaryTime& time = until.absoluteTime;
+    const int now = static_cast<int>(io::time() % DAY), then = (time.hours * 60 + time.minutes) * 60 + time.seconds;
+    mainframe.after((then - now + DAY) % DAY * TICKS, [&mainframe = mainframe, object = object, run] {
+        Memory memory(mainframe, object);
+        if (memory.own.run == run && memory.state().waitForWhat == UNTIL_TIME)
+            memory.goOn();
+    });
+}
+
+// An output closes, or it is as if an input had closed: of the mainframe or of the panel.
+void Memory::trigger(u8 port)
+{
+    enum Kind : u8 { OUTPUT, INPUT = 4, PANEL_OUTPUT = 8, PANEL_INPUT = 12 };
+    constexpr u8 TRIGGER_INPUT = 4;
+    constexpr int PULSE_TICKS = 20;
+    const auto number = static_cast<u8>((port & 0xF) + 1);
+    const TCmdDestObj output{CD_GPO, number};
+    const auto show = [&mainframe = mainframe, output](u8 isClosed) {
+        mainframe.unit(output).record<TGPO>().status = isClosed;
+        mainframe.tell(output, CGPO::Status, std::array{isClosed});
+    };
+    switch (port >> 4) {
+    case OUTPUT:
+        show(1);
+        return mainframe.after(PULSE_TICKS, [show] { show(0); });
+    case INPUT:
+        CDataBase::GetInstance()->forEach<CMemo>(
+            [&](CMemo& each) { Memory(mainframe, each.GetCmdDestObj()).contactClosed(number); });
+        return;
+    case PANEL_OUTPUT:
+        return mainframe.ask({CD_GPO, static_cast<u8>(0x80 + number)}, CGPO::Trigger, {});
+    case PANEL_INPUT:
+        return mainframe.ask({CD_GPI, static_cast<u8>(0x80 + number)}, TRIGGER_INPUT, {});
+    default:
+        return;
+    }
 }
 
 void Memory::goOn()
@@ -222,8 +336,9 @@ void Memory::goOn()
 
 void Memory::play(int run, std::size_t place, int loops)
 {
-    constexpr u8 UNTIL_USER = 1;
     constexpr int TICKS_OF_FRAME = 8;
+    constexpr TCmdDestObj MACROS{CD_PANEL, 2};
+    constexpr u8 PLAY_MACRO = 19;
     const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
     if (own.run != run)
         return;
@@ -247,9 +362,23 @@ void Memory::play(int run, std::size_t place, int loops)
         else
             loops = 0;
         break;
+    case GPO_STEP:
+        trigger(static_cast<u8>(one.step.objectIdentity));
+        break;
+    case MACRO_STEP:
+        mainframe.ask(MACROS, PLAY_MACRO, std::array{static_cast<u8>(one.step.objectIdentity + 1)});
+        break;
+    case GPI_STEP:
     case WAIT_FOR_USER:
+    case WAIT_FOR_TIMECODE:
         state().seqObjectIndex = static_cast<s16>(place);
-        return wait(UNTIL_USER);
+        return wait(one.step.seqObjType == GPI_STEP        ? UNTIL_CONTACT
+                    : one.step.seqObjType == WAIT_FOR_USER ? UNTIL_USER
+                                                           : UNTIL_TIMECODE,
+                    one.step);
+    case WAIT_FOR_TIME:
+        state().seqObjectIndex = static_cast<s16>(place);
+        return waitForTime(run, one.step);
     default:
         break;
     }

@@ -56,6 +56,18 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {KEYER, CKey::DynColorCancel, SET, {2}, KEYER, CKey::DynColorCancel, 2},
             {KEYER, CKey::PSSPos, SET, {99, 0}, KEYER, CKey::PSSPos, 99},
             {KEYER, CKey::PSSReset, EVENT, {}, KEYER, CKey::PSSPos, 0},
+
+            // Each source of a keyer has settings of its own.
+            {KEYER, CKey::KeyMemoryOn, SET, {1}, KEYER, CKey::KeyMemoryOn, 1},
+            {KEYER, CKey::FillSource, SET, {3, 0, 0, 0}, KEYER, CKey::FillSource, 3},
+            {KEYER, CKey::PSSPos, SET, {50, 0}, KEYER, CKey::PSSPos, 50},
+            {KEYER, CKey::KeyMemorySave, EVENT, {}, KEYER, CKey::PSSPos, 50},
+            {KEYER, CKey::FillSource, SET, {4, 0, 0, 0}, KEYER, CKey::PSSPos, 50},
+            {KEYER, CKey::PSSPos, SET, {9, 0}, KEYER, CKey::PSSPos, 9},
+            {KEYER, CKey::FillSource, SET, {3, 0, 0, 0}, KEYER, CKey::PSSPos, 50},
+            {KEYER, CKey::FillSource, SET, {4, 0, 0, 0}, KEYER, CKey::PSSPos, 9},
+            {KEYER, CKey::KeyMemoryOn, SET, {0}, KEYER, CKey::KeyMemoryOn, 0},
+
             {WIPE, CWipe::HMulti, SET, {7, 0}, WIPE, CWipe::HMulti, 7},
             {WIPE, CWipe::ResetModifiers, EVENT, {}, WIPE, CWipe::HMulti, 0},
 

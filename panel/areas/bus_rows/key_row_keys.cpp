@@ -6,11 +6,11 @@
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_object.h"
 #include "panel/state/assignment.h"
 #include "panel/state/auto_delegation.h"
 
 static constexpr int MACRO_KEY = 0xEE, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE;
-static constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
 
 // Chooses anew what the key row serves, on the level with its source.
 static void show(CXBarPPGroup& section)
@@ -88,7 +88,6 @@ int CXBarPPGroup::macroOf(const Place& key)
 
 static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
 {
-    enum : u8 { RECORD = 5, DELETE = 7 };
     const int macro = CXBarPPGroup::macroOf(touch);
     if (macro < 0) {
         returnsToMacros(section, touch);
@@ -98,9 +97,9 @@ static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
     if (section.BusLevelChanged(KEY_ROW_1, touch.index, isPress) || !isPress || CXBarGroup::shiftOf(touch.index) != 0)
         return;
     if (section.IsMacroEditButtonPressed(CXBarPPGroup::RECORD))
-        send(set(RECORD, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        send(set(CMpMaKEMemo::Record, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
     else if (section.IsMacroEditButtonPressed(CXBarPPGroup::DELETE))
-        send(set(DELETE, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        send(set(CMpMaKEMemo::Delete, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
     else if (macroAttachments != nullptr)
         macroAttachments->Play(macro);
 }
@@ -108,9 +107,8 @@ static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
 // Each key is a pause of so many tenths of a second.
 static void CmdFunc_MaKEMemoPause(const Touch& touch)
 {
-    constexpr u8 RECORD_PAUSE = 0x11;
     if (const int place = CXBarPPGroup::placeOfKey(touch.index); place < CXBarPPGroup::macroPageSize())
-        send(set(RECORD_PAUSE, place + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        send(set(CMpMaKEMemo::RecordPause, place + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
 }
 
 static void CmdFunc_MaKEMemo(CXBarPPGroup& section, const Touch& touch)

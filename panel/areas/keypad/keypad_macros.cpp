@@ -126,7 +126,7 @@ static std::string macroLine(const Pad& keypad, int number)
     const Macros& macros = keypad.macros;
     if (number == 1)
         return std::string(recorder().GetMaKEMemoName(macros.number - 1));
-    const char* const format = recorder().IsRecordOn()            ? "Recording %02d"
+    const char* const format = recorder().IsRecordOn()             ? "Recording %02d"
                                : macros.question == Macros::DELETE ? "Delete? %02d"
                                : macros.question == Macros::RECORD ? macros.isBankMode ? "Record?B%02d" : "Record? %02d"
                                : macros.isBankMode                 ? "Macro B%02d"

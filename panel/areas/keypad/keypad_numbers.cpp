@@ -5,6 +5,7 @@
 #include "com/model/transition.h"
 #include "com/system/system.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
@@ -184,8 +185,7 @@ static void clearPause(Pad& keypad, const Touch&) { keypad.macroPause = 0; }
 
 static void takePause(Pad& keypad, const Touch&)
 {
-    constexpr u8 RECORD_PAUSE = 0x11;
-    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 2}, RECORD_PAUSE, keypad.macroPause);
+    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, MACRO_OBJECT, CMpMaKEMemo::RecordPause, keypad.macroPause);
     keypad.SetMaKEMemoPause(false);
 }
 

@@ -12,6 +12,7 @@
 #include "panel/areas/transition/command_log.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/lamps.h"
+#include "panel/memory/macro_object.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/environment.h"
@@ -436,8 +437,7 @@ void CmdFunc_Simulcast(Section&, const Touch& touch)
 
 void showAttachments(Section&, const Touch& touch)
 {
-    constexpr u8 SHOW_BUTTON_ATTACHMENTS = 0x23;
-    send(set(SHOW_BUTTON_ATTACHMENTS, touch.value != 0 ? 1 : 0).to({CD_PANEL, 2}).by(TO_SELF), 1);
+    send(set(CMpMaKEMemo::ShowButtonAttachments, touch.value != 0 ? 1 : 0).to(MACRO_OBJECT).by(TO_SELF), 1);
 }
 
 void CmdFunc_Loop(Section& section, const Touch& touch)

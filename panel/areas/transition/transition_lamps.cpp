@@ -113,8 +113,10 @@ static Cell timeText(const Section& section, const Place& place)
         return cellOf(state.countdown[0] > 0 ? state.countdown[0] : state.autoTime[0]);
     }
     const CMemo* const memory = memoryOf(place);
-    const bool isTimed = memory != nullptr && memory->record<TMemoState>().operationMode == CMemo::AUTO;
-    return isTimed ? cellOf(memory->record<TMemoState>().countdown) : BLANK;
+    if (memory == nullptr)
+        return BLANK;
+    const TMemoState& state = memory->record<TMemoState>();
+    return cellOf(state.operationMode == CMemo::AUTO ? state.countdown : state.autoTime);
 }
 
 // "Limit : 49.9 %" over four displays.

@@ -132,7 +132,8 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
     work([&](peer::Mainframe& mainframe) {
         record(12, [] { press(programKey(3)); });
         Address macro = key(Pad::MACROS_KEY);
-        if (const auto fitted = frontPanel().fitted(electronics::Kind::key); std::ranges::find(fitted, macro) == fitted.end()) {
+        if (const auto fitted = frontPanel().fitted(electronics::Kind::key);
+            std::ranges::find(fitted, macro) == fitted.end()) {
             CXBarPPGroup::GetInstance(0)->SetMaKEMemoAuxDelegation(Destination::MACROS);
             macro = static_cast<Address>(0x80 + 32 - panelKeys().sources + 11);
         }
@@ -141,6 +142,7 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
         taskDelay(TWO_SECONDS);
         release(programKey(7));
         release(macro);
+        taskDelay(200);  // both keys have flashed
         playsInAllWays(mainframe);
     });
     work([&](peer::Mainframe& mainframe) {

@@ -4,6 +4,7 @@
 #include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/system/system.h"
+#include "com/tally/gpi.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
@@ -230,6 +231,92 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         second();
         EXPECT_TRUE(isLit(programKey(5)));
         EXPECT_FALSE(isOn(Pad::CUT));
+    });
+}
+
+// A sequence waits until a contact of the studio closes: one of the mainframe, or of the panel.
+TEST_P(Registers, WaitForAContact)
+{
+    constexpr int INSERT = 7;
+    constexpr u8 OF_PANEL = 0x80;
+    const auto close = [](u8 kind, int number) {
+        if (kind == OF_PANEL) {
+            board::contacts(1 << (number - 1));
+            look();
+            return board::contacts(0);
+        }
+        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {CD_GPI, static_cast<u8>(number)}, CGPI::Trigger);
+    };
+    work(standard, [&](peer::Mainframe&) {
+        CGPI* const contact = CDataBase::GetInstance()->GetEntry({CD_GPI, OF_PANEL + 2});
+        contact->record<TGPI>().enabled = 1;
+        type({Pad::EDIT, 6, Pad::ENTER});
+        look();
+        press(programKey(2));
+        type({INSERT});
+        look();
+        type({Pad::BANK_0, Pad::BANK_0});  // an output, or rather an input
+        EXPECT_EQ(line(), "INS GPI 1 00    ");
+        type({0, 1, Pad::ENTER});
+        look();
+        press(programKey(5));
+        type({INSERT, Pad::EDIT});
+        look();
+        for (const u8 kind : {u8{0}, OF_PANEL}) {
+            const CMemo* const memory = CDataBase::GetInstance()->GetEntry(MEMORY);
+            u16 step = 0;
+            while (memory->stepAt(step).seqObjType != GPI_STEP && step < 9)
+                ++step;
+            type({Pad::EDIT, 6, Pad::ENTER});
+            look();
+            CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, MEMORY, CMemo::SequenceObject, step, u8{CHANGE_STEP},
+                                  u8{GPI_STEP}, static_cast<u16>(kind + 1));
+            type({Pad::EDIT});
+            look();
+            press(programKey(1));
+            type({6, Pad::CUT});
+            second();
+            EXPECT_TRUE(isLit(programKey(2)));
+            EXPECT_EQ(line(), "TL   06Wait  GPI");
+            EXPECT_EQ(Pad::GetInstance(0)->GetLamp(Pad::CUT, Pad::ME_MEMORY), Slow);
+            close(kind, 1);
+            look();
+            EXPECT_TRUE(isLit(programKey(2))) << "it is another one";
+            close(kind, 2);
+            look();
+            EXPECT_TRUE(isLit(programKey(5)));
+            second();
+            EXPECT_EQ(line(), "TL    06        ");
+        }
+    });
+}
+
+// What was changed since one keyframe goes into all.
+TEST_P(Registers, TakeAChangeIntoAllKeyframes)
+{
+    work(americanized, [&](peer::Mainframe&) {
+        constexpr int INSERT = 7, CHANGE = 8;
+        type({6, Pad::EDIT});
+        look();
+        for (const int place : {2, 5, 3}) {
+            press(programKey(place));
+            type({Pad::AUTO, INSERT});  // shifted
+            look();
+        }
+        type({1});
+        look();
+        press(programKey(7));
+        type({Pad::AUTO, CHANGE});
+        look();
+        type({Pad::EDIT});
+        look();
+        press(programKey(1));
+        type({Pad::ENTER});
+        look();
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_TRUE(isLit(programKey(7)));
+            taskDelay(60);
+        }
     });
 }
 

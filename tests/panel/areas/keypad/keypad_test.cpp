@@ -4,6 +4,7 @@
 
 #include "com/core/database.h"
 #include "com/model/transition.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -67,6 +68,17 @@ TEST_P(Keypad, TypesAPauseOfUpTo25SecondsAndAHalf)
         EXPECT_EQ(type({2, 5, 6}), "Ins Pause: 05.6s");
         EXPECT_EQ(type({3, 0, 7}), "Ins Pause: 00.7s");
         press(ENTER);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+    });
+}
+
+TEST_P(Keypad, ClosesADurationWhenItsRowShowsAnotherMe)
+{
+    work([&](peer::Mainframe&) {
+        press(DSK_1_DURATION);
+        DelegateME(0, CD_PP);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::DURATION);
+        DelegateME(0, CD_ME2);
         EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
     });
 }
