@@ -181,6 +181,31 @@ bool chooseNext(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// A panel names the functions of one of the two miscellaneous elements, and is told those of both.
+bool chooseFunctions(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr std::size_t SLOTS = 6;
+    if (msg.data.size() != 1 + SLOTS || msg.data[0] > 1)
+        return false;
+    Unit& transition = mainframe.unit(msg.destination);
+    TTransi& state = transition.record<TTransi>();
+    Reader functions(msg.data.subspan(1));
+    const u8 changed = msg.data[0];
+    state.miscFct[changed] = functions.take<u8>();
+    std::ranges::copy(functions.takeBytes(3), state.miscFctExt[changed]);
+    std::ranges::copy(functions.takeBytes(2), state.miscFctExt2[changed]);
+    std::array<u8, 2 * SLOTS> bytes;
+    Writer data(bytes);
+    for (int element = 0; element < 2; ++element) {
+        data.put(state.miscFct[element]);
+        data.putBytes(state.miscFctExt[element]);
+        data.putBytes(state.miscFctExt2[element]);
+    }
+    transition.keep(CTransi::CompMiscFuncExt, bytes);
+    mainframe.tell(msg.destination, CTransi::CompMiscFuncExt, bytes);
+    return true;
+}
+
 // The files that a panel fetches don't say what is visible.
 bool tellVisible(Mainframe& mainframe, const CVideoObjectMsg&)
 {
@@ -200,6 +225,7 @@ constexpr Behaviour rows[] = {
     {first, last, CTransi::Fader, moveLever},
     {first, last, CTransi::NextTrans, chooseNext},
     {first, last, CTransi::NextTransBits, chooseNext},
+    {first, last, CTransi::CompMiscFuncExt, chooseFunctions},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellVisible},
 };
 const Behaviours transitions(rows);

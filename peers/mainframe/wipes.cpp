@@ -1,0 +1,81 @@
+// The wipe generators. What they are set to can be kept under a number and a name, for all of them.
+
+#include "com/core/text.h"
+#include "com/model/wipe.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/whole_objects.h"
+
+#include <algorithm>
+
+namespace peer {
+
+struct UserWipes {
+    struct {
+        std::string name;
+        Bytes settings;
+    } all[31];
+};
+
+static constexpr TCmdDestObj first{CD_PP, 0x10}, last{CD_HALF_ME, 0x1B};
+
+static std::size_t numberOf(const CVideoObjectMsg& msg)
+{
+    const std::size_t number = msg.data.empty() ? 0 : msg.data[0];
+    return number < std::size(UserWipes().all) ? number : 0;
+}
+
+static void tellName(Mainframe& mainframe, std::size_t number)
+{
+    std::array<u8, 32> bytes;
+    Writer data(bytes);
+    data.put(static_cast<u8>(number));
+    data.putText(mainframe.own<UserWipes>().all[number].name);
+    mainframe.tell(first, CWipe::UserWipeName, data.written());
+}
+
+static bool tellNames(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    for (std::size_t number = 1; number < std::size(UserWipes().all); ++number)
+        if (!mainframe.own<UserWipes>().all[number].name.empty())
+            tellName(mainframe, number);
+    return false;
+}
+
+static bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.own<UserWipes>().all[numberOf(msg)].settings = contentsOf(mainframe, msg.destination);
+    return true;
+}
+
+static bool name(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr std::size_t LONGEST = 20;
+    Reader data(msg.data);
+    data.take<u8>();
+    mainframe.own<UserWipes>().all[numberOf(msg)].name = data.takeText().substr(0, LONGEST);
+    tellName(mainframe, numberOf(msg));
+    return true;
+}
+
+static bool recall(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (const Bytes& settings = mainframe.own<UserWipes>().all[numberOf(msg)].settings; !settings.empty())
+        replaceAll(mainframe, {{msg.destination.word(), settings}});
+    return false;  // it also keeps the number
+}
+
+static bool erase(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.own<UserWipes>().all[numberOf(msg)] = {};
+    tellName(mainframe, numberOf(msg));
+    return true;
+}
+
+static constexpr Behaviour rows[] = {
+    {first, last, CWipe::StoreUserWipe, store},  {first, last, CWipe::UserWipeName, name},
+    {first, last, CWipe::PatternNoUser, recall}, {first, last, CWipe::DeleteUserWipe, erase},
+    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellNames},
+};
+static const Behaviours wipes(rows);
+
+}  // namespace peer
