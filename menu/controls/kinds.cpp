@@ -105,8 +105,12 @@ public:
         m_value = look.value;
         CYMPopupButton::ButtonPressed();
     }
-    // The text follows when the switcher answers.
-    void SetNumValue(int value) override { choose(control, value); }
+    // The text follows when the switcher answers; what is chosen in the menu alone shows at once.
+    void SetNumValue(int value) override
+    {
+        choose(control, value);
+        page.updateDisplay();
+    }
 
 protected:
     void apply(const Look& now) override

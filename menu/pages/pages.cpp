@@ -53,6 +53,7 @@ constexpr Entry s_pages[]{
     {&CYMenuRGBCorrBus},
     {&CYMenuRGBCorrInput},
     {&CYMenuScalar},
+    {&CYMenuExtAux},
 };
 
 const Entry* find(int id)

@@ -45,7 +45,8 @@ void touch(const ZafWindowObject& object)
 
 ZafWindowObject* hand::find(std::string_view text)
 {
-    return search([text](std::string_view shown) { return shown.starts_with(text); });
+    ZafWindowObject* const exactly = search([text](std::string_view shown) { return shown == text; });
+    return exactly ? exactly : search([text](std::string_view shown) { return shown.starts_with(text); });
 }
 
 bool hand::canTouch(std::string_view text)

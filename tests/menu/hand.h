@@ -9,7 +9,7 @@ class ZafWindowObject;
 
 namespace hand {
 
-// The visible object whose text begins like this, in the front window that has one; null: none.
+// The visible object with this text, or else one that begins like this, in the front window that has one; null: none.
 ZafWindowObject* find(std::string_view text);
 inline bool sees(std::string_view text) { return find(text) != nullptr; }
 // Visible and not disabled?

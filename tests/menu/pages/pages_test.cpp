@@ -87,11 +87,11 @@ TEST(Pages, FollowThePanel)
         worksOn(CD_ME1, 0x22, MID_KEY_MODE);
         EXPECT_EQ(menu.home().GetPage(), page) << "nothing new";
         worksOn(CD_ME1, 0x18, MID_WIPES);
-        EXPECT_EQ(menu.title(), "ME1 Key Wipe 1");
+        EXPECT_EQ(menu.title(), "ME1 Key Wipe 1 - Pattern Select - Basic + ...");
 
         menu.home().ToggleMenuLock();
         worksOn(CD_ME2, 0x21, MID_KEY_MASK);
-        EXPECT_EQ(menu.title(), "ME2 Key Wipe 1") << "only the M/E follows";
+        EXPECT_EQ(menu.title(), "ME2 Key Wipe 1 - Pattern Select - Basic + ...") << "only the M/E follows";
         menu.home().ToggleMenuLock();
     });
 }

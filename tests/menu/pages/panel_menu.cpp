@@ -2,6 +2,9 @@
 
 #include "com/messages/command.h"
 #include "platform/board/outside.h"
+#include "tests/menu/hand.h"
+
+#include <sstream>
 
 extern int cmddebug;
 
@@ -23,6 +26,23 @@ ZafWindowObject* findIn(ZafWindow& window, std::string_view text)
 }
 
 }  // namespace
+
+std::vector<Command> commandsIn(const std::string& sent)
+{
+    std::vector<Command> commands;
+    std::istringstream lines(sent);
+    for (std::string line; std::getline(lines, line, '|');) {
+        unsigned cd = 0, co = 0, kw = 0, argumentClass = 0, byte = 0;
+        if (std::sscanf(line.c_str(), " %x/%x.%x(%x)", &cd, &co, &kw, &argumentClass) != 4)
+            continue;
+        Command command{{static_cast<u8>(cd), static_cast<u8>(co)}, static_cast<u8>(kw), argumentClass, {}};
+        std::istringstream bytes(line.substr(line.find(')') + 1));
+        while (bytes >> std::hex >> byte)
+            command.value.push_back(static_cast<u8>(byte));
+        commands.push_back(std::move(command));
+    }
+    return commands;
+}
 
 PanelMenu::PanelMenu(ZafApplication& newApplication) : application(newApplication)
 {
@@ -75,6 +95,28 @@ void PanelMenu::tap(std::string_view text)
     ASSERT_NE(found, nullptr) << text;
     const ZafPositionStruct place = found->ConvertToScreenPosition({10, 10});
     tap(place.column, place.line);
+}
+
+void PanelMenu::touch(std::string_view text)
+{
+    hand::touch(text);
+    settle(application);
+}
+
+void PanelMenu::type(std::string_view text)
+{
+    hand::type(text);
+    settle(application);
+}
+
+void PanelMenu::dial(std::string_view number)
+{
+    const bool isNegative = number.starts_with('-');
+    for (const char& digit : number.substr(isNegative))
+        touch({&digit, 1});
+    if (isNegative)
+        touch("+/-");
+    touch("OK");
 }
 
 ZafWindowObject* PanelMenu::find(std::string_view text) const { return page() ? findIn(*page(), text) : nullptr; }
@@ -135,6 +177,15 @@ std::string PanelMenu::sent()
             for (const char character : text.substr(data + 11, end - data - 11))
                 commands += character == '\n' ? "" : std::string(1, character);
     }
+    return commands;
+}
+
+std::string PanelMenu::done()
+{
+    const std::string commands = sent();
+    for (const Command& command : commandsIn(commands))
+        if (command.argumentClass == AC_SET_ABSOLUTE && command.object.cd != CD_PANEL)
+            report(command.object, command.kw, command.value);
     return commands;
 }
 

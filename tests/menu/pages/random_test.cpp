@@ -9,7 +9,6 @@
 
 #include <random>
 #include <set>
-#include <sstream>
 
 void mtrigger(u8 cd, u8 co, u8 kw);
 
@@ -19,29 +18,6 @@ unsigned given(const char* name, unsigned usual)
 {
     const char* const text = std::getenv(name);
     return text ? static_cast<unsigned>(std::atoi(text)) : usual;
-}
-
-struct Command {
-    TCmdDestObj object;
-    u8 kw;
-    std::vector<u8> value;
-};
-
-std::vector<Command> commandsIn(const std::string& sent)
-{
-    std::vector<Command> commands;
-    std::istringstream lines(sent);
-    for (std::string line; std::getline(lines, line, '|');) {
-        unsigned cd = 0, co = 0, kw = 0, argumentClass = 0, byte = 0;
-        if (std::sscanf(line.c_str(), " %x/%x.%x(%x)", &cd, &co, &kw, &argumentClass) != 4)
-            continue;
-        Command command{{static_cast<u8>(cd), static_cast<u8>(co)}, static_cast<u8>(kw), {}};
-        std::istringstream bytes(line.substr(line.find(')') + 1));
-        while (bytes >> std::hex >> byte)
-            command.value.push_back(static_cast<u8>(byte));
-        commands.push_back(std::move(command));
-    }
-    return commands;
 }
 
 class Studio {
