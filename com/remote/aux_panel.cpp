@@ -24,7 +24,7 @@ const KeywordTable& CAuxCp::keywords()
         {Type,            {.manner = answered, .actuate = call<&CAuxCp::setType>, .answer = call<&CAuxCp::answerType>,
                           .at = TEXT(E, protocol)}},
         {MpkAddr,         {.manner = answered, .actuate = call<&CAuxCp::setMpkAddress>,
-                          .answer = call<&CAuxCp::answerMpkAddress>, .at = AT(E, mpkAddress).each(2, 0)}},
+                          .answer = call<&CAuxCp::answerMpkAddress>, .at = AT(E, mpkAddress).each(2, 0)}},  // there is one, which the menu names twice
         {DelegationFunct, {.manner = answered, .actuate = call<&CAuxCp::setDelegation>,
                           .check = call<&CAuxCp::checkDelegations>, .answer = call<&CAuxCp::answerDelegations>,
                           .at = AT(A, delegations[0].function).each(A::DELEGATIONS, sizeof *A::delegations)}},

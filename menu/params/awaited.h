@@ -64,14 +64,4 @@ struct TransformMaster {
         EffectPositions, EffectName = 58, HoldmarkMode = 62, TapeMotion = 65,
     };
 };
-struct AuxPanel {
-    enum Kw : u8 {
-        Port = 1, Type, MpkAddr, DelegationFunct = 8, NoOfKeys = 17,
-    };
-};
-struct MonitorDisplays {
-    enum Kw : u8 {
-        Port = 1, Addr, Assign, ResetAssign, String, EnableTally, TallyMode,
-    };
-};
 // clang-format on

@@ -30,6 +30,7 @@
 #include "com/model/substitution.h"
 #include "com/model/wipe.h"
 #include "com/remote/aux_panel.h"
+#include "com/remote/monitor_displays.h"
 #include "com/remote/serial_port.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
@@ -67,7 +68,6 @@ LATER(CTEChannelVidObj);
 LATER(CTECommonVidObj);
 LATER(CTEMaster);
 LATER(CTimelinesVidObj);
-LATER(CUmd);
 
 // Some classes have one object, which others may have asked for already; some count their objects.
 template <class Class>

@@ -3,6 +3,8 @@
 #include "com/devices/editor.h"
 #include "com/devices/pbus.h"
 #include "com/devices/router.h"
+#include "com/remote/aux_panel.h"
+#include "com/remote/monitor_displays.h"
 #include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
 #include "com/tally/tally.h"
@@ -73,14 +75,14 @@ constexpr Row rows[]{
 }  // namespace shown::editor
 
 namespace shown::auxPanel {
-using enum AuxPanel::Kw;
+using enum CAuxCp::Kw;
 constexpr Row rows[]{
     port(Port), protocol(Type), hex(MpkAddr).of(2), event(DelegationFunct).of(10), event(NoOfKeys),
 };
 }  // namespace shown::auxPanel
 
 namespace shown::displays {
-using enum MonitorDisplays::Kw;
+using enum CUmd::Kw;
 constexpr Row rows[]{
     port(Port), number(Addr).of(32), choice(Assign, s_popupAssign).of(96), event(ResetAssign).of(2),
     text(String).of(96), onOff(EnableTally), choice(TallyMode, s_popupTallyMode),

@@ -6,7 +6,10 @@
 #include "com/network/addresses.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
+#include "com/model/input.h"
+#include "com/remote/monitor_displays.h"
 #include "com/remote/serial_port.h"
+#include "com/tally/tally.h"
 #include "com/core/scheduler.h"
 #include "tests/com/model/model_test.h"
 #include "tests/com/remote/remote_services.h"
@@ -193,5 +196,54 @@ TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
         services.send({.id = id, .type = 2, .code = 0x41, .segment = 1}, part(0));
         EXPECT_EQ(get<CAuxCp>(PANEL_1).GetProtocolList(),
                   (std::vector<std::string>{"none", longName, "acp1"}));
+    });
+}
+
+// What the switcher does, and what the displays under the monitors show then.
+TEST_F(SessionTest, MonitorDisplaysFollowTheProgramme)
+{
+    runSessions([](RemoteServices&) {
+        constexpr TCmdDestObj DISPLAYS{CD_UMD, 33}, PROGRAM{CD_PP, 1}, INPUT_5{CD_INPUT, 5}, TALLY{CD_TALLY, 0};
+        const CUmd& displays = get<CUmd>(DISPLAYS);
+        const auto textOf = [&](int display) {
+            const auto& text = displays.contentOf(display).text;
+            return std::string(text.data(), text.size());
+        };
+        const auto assign = [](u8 display, u16 code) {
+            send(DISPLAYS, CUmd::Assign, SET, {display, static_cast<u8>(code), static_cast<u8>(code >> 8)});
+        };
+        send(INPUT_5, CVideoInput::EnvLongVideoIdent, AC_ANSWER, {4, 'C', 'A', 'M', '5'});
+        send(PROGRAM, CCrossbar::SetProgram, AC_ANSWER, {5, 0, 0, 0});
+        assign(0, 5);
+        assign(1, 0xA0);  // the output of PP
+        assign(2, 0xFE);
+        assign(3, 0x00FF);
+        send(DISPLAYS, CUmd::String, SET, {2, 3, 'O', 'U', 'T'});
+        EXPECT_EQ(textOf(0), "  CAM5  ");
+        EXPECT_EQ(textOf(1), "  CAM5  ");
+        EXPECT_EQ(textOf(2), "  OUT   ");
+        EXPECT_EQ(textOf(3), "        ");
+        assign(3, 0x1FE);
+        EXPECT_EQ(displays.record<TUmdEnvironment>().assignments[3] + 0, 0xFF) << "there is no such source";
+
+        // A signal that is a source again has a name as well.
+        send(PROGRAM, CCrossbar::SetProgram, AC_ANSWER, {0xFF, 1, 1, 1});
+        EXPECT_EQ(textOf(1), "ME1-PGM ");
+
+        std::vector<u8> tally(1 + 64);
+        tally[1] = 1 << 4;  // input 5
+        send(TALLY, CTally::TallyOut, AC_ANSWER, tally);
+        send(DISPLAYS, CUmd::EnableTally, SET, {1});
+        EXPECT_EQ(displays.contentOf(0).lamps, 3);
+        send(DISPLAYS, CUmd::TallyMode, SET, {2});
+        EXPECT_EQ(displays.contentOf(0).lamps, 1);
+
+        // Two groups can't have one address.
+        send(DISPLAYS, CUmd::Addr, SET, {7, 0x20});
+        send(DISPLAYS, CUmd::Addr, SET, {3, 0x20});
+        send(DISPLAYS, CUmd::Addr, SET, {4, 0xC0});
+        EXPECT_EQ(displays.value(CUmd::Addr, 7), 0x20);
+        EXPECT_EQ(displays.value(CUmd::Addr, 3), 0xFF);
+        EXPECT_EQ(displays.value(CUmd::Addr, 4), 0xFF);
     });
 }

@@ -75,7 +75,7 @@ constexpr Parm s_unknown[]{{MOT_KEY, 110}, {MOT_KEY, 111}, {MOT_EMEM, 65}};
 
 // Objects that have no rows yet. Their values show as disabled until then. A family leaves this list when it is there:
 // from then on none of its values may be missing.
-constexpr EMOType s_awaited[]{MOT_TECHAN, MOT_TEMASTER, MOT_AUXCP, MOT_UMD, MOT_AUXCP_LOCAL, MOT_UMD_LOCAL};
+constexpr EMOType s_awaited[]{MOT_TECHAN, MOT_TEMASTER};
 
 TEST(Params, EveryValueHasItsPlace)
 {

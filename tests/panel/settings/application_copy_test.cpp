@@ -69,7 +69,8 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         settings().logoOnAir = 2;
         record(3);
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER),
-                  (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: st MaKE-Memo", "IP3: storing done."}));
+                  (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: st MaKE-Memo",
+                           "IP3: st SatPanel Macros", "IP3: storing done."}));
         unpackOnServer("/apps/show/appli_cp_ini.cp1", "/apps/show/cp1");
         unpackOnServer("/apps/show/state_cp_bin.cp1", "/apps/show/cp1/state");
 
@@ -77,9 +78,9 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         CMaKEMemo::GetInstance()->Delete(3);
         record(4);
         Reports loaded = copyApplication(TAppLoad::LOAD, "\\apps\\show", SERVER);
-        ASSERT_EQ(loaded.size(), 5u);
+        ASSERT_EQ(loaded.size(), 6u);
         loaded.pop_back();  // the time
-        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: ld MaKE-Memo",
+        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: ld MaKE-Memo", "IP3: ld SatPanel Macros",
                                    "IP3: loading done."}));
         EXPECT_EQ(settings().logoOnAir, 2);
         EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
@@ -115,7 +116,7 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2).back(), "IP3: storing done.");
         settings().logoOnAir = 0;
         CMaKEMemo::GetInstance()->Delete(3);
-        EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[3], "IP3: loading done.");
+        EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[4], "IP3: loading done.");
         EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
         EXPECT_EQ(settings().logoOnAir, 2);
 

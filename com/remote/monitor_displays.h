@@ -1,0 +1,71 @@
+// The displays under the monitors of the gallery: 96 strips of eight characters with two tally lamps each, on a bus of
+// groups. Each is assigned to something of the switcher, and shows which picture is there, also in the middle of a mix.
+//
+// "UMD" serves the displays that hang on the panel, "UMD_MF" mirrors the settings of those on the mainframe.
+
+#pragma once
+
+#include "com/remote/session.h"
+
+struct TUmdEnvironment {
+    static constexpr State state = State::environment;
+    static constexpr int GROUPS = 32, DISPLAYS = 96, LETTERS = 8;
+    static constexpr u8 NO_ADDRESS = 0xFF;
+    static constexpr u16 NOTHING = 0xFF;
+
+    u8 port;
+    u8 addresses[GROUPS];
+    Stored<u16> assignments[DISPLAYS];
+    u8 isTallyOn;
+    u8 texts[DISPLAYS][1 + LETTERS];  // for displays that always show the same
+    u8 tallyMode;                     // what the second lamp does: as the first, yellow tally, or nothing
+    u8 isRepeated;                    // now and then all is sent again
+    u8 reserved[2];
+};
+static_assert(sizeof(TUmdEnvironment) == 0x446 && offsetof(TUmdEnvironment, texts) == 0xE2);
+
+class CUmd : public CRseSession {
+public:
+    enum Kw : u8 { Port = 1, Addr, Assign, ResetAssign, String, EnableTally, TallyMode, PeriodicUpdate };
+    CUmd() : CRseSession(keywords(), {"/umd/", Port, 0, RS422}) {}
+    ~CUmd() override;
+
+    struct Content {
+        std::array<char, TUmdEnvironment::LETTERS> text{};
+        u8 blinking = 0;  // a bit for each letter
+        u8 lamps = 0;
+
+        bool operator==(const Content&) const = default;
+    };
+    Content contentOf(int display) const;
+
+    bool Init(TCmdDestObj newAddress) override;
+    std::span<const Setting> settings() const override;
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    bool isOfPanel() const override { return address.co > 32; }
+    u8 variant() const override { return isOfPanel() ? 1 : 2; }
+
+    void setPort(CVideoObjectMsg& msg, const Keyword& row);
+    void setAddress(CVideoObjectMsg& msg, const Keyword& row);
+    void checkAddresses(CVideoObjectMsg& msg, const Keyword&);
+    void setAssignment(CVideoObjectMsg& msg, const Keyword&);
+    void checkAssignments(CVideoObjectMsg& msg, const Keyword&);
+    void resetAssignments(CVideoObjectMsg& msg, const Keyword&);
+
+    std::string_view protocolName() const override { return "umd3a"; }
+    std::string GetMenuType() const override { return "UMD"; }
+    void SessionInitCallback() override;
+    void SessionMsgCallback(std::span<const u8> data) override;
+
+    void run();
+    enum Extent : bool { CHANGES, ALL };
+    void update(Extent extent);
+    void sendAddresses();
+
+    std::array<Content, TUmdEnvironment::DISPLAYS> shown{};
+    std::array<u8, TUmdEnvironment::DISPLAYS> states{};  // as the displays report them
+    int task = 0;
+};
