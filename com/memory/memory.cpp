@@ -34,7 +34,7 @@ const KeywordTable& CMemo::keywords()
     static constexpr u32 sections[] = {CD_PP, CD_ME1, CD_ME2, CD_ME3};
     static constexpr Special ofTime{.manner = resets, .actuate = call<&CMemo::setTime>};
     // clang-format off
-    static constexpr Keyword rows[] = {
+    static constexpr Keyword own[] = {
         {Select,            {.manner = published, .actuate = call<&CMemo::select>, .check = call<&CMemo::checkSelected>,
                              .answer = call<&CMemo::tellSession>}},
         {Operation,         AT(T, operationMode),     range(0, 7),          STOP, {resets}},
@@ -76,7 +76,8 @@ const KeywordTable& CMemo::keywords()
         {TransportTBar,     AT(T, tBarPosition),      lever},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, 79);
+    static constexpr auto rows = joined(own, transportRows(TRANSPORT(T, transport)));
+    static constexpr KeywordTable table(records<T>(), rows, TransportState);
     return table;
 }
 
@@ -89,13 +90,10 @@ bool CMemo::Init(TCmdDestObj newAddress)
     return result && CheckStateDataConsistence(true);
 }
 
-// Machine control finds a machine that is always connected.
 bool CMemo::CheckStateDataConsistence(bool)
 {
-    constexpr int IS_CONNECTED = 51, IS_SESSION_ACTIVE = 58;
-    auto& transport = record<TMemoState>().transport;
-    std::ranges::fill(transport, u8{0});
-    transport[IS_CONNECTED] = transport[IS_SESSION_ACTIVE] = 1;
+    transport() = {};
+    connectAtOnce();
     return true;
 }
 

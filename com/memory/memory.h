@@ -5,6 +5,7 @@
 #pragma once
 
 #include "com/core/timecode.h"
+#include "com/devices/transport.h"
 #include "com/messages/video_object.h"
 #include "com/memory/registers.h"
 #include "com/memory/sequence.h"
@@ -46,14 +47,15 @@ struct TMemoState {
     Stored<u32> effectDuration;
     u8 reserved3[12], undoEnable, defMemoAutoRecall, autoRun, effectDissolve;
     Names program, preset;
-    u8 transport[88];  // as a machine
+    TVtrCtlOperational transport;  // as a machine
 };
 static_assert(sizeof(TMemoState) == 2844 && offsetof(TMemoState, operationMode) == 68 &&
               offsetof(TMemoState, waitTime) == 92 && offsetof(TMemoState, seqObjectIndex) == 114 &&
               offsetof(TMemoState, defineMemo) == 172 && offsetof(TMemoState, effectDuration) == 2452 &&
               offsetof(TMemoState, program) == 2472 && offsetof(TMemoState, transport) == 2756);
 
-class CMemo : public CVideoObject {
+// Machine control works a memory like a tape machine that is always there.
+class CMemo : public CVideoObject, public CVqVtrDev {
 public:
     // clang-format off
     enum Kw : u8 {
@@ -68,7 +70,7 @@ public:
     enum Mode : u8 { STOP, CUT, AUTO, EDIT = 4, FADE, ATL };
     // clang-format on
     static constexpr u8 INSTANCE = 14;  // in an M/E
-    CMemo() : CVideoObject(keywords()) {}
+    CMemo() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TMemoState, transport)) {}
 
     const TRegisterListEntry& registerAt(int index) const;  // an empty one where there is none
     const TSequenceObjectTriggerCmdName& stepAt(int index) const;  // an empty one where there is none

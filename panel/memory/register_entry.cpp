@@ -489,8 +489,7 @@ void RegisterEntry::copy(int)
 
 void RegisterEntry::cut(int isAuto)
 {
-    constexpr u8 PAUSED = 4, AGAIN = 7, TRANSPORT = 65, PLAY = 1, PLAY_BACK = 2, HALT = 10;
-    constexpr int TRANSPORT_STATE = 4;
+    constexpr u8 PAUSED = 4, AGAIN = 7, PLAY = 1, PLAY_BACK = 2, HALT = 10;
     const TMemoState& state = now();
     const u8 mode = state.operationMode;
     const bool isOther = index != state.pgmRegisterIndex;
@@ -510,8 +509,8 @@ void RegisterEntry::cut(int isAuto)
     if (mode > CMemo::FADE || mode == 3)
         return;
     if (mode != CMemo::STOP && isAuto == 0) {
-        const bool isHalted = state.waitForWhat == PAUSED || state.transport[TRANSPORT_STATE] != 0;
-        return send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, TRANSPORT,
+        const bool isHalted = state.waitForWhat == PAUSED || state.transport.tmcState != 0;
+        return send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::TapeMotion,
                     isHalted ? HALT : state.reverse != 0 ? PLAY_BACK : PLAY);
     }
     if (mode != CMemo::STOP && mode != CMemo::EDIT)

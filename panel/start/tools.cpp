@@ -125,7 +125,6 @@ static constexpr Work TOOLS[] = {
     {"software version",                     checkVersion},
     {"panel state",                          checkPanelState},
     {"button attachments of the macros",     createMacros},
-    {"control of memories as machines",      nullptr},
     {"CCpSysConfig",                         [] { CCpSysConfig::GetInstance()->Start(); }},
     {"CCommandSender",                       createSender},
     {"CActuate",                             create<CActuate::GetInstance>},

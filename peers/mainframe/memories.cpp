@@ -340,6 +340,16 @@ bool goOn(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// The keypad's Cut holds what runs, and lets it go on.
+bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u8 PLAY = 1, PLAY_BACK = 2;
+    Memory memory(mainframe, msg.destination);
+    const u8 motion = byteOf(msg, 0);
+    motion == PLAY || motion == PLAY_BACK ? memory.pause() : memory.goOn();
+    return true;
+}
+
 bool changeStep(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     TSequenceObjectTriggerCmdName step;
@@ -425,6 +435,7 @@ constexpr auto ROWS = [] {
         {CMemo::SeqObjectRequest, tellSteps},
         {CMemo::UndoEdit, undoEdit},
         {CMemo::ModifyAllKeyframes, changeAll},
+        {CMemo::TapeMotion, wind},
     };
     constexpr TCmdDestObj FIRST_CONTACT{CD_GPI, 1}, LAST_CONTACT{CD_GPI, 32};
     constexpr u8 TRIGGER = 4;

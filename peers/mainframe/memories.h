@@ -25,6 +25,7 @@ struct MemoryContents {
     std::array<Register, REGISTERS> registers;
     Contents beforeRecall;
     int run = 0;  // counted, so that what runs notices that it was stopped
+    std::size_t step = 0;  // of the sequence that runs
     std::optional<Sequence> edited;
     Sequence beforeEdit;
     std::array<std::optional<SequenceStep>, 8> clipboards;
@@ -56,6 +57,7 @@ public:
     void setMode(u8 mode);
     void stop();
     void dissolve();
+    void pause();
     void goOn();  // after a wait
     void contactClosed(u8 gpi);
 

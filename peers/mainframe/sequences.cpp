@@ -266,7 +266,7 @@ void Memory::tellSteps(std::size_t first, std::size_t count)
 
 // --- running -------------------------------------------------------------------------------------------------------
 
-enum Reason : u8 { GOES_ON, UNTIL_USER, UNTIL_CONTACT = 3, UNTIL_TIME = 5, UNTIL_TIMECODE };
+enum Reason : u8 { GOES_ON, UNTIL_USER, UNTIL_CONTACT = 3, PAUSED, UNTIL_TIME, UNTIL_TIMECODE };
 
 void Memory::wait(u8 reason, const TSequenceObject& until)
 {
@@ -326,12 +326,21 @@ void Memory::trigger(u8 port)
     }
 }
 
+void Memory::pause()
+{
+    const u8 mode = state().operationMode;
+    if (state().waitStatus != 0 || (mode != CMemo::CUT && mode != CMemo::FADE))
+        return;
+    ++own.run;
+    wait(PAUSED);
+}
+
 void Memory::goOn()
 {
     if (state().waitStatus == 0)
         return;
     wait(0);
-    play(own.run, static_cast<std::size_t>(state().seqObjectIndex) + 1, 0);
+    play(own.run, own.step + 1, 0);
 }
 
 void Memory::play(int run, std::size_t place, int loops)
@@ -345,6 +354,7 @@ void Memory::play(int run, std::size_t place, int loops)
     if (place >= all.size() || all[place].step.seqObjType == END_STEP)
         return stop();
     const SequenceStep& one = all[place];
+    own.step = place;
     u32 frames = isBetween(one) || one.step.seqObjType == HOLD_STEP ? one.step.duration : one.step.holdTime;
     std::size_t next = place + 1;
     switch (one.step.seqObjType) {
@@ -371,13 +381,11 @@ void Memory::play(int run, std::size_t place, int loops)
     case GPI_STEP:
     case WAIT_FOR_USER:
     case WAIT_FOR_TIMECODE:
-        state().seqObjectIndex = static_cast<s16>(place);
         return wait(one.step.seqObjType == GPI_STEP        ? UNTIL_CONTACT
                     : one.step.seqObjType == WAIT_FOR_USER ? UNTIL_USER
                                                            : UNTIL_TIMECODE,
                     one.step);
     case WAIT_FOR_TIME:
-        state().seqObjectIndex = static_cast<s16>(place);
         return waitForTime(run, one.step);
     default:
         break;

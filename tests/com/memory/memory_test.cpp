@@ -141,7 +141,7 @@ TEST_F(MemoryTest, TheWholeRecordComesWithoutItsObjects)
         send(ME, 0, AC_ANSWER, data);
         EXPECT_EQ(state.pgmRegisterIndex, 9);
         EXPECT_EQ(state.undoEnable, 1);
-        EXPECT_EQ(state.transport[87], 5);
+        EXPECT_EQ(state.transport.reserved2[2], 5);
         EXPECT_EQ(state.defineMemo[0].object, ME);
         std::vector<u8> stored(sizeof state - 1);
         EXPECT_EQ(memory.RecallExtra(stored), 0);

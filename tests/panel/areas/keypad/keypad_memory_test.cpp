@@ -227,6 +227,9 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         look();
         EXPECT_TRUE(isLit(programKey(2)) || isLit(programKey(5)));
         EXPECT_TRUE(isOn(Pad::CUT));
+        type({Pad::CUT});
+        EXPECT_EQ(line(), "TL   06Pause    ");
+        type({Pad::CUT});
         second();
         second();
         EXPECT_TRUE(isLit(programKey(5)));
