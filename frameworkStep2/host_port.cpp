@@ -78,6 +78,7 @@ static void SetHostDiag(u8 bits)
 
 SHELL_COMMAND(SetHostDiagFilter);
 SHELL_COMMAND(SetHostDiag);
+SHELL_VARIABLE(hostMsgDiag);
 SHELL_VARIABLE(hostMsgAscii);
 
 HostPort::HostPort() : trace(100, 1000, 15)
@@ -140,7 +141,7 @@ RetVal HostPort::SendMsg(HapMsg& msg)
 int HostPort::SendTrmBuf()
 {
     const std::size_t size = std::exchange(collectedSize, 0);
-    if (!collects || size == 0)
+    if (size == 0)
         return 0;
     lastCollected->SetLastMsg(true);
     const std::span<const u8> bytes(collected.data(), size);

@@ -11,7 +11,6 @@ u8 logEnable = 0;
 
 namespace {
 
-constexpr int LINE = 100;
 constexpr std::size_t LONGEST = 200;
 constexpr std::string_view CLEARED = " *** buffer overflow - cleared *** ";
 constexpr std::string_view LOST{"*** buffer overflow - lost characters ***", 42};  // with its zero
@@ -72,7 +71,7 @@ RetVal logBufferEntry(const char* text)
 
 void logPrintf(const char* format, ...)
 {
-    char line[LINE];
+    char line[LONGEST + 1];
     va_list arguments;
     va_start(arguments, format);
     std::vsnprintf(line, sizeof line, format, arguments);
@@ -82,7 +81,7 @@ void logPrintf(const char* format, ...)
 
 void logBytes(const char* format, std::span<const u8> bytes)
 {
-    char text[LINE];
+    char text[40];
     for (const u8 byte : bytes) {
         std::snprintf(text, sizeof text, format, byte);
         logBufferEntry(text);

@@ -7,7 +7,7 @@
 
 #include <span>
 
-// At most 99 characters at a time.
+// At most 200 characters at a time.
 [[gnu::format(printf, 1, 2)]] void logPrintf(const char* format, ...);
 RetVal logBufferEntry(const char* text);
 void logPrintEnable();

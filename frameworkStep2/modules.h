@@ -1,7 +1,17 @@
 #pragma once
 
 // The module manager knows the protocol modules among the board's files, and loads one when its protocol is asked for.
-// Only files that it has found itself are ever loaded.
+// Only files that it has found itself are ever loaded, and they stay loaded.
+//
+// A protocol module is a shared object, built apart: it finds by name what it calls of the environment, as the headers
+// of kernel.h, clock.h, log.h, basic_application.h, protocol_driver.h, timecode.h and mpk/ show it.
+//   * It lies in /flash/appli, or as a driver in /flash/drv, and is named as a base of up to 15 characters, a '.' and
+//   its
+//     number, as "xy.3". Of several that serve a protocol the one with the highest number is loaded.
+//   * It holds the text of information.h: a block for each protocol, or one for a driver.
+//   * Its routine xy_V3Start(), or XY_V3Start(), is called once. An application registers its end point within 60
+//   ticks;
+//     a driver makes its protocol drivers.
 
 #include "frameworkStep2/information.h"
 #include "frameworkStep2/types.h"

@@ -40,6 +40,15 @@ void ShowRseWelcome()
                frame.c_str());
 }
 
+void ShowRseGoingAwayMsg()
+{
+    const std::string frame = "\n" + std::string(64, '%'), empty = "\n%%" + std::string(60, ' ') + "%%";
+    const std::string warning = "\n%%       WARNING!   WARNING!    WARNING!  WARNING!            %%";
+    const std::string head = frame + empty + warning + empty, foot = empty + warning + empty + frame;
+    io::printf("%s\n%%%%               VQ70 RSE IS GOING AWAY !!!                   %%%%%s\n\n", head.c_str(),
+               foot.c_str());
+}
+
 void start(const Service& service, int level)
 {
     if (level >= 1)
@@ -82,3 +91,4 @@ int RseStart(int level)
 
 SHELL_COMMAND(RseStart);
 SHELL_COMMAND(ShowRseWelcome);
+SHELL_COMMAND(ShowRseGoingAwayMsg);

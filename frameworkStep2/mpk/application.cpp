@@ -210,6 +210,11 @@ RetVal CMpkAppIfc::HandleDataMsg(CsmMsg& msg)
     for (u8 index = 0; index < own->ceps.size(); index++) {
         if (own->ceps[index].name.empty() || thirdPart(own->ceps[index].name) != wanted)
             continue;
+        if (debugMode & 0xF0) {
+            logPrintf("\n\rmessage to application %p cepId: %d len: %d msg:", static_cast<void*>(session->object),
+                      index, int(contents.size()));
+            logBytes(" %X", std::span(contents).first(std::min<std::size_t>(contents.size(), 3)));
+        }
         for (std::size_t at = 0; at < contents.size() && (session = find(address)); at += PIECE)
             session->object->HandleSessionData(index, contents.data() + at, u8(std::min(PIECE, contents.size() - at)));
     }

@@ -304,6 +304,8 @@ int CMpkSupvis::ProcessTribMpkMsg(u8 number, TMpkCommand command)
 void CMpkSupvis::MpkPollTask(CMpkSupvis* own)
 {
     for (;; taskDelay(PASS_TICKS)) {
+        while (std::ranges::none_of(own->ports, &Port::isTaken))
+            semTake(own->pollNews, WAIT_FOREVER);
         for (u8 number = 0; number < PORTS; number++) {
             Port& port = own->ports[number];
             if (!port.isTaken || (port.restPasses > 0 && --port.restPasses > 0))

@@ -42,7 +42,9 @@ int CMpkSupvis::DelInstance()
 }
 
 CMpkSupvis::CMpkSupvis()
-    : inputNews(semBCreate(SEM_Q_PRIORITY, SEM_EMPTY)), sessionNews(semBCreate(SEM_Q_PRIORITY, SEM_EMPTY))
+    : inputNews(semBCreate(SEM_Q_PRIORITY, SEM_EMPTY)),
+      sessionNews(semBCreate(SEM_Q_PRIORITY, SEM_EMPTY)),
+      pollNews(semBCreate(SEM_Q_PRIORITY, SEM_EMPTY))
 {
     mailbox.Activate();
     mailbox.RegisterCep("/mta/mpk", address, CepType{}, CepProtocol{}, 0);
@@ -74,6 +76,7 @@ CMpkSupvis::~CMpkSupvis()
         KillPort(port);
     semDelete(inputNews);
     semDelete(sessionNews);
+    semDelete(pollNews);
 }
 
 // --- devices ------------------------------------------------------------------------------------------------------
@@ -187,6 +190,7 @@ void CMpkSupvis::updatePorts()
             serviceMsg(number, PORT_UNSUBSCRIBE);
             continue;
         }
+        semGive(pollNews);
         port.increment = 2;
         port.lateAnswers = port.previousLate = port.steadyAnswers = 0;
         if (serviceMsg(number, PORT_SUBSCRIBE) != RV_OK)
@@ -250,7 +254,9 @@ int CMpkSupvis::SetTributaryMode(u8 number, u8 mode, const char* driverName)
     const bool isNew = std::exchange(port.tributaryMode, mode) != mode;
     for (const auto& device : port.devices)
         if (isNew && device)
-            logPrintf("\nCMpkSupvis::SetTributaryMode - device %d fits not to the new port mode !!!", device->slot);
+            logPrintf("\nCMpkSupvis::SetTributaryMode - there exist a device %d wich fit not to the new port "
+                      "tributary mode !!!",
+                      device->slot);
     if (isNew && port.isTaken)
         initPort(number);
     return 0;

@@ -131,6 +131,6 @@ private:
     CsmAddr address;
     std::deque<std::pair<u8, TMpkMessage>> input;
     std::deque<SessionMsg> sessionMsgs, extraSessionMsgs;
-    const SEM_ID inputNews, sessionNews;
+    const SEM_ID inputNews, sessionNews, pollNews;
     int tasks[4];
 };

@@ -63,4 +63,29 @@ void Bus::take(std::string_view bytes)
     });
 }
 
+std::string Bus::look() const
+{
+    std::string shown;
+    for (std::size_t number = 0; number < panels.size(); number++) {
+        shown += (number ? ", panel " : "panel ") + std::to_string(number) + " lamps";
+        for (u8 lamp = 0; lamp < line::bus::INPUTS; lamp++)
+            shown += panels[number]->lamp(lamp) ? ' ' + std::to_string(lamp) : "";
+        shown += " delegations";
+        for (u8 lamp = 0; lamp < line::bus::DELEGATIONS; lamp++)
+            shown += panels[number]->delegationLamp(lamp) ? ' ' + std::to_string(lamp) : "";
+    }
+    return shown;
+}
+
+bool Bus::use(std::string_view control, int panel, int key, int)
+{
+    const bool isInput = control == "press";
+    if ((!isInput && control != "choose") || panel < 0 || panel >= int(panels.size()))
+        return false;
+    for (const bool isDown : {true, false})
+        isInput ? panels[std::size_t(panel)]->press(u8(key), isDown)
+                : panels[std::size_t(panel)]->choose(u8(key), isDown);
+    return true;
+}
+
 }  // namespace device

@@ -1,6 +1,7 @@
 // The polled bus with the panels that are plugged into it.
 #pragma once
 
+#include "peers/devices/device.h"
 #include "peers/line/bus.h"
 #include "peers/line/frame.h"
 
@@ -44,11 +45,13 @@ private:
     std::array<u8, 2> delegationLamps{};
 };
 
-class Bus {
+class Bus : public Plugged {
 public:
     BusPanel& plug(u32 physical, u8 inputs = 24, u8 delegations = 4);
-    void take(std::string_view bytes);
-    std::string give() { return std::exchange(toLine, {}); }
+    void take(std::string_view bytes) override;
+    std::string give() override { return std::exchange(toLine, {}); }
+    std::string look() const override;
+    bool use(std::string_view control, int panel, int key, int) override;
 
 private:
     std::vector<std::unique_ptr<BusPanel>> panels;

@@ -59,6 +59,31 @@ std::string Satellite::text(u8 group, u8 display) const
     return found != texts.end() ? found->second : "";
 }
 
+std::string Satellite::look() const
+{
+    std::string shown = "lamps";
+    for (const auto& [place, state] : lamps)
+        if (state)
+            shown += ' ' + std::to_string(place.first) + '/' + std::to_string(place.second);
+    shown += ", displays";
+    for (const auto& [place, text] : texts)
+        shown += ' ' + std::to_string(place.first) + '/' + std::to_string(place.second) + " \"" + text + '"';
+    return shown;
+}
+
+bool Satellite::use(std::string_view control, int group, int element, int value)
+{
+    if (control == "hold" || control == "press")
+        press(u8(group), u8(element));
+    if (control == "release" || control == "press")
+        release(u8(group), u8(element));
+    if (control == "turn")
+        turn(u8(group), u8(element), value);
+    if (control == "move")
+        move(u8(group), u8(element), value);
+    return control == "hold" || control == "press" || control == "release" || control == "turn" || control == "move";
+}
+
 void Satellite::answer(u8 question)
 {
     const std::map<u8, u8> counts{
@@ -152,6 +177,27 @@ void AuxPanel::choose(int delegation, bool isDown)
     tellKeys(1, delegations);
 }
 
+template <class Lamps>
+static std::string lit(const Lamps& lamps)
+{
+    std::string shown;
+    for (std::size_t lamp = 0; lamp < lamps.size(); lamp++)
+        shown += lamps[lamp] ? ' ' + std::to_string(lamp) : "";
+    return shown;
+}
+
+std::string AuxPanel::look() const { return "lamps" + lit(inputLamps) + ", delegations" + lit(delegationLamps); }
+
+bool AuxPanel::use(std::string_view control, int key, int, int)
+{
+    const bool isInput = control == "press";
+    if ((!isInput && control != "choose") || key < 0 || key >= int(isInput ? inputs.size() : delegations.size()))
+        return false;
+    for (const bool isDown : {true, false})
+        isInput ? press(key, isDown) : choose(key, isDown);
+    return true;
+}
+
 void AuxPanel::hear(Bytes message)
 {
     if (message.size() < 2 || message[0] != 3)
@@ -164,6 +210,18 @@ void AuxPanel::hear(Bytes message)
 }
 
 // --- displays under the monitors ----------------------------------------------------------------------------------
+
+std::string Displays::look() const
+{
+    std::string shown = "displays";
+    for (std::size_t number = 0; number < displays.size(); number++) {
+        const Display& display = displays[number];
+        if (display.text.find_first_not_of(' ') != display.text.npos || display.leds)
+            shown += ' ' + std::to_string(number) + " \"" + display.text + '"' + (display.leds & 1 ? " red" : "") +
+                     (display.leds & 2 ? " green" : "");
+    }
+    return shown;
+}
 
 void Displays::hear(Bytes message)
 {

@@ -13,16 +13,30 @@
 
 namespace device {
 
-class Device {
+// What hangs on a line.
+class Plugged {
+public:
+    Plugged() = default;
+    virtual ~Plugged() = default;
+    Plugged(const Plugged&) = delete;
+    Plugged& operator=(const Plugged&) = delete;
+
+    virtual void take(std::string_view bytes) = 0;
+    virtual std::string give() = 0;
+    virtual void tick() {}
+
+    // For who plays with it from a console: what it shows, and its keys. False: it has no such control.
+    virtual std::string look() const = 0;
+    virtual bool use(std::string_view control, int first, int second, int third) = 0;
+};
+
+class Device : public Plugged {
 public:
     explicit Device(u16 firstNumber);
-    virtual ~Device() = default;
-    Device(const Device&) = delete;
-    Device& operator=(const Device&) = delete;
 
-    void take(std::string_view bytes);
-    std::string give() { return std::exchange(toLine, {}); }
-    void tick();
+    void take(std::string_view bytes) override;
+    std::string give() override { return std::exchange(toLine, {}); }
+    void tick() override;
 
 protected:
     using Bytes = std::span<const u8>;
@@ -54,6 +68,8 @@ public:
 
     u8 lamp(u8 group, u8 button) const;
     std::string text(u8 group, u8 display) const;
+    std::string look() const override;
+    bool use(std::string_view control, int group, int element, int value) override;
     int beeps = 0;
 
 protected:
@@ -78,6 +94,8 @@ public:
     void choose(int delegation, bool isDown = true);
     bool lamp(int input) const { return inputLamps[std::size_t(input)]; }
     bool delegationLamp(int delegation) const { return delegationLamps[std::size_t(delegation)]; }
+    std::string look() const override;
+    bool use(std::string_view control, int key, int, int) override;
 
 protected:
     void hear(Bytes message) override;
@@ -101,6 +119,8 @@ public:
         u8 leds = 0, blinking = 0;
     };
     std::array<Display, 96> displays;
+    std::string look() const override;
+    bool use(std::string_view, int, int, int) override { return false; }
 
 protected:
     void hear(Bytes message) override;

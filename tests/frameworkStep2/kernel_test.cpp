@@ -251,9 +251,9 @@ TEST_F(RemoteServicesKernel, TheLogSaysWhatItLost)
         taskDelay(5);
         EXPECT_EQ(takePrinted(), "");
         logPrintEnable();
-        logPrintf(", then %s", std::string(200, 'c').c_str());
+        logPrintf(", then %s", std::string(300, 'c').c_str());
         taskDelay(5);
-        EXPECT_EQ(takePrinted(), "first 1, then " + std::string(92, 'c'));
+        EXPECT_EQ(takePrinted(), "first 1, then " + std::string(193, 'c'));
     });
 }
 

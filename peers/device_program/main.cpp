@@ -1,0 +1,105 @@
+// A device at the far end of a serial line, to be played with on a console. It prints the name of its line, which the
+// board then takes as its port: ./run --set port1=NAME
+#include "peers/devices/bus.h"
+#include "peers/devices/device.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <poll.h>
+#include <termios.h>
+#include <time.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr const char* USAGE =
+    "device satellite          a panel: press GROUP,KEY  hold, release  turn GROUP,DIGIPOT,CLICKS  move "
+    "GROUP,FADER,9999\n"
+    "device aux                an aux control panel: press KEY  choose DELEGATION\n"
+    "device bus ADDRESS ...    aux control panels on the polled bus: press PANEL,KEY  choose PANEL,DELEGATION\n"
+    "device displays           displays under the monitors\n";
+
+std::unique_ptr<device::Plugged> make(int count, char** arguments)
+{
+    const std::string_view kind = count > 1 ? arguments[1] : "";
+    const auto started = u16(time(nullptr));
+    if (kind == "satellite")
+        return std::make_unique<device::Satellite>(device::Satellite::Size{}, started);
+    if (kind == "aux")
+        return std::make_unique<device::AuxPanel>(24, 4, started);
+    if (kind == "displays")
+        return std::make_unique<device::Displays>(started);
+    if (kind != "bus" || count < 3)
+        return nullptr;
+    auto bus = std::make_unique<device::Bus>();
+    for (int at = 2; at < count; at++)
+        bus->plug(u32(std::strtoul(arguments[at], nullptr, 0)));
+    return bus;
+}
+
+int openLine()
+{
+    const int line = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
+    grantpt(line);
+    unlockpt(line);
+    // Held open here too, so that the line stays when the board closes its end.
+    const int farEnd = open(ptsname(line), O_RDWR | O_NOCTTY);
+    termios mode;
+    tcgetattr(farEnd, &mode);
+    cfmakeraw(&mode);
+    tcsetattr(farEnd, TCSANOW, &mode);
+    return line;
+}
+
+void obey(device::Plugged& device, const char* typed)
+{
+    char control[20] = "";
+    int numbers[3] = {};
+    std::sscanf(typed, "%19s %i,%i,%i", control, &numbers[0], &numbers[1], &numbers[2]);
+    if (*control && !device.use(control, numbers[0], numbers[1], numbers[2]))
+        std::fputs("it has no such control\n", stderr);
+}
+
+}  // namespace
+
+int main(int count, char** arguments)
+{
+    constexpr int TICK_MS = 100;
+    const auto device = make(count, arguments);
+    if (!device) {
+        std::fputs(USAGE, stderr);
+        return 1;
+    }
+    std::setvbuf(stdin, nullptr, _IONBF, 0);  // so that poll sees each line
+    const int line = openLine();
+    std::printf("%s\n", ptsname(line));
+    std::fflush(stdout);
+    std::string shown;
+    pollfd waits[] = {{line, POLLIN, 0}, {0, POLLIN, 0}};
+    timespec last{};
+    for (;;) {
+        poll(waits, 2, TICK_MS);
+        char part[256];
+        if (const ssize_t length = read(line, part, sizeof part); length > 0)
+            device->take({part, std::size_t(length)});
+        if (waits[1].revents) {
+            if (!std::fgets(part, sizeof part, stdin))
+                return 0;
+            obey(*device, part);
+        }
+        timespec now{};
+        clock_gettime(CLOCK_MONOTONIC, &now);
+        if ((now.tv_sec - last.tv_sec) * 1000 + (now.tv_nsec - last.tv_nsec) / 1'000'000 >= TICK_MS) {
+            last = now;
+            device->tick();
+        }
+        const std::string bytes = device->give();
+        (void)!write(line, bytes.data(), bytes.size());
+        if (const std::string look = device->look(); look != shown) {
+            shown = look;
+            std::printf("%s\n", look.c_str());
+            std::fflush(stdout);
+        }
+    }
+}
