@@ -49,6 +49,8 @@ int sysApplicationIDSet(int id) { return settings().store("application", id & 0x
 
 u16 sysDilSwitchGet() { return u16(settings().number("dil")); }
 
+int sysPanelLockGet() { return int(settings().number("lock")); }
+
 int sysTestSwitch() { return int(settings().number("test")); }
 
 int sysDebugLevel = 0;

@@ -45,6 +45,7 @@ constexpr Key KEYS[] = {
     {"second.gateway", Kind::address, "0.0.0.0"},
 
     {"dil",            Kind::number,  "0"},
+    {"lock",           Kind::number,  "9164"},     // locks and unlocks the panel, typed on its keypad
     {"test",           Kind::number,  "0"},
     {"switchboards",   Kind::numbers, ""},
     {"partition",      Kind::text,    "/flash1"},

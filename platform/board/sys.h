@@ -76,6 +76,7 @@ int sysNetworkDeviceGatewaySet(const char* text);
 // section, 7 joystick fitted, 8 extended aux panel, 9 on-air highlighting, 10 matte keys open the extra menu,
 // 11 first-pass key wiring.
 u16 sysDilSwitchGet();
+int sysPanelLockGet();  // the number that locks and unlocks the panel
 // Not 0 while the test switch is set.
 int sysTestSwitch();
 

@@ -1,5 +1,6 @@
 #include "panel/areas/keypad/keypad.h"
 
+#include "panel/areas/text_menu/text_menu.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
@@ -54,7 +55,7 @@ constexpr ModeEntry MODE_LIST[] = {
     {"DelRAMREC", nullptr, 6},
     {"DelMP", nullptr, 7},
     {"DelMAKE", macroMode, 8},
-    {"DelMENU", nullptr, 4},
+    {"DelMENU", textMenuMode, 4},
     {"DelMAKEPAUSE", pauseMode, 9},
     {"DelTRANSDUR", durationMode, 1},
     {"DelSPKEYBOARD", sidePanelMode, 2},
@@ -237,7 +238,7 @@ Rows CExtraGroup::lamps() const
 // With the duration key held, Store opens the text menu on the keypad of the first row.
 void CExtraGroup::touch(Control control, int number, int value, const TDelegation* satellite)
 {
-    if (row == 0 && control == Control::key && number == STORE && value != 0 && !isMenuOpen && IsGroupEnabled() &&
+    if (row == 0 && control == Control::key && number == STORE && value != 0 && !isMenuOpen &&
         IsButtonPressed(DURATION_KEY))
         return ShowExtraMenu(true);
     CMEControlAreaGroup::touch(control, number, value, satellite);
@@ -245,8 +246,15 @@ void CExtraGroup::touch(Control control, int number, int value, const TDelegatio
 
 void CExtraGroup::ShowExtraMenu(bool on)
 {
-    if (row == 0 && MODE_LIST[TEXT_MENU].make != nullptr)
-        isMenuOpen = on;
+    if (row != 0 || on == isMenuOpen)
+        return;
+    if (on) {
+        endEntries();
+        openTextMenu();
+    } else {
+        closeTextMenu();
+    }
+    isMenuOpen = on;
 }
 
 // --- displays --------------------------------------------------------------------------------------------------------

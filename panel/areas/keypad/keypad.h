@@ -48,7 +48,8 @@ public:
     void SetSPNumericKeypad(bool on);
 
     bool isTextMenuOpen() const { return isMenuOpen; }
-    void ShowExtraMenu(bool on);  // on the keypad of the first row
+    void ShowExtraMenu(bool on);  // on the keypad of the first row, also while the panel is locked
+    bool IsGroupEnabled() const override { return isMenuOpen || CMEControlAreaGroup::IsGroupEnabled(); }
 
     // --- for the modes ---
 
@@ -102,3 +103,4 @@ KeypadMode macroMode();
 KeypadMode pauseMode();
 KeypadMode durationMode();
 KeypadMode sidePanelMode();
+KeypadMode textMenuMode();

@@ -160,7 +160,7 @@ static Press openExtraMenu(const Touch& touch)
         return touch.object.keyword != PLAIN ? goesOn : isTaken;
     if (CExtraGroup* const keypad = CExtraGroup::GetInstance(0);
         keypad != nullptr && (CControlpanelHardware::ReadDilSwitch() & HAS_EXTRA_MENU) != 0)
-        keypad->ShowExtraMenu(true);
+        keypad->ShowExtraMenu(!keypad->isTextMenuOpen());
     return isTaken;
 }
 

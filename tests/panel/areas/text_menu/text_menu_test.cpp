@@ -1,0 +1,157 @@
+// Settings and the lock of the panel, from the keypad of its first row.
+
+#include "panel/areas/keypad/keypad.h"
+#include "panel/areas/text_menu/entries.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Pad = CExtraGroup;
+
+constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
+constexpr Address SOURCE = 0x0010;
+
+class TextMenu : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    TextMenu() : PanelStory(GetParam()) {}
+
+    static std::string line()
+    {
+        look();
+        std::string all;
+        for (Address cell = 0x0300; cell < 0x0304; ++cell)
+            all += text(cell);
+        return all.substr(0, all.find_last_not_of(' ') + 1);
+    }
+    static void open()
+    {
+        hold(key(Pad::DURATION_KEY));
+        press(Pad::STORE);
+        release(key(Pad::DURATION_KEY));
+        EXPECT_EQ(line(), "LockPanel");
+    }
+    static void press(int number, int times = 1)
+    {
+        for (; times > 0; --times)
+            PanelStory::press(key(number));
+    }
+    static void type(std::initializer_list<int> digits)
+    {
+        for (const int digit : digits)
+            press(digit);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(On, TextMenu, testing::Values(16, 20, 30));
+
+}  // namespace
+
+TEST_P(TextMenu, LocksAndUnlocksThePanel)
+{
+    work([&](peer::Mainframe& mainframe) {
+        board::set("lock", "321");
+        open();
+        type({3, 2, 2, Pad::ENTER});
+        EXPECT_EQ(line(), "LockPanel") << "that was another number";
+        type({3, 2, 1, Pad::ENTER});
+        EXPECT_EQ(line(), "UnlockPanel:");
+        EXPECT_TRUE(isLit(key(1)) && isLit(key(Pad::ENTER)) && !isLit(key(Pad::EDIT)) && !isLit(key(Pad::BANK)));
+        type({Pad::BANK, Pad::EDIT});
+        EXPECT_EQ(line(), "UnlockPanel:");
+        mainframe.takeCommands();
+        PanelStory::press(SOURCE);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        type({9, Pad::CLEAR, 3, 2, 1, Pad::ENTER});
+        EXPECT_EQ(line(), "LockPanel");
+        type({Pad::EDIT});
+        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::APP_MEMORY);
+    });
+}
+
+TEST_P(TextMenu, ChangesSettingsOfThePanel)
+{
+    work([&](peer::Mainframe&) {
+        open();
+        press(Pad::BANK);
+        EXPECT_EQ(line(), "\x02 Panel");
+        type({Pad::ENTER, Pad::STORE});
+        EXPECT_EQ(line(), "HiddnSrcBlnk:off") << "the last entry";
+        press(Pad::DURATION_KEY);
+        EXPECT_EQ(line(), "HiddnSrcBlnk:on");
+        press(Pad::STORE);
+        EXPECT_EQ(line(), "SimcstUPKMod:LTC");
+        press(Pad::DURATION_KEY);
+        EXPECT_EQ(line(), "SimcstUPKMod:MOM");
+        EXPECT_EQ(panelState().personal->simulcastUPKMode, 0) << "until Enter";
+        press(Pad::ENTER);
+        EXPECT_EQ(panelState().personal->simulcastUPKMode, 1);
+        press(Pad::EDIT);
+        EXPECT_EQ(line(), "\x02 Panel");
+
+        type({Pad::BANK, Pad::BANK, Pad::ENTER});
+        EXPECT_EQ(line(), "\x02\x02 Panel UPK");
+        press(Pad::ENTER);
+        EXPECT_EQ(line(), "Upk-PP-LimSt:DEF");
+        press(Pad::BANK, 7);
+        EXPECT_EQ(line(), "Upk-PP-Reloc:DEF");
+        press(Pad::KEY_INHIBIT);
+        EXPECT_EQ(line(), "Upk-PP-Reloc:RLC") << "the keypad's functions alone fit";
+    });
+}
+
+TEST_P(TextMenu, CalibratesTheLevers)
+{
+    work([&](peer::Mainframe&) {
+        open();
+        press(Pad::BANK, 3);
+        press(Pad::ENTER);
+        press(Pad::BANK, 4);
+        EXPECT_TRUE(line().starts_with("FaderAdj:"));
+        press(Pad::ENTER);
+        EXPECT_EQ(line(), "FaderAdj:  UPPER");
+        press(Pad::BANK);
+        press(Pad::STORE);
+        const TCpEnvironment::Fader before = panelState().environment->faderAdjust[0];
+        press(Pad::ENTER);
+        press(Pad::ENTER);
+        EXPECT_EQ(line(), "FaderAdj:  LOWER");
+        press(Pad::ENTER);
+        EXPECT_EQ(line(), "FaderAdj:    ADJ") << before.lower;
+    });
+}
+
+TEST_P(TextMenu, SetsTheColourLimitOfTheSwitcher)
+{
+    work([&](peer::Mainframe& mainframe) {
+        open();
+        press(Pad::STORE);
+        EXPECT_EQ(line(), "\x02 EBox");
+        type({Pad::ENTER, Pad::BANK, Pad::CLEAR});
+        EXPECT_EQ(line(), "ColorLimit: 100%");
+        type({3, 4});
+        EXPECT_EQ(line(), "ColorLimit: 100%") << "33 is the most";
+        type({1, Pad::ENTER});
+        EXPECT_TRUE(mainframe.takeCommands().ends_with(" 33 = 124\n"));
+        EXPECT_EQ(line(), "ColorLimit: 101%");
+    });
+}
+
+// Every line of every directory fits the display, whatever its value.
+TEST_P(TextMenu, ShowsEachEntry)
+{
+    work([&](peer::Mainframe&) {
+        open();
+        for (int directory = 1; directory < 5; ++directory) {
+            press(Pad::BANK);
+            press(Pad::ENTER);
+            const std::string first = line();
+            int entries = 0;
+            do {
+                EXPECT_FALSE(line().empty() || line().find('?') != std::string::npos) << line();
+                press(Pad::BANK);
+            } while (line() != first && ++entries < 60);
+            EXPECT_LT(entries, 60);
+            press(Pad::EDIT);
+        }
+    });
+}
