@@ -4,8 +4,10 @@
 All buttons come from one function, so that every state looks the same everywhere:
 
     released  slate: white captions stand out on it, and it stands out from the blue of pages and frames
-    pressed   amber, like a lit key of the panel; the face looks pushed in
-    disabled  flat and pale, without an edge
+    on        amber, like a lit key of the panel; only switches can be on
+    chosen    blue in a white ring: one of several, as the page that is shown or the group that is open; or touched
+    disabled  flat and pale, without an edge: not now
+    absent    a mere outline: not with this switcher
 
 A package is a gzipped archive of 24-bit BMP files. The menu turns colours into entries of a palette of 256, and the
 board unpacks the package in a RAM disk of 8 MB, archive and files side by side: both limits are checked here.
@@ -102,6 +104,7 @@ def polygon(*points, radius=0.0):
 EDGE = (16, 24, 36)
 SLATE = ((72, 88, 112), (40, 56, 80))
 AMBER = ((176, 80, 0), (208, 112, 32))
+BLUE = ((0, 56, 128), (0, 72, 152))
 PALE = (112, 140, 172)
 LAMP_OFF, LAMP_ON, LAMP_OTHER = (24, 34, 48), (255, 224, 140), (140, 232, 255)
 
@@ -110,11 +113,20 @@ def button(width, height, state, marked=False, radius=9):
     picture = Picture(width, height)
     if state == "disabled":
         return picture.draw(box(1, 1, width - 1, height - 1, radius), PALE)
-    top, bottom = AMBER if state == "pressed" else SLATE
+    if state == "absent":
+        middle = box(2, 2, width - 2, height - 2, radius - 1)
+        return picture.draw(lambda x, y: abs(middle(x, y)) - 0.8, PALE)
+    top, bottom = {"released": SLATE, "on": AMBER, "chosen": BLUE}[state]
     picture.draw(box(0, 0, width, height, radius), EDGE)
+    edge = 2
+    if state == "chosen":
+        picture.draw(box(1, 1, width - 1, height - 1, radius - 1), WHITE)
+        edge = 4
     # In steps that the screen shows evenly: 8 in each colour.
-    picture.draw(box(2, 2, width - 2, height - 2, radius - 2),
+    picture.draw(box(edge, edge, width - edge, height - edge, radius - edge),
                  lambda y: mix(top, bottom, round(4 * y / height) / 4))
+    if state == "chosen":
+        return picture
     light = mix(top, WHITE, 0.28) if state == "released" else mix(top, EDGE, 0.55)
     picture.draw(box(radius, 2, width - radius, 3), light)
     if marked:
@@ -136,10 +148,11 @@ def arrow(picture, colour):
 
 
 def standard_buttons():
-    states = ("released", "pressed")
+    for size, width in enumerate((70, 90)):
+        yield f"ybuttona{size}", button(width, 70, "absent")
     for kind in range(4):
         for size, width in enumerate((70, 90)):
-            for pressed, state in enumerate(states):
+            for pressed, state in enumerate(("released", "on" if kind < 2 else "chosen")):
                 for flag in range(2):
                     picture = button(width, 70, state, marked=flag)
                     if kind < 2:
@@ -155,7 +168,7 @@ def standard_buttons():
 
 def other_buttons():
     sizes = {"v": ((70, 64), (70, 82), (70, 100), (70, 46)), "k": ((64, 64), (128, 64), (192, 64))}
-    for pressed, state in enumerate(("released", "pressed")):
+    for pressed, state in enumerate(("released", "chosen")):
         for size, (width, height) in enumerate(sizes["v"]):
             for style in range(2):
                 yield f"ybutton_v{pressed}{style}{size}", button(width, height, state, marked=style)

@@ -4,13 +4,21 @@
 #include "com/network/addresses.h"
 #include "installation/master/config_master.h"
 #include "menu/controls/menu_page.h"
-#include "menu/params/inputs.h"
+#include "menu/params/enum_table.h"
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 #include "platform/io/io.h"
+
+std::optional<int> pick(const std::string& title, Choices offered, std::optional<int> selected)
+{
+    CYMEnumSelectDlg dialog(title.c_str(), offered.Elements());
+    if (selected)
+        dialog.table().SetSelectedValue(*selected);
+    return dialog.Control() == S_DLG_OK ? std::optional(dialog.table().GetSelectedValue()) : std::nullopt;
+}
 
 void showWorkedOn(Look& look, const Control& control, Last kind)
 {

@@ -2,7 +2,13 @@
 #pragma once
 
 #include "menu/controls/page.h"
+#include "menu/params/inputs.h"
 #include "menu/params/worked_on.h"
+
+#include <optional>
+
+// Has the operator choose from a list. Nothing when he cancels, or somebody goes on to another object meanwhile.
+std::optional<int> pick(const std::string& title, Choices offered, std::optional<int> selected = {});
 
 void showWorkedOn(Look& look, const Control& control, Last kind);
 

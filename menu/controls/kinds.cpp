@@ -38,6 +38,7 @@ CYMButton::EButtonSize sizeOf(const Control& control)
 void show(CYMButton& button, const Look& now)
 {
     button.SetText(now.text.c_str());
+    button.SetAbsent(now.absent);
     button.SetDisabled(now.disabled);
     button.SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
 }
@@ -155,6 +156,9 @@ public:
         : CYMPopupWindow(left, top, control.title, control.choices, nullptr, client, nullptr, POPUP_STAYS, FONT_18),
           parm(control.parm)
     {
+        for (ZafWindowObject* child = First(); child; child = child->Next())
+            if (auto* button = dynamic_cast<CYMRadioButton*>(child))
+                button->SetType(CYMButton::TYPE_SWITCH);
         CYMPCBitfieldPopupWindow::updateWindow();
     }
     void SelectButton(int bit) override { CYMParameter(parm).SetBit(bit, !CYMParameter(parm).GetBit(bit)); }
@@ -357,7 +361,7 @@ void DigipotButton::DrawChildren(ZafRegionStruct region)
 
 // --- tables ---
 
-ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, int& remembered)
+ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, TableView& remembered)
 {
     std::vector<CYMTableColumnDef> columns;
     for (const Item& cell : item.inside)
@@ -367,7 +371,7 @@ ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, int& remembe
     return new ControlTable(item, page, remembered, columns.data());
 }
 
-ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, int& newRemembered, const CYMTableColumnDef* columns)
+ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered, const CYMTableColumnDef* columns)
     : CYMTable(item.control.place.x, item.control.place.y, item.control.place.width, item.control.place.height,
                item.control.lines ? item.control.lines->count() : item.control.number, columns, SM_SINGLE,
                item.control.knob, nullptr, true),
@@ -376,7 +380,8 @@ ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, int& newRemembe
       remembered(newRemembered)
 {
     m_isFollowing = true;
-    CYMTable::SetSelection(std::clamp<int>(remembered, 0, std::max<int>(static_cast<int>(MaxOffset()), 0)));
+    CYMTable::SetSelection(std::clamp(remembered.selected, 0, std::max(static_cast<int>(MaxOffset()), 0)));
+    SetTopOffset(remembered.top);
     m_isFollowing = false;
     FollowChoice();
 }
@@ -393,8 +398,7 @@ void name(Control& control, const Line& line)
     control.line = line.value;
     if (line.co >= 0)
         control.parm.co = static_cast<u8>(line.co);
-    if (line.index >= 0)
-        control.parm.index = static_cast<u16>(line.index);
+    control.parm.index = static_cast<u16>(control.parm.index + line.index);
 }
 
 }  // namespace
@@ -463,7 +467,7 @@ void ControlTable::FollowChoice()
 
 void ControlTable::SelectionChanged()
 {
-    remembered = GetSelection();
+    remembered.selected = GetSelection();
     if (m_isFollowing || IsEmpty())
         return;
     if (control.behaviour && control.behaviour->choose)

@@ -83,7 +83,8 @@ private:
 // Each line of a table repeats the controls inside it, for one more object.
 class ControlTable : public CYMTable, public Shown {
 public:
-    static ControlTable* make(const Item& item, CYMMOMenu& page, int& remembered);
+    static ControlTable* make(const Item& item, CYMMOMenu& page, TableView& remembered);
+    ~ControlTable() override { remembered.top = TopOffset(); }
 
     Control SelectedCell(int column) const;
     // Lets the control stand for the selected line.
@@ -99,13 +100,13 @@ protected:
     void apply(const Look&) override {}
 
 private:
-    ControlTable(const Item& item, CYMMOMenu& newPage, int& newRemembered, const CYMTableColumnDef* columns);
+    ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered, const CYMTableColumnDef* columns);
     int Count() const { return control.lines ? control.lines->count() : control.number; }
     Line At(int row) const;
     void FollowChoice();
 
     const Layout cells;
-    int& remembered;
+    TableView& remembered;
     bool m_isFollowing = false;
 };
 

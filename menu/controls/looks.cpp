@@ -55,7 +55,8 @@ Look lookOf(const Control& control)
 {
     const CYMParameter parameter(control.parm);
     const bool needsParameter = control.parm.type != MOT_NONE || control.kind == Kind::line;
-    Look look{.disabled = !parameter && needsParameter, .picture = parameter.GetBitmap()};
+    const bool isAbsent = !parameter && needsParameter;
+    Look look{.disabled = isAbsent, .absent = isAbsent, .picture = parameter.GetBitmap()};
     if (!showsItsValue(control))
         look.text = control.text;
     else if (parameter && !look.picture)

@@ -13,8 +13,10 @@
 
 void Shown::update()
 {
-    if (table)
+    if (table) {
+        control.parm = parm;
         table->Name(control);
+    }
     Look now = lookOf(control);
     if (now == look)
         return;
@@ -151,7 +153,7 @@ void CYMMOMenu::Part::Add(const Item& item, ZafWindow& window)
     case Kind::digipot:
         return Put(new DigipotButton(control, page), window);
     case Kind::table:
-        table = ControlTable::make(item, page, remembered.lines[&item]);
+        table = ControlTable::make(item, page, remembered.tables[&item]);
         return Put(table, window);
     case Kind::modify:
         return table ? Put(makeModifyButton(control, page, *table), window) : void();

@@ -12,16 +12,20 @@ class ControlTable;
 class Typing;
 
 // A page or sub-menu comes back as it was left.
+struct TableView {
+    int selected = 0;
+    long top = 0;  // the first row in view
+};
 struct Remembered {
-    int group = -1;                    // that is open, or was last
-    int led = -1;                      // what the page's `leadsTo` has answered
-    std::map<const Item*, int> lines;  // selected in each of its tables
+    int group = -1;  // that is open, or was last
+    int led = -1;    // what the page's `leadsTo` has answered
+    std::map<const Item*, TableView> tables;
 };
 
 // The widget of one row.
 class Shown {
 public:
-    Shown(const Control& newControl, CYMMOMenu& newPage) : control(newControl), page(newPage)
+    Shown(const Control& newControl, CYMMOMenu& newPage) : control(newControl), page(newPage), parm(newControl.parm)
     {
         CYMParameter(control.parm).Ask();
     }
@@ -44,6 +48,7 @@ protected:
     CYMMOMenu& page;
 
 private:
+    const Parm parm;  // as its row names it
     const ControlTable* table = nullptr;
 };
 

@@ -71,6 +71,7 @@ class ZafBitmapStruct;
 struct Look {
     std::string text = {};
     bool pressed = false, disabled = false;
+    bool absent = false;                       // there is no such value or page: disabled for good
     bool lit = false;                          // the text stands out
     int value = 0;                             // of those that can be chosen
     const ZafBitmapStruct* picture = nullptr;  // above the text
@@ -101,7 +102,8 @@ enum class Kind : u8 {
 // What one line of a table stands for.
 struct Line {
     int value = 0;            // in Control::line of its cells, and what the table's `choose` is told; no two alike
-    int co = -1, index = -1;  // the object and element that its cells show; -1: as their own rows say
+    int co = -1;              // the object that its cells show; -1: as their own rows say
+    int index = 0;            // added to the element that their rows name
     bool isMarked = false;    // it has a green background,
     bool isLit = false;       // or a yellow one
     bool isGrey = false;      // it can't be changed

@@ -35,8 +35,10 @@ struct Entry {
 // In a family, the one that opens first stands first.
 constexpr Entry s_pages[]{
     {nullptr, nullptr, MID_DEVICE_CONTROL, window<CYMenuSlaveControl>},
+    {&CYMenuAux},
     {&CYMenuConfigMisc},
     {&CYMenuConfigScalar},
+    {&CYMenuConfigSubstab},
     {&CYMenuEditKeyMode, &CYMenuKey},
     {&CYMenuEditKeyPriority, &CYMenuKey},
     {&CYMenuEditKeyMask, &CYMenuKey},

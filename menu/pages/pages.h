@@ -7,7 +7,8 @@
 
 class CYMWindowBase;
 
-extern const Page CYMenuConfigMisc, CYMenuConfigScalar;
+extern const Page CYMenuAux;
+extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuConfigSubstab;
 extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
     CYMenuEditKeyFreeze, CYMenuKey;
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;

@@ -25,12 +25,14 @@ void CYMEnumTable::SetList(const CYMPopupElement* list)
     }
     if (elements == m_elements)
         return;
+    const bool isFirst = m_elements.empty();
     const int selected = CYMEnumTable::GetSelectedValue();
     const bool isLonger = elements.size() != m_elements.size();
     m_elements = std::move(elements);
     if (isLonger) {
         CYMTable::SetMaxOffset(static_cast<long>(m_elements.size()) - 1);
-        CYMEnumTable::SetSelectedValue(selected);
+        if (!isFirst)
+            CYMEnumTable::SetSelectedValue(selected);
     }
     Repopulate(-1);
 }

@@ -76,7 +76,7 @@ ZafEventType CYMButtonBase::Draw(const ZafEventStruct&, ZafEventType code)
 {
     ZafRegionStruct region = BeginDraw();
     DrawBackground(region, code);
-    if (code == S_REDISPLAY || code == -16 || code == -28) {
+    if (code == S_REDISPLAY) {
         const bool pressed = IsPressed();
         if (const ZafBitmapStruct* background = GetBgdBitmap(pressed))
             DrawFitted(region, display, *background);
@@ -97,7 +97,7 @@ ZafEventType CYMButtonBase::Draw(const ZafEventStruct&, ZafEventType code)
 void CYMButtonBase::DrawCaption(ZafRegionStruct region)
 {
     ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
-    palette.fore = TextColor();
+    palette.fore = Disabled() ? GetColor(COLOR_DISABLED) : TextColor();
     palette.font = GetFont(m_font);
     display->SetPalette(palette);
 
@@ -162,6 +162,7 @@ struct Pictures {
     ZafBitmapStruct* released;
     ZafBitmapStruct* pressed;
     ZafBitmapStruct* disabled;
+    ZafBitmapStruct* absent;
 };
 
 const Pictures& picturesOf(int type, int size)
@@ -172,7 +173,8 @@ const Pictures& picturesOf(int type, int size)
         for (int each = 0; each < 4; ++each)
             for (int width = 0; width < 2; ++width) {
                 const std::string family = "ybutton" + std::to_string(each), last = std::to_string(width);
-                all[each][width] = {read(family + "00" + last), read(family + "10" + last), read(family + "d" + last)};
+                all[each][width] = {read(family + "00" + last), read(family + "10" + last), read(family + "d" + last),
+                                    read("ybuttona" + last)};
             }
         return all;
     }();
@@ -197,5 +199,11 @@ CYMButton::CYMButton(int left, int top, int width, int height, EFont font)
 ZafBitmapStruct* CYMButton::GetBgdBitmap(bool pressed)
 {
     const Pictures& pictures = picturesOf(m_type, m_size);
-    return Disabled() ? pictures.disabled : pressed ? pictures.pressed : pictures.released;
+    return m_isAbsent ? pictures.absent : Disabled() ? pictures.disabled : pressed ? pictures.pressed : pictures.released;
+}
+
+void CYMButton::SetAbsent(bool isAbsent)
+{
+    if (std::exchange(m_isAbsent, isAbsent) != isAbsent)
+        Event(S_REDISPLAY);
 }

@@ -55,21 +55,14 @@ public:
             display->SetPalette(palette);
         }
         CutText(&title, room, display);
-        display->Text(region.left, region.top, region.right, region.bottom, title.Text(), -1, hzCenter, vtCenter);
+        display->Text(region.left, region.top, region.right - (hasIcons ? ICON : 0), region.bottom, title.Text(), -1,
+                      hzRight, vtCenter);
         if (hasIcons)
             if (const ZafBitmapStruct* icon =
                     ReadBMPFromFile(m_warning == CYMMenuHost::ERRORS ? "warning.bmp" : "warningRed.bmp", 1))
                 for (const int left : {0, 268})
                     display->Bitmap(region.left + left, region.top, *icon);
         EndDraw();
-        return code;
-    }
-
-    ZafEventType DrawBackground(ZafRegionStruct& region, ZafEventType code) override
-    {
-        display->SetForeground(ZAF_CLR_BLACK);
-        display->SetBackground(ZAF_CLR_WHITE);
-        display->Rectangle(region.left, region.top, region.right, region.bottom, 2, true);
         return code;
     }
 

@@ -270,7 +270,7 @@ void CYMenuHome::ToggleLiveMode()
 {
     m_liveMode = !m_liveMode;
     DriveButtonLamps();
-    GotoDialogDelayed(m_current, 1, -1);
+    ReInitCurrentDialog(1);
 }
 
 void CYMenuHome::ToggleMenuLock()
@@ -423,9 +423,11 @@ void CYMenuHome::UpdateButtonState()
     const CSystem& system = *CSystem::GetInstance();
     const bool isHalfME = workedOn(Last::ME) == 4;  // it has neither
     const bool hasRecorder = system.GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) != 0;
-    for (const auto& [page, button] : m_families)
-        button->SetDisabled(!HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder) ||
-                            (isHalfME && (page == MID_DPM || page == MID_WIPES)));
+    for (const auto& [page, button] : m_families) {
+        const bool isAbsent = !HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder);
+        button->SetAbsent(isAbsent);
+        button->SetDisabled(isAbsent || (isHalfME && (page == MID_DPM || page == MID_WIPES)));
+    }
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
     const int family = m_current & MID_FAMILY;
     if (isHalfME && (family == MID_DPM || family == MID_WIPES))

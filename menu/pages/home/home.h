@@ -25,6 +25,8 @@ public:
     // As soon as no handler runs and no dialog waits for its answer; the last of several requests counts. `user` is 1
     // when the operator asks.
     void GotoDialogDelayed(int page, unsigned char user, int argument) override;
+    // Has the page that is shown built anew.
+    void ReInitCurrentDialog(unsigned char user) { GotoDialogDelayed(m_current, user, -1); }
     bool HasPage(int page) const override;
     bool IsSubpage() const override { return m_isSubpage; }
     void GotoNextDialog() override;

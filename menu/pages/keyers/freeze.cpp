@@ -6,9 +6,13 @@ namespace {
 
 constexpr Parm fill = key(CKey::ColorCancel1), source = key(CKey::ColorCancel2), readout = key(CKey::DynColorCancel);
 
-constexpr Behaviour bothFrozen{.show = [](Look& button, const Control&) {
-    button.pressed = CYMParameter(fill).GetBoolValue() && CYMParameter(source).GetBoolValue();
-}};
+constexpr Behaviour bothFrozen{
+    .show =
+        [](Look& button, const Control&) {
+            button.pressed = CYMParameter(fill).GetBoolValue() && CYMParameter(source).GetBoolValue();
+        },
+    .press = [](const Control& control) { CYMParameter(control.parm).Trigger(); },
+};
 
 }  // namespace
 
@@ -20,7 +24,7 @@ const Page CYMenuEditKeyFreeze{
     .instead = [] { return isOnMEh() ? int{MID_KEY_MODE} : 0; },
     .controls = {
         {frame({10, 115, 310, 100}, "Freeze"), {
-            event({10, 4}, "Freeze\nFill+Key", key(CKey::NoiseReductionOn)).as(bothFrozen),
+            toggle({10, 4}, "Freeze\nFill+Key", key(CKey::NoiseReductionOn)).as(bothFrozen),
             toggle({110, 4}, "Freeze\nFill", fill),
             toggle({210, 4}, "Freeze\nKey", source),
         }},

@@ -196,7 +196,7 @@ constexpr Row rows[]{
     scaled(RotationCouple, -4, 4), degrees(RotationAngle), percent(RotationSpeed, -100, 100),
     onOff(PositionOn).by(positionOn), choice(PositionCouple, s_popupPosMode).by(positionMode),
     percent(PositionH, -100, 100), percent(PositionV, -100, 100), onOff(MultiOn), percent(OMulti), percent(HMulti),
-    percent(VMulti), onOff(AspectOn), percent(Ratio).between(0, 4095), percent(ModulationFrequency),
+    percent(VMulti), onOff(AspectOn), percent(Ratio, -100, 100), percent(ModulationFrequency),
     onOff(ModulationOn), onOff(ModulationLock), choice(ModulationShape, s_popupWaveform), percent(ModulationAmplitude),
     text(UserWipeName).of(31).by(userWipeName), percent(Combine, -100, 100), choice(CombineMode, s_popupMixType),
     onOff(ModulationOnV), onOff(ModulationLockV), percent(ModulationFrequencyV), percent(ModulationAmplitudeV),

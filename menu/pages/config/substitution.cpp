@@ -1,0 +1,139 @@
+#include "com/model/substitution.h"
+#include "menu/controls/behaviours.h"
+#include "menu/pages/config/config.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/params/inputs.h"
+
+#include <algorithm>
+
+namespace {
+
+using Table = CSrcSubstTable;
+
+enum Part : u16 { INPUT, SUBSTITUTE };  // of an entry; entries follow each other
+constexpr Parm entry(Part part) { return {MOT_SUBSTAB, Table::SrcSubst, Parm::theLast, part}; }
+TVideoInputNumber inputAt(Parm parm) { return TVideoInputNumber(static_cast<u32>(CYMParameter(parm).GetIntValue())); }
+
+// --- the entries of the table, by their inputs; an empty table shows one that is free ---
+
+std::vector<int> sortedEntries()
+{
+    const CMessageTarget* const table = CYMParameter(entry(INPUT)).GetObject();
+    std::vector<int> places;
+    if (!table)
+        return places;
+    const auto& entries = table->record<TSrcSubstTable>().entries;
+    for (int place = 0; place < static_cast<int>(std::size(entries)); ++place)
+        if (Table::SubstitutionValid(entries[place]))
+            places.push_back(place);
+    std::ranges::stable_sort(places, {}, [&](int place) { return entries[place].source.number(); });
+    if (places.empty())
+        places.push_back(0);
+    return places;
+}
+
+constexpr Lines entries{
+    .count = [] { return static_cast<int>(sortedEntries().size()); },
+    .at =
+        [](int row) {
+            const int place = sortedEntries()[row];
+            return Line{.value = place, .index = 2 * place};
+        },
+};
+constexpr Behaviour emptyIfFree{.show = [](Look& cell, const Control& control) {
+    const CMessageTarget* const table = CYMParameter(control.parm).GetObject();
+    if (table && !Table::SubstitutionValid(table->record<TSrcSubstTable>().entries[control.line]))
+        cell.text.clear();
+}};
+
+// --- what the operator does with them ---
+
+void substitute(const CYMParameter& table, TVideoInputNumber input, int by)
+{
+    const TSubsTabEntry changed{input, TVideoInputNumber(static_cast<u32>(by))};
+    table.Send(AC_SET_ABSOLUTE, Table::SrcSubst, {reinterpret_cast<const u8*>(&changed), sizeof changed});
+}
+
+constexpr Behaviour adds{.press = [](const Control&) {
+    const CYMParameter table(entry(INPUT));
+    const auto chosen = pick("Select input to be substituted", GetInputList(INPUTS_ALL));
+    if (!chosen)
+        return;
+    const TVideoInputNumber input(static_cast<u32>(*chosen));
+    const std::string title = "Select input substitution for " + GetVideoInputName(input);
+    if (const auto by = pick(title, GetInputList(INPUTS_OR_NONE)))
+        substitute(table, input, *by);
+}};
+// "none" removes the entry.
+constexpr Behaviour modifies{.press = [](const Control& control) {
+    const CYMParameter table(control.parm);
+    const TVideoInputNumber input = inputAt(control.parm);
+    const std::string title = "Select new input substitution for " + GetVideoInputName(input);
+    Parm present = control.parm;
+    present.index += SUBSTITUTE;
+    if (const auto by = pick(title, GetInputList(INPUTS_OR_NONE), CYMParameter(present).GetIntValue()))
+        substitute(table, input, *by);
+}};
+constexpr Behaviour modifiesAll{.press = [](const Control&) {
+    const CYMParameter table(entry(INPUT));
+    const auto by = pick("Select new input substitution for ALL existing entries", GetInputList(INPUTS_OR_NONE));
+    if (!by)
+        return;
+    std::vector<TVideoInputNumber> inputs;
+    for (const int place : sortedEntries())
+        inputs.push_back(table.GetObject()->record<TSrcSubstTable>().entries[place].source);
+    for (const TVideoInputNumber& input : inputs)
+        substitute(table, input, *by);
+}};
+
+// --- which table ---
+
+std::string nameOf(int table) { return CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}).GetTextValue(); }
+
+Choices tables(const Control&)
+{
+    constexpr int TABLES = 15;
+    Choices all;
+    for (int table = 1; table <= TABLES && CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}); ++table)
+        all.Add(std::to_string(table) + " - " + nameOf(table), "", table);
+    return all;
+}
+constexpr Behaviour choosesTable{
+    .show =
+        [](Look& look, const Control&) {
+            look.value = workedOn(Last::SUBSTITUTION_TABLE);
+            look.text = "Substab " + std::to_string(look.value) + "\n" + nameOf(look.value);
+        },
+    .choose = worksOn<Last::SUBSTITUTION_TABLE>.choose,
+};
+
+std::string titleNow()
+{
+    const int table = workedOn(Last::SUBSTITUTION_TABLE);
+    return "Substab " + std::to_string(table) + " (\"" + nameOf(table) + "\")";
+}
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuConfigSubstab{
+    .id = MID_CONFIG_SUBSTAB,
+    .base = &CYMenuConfigBase,
+    .titleNow = titleNow,
+    .controls = {
+        {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").offers(tables).as(choosesTable)}},
+        {frame({130, 42, 500, 355}, ""), {
+            {table({10, 33, 480, 306}, entries), {
+                label({0, 0, 205}, entry(INPUT)).as(emptyIfFree),
+                label({205, 0, 205}, entry(SUBSTITUTE)).as(emptyIfFree),
+            }},
+            label({12, 10, 90}, "Input").left(),
+            label({207, 10, 250}, "Substituted Input").left(),
+        }},
+        text({20, 111}, "Rename\nTable", "Enter Subst. Table Name", {MOT_SUBSTAB, Table::TableName}),
+        event({20, 184}, "Add\nSubst.", entry(INPUT)).as(adds),
+        event({20, 257}, "Modify\nSubst.", entry(INPUT)).ofLine().as(modifies),
+        event({20, 330}, "Modify\nAll", entry(INPUT)).as(modifiesAll),
+    },
+};

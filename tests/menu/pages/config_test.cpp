@@ -1,0 +1,54 @@
+// What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
+#include "tests/menu/pages/running_menu.h"
+
+namespace {
+
+class Configuration : public RunningMenu {
+protected:
+    static void choose(std::string_view text)
+    {
+        hand::touch(text);
+        hand::touch("OK");
+    }
+    static std::size_t placeOf(std::string_view text) { return hand::screen().find(text); }
+};
+
+}  // namespace
+
+TEST_F(Configuration, AuxBusTakesAnInput)
+{
+    operate([](peer::Mainframe& mainframe) {
+        open(MID_AUX);
+        hand::touch("Modify");
+        choose("IN88");
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = 88\n");
+        EXPECT_TRUE(hand::sees("IN88"));
+        mainframe.set({CD_AUX_BUS, 1}, 2, u32(5));  // nobody can change it from now on
+        look();
+        EXPECT_TRUE(hand::sees("IN88 (perm)")) << hand::screen();
+        EXPECT_FALSE(hand::canTouch("Modify"));
+    });
+}
+
+TEST_F(Configuration, SubstitutionTableIsSortedByItsInputs)
+{
+    operate([](peer::Mainframe& mainframe) {
+        open(MID_CONFIG_SUBSTAB);
+        const auto add = [](std::string_view input, std::string_view substitute) {
+            hand::touch("Add\nSubst.");
+            choose(input);
+            choose(substitute);
+        };
+        add("IN05", "IN02");
+        add("IN01", "IN09");
+        EXPECT_GT(placeOf("IN01"), placeOf("IN05")) << "the screen is read from its end";
+        hand::touch("Modify\nSubst.");
+        EXPECT_TRUE(hand::sees("Select new input substitution for IN01"));
+        choose("none");
+        EXPECT_FALSE(hand::sees("IN01"));
+        mainframe.takeCommands();
+        hand::touch("Rename\nTable");
+        hand::type("Studio");
+        EXPECT_TRUE(hand::sees("Config - Substab 1 (\"Studio\")")) << hand::screen();
+    });
+}

@@ -1,0 +1,38 @@
+// Looks at the rows of a page, whatever its layout.
+#pragma once
+
+#include "menu/controls/menu_page.h"
+
+#include <functional>
+#include <ranges>
+
+// Each row of a page: also those of its base, groups and sub-menus. The cells of a table show its first line.
+inline void forEachRow(Layout items, const std::function<void(const Control&)>& visit);
+inline void forEachRow(const Page& page, const std::function<void(const Control&)>& visit)
+{
+    if (page.base)
+        forEachRow(*page.base, visit);
+    forEachRow(page.controls, visit);
+}
+
+inline void forEachRow(Layout items, const std::function<void(const Control&)>& visit)
+{
+    for (const auto& [control, inside] : items) {
+        visit(control);
+        if (control.submenu)
+            forEachRow(*control.submenu, visit);
+        if (control.kind != Kind::table) {
+            forEachRow(inside, visit);
+            continue;
+        }
+        const Line line = control.lines ? control.lines->at(0) : Line{.value = 1, .co = 1};
+        for (Control cell : inside | std::views::transform(&Item::control)) {
+            cell.line = line.value;
+            cell.parm.co = line.co < 0 ? cell.parm.co : static_cast<u8>(line.co);
+            cell.parm.index = static_cast<u16>(cell.parm.index + line.index);
+            visit(cell);
+        }
+    }
+}
+
+inline bool existsNow(const Control& control) { return !control.exists || control.exists(); }

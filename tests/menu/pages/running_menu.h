@@ -1,0 +1,42 @@
+// A panel with its touch screen, at work with its mainframe: whatever is touched reaches the mainframe, and what that
+// answers is shown.
+#pragma once
+
+#include "menu/pages/home/home.h"
+#include "tests/menu/hand.h"
+#include "tests/panel/running_panel.h"
+
+#include <fstream>
+
+class RunningMenu : public RunningPanel {
+protected:
+    enum Mainframe : u8 { NORVEX_SD = 0x74, NORVEX_HD = 0x84 };
+    explicit RunningMenu(Mainframe type = NORVEX_HD) 
+    {
+        setup.type = type;
+        std::ofstream(folder + "/board.ini") << "type = 14\n";  // a panel that has a menu
+    }
+
+    // The menu has its own task; the body is the operator.
+    void operate(const std::function<void(peer::Mainframe&)>& body)
+    {
+        live([&](peer::Mainframe& mainframe) {
+            // From now on it knows what it is, and its values are those of its kind.
+            mainframe.restart();
+            ASSERT_TRUE(mainframe.waitForPanel(4000));
+            std::filesystem::copy(PICTURES, io::hostPath("/flash"), std::filesystem::copy_options::overwrite_existing);
+            shellCall("BelvaneMenu");
+            ASSERT_TRUE(hand::waitFor("Home"));
+            mainframe.takeCommands();
+            body(mainframe);
+        });
+    }
+
+    static void look() { taskDelay(20); }
+    static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
+    static void open(int page)
+    {
+        home().GotoDialogDelayed(page, 1, -1);
+        look();
+    }
+};
