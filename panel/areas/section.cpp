@@ -145,6 +145,14 @@ bool CControlAreaGroup::isFunctionHeld(int number) const
     return isHeld;
 }
 
+void CControlAreaGroup::flashAll(int key) const
+{
+    forEachControl({keys()}, [&](int other) {
+        if (programmed(other) == programmed(key))
+            panelLamps().Flash(address(other));
+    });
+}
+
 bool MagicButtonsPressed(EMagicButton which)
 {
     constexpr unsigned UP = 0x5600, DOWN = 0x5601, MATTE_1 = 0x5602, MATTE_2 = 0x5603;

@@ -58,7 +58,7 @@ static Command cut(const Place& place) { return toBlack(static_cast<u8>(place.ar
 static Command fade(const Place& place) { return toBlack(static_cast<u8>(place.argument), fadesToBlack); }
 static Lamp isCut(const Place& place) { return blackLamp(static_cast<u8>(place.argument), cutsToBlack); }
 static Lamp isFaded(const Place& place) { return blackLamp(static_cast<u8>(place.argument), fadesToBlack); }
-static void flash(CFTBGroup& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
+static void flash(CFTBGroup& section, const Touch& touch) { section.flashAll(touch.number); }
 
 // A memory that runs has come to a pause; some end when the operator says so.
 static bool isWaiting(TCmdDestObj memory, bool forOperator)

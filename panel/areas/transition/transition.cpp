@@ -118,6 +118,12 @@ int CTransiGroup::componentOf(int function) const
     }
 }
 
+int CTransiGroup::ownComponentOf(int function) const
+{
+    const bool isPreset = function == TBB || (function == TAB && IsLayeredMode());
+    return isPreset ? int{VC_BGND_PST} : function == TBA || function == TAB ? int{VC_BGND} : componentOf(function);
+}
+
 bool CTransiGroup::isCut(const Place& key) const
 {
     return (key.number == RIGHT) == (panelState().environment->cutRight != 0);

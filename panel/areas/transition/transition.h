@@ -49,6 +49,7 @@ public:
 
     const TTransi& state() const;  // all zeros while the M/E has none
     int componentOf(int function) const;  // what a key changes next; 0: nothing
+    int ownComponentOf(int function) const;  // whose type and loop it sets: backgrounds keep theirs in layered mode
     bool isCut(const Place& key) const;   // of the two large keys; the other one is auto
 
     bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing

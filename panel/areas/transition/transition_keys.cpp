@@ -4,6 +4,7 @@
 #include "com/model/me_settings.h"
 #include "com/settings/application_settings.h"
 #include "com/tally/gpo.h"
+#include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keypad/keypad.h"
@@ -15,6 +16,7 @@
 #include "panel/memory/macro_object.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
@@ -80,9 +82,14 @@ void showKeyer(Section& section, u8 instance)
     } else {
         showMeOnSidePanel(section);
     }
-    if (hasKeyRow(section.row))
-        if (CPanelSection* const keyers = panelRouter().GetGroupFromLogAddr(Section::KEYER << 8))
-            keyers->SetDelegation({keyer.cd, keyer.co});
+    CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(section.row);
+    if (keys == nullptr)
+        return;
+    if (panelState().maKE(section.row).isOn == 0)
+        keys->SetKeyDelegation(keys->GetDelegationFromCdCo({keyer.cd, keyer.co}) + keys->GetBusRowLevel(KEY_DISPLAY_ROW),
+                               CXBarPPGroup::toSource);
+    if (CPanelSection* const keyers = panelRouter().GetGroupFromLogAddr(Section::KEYER << 8))
+        keyers->SetDelegation({keyer.cd, keyer.co});
 }
 
 void showWipeGenerator(Section& section, u8 instance)
@@ -184,11 +191,7 @@ void flashCut(u8 me)
 
 Command CmdFunc_CutAuto(const Section& section, const Place& place)
 {
-    if (section.isCut(place))
-        return event(CTransi::Cut, 0);
-    if (keypadOf(section).mode() != Pad::DURATION && Pad::thatAsks() != nullptr)
-        return {};
-    return event(CTransi::StartAuto, 0);
+    return event(section.isCut(place) ? CTransi::Cut : CTransi::StartAuto, 0);
 }
 
 Press enterDuration(Section& section, const Touch& touch)
@@ -313,8 +316,10 @@ Press chooseComponentType(Section& section, const Touch& touch)
 {
     using F = Section::Function;
     for (const F held : {F::TBA, F::TAB, F::TBB, F::TK1, F::TK2, F::TK3, F::TK4})
-        if (const int component = section.componentOf(held); component != 0 && section.isHeld(held)) {
+        if (const int component = section.ownComponentOf(held); component != 0 && section.isHeld(held)) {
             setComponentType(section, component, typeOf(touch.argument));
+            if (!mayDelegate(touch))
+                return isTaken;
             if (touch.argument == F::WP1 || touch.argument == F::WP2)
                 showWipe(section, touch);
             else if (touch.argument == F::DVE)
@@ -338,7 +343,7 @@ void loopComponent(Section& section, int component)
 Press chooseOtherwise(Section& section, const Touch& touch)
 {
     const bool isBackground = is(touch, {Section::TBA, Section::TBB, Section::TAB});
-    const int component = section.componentOf(touch.argument);
+    const int component = section.ownComponentOf(touch.argument);
     if (component == 0)
         return isTaken;
     if (isBackground && section.GetMyCD() != CD_PP && MagicButtonsPressed(MAGIC_ARROWS))
@@ -349,10 +354,8 @@ Press chooseOtherwise(Section& section, const Touch& touch)
         loopComponent(section, component);
     else
         return goesOn;
-    if (isBackground)
-        showBackground(section, touch);
-    else
-        showNextKeyer(section, touch);
+    if (mayDelegate(touch))
+        (isBackground ? showBackground : showNextKeyer)(section, touch);
     return isTaken;
 }
 
@@ -361,7 +364,8 @@ Press chooseOtherwise(Section& section, const Touch& touch)
 // Where the lever stands now.
 void setLimit(Section& section, const Touch&)
 {
-    send(set(CTransi::Limit, s16{section.state().transition}).to(transitionOf(section)), 1);
+    const TCmdDestObj transition = transitionOf(section);
+    send(set(CTransi::Limit, static_cast<s16>(valueOf(transition, CTransi::Fader))).to(transition), 1);
 }
 
 Command triggerOutput(const Place& place)
@@ -415,7 +419,7 @@ Command cutToBlack(const Section& section, const Place& place)
 {
     return toBlack(fadingMe(section, place.argument), cutsToBlack);
 }
-void flashKey(Section& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
+void flashKey(Section& section, const Touch& touch) { section.flashAll(touch.number); }
 
 // Who else works this mainframe's commands too. The key holds it, or steps through all four ways.
 int simulcastMode()
@@ -474,6 +478,7 @@ void switchHalfMe(Section& section, const Touch&)
         CAutoDelegation::DelegateToYMenu({CD_HALF_ME});
     }
     DelegateME(section.row, target);
+    CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
 }
 
 // --- lamps of functions ----------------------------------------------------------------------------------------------

@@ -17,10 +17,14 @@ static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Sec
 
 static const CMemo* memoryOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
 
-static int componentAt(const Section& section, u8 Section::Position::*part, int number)
+static int functionAt(const Section& section, u8 Section::Position::*part, int number)
 {
     const auto found = std::ranges::find(Section::positions(), number, part);
-    return found != Section::positions().end() ? section.componentOf(section.functionOf(*found)) : 0;
+    return found != Section::positions().end() ? section.functionOf(*found) : int{Section::NONE};
+}
+static int componentAt(const Section& section, u8 Section::Position::*part, int number)
+{
+    return section.componentOf(functionAt(section, part, number));
 }
 
 // --- lamps -----------------------------------------------------------------------------------------------------------
@@ -35,9 +39,11 @@ static Lamp isOnAir(const Section& section, const Place& place)
 static Lamp loops(const Section& section, const Place& place)
 {
     const TTransi& state = section.state();
-    const int component = componentAt(section, &Section::Position::loopLamp, place.number);
+    const int function = functionAt(section, &Section::Position::loopLamp, place.number),
+              component = section.componentOf(function);
     const bool isCombined = std::ranges::any_of(state.FxComponenten, [](u8 each) { return each != 0; });
-    return Lamp(component != 0 && (isCombined ? state.FxComponenten[component] != 0 : state.loopedComp == component));
+    const bool isLooped = state.loopedComp == component || state.loopedComp == section.ownComponentOf(function);
+    return Lamp(component != 0 && (isCombined ? state.FxComponenten[component] != 0 : isLooped));
 }
 
 static Lamp isLayered(const Section& section, const Place&) { return Lamp(section.state().layered != 0); }

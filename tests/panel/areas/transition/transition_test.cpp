@@ -93,6 +93,25 @@ TEST_P(Transitions, LoopOneComponentOrAll)
     });
 }
 
+// In layered mode keyers 3 and 4 are the background, and what loops is still called by its own name.
+TEST_P(Transitions, LoopABackgroundInLayeredMode)
+{
+    constexpr Address OF_ME = 0x3100, LOOPED = OF_ME + 0x17;
+    work([&](peer::Mainframe& mainframe) {
+        const u8 me = panelState().chosen.meDelegation[3];
+        mainframe.set({me, CTransi::INSTANCE}, CTransi::Layered, u8(1));
+        look();
+        mainframe.takeCommands();
+        hold(OF_ME + (LOOP & 0xFF));
+        press(OF_ME + (BACKGROUND & 0xFF));
+        release(OF_ME + (LOOP & 0xFF));
+        look();
+        const std::string sent = mainframe.takeCommands();
+        EXPECT_TRUE(sent.starts_with("set ME" + std::to_string(me) + "_TRANSI 27 = 1\n")) << sent;
+        EXPECT_TRUE(isLit(LOOPED));
+    });
+}
+
 TEST_P(Transitions, KeysDoWhatTheyAreProgrammedFor)
 {
     work([&](peer::Mainframe& mainframe) {
