@@ -13,6 +13,7 @@
 #include "platform/net/net.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace peer {
 
@@ -126,6 +127,8 @@ void Mainframe::plug(bool isPlugged)
 {
     const OnHost there(setup.host);
     net::cableSet(isPlugged);
+    for (auto& [panel, state] : panels)
+        state.numbers.clear();  // what was on its way is lost
 }
 
 void Mainframe::restart()
@@ -216,7 +219,7 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
     if (const auto handler = handlers.find({msg.destination.word(), msg.kw});
         handler != handlers.end() && handler->second(msg))
         return;
-    if (isRead) {
+    if (isRead || refusesCommands) {
         for (const Bytes& data : unit->answers(msg.kw, msg.data.empty() ? -1 : msg.data[0]))
             send(msg.sender, AC_ANSWER, msg.destination, msg.kw, data);
         return;
@@ -471,7 +474,13 @@ void Mainframe::tellNews(TCmdDestObj object)
 {
     std::vector<u8> told;
     Unit& changed = unit(object);
-    for (const u8 kw : changed.takeNews()) {
+    std::vector<u8> news = changed.takeNews();
+    const auto whole = changed.answers(0);
+    if (std::ranges::find(news, 0) != news.end() && !whole.empty() && whole[0].size() > MOST_FEEDBACK) {
+        news.resize(0xFF);  // no datagram takes the record: its values go one by one
+        std::iota(news.begin(), news.end(), u8{1});
+    }
+    for (const u8 kw : news) {
         if (std::ranges::find(told, kw) != told.end())
             continue;
         told.push_back(kw);

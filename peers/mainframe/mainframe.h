@@ -45,6 +45,7 @@ public:
     // --- how it behaves: to be changed at any time ---
 
     bool acceptsPanels = true;
+    bool refusesCommands = false;  // it tells the values as they are, and changes nothing
     int answerTicks = 0;        // that each datagram waits for its answer
     void plug(bool isPlugged);  // its cable to the LAN
     void restart();             // it has forgotten its panels and all values

@@ -1,6 +1,7 @@
 // What the keys of the aux section do, and the lamps that go with them.
 
 #include "com/core/database.h"
+#include "com/core/inputs.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
@@ -79,7 +80,7 @@ static void followInput(const Section& section, const Touch& touch)
 // --- outputs of M/Es on the memory keys ------------------------------------------------------------------------------
 
 static constexpr int OUTPUTS_OF_ME = 9;
-static u8 GetMEOutput(const Place& place)
+static u8 GetMEOutput(const Place& place)  // not every mainframe has them all
 {
     static constexpr u8 OUTPUTS[ROWS][OUTPUTS_OF_ME] = {
         {0xA0, 0xB0, 0xD0, 0xD4, 0xD5, 0xD6, 0xA8, 0xA9, 0xC8},
@@ -88,7 +89,8 @@ static u8 GetMEOutput(const Place& place)
         {0xA3, 0xB3, 0xD3, 0xDD, 0xDE, 0xDF, 0xAE, 0xAF, 0xCB},
     };
     const int me = (place.delegation - outputs.first) / 4;
-    return me < ROWS && place.index < OUTPUTS_OF_ME ? OUTPUTS[me][place.index] : TAssignTable::NO_INPUT;
+    const u8 output = me < ROWS && place.index < OUTPUTS_OF_ME ? OUTPUTS[me][place.index] : TAssignTable::NO_INPUT;
+    return GetInputListIndex(output) >= 0 ? output : TAssignTable::NO_INPUT;
 }
 
 static Command CmdFunc_MemoMEOutput(const Section& section, const Place& place)
@@ -148,9 +150,12 @@ TVideoInputNumber signalOfMemoryKey(const Section& section, const Place& place)
 
 bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
 {
+    constexpr u8 LAST_AUX = 48;
     if (!signal.isExtended())
         return false;
-    const CAuxCrosspoint* const aux = CDataBase::GetInstance()->GetEntry(bus.object);
+    const bool hasSeveral = bus.object.cd == CD_AUX_BUS && bus.object.co <= LAST_AUX;
+    const CAuxCrosspoint* const aux =
+        hasSeveral ? CDataBase::GetInstance()->GetEntry(bus.object) : PDataBaseEntry();
     return aux != nullptr ? std::ranges::find(aux->sources(), signal) != aux->sources().end() : sourceOf(bus) == signal;
 }
 

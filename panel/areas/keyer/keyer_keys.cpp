@@ -190,8 +190,6 @@ static void showMaskKey(const Touch& touch)
 {
     constexpr int OWN_WIPE = 4, FROM_KEYER_TO_WIPE = 8;
     const auto [me, co] = touch.object.address();
-    if (isExternal(touch))
-        return;
     CAutoDelegation().DelegateToMask({me, co});
     const int pattern = held(touch, CKey::PresetPatternType);
     if (!isNorvex()) {
@@ -282,10 +280,13 @@ static Command CmdFunc_ChrKey(const Place& place)
 
 static void SwitchOffChrSel(Section& section, const Touch& touch) { section.selectChroma(touch.delegation, false); }
 
+// The keyers outside don't cut with the switcher's patterns and masks.
+static Command patternKey(const Place& place)  // argument: the mode of the first key
+{
+    return isExternal(place) ? Command{} : set(CKey::KeyMode, place.argument + place.index);
+}
 static void showPattern(const Touch& touch)
 {
-    if (isExternal(touch))
-        return;
     const int pattern = touch.number - Section::PATTERN_1;
     CAutoDelegation().AutoDelegation({touch.object.cd, static_cast<u8>(FIRST_WIPE + pattern)}, openMenus);
     CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
@@ -477,8 +478,8 @@ Rows CKeyGroup::keys() const
         {KEY_OVER,        first<CmdFunc_KeyOver>, sends<toggleFade>},
         {INVERT,          calls<CmdFunc_KeyInv>},
         {MASK_ON,         first<refuseMask>, calls<CmdFunc_MaskOn>, delegates<showMask>},
-        {MASK_KEY,        first<refuseMask>, set(CKey::KeyMode, CKey::MASK_KEY), calls<SwitchOffChrSel>,
-                          delegates<showMaskKey>},
+        {MASK_KEY,        first<refuseMask>, sends<patternKey>, calls<SwitchOffChrSel>, delegates<showMaskKey>,
+                          CKey::MASK_KEY},
         {PREVIEW,         calls<CmdFunc_KeyPVW>, onRelease},
         {MATTE,           sends<CmdFunc_Matte>, delegates<showMatte>},
         {FILL_BUS,        set(CKey::FillMatte, 0)},
@@ -487,8 +488,7 @@ Rows CKeyGroup::keys() const
         {SPLIT,           calls<CmdFunc_CouplSplit>, onRelease},
         {{ADDITIVE, LUMINANCE}, sends<linearKey>, calls<SwitchOffChrSel>, delegates<showLinearKey>},
         {CHROMA,          sends<CmdFunc_ChrKey>, delegates<showChromaKey>},
-        {PATTERN_1,       set(CKey::KeyMode, CKey::PATTERN_KEY_1), calls<SwitchOffChrSel>, delegates<showPattern>},
-        {PATTERN_2,       set(CKey::KeyMode, CKey::PATTERN_KEY_2), calls<SwitchOffChrSel>, delegates<showPattern>},
+        {{PATTERN_1, PATTERN_2}, sends<patternKey>, calls<SwitchOffChrSel>, delegates<showPattern>, CKey::PATTERN_KEY_1},
         {{FIRST_CHOICE, LAST_CHOICE}},  // by row and installation
         {{MEMORY, PRIORITY - 1}},
         {PRIORITY,        calls<CmdFunc_KeyPrio>},

@@ -107,12 +107,12 @@ static void sendDuration(const Pad& keypad, int duration, int digits)
 
 static void typeDuration(Pad& keypad, const Touch& touch)
 {
-    constexpr int MOST_DIGITS = 4;
+    constexpr int MOST_DIGITS = 4, LONGEST = 9999;
     const int digits = entryOf(keypad).counter;
     if (digits >= MOST_DIGITS)
         return closeDuration(keypad, touch);
     const int before = digits > 0 ? 10 * durationNow(keypad) : 0;
-    sendDuration(keypad, before + touch.index, digits + 1);
+    sendDuration(keypad, std::min(before + touch.index, LONGEST), digits + 1);
 }
 
 static void clearDuration(Pad& keypad, const Touch&) { sendDuration(keypad, 0, 0); }

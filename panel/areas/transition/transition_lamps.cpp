@@ -50,11 +50,12 @@ static Lamp isLayered(const Section& section, const Place&) { return Lamp(sectio
 
 static Lamp moves(const Section& section, const Place& place)
 {
-    const CMemo* const memory = memoryOf(place);
-    const CTransi* const transition = CDataBase::GetInstance()->GetEntry({section.GetMyCD(), CTransi::INSTANCE});
-    const bool isDown = place.delegation != Section::TRANSITION_KEYS
-                            ? memory != nullptr && memory->record<TMemoState>().tBarDirection != 0
-                            : transition != nullptr && transition->value(CTransi::FaderDirection) != 0;
+    bool isDown = false;
+    if (place.delegation == Section::TRANSITION_KEYS) {
+        isDown = valueOf({section.GetMyCD(), CTransi::INSTANCE}, CTransi::FaderDirection) != 0;
+    } else if (const CMemo* const memory = memoryOf(place); memory != nullptr) {
+        isDown = memory->record<TMemoState>().tBarDirection != 0;
+    }
     return Lamp(isDown == (place.argument != 0));
 }
 
