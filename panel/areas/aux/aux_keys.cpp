@@ -38,7 +38,8 @@ static bool isInside(const Section& section) { return section.target() < Section
 
 static Command select(const CXBarGroup::Bus& bus, u8 input)
 {
-    return input != TAssignTable::NO_INPUT ? set(bus.kw, u32{input}).to(bus.object) : Command{};
+    const bool isInput = input != TAssignTable::NO_INPUT && !isSpecialInput(input);
+    return isInput ? set(bus.kw, u32{input}).to(bus.object) : Command{};
 }
 
 // What is selected already is pressed for the keyer's memory.

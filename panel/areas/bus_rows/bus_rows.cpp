@@ -187,6 +187,8 @@ int CXBarGroup::Bus::levelOf(u8 source, int first) const
 u8 CXBarGroup::Bus::GetInput(int level, int key) const
 {
     if (assignment == 0) {
+        if (shiftOf(key) != 0)
+            return panelState().personal->busLevelDelAssignment[key];
         const int keys = panelKeys().sources, place = key - KEYS + keys;
         return key < KEYS && place >= 0 ? static_cast<u8>(level * keys + place + 1) : TAssignTable::NO_INPUT;
     }

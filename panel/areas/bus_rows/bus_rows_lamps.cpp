@@ -1,5 +1,6 @@
 #include "com/core/database.h"
 #include "com/core/inputs.h"
+#include "com/devices/router.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
@@ -103,8 +104,14 @@ Rows CXBarGroup::lamps() const
 
 // --- names ---------------------------------------------------------------------------------------------------------
 
+// A router names its inputs itself.
 Cell nameOf(const CXBarGroup::Bus& bus, u8 input)
 {
+    if (bus.assignment == 0 && !isSpecialInput(input)) {
+        const CExtAuxBusName* const names = CDataBase::GetInstance()->GetEntry(CExtAuxBusName::ADDRESS);
+        return names != nullptr ? cellOf(names->GetInputName(bus.object.co - FIRST_ROUTER_BUS, input - 1), Letters::upper)
+                                : BLANK;
+    }
     return cellOf(CAssign::GetInputName(input), bus.isSecondSource() ? Letters::lower : Letters::upper);
 }
 

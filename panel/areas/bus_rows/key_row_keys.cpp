@@ -1,5 +1,6 @@
 // What the keys of a program/preset section do.
 
+#include "com/core/inputs.h"
 #include "com/core/scheduler.h"
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/key_row.h"
@@ -41,7 +42,8 @@ static Command CmdFunc_MaKEMemoAuxIn(const CXBarPPGroup& section, const Place& p
 {
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
     const u8 input = bus.GetInput(place.delegation % 3, place.index);
-    return input != TAssignTable::NO_INPUT ? set(bus.kw, u32{input}).to(bus.object) : Command{};
+    return input != TAssignTable::NO_INPUT && !isSpecialInput(input) ? set(bus.kw, u32{input}).to(bus.object)
+                                                                     : Command{};
 }
 
 static void followDestination(const CXBarPPGroup& section, const Touch& touch)

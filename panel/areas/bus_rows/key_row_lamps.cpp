@@ -189,15 +189,6 @@ static Cell useName(const CXBarPPGroup& section, const Place&)
     return cellOf(destinationOf(section.GetMaKEMemoAuxDelegation()).name.data());
 }
 
-// A router names its inputs itself.
-static Cell destinationKeyName(const CXBarPPGroup& section, const Place& place)
-{
-    if (section.busOf(KEY_ROW_1, place.delegation).assignment != 0)
-        return keyName(section, place);
-    const int shift = CXBarGroup::shiftOf(place.index);
-    return shift != 0 ? shiftName(shift) : BLANK;
-}
-
 static Cell keySourceName(const CXBarPPGroup& section, const Place& place)
 {
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
@@ -216,7 +207,6 @@ Rows CXBarPPGroup::displays() const
         {0xA1, shows<useName>},
         {{0x80, 0x9F}, macros, shows<macroName>},
         {{0x80, 0x9F}, pauses, shows<pauseLength>},
-        {{0x80, 0x9F}, destination, shows<destinationKeyName>, KEY_ROW_1},
         {{0x80, 0x9F}, shows<keyName>, KEY_ROW_1},
         {0xA2, macros},
         {0xA2, pauses},
