@@ -250,7 +250,8 @@ void send(Command command, int value)
 {
     if (!command)
         return;
-    if (command.toggles || command.how == AC_SET_ABS_INTP) {
+    const bool isTurned = command.how == AC_SET_ABS_INTP && command.low != command.high;  // else the value is there
+    if (command.toggles || isTurned) {
         const Value held = valueOf(command);
         if (held.row == nullptr)
             return;

@@ -6,6 +6,7 @@
 #include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/areas/mask/mask.h"
 #include "panel/areas/matte/matte.h"
 #include "panel/areas/me_delegation/me_delegation.h"
@@ -32,7 +33,7 @@ static constexpr Work SECTIONS[] = {
     {"CExtraGroup: keypads", createKeypads},
     {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
     {"CAUXGroup: aux buses", create<CAUXGroup>},
-    {"CMachineControlGroup: machines", nullptr},
+    {"CMachineControlGroup: machines", create<CMachineControlGroup>},
     {"CFTBGroup: fade to black", create<CFTBGroup>},
     {"CMatteGroup: mattes", create<CMatteGroup>},
     {"CTrackballGroup: positioner", create<CTrackballGroup>},

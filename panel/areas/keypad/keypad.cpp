@@ -52,14 +52,14 @@ constexpr ModeEntry MODE_LIST[] = {
     {"DelMEMO_APP0", memoryMode, 0},
     {"DelMEMO_ME", memoryMode, 0},
     {"DelDPM", nullptr, 5},
-    {"DelRAMREC", nullptr, 6},
-    {"DelMP", nullptr, 7},
+    {"DelRAMREC", recorderMode, 6},
+    {"DelMP", playerMode, 7},
     {"DelMAKE", macroMode, 8},
     {"DelMENU", textMenuMode, 4},
     {"DelMAKEPAUSE", pauseMode, 9},
     {"DelTRANSDUR", durationMode, 1},
     {"DelSPKEYBOARD", sidePanelMode, 2},
-    {"DelTIMECODE", nullptr, 3},
+    {"DelTIMECODE", timecodeMode, 3},
 };
 static_assert(std::size(MODE_LIST) == CExtraGroup::MODES);
 
@@ -131,6 +131,8 @@ void CExtraGroup::endEntries()
         return SetMaKEMemoPause(false);
     case SIDE_PANEL_KEYS:
         return SetSPNumericKeypad(false);
+    case TIMECODE:
+        return closeTimecode();
     default:
         if (panelState().chosen.transDuration[row] != NO_DURATION)
             SetTransDur(NO_DURATION);
@@ -206,6 +208,8 @@ static void choose(CExtraGroup& keypad, const Touch& touch)
 {
     const auto next = touch.argument == CExtraGroup::APP_MEMORY ? panelState().chosen.memoDelegation[keypad.row] & 1
                                                                 : touch.argument;
+    if (const auto again = modeOf(next).again; again != nullptr && keypad.mode() == next)
+        again(keypad);
     keypad.enter(static_cast<CExtraGroup::Mode>(next));
 }
 

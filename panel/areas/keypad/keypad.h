@@ -47,6 +47,10 @@ public:
     void SetMaKEMemoPause(bool on);  // how long a macro that is being recorded shall wait
     void SetSPNumericKeypad(bool on);
 
+    enum Timecode : u8 { IN_POINT, OUT_POINT, GO_TO };
+    void SetTimecode(TCmdDestObj machine, Timecode which);
+    static void closeTimecode();
+
     bool isTextMenuOpen() const { return isMenuOpen; }
     void ShowExtraMenu(bool on);  // on the keypad of the first row, also while the panel is locked
     bool IsGroupEnabled() const override { return isMenuOpen || CMEControlAreaGroup::IsGroupEnabled(); }
@@ -56,6 +60,7 @@ public:
     void takeFor(Mode entry);  // a temporary mode, after all others have ended
     void giveBack();           // to the lasting mode
     void endEntries();
+    void endSidePanelTyping() const;  // the first row's keypad is needed for something else
 
     // On panels with a menu a held duration key asks whose duration shall be entered: such keys blink, and the one that
     // is pressed opens its entry on this keypad. Null: none is held.
@@ -70,6 +75,14 @@ public:
         bool isBankMode = false;
         u8 bank = 0;
     } macros;
+    // In the recorder's mode it has a channel in hand, and a still, which it may ask about.
+    struct Stills {
+        enum What : u8 { STATUS, RECALL, STORE, DELETE, TRANSPORT } what = STATUS;
+        u8 channel = 0;
+        u16 still = 0;
+    } stills;
+    u8 player = 0;  // that the players' mode has in hand
+
     static void showMacro(int macro);  // on all keypads, from 0 on: it plays now, or is being recorded
 
     int GetDelegation(int) const override { return mode(); }
@@ -96,11 +109,15 @@ struct KeypadMode {
     Rows keys = {}, lamps = {};
     std::string (*line)(const CExtraGroup&, int number) = nullptr;  // 0 or 1
     void (*leadMenus)(CExtraGroup&) = nullptr;
+    void (*again)(CExtraGroup&) = nullptr;  // its own key is pressed in this mode
     std::array<u8, 3> colour = {};  // red, green, blue, where the keys have colours
 };
 KeypadMode memoryMode();
+KeypadMode recorderMode();
+KeypadMode playerMode();
 KeypadMode macroMode();
 KeypadMode pauseMode();
 KeypadMode durationMode();
 KeypadMode sidePanelMode();
+KeypadMode timecodeMode();
 KeypadMode textMenuMode();

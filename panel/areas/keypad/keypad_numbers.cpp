@@ -72,6 +72,7 @@ void CExtraGroup::SetTransDur(u8 duration, Keypad keypad)
     shown = closes ? NO_DURATION : duration;
     if (keypad == staysAsItIs)
         return;
+    endSidePanelTyping();
     if (closes)
         return giveBack();
     takeFor(DURATION);
@@ -216,6 +217,13 @@ void CExtraGroup::SetSPNumericKeypad(bool on)
         return giveBack();
     endEntries();
     takeFor(SIDE_PANEL_KEYS);
+}
+
+void CExtraGroup::endSidePanelTyping() const
+{
+    constexpr u8 RETURN = 0x0D;
+    if (row == 0 && panelState().now.spKeyboardInMachCtrlGroup != 0)
+        ::send(set(CMpSidePanel::KeyPressed, RETURN).to({CD_SIDE_PANEL, 1}).by(TO_SIDE_PANEL), 1);
 }
 
 static void typeForSidePanel(Pad& keypad, const Touch& touch)

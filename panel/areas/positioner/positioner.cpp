@@ -3,6 +3,7 @@
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
 #include "panel/areas/keyer/keyer.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/settings/side_panel.h"
@@ -148,6 +149,8 @@ void CTrackballGroup::move(Axis axis, int steps) const
     const auto& [object, centre, keywords, option] = target(number);
     if (isEffect(number))
         return moveEffect(*this, number, axis, steps);
+    if (object.cd == CD_RECORDER && keywords[axis] == CVqVtrDev::TrackBall)
+        return sendToGang(object, increment(keywords[axis]), steps);
     const Command step = isDve(number) ? increment(keywords[axis], dveParameter(number, axis)) : increment(keywords[axis]);
     send(step.to(object).by(number == MENU_CURSOR ? TO_SIDE_PANEL : TO_MAINFRAME), steps);
 }

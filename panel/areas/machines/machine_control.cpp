@@ -1,0 +1,373 @@
+#include "panel/areas/machines/machine_control.h"
+
+#include "com/core/database.h"
+#include "com/devices/external_dve.h"
+#include "com/memory/memory.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/hardware/displays.h"
+#include "panel/settings/control_panel.h"
+#include "panel/state/auto_delegation.h"
+#include "panel/state/panel_state.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+using Section = CMachineControlGroup;
+
+// --- the machines ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+enum SidePanelMenu { TAPES = 0x38, DVES = 0x0E, MEMORIES = 0x31, DVE_CHANNELS = 0x3A, RECORDER = 0x3E, EFFECTS = 0x4E, NONE = -1 };
+
+struct MachineRow {
+    const char* name;
+    TCmdDestObj object;
+    SidePanelMenu menu;
+    int key = -1;  // that chooses it
+};
+// clang-format off
+constexpr MachineRow TABLE[] = {
+    {"Tape 1",            {CD_RECORDER, 1},      TAPES, 0}, {"Tape 2", {CD_RECORDER, 2}, TAPES, 1},
+    {"Tape 3",            {CD_RECORDER, 3},      TAPES, 2}, {"Tape 4", {CD_RECORDER, 4}, TAPES, 3},
+    {"DVE 1",             {CD_DVE, 1},           DVES,  6}, {"DVE 2",  {CD_DVE, 2},      DVES,  7},
+    {"DVE 3",             {CD_DVE, 1},           DVES},     {"DVE 4",  {CD_DVE, 1},      DVES},  // stored panels may have them
+    {"Master Sequa-Memo", {CD_MASTER_MEMORY, 0}, MEMORIES, 4},
+    {"Sequa-Memo PP",     {CD_PP, 0x0E},         MEMORIES}, {"Sequa-Memo ME1", {CD_ME1, 0x0E},     MEMORIES},
+    {"Sequa-Memo ME2",    {CD_ME2, 0x0E},        MEMORIES}, {"Sequa-Memo ME3", {CD_ME3, 0x0E},     MEMORIES},
+    {"Sequa-Memo MEh",    {CD_HALF_ME, 0x0E},    MEMORIES}, {"NumKeypad",      {CD_SIDE_PANEL, 1}, NONE},
+    {"DVX 1",             {CD_DVE, 0x10},        DVE_CHANNELS}, {"DVX 2", {CD_DVE, 0x11}, DVE_CHANNELS},
+    {"DVX 3",             {CD_DVE, 0x12},        DVE_CHANNELS}, {"DVX 4", {CD_DVE, 0x13}, DVE_CHANNELS},
+    {"RamRec 1",          {CD_RECORDER, 0x10},   RECORDER}, {"RamRec 2", {CD_RECORDER, 0x11}, RECORDER},
+    {"RamRec 3",          {CD_RECORDER, 0x12},   RECORDER}, {"RamRec 4", {CD_RECORDER, 0x13}, RECORDER},
+    {"RamRec 5",          {CD_RECORDER, 0x14},   RECORDER}, {"RamRec 6", {CD_RECORDER, 0x15}, RECORDER},
+    {"PP DPM",            {CD_PP, 0xA0},         EFFECTS},  {"ME1 DPM",  {CD_ME1, 0xA0},      EFFECTS},
+    {"ME2 DPM",           {CD_ME2, 0xA0},        EFFECTS},  {"ME3 DPM",  {CD_ME3, 0xA0},      EFFECTS},
+};
+// clang-format on
+static_assert(std::size(TABLE) == Section::MACHINES && TABLE[Section::FIRST_CHANNEL].object.co == 0x10);
+
+bool isMachine(int number) { return 0 <= number && number < Section::MACHINES; }
+bool isTapeLike(const Place& place) { return place.object.cd == CD_RECORDER; }
+bool isEffects(const Place& place) { return place.object.co == 0xA0; }
+bool isMemory(const Place& place)
+{
+    return Range(Section::MASTER_MEMORY, Section::LAST_MEMORY).has(place.delegation);
+}
+
+}  // namespace
+
+int machineNumber(TCmdDestObj machine)
+{
+    const auto found = std::ranges::find(TABLE, machine, &MachineRow::object);
+    return found != std::end(TABLE) ? static_cast<int>(found - TABLE) : -1;
+}
+
+const CVqVtrDev* transportOf(TCmdDestObj machine)
+{
+    const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(machine);
+    return dynamic_cast<const CVqVtrDev*>(object);
+}
+
+void sendToGang(TCmdDestObj machine, const Command& command, int value)
+{
+    const int number = machineNumber(machine);
+    const bool isGanged = panelState().IsGangMode(number);
+    for (int other = 0; other < Section::MACHINES; ++other)
+        if (other == number || (isGanged && panelState().IsGangMode(other)))
+            send(command.to(TABLE[other].object), value);
+}
+
+// --- what it works on ------------------------------------------------------------------------------------------------
+
+static bool mayTypeForSidePanel() { return panelState().now.spKeyboardInMachCtrlGroup != 0; }
+static bool typesForSidePanel()
+{
+    constexpr u8 SELECTED = 2;
+    return mayTypeForSidePanel() && panelState().chosen.numPad[0].selected == SELECTED;
+}
+
+int CMachineControlGroup::GetDelegation(int) const
+{
+    return typesForSidePanel() ? int{SIDE_PANEL_KEYS} : panelState().chosen.controlDelegation;
+}
+
+TDelegation CMachineControlGroup::GetCdCoFromDelegation(int delegation, u8) const
+{
+    return isMachine(delegation) ? TDelegation{TABLE[delegation].object.cd, TABLE[delegation].object.co} : TDelegation{};
+}
+
+int CMachineControlGroup::GetDelegationFromCdCo(const TDelegation& object) const { return machineNumber(object.address()); }
+
+bool CMachineControlGroup::SetDelegation(const TDelegation& to) { return choose(machineNumber(to.address())); }
+
+// Another machine has another time: an entry for the last one is over.
+bool CMachineControlGroup::choose(int machine)
+{
+    if (!isMachine(machine) || !IsGroupEnabled() || (machine == SIDE_PANEL_KEYS && !mayTypeForSidePanel()))
+        return false;
+    const int before = GetDelegation();
+    if (!(machine == SIDE_PANEL_KEYS && typesForSidePanel()))
+        panelState().chosen.controlDelegation = static_cast<u8>(machine);
+    if (machine != before)
+        CExtraGroup::closeTimecode();
+    return true;
+}
+
+static void DelegateSidepanel(const Section& section)
+{
+    if (const int machine = section.GetDelegation(); isMachine(machine) && TABLE[machine].menu != NONE)
+        CAutoDelegation::DelegateToSidepanel(TABLE[machine].object, TABLE[machine].menu);
+}
+
+// --- keys that choose a machine --------------------------------------------------------------------------------------
+
+// Tapes are ganged with their keys held together, or one after the other with the record key held.
+static bool isGangedByRecordKey() { return panelState().environment->gangModeSelectionMode != 0; }
+
+static void gangHeldTapes(const Section& section)
+{
+    int held = 0;
+    for (int tape = Section::FIRST_TAPE; tape <= Section::LAST_TAPE; ++tape)
+        held += section.IsButtonPressed(tape);
+    for (int tape = Section::FIRST_TAPE; tape <= Section::LAST_TAPE; ++tape)
+        panelState().SetGangMode(tape, held > 1 && section.IsButtonPressed(tape));
+}
+
+static void CmdFunc_MPX(Section& section, const Touch& touch)
+{
+    if (isGangedByRecordKey() && section.IsButtonPressed(Section::RECORD_KEY)) {
+        panelState().SetGangMode(touch.index, !panelState().IsGangMode(touch.index));
+    } else {
+        if (!isGangedByRecordKey())
+            gangHeldTapes(section);
+        CAutoDelegation().AutoDelegation(TABLE[touch.index].object);
+    }
+    DelegateSidepanel(section);
+}
+
+static void CmdFunc_Extra(Section& section, const Touch&)
+{
+    section.choose(Section::MASTER_MEMORY);
+    DelegateSidepanel(section);
+}
+
+static TCmdDestObj dveOn(int key) { return {CD_DVE, panelState().chosen.machineDve[key - Section::FIRST_DVE_KEY]}; }
+
+static void CmdFunc_DVE(Section& section, const Touch& touch)
+{
+    section.choose(machineNumber(dveOn(touch.number)));
+    CAutoDelegation().AutoDelegation(dveOn(touch.number), openMenus);
+    DelegateSidepanel(section);
+}
+
+static Lamp isSelected(const Section& section, const Place& place)
+{
+    const bool isDve = Range(Section::FIRST_DVE_KEY, Section::FIRST_DVE_KEY + 1).has(place.number);
+    const auto onKey = std::ranges::find(TABLE, place.number, &MachineRow::key);
+    const int machine = isDve ? machineNumber(dveOn(place.number)) : static_cast<int>(onKey - TABLE);
+    const bool isGanged = panelState().IsGangMode(machine), isShown = machine == place.delegation;
+    if (!isGangedByRecordKey())
+        return Lamp(isGanged || isShown);
+    return Lamp(section.IsButtonPressed(Section::RECORD_KEY) ? isGanged : isShown);
+}
+
+// --- transport -------------------------------------------------------------------------------------------------------
+
+static void move(Section& section, const Touch& touch)
+{
+    const bool isStopHeld = isTapeLike(touch) && section.IsButtonPressed(Section::STOP_KEY);
+    auto how = static_cast<TapeMotion>(touch.argument);
+    if (how == TAPE_PLAY && isStopHeld)
+        how = TAPE_STEP_FORWARD;
+    else if (how == TAPE_PLAY && isTapeLike(touch) && section.IsButtonPressed(Section::RECORD_KEY))
+        how = TAPE_RECORD;
+    else if (how == TAPE_REVERSE && isStopHeld)
+        how = TAPE_STEP_REVERSE;
+    moveTape(touch.object.address(), how);
+}
+
+static void moveTapeLike(Section& section, const Touch& touch)
+{
+    if (isTapeLike(touch))
+        move(section, touch);
+}
+static void jogWithPositioner(const Touch& touch)
+{
+    if (isTapeLike(touch))
+        CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CVqVtrDev::TrackBall});
+}
+
+static Lamp isMoving(const Place& place)
+{
+    const int now = transportOf(place.object.address()) != nullptr
+                        ? valueOf(place.object.address(), CVqVtrDev::TapeMotion)
+                        : -1;
+    return Lamp(now == place.argument || (now == TAPE_RECORD && place.argument == TAPE_PLAY));
+}
+
+// --- marks and times -------------------------------------------------------------------------------------------------
+
+static bool hasTimecode(const Place& place)
+{
+    const CVqVtrDev* const machine = transportOf(place.object.address());
+    return machine != nullptr && machine->HasTimecode();
+}
+
+static CExtraGroup* keypad() { return CExtraGroup::GetInstance(0); }
+
+// Goes to the mark while a time to go to is being entered, sets it here with the machine's own key held, and else asks
+// for its time.
+static void CmdFunc_InOut(Section& section, const Touch& touch)
+{
+    const auto mark = static_cast<CExtraGroup::Timecode>(touch.argument);
+    const TCmdDestObj machine = touch.object.address();
+    const int key = TABLE[touch.delegation].key;
+    if (!hasTimecode(touch) || isEffects(touch) || keypad() == nullptr)
+        return;
+    if (panelState().chosen.timecodeDelegation == CExtraGroup::GO_TO) {
+        CExtraGroup::closeTimecode();
+        sendToGang(machine, set(CVqVtrDev::Goto, u8{mark}));
+    } else if (key >= 0 && section.IsButtonPressed(key)) {
+        sendToGang(machine, set(mark == CExtraGroup::IN_POINT ? CVqVtrDev::InMark : CVqVtrDev::OutMark, 0));
+    } else {
+        keypad()->SetTimecode(machine, mark);
+    }
+}
+static void CmdFunc_Goto(const Touch& touch)
+{
+    if (hasTimecode(touch) && keypad() != nullptr)
+        keypad()->SetTimecode(touch.object.address(), CExtraGroup::GO_TO);
+}
+
+static Lamp hasMark(const Place& place)
+{
+    const CVqVtrDev* const machine = transportOf(place.object.address());
+    const TControlPanel& chosen = panelState().chosen;
+    if (chosen.timecodeDelegation == place.argument &&
+        place.object.address() == TCmdDestObj{chosen.timecodeCD, chosen.timecodeCO})
+        return Slow;
+    if (machine == nullptr)
+        return Dark;
+    return Lamp(place.argument == CExtraGroup::GO_TO      ? machine->isGoingTo()
+                : place.argument == CExtraGroup::IN_POINT ? machine->hasInMark()
+                                                          : machine->hasOutMark());
+}
+
+// Two arrows beside the fader: where a shuttle goes, or which way the memory's lever works.
+static Lamp isDirection(const Place& place)
+{
+    const bool isForward = place.index == 0;
+    if (isMemory(place))
+        return Lamp((valueOf(place.object.address(), CMemo::TBarDirection) != 0) == isForward);
+    const CVqVtrDev* const machine = transportOf(place.object.address());
+    const int lit = machine != nullptr ? machine->directionLamps() : CVqVtrDev::NO_DIRECTION;
+    return Lamp((lit & (isForward ? CVqVtrDev::FORWARD : CVqVtrDev::REVERSE)) != 0);
+}
+
+// --- all keys --------------------------------------------------------------------------------------------------------
+
+static void typeForSidePanel(Section& section, const Touch& touch)
+{
+    if (CMpControlPanel* const panel = CMpControlPanel::find())
+        panel->KeyPressed(static_cast<int>(section.address(touch.number)));
+}
+static Lamp isTyping(const Place& place) { return Lamp(place.number <= Section::FORWARD_KEY); }
+
+static void CmdFunc_Unused(Section& section, const Touch& touch)
+{
+    io::printf("CMachineControlGroup : unused button 0x%-4.4x pressed.\n", section.address(touch.number));
+}
+
+Rows CMachineControlGroup::keys() const
+{
+    static constexpr Range typing = SIDE_PANEL_KEYS, memory = MASTER_MEMORY;
+    // clang-format off
+    static constexpr auto all = rows<Section>({
+        {{REWIND_KEY, OUT_KEY}, typing, calls<typeForSidePanel>, lit<isTyping>},
+        {{0x00, 0x14}, typing},
+        {{0x00, 0x03}, calls<CmdFunc_MPX>,   lit<isSelected>},
+        {0x04,         calls<CmdFunc_Extra>, lit<isSelected>},
+        {{0x06, 0x07}, calls<CmdFunc_DVE>,   lit<isSelected>},
+        {RECORD_KEY,   lit<isMoving>, TAPE_RECORD},
+        {REWIND_KEY,   calls<move>, lit<isMoving>, TAPE_REWIND},
+        {REVERSE_KEY,  calls<move>, lit<isMoving>, TAPE_REVERSE},
+        {STOP_KEY,     calls<move>, lit<isMoving>, TAPE_STOP},
+        {PLAY_KEY,     calls<move>, lit<isMoving>, TAPE_PLAY},
+        {FORWARD_KEY,  calls<move>, lit<isMoving>, TAPE_FORWARD},
+        {IN_KEY,       calls<CmdFunc_InOut>, lit<hasMark>, CExtraGroup::IN_POINT},
+        {GOTO_KEY,     calls<CmdFunc_Goto>,  lit<hasMark>, CExtraGroup::GO_TO},
+        {OUT_KEY,      calls<CmdFunc_InOut>, lit<hasMark>, CExtraGroup::OUT_POINT},
+        {SHUTTLE_KEY,  memory, toggle(CMemo::FlipFlop)},
+        {VARIABLE_KEY, memory, toggle(CMemo::Reverse)},
+        {JOG_KEY,      memory, toggle(CMemo::StopNextKFrame)},
+        {SHUTTLE_KEY,  calls<moveTapeLike>, lit<isMoving>, TAPE_SHUTTLE},
+        {VARIABLE_KEY, calls<moveTapeLike>, lit<isMoving>, TAPE_VARIABLE},
+        {JOG_KEY,      calls<moveTapeLike>, delegates<jogWithPositioner>, lit<isMoving>, TAPE_JOG},
+        {{0x13, 0x14}, lit<isDirection>},
+        {{0x20, 0x24}, calls<CmdFunc_Unused>},
+    });
+    // clang-format on
+    return all;
+}
+
+// --- displays and fader ----------------------------------------------------------------------------------------------
+
+// Four cells: what the machine says, or a sign for each tape when they are ganged.
+static Cell showMachine(const Place& place)
+{
+    static constexpr std::string_view SIGNS[] = {" #  ", " >  ", " <  ", " #  ", " >> ", " << ", " S# ", "S>> ",
+                                                 "<<S ", " J# ", " J> ", " J< ", " V# ", " V> ", " <V ", "Rec "};
+    if (!isGangedByRecordKey() && panelState().IsGangMode(place.delegation)) {
+        const CVqVtrDev* const tape = transportOf(TABLE[place.index].object);
+        const auto state = tape != nullptr ? std::size_t{tape->GetCurrentTMCStatus()} : std::size(SIGNS);
+        return state < std::size(SIGNS) ? cellOf(SIGNS[state]) : BLANK;
+    }
+    const CVqVtrDev* const machine = transportOf(place.object.address());
+    return machine != nullptr ? cellOf(machine->statusText().substr(4 * static_cast<std::size_t>(place.index))) : BLANK;
+}
+
+Rows CMachineControlGroup::displays() const
+{
+    static constexpr auto all = rows<Section>({{{0x00, 0x03}, shows<showMachine>}});
+    return all;
+}
+
+static void moveFader(const Touch& touch)
+{
+    constexpr u8 MACHINES = 4, DVE_CONTROL = CExtDve::Control, EFFECT_CONTROL = 4;
+    const auto moved = [&](u8 kw) { return command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).by(TO_MAINFRAME); };
+    const TCmdDestObj machine = touch.object.address();
+    if (panelState().chosen.faderActive[MACHINES] == 0)
+        return;
+    if (isTapeLike(touch))
+        sendToGang(machine, moved(CVqVtrDev::TransportTBar));
+    else if (isMemory(touch))
+        send(moved(CMemo::TBar).to(machine), 1);
+    else if (machine.cd == CD_DVE || isEffects(touch))
+        send(moved(machine.cd == CD_DVE ? DVE_CONTROL : EFFECT_CONTROL).to(machine), 1);
+}
+
+static LampColumn faderColumn(const Place& place)
+{
+    const bool isDve = place.object.cd == CD_DVE;
+    if (!isDve && !isMemory(place))
+        return {};
+    const TCmdDestObj machine = place.object.address();
+    const bool isDown = isMemory(place) && valueOf(machine, CMemo::TBarDirection) != 0;
+    return {.value = valueOf(machine, isDve ? u8{CExtDve::Control} : u8{CMemo::TBar}),
+            .mode = isDown ? FADER_LAMPS_DOWN : FADER_LAMPS_UP};
+}
+
+Rows CMachineControlGroup::faders() const
+{
+    static constexpr auto all = rows<Section>({{0x00, calls<moveFader>, stands<faderColumn>}});
+    return all;
+}
+
+bool CMachineControlGroup::OnShowState()
+{
+    const int now = GetDelegation();
+    io::printf("CMachineControlGroup\n*************\nCurrent delegation: %s\n", isMachine(now) ? TABLE[now].name : "");
+    return true;
+}

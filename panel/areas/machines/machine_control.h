@@ -1,0 +1,49 @@
+// The transport keys of the panel. They work one machine at a time: a tape machine, a DVE, a memory, a channel of the
+// recorder or the effects of an M/E. Machines that are ganged do the same together, whoever asks one of them: this
+// section, the keypad or the positioner.
+
+#pragma once
+
+#include "com/devices/transport.h"
+#include "panel/areas/section.h"
+
+class CMachineControlGroup final : public CControlAreaGroup {
+public:
+    static constexpr u8 ID = 0x54;
+    enum Machine : int {
+        FIRST_TAPE, LAST_TAPE = 3, MASTER_MEMORY = 8, LAST_MEMORY = 13, SIDE_PANEL_KEYS, FIRST_CHANNEL = 19,
+        LAST_CHANNEL = 24, MACHINES = 29
+    };
+    enum Key : int {
+        RECORD_KEY = 5, FIRST_DVE_KEY, REWIND_KEY = 8, REVERSE_KEY, STOP_KEY, PLAY_KEY, FORWARD_KEY, IN_KEY, GOTO_KEY, OUT_KEY,
+        SHUTTLE_KEY, VARIABLE_KEY, JOG_KEY
+    };
+
+    CMachineControlGroup() : CControlAreaGroup(ID, MACHINES) {}
+
+    int GetDelegation(int = 0) const override;
+    TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
+    int GetDelegationFromCdCo(const TDelegation& object) const override;
+    bool SetDelegation(const TDelegation& to) override;
+    bool choose(int machine);
+    Rows keys() const override;
+    Rows displays() const override;
+    Rows faders() const override;
+    const char* GetName() const override { return "MACHINECTRL_GRP"; }
+    bool OnShowState() override;
+};
+
+// What the transport does: the machines take and report these numbers.
+enum TapeMotion : u8 {
+    TAPE_STOP, TAPE_PLAY, TAPE_REVERSE, TAPE_FORWARD, TAPE_REWIND, TAPE_STILL, TAPE_SHUTTLE, TAPE_JOG, TAPE_VARIABLE,
+    TAPE_RECORD, TAPE_STEP_FORWARD = 14, TAPE_STEP_REVERSE
+};
+
+const CVqVtrDev* transportOf(TCmdDestObj machine);  // null: it has none
+
+// To the machine, and to all that are ganged with it.
+void sendToGang(TCmdDestObj machine, const Command& command, int value = 1);
+inline void moveTape(TCmdDestObj machine, TapeMotion how) { sendToGang(machine, set(CVqVtrDev::TapeMotion, how)); }
+
+// The number by which the panel remembers a machine and its gang; -1: it has none.
+int machineNumber(TCmdDestObj machine);

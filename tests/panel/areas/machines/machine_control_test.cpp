@@ -1,0 +1,151 @@
+// Tape machines, players and the recorder, from the transport keys and from the keypad.
+
+#include "panel/areas/machines/machine_control.h"
+
+#include "com/core/database.h"
+#include "com/devices/ram_recorder_channel.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/areas/positioner/positioner.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Section = CMachineControlGroup;
+using Pad = CExtraGroup;
+
+constexpr Address machineKey(int key) { return static_cast<Address>(0x5400 + key); }
+constexpr Address padKey(int key) { return static_cast<Address>(0x0300 + key); }
+
+class WithMachines : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    WithMachines() : PanelStory(GetParam()) {}
+
+    static std::string line(Address first = 0x0300)
+    {
+        look();
+        std::string all;
+        for (Address cell = first; cell < first + 4; ++cell)
+            all += text(cell);
+        return all.substr(0, all.find_last_not_of(' ') + 1);
+    }
+};
+
+class Machines : public WithMachines {};
+INSTANTIATE_TEST_SUITE_P(On, Machines, testing::Values(16, 20));
+
+class KeypadTransport : public WithMachines {};
+INSTANTIATE_TEST_SUITE_P(On, KeypadTransport, testing::Values(26, 31));
+
+}  // namespace
+
+TEST_P(Machines, PlayAloneAndTogether)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(machineKey(1));
+        press(machineKey(Section::PLAY_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL2 65 = 1\n");
+        look();
+        EXPECT_TRUE(isLit(machineKey(1)) && isLit(machineKey(Section::PLAY_KEY)) && !isLit(machineKey(Section::STOP_KEY)));
+
+        hold(machineKey(0));
+        press(machineKey(2));
+        release(machineKey(0));
+        press(machineKey(Section::STOP_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL1 65 = 0\nset VTRCTL3 65 = 0\n");
+        look();
+        EXPECT_TRUE(isLit(machineKey(0)) && !isLit(machineKey(1)) && isLit(machineKey(2)));
+        EXPECT_EQ(text(0x5400), " #  ") << "a sign for each tape";
+        EXPECT_EQ(text(0x5401), " >  ");
+
+        press(machineKey(0));
+        hold(machineKey(Section::RECORD_KEY));
+        press(machineKey(Section::PLAY_KEY));
+        release(machineKey(Section::RECORD_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL1 65 = 9\n");
+    });
+}
+
+TEST_P(Machines, AreJoggedByThePositioner)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(machineKey(0));
+        press(machineKey(Section::JOG_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL1 65 = 7\n");
+        EXPECT_EQ(CTrackballGroup::GetInstance()->GetDelegation(), 110);
+        CTrackballGroup::GetInstance()->move(AXIS_X, 5);
+        taskDelay(2);
+        EXPECT_EQ(mainframe.takeCommands(), "step slowly VTRCTL1 67 by 5\n");
+        move(0x5400, 4095);
+        EXPECT_EQ(mainframe.takeCommands(), "set slowly VTRCTL1 68 = 32767\n");
+    });
+}
+
+TEST_P(Machines, TakeTimesFromTheKeypad)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(machineKey(1));
+        press(machineKey(Section::IN_KEY));
+        EXPECT_EQ(line(), "M2-I 00:00:00:00");
+        EXPECT_TRUE(blinks(machineKey(Section::IN_KEY)));
+        for (const int digit : {1, 2, 3})
+            press(padKey(digit));
+        EXPECT_EQ(line(), "M2-I 00:00:01:23");
+        press(padKey(Pad::ENTER));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL2 70 = 01 00 00 01 23\n");
+        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::APP_MEMORY);
+
+        press(machineKey(Section::GOTO_KEY));
+        press(machineKey(Section::OUT_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL2 69 = 01\n") << "to the mark itself";
+
+        press(machineKey(Section::GOTO_KEY));
+        press(machineKey(0));
+        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::APP_MEMORY) << "another machine has another time";
+    });
+}
+
+TEST_P(KeypadTransport, WorksPlayersAndChannels)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(padKey(Pad::PLAYERS_KEY));
+        EXPECT_TRUE(line().starts_with("MP 1"));
+        press(padKey(6));
+        EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL1 65 = 1\n");
+        EXPECT_EQ(line(), "MP 1 Play");
+        EXPECT_TRUE(isLit(padKey(6)) && !isLit(padKey(8)));
+        press(padKey(Pad::PLAYERS_KEY));
+        EXPECT_TRUE(line().starts_with("MP 2"));
+
+        press(padKey(Pad::RECORDER_KEY));
+        press(padKey(Pad::BANK));
+        EXPECT_TRUE(line().starts_with("CH 1"));
+        hold(padKey(Pad::RECORDER_KEY));
+        hold(padKey(3));
+        press(padKey(5));
+        release(padKey(3));
+        release(padKey(Pad::RECORDER_KEY));
+        mainframe.takeCommands();
+        press(padKey(8));
+        EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL3 65 = 0\nset RAMRECCHANNEL5 65 = 0\n");
+    });
+}
+
+TEST_P(KeypadTransport, RecallsAStill)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(padKey(Pad::RECORDER_KEY));
+        mainframe.takeCommands();
+        press(padKey(1));
+        press(padKey(2));
+        press(padKey(Pad::CUT));
+        const CVideoObject* const channel = CDataBase::GetInstance()->GetEntryVideoObject({CD_RECORDER, 0x10});
+        look();
+        EXPECT_EQ(channel->value(CRamRecChannel::LoadStill) & 0x7FFF, 12u) << mainframe.takeCommands();
+        EXPECT_TRUE(line().starts_with("C1 ") && line().find("12") != std::string::npos) << line();
+        press(padKey(Pad::CLEAR));
+        EXPECT_TRUE(line().starts_with("CLEAR? ")) << line();
+        press(padKey(Pad::CLEAR));
+        EXPECT_TRUE(line().starts_with("C1 "));
+    });
+}
