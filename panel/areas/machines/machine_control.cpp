@@ -74,7 +74,7 @@ void sendToGang(TCmdDestObj machine, const Command& command, int value)
     const int number = machineNumber(machine);
     const bool isGanged = panelState().IsGangMode(number);
     for (int other = 0; other < Section::MACHINES; ++other)
-        if (other == number || (isGanged && panelState().IsGangMode(other)))
+        if (other == number || (isGanged && TABLE[other].object.cd == CD_RECORDER && panelState().IsGangMode(other)))
             send(command.to(TABLE[other].object), value);
 }
 
