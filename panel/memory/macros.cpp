@@ -192,7 +192,7 @@ int CMaKEMemo::Play(int macro)
         StopPlay();
         return 1;
     }
-    if (played != NONE)
+    if (played != NONE || isEndless())
         return ERROR;
     auto file = read(macro);
     if (!file) {
@@ -213,8 +213,22 @@ int CMaKEMemo::Play(int macro)
     return 1;
 }
 
+// A macro may recall a sequence that plays it again. No operator and no sound sequence is as quick as that.
+bool CMaKEMemo::isEndless()
+{
+    constexpr u32 PAUSE_TICKS = 10;
+    constexpr int MOST = 100;
+    withoutPause = static_cast<u32>(tickGet()) - ended < PAUSE_TICKS ? withoutPause + 1 : 0;
+    if (withoutPause < MOST)
+        return false;
+    SYSTEM_ERROR("macro %d ends here: macros start each other without end\n", lastPlayed + 1);
+    ended = withoutPause = 0;
+    return true;
+}
+
 void CMaKEMemo::endPlay(const char* reason)
 {
+    ended = static_cast<u32>(tickGet());
     lastPlayed = std::exchange(played, NONE);
     player = {};
     CTickScheduler::GetInstance()->StopBlink(&nextStep);

@@ -78,6 +78,7 @@ private:
     void AnswerButton(int macro) const;
 
     void PlayTask(Arg, Arg, Arg);
+    bool isEndless();
     bool playCommand(std::span<const u8> command);
     bool goOnAfter(u32 ticks);
     bool SendCommand(std::span<const u8> command);
@@ -93,6 +94,8 @@ private:
 
     int played = NONE, lastPlayed = NONE;
     MacroReader player;
+    u32 ended = 0;          // the tick at which the last one did
+    int withoutPause = 0;  // so many have followed each other
     JobHandle nextStep = 0;
     static constexpr std::size_t DATAGRAM = 1384;
     std::array<u8, DATAGRAM> waiting{};  // commands that leave together

@@ -3,6 +3,7 @@
 
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
+#include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keypad/keypad.h"
@@ -23,6 +24,8 @@ using Pad = CExtraGroup;
 constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
 constexpr Address programKey(int place) { return static_cast<Address>(16 + place); }
 constexpr char HEAD[] = "#UPK\nBeginHeader\nFile=key00.upk\nName=LONG\nVersion=1.0\nEndHeader\n";
+
+constexpr char LOG[] = "/ramdisk/error.log";
 
 CMaKEMemo& macros() { return *CMaKEMemo::GetInstance(); }
 
@@ -252,7 +255,6 @@ TEST_P(Macros, EndWhereTheirFileIsDamaged)
         const char *commands, *report;
         u32 program;
     };
-    static constexpr char LOG[] = "/ramdisk/error.log";
     static constexpr Case CASES[] = {
         {"27 0 1 1 3 0 0 0\n27 0 1 1 4 0 0 0\n", "", 4},
         {"27 0 1 1 3 0 0 0\n0\n27 0 1 1 4 0 0 0\n", "", 3},
@@ -279,6 +281,39 @@ TEST_P(Macros, EndWhereTheirFileIsDamaged)
             EXPECT_EQ(macros().Play(0), ERROR) << file;
             EXPECT_EQ(macros().GetMacroSize(0), 0);
         }
+    });
+}
+
+// A sequence that plays a macro which recalls the sequence would never end.
+TEST_P(Macros, EndWhenTheyStartThemselves)
+{
+    static constexpr TCmdDestObj MEMORY{CD_PP, CMemo::INSTANCE};
+    constexpr u8 SEQUENCE = 6;
+    work([&](peer::Mainframe& mainframe) {
+        const auto tell = [](EArgClass how, u8 kw, const auto&... values) {
+            CCommandSender().Send(TO_MAINFRAME, how, MEMORY, kw, values...);
+            look();
+        };
+        give("26 0 e 3 6 fe ff\n");  // recalls the sequence
+        tell(AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, SEQUENCE);
+        tell(AC_SET_ABSOLUTE, CMemo::Operation, u8{CMemo::EDIT});
+        tell(AC_SET_ABSOLUTE, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP}, u8{KEYFRAME}, u32{0}, u16{0});
+        tell(AC_SET_ABSOLUTE, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP}, u8{MACRO_STEP}, u16{0});
+        tell(AC_SET_ABSOLUTE, CMemo::Operation, u8{CMemo::STOP});
+        mainframe.takeCommands();
+        macros().Play(0);
+        look();
+        EXPECT_GT(std::ranges::count(mainframe.takeCommands(), '\n'), 2) << "it plays again and again";
+        const auto hasEnded = [&] {
+            taskDelay(50);
+            return mainframe.takeCommands().empty();
+        };
+        EXPECT_TRUE(waitFor(40, hasEnded));
+        EXPECT_NE(contents(LOG).find("macros start each other without end"), std::string::npos);
+        EXPECT_EQ(macros().GetPlayButtonNo(), CMaKEMemo::NONE);
+        press(programKey(5));
+        look();
+        EXPECT_TRUE(isLit(programKey(5)));
     });
 }
 
