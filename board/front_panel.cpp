@@ -34,23 +34,24 @@ void check(bool isThere, const char* what, int address, Kind kind)
     printErr("this panel has no %s 0x%04x, but%s\n", what, address, others.empty() ? " none at all" : others.c_str());
 }
 
-void hold(int key) { check(frontPanel().key(Address(key), true), "key", key); }
-
-void release(int key) { check(frontPanel().key(Address(key), false), "key", key); }
-
-void key(int address, bool isDown) { isDown ? hold(address) : release(address); }
-
-// As long as a finger needs, so that the next line finds the key at rest.
-void press(int key)
+// As long as a finger needs, so that the next line finds the key as this one has left it.
+bool touch(int key, bool isDown)
 {
     constexpr int FINGER_TICKS = 10;
-    const bool isThere = frontPanel().key(Address(key), true);
+    const bool isThere = frontPanel().key(Address(key), isDown);
     check(isThere, "key", key);
-    if (!isThere)
-        return;
-    taskDelay(FINGER_TICKS);
-    frontPanel().key(Address(key), false);
-    taskDelay(FINGER_TICKS);
+    if (isThere)
+        taskDelay(FINGER_TICKS);
+    return isThere;
+}
+
+void hold(int key) { touch(key, true); }
+void release(int key) { touch(key, false); }
+void key(int address, bool isDown) { touch(address, isDown); }
+void press(int key)
+{
+    if (touch(key, true))
+        touch(key, false);
 }
 
 void turn(int digipot, int clicks) { check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot, Kind::digipot); }

@@ -1,5 +1,6 @@
 #include "panel/areas/aux/soft_keys.h"
 
+#include "com/devices/montage_processor.h"
 #include "com/model/wipe.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/displays.h"
@@ -34,38 +35,30 @@ struct SoftKey {
 };
 
 // Those of the video store are the first keys of a montage processor.
-namespace store {
-// clang-format off
-enum Kw : u8 {
-    Readout = 2, Freeze, Grab, PositionOn, PositionH, Coupled = 16, StrobeOn, StrobeLive, StrobeFreeze, LatchMode,
-    LatchWidth, LatchOn, Crop, PixManOn, LumInvert, SatInvert, HueInvert, LumKill, SatKill, HueKill, LumSolar,
-    SatPoster, HuePalette, LumBright, SatDepth, HueShift, LumManipOn, SatManipOn, HueManipOn, EffectsOn,
-};
-// clang-format on
-}  // namespace store
+using store = CMpMontProc;
 
 // clang-format off
 constexpr SoftKey STORE[] = {
     { 8, "G-Fr", ACTION, store::Grab, 0},    { 9, "G-F1", ACTION, store::Grab, 1},    {10, "G-F2", ACTION, store::Grab, 2},
     {12, "F-Fr", SWITCH, store::Freeze, 0},  {13, "F-F1", SWITCH, store::Freeze, 1},  {14, "F-F2", SWITCH, store::Freeze, 2},
-    {16, "R-Fr", CHOICE, store::Readout, 0}, {17, "R-F1", CHOICE, store::Readout, 1}, {18, "R-F2", CHOICE, store::Readout, 2},
+    {16, "R-Fr", CHOICE, store::OutputMode, 0}, {17, "R-F1", CHOICE, store::OutputMode, 1}, {18, "R-F2", CHOICE, store::OutputMode, 2},
     {20, "Pos ", SWITCH, store::PositionOn}, {21, "Get ", MOVE, store::PositionH},
 
     {22, "Efft", SWITCH, store::EffectsOn},  {23, "Ltch", SWITCH, store::LatchOn},
     {24, "HORZVERTH+V INV ", NAMES, store::LatchMode},   {25, "", PERCENT, store::LatchWidth},
     {26, "Strb", SWITCH, store::StrobeOn},   {27, "L-", STEPS, store::StrobeLive}, {28, "F-", STEPS, store::StrobeFreeze},
-    {29, "Cpl ", SWITCH, store::Coupled},    {30, "Crop", SWITCH, store::Crop},    {31, "PixM", SWITCH, store::PixManOn},
+    {29, "Cpl ", SWITCH, store::Coupled},    {30, "Crop", SWITCH, store::Crop},    {31, "PixM", SWITCH, store::PixmanOn},
 
     {40, "Hue ", SWITCH, store::HueManipOn}, {41, "Inv ", SWITCH, store::HueInvert}, {42, "Kill", SWITCH, store::HueKill},
     {43, "Shft", TO_ZERO, store::HueShift},  {44, "", SIGNED_PERCENT, store::HueShift},
-    {45, "Plte", TO_ZERO, store::HuePalette}, {46, "", PERCENT, store::HuePalette},
+    {45, "Plte", TO_ZERO, store::Palette}, {46, "", PERCENT, store::Palette},
     {48, "Sat ", SWITCH, store::SatManipOn}, {49, "Inv ", SWITCH, store::SatInvert}, {50, "Kill", SWITCH, store::SatKill},
-    {51, "Dpth", TO_ZERO, store::SatDepth},  {52, "", SIGNED_PERCENT, store::SatDepth},
-    {53, "Pstr", TO_ZERO, store::SatPoster}, {54, "", PERCENT, store::SatPoster},
+    {51, "Dpth", TO_ZERO, store::ModSat},  {52, "", SIGNED_PERCENT, store::ModSat},
+    {53, "Pstr", TO_ZERO, store::Posterization}, {54, "", PERCENT, store::Posterization},
     {56, "Lum ", SWITCH, store::LumManipOn}, {57, "Inv ", SWITCH, store::LumInvert}, {58, "Kill", SWITCH, store::LumKill},
-    {59, "Brgt", TO_ZERO, store::LumBright}, {60, "", SIGNED_PERCENT, store::LumBright},
-    {61, "Solr", TO_ZERO, store::LumSolar},  {62, "", PERCENT, store::LumSolar},
-    {63, "PixM", SWITCH, store::PixManOn},
+    {59, "Brgt", TO_ZERO, store::ModLum}, {60, "", SIGNED_PERCENT, store::ModLum},
+    {61, "Solr", TO_ZERO, store::Solarization},  {62, "", PERCENT, store::Solarization},
+    {63, "PixM", SWITCH, store::PixmanOn},
 };
 constexpr SoftKey WIPE[] = {
     { 8, "Bord", SWITCH, CWipe::BorderOn},
