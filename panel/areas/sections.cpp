@@ -42,7 +42,6 @@ static constexpr Work SECTIONS[] = {
     {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},
     {"CMEDelegationGroup: M/E delegation", create<CMEDelegationGroup>},
     {"CYMenuGroup: menu panel", create<CYMenuGroup>},
-    {"text menu: users of the satellite panels", nullptr},
 };
 
 void createSections() { runAll(SECTIONS); }

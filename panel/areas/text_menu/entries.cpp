@@ -9,12 +9,14 @@
 #include "com/system/system.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/model.h"
+#include "panel/remote/satellite_panel.h"
 #include "panel/settings/application.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/settings/personal.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/io.h"
 
 #include <algorithm>
 
@@ -116,6 +118,85 @@ constexpr Entry::Own FORGET_ATTACHMENTS{.send = [](int, int) {
     tell(AC_EVENT, MACROS, CLEAR_ALL);
 }};
 
+// What a satellite panel has learned: scripts by name, and those of its users by number.
+namespace satellite {
+const std::vector<std::string>& scripts()
+{
+    static const std::vector<std::string> none;
+    const CSatPanel* const panel = CSatPanel::find();
+    return panel != nullptr ? panel->scripts() : none;
+}
+void refresh()
+{
+    if (CSatPanel* const panel = CSatPanel::find())
+        panel->RefreshMacroList();
+}
+
+constexpr Entry::Own SCRIPT{
+    .value = [](int) { return 0; },
+    .next =
+        [](int, int value, int step) {
+            const int count = std::max(1, static_cast<int>(scripts().size()));
+            return (value + step + count) % count;
+        },
+    .text =
+        [](int, int value) -> std::string {
+            if (static_cast<std::size_t>(value) >= scripts().size())
+                return "********";
+            const std::string_view path = scripts()[static_cast<std::size_t>(value)], name = path.substr(path.rfind('/') + 1);
+            return std::string(name.substr(0, name.find('.')));
+        },
+    .send =
+        [](int, int value) {
+            if (static_cast<std::size_t>(value) < scripts().size())
+                CSatPanel::find()->LoadLearned(scripts()[static_cast<std::size_t>(value)]);
+        },
+    .enter = refresh,
+};
+
+std::string fileOf(int user) { return "user" + padded(user, 3) + ".sat"; }
+std::string pathOf(int user) { return "/appdisk/satpanel/" + fileOf(user); }
+
+bool load(CSatPanel& panel, int user) { return panel.LoadLearned(pathOf(user)); }
+bool save(CSatPanel& panel, int user) { return panel.SaveLearned(fileOf(user), "UserDefinedMacro", "** user macro **"); }
+bool remove(CSatPanel& panel, int user)
+{
+    const bool isRemoved = io::remove(pathOf(user).c_str()) == OK;
+    panel.RefreshMacroList();
+    return isRemoved;
+}
+
+std::string result;  // of the last Enter, until the next key
+
+template <bool (*act)(CSatPanel&, int user)>
+constexpr Entry::Own USER{
+    .value = [](int) { return 0; },
+    .next = [](int, int value, int) { return value; },
+    .typed =
+        [](int value) {
+            constexpr int LAST_USER = 999;
+            result.clear();
+            return value > LAST_USER ? 0 : value;
+        },
+    .text = [](int, int value) { return !result.empty() ? result : value == 0 ? "  0" : std::to_string(value); },
+    .send =
+        [](int, int value) {
+            CSatPanel* const panel = CSatPanel::find();
+            result = panel != nullptr && act(*panel, value) ? " OK" : "ERR";
+        },
+    .enter =
+        [] {
+            result.clear();
+            refresh();
+        },
+};
+
+constexpr Entry::Own CLEAR{.send = [](int, int) {
+    if (CSatPanel* const panel = CSatPanel::find())
+        panel->clear();
+}};
+}  // namespace satellite
+
 using P = CMpCpPersonalSettings;
 constexpr std::string_view ON_OFF = "off|on", NO_YES = "no|yes", MES = "PP |ME1|ME2|ME3|MEh|***";
 
@@ -127,6 +208,11 @@ constexpr Entry PANEL_ENTRIES[] = {
     {NUMBER, "LowLight:   $",    PERSONAL, P::LowLight,                       "  0%", LEVEL<P::LowLight>, 0, 100},
     {STEP,   "Beeper:      $",   PERSONAL, P::EnableBeeper,                   ON_OFF},
     {STEP,   "Key click:   $",   PERSONAL, P::KeyClickOn,                     ON_OFF},
+    {CHOICE, "RSatMac:$",        {},       0,                                 {},    satellite::SCRIPT},
+    {NUMBER, "RSatLoadUser:$",   {},       0,                                 "  0", satellite::USER<satellite::load>},
+    {NUMBER, "RSatSaveUser:$",   {},       0,                                 "  0", satellite::USER<satellite::save>},
+    {NUMBER, "RSatKillUser:$",   {},       0,                                 "  0", satellite::USER<satellite::remove>},
+    {ACTION, "RSatClear",        {},       0,                                 {},    satellite::CLEAR},
     {STEP,   "FaderTrns@:$",     PANEL,    CMpControlPanel::FaderActive,      "off| on", ROWS_FADER},
     {STEP,   "FaderMachCtl:$",   PANEL,    CMpControlPanel::FaderActive,      "off| on", FADER_OF_MACHINES},
     {NUMBER, "DigipotGain:$",    PERSONAL, P::DigipotGain,                    {}, LEVEL<P::DigipotGain>, 2, 100},

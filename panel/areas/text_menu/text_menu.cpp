@@ -189,6 +189,7 @@ static void enter(Pad&, const Touch&)
             CCommandSender().Send(row.object.cd == CD_PANEL ? TO_SELF : TO_MAINFRAME, AC_SET_ABSOLUTE, row.object, row.kw,
                                   static_cast<u8>(value));
         edited.reset();
+        isCleared = false;
     }
 }
 

@@ -99,6 +99,27 @@ TEST_P(TextMenu, ChangesSettingsOfThePanel)
     });
 }
 
+// The scripts of a satellite panel's users, by number.
+TEST_P(TextMenu, KeepsWhatASatelliteHasLearned)
+{
+    work([&](peer::Mainframe&) {
+        open();
+        type({Pad::BANK, Pad::ENTER});
+        while (!line().starts_with("RSatLoadUser"))
+            press(Pad::BANK);
+        type({7, Pad::ENTER});
+        EXPECT_EQ(line(), "RSatLoadUser:ERR") << "there is none yet";
+        type({Pad::BANK, 7, Pad::ENTER});
+        EXPECT_EQ(line(), "RSatSaveUser: OK");
+        type({Pad::STORE, 7, Pad::ENTER});
+        EXPECT_EQ(line(), "RSatLoadUser: OK");
+        type({Pad::BANK, Pad::BANK, 7});
+        EXPECT_EQ(line(), "RSatKillUser:7");
+        press(Pad::ENTER);
+        EXPECT_EQ(line(), "RSatKillUser: OK");
+    });
+}
+
 TEST_P(TextMenu, CalibratesTheLevers)
 {
     work([&](peer::Mainframe&) {
