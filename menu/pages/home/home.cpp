@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/phases.h"
+#include "com/memory/memory.h"
 #include "com/system/diagnosis.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
@@ -223,9 +224,11 @@ void CYMenuHome::Look()
     GotoDialog(request.id, request.user, request.argument);
 }
 
-// A family stands for the page of it that was shown last.
+// A family stands for the page of it that was shown last. The memory of an M/E and the master memory share theirs.
 int CYMenuHome::Resolve(int id) const
 {
+    if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
+        id = MID_EMEM;
     if (id & 0xFF || id == MID_HOME || hasPage(id))
         return id;
     if (const auto last = m_lastOfFamily.find(id & MID_FAMILY); last != m_lastOfFamily.end())
@@ -245,6 +248,8 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
         if ((id & MID_PAGE) != MID_TS_CALIBRATE && (id & MID_PAGE) != MID_DEVICE_CONTROL)
             return;
     }
+    if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
+        workOn(Last::MEMORY, id == MID_EMEM_MASTER ? MASTER_MEMORY : CMemo::INSTANCE);
     id = shownFor(Resolve(id));
     m_isSubpage = id & MID_FLAG_SUBPAGE;
     m_page = makePage(id, argument, m_liveMode);
