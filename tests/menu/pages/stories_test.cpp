@@ -1,4 +1,5 @@
 // What an operator does on the touch screen during a programme.
+#include "com/devices/router.h"
 #include "com/model/bus_correction.h"
 #include "com/model/color_background.h"
 #include "com/model/input.h"
@@ -145,6 +146,9 @@ TEST(Stories, MiscellaneousFunctions)
         menu.tap("Select Misc 2 Func");
         EXPECT_FALSE(hand::canTouch("DPM 2"));
         EXPECT_TRUE(hand::canTouch("DPM 1"));
+        report({3});  // meanwhile somebody else changes the first one
+        EXPECT_TRUE(hand::canTouch("DPM 2"));
+        EXPECT_FALSE(hand::canTouch("DPM 1"));
     });
 }
 
@@ -209,6 +213,27 @@ TEST(Stories, CorrectedCamera)
     });
 }
 
+TEST(Stories, AFingerKeepsItsHold)
+{
+    onSwitcher([](PanelMenu& menu) {
+        constexpr int BAR = 370, TOP = 150, BOTTOM = 300;
+        const auto hold = [&](int y) {
+            screen::touch(BAR, y);
+            taskDelay(5);
+            settle(menu.application);
+        };
+        menu.open(MID_YUV_CORR_INPUT);
+        EXPECT_TRUE(hand::sees("IN01"));
+        hold(TOP);
+        workOn(Last::ME, CD_ME2);
+        menu.report({CD_INPUT, 7}, CVideoInput::Uncalibrate, {1});
+        hold(BOTTOM);
+        EXPECT_FALSE(hand::sees("IN01"));
+        screen::lift();
+        settle(menu.application);
+    });
+}
+
 TEST(Stories, BusCorrectionFollowsItsBus)
 {
     onSwitcher([](PanelMenu& menu) {
@@ -263,5 +288,23 @@ TEST(Stories, Scaler)
         EXPECT_EQ(menu.textAt("Select Scalar"), "Scalar 6\nInput 46");
         menu.tap("Set to\nDefault");
         EXPECT_EQ(menu.sent(), "4a/6.62(7) ff 00");
+    });
+}
+
+TEST(Stories, RouterBus)
+{
+    onSwitcher([](PanelMenu& menu) {
+        menu.open(MID_ROUTER);
+        menu.report({CD_AUX_BUS, FIRST_ROUTER_BUS + 1}, CExtAuxBusCom::SetRouter, {12});
+        menu.report(CExtAuxBusName::ADDRESS, CExtAuxBusName::Name, {11, 4, 'C', 'a', 'm', '5'});
+        menu.tap(100, 42 + 33 + 45);  // the second one
+        menu.meanwhile([] {
+            EXPECT_LOOK("router_inputs");
+            hand::touch("11");
+            hand::touch("OK");
+        });
+        menu.tap("Modify");
+        EXPECT_EQ(menu.done(), "10/92.1(1) 0b");
+        EXPECT_LOOK("router");
     });
 }
