@@ -43,6 +43,7 @@
 //
 // OBJECTS. A parameter's type says which object is meant: the one worked on last. When the operator goes on to another
 // one, the page shows that; it is not built anew, and nothing has to be done for it. `Parm::co` names a fixed instance.
+// Of several values with the same keyword, `Parm::index` names a fixed one, and `Parm::element` the one chosen now.
 //
 // LAYOUTS. `Page::layout` answers a bit for each condition that decides which controls there are. When the answer
 // changes, the page is built anew and comes back as it was left. It may ask which group is open (openGroup).

@@ -152,17 +152,25 @@ constexpr Behaviour inputName{
     .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
 };
 
-}  // namespace
-
-const Lines correctedInputLines{
-    .count = [] { return static_cast<int>(correctedInputs().size()); },
+// The table asks how many there are before it looks at them.
+std::vector<int> listed;
+constexpr Lines inputLines{
+    .count =
+        [] {
+            listed.clear();
+            Choices all = correctedInputs();
+            for (const CYMPopupElement* each = all.Elements(); each->text; ++each)
+                listed.push_back(each->value);
+            return static_cast<int>(listed.size());
+        },
     .at =
         [](int row) {
-            Choices inputs = correctedInputs();
-            const int input = inputs.Elements()[row].value;
+            const int input = listed[static_cast<std::size_t>(row)];
             return Line{.value = input, .co = input, .isLit = is(inputIsUncalibrated, input)};
         },
 };
+
+}  // namespace
 
 const Page CYMenuCorrBus{
     .id = MID_YUV_CORR_BUS,
@@ -213,7 +221,7 @@ const Page CYMenuCorrInput{
     .opened = workOnCorrectedInput,
     .controls = {
         {frame({10, 42, 390, 353}, ""), {
-            {table({10, 8, 370, 336}, correctedInputLines).as(worksOn<Last::INPUT>), {label({0, 0, 350}, "").as(inputName)}},
+            {table({10, 8, 370, 336}, inputLines).as(worksOn<Last::INPUT>), {label({0, 0, 350}, "").as(inputName)}},
         }},
     },
 };

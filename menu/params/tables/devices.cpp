@@ -94,20 +94,29 @@ namespace shown::router {
 using enum CExtAuxBusCom::Kw;
 
 // Another object knows the names of the inputs; the first one has none.
-constexpr Handling routerInput{.choices = [](const CYMParameter& value) {
-    static Choices inputs;
+std::string inputText(const CYMParameter& value, int number)
+{
     const CExtAuxBusName* const names = CDataBase::GetInstance()->GetEntry(CExtAuxBusName::ADDRESS);
     const int bus = value.GetAddress().co - FIRST_ROUTER_BUS;
-    inputs = {};
-    for (int number = 0; number < ROUTER_SOURCES; ++number) {
-        const std::string_view name = names && number > 0 ? names->GetInputName(bus, number - 1) : "";
-        std::string text = std::string(number < 10 ? "0" : "") + std::to_string(number);
-        if (!name.empty())
-            text.append(" - ").append(name);
-        inputs.Add(text, text, number);
-    }
-    return inputs.Elements();
-}};
+    const std::string_view name = names && number > 0 ? names->GetInputName(bus, number - 1) : "";
+    std::string text = std::string(number < 10 ? "0" : "") + std::to_string(number);
+    if (!name.empty())
+        text.append(" - ").append(name);
+    return text;
+}
+
+constexpr Handling routerInput{
+    .text = [](const CYMParameter& value) { return inputText(value, value.GetIntValue()); },
+    .choices = [](const CYMParameter& value) {
+        static Choices inputs;
+        inputs = {};
+        for (int number = 0; number < ROUTER_SOURCES; ++number) {
+            const std::string text = inputText(value, number);
+            inputs.Add(text, text, number);
+        }
+        return inputs.Elements();
+    },
+};
 
 constexpr Row rows[]{
     choice(SetRouter, nullptr).by(routerInput),

@@ -182,6 +182,11 @@ TEST(Pages, MasksAndMattesFollowTheirSources)
         EXPECT_TRUE(turns(0, KEY, CKey::InhibitMaskSize));
         menu.report(KEY, CKey::InhibitMaskType, {5});  // a utility bus: the same part is still open
         EXPECT_TRUE(turns(0, KEY, CKey::InhibitMaskSoft));
+        for (const int part : {0, 4}) {  // keys of the panel: force and inhibit
+            EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_PP, 32, MID_KEY_MASK, part}));
+            settle(menu.application);
+            EXPECT_EQ(turns(0, KEY, CKey::InhibitMaskSoft), part == 4);
+        }
         menu.sent();
         menu.report(KEY, CKey::InhibitMaskOn, {1});
         EXPECT_EQ(menu.sent(), "");
