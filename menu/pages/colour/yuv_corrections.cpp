@@ -152,19 +152,22 @@ constexpr Behaviour inputName{
     .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
 };
 
-// The table asks how many there are before it looks at them.
+// To ask for the whole list for each line would take a millisecond.
 std::vector<int> listed;
+int countInputs()
+{
+    listed.clear();
+    Choices all = correctedInputs();
+    for (const CYMPopupElement* each = all.Elements(); each->text; ++each)
+        listed.push_back(each->value);
+    return static_cast<int>(listed.size());
+}
 constexpr Lines inputLines{
-    .count =
-        [] {
-            listed.clear();
-            Choices all = correctedInputs();
-            for (const CYMPopupElement* each = all.Elements(); each->text; ++each)
-                listed.push_back(each->value);
-            return static_cast<int>(listed.size());
-        },
+    .count = countInputs,
     .at =
         [](int row) {
+            if (row >= static_cast<int>(listed.size()) && row >= countInputs())
+                return Line{};
             const int input = listed[static_cast<std::size_t>(row)];
             return Line{.value = input, .co = input, .isLit = is(inputIsUncalibrated, input)};
         },
