@@ -56,6 +56,7 @@ constexpr Entry s_pages[]{
     {&CYMenuRGBCorrInput},
     {&CYMenuScalar},
     {&CYMenuExtAux},
+    {&CYMenuEditEMemTimeline},
     {&CYMenuEditEMemDefineMemo},
 };
 

@@ -14,7 +14,7 @@ extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, C
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 extern const Page CYMenuEditWipe, CYMenuWipe;
 extern const Page CYMenuExtAux;
-extern const Page CYMenuEditEMemDefineMemo;
+extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemDefineMemo;
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 

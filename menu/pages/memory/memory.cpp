@@ -9,6 +9,6 @@ const Page CYMenuEditEMemBase{
     .controls =
         {
             tab({5, 405}, "Define\nMemo", MID_EMEM_DEFINE_MEMO),
-            tab({95, 405}, "Timeline", MID_EMEM_TIMELINE),
+            tab({95, 405}, "Timeline", MID_EMEM_SAVE_RECALL),
         },
 };

@@ -8,4 +8,4 @@
 extern const Page CYMenuEditEMemBase;
 
 bool isOnMasterMemory();
-constexpr Parm memory(CMemo::Kw kw, u16 index = 0) { return {MOT_EMEM, kw, Parm::theLast, index}; }
+constexpr Parm memory(u8 kw, u16 index = 0) { return {MOT_EMEM, kw, Parm::theLast, index}; }

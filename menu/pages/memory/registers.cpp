@@ -1,0 +1,332 @@
+// The registers of a memory: what they are called, and what is stored there, recalled or changed.
+#include "com/core/database.h"
+#include "com/system/system.h"
+#include "menu/controls/behaviours.h"
+#include "menu/pages/memory/memory.h"
+#include "menu/pages/pages.h"
+#include "menu/widgets/dialog.h"
+#include "menu/widgets/keyboard.h"
+#include "panel/state/panel_state.h"
+#include "platform/toolkit/application.h"
+
+#include <utility>
+
+namespace {
+
+// --- the memory ---
+
+CYMParameter operation() { return CYMParameter(memory(CMemo::Operation)); }
+CYMParameter motion() { return CYMParameter(memory(CMemo::TapeMotion)); }
+const CMemo* memoryNow() { return CDataBase::GetInstance()->GetEntry(operation().GetAddress()); }
+
+template <class... Bytes>
+void send(EArgClass argumentClass, u8 kw, Bytes... bytes)
+{
+    operation().Send(argumentClass, kw, std::array{static_cast<u8>(bytes)...});
+}
+
+bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
+bool isStandard() { return !isAmericanized(); }
+bool isEdited() { return operation().GetIntValue() == CMemo::EDIT; }
+// The operator has to tell whether he keeps his changes.
+bool isAsked() { return isEdited() && (isStandard() || panelState().personal->askEditModeLeaveAMM != 0); }
+
+// --- the chosen register: the one on preset, or another one that the operator has touched since ---
+
+struct {
+    TCmdDestObj memory;
+    int preset = 0, number = 0;
+} touched;
+
+int presetNow()
+{
+    const CMemo* const memory = memoryNow();
+    return memory ? memory->record<TMemoState>().prstRegisterIndex : 0;
+}
+
+int registerNow()
+{
+    const int preset = presetNow();
+    return touched.memory == operation().GetAddress() && touched.preset == preset ? touched.number : preset;
+}
+
+void preselect(int number) { send(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }
+
+TRegisterListEntry entryOf(int number)
+{
+    const CMemo* const memory = memoryNow();
+    return memory ? memory->registerAt(number) : TRegisterListEntry{};
+}
+bool isEmpty(int number) { return entryOf(number).registerType == EMPTY_REGISTER; }
+bool isProtected(int number) { return !memoryNow() || entryOf(number).deleteProtection != 0; }
+
+constexpr Lines registers{
+    .count = [] { return REGISTERS; },
+    .at =
+        [](int row) {
+            const CMemo* const memory = memoryNow();
+            return Line{.value = row, .isMarked = memory && memory->record<TMemoState>().pgmRegisterIndex == row};
+        },
+};
+constexpr Behaviour chooses{
+    .show = [](Look& table, const Control&) { table.value = registerNow(); },
+    .choose =
+        [](const Control&, double chosen) {
+            const int number = static_cast<int>(chosen), preset = presetNow();
+            touched = {operation().GetAddress(), preset, number};
+            if (!isEdited() && number != preset)
+                preselect(number);
+        },
+};
+
+template <std::string (*text)(const TRegisterListEntry&)>
+constexpr Behaviour column{.show = [](Look& cell, const Control& control) {
+    const TRegisterListEntry entry = entryOf(control.line);
+    cell.text = entry.registerType == EMPTY_REGISTER ? "-" : text(entry);
+}};
+constexpr Behaviour numbers{
+    .show = [](Look& cell, const Control& control) { cell.text = " " + std::to_string(control.line); },
+};
+std::string typeOf(const TRegisterListEntry& entry)
+{
+    return entry.registerType == SNAPSHOT ? "SN" : entry.registerType == TIMELINE ? "TL" : "-";
+}
+std::string shortName(const TRegisterListEntry& entry) { return std::string(shortNameOf(entry)); }
+std::string name(const TRegisterListEntry& entry) { return std::string(nameOf(entry)); }
+std::string lockOf(const TRegisterListEntry& entry) { return entry.deleteProtection != 0 ? "on" : "off"; }
+
+// --- run ---
+
+enum Waiting { FOR_NOTHING, FOR_USER, IN_PAUSE = 4, AT_KEYFRAME = 8 };
+enum Motion { STANDS, PLAYS, PLAYS_BACK, PAUSES = 10 };
+
+void recall() { send(AC_EVENT, CMemo::RecallSnapshot, registerNow(), 0xFE, 0xFF); }
+
+constexpr Behaviour cuts{
+    .show =
+        [](Look& button, const Control&) {
+            const int mode = operation().GetIntValue();
+            const int waiting = CYMParameter(memory(CMemo::Pause)).GetIntValue();
+            const bool goesOn = waiting == IN_PAUSE || waiting == FOR_USER || waiting == AT_KEYFRAME ||
+                                (mode == CMemo::CUT && motion().GetIntValue() == STANDS);
+            button.text = mode != CMemo::STOP && mode != CMemo::EDIT ? goesOn ? "Resume" : "Pause"
+                          : isAmericanized()                         ? "Run"
+                                                                     : "Cut";
+            button.disabled |= isAsked();
+        },
+    .press =
+        [](const Control&) {
+            const int mode = operation().GetIntValue();
+            const int waiting = CYMParameter(memory(CMemo::Pause)).GetIntValue();
+            if (waiting == FOR_USER || waiting == AT_KEYFRAME)
+                return send(AC_SET_ABSOLUTE, CMemo::Pause, 0, waiting == FOR_USER);
+            if (mode != CMemo::CUT && mode != CMemo::AUTO && mode != CMemo::EDIT)
+                return recall();
+            const bool isReverse = CYMParameter(memory(CMemo::Reverse)).GetBoolValue();
+            const bool isRunning = waiting == IN_PAUSE || motion().GetIntValue() != STANDS;
+            motion().SetIntValue(isRunning ? PAUSES : isReverse ? PLAYS_BACK : PLAYS);
+        },
+};
+
+constexpr Behaviour runs{
+    .show =
+        [](Look& button, const Control&) {
+            const int mode = operation().GetIntValue();
+            button.text = mode == CMemo::STOP || mode == CMemo::EDIT ? "Auto" : "Abort";
+            button.disabled |= isAsked();
+        },
+    .press =
+        [](const Control&) {
+            if (operation().GetIntValue() == CMemo::STOP)
+                preselect(registerNow());
+            operation().SetIntValue(CMemo::AUTO);
+        },
+};
+
+// --- store and edit ---
+
+constexpr Behaviour stores{
+    .show = [](Look& button, const Control&) { button.disabled |= isEdited() || isProtected(registerNow()); },
+    .press =
+        [](const Control&) {
+            const int number = registerNow();
+            const std::string question = "Do you really want to store the current state\nto register " +
+                                         std::to_string(number) + ", overwriting its content?";
+            if (CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK)
+                send(AC_EVENT, CMemo::StoreSnapshot, number, 0xFE, 0xFF);
+        },
+};
+
+constexpr Behaviour edits{
+    .show =
+        [](Look& button, const Control&) {
+            button.pressed = isEdited();
+            button.disabled |= isProtected(registerNow());
+        },
+    .press =
+        [](const Control&) {
+            const bool ends = isEdited();
+            if (!ends)
+                preselect(registerNow());
+            operation().SetIntValue(ends ? CMemo::STOP : CMemo::EDIT);
+        },
+};
+
+constexpr CYMPopupElement s_popupEndEdit[]{
+    {"Save\nChanges", "Save", 0, 0},
+    {"Discard\nChanges", "Discard", 0, 3},
+    {},
+};
+constexpr Behaviour endsEdit{.show = [](Look& popup, const Control&) { popup.text = "Save /\nDiscard"; }};
+
+constexpr Behaviour protects{
+    .show =
+        [](Look& button, const Control&) {
+            button.pressed = isProtected(registerNow());
+            button.disabled |= isEdited();
+        },
+    .press =
+        [](const Control&) { send(AC_SET_ABSOLUTE, CMemo::DeleteProtect, registerNow(), !isProtected(registerNow())); },
+};
+
+// --- names, and registers that are moved or copied ---
+
+class Renaming : public CYMKeyboardClient {
+public:
+    enum Name : u8 { SHORT, NORMAL };
+
+    void Start(Name newName)
+    {
+        kind = newName;
+        memory = operation().GetAddress();
+        number = registerNow();
+        const TRegisterListEntry entry = entryOf(number);
+        auto* const keyboard = new CYMKeyboard;
+        if (kind == SHORT)
+            keyboard->Init("Enter new 4 character name", shortName(entry).c_str(), this, 4);
+        else
+            keyboard->Init("Enter new 8 character name", name(entry).c_str(), this, 8);
+        ZafWindowObject::windowManager->Add(keyboard);
+    }
+    void SetTextValue(const char* text) override
+    {
+        if (memory != operation().GetAddress())
+            return;  // somebody has gone on to another one
+        std::vector<u8> data{static_cast<u8>(number), kind, static_cast<u8>(std::strlen(text))};
+        data.insert(data.end(), text, text + std::strlen(text));
+        operation().Send(AC_SET_ABSOLUTE, CMemo::Name, data);
+    }
+
+private:
+    TCmdDestObj memory;
+    int number = 0;
+    Name kind = SHORT;
+};
+
+enum Change { RENAME_SHORT, RENAME, DELETE, CUT, COPY, PASTE };
+constexpr CYMPopupElement s_popupModifyReg[]{
+    {"Rename\nShort", "Rename\nShort", 0, RENAME_SHORT},
+    {"Rename\nNormal", "Rename\nNormal", 0, RENAME},
+    {"Delete", "Delete", 0, DELETE},
+    {"Cut", "Cut", 1, CUT},
+    {"Copy", "Copy", 1, COPY},
+    {"Paste", "Paste", 1, PASTE},
+    {},
+};
+
+// Also from one memory to another.
+struct {
+    int change = 0;  // CUT or COPY; 0: nothing to paste
+    int number = 0;
+} clipboard;
+
+constexpr Behaviour modifies{
+    .show =
+        [](Look& popup, const Control&) {
+            const int number = registerNow();
+            popup.text = "Modify";
+            if (isEmpty(number) || isProtected(number))
+                popup.withheld = {RENAME_SHORT, RENAME, DELETE, CUT};
+            if (isEmpty(number))
+                popup.withheld.push_back(COPY);
+            if (isProtected(number) || clipboard.change == 0)
+                popup.withheld.push_back(PASTE);
+        },
+    .choose =
+        [](const Control&, double chosen) {
+            static Renaming renaming;
+            const int number = registerNow(), change = static_cast<int>(chosen);
+            switch (change) {
+            case RENAME_SHORT:
+                return renaming.Start(Renaming::SHORT);
+            case RENAME:
+                return renaming.Start(Renaming::NORMAL);
+            case DELETE:
+                return send(AC_EVENT, CMemo::Delete, number);
+            case CUT:
+            case COPY:
+                clipboard = {change, number};
+                return;
+            default:
+                if (clipboard.change == COPY)
+                    send(AC_EVENT, CMemo::Copy, clipboard.number, number);
+                else if (clipboard.change == CUT)
+                    send(AC_EVENT, CMemo::Reassign, std::exchange(clipboard, {}).number, number);
+            }
+        },
+};
+
+constexpr Behaviour keepsItsText{.show = [](Look& button, const Control&) { button.text = "Auto\nTime"; }};
+
+enum Layout { editing = 1, leaving = 2 };
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuEditEMemTimeline{
+    .id = MID_EMEM_SAVE_RECALL,
+    .base = &CYMenuEditEMemBase,
+    .title = "Timeline",
+    .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
+    .opened = [] {  // on what is on program
+        const CMemo* const memory = memoryNow();
+        if (memory && !isEdited() && memory->record<TMemoState>().pgmRegisterIndex != presetNow())
+            preselect(memory->record<TMemoState>().pgmRegisterIndex);
+    },
+    .controls = {
+        tab({368, 408}, "Show\nText", MID_EMEM_SHOW_TEXT),
+        tab({458, 408}, "Show\nTimeline", MID_EMEM_SHOW_TIMELINE),
+        tab({548, 408}, "Save\nRecall", MID_EMEM_SAVE_RECALL),
+        {frame({10, 42, 620, 280}, ""), {
+            {table({210, 25, 400, 246}, registers).as(chooses), {
+                label({0, 0, 40}, "").as(numbers),
+                label({40, 0, 40}, "").as(column<typeOf>),
+                label({80, 0, 75}, "").as(column<shortName>),
+                label({155, 0, 135}, "").as(column<name>),
+                label({290, 0, 35}, "").as(column<lockOf>),
+            }},
+            label({245, 3, 40}, "Type").left(),
+            label({285, 3, 70}, "Short   /").left(),
+            label({360, 3, 130}, "Normal Name").left(),
+            label({495, 3, 70}, "Lock").left(),
+            event({10, 33}, "Cut", memory(CMemo::Operation)).as(cuts),
+            choice({110, 33}, "Auto", CMemo::AUTO, memory(CMemo::Operation)).as(runs),
+            event({10, 113}, "Store", memory(CMemo::StoreSnapshot)).as(stores),
+            toggle({110, 113}, "Edit", memory(CMemo::Operation)).on(editing).as(edits),
+            popup({110, 113}, "Save / Discard", memory(CMemo::Operation)).on(leaving).of(s_popupEndEdit).as(endsEdit),
+            popup({10, 193}, "Modify", memory(CMemo::Operation)).of(s_popupModifyReg).as(modifies),
+            choice({110, 193}, "Lock\nRegister", 1, memory(CMemo::DeleteProtect)).as(protects),
+        }},
+        number({10, 330, 70}, "Set auto time", memory(CMemo::AutoTime)).as(keepsItsText),
+        toggle({80, 330}, "Normal\nReverse", memory(CMemo::FlipFlop)),
+        toggle({170, 330}, "Reverse", memory(CMemo::Reverse)),
+        toggle({260, 330, 70}, "View", memory(CMemo::View)),
+        toggle({330, 330, 70}, "Auto\nRun", memory(CMemo::AutoRun)),
+        toggle({400, 330, 70}, "Auto\nRecall", memory(CMemo::DefMemoAutoRecall)),
+        event({470, 330, 70}, "Undo", memory(CMemo::UndoEdit)).when(isAmericanized),
+        event({470, 330, 70}, "Undo", memory(CMemo::Undo)).when(isStandard),
+        toggle({540, 330}, "Effect\nDissolve", memory(CMemo::EffectDissolve)).when(isAmericanized),
+        toggle({540, 330}, "Undo\nEnable", memory(CMemo::UndoEnable)).when(isStandard),
+    },
+};
+// clang-format on
