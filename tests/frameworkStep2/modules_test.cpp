@@ -12,7 +12,7 @@ protected:
     void put(const std::string& from, const char* in, const std::string& file) const
     {
         fs::create_directories(path(in));
-        fs::copy_file(fs::path(PROTOCOLS) / from, path(in) / file);
+        fs::copy_file(fs::path(PROTOCOL_MODULES) / from, path(in) / file);
     }
     void install() override
     {

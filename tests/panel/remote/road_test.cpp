@@ -1,0 +1,147 @@
+// The whole road: from a key on a device at the far end of a serial line through the remote services and the panel to
+// the mainframe, and back to the lamp.
+
+#include "com/core/tasks.h"
+#include "com/remote/aux_panel.h"
+#include "com/remote/monitor_displays.h"
+#include "panel/remote/satellite_panel.h"
+#include "peers/devices/bus.h"
+#include "peers/devices/device.h"
+#include "tests/frameworkStep2/line.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+constexpr Address PROGRAM_KEY = 0x1016;
+
+class SerialRoad : public PanelStory {
+protected:
+    static constexpr int READY_TICKS = 4500;  // until the services have shown twice that they live
+
+    SerialRoad() : PanelStory(16)
+    {
+        for (const char* const file : {"appli/devices.1", "drv/line.1"}) {
+            const std::filesystem::path installed = folder + "/flash1/" + file;
+            std::filesystem::create_directories(installed.parent_path());
+            std::filesystem::copy_file(std::filesystem::path(PROTOCOL_MODULES) / file, installed);
+        }
+    }
+
+    void workWithServices(const std::function<void(peer::Mainframe&)>& story)
+    {
+        work([&](peer::Mainframe& mainframe) {
+            EXPECT_EQ(shellCall("RseStart 0"), OK);
+            taskDelay(READY_TICKS);
+            mainframe.takeCommands();
+            story(mainframe);
+        });
+    }
+
+    static void set(TCmdDestObj object, u8 kw, const std::vector<u8>& data)
+    {
+        const ModelLock model;
+        CCommandSender sender;
+        sender.New(AC_SET_ABSOLUTE, object, kw);
+        sender.Append(std::span<const u8>(data));
+        sender.DoSend(TO_SELF);
+    }
+    static std::vector<u8> named(const std::string& protocol)
+    {
+        std::vector<u8> data{0, 0, static_cast<u8>(protocol.size())};
+        data.insert(data.end(), protocol.begin(), protocol.end());
+        return data;
+    }
+};
+
+}  // namespace
+
+TEST_F(SerialRoad, AKeyOfTheSatelliteTakesItsSourceToAir)
+{
+    workWithServices([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj SATELLITE{CD_SATELLITE_PANEL, 1};
+        constexpr u8 LEARN_1 = 22, LEARN_2 = 23;
+        device::Satellite satellite({}, 7);
+        Line line(1, satellite);
+        set(SATELLITE, CSatPanel::Type, named("serial"));
+        set(SATELLITE, CSatPanel::Port, {1});
+        taskDelay(600);
+        const auto toggleLearnMode = [&] {
+            for (const u8 key : {LEARN_1, LEARN_2})
+                satellite.press(0, key);
+            for (const u8 key : {LEARN_1, LEARN_2})
+                satellite.release(0, key);
+            taskDelay(50);
+        };
+        toggleLearnMode();
+        EXPECT_GT(satellite.beeps, 0);
+        satellite.press(0, 3);
+        taskDelay(50);
+        press(PROGRAM_KEY);
+        const std::string wanted = mainframe.takeCommands();
+        satellite.release(0, 3);
+        toggleLearnMode();
+        press(PROGRAM_KEY + 1);
+        taskDelay(50);
+        mainframe.takeCommands();
+        EXPECT_EQ(satellite.lamp(0, 3), 0);
+
+        const u32 pressed = tickGet();
+        satellite.press(0, 3);
+        while (!satellite.lamp(0, 3) && tickGet() - pressed < 100)
+            taskDelay(1);
+        EXPECT_LT(tickGet() - pressed, 60u);
+        EXPECT_NE(mainframe.takeCommands(), "");
+        EXPECT_TRUE(isLit(PROGRAM_KEY));
+    });
+}
+
+TEST_F(SerialRoad, DisplaysFollowTheProgramme)
+{
+    workWithServices([](peer::Mainframe&) {
+        constexpr TCmdDestObj DISPLAYS{CD_UMD, 0x21};
+        constexpr u8 ON_PP_PROGRAM = 0xA8;
+        device::Displays displays(7);
+        Line line(2, displays);
+        set(DISPLAYS, CUmd::Assign, {4, ON_PP_PROGRAM});
+        set(DISPLAYS, CUmd::Port, {2});
+        taskDelay(600);
+        const auto followed = [&](Address key) {
+            const std::string before = displays.displays[4].text;
+            hold(key);
+            const u32 taken = tickGet();
+            while (displays.displays[4].text == before && tickGet() - taken < 100)
+                taskDelay(1);
+            const u32 ticks = tickGet() - taken;
+            release(key);
+            return ticks;
+        };
+        press(PROGRAM_KEY);
+        taskDelay(50);
+        EXPECT_NE(displays.displays[4].text, std::string(8, ' '));
+        EXPECT_LE(followed(PROGRAM_KEY + 1), 24u);
+        EXPECT_LE(followed(PROGRAM_KEY), 24u);
+    });
+}
+
+TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
+{
+    workWithServices([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21};
+        device::Bus bus;
+        device::BusPanel& keys = bus.plug(0x01020304, 24, 4);
+        Line line(2, bus);
+        set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
+        set(PANEL, CAuxCp::Type, named("bus"));
+        set(PANEL, CAuxCp::Port, {2});
+        taskDelay(600);
+        set(PANEL, CAuxCp::Enable, {1});
+        set(PANEL, CAuxCp::DelegationFunct, {0, TO_BUS, 16, 1, 1});
+        taskDelay(100);
+        mainframe.takeCommands();
+        keys.press(5);
+        taskDelay(100);
+        EXPECT_NE(mainframe.takeCommands(), "");
+        EXPECT_TRUE(keys.lamp(5));
+        EXPECT_TRUE(keys.delegationLamp(0));
+    });
+}
