@@ -97,10 +97,11 @@ const Keyword* Unit::plainRow(u8 kw) const
 
 // --- commands ----------------------------------------------------------------------------------------------------
 
-// A source key sends its input as one byte, and whether it was pressed or released.
+// A source key sends its input as one byte, and whether it was pressed or released. An aux control panel sends the byte
+// alone.
 static bool isOfKey(const Keyword* row, std::span<const u8> data)
 {
-    return row != nullptr && row->rule.kind == Rule::input && data.size() == 2 && data[1] <= 1;
+    return row != nullptr && row->rule.kind == Rule::input && (data.size() == 1 || (data.size() == 2 && data[1] <= 1));
 }
 
 static bool keepsSomething(const Keyword& row)
@@ -139,7 +140,7 @@ std::string Unit::takeValue(const Keyword& row, CVideoObjectMsg msg)
 
     std::array<u8, 5> pressed{index};
     const bool isKey = isOfKey(&row, sent);
-    if (isKey && sent[1] == 0)
+    if (isKey && sent.size() == 2 && sent[1] == 0)
         return {};  // it has selected the source when it was pressed
     if (isKey) {
         pressed[indexSize] = sent[0];

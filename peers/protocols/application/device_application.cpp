@@ -91,11 +91,27 @@ private:
             return;
         }
         link.put(configuration);
+        for (u8 kind = 0; kind < std::size(ENTRY_SIZES); kind++)
+            showAll(kind);
+    }
+
+    // As many at once as a message takes.
+    void showAll(u8 kind)
+    {
+        constexpr std::size_t MOST = 180;
+        std::vector<u8> record{VALUES, kind, 0};
         for (const auto& [place, entry] : entries) {
-            std::vector<u8> record{VALUES, place.first, 1};
+            if (place.first != kind)
+                continue;
             record.insert(record.end(), entry.begin(), entry.end());
-            link.put(record);
+            ++record[2];
+            if (record.size() > MOST) {
+                link.put(record);
+                record = {VALUES, kind, 0};
+            }
         }
+        if (record[2] > 0)
+            link.put(record);
     }
 
     void remember(std::span<const u8> record)

@@ -99,16 +99,16 @@ TEST_F(SerialRoad, DisplaysFollowTheProgramme)
 {
     workWithServices([](peer::Mainframe&) {
         constexpr TCmdDestObj DISPLAYS{CD_UMD, 0x21};
-        constexpr u8 ON_PP_PROGRAM = 0xA8;
+        constexpr u8 ON_ME1_PROGRAM = 0xA9;
         device::Displays displays(7);
         Line line(2, displays);
-        set(DISPLAYS, CUmd::Assign, {4, ON_PP_PROGRAM});
+        set(DISPLAYS, CUmd::Assign, {4, ON_ME1_PROGRAM});
         set(DISPLAYS, CUmd::Port, {2});
         taskDelay(600);
-        const auto followed = [&](Address key) {
+        const auto ticksToFollow = [&](Address key) {
             const std::string before = displays.displays[4].text;
-            hold(key);
             const u32 taken = tickGet();
+            frontPanel().key(key, true);
             while (displays.displays[4].text == before && tickGet() - taken < 100)
                 taskDelay(1);
             const u32 ticks = tickGet() - taken;
@@ -117,9 +117,8 @@ TEST_F(SerialRoad, DisplaysFollowTheProgramme)
         };
         press(PROGRAM_KEY);
         taskDelay(50);
-        EXPECT_NE(displays.displays[4].text, std::string(8, ' '));
-        EXPECT_LE(followed(PROGRAM_KEY + 1), 24u);
-        EXPECT_LE(followed(PROGRAM_KEY), 24u);
+        for (const int other : {1, 2, 0})
+            EXPECT_LE(ticksToFollow(Address(PROGRAM_KEY + other)), 13u) << "from the finger to the display";
     });
 }
 
