@@ -69,38 +69,44 @@ const Behaviour notOnMEh{.show = [](Look& look, const Control&) { look.disabled 
 
 // --- settings of an installation ---
 
-namespace {
+bool stick::isPlugged()
+{
+    CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
+    return master && master->MassStorageDevicePresent();
+}
 
-constexpr const char* DIRECTORY = "/bd/envir";
-constexpr u8 LOAD = 6;
-
-bool exists(const std::string& path)
+bool stick::has(const std::string& path)
 {
     struct stat status;
     return io::stat(path.c_str(), &status) == OK;
 }
+
+bool stick::mayOverwrite(const std::string& file)
+{
+    const std::string question =
+        "Warning: file \"" + file + "\" already exists on USB stick.\nDo you want to overwrite it?";
+    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK;
+}
+
+namespace {
+
+constexpr const char* DIRECTORY = "/bd/envir";
+constexpr u8 LOAD = 6;
 
 const char* fileOf(const Control& control)
 {
     return CYMParameter(control.parm).IsLocal() ? "envir_cp.ini" : "environ.ini";
 }
 
-bool isCopied(const Control& control) { return exists(std::string(DIRECTORY) + "/" + fileOf(control)); }
-
-bool mayOverwrite(const Control& control)
-{
-    const std::string question = std::string("Warning: file \"") + fileOf(control) +
-                                 "\" already exists on USB stick.\nDo you want to overwrite it?";
-    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK;
-}
+bool isCopied(const Control& control) { return stick::has(std::string(DIRECTORY) + "/" + fileOf(control)); }
 
 void copyEnvironment(const Control& control)
 {
     constexpr int WRITING_TICKS = 100;  // nobody tells when the file is there
     const bool loads = control.parm.kw == LOAD, isThere = isCopied(control);
-    if (loads ? !isThere : isThere && !mayOverwrite(control))
+    if (loads ? !isThere : isThere && !stick::mayOverwrite(fileOf(control)))
         return;
-    if (!exists(DIRECTORY))
+    if (!stick::has(DIRECTORY))
         io::mkdir(DIRECTORY);
     const CYMParameter parameter(control.parm);
     CYMCommand(AC_EVENT, parameter.GetAddress(), control.parm.kw)
@@ -118,9 +124,7 @@ void copyEnvironment(const Control& control)
 const Behaviour copiesEnvironment{
     .show =
         [](Look& look, const Control& control) {
-            CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
-            const bool hasStick = master && master->MassStorageDevicePresent();
-            look.disabled |= !hasStick || (control.parm.kw == LOAD && !isCopied(control));
+            look.disabled |= !stick::isPlugged() || (control.parm.kw == LOAD && !isCopied(control));
         },
     .press = copyEnvironment,
 };

@@ -49,3 +49,10 @@ extern const Behaviour notOnMEh;
 // Copies the settings of the mainframe's or the panel's installation to the stick or back: of an event with one of the
 // two keywords for that.
 extern const Behaviour copiesEnvironment;
+
+// The USB stick, for settings that people carry from one panel to another.
+namespace stick {
+bool isPlugged();
+bool has(const std::string& path);
+bool mayOverwrite(const std::string& file);  // asks the operator
+}  // namespace stick

@@ -243,9 +243,11 @@ TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
                newControl.kind == Kind::line ? hzRight
                : newControl.isLeft           ? hzLeft
                                              : hzCenter,
-               false),
+               newControl.place.height > 0),
       Shown(newControl, newPage)
 {
+    if (control.place.height > 0)
+        SetHeight(control.place.height);
     if (control.kind == Kind::line || control.kind == Kind::heading)
         SetVtJustify(vtCenter);  // level with its value
 }
@@ -398,6 +400,8 @@ void name(Control& control, const Line& line)
     control.line = line.value;
     if (line.co >= 0)
         control.parm.co = static_cast<u8>(line.co);
+    if (line.cd >= 0)
+        control.parm.cd = static_cast<u8>(line.cd);
     control.parm.index = static_cast<u16>(control.parm.index + line.index);
 }
 

@@ -104,6 +104,7 @@ enum class Kind : u8 {
 struct Line {
     int value = 0;            // in Control::line of its cells, and what the table's `choose` is told; no two alike
     int co = -1;              // the object that its cells show; -1: as their own rows say
+    int cd = -1;              // the class code, which is the M/E for what belongs to one
     int index = 0;            // added to the element that their rows name
     bool isMarked = false;    // it has a green background,
     bool isLit = false;       // or a yellow one

@@ -3,6 +3,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/device_control/device_page.h"
 #include "menu/pages/home/identifiers.h"
+#include "menu/pages/system/system.h"
 
 #include <algorithm>
 
@@ -35,10 +36,23 @@ struct Entry {
 // In a family, the one that opens first stands first.
 constexpr Entry s_pages[]{
     {nullptr, nullptr, MID_DEVICE_CONTROL, window<CYMenuSlaveControl>},
+    {nullptr, nullptr, MID_PANEL_LOCK, window<CYMenuPanelLock>},
+    {nullptr, nullptr, MID_STARTUP_INFO, makeStartupInfo},
+    {&CYMenuWarning},
+    {&CYMenuPersonal},
     {&CYMenuAux},
     {&CYMenuConfigMisc},
     {&CYMenuConfigScalar},
     {&CYMenuConfigSubstab},
+    {&CYMenuConfigAux},
+    {&CYMenuConfigAuxCouple},
+    {&CYMenuConfigCPAssign},
+    {&CYMenuConfigHVBlanking},
+    {&CYMenuConfigKeyCouple},
+    {&CYMenuConfigME},
+    {&CYMenuConfigMECouple},
+    {&CYMenuConfigPanelMEDelMask},
+    {&CYMenuConfigTally},
     {&CYMenuEditKeyMode, &CYMenuKey},
     {&CYMenuEditKeyPriority, &CYMenuKey},
     {&CYMenuEditKeyMask, &CYMenuKey},

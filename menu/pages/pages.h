@@ -7,8 +7,11 @@
 
 class CYMWindowBase;
 
+extern const Page CYMenuWarning, CYMenuPersonal;
 extern const Page CYMenuAux;
-extern const Page CYMenuConfigMisc, CYMenuConfigScalar, CYMenuConfigSubstab;
+extern const Page CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
+    CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc, CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab,
+    CYMenuConfigTally;
 extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
     CYMenuEditKeyFreeze, CYMenuKey;
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;

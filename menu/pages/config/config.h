@@ -2,6 +2,7 @@
 #pragma once
 
 #include "menu/controls/page.h"
+#include "menu/params/inputs.h"
 
 extern const Page CYMenuConfigBase;
 
@@ -9,3 +10,7 @@ bool isHDMainframe();
 bool isSDMainframe();
 enum { HD_STANDARD = 1, SD_STANDARD = 2 };
 int standardNow();  // one of the two
+
+// The substitution tables as choices, with 0 for none.
+Choices substitutions(const Control&);
+std::string nameOfSubstitution(int table);  // "3 - Studio A"

@@ -91,12 +91,16 @@ constexpr Behaviour modifiesAll{.press = [](const Control&) {
 
 std::string nameOf(int table) { return CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}).GetTextValue(); }
 
-Choices tables(const Control&)
+void addTables(Choices& to)
 {
     constexpr int TABLES = 15;
-    Choices all;
     for (int table = 1; table <= TABLES && CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}); ++table)
-        all.Add(std::to_string(table) + " - " + nameOf(table), "", table);
+        to.Add(nameOfSubstitution(table), "", table);
+}
+Choices tables(const Control&)
+{
+    Choices all;
+    addTables(all);
     return all;
 }
 constexpr Behaviour choosesTable{
@@ -115,6 +119,16 @@ std::string titleNow()
 }
 
 }  // namespace
+
+std::string nameOfSubstitution(int table) { return std::to_string(table) + " - " + nameOf(table); }
+
+Choices substitutions(const Control&)
+{
+    Choices all;
+    all.Add("none", "", 0);
+    addTables(all);
+    return all;
+}
 
 // clang-format off
 const Page CYMenuConfigSubstab{

@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/phases.h"
 #include "com/memory/memory.h"
+#include "com/messages/warning_dialog.h"
 #include "com/system/diagnosis.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
@@ -10,6 +11,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/pages/pages.h"
+#include "menu/pages/system/system.h"
 #include "menu/params/worked_on.h"
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
@@ -27,6 +29,7 @@ namespace {
 
 constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
 constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, DELEGATION = 0x33, LONG_PRESSES = 0x37;
+constexpr TCmdDestObj WARNINGS{CD_SYSTEM, 2};
 constexpr std::array SERVED = {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK};
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
@@ -156,6 +159,8 @@ CYMenuHome::CYMenuHome()
     changes.subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     for (const u8 kw : SERVED)
         changes.subscribe(this, CYMMsgDispatcher::key(PANEL, kw));
+    for (const u8 kw : {CWarningTarget::WarningDialog, CWarningTarget::Reserved})
+        changes.subscribe(this, CYMMsgDispatcher::key(WARNINGS, kw));
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = this;
     m_watch = std::make_unique<Watch>(*this);
@@ -169,6 +174,8 @@ CYMenuHome::~CYMenuHome()
     changes.unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     for (const u8 kw : SERVED)
         changes.unsubscribe(this, CYMMsgDispatcher::key(PANEL, kw));
+    for (const u8 kw : {CWarningTarget::WarningDialog, CWarningTarget::Reserved})
+        changes.unsubscribe(this, CYMMsgDispatcher::key(WARNINGS, kw));
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, MASTER_MASS_STORAGE, 0);
     s_host = nullptr;
 }
@@ -177,6 +184,8 @@ void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
 {
     if (publisher == PUBLISHER_SLAVE_EVENTS)
         return StickChanged();
+    if (key >> 8 == CYMMsgDispatcher::key(WARNINGS, 0) >> 8)
+        return WarningChanged(static_cast<u8>(key));
     if (key != CYMMsgDispatcher::ANY_CHANGE)
         return PanelChanged(static_cast<u8>(key));
     UpdateButtonState();
@@ -187,8 +196,12 @@ void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
         page->updateDisplay();
 }
 
+const char* CYMenuHome::GetDlgTitle() { return operationPhase == OP_NORMAL ? "Home" : "No Connection"; }
+
 CYMMenuHost::EWarning CYMenuHome::Warning()
 {
+    if (operationPhase != OP_NORMAL)
+        return FATAL_ERRORS;
     const CDiagnoseBase* diagnosis = CDataBase::GetInstance()->GetEntry(DIAGNOSIS);
     if (!diagnosis || !diagnosis->HasErrors())
         return NO_WARNING;
@@ -240,12 +253,15 @@ bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Re
 
 void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
 {
+    if (m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
+        return;
     m_page.reset();
     if (operationPhase != OP_NORMAL) {
-        // Until the panel has its mainframe there is only what helps to find it.
+        // Until the panel has its mainframe there is only what helps to find it, and what everybody shall read.
         if ((id & MID_PAGE) == MID_INSTALL)
             id = MID_DEVICE_CONTROL;
-        if ((id & MID_PAGE) != MID_TS_CALIBRATE && (id & MID_PAGE) != MID_DEVICE_CONTROL)
+        constexpr std::array ALWAYS = {MID_TS_CALIBRATE, MID_STARTUP_INFO, MID_DEVICE_CONTROL};
+        if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0)
             return;
     }
     if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
@@ -346,6 +362,19 @@ void CYMenuHome::FollowDelegation()
         GotoDialogDelayed(next.id, 0, next.part);
 }
 
+// The switcher asks something, or wants no answer any more.
+void CYMenuHome::WarningChanged(u8 kw)
+{
+    if (kw == CWarningTarget::WarningDialog) {
+        m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
+        SetWarningMenuLock(isWaitingForAnAnswer());
+        GotoDialogDelayed(MID_WARNING, 0, -1);
+    } else if (m_current == MID_WARNING) {
+        SetWarningMenuLock(false);
+        GotoDialogDelayed(m_beforeWarning, 0, -1);
+    }
+}
+
 // The panel counts presses and releases, so none is missed: an odd count is a button that is down.
 void CYMenuHome::PanelButtons()
 {
@@ -417,13 +446,17 @@ void CYMenuHome::FollowPanel()
     static EOpPhase seen = OP_START_MIXER;
     if (std::exchange(seen, operationPhase) == operationPhase)
         return;
+    UpdateDlgTitle();
+    UpdateWarning();
+    UpdateButtonState();
     if (operationPhase == OP_NORMAL) {
         DriveButtonLamps();
-        UpdateButtonState();
         UpdateState();
         if (m_current == MID_HOME && m_lastFamily)
             GotoLastMenu();
-    } else if (m_current != MID_DEVICE_CONTROL && m_page) {
+        else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
+            ReInitCurrentDialog(0);  // it had to go with the mainframe
+    } else if (m_current != MID_DEVICE_CONTROL && m_current != MID_STARTUP_INFO && m_page) {
         GotoDialogDelayed(MID_HOME, 0, -1);
     }
 }
@@ -436,7 +469,7 @@ void CYMenuHome::UpdateButtonState()
     for (const auto& [page, button] : m_families) {
         const bool isAbsent = !HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder);
         button->SetAbsent(isAbsent);
-        button->SetDisabled(isAbsent || (isHalfME && (page == MID_DPM || page == MID_WIPES)));
+        button->SetDisabled(isAbsent || (operationPhase != OP_NORMAL && page != MID_INSTALL) || (isHalfME && (page == MID_DPM || page == MID_WIPES)));
     }
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
     const int family = m_current & MID_FAMILY;

@@ -17,7 +17,7 @@ public:
     static CYMenuHome* GetInstance();
     ~CYMenuHome() override;
 
-    const char* GetDlgTitle() override { return "Home"; }
+    const char* GetDlgTitle() override;
     void receiveAd(EPublisherType publisher, unsigned key) override;
 
     // --- from page to page ---
@@ -27,6 +27,8 @@ public:
     void GotoDialogDelayed(int page, unsigned char user, int argument) override;
     // Has the page that is shown built anew.
     void ReInitCurrentDialog(unsigned char user) { GotoDialogDelayed(m_current, user, -1); }
+    // The page with the switcher's question stays until it is answered.
+    void SetWarningMenuLock(bool isLocked) { m_warningLock = isLocked; }
     bool HasPage(int page) const override;
     bool IsSubpage() const override { return m_isSubpage; }
     void GotoNextDialog() override;
@@ -53,6 +55,7 @@ private:
 
     void StickChanged();
     void PanelChanged(unsigned char kw);
+    void WarningChanged(unsigned char kw);
     void PanelButtons();
     void PanelButtonPressed(int button, bool isPressed);
     void PanelButtonsHeld();
@@ -75,5 +78,6 @@ private:
     std::map<int, CYMButton*> m_families;  // by the page that the button opens
     std::array<u8, 12> m_buttonCounts{};
     unsigned m_consumed = 0;  // menu buttons whose release belongs to a combination
-    bool m_liveMode = false, m_menuLock = false, m_isSubpage = false;
+    bool m_liveMode = false, m_menuLock = false, m_isSubpage = false, m_warningLock = false;
+    int m_beforeWarning = MID_HOME;
 };

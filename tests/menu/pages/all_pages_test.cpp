@@ -209,15 +209,15 @@ TEST(AllPages, HaveRoomForEverything)
         for (const Page* page : allPages()) {
             int used = 0, seen = 0;
             std::set<int> groups;
-            forEachRow(*page, [&](const Control& control) {
-                used |= control.layouts;
-                if (control.kind == Kind::group)
-                    groups.insert(control.number);
-            });
-            if (groups.empty())
-                groups.insert(-1);
             for (const MainframeType mainframe : {NORVEX_SD_MAINFRAME, NORVEX_HD_MAINFRAME}) {
                 attachTo(mainframe);
+                forEachRow(*page, [&](const Control& control) {
+                    used |= control.layouts;
+                    if (control.kind == Kind::group)
+                        groups.insert(control.number);
+                });
+                if (groups.empty())
+                    groups.insert(-1);
                 std::set<std::pair<int, int>> shown;
                 for (int tries = 0; tries < 60; ++tries, shuffle(chance))
                     for (const int group : groups)

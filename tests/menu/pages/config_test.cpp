@@ -1,4 +1,5 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
+#include "com/messages/warning_dialog.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
@@ -50,5 +51,49 @@ TEST_F(Configuration, SubstitutionTableIsSortedByItsInputs)
         hand::touch("Rename\nTable");
         hand::type("Studio");
         EXPECT_TRUE(hand::sees("Config - Substab 1 (\"Studio\")")) << hand::screen();
+    });
+}
+
+class SystemPages : public RunningMenu {};
+
+TEST_F(SystemPages, TellThatTheMainframeIsGone)
+{
+    operate([](peer::Mainframe& mainframe) {
+        open(MID_CONFIG_MISC);
+        mainframe.plug(false);
+        EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        EXPECT_FALSE(hand::canTouch("Keyers"));
+        mainframe.plug(true);
+        EXPECT_TRUE(hand::waitFor("Config - Miscellaneous", 60)) << hand::screen();
+    });
+}
+
+TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
+{
+    operate([](peer::Mainframe& mainframe) {
+        open(MID_CONFIG_MISC);
+        const auto ask = [](int choices) {
+            CWarningDialog question;
+            question.New(1, "WARNING!", "Environment was not stored", "Nobody knows why.");
+            for (int choice = 1; choice <= choices; ++choice) {
+                const u8 command[]{1 << 5 | 4, CD_AUX_BUS, static_cast<u8>(choice), 1, 7};
+                question.AddChoice("choice " + std::to_string(choice), "takes it", command);
+            }
+            question.Execute(CIPAddress::GetInstance()->MyAddress());
+            taskDelay(100);
+        };
+        ask(4);
+        EXPECT_TRUE(hand::sees("Environment was not stored")) << hand::screen();
+        EXPECT_TRUE(hand::sees("choice 4"));
+        open(MID_HOME);
+        EXPECT_TRUE(hand::sees("choice 4")) << "somebody waits for the answer";
+        mainframe.takeCommands();
+        hand::touch("choice 2");
+        EXPECT_TRUE(hand::waitFor("Config - Miscellaneous", 5)) << hand::screen();
+
+        ask(0);
+        EXPECT_TRUE(hand::sees("Environment was not stored"));
+        open(MID_AUX);
+        EXPECT_TRUE(hand::sees("Aux 1")) << "a message can be left";
     });
 }

@@ -5,6 +5,7 @@
 #include "panel/state/auto_delegation.h"
 #include "tests/menu/controls/sample.h"
 #include "tests/menu/device_control/master.h"
+#include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
 
 #include <random>
@@ -135,8 +136,9 @@ void touchEverything(const Page* sample, std::size_t pages)
         }
         running->Stop();
         taskDelay(10);
+        PanelMenu::home().SetWarningMenuLock(false);  // whatever has been asked
         menu.open(MID_HOME);
-        EXPECT_EQ(menu.application.windowManager->Last(), &PanelMenu::home()) << "what a page opens goes with it";
+        EXPECT_EQ(menu.application.windowManager->Last(), &PanelMenu::home()) << "what a page opens goes with it, but there is still\n" << hand::screen();
         EXPECT_GE(seen.size(), pages);
     };
     onPanel(story, createLargestSwitcher);

@@ -6,7 +6,9 @@
 #include <functional>
 #include <ranges>
 
-// Each row of a page: also those of its base, groups and sub-menus. The cells of a table show its first line.
+inline bool existsNow(const Control& control) { return !control.exists || control.exists(); }
+
+// Each row of a page that exists with this mainframe: also those of its base, groups and sub-menus. The cells of a table show its first line.
 inline void forEachRow(Layout items, const std::function<void(const Control&)>& visit);
 inline void forEachRow(const Page& page, const std::function<void(const Control&)>& visit)
 {
@@ -18,6 +20,8 @@ inline void forEachRow(const Page& page, const std::function<void(const Control&
 inline void forEachRow(Layout items, const std::function<void(const Control&)>& visit)
 {
     for (const auto& [control, inside] : items) {
+        if (!existsNow(control))
+            continue;
         visit(control);
         if (control.submenu)
             forEachRow(*control.submenu, visit);
@@ -25,14 +29,15 @@ inline void forEachRow(Layout items, const std::function<void(const Control&)>& 
             forEachRow(inside, visit);
             continue;
         }
+        if (control.lines && control.lines->count() == 0)
+            continue;
         const Line line = control.lines ? control.lines->at(0) : Line{.value = 1, .co = 1};
         for (Control cell : inside | std::views::transform(&Item::control)) {
             cell.line = line.value;
             cell.parm.co = line.co < 0 ? cell.parm.co : static_cast<u8>(line.co);
+            cell.parm.cd = line.cd < 0 ? cell.parm.cd : static_cast<u8>(line.cd);
             cell.parm.index = static_cast<u16>(cell.parm.index + line.index);
             visit(cell);
         }
     }
 }
-
-inline bool existsNow(const Control& control) { return !control.exists || control.exists(); }

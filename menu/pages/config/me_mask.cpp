@@ -1,0 +1,45 @@
+// Which M/Es the rows of the panel may be put on.
+#include "menu/pages/config/config.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "panel/hardware/model.h"
+#include "panel/settings/application.h"
+
+namespace {
+
+constexpr Parm allowed(int row, int me)
+{
+    constexpr int MES = 5;
+    return {MOT_CPAPPLI, CMpCpApplication::MEDelEnableMask, Parm::theLast, static_cast<u16>(MES * row + me)};
+}
+constexpr int SECTIONS = 4;  // stands for menu, keyers and positioner
+
+enum Rows : int { ONE = 1, TWO = 2, THREE = 4 };
+int rowsNow()
+{
+    const int rows = panelKeys().rows;
+    return rows == 2 ? TWO : rows == 3 ? THREE : ONE;
+}
+
+}  // namespace
+
+// clang-format off
+#define MES_OF(row, y)                                                                                             \
+    toggle({10, y}, "ME1", allowed(row, 1)), toggle({110, y}, "ME2", allowed(row, 2)),                             \
+    toggle({210, y}, "ME3", allowed(row, 3)), toggle({310, y}, "PP", allowed(row, 0)), toggle({410, y}, "MEh", allowed(row, 4))
+
+const Page CYMenuConfigPanelMEDelMask{
+    .id = MID_CONFIG_ME_DEL_MASK,
+    .base = &CYMenuConfigBase,
+    .title = "M/E Deleg Enable Mask",
+    .layout = rowsNow,
+    .controls = {
+        {frame({65, 45, 510, 100}, "Allowed Delegations").on(ONE), {MES_OF(SECTIONS, 4)}},
+        {frame({65, 45, 510, 100}, "Allowed Delegations for Menu, Key and Positioner").on(TWO | THREE), {MES_OF(SECTIONS, 4)}},
+        {frame({65, 150, 510, 175}, "Allowed Delegations for Panel M/Es").on(TWO), {MES_OF(3, 4), MES_OF(0, 79)}},
+        {frame({65, 150, 510, 250}, "Allowed Delegations for Panel M/Es").on(THREE), {
+            MES_OF(2, 4), MES_OF(3, 79), MES_OF(0, 154),
+        }},
+    },
+};
+#undef MES_OF
