@@ -32,7 +32,9 @@ public:
     // --- memories and state files: the operational record, as it is ---
 
     virtual int SaveExtra(std::span<u8> to) const;  // answers the size, 0 when there is no room
-    // Takes a stored record. One of an earlier version may be shorter: the values beyond its end stay.
+    // Takes a stored record. One of an earlier version may be shorter: the values beyond its end stay. A memory leaves
+    // some values as they are; a file brings them all.
+    static constexpr unsigned FROM_FILE = 0x40;
     virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0);
     virtual int RecallExtra(std::span<const u8> stored, unsigned modifiers, TCmdDestObj /*source*/)
     {

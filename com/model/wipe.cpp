@@ -271,7 +271,8 @@ int CWipe::RecallExtra(std::span<const u8> stored, unsigned modifiers)
     constexpr std::size_t WITHOUT_LIMITS = 148, LAST_WITHOUT_DELTA = 153;
     TWipe& wipe = record<TWipe>();
     const int count = CVideoObject::RecallExtra(stored, modifiers);
-    wipe.patNoUser = 0;
+    if ((modifiers & FROM_FILE) == 0)
+        wipe.patNoUser = 0;
     if (stored.size() == WITHOUT_LIMITS)
         wipe.limSize = wipe.limClip = wipe.bendSize = wipe.bendClip = wipe.limitOn = 0;
     if (stored.size() <= LAST_WITHOUT_DELTA)

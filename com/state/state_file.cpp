@@ -78,12 +78,11 @@ public:
     }
     int Take(int objects) override
     {
-        constexpr unsigned FROM_FILE = 0x40;
         objectCount = objects;
         if (isOfPanel)
             check();
         forEach([&](CVideoObject& object, std::span<u8> data) {
-            isEnvironment ? object.RecallEnvironment(data, 0) : object.RecallExtra(data, FROM_FILE);
+            isEnvironment ? object.RecallEnvironment(data, 0) : object.RecallExtra(data, CVideoObject::FROM_FILE);
         });
         forEach([&](CVideoObject& object, std::span<u8>) {
             isEnvironment ? object.DriveEnvironment() : object.DriveState();

@@ -79,10 +79,12 @@ static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23};
+static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23}, firstOutside{CD_PP, 0x24},
+    lastOutside{CD_PP, 0x26};
 // clang-format off
 static constexpr Behaviour rows[] = {
     {first, last, CKey::KeyMode,          chooseMode},
+    {firstOutside, lastOutside, CKey::KeyMode, chooseMode},
     {first, last, CKey::NoiseReductionOn, freezeBoth},
     {first, last, CKey::KeyMemorySave,    saveMemory},
     {first, last, CKey::FillSource,       chooseFill},

@@ -209,6 +209,12 @@ std::vector<Bytes> Unit::answers(u8 kw, int index) const
         return {other->second};
     if (row == nullptr || row->field.size == 0)
         return {};
+    if (row->special.actuate == takesAll) {
+        Bytes data;
+        for (int i = 0; i < row->field.count; ++i)
+            std::ranges::copy(object->bytes(row->field, i), std::back_inserter(data));
+        return {data};
+    }
     std::vector<Bytes> all;
     for (int i = 0; i < row->field.count; ++i) {
         if (index >= 0 && index != i)

@@ -7,11 +7,14 @@
 //     SEED=7 ./test -R RandomOperator/30                    a failure once more
 
 #include "com/core/database.h"
+#include "com/memory/memory.h"
 #include "com/messages/video_object.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macros.h"
+#include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
 #include <random>
@@ -50,11 +53,7 @@ private:
     std::mt19937 chance{static_cast<unsigned>(setting("SEED", 1))};
     bool isAway = false;
     std::vector<Address> held;
-    const std::vector<Address> keys = frontPanel().fitted(electronics::Kind::key),
-                               digipots = frontPanel().fitted(electronics::Kind::digipot),
-                               faders = frontPanel().fitted(electronics::Kind::fader),
-                               lamps = frontPanel().fitted(electronics::Kind::lamp),
-                               displays = frontPanel().fitted(electronics::Kind::display);
+    std::vector<Address> keys, digipots, faders, lamps, displays;  // that this panel has
 };
 
 // Up to three keys at once.
@@ -80,14 +79,17 @@ void RandomOperator::report(peer::Mainframe& mainframe)
     const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(address);
     const u8 kw = static_cast<u8>(1 + chance() % 0xFF);
     const Keyword* const row = object != nullptr && kw <= object->GetLastKeyword() ? object->row(kw) : nullptr;
-    if (row != nullptr && row->rule.kind == Rule::onOff && row->field.size == 1 && row->field.count == 1)
+    const bool isSwitch =
+        row != nullptr && row->rule.kind == Rule::onOff && row->field.size == 1 && row->field.count == 1;
+    if (isSwitch && mainframe.waitForPanel(0))
         mainframe.set(address, kw, static_cast<u8>(chance() % 2));
 }
 
-// Who was away has had no power: what is told meanwhile would be lost to the panel for good.
+// Who was away has had no power: what is told meanwhile would be lost to the panel for good. So would be much that is
+// told at once, so the mainframe takes its time for the commands that wait.
 void RandomOperator::comeBack(peer::Mainframe& mainframe)
 {
-    mainframe.answerTicks = 0;
+    mainframe.answerTicks = 1;
     mainframe.refusesCommands = false;
     mainframe.plug(true);
     if (std::exchange(isAway, false))
@@ -118,36 +120,47 @@ void RandomOperator::upset(peer::Mainframe& mainframe)
 
 std::string RandomOperator::shown() const
 {
-    std::string all;
+    std::ostringstream all;
+    all << std::hex;
     for (const Address lamp : lamps)
-        all += panelLamps().GetLamp(lamp) > Lit ? '~' : isLit(lamp) ? '*' : '.';
+        if (panelLamps().GetLamp(lamp) > Lit || isLit(lamp))
+            all << "lamp 0x" << lamp << (panelLamps().GetLamp(lamp) > Lit ? " blinks\n" : "\n");
     for (const Address display : displays)
-        all += text(display) + '|';
-    return all;
+        all << "display 0x" << display << ' ' << text(display) << '\n';
+    return all.str();
 }
 
+// Nothing moves by itself any more.
 void RandomOperator::calm(peer::Mainframe& mainframe)
 {
     constexpr int MINUTE = 12'000, OPTIONS_TICKS = 600;  // the panel looks at its options every 2.5 s
     for (; !held.empty(); held.pop_back())
         frontPanel().key(held.back(), false);
     comeBack(mainframe);
+    panelState().personal->maKEMemoAttachmentBlinking = 0;
+    CMaKEMemo::GetInstance()->StopPlay();
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CMemo::INSTANCE}, CMemo::Operation, u8{CMemo::STOP});
+    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {CD_MASTER_MEMORY, 0}, CMemo::Operation, u8{CMemo::STOP});
     taskDelay(OPTIONS_TICKS);
     EXPECT_TRUE(mainframe.waitForPanel(MINUTE)) << "the panel has not come back";
     CControlpanelHardware::GetInstance()->SetTestMode(CControlpanelHardware::USER_MODE);
     taskDelay(OPTIONS_TICKS);
 }
 
-// Where the panel's model is not that of the mainframe. A few values the panel has set right when it loaded them.
+// Where the panel's model is not that of the mainframe, in values that lamps tell. The panel sets those of the half M/E
+// right when it loads them.
 std::string RandomOperator::differences(peer::Mainframe& mainframe)
 {
     std::ostringstream text;
     for (const TCmdDestObj address : mainframe.objects()) {
         const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
         const peer::Unit& unit = mainframe.unit(address);
-        for (int kw = 1; address.cd <= CD_HALF_ME && kw <= object->keywordTable().last; ++kw) {
+        for (int kw = 1; address.cd < CD_HALF_ME && kw <= object->keywordTable().last; ++kw) {
             const Keyword* const row = object->row(static_cast<u8>(kw));
-            for (int i = 0; row != nullptr && row->field.state == State::operational && i < row->field.count; ++i)
+            if (row == nullptr || row->rule.kind == Rule::range)
+                continue;
+            for (int i = 0; row->field.state == State::operational && i < row->field.count; ++i)
                 if (const Number own = object->value(row->field, i), its = unit.value(static_cast<u8>(kw), i); own != its)
                     text << object->GetName() << ' ' << kw << '[' << i << "]: " << own << ", not " << its << '\n';
         }
@@ -158,7 +171,13 @@ std::string RandomOperator::differences(peer::Mainframe& mainframe)
 void RandomOperator::operate(peer::Mainframe& mainframe, int touches)
 {
     constexpr int BETWEEN_LOOKS = 2000;
-    const std::string loaded = differences(mainframe);
+    using electronics::Kind;
+    const auto fitted = [](Kind kind) { return frontPanel().fitted(kind); };
+    keys = fitted(Kind::key);
+    digipots = fitted(Kind::digipot);
+    faders = fitted(Kind::fader);
+    lamps = fitted(Kind::lamp);
+    displays = fitted(Kind::display);
     onAirSource(CD_PP, 1).isOnAir = true;
     for (int i = 0; i < touches && !HasFailure(); ++i) {
         touch();
@@ -173,7 +192,7 @@ void RandomOperator::operate(peer::Mainframe& mainframe, int touches)
             continue;
         SCOPED_TRACE("after " + std::to_string(i + 1) + " touches");
         calm(mainframe);
-        EXPECT_EQ(differences(mainframe), loaded);
+        EXPECT_EQ(differences(mainframe), "");
         const std::string before = shown();
         panelRouter().DriveControlAreaGroups();
         look();

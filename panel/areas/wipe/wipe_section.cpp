@@ -127,11 +127,12 @@ void followPattern(TCmdDestObj object)
 static Command CmdFunc_Trick(const Section&, const Place& place)
 {
     constexpr u8 EFFECT_NUMBER = 9, PLAY_EFFECT = 1, RECALL_REGISTER = 1;
+    constexpr int EFFECTS = 100;  // of an external DVE
     const int trick = 6 * (place.index % 5) + place.index / 5, level = place.object.level;
     const int number = Section::TRICKS * level + trick;
     switch (kindOf(place.object.address())) {
     case EXTERNAL_DVE:
-        return set(EFFECT_NUMBER, number);
+        return number < EFFECTS ? set(EFFECT_NUMBER, number) : Command{};
     case DVE_CHANNEL:
         return set(PLAY_EFFECT, number).to({CD_DVE, COMMON_OF_CHANNELS});
     case DPM:
