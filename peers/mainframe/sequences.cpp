@@ -149,8 +149,8 @@ void Memory::change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 
     tellSequence();
 }
 
-// New times and types for all steps. Without any, what the operator has changed since the keyframe at the cursor, or the
-// one before it, goes into all keyframes.
+// New times and types for all steps. Without any, what the operator has changed since the keyframe at the cursor, or
+// the one before it, goes into all keyframes.
 void Memory::changeAll(TCmdDestObj of, const ForAll& change)
 {
     constexpr u8 ANY = 0xFF, SAME_TYPE = 0xFF;
@@ -343,6 +343,20 @@ void Memory::goOn()
     play(own.run, own.step + 1, 0);
 }
 
+// Starts, stops or winds a machine. The step has the machine's address in one number, and how it moves in its own code.
+static void drive(Mainframe& mainframe, const TSequenceObject& step)
+{
+    enum Motion : u8 { STOPS, PLAYS, PLAYS_BACK, WINDS, REWINDS, VARIES = 8, RECORDS, RECORDS_NEW_CLIP = 17 };
+    constexpr u32 WIND = 3;
+    constexpr std::pair<u32, Motion> MOTIONS[] = {{0, STOPS},   {1, PLAYS},       {2, VARIES},           {WIND, WINDS},
+                                                  {9, RECORDS}, {10, PLAYS_BACK}, {17, RECORDS_NEW_CLIP}};
+    const bool isBack = step.tmc == WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0;
+    const TCmdDestObj machine{static_cast<u8>(step.objectIdentity), static_cast<u8>(step.objectIdentity >> 8)};
+    for (const auto& [code, motion] : MOTIONS)
+        if (code == step.tmc && CDataBase::GetInstance()->GetEntryMsgTarget(machine) != nullptr)
+            mainframe.set(machine, CVqVtrDev::TapeMotion, isBack ? REWINDS : motion);
+}
+
 void Memory::play(int run, std::size_t place, int loops)
 {
     constexpr int TICKS_OF_FRAME = 8;
@@ -366,7 +380,7 @@ void Memory::play(int run, std::size_t place, int loops)
             replaceAll(mainframe, source->contents);
         break;
     case LOOP_END:
-        if (++loops < one.step.loopCount)
+        if (++loops < one.step.loopCount || one.step.loopCount == 0)  // 0: without end
             while (next > 1 && all[next - 1].step.seqObjType != LOOP_BEGIN)
                 --next;
         else
@@ -377,6 +391,9 @@ void Memory::play(int run, std::size_t place, int loops)
         break;
     case MACRO_STEP:
         mainframe.ask(MACROS, PLAY_MACRO, std::array{static_cast<u8>(one.step.objectIdentity + 1)});
+        break;
+    case TRANSPORT_STEP:
+        drive(mainframe, one.step);
         break;
     case GPI_STEP:
     case WAIT_FOR_USER:

@@ -294,6 +294,32 @@ TEST_P(Registers, WaitForAContact)
     });
 }
 
+TEST_P(Registers, StartAndWindMachines)
+{
+    constexpr int INSERT = 7;
+    constexpr TCmdDestObj PLAYER{CD_RECORDER, 1};
+    enum Function : u32 { PLAY = 1, WIND = 3 };
+    enum Motion : u8 { PLAYS = 1, REWINDS = 4 };
+    work(standard, [&](peer::Mainframe&) {
+        const CVideoObject* const player = CDataBase::GetInstance()->GetEntryVideoObject(PLAYER);
+        int number = 5;
+        for (const auto& [function, motion] : {std::pair{PLAY, PLAYS}, std::pair{WIND, REWINDS}}) {
+            type({Pad::EDIT, ++number, Pad::ENTER});
+            look();
+            type({INSERT});
+            look();
+            CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, MEMORY, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP},
+                                  u8{TRANSPORT_STEP}, u32{function}, u32{0}, static_cast<u16>(PLAYER.word()));
+            look();
+            type({Pad::EDIT});
+            look();
+            type({number, Pad::CUT});
+            second();
+            EXPECT_EQ(player->value(CVqVtrDev::TapeMotion), motion);
+        }
+    });
+}
+
 // What was changed since one keyframe goes into all.
 TEST_P(Registers, TakeAChangeIntoAllKeyframes)
 {
