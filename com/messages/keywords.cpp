@@ -26,6 +26,31 @@ static Number numberOf(std::span<const u8> bytes, bool isSigned)
     return isSigned ? Number{static_cast<s32>(bits << unused) >> unused} : Number{bits};
 }
 
+static float realIn(std::span<const u8> bytes)
+{
+    if (bytes.size() == sizeof(u8))
+        return bytes[0];
+    float real = 0;
+    std::memcpy(&real, bytes.data(), sizeof real);
+    return real;
+}
+
+static void storeReal(std::span<u8> to, float real)
+{
+    if (to.size() == sizeof(u8))
+        to[0] = static_cast<u8>(real);
+    else
+        std::memcpy(to.data(), &real, sizeof real);
+}
+
+static std::span<u8> placeOf(const Part& part, std::span<const Part> parts, std::span<u8> record)
+{
+    std::size_t offset = 0;
+    for (const Part* before = parts.data(); before != &part; ++before)
+        offset += before->size;
+    return record.subspan(offset, part.size);
+}
+
 bool Rule::lists(Number number) const
 {
     const TVideoInputNumber source(static_cast<u32>(number));
@@ -55,10 +80,26 @@ static Number appliedInput(const Rule& rule, Number now, Number sent, bool asSte
     return all[range(0, count - 1, rule.ends).applied(place, static_cast<s8>(sent), true, size)].number();
 }
 
+// What is no number at all becomes the lowest one.
+float Part::limited(float value) const { return value > low ? std::min(value, high) : low; }
+
+// A whole number has no place between its limits to go to: beyond them it becomes the default.
+float Part::applied(float now, float sent, bool asStep) const
+{
+    const float next = asStep ? now + sent / stepsOfOne : sent;
+    if (ends == restarts)
+        return next >= low && next <= high ? next : start;
+    if (ends == wraps && asStep && (next < low || next > high))
+        return limited(next < low ? high - (low - next) : low + (next - high));
+    return limited(next);
+}
+
 Number Rule::applied(Number now, Number sent, bool asStep, int size) const
 {
     const auto moved = [&](Number from, Number first, Number last) {
         const Number count = last - first + 1, next = from + sent;
+        if (ends == restarts)
+            return next >= first && next <= last ? next : first;
         return ends == stops ? std::clamp(next, first, last) : first + ((next - first) % count + count) % count;
     };
     if (kind == onOff)
@@ -114,15 +155,21 @@ std::span<u8> CMessageTarget::bytes(const Field& field, int index) const
     return isInside ? record.subspan(place, field.size) : std::span<u8>();
 }
 
+std::span<u8> CMessageTarget::allBytes(const Field& field) const
+{
+    const auto first = bytes(field), last = bytes(field, field.count - 1);
+    return last.empty() ? last : std::span(first.data(), last.data() + last.size());
+}
+
 Number CMessageTarget::value(const Field& field, int index) const
 {
-    return numberOf(bytes(field, index), field.isSigned);
+    return field.size > sizeof(u32) ? 0 : numberOf(bytes(field, index), field.isSigned);
 }
 
 Number CMessageTarget::value(u8 kw, int index) const
 {
     const Keyword* const row = this->row(kw);
-    const bool isNumber = row != nullptr && row->rule.kind != Rule::text && row->place().size <= sizeof(u32);
+    const bool isNumber = row != nullptr && row->rule.kind != Rule::text;
     return isNumber ? value(row->place(), index) : 0;
 }
 
@@ -136,7 +183,7 @@ std::string_view CMessageTarget::textValue(u8 kw, int index) const
 void CMessageTarget::store(const Field& field, int index, Number number)
 {
     const auto to = bytes(field, index);
-    if (!to.empty())
+    if (!to.empty() && to.size() <= sizeof(u32))
         std::memcpy(to.data(), &number, to.size());
 }
 
@@ -209,8 +256,12 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
 {
     Reader data(msg.data);
     u8 index = 0;
-    if (row.special.actuate != nullptr)
+    if ((manner & told) != 0 && msg.argumentClass != AC_ANSWER)
+        msg.refuse();
+    else if (row.special.actuate != nullptr)
         row.special.actuate(*this, msg, row);
+    else if (row.rule.kind == Rule::parts)
+        applyParts(row, msg, manner);
     else if (row.field.count > 1 && !data.take(index))
         msg.refuse();
     else if (row.field.count > 1 && index >= row.field.count)
@@ -261,6 +312,36 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
     CActuate::GetInstance()->trace(*this, row, msg, sent, value(row.field, index));
 }
 
+// One value of a record, or the whole as the mainframe tells it: what moves from keyframe to keyframe may swing beyond
+// the limits that hold for the operator.
+void CMessageTarget::applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner manner)
+{
+    constexpr u8 TWINS = 16;
+    const auto parts = row.rule.ofRecord;
+    const auto record = allBytes(row.field);
+    Reader data(msg.data);
+    u8 number = parts.size() == 1 ? 1 : 0;
+    if (!msg.hasValue() || (number == 0 && !data.take(number)))
+        return msg.refuse();
+    if (row.rule.flags != 0 && number > TWINS)
+        number -= TWINS;
+    if (number > parts.size() || (number != 0 && parts.size() > 1 && (manner & told) != 0))
+        return refuseIndex(msg, number, static_cast<int>(parts.size()));
+
+    const auto place = number == 0 ? record : placeOf(parts[number - 1u], parts, record);
+    const auto sent = data.takeBytes(number != 0 && msg.isStep() ? sizeof(s16) : place.size());
+    if (sent.empty() || (number == 0 && msg.isStep()))
+        return msg.refuse();
+    if (number == 0) {
+        msg.changed = !std::ranges::equal(sent, place);
+        std::ranges::copy(sent, place.begin());
+        return;
+    }
+    const float now = realIn(place), value = msg.isStep() ? static_cast<float>(numberOf(sent, true)) : realIn(sent);
+    storeReal(place, parts[number - 1u].applied(now, value, msg.isStep()));
+    msg.changed = realIn(place) != now;
+}
+
 void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
@@ -293,6 +374,8 @@ unsigned CMessageTarget::check(const Keyword& row, bool andInit, Manner manner)
 {
     const bool restart = andInit || (manner & resets);
     unsigned result = restart ? CHK_INIT_OK : CHK_OK;
+    if (row.rule.kind == Rule::parts)
+        return checkParts(row, restart) || restart ? result : CHK_NOK;
     for (int i = 0; i < row.field.count; ++i) {
         if (row.rule.kind == Rule::text) {
             result = std::max(result, checkText(row, i, restart));
@@ -303,11 +386,29 @@ unsigned CMessageTarget::check(const Keyword& row, bool andInit, Manner manner)
         if (row.rule.kind == Rule::input && (now & 0xFF) != 0xFF && !isSpecialInput(static_cast<u32>(now)))
             kept &= 0xFF;
         const bool isSound = row.rule.allows(kept);
-        store(row.field, i, isSound && !restart ? kept : row.start.of(row.field.count > 1 ? i : address.co & 3));
+        if (restart || (!isSound && !(manner & nearest)))
+            kept = row.start.of(row.field.count > 1 ? i : address.co & 3);
+        else if (!isSound)
+            kept = std::clamp(kept, row.rule.low, row.rule.high);
+        store(row.field, i, kept);
         if (!isSound && !restart)
             result = CHK_NOK;
     }
     return manner & silent ? CHK_UNSUPPORTED : result;
+}
+
+// True: all were sound.
+bool CMessageTarget::checkParts(const Keyword& row, bool restart)
+{
+    const auto parts = row.rule.ofRecord;
+    bool isSound = true;
+    for (const Part& part : parts) {
+        const auto place = placeOf(part, parts, allBytes(row.field));
+        const float now = realIn(place), kept = restart ? part.start : part.applied(now, now, false);
+        isSound &= kept == now;
+        storeReal(place, kept);
+    }
+    return isSound;
 }
 
 unsigned CMessageTarget::checkText(const Keyword& row, int index, bool andInit)
@@ -339,6 +440,12 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
         const auto field = bytes(row.field, i);
         return row.rule.kind == Rule::text ? field.first(textIn(field).size() + 1) : field;
     };
+    if (row.rule.kind == Rule::parts) {
+        std::array<u8, 256> data{};  // the whole after the number 0
+        const auto record = allBytes(row.field);
+        std::ranges::copy(record, data.begin() + 1);
+        return answer(msg, row.rule.ofRecord.size() == 1 ? record : std::span<const u8>(data).first(record.size() + 1));
+    }
     if (row.field.count == 1)
         return answer(msg, valueOf(0));
     if ((row.special.manner & together) != 0)

@@ -6,6 +6,11 @@
 //
 //     {ColGen1Hue,  AT(T, color.tMatte[0].hue), range(-2048, 2047, wraps), {-1792, 1024}},
 //     {SelectedDve, AT(TMeMisc, selectedDve),   range(0, 6),               0, {.then = block}},
+//
+// Real numbers lie in parts of a record: of a vector, of a colour, or of one whose values differ. A message names one of
+// them, or carries the whole.
+//
+//     {Wind,        AT(T, wind),                parts(windParts)},
 
 #pragma once
 
@@ -38,7 +43,7 @@ constexpr Field fieldOf(std::size_t offset)
 {
     using Whole = std::remove_reference_t<Member>;
     using One = std::remove_all_extents_t<Whole>;
-    static_assert(Plain<One> && sizeof(One) <= 4, "a row holds numbers");
+    static_assert(Plain<One> && sizeof(One) < 256, "a row holds numbers, or a small record");
     constexpr u16 count = sizeof(Whole) / sizeof(One);
     return {static_cast<u16>(offset),
             count,
@@ -61,7 +66,11 @@ constexpr Field textOf(std::size_t offset)
 // --- ... what it may be, ... -------------------------------------------------------------------------------------
 
 using Number = s64;
-enum Ends : bool { stops, wraps };  // what a step beyond the last value does
+enum Ends : u8 {  // what a step beyond the last value does
+    stops,
+    wraps,
+    restarts,  // the first value follows, in either direction
+};
 
 enum Inputs : u8 {
     plainInputs = 0,
@@ -70,13 +79,25 @@ enum Inputs : u8 {
 };
 enum Blank : bool { blankOk, neverBlank };  // a text without a visible character becomes "?"
 
+// One value of a record: a real number, or a whole one in a byte. They have numbers from 1 on.
+struct Part {
+    float start = 0, low = -1e6, high = 1e6;
+    float stepsOfOne = 1024;  // how many steps change the value by 1
+    Ends ends = stops;
+    u8 size = sizeof(float);
+
+    float limited(float value) const;
+    float applied(float now, float sent, bool asStep) const;
+};
+
 struct Rule {
-    enum Kind : u8 { onOff, range, list, input, text } kind = range;
+    enum Kind : u8 { onOff, range, list, input, text, parts } kind = range;
     Ends ends = stops;
     u8 flags = 0;                                // Inputs or Blank
     s32 keptBits = -1;                  // what a check leaves in the record, and a list takes: these bits,
     Number low = 0, high = 0, keptHigh = 0;      // up to this number
     std::span<const u32> values = {};  // of a list
+    std::span<const Part> ofRecord = {};  // its parts, one after the other
 
     constexpr Rule keptUpTo(Number most) const { return {kind, ends, flags, keptBits, low, high, most, values}; }
     constexpr Rule keptIn(s32 bits) const { return {kind, ends, flags, bits, low, high, keptHigh, values}; }
@@ -85,7 +106,7 @@ struct Rule {
         for (const Number value : values)
             if (value == number)
                 return true;
-        return kind == input ? isInput(number) : kind != list && number >= low && number <= keptHigh;
+        return kind == input ? isInput(number) : kind == parts || (kind != list && number >= low && number <= keptHigh);
     }
     constexpr bool isInput(Number number) const  // the compiler doesn't know the list, but what a plain number is
     {
@@ -106,6 +127,11 @@ constexpr Rule input(int which = allInputs, Ends ends = wraps)
     return {Rule::input, ends, static_cast<u8>(which), -1, 0, 0, 0};
 }
 constexpr Rule text(Blank blank = blankOk) { return {Rule::text, stops, blank, -1, 0, 0, 0}; }
+// A single one is sent without its number. Of those with twins each has a second number, 16 higher.
+constexpr Rule parts(std::span<const Part> all, bool haveTwins = false)
+{
+    return {Rule::parts, stops, haveTwins, -1, 0, 0, 0, {}, all};
+}
 
 // --- ... where it starts, and what is special about it -----------------------------------------------------------
 
@@ -133,6 +159,8 @@ enum Manner : u16 {
     silent = 64,    // a check repairs the value and reports nothing
     stays = 128,    // a recall from a memory leaves the value as it is
     together = 256,  // several values go out in one message, without their index
+    told = 512,      // only an answer sets the value, and all of it
+    nearest = 1024,  // a check takes the nearest value that is sound, not the default
 };
 constexpr Manner operator|(Manner one, Manner other)
 {
@@ -163,6 +191,16 @@ struct Keyword {
     {
         if (rule.kind == Rule::text)
             return;
+        if (rule.kind == Rule::parts) {
+            int size = 0;
+            for (const Part& part : rule.ofRecord)
+                size += part.size;
+            if (size != field.size * field.count)
+                throw "the parts don't fill the record";
+            return;
+        }
+        if (field.size > 4)
+            throw "a number has up to four bytes";
         if (rule.kind == Rule::list && field.isSigned)
             throw "the values of a list have no sign";
         const int places = start.growth == 0 ? 1 : field.count > 1 ? field.count : 4;
@@ -275,6 +313,8 @@ public:
     Number value(const Field& field, int index = 0) const;
     void store(const Field& field, int index, Number number);
     std::span<u8> bytes(const Field& field, int index = 0) const;  // empty outside the record
+    std::span<u8> allBytes(const Field& field) const;              // of several values
+    float real(u8 kw, int index = 0) const { return std::bit_cast<float>(static_cast<u32>(value(kw, index))); }
 
     template <class Layout>
     bool has() const
@@ -344,6 +384,8 @@ private:
     friend void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
     bool missesRecord(State state) const;  // reports it, and answers false
     void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
+    void applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
+    bool checkParts(const Keyword& row, bool restart);
     void answerRow(const CVideoObjectMsg& msg, const Keyword& row) const;
     bool isBound(const Keyword& row) const;
     bool hasAllRecords() const { return (keywords.records.states & ~bound) == 0; }

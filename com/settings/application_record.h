@@ -17,7 +17,7 @@ struct effectInfoType {  // an effect of an external DVE, as an editor calls it
     u8 identifier[12];
     TBinaryTime start, end;
     Stored<u16> assignment;
-    u8 reverse, reserved[5];
+    u8 reverse, keyBusCoupled, reserved[4];
 };
 struct TAppSetDve : ApplicationPart {
     static constexpr u16 inSettings = 294;
@@ -85,7 +85,7 @@ struct TDVxChannelApplication : ApplicationPart {
     u8 identifier[12];
     TBinaryTime start, end;
     Stored<u16> assignment;
-    u8 reverse, reserved[5];
+    u8 reverse, keyBusCoupled, reserved[4];
 };
 
 struct TTallyApplication : ApplicationPart {

@@ -2,8 +2,8 @@
 
 #include "com/core/database.h"
 #include "com/devices/ram_recorder.h"
+#include "com/effects/master.h"
 #include "com/memory/memory.h"
-#include "menu/params/awaited.h"
 #include "menu/runtime/command.h"
 #include "panel/state/panel_state.h"
 
@@ -22,7 +22,7 @@ s64 valueOf(TCmdDestObj address, u8 kw)
 u8 usedChannel(u8 channel)
 {
     constexpr u8 MASTER = 0xA0, FIRST = 0xA1, CHANNELS = 4;
-    const auto used = static_cast<unsigned>(valueOf({workedOn(Last::ME), MASTER}, TransformMaster::Enable)) & 0xF;
+    const auto used = static_cast<unsigned>(valueOf({workedOn(Last::ME), MASTER}, CTEMaster::Enable)) & 0xF;
     const bool isChannel = channel >= FIRST && channel < FIRST + CHANNELS;
     return !isChannel || used == 0 || used >> (channel - FIRST) & 1 ? channel
                                                                     : static_cast<u8>(FIRST + std::countr_zero(used));

@@ -8,7 +8,10 @@
 #include "com/state/state_area.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
+#include "platform/io/io.h"
 #include "platform/net/transfer.h"
+
+#include <cerrno>
 
 static std::vector<std::unique_ptr<CObjectFile>> files;
 
@@ -32,43 +35,17 @@ static void addArea(const char* path, const char* type, Area which)
     add(std::move(file));
 }
 
-// --- files whose objects are still to come -----------------------------------------------------------------------
-
-namespace {
-
-// Takes what the mainframe sends, and keeps nothing.
-class Ignored : public CFileDriver {
-public:
-    explicit Ignored(const ObjectFile&) {}
-    int Open(int mode, const char*) override { return mode == O_WRONLY ? 0 : -1; }
-    bool OpenFailedIsOk() override { return true; }
-    int Read(char*, int) override { return 0; }
-    int Write(const char*, int length) override { return length; }
-};
-
-struct Later {
-    const char* path;
-    const char* type;
-    const char* name;
-    bool isWithObject;  // which will make the file itself
-    bool hasHeader;
-    const ObjectFileType served{type, serveWith<Ignored>, ObjectFileType::ANY_NAME};
-};
-// clang-format off
-const Later LATER[] = {
-    {"/tl_eff",    "tl_eff",           "/tl_eff: headers of the effects",       true, false},
-};
-// clang-format on
-
-}  // namespace
-
-void showMissingFiles()
+// The effects themselves stay in the mainframe: the panel has a place for them, and only knows what the registers hold.
+static void installEffectFiles()
 {
-    for (const Later& file : LATER)
-        io::printf("%-6s %s\n", "file", file.name);
+    add({"/TE_EFF", "TE_EFFS", "TE_BIN", "YSD1", "070328"}, "/TE_EFF");
+    ObjectFile headers{"/tl_eff", "tl_eff", "TLEF_BIN", "YSD1", "050318"};
+    headers.hasHeader = false;
+    add(std::move(headers), "/tl_eff");
+    for (const char* directory : {"/flash3/TE_EFF0/", "/flash3/TE_EFF1/", "/flash3/TE_EFF2/", "/flash3/TE_EFF3/"})
+        if (io::mkdir(directory) != OK && errno != EEXIST)
+            io::printf("ERROR: CTEMaster::Init() Failed to create directory %s", directory);
 }
-
-// --- all files ---------------------------------------------------------------------------------------------------
 
 void installFiles()
 {
@@ -90,12 +67,7 @@ void installFiles()
     installRegisterList();
     add({"/rr_meta.bin", "RAM_REC_BIN", "BIN_OBJECT", "YSD1"}, "/rr_meta");
     add({"/fr_meta", "VIDEO_STORE1_BIN", "BIN_OBJECT"}, "/fr_meta");
-    for (const Later& later : LATER)
-        if (later.isWithObject) {
-            ObjectFile file{later.path, later.type, "BIN_OBJECT"};
-            file.hasHeader = later.hasHeader;
-            add(std::move(file));
-        }
+    installEffectFiles();
     for (const char* directory : {"/appli", "/appli_cp", "/envir_cp", "/envir_mf"})
         tftpdDirectoryAdd(directory);
 }

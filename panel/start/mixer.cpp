@@ -255,11 +255,9 @@ void showMissingPhases() { showMissing("phase", PHASES); }
 
 static int MissingShow()
 {
-    showMissingClasses();
     showMissingTools();
     showMissingPhases();
     showMissingSections();
-    showMissingFiles();
     showMissingTasks();
     return OK;
 }

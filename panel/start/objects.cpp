@@ -14,6 +14,11 @@
 #include "com/devices/router.h"
 #include "com/devices/video_store.h"
 #include "com/devices/vtr_emulation.h"
+#include "com/effects/channel.h"
+#include "com/effects/dve_channel.h"
+#include "com/effects/dve_effects.h"
+#include "com/effects/master.h"
+#include "com/effects/timelines.h"
 #include "com/model/async_detector.h"
 #include "com/memory/memory.h"
 #include "com/model/aux_crosspoint.h"
@@ -49,7 +54,6 @@
 #include "panel/settings/environment.h"
 #include "panel/settings/personal.h"
 #include "panel/settings/side_panel.h"
-#include "panel/start/stand_in.h"
 #include "panel/state/assignment.h"
 #include "panel/system/diagnosis.h"
 #include "platform/board/sys.h"
@@ -58,16 +62,6 @@
 #include <cstdio>
 
 namespace {
-
-// clang-format off
-#define LATER(Class) struct Class : StandIn { Class() : StandIn(#Class) {} }
-
-LATER(CDVxChannel);
-LATER(CDVxCommon);
-LATER(CTEChannelVidObj);
-LATER(CTECommonVidObj);
-LATER(CTEMaster);
-LATER(CTimelinesVidObj);
 
 // Some classes have one object, which others may have asked for already; some count their objects.
 template <class Class>
@@ -83,6 +77,7 @@ CDataBaseEntry* a(int place)
 
 constexpr unsigned ALL = CDataBase::ALL_APPLICATIONS;
 
+// clang-format off
 constexpr ObjectRow TABLE[] = {
     {a<CMfEnvironment>,            {CD_MAINFRAME, 1},            "MF_ENVIR"},
     {a<CAppControl>,               {CD_MAINFRAME, 2},            "APPCTRL", 1, 1, ALL},
@@ -305,14 +300,4 @@ void createObjects()
         }
     database.EndRegister();
     sysErrorBitSet(OBJECTS_BIT, 0);
-}
-
-void showMissingClasses()
-{
-    std::map<std::string_view, std::vector<const char*>> classes;
-    CDataBase::GetInstance()->forEach<StandIn>(
-        [&](const StandIn& object) { classes[object.className].push_back(object.GetName()); });
-    for (const auto& [name, objects] : classes)
-        io::printf("class  %-26.*s %3d objects, %s to %s\n", static_cast<int>(name.size()), name.data(),
-                   static_cast<int>(objects.size()), objects.front(), objects.back());
 }

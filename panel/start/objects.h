@@ -1,8 +1,5 @@
 // The address plan: all objects of the switcher's and the panel's model, in the order of their indices. Messages reach
 // them by these addresses, state areas and memories keep their records by them, on every panel alike.
-//
-// A class that is still to come is a line LATER(CWipe) in the source file; its objects are stand-ins. Whoever writes it
-// includes its header there in place of that line. The shell's MissingShow lists what is left.
 
 #pragma once
 
@@ -18,4 +15,3 @@ struct ObjectRow {
 
 std::span<const ObjectRow> objectTable();
 void createObjects();
-void showMissingClasses();

@@ -30,5 +30,4 @@ void showMissing(const char* kind, const Row (&rows)[count])
 // Each for its own tables.
 void showMissingTools();
 void showMissingPhases();
-void showMissingFiles();
 void showMissingTasks();

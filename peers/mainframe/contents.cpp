@@ -6,6 +6,7 @@
 #include "com/files/file_header.h"
 #include "com/settings/application_text.h"
 #include "com/state/state_area.h"
+#include "peers/mainframe/effects.h"
 #include "peers/mainframe/mainframe.h"
 
 namespace peer {
@@ -35,7 +36,7 @@ std::string Mainframe::makeFile(const std::string& path)
     if (path == "/rr_meta.bin" && hasRecorder)
         return header("RAM_REC_BIN", 0, "YSD1");
     if (path.starts_with("/tl_eff") && hasRecorder)
-        return std::string(4, '\0');
+        return effectHeaders(*this, static_cast<u8>(path.back() - '0'));
     return {};
 }
 

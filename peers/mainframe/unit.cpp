@@ -51,6 +51,7 @@ Unit::Unit(const CMessageTarget& original)
             if (row.field.size != 0 && row.special.actuate == nullptr) {
                 Keyword& plain = plainRows.emplace_back(row);
                 plain.special.check = plain.special.answer = plain.special.then = nullptr;
+                plain.special.manner = static_cast<Manner>(plain.special.manner & ~told);  // who tells also takes it
             }
         plainTable = std::make_unique<KeywordTable>(keywords.records, plainRows, keywords.last, keywords.manner,
                                                     keywords.letters);
@@ -132,6 +133,8 @@ std::string Unit::take(CVideoObjectMsg msg)
 // A value has the length of its field, and what can't be is a fault of the panel.
 std::string Unit::takeValue(const Keyword& row, CVideoObjectMsg msg)
 {
+    if (row.rule.kind == Rule::parts)
+        return takePart(row, msg);
     const std::size_t indexSize = row.field.count > 1 ? 1 : 0;
     if (indexSize != 0 && (msg.data.empty() || msg.data[0] >= row.field.count))
         return "there are " + std::to_string(row.field.count) + " values";
@@ -158,6 +161,24 @@ std::string Unit::takeValue(const Keyword& row, CVideoObjectMsg msg)
     if (isAsSent || msg.argumentClass != AC_SET_ABSOLUTE || row.special.then != nullptr)
         return {};
     return isKey ? "there is no such input" : "it can't have this value";
+}
+
+// One value of a record, after its number, or the whole after the number 0.
+std::string Unit::takePart(const Keyword& row, CVideoObjectMsg& msg)
+{
+    constexpr u8 TWINS = 16;
+    const auto parts = row.rule.ofRecord;
+    Reader data(msg.data);
+    std::size_t number = parts.size() == 1 ? 1 : data.take<u8>(), size = object->allBytes(row.field).size();
+    number -= row.rule.flags != 0 && number > TWINS ? TWINS : 0;
+    if (number > parts.size())
+        return "there are " + std::to_string(parts.size()) + " values";
+    if (number != 0)
+        size = msg.isStep() ? sizeof(s16) : parts[number - 1].size;
+    if (data.rest().size() != size)
+        return "its value has " + std::to_string(size) + " bytes";
+    apply(msg);
+    return {};
 }
 
 // Smooth changes are done at once.
@@ -216,6 +237,12 @@ std::vector<Bytes> Unit::answers(u8 kw, int index) const
         return {data};
     }
     std::vector<Bytes> all;
+    if (row->rule.kind == Rule::parts) {
+        const auto record = object->allBytes(row->field);
+        Bytes data(row->rule.ofRecord.size() > 1 ? 1 : 0);
+        data.insert(data.end(), record.begin(), record.end());
+        return {data};
+    }
     for (int i = 0; i < row->field.count; ++i) {
         if (index >= 0 && index != i)
             continue;
@@ -232,12 +259,30 @@ std::vector<Bytes> Unit::answers(u8 kw, int index) const
 
 // --- for the reader of a test ------------------------------------------------------------------------------------
 
+static std::string describePart(const Keyword& row, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    std::string text;
+    const bool isNumbered = row.rule.ofRecord.size() > 1;
+    const u8 number = isNumbered ? data.take<u8>() : u8{1};
+    if (isNumbered)
+        text += '[' + std::to_string(number) + ']';
+    char value[32];
+    const bool isByte = data.rest().size() == sizeof(u8);
+    if (number == 0)
+        return text + " = all";
+    std::snprintf(value, sizeof value, "%g", msg.isStep() ? data.take<s16>() : isByte ? data.take<u8>() : data.take<float>());
+    return text + (msg.isStep() ? " by " : " = ") + value;
+}
+
 std::string Unit::describe(const CVideoObjectMsg& msg) const
 {
     static constexpr const char* VERBS[] = {"?", "set", "step", "read", "answer", "set slowly", "step slowly", "event"};
     std::string text = std::string(VERBS[msg.argumentClass]) + ' ' + name + ' ' + std::to_string(msg.kw);
     const Keyword* const row = plainRow(msg.kw);
     Reader data(msg.data);
+    if (row != nullptr && row->rule.kind == Rule::parts && msg.hasValue())
+        return text + describePart(*row, msg);
     if (row != nullptr && row->field.count > 1 && !data.rest().empty())
         text += '[' + std::to_string(data.take<u8>()) + ']';
     if (data.rest().empty())

@@ -53,6 +53,7 @@ private:
     const Keyword* plainRow(u8 kw) const;  // of values that the common steps apply
     std::string takeRecord(const CVideoObjectMsg& msg);
     std::string takeValue(const Keyword& row, CVideoObjectMsg msg);
+    std::string takePart(const Keyword& row, CVideoObjectMsg& msg);
     void apply(CVideoObjectMsg& msg);  // what the class does with it
 
     const std::string name;

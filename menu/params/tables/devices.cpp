@@ -8,7 +8,6 @@
 #include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
 #include "com/tally/tally.h"
-#include "menu/params/awaited.h"
 #include "menu/params/tables/rows.h"
 #include "menu/params/tables/tables.h"
 

@@ -1,19 +1,20 @@
 // The transform engine: the channels of an M/E, which move its keyers in space, and the master, which runs their
 // effects.
 #include "com/core/database.h"
-#include "menu/params/awaited.h"
+#include "com/effects/channel.h"
+#include "com/effects/master.h"
 #include "menu/params/tables/rows.h"
 #include "menu/params/tables/tables.h"
 
 // clang-format off
 namespace shown::channel {
 
-using enum TransformChannel::Kw;
-using enum TransformChannel::SourcePart;
-using enum TransformChannel::TargetPart;
-using enum TransformChannel::FramePart;
-using enum TransformChannel::PathPart;
-using enum TransformChannel::LightPart;
+using enum CTECommonVidObj::Kw;
+using enum CTECommonVidObj::SourcePart;
+using enum CTECommonVidObj::TargetPart;
+using enum CTECommonVidObj::FramePart;
+using enum CTECommonVidObj::PathPart;
+using enum CTECommonVidObj::LightPart;
 
 constexpr Row vector(u8 kw, u16 count, Units units = NONE) { return real(kw, units).of(count).fromOne(); }
 
@@ -27,8 +28,8 @@ constexpr std::array<Row, count> reals(const u8 (&places)[count])
         parts[i] = real(static_cast<u8>(i + 1)).at(places[i]);
     return parts;
 }
-constexpr auto s_source = reals({60, 0, 4, 8, 12, 16, 20, 88, 92, 96});
-constexpr auto s_target = reals({24, 28, 32, 36, 40, 44, 100, 104, 108, 48, 52, 56, 112, 116, 120, 124, 128, 132});
+constexpr auto s_source = reals(CTECommonVidObj::SOURCE_PLACES);
+constexpr auto s_target = reals(CTECommonVidObj::TARGET_PLACES);
 constexpr auto s_frame = reals({0, 4, 8, 12, 16, 20, 24, 28, 32, 36, 40, 44, 48});
 static_assert(s_source.size() == SOURCE_SPIN_Z && s_target.size() == POST_TRANSFORM_Z &&
               s_frame.size() == CROP_SOFT_BOTTOM);
@@ -61,7 +62,7 @@ constexpr Row light(u8 kw) { return record(kw, 20, s_light); }
 constexpr Handling mastersState{.get = [](const CYMParameter& value) {
     constexpr u8 MASTER = 0xA0;
     const CMessageTarget* const master = CDataBase::GetInstance()->GetEntryMsgTarget({value.GetAddress().cd, MASTER});
-    return master ? static_cast<int>(master->value(TransformMaster::TapeMotion)) : 0;
+    return master ? static_cast<int>(master->value(CTEMaster::TapeMotion)) : 0;
 }};
 
 constexpr Row rows[]{
@@ -114,7 +115,7 @@ constexpr Row rows[]{
 }  // namespace shown::channel
 
 namespace shown::master {
-using enum TransformMaster::Kw;
+using enum CTEMaster::Kw;
 constexpr Row rows[]{
     number(RecallRegister), onOff(AutoRun), event(InsertBefore), event(InsertAfter), onOff(ConstantDuration),
     event(StartTime), event(Modify).of(2), event(DeleteKeyframe).of(2), effectTime(KeyframeDuration), event(SetPause),

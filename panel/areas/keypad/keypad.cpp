@@ -51,7 +51,7 @@ struct ModeEntry {
 constexpr ModeEntry MODE_LIST[] = {
     {"DelMEMO_APP0", memoryMode, 0},
     {"DelMEMO_ME", memoryMode, 0},
-    {"DelDPM", nullptr, 5},
+    {"DelDPM", effectsMode, 5},
     {"DelRAMREC", recorderMode, 6},
     {"DelMP", playerMode, 7},
     {"DelMAKE", macroMode, 8},

@@ -116,6 +116,7 @@ KeypadMode memoryMode();
 KeypadMode recorderMode();
 KeypadMode playerMode();
 KeypadMode macroMode();
+KeypadMode effectsMode();
 KeypadMode pauseMode();
 KeypadMode durationMode();
 KeypadMode sidePanelMode();

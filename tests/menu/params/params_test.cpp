@@ -9,7 +9,6 @@
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
-#include "menu/params/awaited.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"
 #include "menu/params/tally.h"
@@ -73,10 +72,6 @@ TEST(Params, TablesAreSound)
 // Keywords that no object has yet: matte sources of other mainframes' keyers, and how a memory runs as a machine.
 constexpr Parm s_unknown[]{{MOT_KEY, 110}, {MOT_KEY, 111}, {MOT_EMEM, 65}};
 
-// Objects that have no rows yet. Their values show as disabled until then. A family leaves this list when it is there:
-// from then on none of its values may be missing.
-constexpr EMOType s_awaited[]{MOT_TECHAN, MOT_TEMASTER};
-
 TEST(Params, EveryValueHasItsPlace)
 {
     onPanel([](PanelMenu&) {
@@ -99,12 +94,7 @@ TEST(Params, EveryValueHasItsPlace)
                     EXPECT_EQ(rows[0].place().count, each.count) << object->GetName() << " " << int(each.kw);
                 }
             }
-            const bool isAwaited = std::ranges::find(s_awaited, type) != std::end(s_awaited);
-            if (isAwaited)
-                std::printf("%s: %s\n", object->GetName(),
-                            missing.empty() ? "there; no longer awaited" : missing.c_str());
-            else
-                EXPECT_EQ(missing, "") << object->GetName();
+            EXPECT_EQ(missing, "") << object->GetName();
         }
     });
 }

@@ -1,0 +1,133 @@
+#include "com/effects/dve_channel.h"
+
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+// --- rows --------------------------------------------------------------------------------------------------------
+
+const KeywordTable& CDVxChannel::keywords()
+{
+    using T = TDVxChannel;
+    using A = TDVxChannelApplication;
+    static constexpr u32 modes[] = {EDIT, PLAY}, inhibits[] = {0, 1, 2, 3};
+    static constexpr Manner tells = answered | published;
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {Source,        AT(T, front[0]),      input(),         0, {.manner = tells, .then = call<&CDVxChannel::setOneSource>}},
+        {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>}},
+        {Control,       AT(T, control),       range(0, 32767), 0, {.actuate = call<&CDVxChannel::setControl>}},
+        {SourceFar,     AT(T, back[0]),       input(),         0, {.manner = tells, .then = call<&CDVxChannel::setBack>}},
+        {EffectReverse, AT(A, reverse),       onOff},
+        {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           1},
+        {EditSetFrame,  {.actuate = call<&CDVxChannel::takeFrame>}},
+        {ChannelMode,   AT(Own, mode),        oneOf(modes),    PLAY, {silent}},
+        {SourceInhibit, AT(T, sourceInhibit), oneOf(inhibits), 3, {stays}},
+    };
+    // clang-format on
+    static constexpr auto letters = [] {
+        std::array<char, 144> all{};
+        all.fill('-');
+        for (const u8 kw : {Source, SourceExt, Control, SourceFar, EffectReverse, SourceInhibit})
+            all[kw] = 'O';
+        all[KeyBusCoupled] = 'A';
+        return all;
+    }();
+    static constexpr KeywordTable table(records<T, A, Own>(), rows, letters.size() - 1, usual,
+                                        {letters.data(), letters.size()});
+    return table;
+}
+
+CDVxChannel::CDVxChannel() : CVideoObject(keywords())
+{
+    bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
+}
+
+// Frames are edited in the edit mode alone.
+void CDVxChannel::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.kw >= EditGotoFrame && msg.kw <= LastEdit && own.mode != EDIT)
+        return;
+    CVideoObject::ParseMessage(msg);
+}
+
+// --- sources -----------------------------------------------------------------------------------------------------
+
+void CDVxChannel::setOneSource(CVideoObjectMsg&, const Keyword&) { record<TDVxChannel>().frontCount = 1; }
+
+void CDVxChannel::setBack(CVideoObjectMsg&, const Keyword&) { record<TDVxChannel>().hasBack = 1; }
+
+void CDVxChannel::setSources(CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr u8 MOST = TDVxChannel::SOURCES - 1;
+    const Keyword each{SourceExt, AT(TDVxChannel, front), input()};
+    Reader data(msg.data);
+    u8 count = 0;
+    if (!msg.hasValue() || !data.take(count))
+        return msg.refuse();
+    count = std::min(count, MOST);
+    record<TDVxChannel>().frontCount = count;
+    for (int i = 0; i < count; ++i)
+        apply(each, msg, data, i);
+}
+
+void CDVxChannel::checkSources(CVideoObjectMsg& msg, const Keyword&)
+{
+    u8& count = record<TDVxChannel>().frontCount;
+    const bool isSound = count < TDVxChannel::SOURCES;
+    if (!isSound || msg.bfd.andInit)
+        count = 0;
+    msg.returnValue = std::max(check({SourceExt, AT(TDVxChannel, front), input()}, msg.bfd.andInit),
+                               isSound || msg.bfd.andInit ? 0u : unsigned{CHK_NOK});
+}
+
+TVideoInputNumber CDVxChannel::GetActiveFillSource() const { return static_cast<u32>(record<TDVxChannel>().front[0]); }
+
+// --- the rest ----------------------------------------------------------------------------------------------------
+
+// The mainframe moves the lever step by step, and tells how far it is.
+void CDVxChannel::setControl(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (!msg.isStep())
+        apply(row, msg, data);
+}
+
+void CDVxChannel::takeFrame(CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr std::size_t PREFIX = 4, SUFFIX = 4;
+    if (msg.data.size() != PREFIX + sizeof(TDVxFrame) + SUFFIX)
+        return msg.refuse();
+    std::memcpy(&own.frame, msg.data.data() + PREFIX, sizeof own.frame);
+}
+
+// A memory brings its sources along only where the operator wants them.
+int CDVxChannel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
+{
+    constexpr u8 TAKES_SOURCES = 1;
+    TDVxChannel& live = record<TDVxChannel>();
+    const TDVxChannel before = live;
+    const int count = CVideoObject::RecallExtra(stored, modifiers);
+    if (before.sourceInhibit != TAKES_SOURCES) {
+        std::ranges::copy(before.front, live.front);
+        std::ranges::copy(before.back, live.back);
+        live.frontCount = before.frontCount;
+        live.hasBack = before.hasBack;
+    }
+    return count;
+}
+
+bool CDVxChannel::OnShowState()
+{
+    const TDVxChannel& now = record<TDVxChannel>();
+    const TDVxChannelApplication& settings = record<TDVxChannelApplication>();
+    const auto name = textIn(settings.identifier);
+    io::printf("******* CDVxChannel *******\nsizeof(TDVxFrame)=0x%-4.4zx\nVolatile :\nchannelMode=%d  currentFrame=%d  "
+               "numFrames=%d\nOperational :\nsource=%-8.8x  sourceFar=%-8.8x  sourceNum=%d  sourceInhibit=%d \n",
+               sizeof(TDVxFrame), own.mode, own.frame.number + 0, own.frame.count + 0, now.front[0] + 0u,
+               now.back[0] + 0u, now.frontCount, now.sourceInhibit);
+    io::printf("Application :\nident=\"%.*s\"\nreverse=%d  keyBusCoupled=%d\n***************************\n",
+               static_cast<int>(name.size()), name.data(), settings.reverse, settings.keyBusCoupled);
+    return true;
+}

@@ -1,0 +1,155 @@
+#include "com/effects/master.h"
+
+#include "com/core/text.h"
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+void CTEMasterRegHdr::take(const CTEMasterRegHdr& other)
+{
+    const Stored<u32> ownVersion = version;
+    *this = other;
+    version = ownVersion;
+    local[0] = local[1] = u16{0};
+    mName[sizeof mName - 1] = 0;
+}
+
+// --- rows --------------------------------------------------------------------------------------------------------
+
+const KeywordTable& CTEMaster::keywords()
+{
+    using T = TEffectMaster;
+    using E = TEffectEditing;
+    constexpr u16 HEADER = sizeof(CTEMasterRegHdr);
+    static constexpr Rule effects = range(0, EFFECTS - 1), masks = range(0, 0xFF);
+    static constexpr Part keyframeTime[] = {{300, .5, 1080000}}, effectTime[] = {{0, 0, 3.4028235e38f}},
+                          anyTime[] = {{0, -3.4028235e38f, 3.4028235e38f}};
+    static constexpr Field positions = AT(E, positions), name = TEXT(E, registers[0].mName).each(EFFECTS, HEADER);
+    // clang-format off
+    static constexpr Keyword rows[] = {
+        {RecallRegister,    AT(T, mEffectNumber),                                       effects},
+        {AutoRun,           AT(T, autoRun),                                             onOff},
+        {Store,             AT(T, mEffectNumber),                                       effects},
+        {EffectDuration,    AT(E, effectDuration),                                      parts(effectTime), 0, {told}},
+        {ConstantDuration,  AT(E, constantDuration),                                    onOff, 0, {told}},
+        {KeyframeDuration,  AT(E, keyframeDuration),                                    parts(keyframeTime), 0, {told}},
+        {EditMode,          AT(E, editMode),                                            onOff},
+        {GangEditMask,      AT(E, gangEditMask),                                        range(0, 31), 0, {told}},
+        {Enable,            AT(E, enableMask),                                          masks, 0xFF, {told}},
+        {Delegate,          AT(E, delegateMask),                                        masks, 0xFF, {told}},
+        {Lock,              AT(E, registers[0].lock).each(EFFECTS, HEADER),              onOff},
+        {UsePriorities,     AT(E, registers[0].mUsePriorities).each(EFFECTS, HEADER),    onOff, 1},
+        {PlaybackMode,      AT(E, registers[0].playbackMode).each(EFFECTS, HEADER),      range(0, 2)},
+        {EnableByEffect,    AT(E, registers[0].mEnables).each(EFFECTS, HEADER),          range(0, 15).keptUpTo(0xFF), 0xFF},
+        {SavedHoldmarkMode, AT(E, registers[0].savedHoldmarkMode).each(EFFECTS, HEADER), range(0, 2)},
+        {EditCursorTime,    AT(E, editCursorTime),                                      parts(anyTime)},
+        {EffectPositions,   {.manner = told, .actuate = call<&CTEMaster::takePositions>, .at = positions}},
+        {ChannelEffects,    AT(E, effectOfChannel),                                     range(0, 0xFF), EFFECTS, {.manner = told, .actuate = takesAll}},
+        {EffectName,        {.actuate = call<&CTEMaster::takeName>, .at = name}},
+        {EffectInfo,        {.manner = told, .actuate = call<&CTEMaster::takeHeader>}},
+        {HoldmarkMode,      AT(E, holdmarkMode),                                        range(0, 3), 0, {told | resets}},
+        {TapeMotion,        AT(E, tapeMotion),                                          range(0, 32)},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T, E>(), rows, TapeMotion, nearest,
+                                        "-O-------O--------------------------------------------------------");
+    return table;
+}
+
+CTEMaster::CTEMaster() : CVideoObject(keywords())
+{
+    for (u16 number = 0; CTEMasterRegHdr & header : own.registers)
+        header.mRegNum = number++;
+    bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
+}
+
+// --- what the mainframe tells --------------------------------------------------------------------------------------
+
+// Each position follows a byte of the mainframe's own.
+void CTEMaster::takePositions(CVideoObjectMsg& msg, const Keyword&)
+{
+    struct Position {
+        u8 reserved;
+        Stored<double> ticks;
+    };
+    if (msg.data.size() != sizeof(Position) * TEffectEditing::LEVELS)
+        return msg.refuse();
+    Reader data(msg.data);
+    for (Stored<float>& position : own.positions)
+        position = static_cast<float>(data.take<Position>().ticks);
+}
+
+void CTEMaster::takeName(CVideoObjectMsg& msg, const Keyword& row)
+{
+    constexpr std::size_t LONGEST = 30;
+    Reader data(msg.data);
+    u8 number = 0;
+    if (!msg.hasValue() || !data.take(number) || data.rest().empty())
+        return msg.refuse();
+    const int effect = std::min<int>(number, EFFECTS - 1);
+    msg.changed = storeTerminated(bytes(row.special.at, effect), data.takeText().substr(0, LONGEST));
+}
+
+void CTEMaster::takeHeader(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    CTEMasterRegHdr sent;
+    if (!data.take(sent) || sent.mRegNum >= TEffectEditing::REGISTERS)
+        return msg.refuse();
+    own.registers[sent.mRegNum].take(sent);
+    checkHeaders();
+}
+
+void CTEMaster::checkHeaders()
+{
+    for (const u8 kw : {Lock, UsePriorities, PlaybackMode, SavedHoldmarkMode})
+        check(*row(kw), false, nearest);
+}
+
+// --- effects -----------------------------------------------------------------------------------------------------
+
+const CTEMasterRegHdr& CTEMaster::effect(int number) const
+{
+    return own.registers[number >= 0 && number < EFFECTS ? number : 0];
+}
+
+std::span<const u8> CTEMaster::headers() const
+{
+    return {reinterpret_cast<const u8*>(own.registers), EFFECTS * sizeof(CTEMasterRegHdr)};
+}
+
+// Each goes to the register of its place, whatever number it has.
+void CTEMaster::takeHeaders(std::span<const u8> sent)
+{
+    Reader data(sent);
+    int count = 0;
+    for (CTEMasterRegHdr header; count < EFFECTS && data.take(header); ++count)
+        own.registers[count].take(header);
+    if (count < EFFECTS)
+        io::printf("\nERROR: CTEMaster::loadAllEffectHdrData buffer underflow");
+    checkHeaders();
+    markToShow(0);
+}
+
+bool CTEMaster::OnShowState()
+{
+    const auto& [effectNumber, autoRun, reserved] = record<TEffectMaster>();
+    const CTEMasterRegHdr& effect = recalledEffect();
+    const auto name = terminatedIn(effect.mName);
+    io::printf("\n\n********CTEMaster::OnShowState()********\nEditingStateInfo:\n\tEditMode =     %x\n\tConstantDuration=%x"
+               "\n\tEnableMask =   %04x\n\tDelegateMask = %04x\n\tGangEditMask = %04x",
+               own.editMode, own.constantDuration, own.enableMask + 0u, own.delegateMask + 0u, own.gangEditMask + 0u);
+    for (int i = 0; const u8 number : own.effectOfChannel)
+        io::printf("\n\tCurrentEffectNums[%d] = %d", i++, number);
+    io::printf("\n\nCurrentEffectDuration = %g\nActiveKFDuration = %g\nHoldmarkMode = %d\nOperational:"
+               "\n\tCurrentEffectNum = %d\n\tAutoRun\t\t  = %d",
+               own.effectDuration + 0., own.keyframeDuration + 0., own.holdmarkMode, effectNumber, autoRun);
+    io::printf("\nCurrentEffectInfo:\n\tVersion =         %d\n\tRegNum  =         %d\n\tEnables =         %04x"
+               "\n\tMasterKFcount=    %d\n\tName    =         %.*s\n\tPlaybackMode =    %d\n\tLock\t=          %d"
+               "\n\tUsePriorities =   %d\n\tSavedHoldmarkMode=%d",
+               static_cast<int>(effect.version), effect.mRegNum + 0, effect.mEnables + 0u, effect.keyframes + 0,
+               static_cast<int>(name.size()), name.data(), effect.playbackMode, effect.lock, effect.mUsePriorities,
+               effect.savedHoldmarkMode);
+    io::printf("\nTimeline Cursors:\nmEditCursorTime = %g\nTapeMotionCmd    = %d\n", own.editCursorTime + 0., own.tapeMotion);
+    return true;
+}

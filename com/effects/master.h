@@ -1,0 +1,89 @@
+// The master of an M/E's transform effects. An effect lies in one of 100 registers and moves the M/E's channels and
+// global objects from keyframe to keyframe. The mainframe keeps the effects, edits and runs them; the panel knows what
+// is in the registers, which one is recalled, and how it runs and is edited.
+
+#pragma once
+
+#include "com/messages/video_object.h"
+
+struct TEffectMaster {
+    static constexpr State state = State::operational;
+    u8 mEffectNumber, autoRun, reserved[14];
+};
+static_assert(sizeof(TEffectMaster) == 16);
+
+// What is known of a register without its keyframes. The mainframe sends it as it lies here, in a message or in a file.
+struct CTEMasterRegHdr {
+    static constexpr u32 kTE_EFF_FileVerCurrent = 70328;
+
+    Stored<u32> version = kTE_EFF_FileVerCurrent;
+    u8 reserved1[2] = {};
+    Stored<u16> mRegNum = u16{100}, mEnables = u16{0xFF};
+    Stored<u16> keyframes;
+    Stored<float> reserved2 = 300.0f;
+    Stored<u16> local[2];  // of whoever keeps the header
+    u8 mName[32] = {'-'};  // which stands for an empty register
+    u8 playbackMode = 0, lock = 0, mUsePriorities = 1, savedHoldmarkMode = 0;
+
+    void take(const CTEMasterRegHdr& other);  // all but the version
+    bool isEmpty() const { return mName[0] == '-' && mName[1] == 0; }
+};
+static_assert(sizeof(CTEMasterRegHdr) == 56 && offsetof(CTEMasterRegHdr, mRegNum) == 6 &&
+              offsetof(CTEMasterRegHdr, mName) == 20 && offsetof(CTEMasterRegHdr, playbackMode) == 52);
+
+// As an effect is edited and runs. A bit of the masks stands for a channel, and four higher for its global object.
+// Times are in ticks of 1/300 s.
+struct TEffectEditing {
+    static constexpr State state = State::own;
+    static constexpr int LEVELS = 9, REGISTERS = 103;  // the last three belong to the mainframe
+
+    u8 editMode = 0, constantDuration = 0, holdmarkMode = 0, tapeMotion = 0;
+    Stored<u16> enableMask = u16{0xFF}, delegateMask = u16{0xFF}, gangEditMask;
+    u8 effectOfChannel[4] = {100, 100, 100, 100};
+    Stored<float> effectDuration, keyframeDuration, editCursorTime;
+    Stored<float> positions[LEVELS];  // of the master, the channels and the global objects
+    CTEMasterRegHdr registers[REGISTERS];
+};
+
+class CTEMaster : public CVideoObject {
+public:
+    // clang-format off
+    enum Kw : u8 {
+        RecallRegister = 1, Run, Stop, ControlRun, Reverse, Rewind, FastForward, AutoRun = 9, Store = 16, Save,
+        StartUpLoad, Load, RestoreToDefault, DeleteEffect, InsertBefore = 23, InsertAfter, EffectDuration,
+        ConstantDuration, StartTime, Modify, DeleteKeyframe, EffectCutCopyPasteSwap, KeyframeCutCopyPaste,
+        KeyframeDuration = 33, SetPause, InsertUserWait, EditMode = 37, GangEditMask, Enable, Delegate, Lock,
+        UsePriorities, PlaybackMode, EnableByEffect, SavedHoldmarkMode = 46, EditCursorTime = 48, GoToKeyframe,
+        EffectPositions, ChannelEffects = 57, EffectName, EffectInfo = 60, HoldmarkMode = 62, TapeMotion = 65,
+    };
+    enum Motion : u8 {
+        STOP, PLAY, REVERSE_PLAY, FAST_FORWARD, REWIND, STILL, SHUTTLE, JOG, VARIABLE, RECORD, PAUSE, PLAY_TIMECODE,
+        PLAY_FADER_A, PLAY_FADER_R, STEP_FORWARD, STEP_REVERSE,
+    };
+    // clang-format on
+    static constexpr u8 INSTANCE = 0xA0;  // in an M/E
+    static constexpr int EFFECTS = 100;   // that the operator can reach
+
+    CTEMaster();
+
+    const TEffectEditing& editing() const { return own; }
+    const CTEMasterRegHdr& effect(int number) const;  // that of register 0 where there is none
+    const CTEMasterRegHdr& recalledEffect() const { return effect(record<TEffectMaster>().mEffectNumber); }
+
+    // The headers of all effects, one after the other.
+    std::span<const u8> headers() const;
+    void takeHeaders(std::span<const u8> headers);  // the whole ones
+
+    int SaveExtra(std::span<u8>) const override { return 0; }
+    bool VolatileState() const override { return true; }
+    bool OnShowState() override;
+
+private:
+    static const KeywordTable& keywords();
+    void takePositions(CVideoObjectMsg& msg, const Keyword&);
+    void takeName(CVideoObjectMsg& msg, const Keyword& row);
+    void takeHeader(CVideoObjectMsg& msg, const Keyword&);
+    void checkHeaders();
+
+    TEffectEditing own;
+};

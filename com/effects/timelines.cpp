@@ -1,0 +1,114 @@
+#include "com/effects/timelines.h"
+
+#include "platform/io/io.h"
+
+#include <algorithm>
+
+const KeywordTable& CTimelinesVidObj::keywords()
+{
+    static constexpr Keyword rows[] = {
+        {TimelineDataView, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeTimeline>}},
+        {ProjectedKFLine, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeProjected>}},
+    };
+    static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, "----");
+    return table;
+}
+
+CTimelinesVidObj::CTimelinesVidObj() : CVideoObject(keywords())
+{
+    for (auto& levels : timelines)
+        levels.fill(std::make_shared<CTimelineDataView>());
+    projected.fill(std::make_shared<std::vector<double>>());
+}
+
+CTimelinesVidObj::Timeline CTimelinesVidObj::getTimelineData(u8 me, u8 level) const
+{
+    return me < MES && level < LEVELS ? timelines[me][level] : nullptr;
+}
+
+CTimelinesVidObj::Times CTimelinesVidObj::getProjectedKFLine(u8 me) const
+{
+    return me < MES ? projected[me] : nullptr;
+}
+
+// --- what the mainframe tells --------------------------------------------------------------------------------------
+
+// When the master begins another effect, the lines of the channels are those of the old one, until they are told anew.
+void CTimelinesVidObj::takeTimeline(CVideoObjectMsg& msg, const Keyword&)
+{
+    struct Header {
+        u8 level, me, reserved[2];
+        Stored<s16> effect, triggers, keyframes;
+        Stored<double> start;
+    };
+    static_assert(sizeof(Header) == 18);
+    Reader data(msg.data);
+    Header header;
+    if (!data.take(header) || header.me >= MES || header.level >= LEVELS)
+        return msg.refuse();
+    const auto effect = static_cast<u8>(header.effect);
+    if (header.level == MASTER && effects[header.me] != effect) {
+        effects[header.me] = effect;
+        clearOldEffectData(header.me);
+    }
+    if (effects[header.me] != effect)
+        return msg.refuse();
+
+    const auto next = std::make_shared<CTimelineDataView>();
+    next->effect = effect;
+    next->startTime = header.start < 0 ? header.start + 0 : 0;
+    CViewTLTriggerNode trigger;
+    for (int i = 0; i < header.triggers && data.take(trigger); ++i)
+        next->triggers.push_back(trigger);
+    Stored<double> time;
+    for (int i = 0; i < header.keyframes && data.take(time); ++i)
+        next->keyframes.push_back(time);
+    timelines[header.me][header.level] = next;
+}
+
+void CTimelinesVidObj::clearOldEffectData(u8 me)
+{
+    const auto none = std::make_shared<CTimelineDataView>();
+    none->effect = effects[me];
+    for (Timeline& timeline : timelines[me])
+        if (timeline->effect != effects[me])
+            timeline = none;
+}
+
+void CTimelinesVidObj::takeProjected(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    u8 me = 0;
+    Stored<u16> count;
+    if (!data.take(me) || me >= MES || !data.take(count) || data.rest().size() < count * sizeof(double))
+        return msg.refuse();
+    const auto next = std::make_shared<std::vector<double>>(count);
+    std::memcpy(next->data(), data.rest().data(), count * sizeof(double));
+    projected[me] = next;
+}
+
+// --- for engineers -------------------------------------------------------------------------------------------------
+
+bool CTimelinesVidObj::OnShowState()
+{
+    io::printf("CTimelinesVidObj::OnShowState()\n");
+    for (int me = 0; me < MES; ++me)
+        for (int level = 0; level < LEVELS; ++level) {
+            const Timeline timeline = timelines[me][level];
+            io::printf("cd=%d  level %d EffNum %d\nStartTime =%g\nTrigger\ttimeKey \taction \ttarget\n", me, level,
+                       timeline->effect, timeline->startTime);
+            for (int i = 0; const CViewTLTriggerNode& trigger : timeline->triggers)
+                io::printf("%d\t%g\t%d\t%d\n", i++, trigger.timeKey + 0., trigger.action, trigger.target);
+            io::printf("Keyframe\ttimeKey\n");
+            for (int i = 0; const double time : timeline->keyframes)
+                io::printf("%d\t%g\n", i++, time);
+        }
+    io::printf("    Projected View:\n");
+    for (int me = 0; me < MES; ++me) {
+        io::printf(" Projected View CD %d\n", me);
+        const Times line = projected[me];
+        for (const double time : *line)
+            io::printf("%g\n", time);
+    }
+    return true;
+}

@@ -1,0 +1,633 @@
+// The transform engine: an effect is a row of keyframes, each with what the M/E's channels hold and how long it takes to
+// the next one. While it runs, all real numbers go in a line from keyframe to keyframe, and rotations turn the shorter
+// way.
+
+#include "peers/mainframe/effects.h"
+
+#include "com/core/text.h"
+#include "com/effects/channel.h"
+#include "com/effects/master.h"
+#include "com/effects/timelines.h"
+#include "com/effects/vectors.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/whole_objects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <set>
+
+namespace peer {
+
+namespace {
+
+using Kw = CTEMaster::Kw;
+constexpr u8 CHANNELS = 4, FIRST_CHANNEL = 0xA1, FIRST_GLOBAL = 0xB1;
+constexpr double SECOND = 300;
+
+struct Keyframe {
+    double duration = SECOND;  // to the next one
+    double pause = 0;          // before it goes on
+    bool waits = false;        // for the operator
+    Contents contents;
+};
+using Effect = std::vector<Keyframe>;
+
+struct Effects {  // of an M/E
+    std::array<Effect, CTEMaster::EFFECTS> stored;
+    Effect now;
+    double position = 0;
+    int run = 0;  // counted, so that what runs notices that it was stopped
+    bool isBackwards = false;
+    std::map<int, std::pair<Effect, CTEMasterRegHdr>> beforeChange;
+};
+struct AllEffects {
+    std::array<Effects, 4> ofMe;
+    bool isMade = false;
+    std::vector<Keyframe> keyframeClipboard;
+    std::pair<Effect, CTEMasterRegHdr> clipboard;
+};
+
+// Where the real numbers of a channel lie. A global object has those of its shorter record.
+const std::set<u16>& realPlaces()
+{
+    static const std::set<u16> all = [] {
+        std::set<u16> places(std::begin(CTECommonVidObj::SOURCE_PLACES), std::end(CTECommonVidObj::SOURCE_PLACES));
+        places.insert(std::begin(CTECommonVidObj::TARGET_PLACES), std::end(CTECommonVidObj::TARGET_PLACES));
+        for (const Keyword& row : CTEChannelVidObj().keywordTable().rows) {
+            u16 place = row.field.offset;
+            for (const Part& part : row.rule.ofRecord) {
+                if (part.size == sizeof(float))
+                    places.insert(place);
+                place += part.size;
+            }
+        }
+        return places;
+    }();
+    return all;
+}
+
+template <class Value>
+Value at(const Bytes& record, std::size_t place)
+{
+    return Reader(std::span(record).subspan(place)).take<Value>();
+}
+void put(Bytes& record, std::size_t place, const auto& value) { std::memcpy(record.data() + place, &value, sizeof value); }
+
+class Master {
+public:
+    Master(Mainframe& newMainframe, TCmdDestObj object)
+        : mainframe(newMainframe), me(object.cd), own(mainframe.own<AllEffects>().ofMe.at(object.cd & 3))
+    {
+        AllEffects& all = mainframe.own<AllEffects>();
+        if (!std::exchange(all.isMade, true))
+            for (u8 each = CD_PP; each <= CD_ME3; ++each)
+                reset(mainframe.unit({each, CTEMaster::INSTANCE}).record<TEffectEditing>());
+    }
+
+    TEffectEditing& editing() const { return mainframe.unit(address()).record<TEffectEditing>(); }
+    u8 recalled() const { return mainframe.unit(address()).record<TEffectMaster>().mEffectNumber; }
+    bool isLocked() const { return editing().registers[recalled()].lock != 0; }
+    TCmdDestObj address() const { return {me, CTEMaster::INSTANCE}; }
+
+    // --- registers ---
+
+    void recall(u8 number)
+    {
+        own.now = own.stored.at(number);
+        mainframe.set(address(), Kw::RecallRegister, number);
+        mainframe.tell(address(), Kw::ChannelEffects, std::array{number, number, number, number});
+        goTo(0);
+        tellTimeline();
+        setMotion(mainframe.unit(address()).record<TEffectMaster>().autoRun != 0 && own.now.size() > 1 ? CTEMaster::PLAY
+                                                                                                       : CTEMaster::STOP);
+    }
+    void store(u8 number)
+    {
+        if (own.now.empty())
+            own.now.push_back(present());
+        own.stored.at(number) = own.now;
+        CTEMasterRegHdr& header = editing().registers[number];
+        if (header.isEmpty())
+            storeTerminated(header.mName, "Effect " + std::to_string(number));
+        tellHeader(number);
+        mainframe.set(address(), Kw::Store, number);
+    }
+    void put(int number, const Effect& effect, const CTEMasterRegHdr& header)
+    {
+        const auto i = static_cast<std::size_t>(number);
+        own.beforeChange[number] = {own.stored.at(i), editing().registers[i]};
+        own.stored.at(i) = effect;
+        const Stored<u16> place = editing().registers[i].mRegNum;
+        editing().registers[i] = header;
+        editing().registers[i].mRegNum = place;
+        tellHeader(number);
+        if (number == recalled()) {
+            own.now = effect;
+            tellTimeline();
+        }
+    }
+    void remove(int number) { put(number, {}, {}); }
+    const Effect& stored(int number) const { return own.stored.at(static_cast<std::size_t>(number)); }
+    void undo()
+    {
+        for (const auto& [number, before] : std::exchange(own.beforeChange, {}))
+            put(number, before.first, before.second);
+        own.beforeChange.clear();
+    }
+    void tellHeader(int number)
+    {
+        CTEMasterRegHdr& header = editing().registers[number];
+        header.keyframes = static_cast<u16>(stored(number).size());
+        mainframe.tell(address(), Kw::EffectInfo, {reinterpret_cast<const u8*>(&header), sizeof header});
+    }
+
+    // --- keyframes ---
+
+    // The one that runs, or begins, at the position.
+    std::size_t keyframe() const
+    {
+        double time = 0;
+        for (std::size_t i = 0; i + 1 < own.now.size(); time += own.now[i++].duration)
+            if (own.position < time + own.now[i].duration - 0.5)
+                return i;
+        return own.now.empty() ? 0 : own.now.size() - 1;
+    }
+    double timeOf(std::size_t number) const
+    {
+        double time = 0;
+        for (std::size_t i = 0; i < std::min(number, own.now.size()); ++i)
+            time += own.now[i].duration;
+        return time;
+    }
+    double length() const { return own.now.empty() ? 0 : timeOf(own.now.size() - 1); }
+    void goToKeyframe(int number)
+    {
+        const int last = std::max(static_cast<int>(own.now.size()) - 1, 0);
+        goTo(timeOf(static_cast<std::size_t>(std::clamp(number, 0, last))));
+    }
+    void insert(std::size_t place, Keyframe made)
+    {
+        own.now.insert(own.now.begin() + static_cast<std::ptrdiff_t>(std::min(place, own.now.size())), std::move(made));
+        tellTimeline();
+        goToKeyframe(static_cast<int>(place));
+    }
+    void insertPresent(bool isBefore) { insert(keyframe() + (isBefore || own.now.empty() ? 0 : 1), present()); }
+    void remove(std::size_t first, std::size_t count)
+    {
+        const auto begin = own.now.begin() + static_cast<std::ptrdiff_t>(std::min(first, own.now.size()));
+        own.now.erase(begin, begin + std::min<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(count), own.now.end() - begin));
+        tellTimeline();
+        goToKeyframe(static_cast<int>(first) - 1);
+    }
+    const Effect& now() const { return own.now; }
+
+    // The keyframe takes what the channels hold. Others take it too, or what has changed against this one.
+    void modify(std::size_t first, std::size_t last, bool isRelative)
+    {
+        if (own.now.empty())
+            return insertPresent(true);
+        const Keyframe changed = present(), before = own.now[keyframe()];
+        const std::size_t here = keyframe();
+        for (std::size_t i = first; i <= last && i < own.now.size(); ++i) {
+            if (!isRelative || i == here) {
+                own.now[i].contents = changed.contents;
+                continue;
+            }
+            for (auto& [object, record] : own.now[i].contents)
+                for (const u16 place : realPlaces())
+                    if (place + sizeof(float) <= record.size()) {
+                        const float difference =
+                            at<float>(changed.contents.at(object), place) - at<float>(before.contents.at(object), place);
+                        peer::put(record, place, at<float>(record, place) + difference);
+                    }
+        }
+        own.now[here].duration = changed.duration;
+        tellTimeline();
+    }
+    void setLength(double ticks)
+    {
+        const double factor = length() > 0 ? ticks / length() : 1;
+        for (Keyframe& each : own.now)
+            each.duration *= factor;
+        tellTimeline();
+        goTo(own.position * factor);
+    }
+    void setKeyframeDuration(float ticks) { mainframe.set(address(), Kw::KeyframeDuration, ticks); }
+    void setPause(bool isOn, double ticks)
+    {
+        if (!own.now.empty())
+            own.now[keyframe()].pause = isOn ? ticks : 0;
+        tellTimeline();
+    }
+    void setWait(bool isOn)
+    {
+        if (!own.now.empty())
+            own.now[keyframe()].waits = isOn;
+        tellTimeline();
+    }
+
+    // --- how it runs ---
+
+    void setMotion(u8 motion)
+    {
+        const int run = ++own.run;
+        const bool isThere = !own.now.empty();
+        mainframe.set(address(), Kw::TapeMotion, motion);
+        if (motion == CTEMaster::REWIND || motion == CTEMaster::FAST_FORWARD)
+            goTo(motion == CTEMaster::REWIND ? 0 : length());
+        own.isBackwards = motion == CTEMaster::REVERSE_PLAY;
+        if (isThere && (motion == CTEMaster::PLAY || motion == CTEMaster::REVERSE_PLAY))
+            go(run);
+    }
+    void goTo(double position)
+    {
+        own.position = std::clamp(position, 0.0, length());
+        if (!own.now.empty())
+            replaceAll(mainframe, between(own.position));
+        tellPosition();
+    }
+
+    void tellAll()
+    {
+        for (const u8 kw : {Kw::EditMode, Kw::Enable, Kw::Delegate, Kw::KeyframeDuration, Kw::TapeMotion})
+            for (const Bytes& data : mainframe.unit(address()).answers(kw))
+                mainframe.tell(address(), kw, data);
+        tellTimeline();
+        tellPosition();
+    }
+
+private:
+    static void reset(TEffectEditing& record)
+    {
+        record = {};
+        record.keyframeDuration = static_cast<float>(SECOND);
+        for (u16 number = 0; CTEMasterRegHdr & header : record.registers)
+            header.mRegNum = number++;
+    }
+
+    Keyframe present() const
+    {
+        Keyframe made;
+        made.duration = editing().keyframeDuration;
+        for (u8 i = 0; i < CHANNELS; ++i)
+            for (const u8 first : {FIRST_CHANNEL, FIRST_GLOBAL}) {
+                const TCmdDestObj object{me, static_cast<u8>(first + i)};
+                made.contents[object.word()] = contentsOf(mainframe, object);
+            }
+        return made;
+    }
+
+    Contents between(double position) const
+    {
+        const std::size_t number = keyframe();
+        const Keyframe& from = own.now[number];
+        const double part = from.duration > 0 ? std::clamp((position - timeOf(number)) / from.duration, 0.0, 1.0) : 0;
+        Contents result = from.contents;
+        if (number + 1 == own.now.size() || part == 0)
+            return result;
+        constexpr std::size_t ROTATION = offsetof(CTEBasicDataPlusUserView, mRotate);
+        for (auto& [object, record] : result) {
+            const Bytes& to = own.now[number + 1].contents.at(object);
+            for (const u16 place : realPlaces())
+                if (place + sizeof(float) <= record.size()) {
+                    const float start = at<float>(record, place), end = at<float>(to, place);
+                    peer::put(record, place, static_cast<float>(start + (end - start) * part));
+                }
+            const auto rotation = [](const Bytes& bytes) {
+                return CVectorQuat{at<float>(bytes, ROTATION), at<float>(bytes, ROTATION + 4),
+                                   at<float>(bytes, ROTATION + 8), at<float>(bytes, ROTATION + 12)}
+                    .norm();
+            };
+            const CVectorQuat turned =
+                CVectorQuat().setToSlerp(rotation(record), rotation(to), static_cast<float>(part));
+            peer::put(record, ROTATION, turned);
+        }
+        return result;
+    }
+
+    // An effect goes on until it comes to its end, to a keyframe that waits, or until it is stopped.
+    void go(int run)
+    {
+        constexpr int TICKS = 8;            // of the board, 5 ms each
+        constexpr double STEP = 0.04 * SECOND;
+        if (own.run != run)
+            return;
+        const std::size_t before = keyframe();
+        const double next = own.position + (own.isBackwards ? -STEP : STEP);
+        goTo(next);
+        const Keyframe& reached = own.now[keyframe()];
+        const bool isNew = keyframe() != before;
+        if (isNew && reached.waits)
+            return setMotion(CTEMaster::PAUSE);
+        if (next < 0 || next > length()) {
+            enum Mode : u8 { ONCE, LOOP, BOUNCE };
+            const u8 mode = editing().registers[recalled()].playbackMode;
+            if (mode == ONCE || length() <= 0)
+                return setMotion(own.isBackwards ? CTEMaster::REWIND : CTEMaster::FAST_FORWARD);
+            if (mode == BOUNCE)
+                own.isBackwards = !own.isBackwards;
+            else
+                own.position = own.isBackwards ? length() : 0;
+        }
+        const int pause = isNew ? static_cast<int>(reached.pause / STEP) * TICKS : 0;
+        mainframe.after(TICKS + pause, [&where = mainframe, object = address(), run] { Master(where, object).go(run); });
+    }
+
+    // --- what panels are told ---
+
+    void tellPosition()
+    {
+        std::array<u8, 9 * TEffectEditing::LEVELS> data{};
+        for (std::size_t level = 0; level < TEffectEditing::LEVELS; ++level)
+            std::memcpy(data.data() + 9 * level + 1, &own.position, sizeof own.position);
+        mainframe.tell(address(), Kw::EffectPositions, data);
+        const auto cursor = static_cast<float>(own.position);
+        editing().editCursorTime = cursor;
+        mainframe.tell(address(), Kw::EditCursorTime, {reinterpret_cast<const u8*>(&cursor), sizeof cursor});
+        const float duration = own.now.empty() ? editing().keyframeDuration + 0 : static_cast<float>(own.now[keyframe()].duration);
+        editing().keyframeDuration = duration;
+        mainframe.tell(address(), Kw::KeyframeDuration, {reinterpret_cast<const u8*>(&duration), sizeof duration});
+    }
+
+    void tellTimeline()
+    {
+        constexpr u8 PAUSE = 1, WAIT = 2;
+        std::vector<CViewTLTriggerNode> triggers;
+        for (std::size_t i = 0; i < own.now.size(); ++i)
+            if (own.now[i].waits || own.now[i].pause > 0)
+                triggers.push_back({timeOf(i), own.now[i].waits ? WAIT : PAUSE, 0});
+        for (u8 level = 0; level < CTimelinesVidObj::LEVELS; ++level) {
+            std::array<u8, 1300> bytes;
+            Writer data(bytes);
+            data.put(level), data.put(me), data.put(u8{0}), data.put(u8{0});
+            data.put(s16{recalled()});
+            data.put(static_cast<s16>(triggers.size()));
+            data.put(static_cast<s16>(own.now.size()));
+            data.put(0.0);
+            for (const CViewTLTriggerNode& trigger : triggers)
+                data.put(trigger);
+            for (std::size_t i = 0; i < own.now.size(); ++i)
+                data.put(timeOf(i));
+            mainframe.tell(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::TimelineDataView, data.written());
+        }
+        std::array<u8, 1300> bytes;
+        Writer line(bytes);
+        line.put(me);
+        line.put(static_cast<u16>(own.now.size()));
+        for (std::size_t i = 0; i < own.now.size(); ++i)
+            line.put(timeOf(i));
+        mainframe.tell(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::ProjectedKFLine, line.written());
+        const auto whole = static_cast<float>(length());
+        editing().effectDuration = whole;
+        mainframe.tell(address(), Kw::EffectDuration, {reinterpret_cast<const u8*>(&whole), sizeof whole});
+    }
+
+    Mainframe& mainframe;
+    const u8 me;
+    Effects& own;
+};
+
+// --- commands of the master ------------------------------------------------------------------------------------------
+
+// The mainframe's own changes of a value come this way as well: they are the usual, and no command.
+template <void (*body)(Master& master, Reader& data, const CVideoObjectMsg& msg)>
+bool command(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Master master(mainframe, msg.destination);
+    Reader data(msg.data);
+    body(master, data, msg);
+    return true;
+}
+
+template <void (Master::*body)(u8)>
+void withRegister(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    (master.*body)(std::min<u8>(data.take<u8>(), CTEMaster::EFFECTS - 1));
+}
+
+void load(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    master.recall(std::min<u8>(data.take<u8>(), CTEMaster::EFFECTS - 1));
+}
+
+void removeEffect(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    if (const u8 number = data.take<u8>(); number < CTEMaster::EFFECTS && master.editing().registers[number].lock == 0)
+        master.remove(int{number});
+}
+
+template <bool isBefore>
+void insert(Master& master, Reader&, const CVideoObjectMsg&)
+{
+    if (!master.isLocked())
+        master.insertPresent(isBefore);
+}
+
+void modify(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    enum Which : u8 { THIS, ALL_RELATIVE, ALL, RANGE_RELATIVE, RANGE };
+    const u8 which = data.take<u8>();
+    const bool isRange = which == RANGE_RELATIVE || which == RANGE;
+    std::size_t first = which == THIS ? master.keyframe() : 0, last = which == THIS ? first : master.now().size();
+    if (isRange)
+        first = data.take<u16>(), last = data.take<u16>();
+    if (!master.isLocked())
+        master.modify(first, last, which == ALL_RELATIVE || which == RANGE_RELATIVE);
+}
+
+void removeKeyframe(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    const bool isAll = data.take<u8>() != 0;
+    if (!master.isLocked())
+        isAll ? master.remove(0, master.now().size()) : master.remove(master.keyframe(), 1);
+}
+
+void goToKeyframe(Master& master, Reader& data, const CVideoObjectMsg& msg)
+{
+    const int number = data.take<s16>();
+    master.goToKeyframe(msg.isStep() ? static_cast<int>(master.keyframe()) + number : number);
+}
+
+// A keyframe's time is taken over when it is modified.
+void setKeyframeTime(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    master.setKeyframeDuration(std::clamp(data.take<float>(), 0.5F, 1080000.0F));
+}
+void setEffectTime(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    if (!master.isLocked())
+        master.setLength(std::max(data.take<float>(), 2.0F));
+}
+void setCursor(Master& master, Reader& data, const CVideoObjectMsg&) { master.goTo(data.take<float>()); }
+void setMotion(Master& master, Reader& data, const CVideoObjectMsg&) { master.setMotion(data.take<u8>()); }
+
+void setPause(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    const bool isOn = data.take<u8>() != 0;
+    if (!master.isLocked())
+        master.setPause(isOn, data.take<float>());
+}
+void setWait(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    if (!master.isLocked())
+        master.setWait(data.take<u8>() != 0);
+}
+
+enum Operation : u8 { COPY = 1, CUT = 2, PASTE = 4, SWAP = 8, UNDO = 16 };
+
+// Where from and where to: each an M/E and a register. Copy and paste may come in one command.
+bool copyEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const u8 what = data.take<u8>();
+    const u8 fromMe = data.take<u8>(), from = data.take<u8>(), toMe = data.take<u8>(), to = data.take<u8>();
+    const auto isRegister = [](u8 me, u8 number) { return me <= CD_ME3 && number < CTEMaster::EFFECTS; };
+    auto& clipboard = mainframe.own<AllEffects>().clipboard;
+    Master source(mainframe, isRegister(fromMe, from) ? TCmdDestObj{fromMe, CTEMaster::INSTANCE} : msg.destination);
+    Master target(mainframe, isRegister(toMe, to) ? TCmdDestObj{toMe, CTEMaster::INSTANCE} : msg.destination);
+    const auto contents = [](Master& master, u8 number) {
+        return std::pair(master.stored(number), master.editing().registers[number]);
+    };
+    if ((what & UNDO) != 0)
+        target.undo();
+    if ((what & (COPY | CUT)) != 0 && isRegister(fromMe, from))
+        clipboard = contents(source, from);
+    if ((what & CUT) != 0 && isRegister(fromMe, from))
+        source.remove(int{from});
+    if ((what & PASTE) != 0 && isRegister(toMe, to) && target.editing().registers[to].lock == 0)
+        target.put(to, clipboard.first, clipboard.second);
+    if ((what & SWAP) != 0 && isRegister(fromMe, from) && isRegister(toMe, to)) {
+        const auto first = contents(source, from), second = contents(target, to);
+        source.put(from, second.first, second.second);
+        target.put(to, first.first, first.second);
+    }
+    return true;
+}
+
+bool copyKeyframe(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u16 PASTE_AFTER = 4, PASTE_BEFORE = 8;
+    Master master(mainframe, msg.destination);
+    auto& clipboard = mainframe.own<AllEffects>().keyframeClipboard;
+    const u16 what = Reader(msg.data).take<u16>();
+    const std::size_t here = master.keyframe();
+    if ((what & (COPY | CUT)) != 0 && !master.now().empty())
+        clipboard = {master.now()[here]};
+    if ((what & CUT) != 0 && !master.isLocked())
+        master.remove(here, 1);
+    if ((what & (PASTE_AFTER | PASTE_BEFORE)) != 0 && !clipboard.empty() && !master.isLocked())
+        master.insert(here + (what == PASTE_AFTER ? 1 : 0), clipboard[0]);
+    return true;
+}
+
+void nameEffect(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    constexpr std::size_t LONGEST = 30;
+    const u8 number = std::min<u8>(data.take<u8>(), CTEMaster::EFFECTS - 1);
+    storeTerminated(master.editing().registers[number].mName, data.takeText().substr(0, LONGEST));
+    master.tellHeader(number);
+}
+
+// --- commands of channels --------------------------------------------------------------------------------------------
+
+// One of the values of the view. Rotations go on from where the picture is.
+template <const auto& places>
+bool setView(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const u8 number = data.take<u8>();
+    if (number == 0 || number > std::size(places) || !msg.hasValue())
+        return true;
+    const auto record = mainframe.unit(msg.destination).record(State::operational);
+    float value = Reader(record.subspan(places[number - 1u])).take<float>();
+    const s16 steps = msg.isStep() ? data.take<s16>() : s16{0};
+    value = msg.isStep() ? value + steps / 1024.0F : data.take<float>();
+    if (msg.kw == CTECommonVidObj::TargetParams && number >= CTECommonVidObj::ROTATION_X &&
+        number <= CTECommonVidObj::ROTATION_Z) {
+        constexpr CVectorQuat::Axis AXES[] = {CVectorQuat::X, CVectorQuat::Y, CVectorQuat::Z};
+        const auto rotation = record.subspan(offsetof(CTEBasicDataPlusUserView, mRotate));
+        const std::size_t axis = number - CTECommonVidObj::ROTATION_X;
+        const float before = Reader(record.subspan(places[number - 1u])).take<float>();
+        const auto turn = static_cast<s16>(std::lround((value - before) * 1024));
+        Reader now(rotation);
+        CVectorQuat is{now.take<float>(), now.take<float>(), now.take<float>(), now.take<float>()};
+        is = is.norm().turned(AXES[axis], turn);
+        std::memcpy(rotation.data(), &is, sizeof is);
+    }
+    std::memcpy(record.data() + places[number - 1u], &value, sizeof value);
+    Bytes told{0};
+    for (const u8 place : places)
+        told.insert(told.end(), record.begin() + place, record.begin() + place + sizeof value);
+    mainframe.tell(msg.destination, msg.kw, told);
+    return true;
+}
+
+bool resetChannel(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.unit(msg.destination).setAllToDefaults();
+    mainframe.tellNews(msg.destination);
+    return true;
+}
+
+bool runChannel(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Master(mainframe, msg.destination).setMotion(Reader(msg.data).take<u8>());
+    return true;
+}
+
+bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    mainframe.after(0, [&mainframe] {
+        for (u8 me = CD_PP; me <= CD_ME3; ++me)
+            Master(mainframe, {me, CTEMaster::INSTANCE}).tellAll();
+    });
+    return false;
+}
+
+constexpr TCmdDestObj masters[] = {{CD_PP, CTEMaster::INSTANCE}, {CD_ME3, CTEMaster::INSTANCE}},
+                      channels[] = {{CD_PP, FIRST_CHANNEL}, {CD_ME3, FIRST_GLOBAL + CHANNELS - 1}};
+constexpr Behaviour ofMaster(u8 kw, bool (*carryOut)(Mainframe&, const CVideoObjectMsg&))
+{
+    return {masters[0], masters[1], kw, carryOut};
+}
+constexpr Behaviour ofChannels(u8 kw, bool (*carryOut)(Mainframe&, const CVideoObjectMsg&))
+{
+    return {channels[0], channels[1], kw, carryOut};
+}
+constexpr Behaviour ROWS[] = {
+    ofMaster(Kw::RecallRegister, command<load>),
+    ofMaster(Kw::Load, command<load>),
+    ofMaster(Kw::Store, command<withRegister<&Master::store>>),
+    ofMaster(Kw::DeleteEffect, command<removeEffect>),
+    ofMaster(Kw::InsertBefore, command<insert<true>>),
+    ofMaster(Kw::InsertAfter, command<insert<false>>),
+    ofMaster(Kw::EffectDuration, command<setEffectTime>),
+    ofMaster(Kw::Modify, command<modify>),
+    ofMaster(Kw::DeleteKeyframe, command<removeKeyframe>),
+    ofMaster(Kw::EffectCutCopyPasteSwap, copyEffect),
+    ofMaster(Kw::KeyframeCutCopyPaste, copyKeyframe),
+    ofMaster(Kw::KeyframeDuration, command<setKeyframeTime>),
+    ofMaster(Kw::SetPause, command<setPause>),
+    ofMaster(Kw::InsertUserWait, command<setWait>),
+    ofMaster(Kw::EditCursorTime, command<setCursor>),
+    ofMaster(Kw::GoToKeyframe, command<goToKeyframe>),
+    ofMaster(Kw::EffectName, command<nameEffect>),
+    ofMaster(Kw::TapeMotion, command<setMotion>),
+    ofChannels(CTECommonVidObj::SourceParams, setView<CTECommonVidObj::SOURCE_PLACES>),
+    ofChannels(CTECommonVidObj::TargetParams, setView<CTECommonVidObj::TARGET_PLACES>),
+    ofChannels(CTECommonVidObj::SetToDefaults, resetChannel),
+    ofChannels(CTECommonVidObj::TapeMotion, runChannel),
+    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
+};
+const Behaviours effects(ROWS);
+
+}  // namespace
+
+std::string effectHeaders(Mainframe& mainframe, u8 me)
+{
+    const auto& registers = Master(mainframe, {me, CTEMaster::INSTANCE}).editing().registers;
+    return {reinterpret_cast<const char*>(registers), CTEMaster::EFFECTS * sizeof(CTEMasterRegHdr)};
+}
+
+}  // namespace peer

@@ -1,0 +1,165 @@
+// How an operator runs and edits the transform effects of an M/E with the keypad of a row.
+
+#include "com/core/database.h"
+#include "com/effects/channel.h"
+#include "com/effects/master.h"
+#include "com/system/system.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+
+namespace {
+
+using Pad = CExtraGroup;
+
+constexpr TCmdDestObj MASTER{CD_PP, CTEMaster::INSTANCE}, CHANNEL{CD_PP, 0xA1};
+constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
+
+class EffectKeys : public PanelStory, public testing::WithParamInterface<int> {
+protected:
+    EffectKeys() : PanelStory(GetParam()) {}
+
+    enum Layout : bool { standard, americanized };
+    void work(Layout layout, const std::function<void(peer::Mainframe&)>& story)
+    {
+        PanelStory::work([&](peer::Mainframe& mainframe) {
+            CSystem::GetInstance()->record<TSystemEnvironment>().americanizedTMem = layout;
+            Pad::GetInstance(0)->enter(Pad::EFFECTS);
+            look();
+            mainframe.takeCommands();
+            story(mainframe);
+        });
+    }
+    static std::string line()
+    {
+        look();
+        return text(key(0)) + text(key(1)) + text(key(2)) + text(key(3));
+    }
+    static bool isOn(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::EFFECTS) != Dark; }
+    static void type(std::initializer_list<int> keys)
+    {
+        for (const int each : keys)
+            press(key(each));
+    }
+    static CTEMaster& master()
+    {
+        CTEMaster* const found = CDataBase::GetInstance()->GetEntry(MASTER);
+        return *found;
+    }
+    static float size()
+    {
+        const CTEChannelVidObj* const channel = CDataBase::GetInstance()->GetEntry(CHANNEL);
+        return channel->record<TEffectChannel>().view.mSize;
+    }
+    static void resize(peer::Mainframe& mainframe, float to)
+    {
+        mainframe.unit(CHANNEL).record<TEffectChannel>().view.mSize = to;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(On, EffectKeys, testing::Values(16, 31));
+
+}  // namespace
+
+TEST_P(EffectKeys, MakeAnEffectAndRunIt)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        EXPECT_EQ(line(), "EFF 00 -        ");
+        type({Pad::EDIT, 0, 3});
+        EXPECT_EQ(line(), "EDIT? 03        ");
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 3\nset TE_MASTER1 37 = 1\n");
+        EXPECT_EQ(line(), "EFF 03 -        ");
+        EXPECT_TRUE(isOn(Pad::EDIT) && isOn(2));
+
+        resize(mainframe, 1);
+        type({7});
+        resize(mainframe, 3);
+        type({7});
+        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 24\nevent TE_MASTER1 24\n");
+        EXPECT_EQ(size(), 3);
+        type({1});
+        look();
+        EXPECT_EQ(size(), 1);
+
+        // The first keyframe shall take two seconds and ten frames.
+        type({5});
+        type({2, 1, 0, Pad::ENTER});
+        EXPECT_EQ(master().editing().keyframeDuration, 720);
+        mainframe.takeCommands();
+        type({Pad::EDIT});
+        EXPECT_EQ(line(), "Enter to save or");
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 37 = 0\n");
+        type({Pad::STORE});
+        EXPECT_EQ(line(), "STOR? 03        ");
+        type({Pad::ENTER});
+        EXPECT_EQ(line(), "EFF 03 Effect 3 ");
+
+        type({Pad::CUT});
+        EXPECT_TRUE(waitFor(200, [] { return size() > 1.2F; }));
+        EXPECT_LT(size(), 3);
+        type({Pad::CUT});  // a pause
+        look();
+        EXPECT_TRUE(isOn(Pad::CUT) && isOn(Pad::ENTER));
+        const float before = size();
+        look();
+        EXPECT_EQ(size(), before);
+        type({Pad::CUT});
+        EXPECT_TRUE(waitFor(1000, [] { return size() == 3; }));
+        EXPECT_FALSE(isOn(Pad::CUT));
+    });
+}
+
+TEST_P(EffectKeys, ChooseClearAndCutAKeyframe)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        type({Pad::STORE, 0, 5, Pad::ENTER, Pad::STORE, 0, 9, Pad::ENTER, 5, Pad::CUT});
+        EXPECT_EQ(line(), "EFF 05 Effect 5 ");
+        type({Pad::ENTER, Pad::CUT});  // the next one that is used
+        EXPECT_EQ(line(), "EFF 09 Effect 9 ");
+
+        type({Pad::EDIT, Pad::ENTER, 7, 7});
+        EXPECT_EQ(master().effect(9).keyframes, 1);
+        mainframe.takeCommands();
+        type({9});
+        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 29: 00\n");
+        type({Pad::EDIT, Pad::CLEAR});  // as it was before
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 19 = 09\nset TE_MASTER1 37 = 0\n");
+
+        type({Pad::CLEAR});
+        EXPECT_EQ(line(), "CLEAR? 09       ");
+        EXPECT_TRUE(isOn(Pad::CLEAR));
+        type({Pad::ENTER});
+        EXPECT_EQ(line(), "EFF 09 -        ");
+    });
+}
+
+TEST_P(EffectKeys, ServeTheOtherLayout)
+{
+    work(americanized, [&](peer::Mainframe& mainframe) {
+        type({Pad::STORE, 7});  // one digit stores at once
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 16 = 07\n");
+        EXPECT_EQ(line(), "EFF 07 Effect 7 ");
+        type({4, Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 4\n");
+        EXPECT_EQ(line(), "EFF 04 -        ");
+
+        type({Pad::UNDO, 1, 2, Pad::ENTER});  // a copy to 12
+        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 04 00 0c\n");
+        type({Pad::AUTO});
+        EXPECT_TRUE(isOn(Pad::AUTO));
+        type({Pad::UNDO, 7, Pad::ENTER});  // and one from 7
+        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 07 00 04\n");
+        EXPECT_EQ(line(), "EFF 04 Effect 7 ");
+
+        mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{1});
+        type({Pad::EDIT});
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{0});
+        type({Pad::EDIT});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 4\nset TE_MASTER1 37 = 1\n");
+        look();
+        type({Pad::EDIT});  // leaves at once, unless the operator wants to be asked
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 37 = 0\n");
+    });
+}
