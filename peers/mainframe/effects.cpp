@@ -6,6 +6,7 @@
 
 #include "com/core/text.h"
 #include "com/effects/channel.h"
+#include "com/effects/dve_effects.h"
 #include "com/effects/master.h"
 #include "com/effects/timelines.h"
 #include "com/effects/vectors.h"
@@ -585,6 +586,15 @@ bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
     return false;
 }
 
+// All channels of the internal DVE play it.
+bool playDveEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const u8 number = std::min(Reader(msg.data).take<u8>(), CDVxCommon::WORK_BUFFER);
+    mainframe.carryOut(msg);
+    mainframe.tell(msg.destination, CDVxCommon::CurrentEffects, std::array{number, number, number, number, number});
+    return true;
+}
+
 constexpr TCmdDestObj masters[] = {{CD_PP, CTEMaster::INSTANCE}, {CD_ME3, CTEMaster::INSTANCE}},
                       channels[] = {{CD_PP, FIRST_CHANNEL}, {CD_ME3, FIRST_GLOBAL + CHANNELS - 1}};
 constexpr Behaviour ofMaster(u8 kw, bool (*carryOut)(Mainframe&, const CVideoObjectMsg&))
@@ -618,6 +628,7 @@ constexpr Behaviour ROWS[] = {
     ofChannels(CTECommonVidObj::TargetParams, setView<CTECommonVidObj::TARGET_PLACES>),
     ofChannels(CTECommonVidObj::SetToDefaults, resetChannel),
     ofChannels(CTECommonVidObj::TapeMotion, runChannel),
+    {CDVxCommon::ADDRESS, CDVxCommon::ADDRESS, CDVxCommon::LoadPlay, playDveEffect},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
 const Behaviours effects(ROWS);

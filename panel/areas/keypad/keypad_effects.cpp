@@ -454,7 +454,7 @@ void EffectEntry::takeKeyframeTime(int)
 template <class... Values>
 std::string print(const char* format, Values... values)
 {
-    char text[24];
+    char text[48];
     std::snprintf(text, sizeof text, format, values...);
     return text;
 }

@@ -1,6 +1,8 @@
 #include "panel/areas/wipe/wipe_section.h"
 
 #include "com/core/database.h"
+#include "com/effects/dve_channel.h"
+#include "com/effects/dve_effects.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "panel/areas/aux/soft_keys.h"
@@ -98,6 +100,10 @@ static bool isOnLevel(int pattern, int level)
 static int levelOf(const CVideoObject& object, int shown)
 {
     const auto* const wipe = dynamic_cast<const CWipe*>(&object);
+    if (const auto* const channel = dynamic_cast<const CDVxChannel*>(&object)) {
+        const CDVxCommon* const effects = CDataBase::GetInstance()->GetEntry(CDVxCommon::ADDRESS);
+        return effects != nullptr ? effects->GetCurrentEffect(channel->channel()) / Section::TRICKS : -1;
+    }
     if (wipe == nullptr) {
         constexpr u8 EFFECT_NUMBER = 9;
         return object.row(EFFECT_NUMBER) != nullptr ? static_cast<int>(object.value(EFFECT_NUMBER)) / Section::TRICKS : -1;
