@@ -184,11 +184,13 @@ constexpr std::array<Keyword, 9> transportRows(Field whole = WHOLE_TRANSPORT)
     // clang-format on
 }
 
-constexpr std::array<Keyword, 8> fileRows()
+// A class whose own keywords begin earlier takes only the first ones.
+template <std::size_t count = 8>
+constexpr std::array<Keyword, count> fileRows()
 {
     using Kw = CVqVtrDev::Kw;
     using namespace transport;
-    return {{
+    const std::array<Keyword, 8> all{{
         {Kw::GetAllFileID, {.actuate = step<&CVqVtrDev::beginList>}},
         {Kw::FileID, {.actuate = step<&CVqVtrDev::addClips>}},
         {Kw::Duration, {.actuate = step<&CVqVtrDev::refuseFiles>}},
@@ -198,4 +200,7 @@ constexpr std::array<Keyword, 8> fileRows()
         {Kw::WorkingFolder, {.actuate = step<&CVqVtrDev::takeWorkingFolder>}},
         {Kw::ClearClipList, {.actuate = step<&CVqVtrDev::clearClips>}},
     }};
+    return [&]<std::size_t... place>(std::index_sequence<place...>) {
+        return std::array<Keyword, count>{all[place]...};
+    }(std::make_index_sequence<count>());
 }

@@ -1,21 +1,19 @@
 #include "com/effects/channel.h"
 
-#include "com/messages/joined_rows.h"
-
 // --- what the values may be ---------------------------------------------------------------------------------------
 
 namespace {
 
 constexpr float FAR = 1e6;
-constexpr Part anything{0, -FAR, FAR}, fraction{0, 0, 1}, whole{1, 0, 1}, half{.5, 0, 1}, hue{0, 0, 360, 16, wraps},
+constexpr PartRule anything{0, -FAR, FAR}, fraction{0, 0, 1}, whole{1, 0, 1}, half{.5, 0, 1}, hue{0, 0, 360, 16, wraps},
     aspect{0, -1, 1}, phase{0, -255, 255}, tuning{0, -10, 10};
 
 // From keyframe to keyframe a value goes in a line, in one with soft ends, in a curve, or in a line up to a pause.
-constexpr Part pathParts[] = {tuning, tuning, tuning, {2, 0, 4, 1, restarts, 1}, {0, 0, 1, 1, stops, 1}};
+constexpr PartRule pathParts[] = {tuning, tuning, tuning, {2, 0, 4, 1, restarts, 1}, {0, 0, 1, 1, stops, 1}};
 constexpr Rule path = parts(pathParts, true), anyNumber = range(0, 0xFFFFFFFF);
 
 // clang-format off
-constexpr Part
+constexpr PartRule
     frame[] = {anything, anything, anything, anything, {1, .01, 100}, {4, -FAR, FAR}, {-4, -FAR, FAR}, {3, -FAR, FAR},
                {-3, -FAR, FAR}, fraction, fraction, fraction, fraction},
     light[] = {{0, 0, 3, 1, restarts, 1}, {0, 0, 1, 1, stops, 1}, anything, anything, anything, anything, anything,
@@ -237,7 +235,8 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {InterpolationMode,                AT(T, mTEInterpolationMode),              range(0, 2, restarts)},
     }};
     // clang-format on
-    static constexpr auto rows = joined(ViewRows::all, own);
+    static constexpr auto rows =
+        joined(ViewRows::all, joined(own, joined(transportRows(TRANSPORT(Own, transport)), fileRows<6>())));
     static constexpr Records records = [] {
         Records all = ViewRows::records;
         all.of[static_cast<u8>(State::operational)].size = sizeof(T);

@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include "com/devices/transport.h"
 #include "com/effects/records.h"
 #include "com/messages/video_object.h"
 
@@ -18,7 +19,7 @@ public:
         BackHorizRevOn, BackVertRevOn, FrontVideoSource = 39, BackVideoSource, FrameParams, FrontVideoKey,
         BackVideoKey, KeyerFlag, ChannelPriority, SkewPath = 48, AspectPath, CropPath, ShadowOn = 52,
         ShadowCropState, ShadowOffsetXOffsetYScaleOpac, ShadowCropRightLeftTopBottom,
-        ShadowCropSoftRightLeftTopBottom, ShadowHueSatBrightSoftness, ShadowPath, EasyCubeOn, TapeMotion = 65,
+        ShadowCropSoftRightLeftTopBottom, ShadowHueSatBrightSoftness, ShadowPath, EasyCubeOn,
         WarpMode = 86, YurlWarpPath, PageTurnShowSides, PageBackIsMatte, PageTurnDirection, PageTurnSplitAxisHor,
         PageTurnSplitAxisVert, PageTurnRadiusAngleOffset, PageTurnBackHueSatBright, PageTurnSplitAxisPosHorVert,
         ModHorMode = 98, ModHorPattern, ModHorPhaseLocked, ModHorPatternPlusOnly, ModHorCycleLimitEnable,
@@ -75,19 +76,21 @@ public:
 protected:
     explicit CTECommonVidObj(const KeywordTable& newKeywords);
 
-private:
-    static const KeywordTable& keywords();
-
     struct Own {
         static constexpr State state = State::own;
         u8 m_bApplyEditToAllXFormPaths;
+        TVtrCtlOperational transport;  // of channels alone
     } own{};
     friend struct ViewRows;
+
+private:
+    static const KeywordTable& keywords();
 };
 
-class CTEChannelVidObj : public CTECommonVidObj {
+// It runs like a machine.
+class CTEChannelVidObj : public CTECommonVidObj, public CVqVtrDev {
 public:
-    CTEChannelVidObj() : CTECommonVidObj(keywords()) {}
+    CTEChannelVidObj() : CTECommonVidObj(keywords()), CVqVtrDev(*this, TRANSPORT(Own, transport)) {}
 
     bool OnShowState() override;
 

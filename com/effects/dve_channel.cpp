@@ -14,7 +14,7 @@ const KeywordTable& CDVxChannel::keywords()
     static constexpr u32 modes[] = {EDIT, PLAY}, inhibits[] = {0, 1, 2, 3};
     static constexpr Manner tells = answered | published;
     // clang-format off
-    static constexpr Keyword rows[] = {
+    static constexpr Keyword own[] = {
         {Source,        AT(T, front[0]),      input(),         0, {.manner = tells, .then = call<&CDVxChannel::setOneSource>}},
         {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>}},
         {Control,       AT(T, control),       range(0, 32767), 0, {.actuate = call<&CDVxChannel::setControl>}},
@@ -26,6 +26,7 @@ const KeywordTable& CDVxChannel::keywords()
         {SourceInhibit, AT(T, sourceInhibit), oneOf(inhibits), 3, {stays}},
     };
     // clang-format on
+    static constexpr auto rows = joined(own, joined(transportRows(TRANSPORT(T, transport)), fileRows()));
     static constexpr auto letters = [] {
         std::array<char, 144> all{};
         all.fill('-');
@@ -39,9 +40,17 @@ const KeywordTable& CDVxChannel::keywords()
     return table;
 }
 
-CDVxChannel::CDVxChannel() : CVideoObject(keywords())
+CDVxChannel::CDVxChannel() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TDVxChannel, transport))
 {
     bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
+}
+
+// It is a part of the switcher.
+bool CDVxChannel::Init(TCmdDestObj newAddress)
+{
+    const bool result = CVideoObject::Init(newAddress);
+    connectAtOnce();
+    return result;
 }
 
 // Frames are edited in the edit mode alone.
@@ -102,14 +111,14 @@ void CDVxChannel::takeFrame(CVideoObjectMsg& msg, const Keyword&)
     std::memcpy(&own.frame, msg.data.data() + PREFIX, sizeof own.frame);
 }
 
-// A memory brings its sources along only where the operator wants them.
+// A memory brings its sources along only where the operator wants them. The mainframe's file has the state as it is.
 int CDVxChannel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
     constexpr u8 TAKES_SOURCES = 1;
     TDVxChannel& live = record<TDVxChannel>();
     const TDVxChannel before = live;
     const int count = CVideoObject::RecallExtra(stored, modifiers);
-    if (before.sourceInhibit != TAKES_SOURCES) {
+    if (before.sourceInhibit != TAKES_SOURCES && (modifiers & FROM_FILE) == 0) {
         std::ranges::copy(before.front, live.front);
         std::ranges::copy(before.back, live.back);
         live.frontCount = before.frontCount;

@@ -2,13 +2,14 @@
 
 #pragma once
 
+#include "com/devices/transport.h"
 #include "com/messages/video_object.h"
 #include "com/settings/application_record.h"
 
 struct TDVxChannel {
     static constexpr State state = State::operational;
     static constexpr int SOURCES = 7;
-    u8 transport[88];  // as a machine
+    TVtrCtlOperational transport;
     Stored<u32> front[SOURCES], back[SOURCES];
     u8 frontCount, hasBack, sourceInhibit, reserved1;
     Stored<s16> control;
@@ -26,10 +27,10 @@ struct TDVxFrame {
 };
 static_assert(sizeof(TDVxFrame) == 288 && offsetof(TDVxFrame, number) == 8 && offsetof(TDVxFrame, geometry) == 48);
 
-class CDVxChannel : public CVideoObject {
+class CDVxChannel : public CVideoObject, public CVqVtrDev {
 public:
     // clang-format off
-    enum Kw : u8 {
+    enum Kw : u8 {  // and those of the transport
         Source = 1, SourceExt, Control = 8, EffectNo, SourceFar, EffectReverse = 14, KeyBusCoupled = 29,
         EditGotoFrame = 96, EditSetFrame = 103, EditGeometricParam = 105, LastEdit = 127, ChannelMode, SourceInhibit,
     };
@@ -44,6 +45,7 @@ public:
     const TDVxFrame& currentFrame() const { return own.frame; }
     TVideoInputNumber GetActiveFillSource() const override;
 
+    bool Init(TCmdDestObj newAddress) override;
     void ParseMessage(CVideoObjectMsg& msg) override;
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     using CVideoObject::RecallExtra;

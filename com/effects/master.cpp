@@ -22,8 +22,8 @@ const KeywordTable& CTEMaster::keywords()
     using E = TEffectEditing;
     constexpr u16 HEADER = sizeof(CTEMasterRegHdr);
     static constexpr Rule effects = range(0, EFFECTS - 1), masks = range(0, 0xFF);
-    static constexpr Part keyframeTime[] = {{300, .5, 1080000}}, effectTime[] = {{0, 0, 3.4028235e38f}},
-                          anyTime[] = {{0, -3.4028235e38f, 3.4028235e38f}};
+    static constexpr PartRule keyframeTime[] = {{300, .5, 1080000}}, effectTime[] = {{0, 0, 3.4028235e38f}},
+                              anyTime[] = {{0, -3.4028235e38f, 3.4028235e38f}};
     static constexpr Field positions = AT(E, positions), name = TEXT(E, registers[0].mName).each(EFFECTS, HEADER);
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -136,9 +136,10 @@ bool CTEMaster::OnShowState()
     const auto& [effectNumber, autoRun, reserved] = record<TEffectMaster>();
     const CTEMasterRegHdr& effect = recalledEffect();
     const auto name = terminatedIn(effect.mName);
-    io::printf("\n\n********CTEMaster::OnShowState()********\nEditingStateInfo:\n\tEditMode =     %x\n\tConstantDuration=%x"
-               "\n\tEnableMask =   %04x\n\tDelegateMask = %04x\n\tGangEditMask = %04x",
-               own.editMode, own.constantDuration, own.enableMask + 0u, own.delegateMask + 0u, own.gangEditMask + 0u);
+    io::printf(
+        "\n\n********CTEMaster::OnShowState()********\nEditingStateInfo:\n\tEditMode =     %x\n\tConstantDuration=%x"
+        "\n\tEnableMask =   %04x\n\tDelegateMask = %04x\n\tGangEditMask = %04x",
+        own.editMode, own.constantDuration, own.enableMask + 0u, own.delegateMask + 0u, own.gangEditMask + 0u);
     for (int i = 0; const u8 number : own.effectOfChannel)
         io::printf("\n\tCurrentEffectNums[%d] = %d", i++, number);
     io::printf("\n\nCurrentEffectDuration = %g\nActiveKFDuration = %g\nHoldmarkMode = %d\nOperational:"
@@ -150,6 +151,7 @@ bool CTEMaster::OnShowState()
                static_cast<int>(effect.version), effect.mRegNum + 0, effect.mEnables + 0u, effect.keyframes + 0,
                static_cast<int>(name.size()), name.data(), effect.playbackMode, effect.lock, effect.mUsePriorities,
                effect.savedHoldmarkMode);
-    io::printf("\nTimeline Cursors:\nmEditCursorTime = %g\nTapeMotionCmd    = %d\n", own.editCursorTime + 0., own.tapeMotion);
+    io::printf("\nTimeline Cursors:\nmEditCursorTime = %g\nTapeMotionCmd    = %d\n", own.editCursorTime + 0.,
+               own.tapeMotion);
     return true;
 }

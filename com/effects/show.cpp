@@ -133,7 +133,9 @@ bool CTECommonVidObj::OnShowState()
 
 bool CTEChannelVidObj::OnShowState()
 {
-    io::printf("\n*** TE CHANNEL ***\n\n********CTEChannelVidObj::OnShowState()********");
+    io::printf("\n*** TE CHANNEL ***\n         ********CVqVtrDev::OnShowState()********");
+    printTransport();
+    io::printf("\n\n********CTEChannelVidObj::OnShowState()********");
     for (const Shown& one : VIEW)
         print(*this, one);
     for (const Shown& one : KEYER)

@@ -43,10 +43,10 @@ static void storeReal(std::span<u8> to, float real)
         std::memcpy(to.data(), &real, sizeof real);
 }
 
-static std::span<u8> placeOf(const Part& part, std::span<const Part> parts, std::span<u8> record)
+static std::span<u8> placeOf(const PartRule& part, std::span<const PartRule> parts, std::span<u8> record)
 {
     std::size_t offset = 0;
-    for (const Part* before = parts.data(); before != &part; ++before)
+    for (const PartRule* before = parts.data(); before != &part; ++before)
         offset += before->size;
     return record.subspan(offset, part.size);
 }
@@ -81,10 +81,10 @@ static Number appliedInput(const Rule& rule, Number now, Number sent, bool asSte
 }
 
 // What is no number at all becomes the lowest one.
-float Part::limited(float value) const { return value > low ? std::min(value, high) : low; }
+float PartRule::limited(float value) const { return value > low ? std::min(value, high) : low; }
 
 // A whole number has no place between its limits to go to: beyond them it becomes the default.
-float Part::applied(float now, float sent, bool asStep) const
+float PartRule::applied(float now, float sent, bool asStep) const
 {
     const float next = asStep ? now + sent / stepsOfOne : sent;
     if (ends == restarts)
@@ -220,7 +220,8 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             row->special.check(*this, msg, *row);
         else if (msg.bfd.check && row->field.size != 0)
             msg.returnValue = check(*row, msg.bfd.andInit, manner);
-        if ((msg.bfd.feedbackUnicast && (manner & answered)) || (msg.bfd.feedbackMulticast && ((manner & published) || isExternalFeedback)))
+        if ((msg.bfd.feedbackUnicast && (manner & answered)) ||
+            (msg.bfd.feedbackMulticast && ((manner & published) || isExternalFeedback)))
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
     if (msg.bfd.drive && hasAllRecords())
@@ -402,7 +403,7 @@ bool CMessageTarget::checkParts(const Keyword& row, bool restart)
 {
     const auto parts = row.rule.ofRecord;
     bool isSound = true;
-    for (const Part& part : parts) {
+    for (const PartRule& part : parts) {
         const auto place = placeOf(part, parts, allBytes(row.field));
         const float now = realIn(place), kept = restart ? part.start : part.applied(now, now, false);
         isSound &= kept == now;

@@ -7,8 +7,8 @@
 //     {ColGen1Hue,  AT(T, color.tMatte[0].hue), range(-2048, 2047, wraps), {-1792, 1024}},
 //     {SelectedDve, AT(TMeMisc, selectedDve),   range(0, 6),               0, {.then = block}},
 //
-// Real numbers lie in parts of a record: of a vector, of a colour, or of one whose values differ. A message names one of
-// them, or carries the whole.
+// Real numbers lie in parts of a record: of a vector, of a colour, or of one whose values differ. A message names one
+// of them, or carries the whole.
 //
 //     {Wind,        AT(T, wind),                parts(windParts)},
 
@@ -80,7 +80,7 @@ enum Inputs : u8 {
 enum Blank : bool { blankOk, neverBlank };  // a text without a visible character becomes "?"
 
 // One value of a record: a real number, or a whole one in a byte. They have numbers from 1 on.
-struct Part {
+struct PartRule {
     float start = 0, low = -1e6, high = 1e6;
     float stepsOfOne = 1024;  // how many steps change the value by 1
     Ends ends = stops;
@@ -93,11 +93,11 @@ struct Part {
 struct Rule {
     enum Kind : u8 { onOff, range, list, input, text, parts } kind = range;
     Ends ends = stops;
-    u8 flags = 0;                                // Inputs or Blank
-    s32 keptBits = -1;                  // what a check leaves in the record, and a list takes: these bits,
-    Number low = 0, high = 0, keptHigh = 0;      // up to this number
-    std::span<const u32> values = {};  // of a list
-    std::span<const Part> ofRecord = {};  // its parts, one after the other
+    u8 flags = 0;                             // Inputs or Blank
+    s32 keptBits = -1;                        // what a check leaves in the record, and a list takes: these bits,
+    Number low = 0, high = 0, keptHigh = 0;   // up to this number
+    std::span<const u32> values = {};         // of a list
+    std::span<const PartRule> ofRecord = {};  // its parts, one after the other
 
     constexpr Rule keptUpTo(Number most) const { return {kind, ends, flags, keptBits, low, high, most, values}; }
     constexpr Rule keptIn(s32 bits) const { return {kind, ends, flags, bits, low, high, keptHigh, values}; }
@@ -119,7 +119,7 @@ struct Rule {
 inline constexpr Rule onOff{Rule::onOff, wraps, 0, -1, 0, 1, 1};
 constexpr Rule range(Number low, Number high, Ends ends = stops) { return {Rule::range, ends, 0, -1, low, high, high}; }
 constexpr Rule oneOf(std::span<const u32> values, Ends ends = stops)  // bytes ignore any other value, words
-{                                                                               // take the nearest
+{                                                                     // take the nearest
     return {Rule::list, ends, 0, -1, 0, 0, 0, values};
 }
 constexpr Rule input(int which = allInputs, Ends ends = wraps)
@@ -128,7 +128,7 @@ constexpr Rule input(int which = allInputs, Ends ends = wraps)
 }
 constexpr Rule text(Blank blank = blankOk) { return {Rule::text, stops, blank, -1, 0, 0, 0}; }
 // A single one is sent without its number. Of those with twins each has a second number, 16 higher.
-constexpr Rule parts(std::span<const Part> all, bool haveTwins = false)
+constexpr Rule parts(std::span<const PartRule> all, bool haveTwins = false)
 {
     return {Rule::parts, stops, haveTwins, -1, 0, 0, 0, {}, all};
 }
@@ -150,22 +150,19 @@ struct Start {
 
 enum Manner : u16 {
     usual = 0,
-    unmarked = 1,   // a new value is not passed on as feedback,
-    marked = 2,     // except, in a table of unmarked ones, this one
-    answered = 4,   // who asks for the value gets it
-    published = 8,  // the value goes out when feedback is made for everybody
-    atOnce = 16,    // an interpolated change happens in one step
-    resets = 32,    // every check restores the default
-    silent = 64,    // a check repairs the value and reports nothing
-    stays = 128,    // a recall from a memory leaves the value as it is
+    unmarked = 1,    // a new value is not passed on as feedback,
+    marked = 2,      // except, in a table of unmarked ones, this one
+    answered = 4,    // who asks for the value gets it
+    published = 8,   // the value goes out when feedback is made for everybody
+    atOnce = 16,     // an interpolated change happens in one step
+    resets = 32,     // every check restores the default
+    silent = 64,     // a check repairs the value and reports nothing
+    stays = 128,     // a recall from a memory leaves the value as it is
     together = 256,  // several values go out in one message, without their index
     told = 512,      // only an answer sets the value, and all of it
     nearest = 1024,  // a check takes the nearest value that is sound, not the default
 };
-constexpr Manner operator|(Manner one, Manner other)
-{
-    return static_cast<Manner>(u16{one} | u16{other});
-}
+constexpr Manner operator|(Manner one, Manner other) { return static_cast<Manner>(u16{one} | u16{other}); }
 
 struct Keyword;
 using Step = void (*)(CMessageTarget&, CVideoObjectMsg&, const Keyword&);
@@ -193,7 +190,7 @@ struct Keyword {
             return;
         if (rule.kind == Rule::parts) {
             int size = 0;
-            for (const Part& part : rule.ofRecord)
+            for (const PartRule& part : rule.ofRecord)
                 size += part.size;
             if (size != field.size * field.count)
                 throw "the parts don't fill the record";
@@ -248,9 +245,9 @@ constexpr Records records()
 struct KeywordTable {
     Records records;
     std::span<const Keyword> rows;
-    u8 last;                                     // the highest keyword that the class accepts
-    Manner manner;                               // holds for all rows
-    std::string_view letters;                    // the setting type of each keyword; none: all are operational
+    u8 last;                           // the highest keyword that the class accepts
+    Manner manner;                     // holds for all rows
+    std::string_view letters;          // the setting type of each keyword; none: all are operational
     std::array<u16, 257> starts = {};  // where the rows of each keyword start
 
     constexpr KeywordTable(Records newRecords, std::span<const Keyword> newRows, u8 newLast, Manner newManner = usual,
@@ -367,7 +364,7 @@ protected:
     // panel if it needs the panel.
     virtual void drive(const CVideoObjectMsg&) {}
 
-    virtual void refuseKeyword(const CVideoObjectMsg& msg);  // above the last one
+    virtual void refuseKeyword(const CVideoObjectMsg& msg);                      // above the last one
     virtual void refuseIndex(CVideoObjectMsg& msg, int index, int count) const;  // there are fewer values
 
     // The common steps, for functions of rows. Each applies the next number of the data to one value of the record.

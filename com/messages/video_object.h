@@ -31,6 +31,7 @@ public:
 
     // --- memories and state files: the operational record, as it is ---
 
+    static constexpr unsigned FROM_FILE = 0x40;     // among the modifiers: it is the state of all objects
     virtual int SaveExtra(std::span<u8> to) const;  // answers the size, 0 when there is no room
     // Takes a stored record. One of an earlier version may be shorter: the values beyond its end stay. A memory leaves
     // some values as they are; a file brings them all.
@@ -55,8 +56,8 @@ public:
     virtual std::span<const Setting> settings() const;
     virtual int SaveEnvironmentSettings(std::FILE* file);
 
-    // An object may add files to an application. It names them for the operator, and copies them to the directory of the
-    // panel's unit on a server, or back. The copies answer 0 or -1.
+    // An object may add files to an application. It names them for the operator, and copies them to the directory of
+    // the panel's unit on a server, or back. The copies answer 0 or -1.
     virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
     virtual bool ApplicationFilesArchived() const { return true; }
     virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }

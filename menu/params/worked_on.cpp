@@ -31,11 +31,13 @@ u8 usedChannel(u8 channel)
 // The second recorder channel of a pair that records video with its key has no pictures of its own.
 u8 leadingChannel(u8 channel)
 {
-    constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2, CRamRecCommon::SetVideoKeyMode3};
+    constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2,
+                         CRamRecCommon::SetVideoKeyMode3};
     constexpr int FIRST = 16, VIDEO_AND_KEY = 1;
     const bool isSecond = channel % 2 == 1;
-    return isSecond && valueOf(CRamRecCommon::ADDRESS, modes[(channel - FIRST) / 2]) == VIDEO_AND_KEY ? static_cast<u8>(channel - 1)
-                                                                                        : channel;
+    return isSecond && valueOf(CRamRecCommon::ADDRESS, modes[(channel - FIRST) / 2]) == VIDEO_AND_KEY
+               ? static_cast<u8>(channel - 1)
+               : channel;
 }
 
 struct Row {

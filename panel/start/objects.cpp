@@ -57,7 +57,6 @@
 #include "panel/state/assignment.h"
 #include "panel/system/diagnosis.h"
 #include "platform/board/sys.h"
-#include "platform/io/io.h"
 
 #include <cstdio>
 

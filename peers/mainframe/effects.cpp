@@ -1,6 +1,6 @@
-// The transform engine: an effect is a row of keyframes, each with what the M/E's channels hold and how long it takes to
-// the next one. While it runs, all real numbers go in a line from keyframe to keyframe, and rotations turn the shorter
-// way.
+// The transform engine: an effect is a row of keyframes, each with what the M/E's channels hold and how long it takes
+// to the next one. While it runs, all real numbers go in a line from keyframe to keyframe, and rotations turn the
+// shorter way.
 
 #include "peers/mainframe/effects.h"
 
@@ -57,7 +57,7 @@ const std::set<u16>& realPlaces()
         places.insert(std::begin(CTECommonVidObj::TARGET_PLACES), std::end(CTECommonVidObj::TARGET_PLACES));
         for (const Keyword& row : CTEChannelVidObj().keywordTable().rows) {
             u16 place = row.field.offset;
-            for (const Part& part : row.rule.ofRecord) {
+            for (const PartRule& part : row.rule.ofRecord) {
                 if (part.size == sizeof(float))
                     places.insert(place);
                 place += part.size;
@@ -73,7 +73,10 @@ Value at(const Bytes& record, std::size_t place)
 {
     return Reader(std::span(record).subspan(place)).take<Value>();
 }
-void put(Bytes& record, std::size_t place, const auto& value) { std::memcpy(record.data() + place, &value, sizeof value); }
+void put(Bytes& record, std::size_t place, const auto& value)
+{
+    std::memcpy(record.data() + place, &value, sizeof value);
+}
 
 class Master {
 public:
@@ -100,8 +103,9 @@ public:
         mainframe.tell(address(), Kw::ChannelEffects, std::array{number, number, number, number});
         goTo(0);
         tellTimeline();
-        setMotion(mainframe.unit(address()).record<TEffectMaster>().autoRun != 0 && own.now.size() > 1 ? CTEMaster::PLAY
-                                                                                                       : CTEMaster::STOP);
+        setMotion(mainframe.unit(address()).record<TEffectMaster>().autoRun != 0 && own.now.size() > 1
+                      ? CTEMaster::PLAY
+                      : CTEMaster::STOP);
     }
     void store(u8 number)
     {
@@ -177,7 +181,8 @@ public:
     void remove(std::size_t first, std::size_t count)
     {
         const auto begin = own.now.begin() + static_cast<std::ptrdiff_t>(std::min(first, own.now.size()));
-        own.now.erase(begin, begin + std::min<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(count), own.now.end() - begin));
+        own.now.erase(begin,
+                      begin + std::min<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(count), own.now.end() - begin));
         tellTimeline();
         goToKeyframe(static_cast<int>(first) - 1);
     }
@@ -198,8 +203,8 @@ public:
             for (auto& [object, record] : own.now[i].contents)
                 for (const u16 place : realPlaces())
                     if (place + sizeof(float) <= record.size()) {
-                        const float difference =
-                            at<float>(changed.contents.at(object), place) - at<float>(before.contents.at(object), place);
+                        const float difference = at<float>(changed.contents.at(object), place) -
+                                                 at<float>(before.contents.at(object), place);
                         peer::put(record, place, at<float>(record, place) + difference);
                     }
         }
@@ -310,7 +315,7 @@ private:
     // An effect goes on until it comes to its end, to a keyframe that waits, or until it is stopped.
     void go(int run)
     {
-        constexpr int TICKS = 8;            // of the board, 5 ms each
+        constexpr int TICKS = 8;  // of the board, 5 ms each
         constexpr double STEP = 0.04 * SECOND;
         if (own.run != run)
             return;
@@ -332,7 +337,8 @@ private:
                 own.position = own.isBackwards ? length() : 0;
         }
         const int pause = isNew ? static_cast<int>(reached.pause / STEP) * TICKS : 0;
-        mainframe.after(TICKS + pause, [&where = mainframe, object = address(), run] { Master(where, object).go(run); });
+        mainframe.after(TICKS + pause,
+                        [&where = mainframe, object = address(), run] { Master(where, object).go(run); });
     }
 
     // --- what panels are told ---
@@ -346,7 +352,8 @@ private:
         const auto cursor = static_cast<float>(own.position);
         editing().editCursorTime = cursor;
         mainframe.tell(address(), Kw::EditCursorTime, {reinterpret_cast<const u8*>(&cursor), sizeof cursor});
-        const float duration = own.now.empty() ? editing().keyframeDuration + 0 : static_cast<float>(own.now[keyframe()].duration);
+        const float duration =
+            own.now.empty() ? editing().keyframeDuration + 0 : static_cast<float>(own.now[keyframe()].duration);
         editing().keyframeDuration = duration;
         mainframe.tell(address(), Kw::KeyframeDuration, {reinterpret_cast<const u8*>(&duration), sizeof duration});
     }
@@ -627,7 +634,7 @@ constexpr Behaviour ROWS[] = {
     ofChannels(CTECommonVidObj::SourceParams, setView<CTECommonVidObj::SOURCE_PLACES>),
     ofChannels(CTECommonVidObj::TargetParams, setView<CTECommonVidObj::TARGET_PLACES>),
     ofChannels(CTECommonVidObj::SetToDefaults, resetChannel),
-    ofChannels(CTECommonVidObj::TapeMotion, runChannel),
+    ofChannels(CVqVtrDev::TapeMotion, runChannel),
     {CDVxCommon::ADDRESS, CDVxCommon::ADDRESS, CDVxCommon::LoadPlay, playDveEffect},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };

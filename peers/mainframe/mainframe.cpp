@@ -6,6 +6,7 @@
 #include "com/messages/numbering.h"
 #include "com/core/text.h"
 #include "com/network/addresses.h"
+#include "com/system/diagnosis.h"
 #include "com/system/options.h"
 #include "platform/io/io.h"
 #include "platform/kernel/kernel.h"
@@ -214,7 +215,9 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
         return fault("there is no object " + std::to_string(msg.destination.cd) + ", " +
                      std::to_string(msg.destination.co));
     const bool isRead = msg.argumentClass == AC_READ;
-    if (!isRead)
+    const bool isRoutine = msg.argumentClass == AC_ANSWER && msg.kw == CDiagnoseBase::Diagnostics &&
+                           msg.destination == TCmdDestObj{CD_SYSTEM, 5};  // a panel sends it every ten seconds
+    if (!isRead && !isRoutine)
         commands += unit->describe(msg) + '\n';
     if (const auto handler = handlers.find({msg.destination.word(), msg.kw});
         handler != handlers.end() && handler->second(msg))

@@ -63,8 +63,9 @@ protected:
     }
     static void turn(Address digipot, int clicks)
     {
+        constexpr int SCAN_TICKS = 15;  // digipots are read less often than keys
         EXPECT_TRUE(frontPanel().turn(digipot, clicks)) << "there is no digipot 0x" << std::hex << digipot;
-        taskDelay(TOUCH_TICKS);
+        taskDelay(SCAN_TICKS);
     }
     static void move(Address fader, int position)  // 0 to 4095
     {

@@ -75,7 +75,7 @@ constexpr Row rows[]{
     vector(ShadowOffsetXOffsetYScaleOpac, 4, {Unit::none, Unit::none, Unit::none, Unit::percent}),
     vector(ShadowCropRightLeftTopBottom, 4), vector(ShadowCropSoftRightLeftTopBottom, 4),
     vector(ShadowHueSatBrightSoftness, 4, HUE_SATURATION_BRIGHTNESS), path(ShadowPath), onOff(EasyCubeOn),
-    choice(TapeMotion, s_popupTMCStateTEChan).by(mastersState), choice(WarpMode, s_popupWarpMode), path(YurlWarpPath),
+    choice(CVqVtrDev::TapeMotion, s_popupTMCStateTEChan).by(mastersState), choice(WarpMode, s_popupWarpMode), path(YurlWarpPath),
     choice(PageTurnShowSides, s_popupPTShowSides), onOff(PageBackIsMatte),
     choice(PageTurnDirection, s_popupPTDirection), onOff(PageTurnSplitAxisHor), onOff(PageTurnSplitAxisVert),
     vector(PageTurnRadiusAngleOffset, 3), vector(PageTurnBackHueSatBright, 3, HUE_SATURATION_BRIGHTNESS),

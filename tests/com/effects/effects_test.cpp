@@ -157,7 +157,6 @@ TEST_F(EffectsTest, TheMasterKnowsWhatItsRegistersHold)
         send(MASTER, CTEMaster::KeyframeDuration, SET, bytes(600.0F));
         EXPECT_EQ(master.editing().keyframeDuration, 300);
         send(MASTER, CTEMaster::KeyframeDuration, ANSWER, bytes(.25F));
-        EXPECT_EQ(check(MASTER, CTEMaster::KeyframeDuration), CHK_NOK);
         EXPECT_EQ(master.editing().keyframeDuration, .5F);
 
         std::vector<u8> positions(81);

@@ -1,4 +1,6 @@
 #include "com/devices/machine_port.h"
+#include "com/effects/channel.h"
+#include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/messages/messages.h"
 #include "com/model/async_detector.h"
@@ -310,9 +312,9 @@ public:
 private:
     static const KeywordTable& keywords()
     {
-        using Kw = TransformChannel;
+        using Kw = CTECommonVidObj;
         static constexpr Keyword rows[]{
-            {TransformMaster::Enable, AT(TChannel, enabled), range(0, 15)},
+            {CTEMaster::Enable, AT(TChannel, enabled), range(0, 15)},
             {Kw::ShadowOffsetXOffsetYScaleOpac, {.actuate = readOnly, .at = AT(TChannel, shadow)}},
             {Kw::ShadowPath, {.actuate = readOnly, .at = TEXT(TChannel, path)}},
             {Kw::Light1, {.actuate = readOnly, .at = TEXT(TChannel, light)}}};
@@ -372,7 +374,7 @@ TEST(Params, ADevicePortHasProtocolsAndOptions)
 TEST(Params, AChannelHasVectorsPathsAndLights)
 {
     onPanel([](PanelMenu& menu) {
-        using Kw = TransformChannel;
+        using Kw = CTECommonVidObj;
         Channel& channel = add<Channel>({CD_PP, 0xA1});
         constexpr float BIAS = -0.75F, HUE = 270, FLARE = 0.25F;
         std::memcpy(channel.live.path + 8, &BIAS, sizeof BIAS);

@@ -53,7 +53,7 @@ protected:
     }
     static void resize(peer::Mainframe& mainframe, float to)
     {
-        mainframe.unit(CHANNEL).record<TEffectChannel>().view.mSize = to;
+        mainframe.set(CHANNEL, CTECommonVidObj::SourceParams, u8{CTECommonVidObj::SIZE}, to);
     }
 };
 INSTANTIATE_TEST_SUITE_P(On, EffectKeys, testing::Values(16, 31));
@@ -81,10 +81,10 @@ TEST_P(EffectKeys, MakeAnEffectAndRunIt)
         look();
         EXPECT_EQ(size(), 1);
 
-        // The first keyframe shall take two seconds and ten frames.
+        // The first keyframe shall take two seconds and ten of 30 frames.
         type({5});
         type({2, 1, 0, Pad::ENTER});
-        EXPECT_EQ(master().editing().keyframeDuration, 720);
+        EXPECT_EQ(master().editing().keyframeDuration, 700);
         mainframe.takeCommands();
         type({Pad::EDIT});
         EXPECT_EQ(line(), "Enter to save or");
@@ -138,7 +138,7 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
 {
     work(americanized, [&](peer::Mainframe& mainframe) {
         type({Pad::STORE, 7});  // one digit stores at once
-        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 16 = 07\n");
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 16 = 7\n");
         EXPECT_EQ(line(), "EFF 07 Effect 7 ");
         type({4, Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 4\n");
@@ -148,14 +148,16 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
         EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 04 00 0c\n");
         type({Pad::AUTO});
         EXPECT_TRUE(isOn(Pad::AUTO));
-        type({Pad::UNDO, 7, Pad::ENTER});  // and one from 7
+        type({Pad::UNDO, 0, 7, Pad::ENTER});  // and one from 7
         EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 07 00 04\n");
         EXPECT_EQ(line(), "EFF 04 Effect 7 ");
 
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{1});
+        look();
         type({Pad::EDIT});
         EXPECT_EQ(mainframe.takeCommands(), "");
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{0});
+        look();
         type({Pad::EDIT});
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 4\nset TE_MASTER1 37 = 1\n");
         look();
