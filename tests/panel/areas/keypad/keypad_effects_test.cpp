@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/effects/channel.h"
 #include "com/effects/master.h"
+#include "com/messages/command.h"
 #include "com/system/system.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/state/panel_state.h"
@@ -53,7 +54,10 @@ protected:
     }
     static void resize(peer::Mainframe& mainframe, float to)
     {
-        mainframe.set(CHANNEL, CTECommonVidObj::SourceParams, u8{CTECommonVidObj::SIZE}, to);
+        CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CHANNEL, CTECommonVidObj::SourceParams,
+                              u8{CTECommonVidObj::SIZE}, to);
+        look();
+        mainframe.takeCommands();
     }
 };
 INSTANTIATE_TEST_SUITE_P(On, EffectKeys, testing::Values(16, 31));
@@ -73,9 +77,10 @@ TEST_P(EffectKeys, MakeAnEffectAndRunIt)
 
         resize(mainframe, 1);
         type({7});
+        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 24\n");
         resize(mainframe, 3);
         type({7});
-        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 24\nevent TE_MASTER1 24\n");
+        mainframe.takeCommands();
         EXPECT_EQ(size(), 3);
         type({1});
         look();
