@@ -78,14 +78,17 @@ int main(int count, char** arguments)
         createObjects();
         for (const auto& entry : CDataBase::GetInstance()->GetEntries())
             entry.entry->CDataBaseEntry::Init(entry.address);
-        // Its objects ask here what it is, as those of a panel do.
+        // Its objects ask here what it is, as those of a panel do. An object takes nothing while a record of its is missing.
+        CSystem& system = *CSystem::GetInstance();
+        std::vector<u8> environment(system.keywordTable().records.of[static_cast<u8>(State::environment)].size);
+        system.bind(State::environment, environment);
         const auto hardware = peer::Mainframe::hardwareOf(setup.type);
         CVideoObjectMsg options;
         options.argumentClass = AC_ANSWER;
         options.kw = CSystem::HWOptions;
         options.bfd.actuate = true;
         options.data = hardware;
-        CSystem::GetInstance()->ParseMessage(options);
+        system.ParseMessage(options);
         const peer::Mainframe mainframe(setup);
         semTake(semBCreate(SEM_Q_FIFO, SEM_EMPTY), WAIT_FOREVER);
         return 0;
