@@ -31,7 +31,6 @@ public:
 
     // --- memories and state files: the operational record, as it is ---
 
-    static constexpr unsigned FROM_FILE = 0x40;     // among the modifiers: it is the state of all objects
     virtual int SaveExtra(std::span<u8> to) const;  // answers the size, 0 when there is no room
     // Takes a stored record. One of an earlier version may be shorter: the values beyond its end stay. A memory leaves
     // some values as they are; a file brings them all.
