@@ -511,8 +511,8 @@ public:
     {
         SetText(control.text);
     }
-    void update() override { SetDisabled(table.IsEmpty() || lookOf(table.SelectedCell(control.number)).disabled); }
-    void SetNumValue(int value) override { choose(table.SelectedCell(control.number), value); }
+    void update() override { SetDisabled(table.IsEmpty()); }
+    void SetNumValue(int column) override { press(table.SelectedCell(column), page); }
 
 protected:
     void apply(const Look&) override {}

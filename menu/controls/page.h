@@ -221,6 +221,11 @@ constexpr Control table(Bounds place, const Lines& lines)
 }
 constexpr Control picture(Bounds place, Parm parm = {}) { return {Kind::picture, place, "", 0, parm}; }
 constexpr Control modify(Bounds place, const char* text, int column) { return {Kind::modify, place, text, column}; }
+// Of one of several columns, which it offers.
+constexpr Control modify(Bounds place, const char* text, const char* title, const CYMPopupElement* columns)
+{
+    return Control{.kind = Kind::modify, .place = place, .text = text, .choices = columns, .title = title};
+}
 template <class Widget>
 constexpr Control own(Bounds place, const char* text = "", Parm parm = {})
 {

@@ -44,10 +44,7 @@ ZafEventType CYMPhaseDisplay::Draw(const ZafEventStruct&, ZafEventType code)
 
 // --- the reference ---
 
-namespace {
-
-// The timing is measured on the first aux bus, and only for what comes from outside.
-bool showsAnInput()
+bool CYMPCPhaseDisplay::ShowsAnInput()
 {
     constexpr int INPUTS = 96;
     const CAuxCrosspoint* const bus = CDataBase::GetInstance()->GetEntryVideoObject({CD_AUX_BUS, 1});
@@ -56,8 +53,6 @@ bool showsAnInput()
     const int input = bus->sources().front().input;
     return input >= 1 && input <= INPUTS;
 }
-
-}  // namespace
 
 CYMPCPhaseDisplay::CYMPCPhaseDisplay(const Control& newControl, CYMMOMenu& newPage)
     : CYMPhaseDisplay(newControl.place.x, newControl.place.y, newControl.place.width, newControl.place.height, -LIMIT,
@@ -69,7 +64,7 @@ CYMPCPhaseDisplay::CYMPCPhaseDisplay(const Control& newControl, CYMMOMenu& newPa
 void CYMPCPhaseDisplay::update()
 {
     const CMfEnvironment* const mainframe = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 1});
-    SetPosition(mainframe && showsAnInput() ? PositionOf(mainframe->status()) : NO_POSITION);
+    SetPosition(mainframe && ShowsAnInput() ? PositionOf(mainframe->status()) : NO_POSITION);
 }
 
 int CYMPCPhaseDisplay::PositionOf(const TMfEnvrnmStatus& status)

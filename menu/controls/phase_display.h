@@ -27,6 +27,8 @@ public:
     CYMPCPhaseDisplay(const Control& newControl, CYMMOMenu& newPage);
     void update() override;
     static int PositionOf(const TMfEnvrnmStatus& status);
+    // The timing is measured on the first aux bus, and only for what comes from outside.
+    static bool ShowsAnInput();
 
 private:
     void apply(const Look&) override {}

@@ -3,6 +3,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/device_control/device_page.h"
 #include "menu/pages/home/identifiers.h"
+#include "menu/pages/install/touch_screen.h"
 #include "menu/pages/system/system.h"
 
 #include <algorithm>
@@ -35,11 +36,34 @@ struct Entry {
 
 // In a family, the one that opens first stands first.
 constexpr Entry s_pages[]{
+    {&CYMenuInstallCalibrate},
+    {&CYMenuInstallGenlock},
+    {&CYMenuInstallEditor},
+    {&CYMenuInstallGPI},
+    {&CYMenuInstallGPO},
+    {&CYMenuInstallMisc},
+    {&CYMenuInstallMachine},
+    {&CYMenuInstallVtrEmu},
+    {&CYMenuInstallAux},
+    {&CYMenuInstallAuxCp},
+    {&CYMenuInstallUMD},
+    {&CYMenuInstallRouter},
+    {&CYMenuInstallTally},
+    {&CYMenuInstallInput},
+    {&CYMenuInstallKeyCouple},
+    {&CYMenuInstallPBus},
+    {&CYMenuInstallPanelUpk},
+    {&CYMenuInstallPanelMisc},
+    {&CYMenuInstallPanelMEDelAss},
+    {&CYMenuInstallCPAuxCp},
+    {&CYMenuInstallPanelUMD},
+    {&CYMenuInstallDiagnosis},
     {nullptr, nullptr, MID_DEVICE_CONTROL, window<CYMenuSlaveControl>},
     {nullptr, nullptr, MID_PANEL_LOCK, window<CYMenuPanelLock>},
     {nullptr, nullptr, MID_STARTUP_INFO, makeStartupInfo},
     {&CYMenuWarning},
     {&CYMenuPersonal},
+    {nullptr, nullptr, MID_TS_CALIBRATE, window<CYMenuTSCalibrate>},
     {&CYMenuAux},
     {&CYMenuConfigMisc},
     {&CYMenuConfigScalar},

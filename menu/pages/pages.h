@@ -12,6 +12,11 @@ extern const Page CYMenuAux;
 extern const Page CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
     CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc, CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab,
     CYMenuConfigTally;
+extern const Page CYMenuInstallCalibrate, CYMenuInstallGenlock, CYMenuInstallEditor, CYMenuInstallGPI, CYMenuInstallGPO,
+    CYMenuInstallMisc, CYMenuInstallMachine, CYMenuInstallVtrEmu, CYMenuInstallAux, CYMenuInstallAuxCp, CYMenuInstallUMD,
+    CYMenuInstallRouter, CYMenuInstallTally, CYMenuInstallInput, CYMenuInstallKeyCouple, CYMenuInstallPBus,
+    CYMenuInstallPanelUpk, CYMenuInstallPanelMisc, CYMenuInstallPanelMEDelAss, CYMenuInstallCPAuxCp,
+    CYMenuInstallPanelUMD, CYMenuInstallDiagnosis;
 extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
     CYMenuEditKeyFreeze, CYMenuKey;
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;

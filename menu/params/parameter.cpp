@@ -220,10 +220,10 @@ const CYMPopupElement* CYMParameter::GetEnumTexts() const
         return madeNow.Elements();
     case Form::protocol:
         madeNow = protocolsOf(m_object);
-        return madeNow.Elements();
+        return madeNow.size() > 0 ? madeNow.Elements() : nullptr;
     case Form::options:
         madeNow = optionsOf(m_object);
-        return madeNow.Elements();
+        return madeNow.size() > 0 ? madeNow.Elements() : nullptr;
     default:
         return m_shown ? m_shown->choices : nullptr;
     }
@@ -264,7 +264,7 @@ std::string CYMParameter::GetTextValue() const
     case Form::bit:
         return value ? "on" : "off";
     case Form::hex:
-        return format("%x", value);
+        return format(Size() == 1 ? "%02x" : "%x", value);
     case Form::megabytes:
         return format("%.2f MB", value / 1048576.0);
     case Form::scaled:
@@ -339,6 +339,8 @@ void CYMParameter::Ask() const
         GetHandling().ask(*this);
     else if (*this && m_shown->form == Form::protocol)
         Send(AC_READ, m_parm.kw, std::array{u8{1}});
+    else if (*this && m_shown->form == Form::options)
+        Send(AC_READ, static_cast<u8>(m_parm.kw - 1), {});  // the list of options always has the keyword before
 }
 
 void CYMParameter::SetIntValue(int value) const
@@ -388,8 +390,9 @@ void CYMParameter::SetTextValue(const char* text) const
     if (m_shown->form == Form::effectTime)
         return SetFloatValue(scanTLTime(text));
     if (m_shown->form != Form::text) {
-        const long value = std::strtol(text, nullptr, m_shown->form == Form::hex ? 16 : 10);
-        return SetIntValue(static_cast<int>(value));
+        char* end = nullptr;
+        const long value = std::strtol(text, &end, m_shown->form == Form::hex ? 16 : 10);
+        return end != text ? SetIntValue(static_cast<int>(value)) : void();
     }
     // After a byte with its length; the record has room for the rest of the field.
     const u16 size = m_row->place().size;

@@ -281,9 +281,11 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
     }
     if (!m_page)
         return;
-    m_lastOfFamily[id & MID_FAMILY] = id;
+    CYMMOMenu* const page = GetPage();
+    if (page)  // a window of its own only visits the family
+        m_lastOfFamily[id & MID_FAMILY] = id;
     windowManager->Add(m_page.get());
-    if (CYMMOMenu* page = isNew ? GetPage() : nullptr)
+    if (page && isNew)
         page->Opened();
 }
 

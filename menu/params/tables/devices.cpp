@@ -83,7 +83,7 @@ constexpr Row rows[]{
 namespace shown::displays {
 using enum CUmd::Kw;
 constexpr Row rows[]{
-    port(Port), number(Addr).of(32), choice(Assign, s_popupAssign).of(96), event(ResetAssign).of(2),
+    port(Port), hex(Addr).of(32), choice(Assign, s_popupAssign).of(96), event(ResetAssign).of(2),
     text(String).of(96), onOff(EnableTally), choice(TallyMode, s_popupTallyMode),
 };
 }  // namespace shown::displays
@@ -141,8 +141,8 @@ constexpr Row rows[]{
 namespace shown::tally {
 using enum CTally::Kw;
 constexpr Row rows[]{
-    port(ControllerPort), number(TallyBoxes).of(9), number(TallyInIndex).of(6), port(TributaryPort),
-    number(SimulatedTallyBoxes).of(9),
+    port(ControllerPort), hex(TallyBoxes).of(9), number(TallyInIndex).of(6), port(TributaryPort),
+    hex(SimulatedTallyBoxes).of(9),
 };
 }  // namespace shown::tally
 

@@ -154,7 +154,7 @@ constexpr Handling emulatedDevice{
         if (const auto* const port = dynamic_cast<const CPanelMenuIfc*>(value.GetObject()))
             for (int number = 0; const std::string& name : port->GetDeviceNames())
                 devices.Add(name, name, number++);
-        return devices.Elements();
+        return devices.size() > 0 ? devices.Elements() : nullptr;
     },
     .ask = [](const CYMParameter& value) { value.Send(AC_READ, DeviceNames, {}); },
 };

@@ -35,7 +35,8 @@ protected:
         Choices made;
         std::vector<int> values;
         for (const CYMPopupElement* each = offeredBy(control, made); each && each->text; ++each)
-            values.push_back(each->value);
+            if (std::string_view(each->text) != "Default")  // becomes what it stands for
+                values.push_back(each->value);
         const Look before = lookOf(control);
         if (before.disabled)
             return;
@@ -95,10 +96,13 @@ protected:
             if (lookOf(control).disabled)
                 return;
             Parm parm = control.parm;
-            parm.index += CYMParameter(parm).IsArray() ? 1 : 0;
+            const bool isNumber = CYMParameter(parm).GetForm() == Form::hex;
+            parm.index += CYMParameter(parm).IsArray() && !isNumber ? 1 : 0;
             const CYMParameter text(parm);
-            text.SetTextValue("Abc");
-            EXPECT_TRUE(waitFor(ANSWER_TICKS, [&] { return text.GetTextValue() == "Abc"; })) << text.GetTextValue();
+            const bool isAddress = text.GetTextValue() == "0.0.0.0";
+            const char* const typed = isNumber ? "1f" : isAddress ? "10.0.0.7" : "Abc";
+            text.SetTextValue(typed);
+            EXPECT_TRUE(waitFor(ANSWER_TICKS, [&] { return text.GetTextValue() == typed; })) << text.GetTextValue();
             return;
         }
         default:

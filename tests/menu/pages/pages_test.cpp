@@ -28,7 +28,7 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
     onPanel([](PanelMenu& menu) {
         EXPECT_LOOK("home");
         menu.tap(70, 140);  // Install
-        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_DEVICE_CONTROL);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_INSTALL_CALIBRATION);
         menu.open(MID_HOME);
         Master master;
         s_master = &master;

@@ -1,0 +1,41 @@
+// Calibrations of what the operator touches: faders, joystick and the screen itself.
+#include "menu/controls/behaviours.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/install/install.h"
+#include "menu/pages/install/touch_screen.h"
+#include "menu/pages/pages.h"
+#include "panel/settings/environment.h"
+
+namespace {
+
+constexpr Parm step(CMpCpEnvironment::Kw kw) { return {MOT_CPENV, kw}; }
+constexpr Behaviour touchScreen{
+    .show = [](Look& look, const Control&) { look.text = isTouchScreenAdjusted() ? "adjusted" : "not adjusted"; },
+};
+constexpr Bounds STATUS{15, 35, 175, 60};  // an instruction has up to three lines
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuInstallCalibrate{
+    .id = MID_INSTALL_CALIBRATION,
+    .base = &CYMenuInstallBase,
+    .title = "Calibration",
+    .controls = {
+        {frame({10, 50, 300, 120}, "Fader Calibration"), {
+            label({15, 15, 175}, "Status:").left(),
+            label(STATUS, step(CMpCpEnvironment::FaderAdjust)).left(),
+            event({195, 15}, "", step(CMpCpEnvironment::FaderAdjust)).as(stepsOn),
+        }},
+        {frame({330, 50, 300, 120}, "Joystick Calibration"), {
+            label({15, 15, 175}, "Status:").left(),
+            label(STATUS, step(CMpCpEnvironment::JoystickAdjust)).left(),
+            event({195, 15}, "", step(CMpCpEnvironment::JoystickAdjust)).as(stepsOn),
+        }},
+        {frame({10, 190, 300, 120}, "Touchscreen Calibration"), {
+            label({15, 15, 175}, "Status:").left(),
+            label(STATUS, "").left().as(touchScreen),
+            tab({195, 15}, "Start\nCalibr.", MID_TS_CALIBRATE),
+        }},
+    },
+};
