@@ -13,6 +13,7 @@
 #include "com/core/tasks.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
+#include "com/devices/external_dve.h"
 #include "com/files/application_load.h"
 #include "com/network/device_table.h"
 #include "com/remote/feedback_service.h"
@@ -20,6 +21,7 @@
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
+#include "panel/areas/aux/aux_section.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/command_log.h"
 #include "panel/hardware/displays.h"
@@ -194,6 +196,12 @@ class Panel final : public PanelPort {
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
+    void prepare() override
+    {
+        for (const u8 dve : {u8{1}, u8{2}})
+            for (const u8 kw : {CExtDve::AuxBusVideo1, CExtDve::AuxBusKey1})
+                CCommandSender().Send(TO_MAINFRAME, AC_READ, {CD_DVE, dve}, kw);
+    }
     void wake() override
     {
         panelLamps().EnableDrive(true);
@@ -210,6 +218,11 @@ class Panel final : public PanelPort {
             DelegateME(row, me);
     }
     void swapProgramPreset(u8 me) override { ::swapProgramPreset(me); }
+    void settle() override
+    {
+        if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
+            panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;
+    }
     void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
     u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }
     u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }

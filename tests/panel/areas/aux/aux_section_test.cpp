@@ -1,6 +1,7 @@
 // What an operator does with the aux section, on each of its three panels.
 
 #include "com/core/database.h"
+#include "com/devices/external_dve.h"
 #include "com/memory/memory.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/transition.h"
@@ -101,6 +102,36 @@ TEST_P(AuxPanels, TurnToTheNextBuses)
         EXPECT_EQ(target(), Section::EXTERNAL_1 + 1);
         press(EXTERNAL);
         EXPECT_EQ(target(), 1);
+    });
+}
+
+TEST_P(AuxPanels, ReturnToTheFirstBusWhenAMemoryIsRecalledOnAnotherPage)
+{
+    work([&](peer::Mainframe&) {
+        const auto recall = [] {
+            const TControlPanel stored = panelState().chosen;
+            CDataBase::GetInstance()->GetEntryVideoObject({CD_PANEL, 1})->RecallExtra(
+                {reinterpret_cast<const u8*>(&stored), sizeof stored});
+        };
+        press(AUX_2);
+        recall();
+        EXPECT_EQ(target(), 1);
+        press(SECOND_PAGE);
+        recall();
+        EXPECT_EQ(target(), 0);
+    });
+}
+
+TEST_F(StandardAux, AsksEachMainframeWhichBusesFeedExternalEffects)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj DVE{CD_DVE, 2};
+        constexpr int MINUTE = 12'000;
+        mainframe.restart();
+        mainframe.unit(DVE).keep(CExtDve::AuxBusKey1, std::array<u8, 1>{7});
+        EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
+        taskDelay(10);
+        EXPECT_EQ(valueOf(DVE, CExtDve::AuxBusKey1), 7);
     });
 }
 
