@@ -185,14 +185,21 @@ bool Memory::isIncluded(TCmdDestObj other) const
     return other.cd > CD_HALF_ME || (state().defineMemoGroups >> groupOf(other.cd) & 1) != 0;
 }
 
+// What the master memory can control as well. Its registers don't keep it here.
+static bool isDevice(TCmdDestObj other)
+{
+    return other.cd == CD_RECORDER || other.cd == CD_INPUT || other.cd == CD_AUX_CORRECTION || other.cd == CD_DVE;
+}
+
 void Memory::tellMembers()
 {
     constexpr std::size_t AT_ONCE = 300;
     constexpr u16 GOES_ON = 0x8000;
     std::vector<TMemoState::Member> all;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
-        if (controls(each.GetCmdDestObj()) && all.size() < TMemoState::MEMBERS)
-            all.push_back({each.GetCmdDestObj(), u8{isIncluded(each.GetCmdDestObj())}});
+        const TCmdDestObj one = each.GetCmdDestObj();
+        if ((controls(one) || (object == MASTER && isDevice(one))) && all.size() < TMemoState::MEMBERS)
+            all.push_back({one, u8{isIncluded(one)}});
     });
     for (std::size_t begin = 0; begin < all.size(); begin += AT_ONCE) {
         const auto part = std::span(all).subspan(begin, std::min(AT_ONCE, all.size() - begin));

@@ -177,7 +177,10 @@ constexpr CYMPopupElement s_popupEndEdit[]{
     {"Discard\nChanges", "Discard", 0, 3},
     {},
 };
-constexpr Behaviour endsEdit{.show = [](Look& popup, const Control&) { popup.text = "Save /\nDiscard"; }};
+constexpr Behaviour endsEdit{
+    .show = [](Look& popup, const Control&) { popup.text = "Save /\nDiscard"; },
+    .choose = [](const Control&, double how) { operation().SetIntValue(static_cast<int>(how)); },
+};
 
 constexpr Behaviour protects{
     .show =
@@ -313,8 +316,8 @@ const Page CYMenuEditEMemTimeline{
             choice({110, 33}, "Auto", CMemo::AUTO, memory(CMemo::Operation)).as(runs),
             event({10, 113}, "Store", memory(CMemo::StoreSnapshot)).as(stores),
             toggle({110, 113}, "Edit", memory(CMemo::Operation)).on(editing).as(edits),
-            popup({110, 113}, "Save / Discard", memory(CMemo::Operation)).on(leaving).of(s_popupEndEdit).as(endsEdit),
-            popup({10, 193}, "Modify", memory(CMemo::Operation)).of(s_popupModifyReg).as(modifies),
+            popup({110, 113}, "Save / Discard").on(leaving).of(s_popupEndEdit).as(endsEdit),
+            popup({10, 193}, "Modify").of(s_popupModifyReg).as(modifies),
             choice({110, 193}, "Lock\nRegister", 1, memory(CMemo::DeleteProtect)).as(protects),
         }},
         number({10, 330, 70}, "Set auto time", memory(CMemo::AutoTime)).as(keepsItsText),
