@@ -1,5 +1,8 @@
 #include "panel/areas/positioner/positioner.h"
 
+#include "com/core/database.h"
+#include "com/effects/dve_channel.h"
+#include "com/effects/master.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
 #include "panel/areas/keyer/keyer.h"
@@ -117,8 +120,8 @@ static bool isLocked(int axis)
 // The common channel moves those that are edited: the first of them names the master that does it.
 static u8 editedMaster(TCmdDestObj channel)
 {
-    constexpr u8 MASTER = 0xA0, GANG_EDIT_MASK = 38, COMMON_CHANNEL = 0xB1;
-    const int mask = channel.co == COMMON_CHANNEL ? valueOf({channel.cd, MASTER}, GANG_EDIT_MASK) : 0;
+    constexpr u8 MASTER = 0xA0, COMMON_CHANNEL = 0xB1;
+    const int mask = channel.co == COMMON_CHANNEL ? valueOf({channel.cd, MASTER}, CTEMaster::GangEditMask) : 0;
     for (int number = 0; number < 4; ++number)
         if ((mask >> number & 0x11) != 0)
             return static_cast<u8>(COMMON_CHANNEL + number);
@@ -315,16 +318,27 @@ Rows CTrackballGroup::keys() const
 
 // --- displays ----------------------------------------------------------------------------------------------------------
 
+// The value of one axis, in eight characters.
+static std::string dveValue(int number, Axis axis)
+{
+    const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(target(number).object);
+    char text[16] = "";
+    if (channel != nullptr)
+        std::snprintf(text, sizeof text, "%8.3f", double{channel->currentFrame().geometry[dveParameter(number, axis)]});
+    return text;
+}
+
 // Three lines of four cells. Of a DVE channel they show the axes, the last one on top, else the name alone.
 static Cell showTarget(const Place& place)
 {
     constexpr int CELLS = 4;
-    const int line = place.index / CELLS;
+    const int line = place.index / CELLS, number = place.delegation;
+    const auto axis = static_cast<Axis>(AXIS_Z - line);
     std::string text;
-    if (isDve(place.delegation))
-        text = labelOf(place.delegation, static_cast<Axis>(AXIS_Z - line));
-    else if (line == 0 && isTarget(place.delegation))
-        text = nameOf(place.delegation);
+    if (isDve(number))
+        text = labelOf(number, axis) + dveValue(number, axis);
+    else if (line == 0 && isTarget(number))
+        text = nameOf(number);
     text.resize(4 * CELLS, ' ');
     return cellOf(std::string_view(text).substr(static_cast<std::size_t>(4 * (place.index % CELLS))));
 }

@@ -1,6 +1,7 @@
 // What the positioner moves, and how: with the joystick, the trackball and the keys beside them.
 
 #include "com/core/database.h"
+#include "com/effects/master.h"
 #include "com/model/keyer.h"
 #include "panel/areas/positioner/positioner.h"
 #include "panel/state/auto_delegation.h"
@@ -110,6 +111,32 @@ TEST_P(Positioner, ReturnsFromAKeyersCursor)
         EXPECT_EQ(now(), 300) << "the operator has locked it";
         look();
         EXPECT_TRUE(isLit(LOCK));
+    });
+}
+
+// The common channel moves what is edited; the joystick's depth grows away from the viewer.
+TEST_P(Positioner, MovesEffects)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int SOURCE_OF_PP_1 = 142, POST_TRANSFORM_OF_PP = 239;
+        CVideoObject* const master = CDataBase::GetInstance()->GetEntryVideoObject({CD_PP, CTEMaster::INSTANCE});
+        master->store(master->row(CTEMaster::GangEditMask)->place(), 0, 2);
+        choose(POST_TRANSFORM_OF_PP);
+        CTrackballGroup::GetInstance()->move(AXIS_X, 3);
+        choose(SOURCE_OF_PP_1);
+        CTrackballGroup::GetInstance()->move(AXIS_Z, 5);
+        taskDelay(2);
+        EXPECT_EQ(mainframe.takeCommands(), "step TE_GLOBAL2 3 by 10 06 00\nstep TE_CHAN1 2 by 04 f6 ff\n");
+    });
+}
+
+TEST_P(Joystick, ShowsWhereAPictureOfTheDveIs)
+{
+    work([&](peer::Mainframe&) {
+        constexpr int LOCATION_OF_CHANNEL_1 = 116;
+        choose(LOCATION_OF_CHANNEL_1);
+        look();
+        EXPECT_EQ(name(), "C1Loc.Z:   0.000");
     });
 }
 
