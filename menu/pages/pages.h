@@ -9,7 +9,8 @@ class CYMWindowBase;
 
 extern const Page CYMenuWarning, CYMenuPersonal;
 extern const Page CYMenuAux;
-extern const Page CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
+extern const Page CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPO,
+    CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
     CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc, CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab,
     CYMenuConfigTally;
 extern const Page CYMenuInstallCalibrate, CYMenuInstallGenlock, CYMenuInstallEditor, CYMenuInstallGPI, CYMenuInstallGPO,

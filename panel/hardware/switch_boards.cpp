@@ -194,7 +194,7 @@ void SwitchHardware::evaluateDigipots()
         if (!IsUserMode())
             io::printf(isWide ? "digipot %d: incr=%d (val=0x%04x)\n" : "digipot %d: incr=%d\n", static_cast<int>(i), steps,
                        now);
-        if (std::exchange(directions[i], direction) == direction)
+        if (std::exchange(directions[i], direction) != -direction)
             evaluateDigipot(static_cast<int>(i), steps, counted, isWide ? 1 : FAST);
     }
 }

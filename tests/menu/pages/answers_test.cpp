@@ -71,7 +71,8 @@ protected:
         if (control.parm.type == MOT_NONE || !existsNow(control))
             return;
         // The stand-in's memories don't take some of the objects yet: recorder, machines and the corrections of inputs.
-        if (control.parm.type == MOT_EMEM && control.parm.kw == CMemo::DefineMemo)
+        // And who saves or discards a sequence ends its editing: nothing shows the choice.
+        if (control.parm.type == MOT_EMEM && (control.parm.kw == CMemo::DefineMemo || control.kind == Kind::popup))
             return;
         SCOPED_TRACE("'" + std::string(control.text) + "' type " + std::to_string(control.parm.type) + " kw " +
                      std::to_string(control.parm.kw) + " index " + std::to_string(control.parm.index));

@@ -1,5 +1,6 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
 #include "com/messages/warning_dialog.h"
+#include "panel/state/assignment.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
@@ -51,6 +52,59 @@ TEST_F(Configuration, SubstitutionTableIsSortedByItsInputs)
         hand::touch("Rename\nTable");
         hand::type("Studio");
         EXPECT_TRUE(hand::sees("Config - Substab 1 (\"Studio\")")) << hand::screen();
+    });
+}
+
+// Each of these asks in a dialog, and shows what the mainframe has made of the answer.
+TEST_F(Configuration, ChoicesOfSeveralParts)
+{
+    operate([](peer::Mainframe& mainframe) {
+        open(MID_CONFIG_AUX_COUPLE);
+        hand::touch("Modify\nBus");
+        choose("ME1");
+        choose("Preset");
+        EXPECT_TRUE(hand::sees("ME1 Preset")) << hand::screen();
+        hand::touch("Modify\nSubstab");
+        choose("3 - ");
+        EXPECT_TRUE(hand::sees("3 - ")) << hand::screen();
+
+        open(MID_CONFIG_GPO);
+        hand::touch("Modify");
+        hand::touch("green");
+        choose("Input 1");
+        EXPECT_TRUE(hand::sees("green")) << hand::screen() << mainframe.takeCommands();
+
+        open(MID_CONFIG_TALLY_IN);
+        hand::touch("Modify\nRed");
+        EXPECT_TRUE(hand::sees("active")) << hand::screen();
+
+        open(MID_CONFIG_HV_BLANKING);
+        hand::touch("Modify");
+        EXPECT_TRUE(hand::sees("blanked")) << hand::screen();
+    });
+}
+
+// Keys that already select an input move on to make room for another one.
+TEST_F(Configuration, SourceKeysMakeRoom)
+{
+    operate([](peer::Mainframe&) {
+        const CAssign& keys = *CAssign::GetInstance();
+        const auto inputs = [&] {
+            std::array<u8, 3> first{};
+            for (int key = 0; key < 3; ++key)
+                first[static_cast<std::size_t>(key)] = keys.GetInput(CAssign::DEFAULT, CAssign::placeOf(1 + key));
+            return first;
+        };
+        open(MID_CONFIG_CP_ASSIGN);
+        const auto before = inputs();
+        hand::touch("Insert");
+        EXPECT_EQ(inputs()[1], before[0]);
+        EXPECT_EQ(inputs()[2], before[1]);
+        hand::touch("Delete");
+        EXPECT_EQ(inputs(), before);
+        hand::touch("Assign None");
+        hand::touch("Assign None");
+        EXPECT_EQ(inputs()[1], 255) << "the next key is selected";
     });
 }
 

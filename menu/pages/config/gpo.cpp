@@ -1,0 +1,99 @@
+// A contact closes while something is on air.
+#include "com/tally/gpo.h"
+#include "com/tally/tally.h"
+#include "menu/pages/config/config.h"
+#include "menu/pages/config/tally_dialog.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/params/tally.h"
+
+namespace {
+
+constexpr u8 FOLLOWS_TALLY = 0x19, FOLLOWS_NOTHING = 0xFF;
+
+struct Trigger {
+    u8 code = FOLLOWS_NOTHING, cd = 0, co = 0;
+    Stored<u16> colour{u16{0}}, bit{u16{0}};
+};
+static_assert(sizeof(Trigger) == 7);
+
+Trigger triggerOf(const Control& cell)
+{
+    const CMessageTarget* const contact = CYMParameter(cell.parm).GetObject();
+    if (!contact)
+        return {};
+    const UCdCoPlus& event = contact->record<TGPOApplication>().trigger;
+    Trigger trigger;
+    trigger.code = event.code;
+    trigger.colour = event.value1;
+    trigger.bit = event.value2;
+    return trigger;
+}
+
+constexpr Lines LINES{
+    .count = [] { return isHDMainframe() ? 128 : 32; },
+    .at = [](int row) { return Line{.value = row + 1, .co = row + 1}; },
+};
+constexpr Behaviour name{
+    .show = [](Look& cell, const Control& control) { cell.text = "GPO" + std::to_string(control.line); },
+};
+constexpr Behaviour colour{.show = [](Look& cell, const Control& control) {
+    constexpr const char* NAMES[]{"red", "green", "yellow"};
+    const Trigger trigger = triggerOf(control);
+    const bool hasColour = trigger.code == FOLLOWS_TALLY && trigger.colour + 0u < std::size(NAMES);
+    cell.text = hasColour ? NAMES[trigger.colour + 0u] : "";
+}};
+constexpr Behaviour output{.show = [](Look& cell, const Control& control) {
+    const Trigger trigger = triggerOf(control);
+    cell.text.clear();
+    if (trigger.code != FOLLOWS_TALLY)
+        return;
+    Choices bits = GetTallyOutBits(true);
+    for (const CYMPopupElement* each = bits.Elements(); each->text && cell.text.empty(); ++each)
+        if (each->value == static_cast<int>(trigger.bit + 0u))
+            cell.text = each->text;
+}};
+
+constexpr Behaviour chooses{
+    .show = output.show,
+    .press =
+        [](const Control& control) {
+            const CYMParameter contact(control.parm);
+            const Trigger now = triggerOf(control);
+            const bool isFollowing = now.code == FOLLOWS_TALLY;
+            Choices bits = GetTallyOutBits(false);
+            const std::string title = "Select Tally Output for GPO " + std::to_string(control.line);
+            CYMGPIOSelectDlg dialog(title.c_str(), bits.Elements(), CYMTable::SM_SINGLE);
+            dialog.SetColor(isFollowing ? static_cast<int>(now.colour + 0u) : CYMGPIOSelectDlg::NO_COLOUR);
+            dialog.table().SetSelectedValue(isFollowing ? static_cast<int>(now.bit + 0u) : 0);
+            if (dialog.Control() != S_DLG_OK)
+                return;
+            Trigger next;
+            const int bit = dialog.table().GetSelectedValue();
+            if (dialog.GetColor() != CYMGPIOSelectDlg::NO_COLOUR && bit != NO_TALLY) {
+                next = {FOLLOWS_TALLY, CD_TALLY, 0};
+                next.colour = static_cast<u16>(dialog.GetColor());
+                next.bit = static_cast<u16>(bit);
+            }
+            contact.Send(AC_SET_ABSOLUTE, CGPO::TriggerEvent, {reinterpret_cast<const u8*>(&next), sizeof next});
+        },
+};
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuConfigGPO{
+    .id = MID_CONFIG_GPO,
+    .base = &CYMenuConfigBase,
+    .title = "GPO / Tally",
+    .controls = {
+        {frame({10, 42, 620, 355}, ""), {
+            {table({10, 3, 600, 276}, LINES), {
+                label({0, 0, 80}, "").as(name),
+                label({80, 0, 80}, {MOT_GPO, CGPO::TriggerEvent}).as(colour),
+                label({160, 0, 365}, {MOT_GPO, CGPO::TriggerEvent}).as(chooses),
+            }},
+            modify({520, 282}, "Modify", 2),
+        }},
+    },
+};
