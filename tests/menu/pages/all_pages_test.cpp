@@ -110,6 +110,7 @@ void check(CYMMOMenu& page)
 // layouts depend on is among them.
 void shuffle(std::mt19937& chance)
 {
+    taskDelay(1);  // a busy machine takes long for all pages, and a run in which nobody waits would end as a failure
     struct WorkedOn {
         Last kind;
         std::array<u8, 4> objects;
