@@ -11,6 +11,8 @@
 #include "com/state/state_area.h"
 #include "platform/io/io.h"
 
+#include <algorithm>
+
 namespace {
 
 // What a check of stored records finds.

@@ -45,8 +45,8 @@ namespace {
 
 struct ModeEntry {
     const char* name;
-    KeypadMode (*make)();  // null: the mode is missing
-    u8 selector;           // by which the panel remembers it
+    KeypadMode (*make)();
+    u8 selector;  // by which the panel remembers it
 };
 constexpr ModeEntry MODE_LIST[] = {
     {"DelMEMO_APP0", memoryMode, 0},
@@ -68,8 +68,7 @@ const KeypadMode& modeOf(int number)
     static const auto all = [] {
         std::array<KeypadMode, CExtraGroup::MODES> made;
         for (std::size_t i = 0; i < made.size(); ++i)
-            if (MODE_LIST[i].make != nullptr)
-                made[i] = MODE_LIST[i].make();
+            made[i] = MODE_LIST[i].make();
         return made;
     }();
     return all.at(static_cast<std::size_t>(number));
