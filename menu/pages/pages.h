@@ -24,6 +24,9 @@ extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 extern const Page CYMenuEditWipe, CYMenuWipe;
 extern const Page CYMenuExtAux;
 extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemDefineMemo;
+extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
+    CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
+    CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol;
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 

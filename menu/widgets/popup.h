@@ -59,6 +59,9 @@ public:
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
+protected:
+    void KeepOpen() { m_closing = true; }  // although another window is touched
+
 private:
     void Close();
 

@@ -1,0 +1,82 @@
+#include "menu/pages/effects/effects.h"
+
+#include "com/effects/master.h"
+#include "com/model/keyer.h"
+#include "com/system/system.h"
+#include "menu/pages/effects/channels.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/widgets/host.h"
+#include "menu/widgets/popup.h"
+
+namespace {
+
+constexpr u8 FIRST_CHANNEL = 0xA1, CHANNELS = 4;
+
+std::string nameOfMe()
+{
+    constexpr const char* NAMES[]{"PP", "ME1", "ME2", "ME3", "MEh"};
+    return std::string(NAMES[workedOn(Last::ME)]) + " DPM - ";
+}
+
+bool isHD() { return CSystem::GetInstance()->IsNorvexVO_DI(); }
+bool isNotHD() { return !isHD(); }
+
+// A global object moves pictures, and does nothing else with them.
+constexpr Behaviour onlyOfKeys{.show = [](Look& look, const Control&) {
+    look.disabled |= workedOn(Last::TRANSFORM_CHANNEL) >= FIRST_CHANNEL + CHANNELS;
+}};
+
+constexpr CYMPopupElement to(int page, const char* text, const char* shortText, int line)
+{
+    return {text, shortText, line, static_cast<int>(YM_EVENT_GOTO_MENU) + page};
+}
+// clang-format off
+constexpr CYMPopupElement s_popupFXMenusYSD[]{
+    to(MID_DPM_YURL, "Yurl", "Yurl", 0), to(MID_DPM_SPLITS_MIRRORS, "Splits\nMirrors", "Spl/Mirr", 0),
+    to(MID_DPM_DROP_SHADOW, "Drop\nShadow", "Drop Shd", 1), {},
+};
+constexpr CYMPopupElement s_popupFXMenusYHD[]{
+    to(MID_DPM_YURL, "Yurl", "Yurl", 0), to(MID_DPM_SPLITS_MIRRORS, "Splits\nMirrors", "Spl/Mirr", 0),
+    to(MID_DPM_GLOW, "Glow", "Glow", 1), to(MID_DPM_DEFOCUS, "Defocus", "Defocus", 1),
+    to(MID_DPM_LIGHTING, "Lighting", "Lighting", 1),
+    to(MID_DPM_OUTPUT_RECURSIVE, "Output\nRecursive", "Outp Rec", 1),
+    to(MID_DPM_DROP_SHADOW, "Drop\nShadow", "Drop Shd", 2), {},
+};
+constexpr CYMPopupElement s_popupMiscMenus[]{
+    to(MID_DPM_SETUP, "Setup", "Setup", 0), to(MID_DPM_SET_TO_DEFAULTS, "Set to\nDefaults", "Reset", 0),
+    to(MID_DPM_PRIORITY, "Priority", "Priority", 0), to(MID_DPM_INTERPOLATION, "Intpol\nMode", "Intpol", 0), {},
+};
+
+constexpr Parm dpmOn(u8 key) { return {MOT_KEY, CKey::DpmOn, key}; }
+
+}  // namespace
+
+const Page CYMenuEditTETabs{
+    .titleNow = nameOfMe,
+    .controls = {
+        tab({2, 408}, "Trans-\nform", MID_DPM_TRANSFORM),
+        tab({92, 408}, "Timeline", MID_DPM_TIMELINE),
+        tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYHD).when(isHD).as(onlyOfKeys),
+        tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYSD).when(isNotHD).as(onlyOfKeys),
+        tabs({272, 408}, "Misc", "Misc", s_popupMiscMenus),
+    },
+};
+
+const Page CYMenuEditTEBase{
+    .base = &CYMenuEditTETabs,
+    .receive = {{{MOT_TEMASTER, CTEMaster::GangEditMask}, keepGang}},
+    .controls = {
+        {frame({10, 8, 110, 100}, "Edit Gang"), {own<CYMTEEditGangButton>({10, 4})}},
+        {frame({130, 8, 70, 100}, "DPM on"), {
+            lamp({10, 0, 50}, "Key 1", dpmOn(32)), lamp({10, 18, 50}, "Key 2", dpmOn(33)),
+            lamp({10, 36, 50}, "Key 3", dpmOn(34)), lamp({10, 54, 50}, "Key 4", dpmOn(35)),
+        }},
+    },
+};
+// clang-format on
+
+std::string titleOfChannel(const char* ofKey, const char* ofGlobal)
+{
+    const int key = workedOn(Last::TRANSFORM_CHANNEL) - FIRST_CHANNEL + 1;
+    return key > CHANNELS ? ofGlobal : std::string(ofKey) + " - Key " + std::to_string(key);
+}

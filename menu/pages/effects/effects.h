@@ -1,0 +1,42 @@
+// What the pages of the transform effects share. They work on a channel of an M/E, or on its global object.
+#pragma once
+
+#include "com/effects/channel.h"
+#include "menu/controls/page.h"
+#include "menu/params/worked_on.h"
+
+constexpr Parm channel(CTECommonVidObj::Kw kw, u16 part = 0) { return {MOT_TECHAN, kw, Parm::theLast, part}; }
+
+// Tabs, delegation and the keyers that a channel moves.
+extern const Page CYMenuEditTETabs, CYMenuEditTEBase;
+
+// How the values of an effect go from keyframe to keyframe: the contents of a frame, which begins with the effect's
+// name.
+template <CTECommonVidObj::Kw path>
+constexpr Page CYMSubmenuTECurveParms{
+    .place = {540, 40, 100, 360},
+    .controls =
+        {
+            digipot(0, "Tension", channel(path, CTECommonVidObj::TENSION)),
+            digipot(1, "Contin.", channel(path, CTECommonVidObj::CONTINUITY)),
+            digipot(2, "Bias", channel(path, CTECommonVidObj::BIAS)),
+        },
+};
+template <const char* name, CTECommonVidObj::Kw path, int curveGroup>
+constexpr Layout PATH{
+    heading({10, 3, 110}, name),
+    label({20, 40, 90}, "Path Type"),
+    popup({20, 60}, "Path Type", channel(path, CTECommonVidObj::TYPE)),
+    label({50, 140, 70}, "Curve"),
+    {group({50, 160}, curveGroup).opens(CYMSubmenuTECurveParms<path>),
+     {
+         line({5, 163, 40}, "Tens", channel(path, CTECommonVidObj::TENSION)),
+         line({5, 181, 40}, "Cont", channel(path, CTECommonVidObj::CONTINUITY)),
+         line({5, 199, 40}, "Bias", channel(path, CTECommonVidObj::BIAS)),
+     }},
+    toggle({20, 245}, "Path\nHold", channel(path, CTECommonVidObj::HOLD)),
+};
+inline constexpr Bounds PATH_FRAME{400, 50, 130, 326}, PATH_FRAME_RIGHT{410, 50, 130, 326};
+
+// "SpecFX - Glow - Key 2". A global object is that of no key.
+std::string titleOfChannel(const char* ofKey, const char* ofGlobal);

@@ -1,0 +1,146 @@
+// Up to four lights shine on the picture, besides the light that is everywhere. The page has one of them at a time.
+#include "menu/pages/effects/effects.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/widgets/popup.h"
+
+using enum CTECommonVidObj::Kw;
+
+namespace {
+
+constexpr char s_shading[] = "Shading", s_position[] = "Pos / Rot", s_attributes[] = "Attributes";
+
+// --- which light, of which type, and whose path ---
+
+enum Type { off = 1, point = 2, bar = 4, plane = 8, anyType = off | point | bar | plane, lit = anyType & ~off };
+constexpr int TYPES = 4, LIGHTS = 4;
+constexpr int of(int light, int types) { return types << TYPES * light; }
+enum Path { shading = 1 << 16, ofPosition = 1 << 17, ofAttributes = 1 << 21 };  // those of the four lights follow
+
+int s_light = 0;
+constexpr u8 numbered(CTECommonVidObj::Kw first, int light) { return static_cast<u8>(first + light); }
+
+// The path is that of the values that were opened last.
+int lightNow()
+{
+    enum Group { AMBIENT, POSITION, ROTATION, CURVE = 7 };
+    static int last = AMBIENT;
+    if (const int open = openGroup(CYMenuEditTEFXLighting); open >= 0 && open != CURVE)
+        last = open;
+    const int type =
+        CYMParameter({MOT_TECHAN, numbered(Light1, s_light), Parm::theLast, CTECommonVidObj::LIGHT_TYPE}).GetIntValue();
+    const int path = last == AMBIENT ? shading : (last <= ROTATION ? ofPosition : ofAttributes) << s_light;
+    return of(s_light, type > 0 && type < TYPES ? 1 << type : off) | path;
+}
+
+constexpr CYMPopupElement s_popupLights[]{
+    {"Light 1", "Light 1", 0, 0},
+    {"Light 2", "Light 2", 0, 1},
+    {"Light 3", "Light 3", 0, 2},
+    {"Light 4", "Light 4", 0, 3},
+    {},
+};
+constexpr Behaviour choosesLight{
+    .show = [](Look& look, const Control&) { look.value = s_light, look.text = s_popupLights[s_light].text; },
+    .choose = [](const Control&, double light) { s_light = static_cast<int>(light); },
+};
+
+// The positioner moves or turns the light whose place is on the knobs.
+TDelegation lightPosition()
+{
+    constexpr u8 PLACE = 21;
+    const int open = openGroup(CYMenuEditTEFXLighting);
+    if (open != 1 && open != 2)
+        return {};
+    return {workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), numbered(Light1, s_light),
+            static_cast<u8>(PLACE + open - 1 + 2 * s_light)};
+}
+
+std::string titleNow()
+{
+    const int key = workedOn(Last::TRANSFORM_CHANNEL) - 0xA0;
+    return key > LIGHTS ? "SpecFX - Lighting"
+                        : "SpecFX - Key " + std::to_string(key) + " - Light " + std::to_string(s_light + 1);
+}
+
+// --- the rows of one light ---
+
+// clang-format off
+template <int light>
+constexpr Parm ofLight(u16 part) { return {MOT_TECHAN, numbered(Light1, light), Parm::theLast, part}; }
+
+template <int light>
+constexpr Layout POSITION{
+    {group({30, 0}, 1), {
+line({5, 3, 20}, "X", ofLight<light>(3)),
+line({5, 21, 20}, "Y", ofLight<light>(4)),
+line({5, 39, 20}, "Z", ofLight<light>(5)),
+    }},
+};
+template <int light>
+constexpr Layout ROTATION{
+    {group({30, 0}, 2), {
+line({5, 3, 20}, "X", ofLight<light>(6)),
+line({5, 21, 20}, "Y", ofLight<light>(7)),
+line({5, 39, 20}, "Z", ofLight<light>(8)),
+    }},
+};
+template <int light>
+constexpr Layout ATTRIBUTES{
+    label({10, 3, 100}, "Appearance"),
+    label({10, 85, 100}, "Flare"),
+    label({150, 3, 100}, "Light Color"),
+    label({150, 85, 100}, "Flare Color"),
+    {group({75, 20}, 3), {
+line({5, 23, 65}, "Intensity", ofLight<light>(9)),
+line({5, 41, 65}, "Softness", ofLight<light>(10)),
+line({5, 59, 65}, "Gloss", ofLight<light>(11)),
+    }},
+    {group({75, 105}, 4), {
+line({5, 108, 65}, "Intensity", ofLight<light>(15)),
+line({5, 126, 65}, "Ratio", ofLight<light>(16)),
+    }},
+    {group({195, 20}, 5), {
+line({150, 23, 45}, "Hue", ofLight<light>(12)),
+line({150, 41, 45}, "Sat", ofLight<light>(13)),
+line({150, 59, 45}, "Bright", ofLight<light>(14)),
+    }},
+    {group({195, 105}, 6), {
+line({150, 108, 45}, "Hue", ofLight<light>(17)),
+line({150, 126, 45}, "Sat", ofLight<light>(18)),
+line({150, 144, 45}, "Bright", ofLight<light>(19)),
+    }},
+};
+#define LIGHT(light)                                                                                                    \
+    {frame({210, 8, 110, 100}, "Light Type").on(of(light, anyType)),                                                    \
+     {popup({10, 4}, "Light Type", ofLight<light>(CTECommonVidObj::LIGHT_TYPE))}},                                      \
+    {frame({10, 218, 110, 90}, "Position").on(of(light, point | bar)), POSITION<light>},                                \
+    {frame({10, 313, 110, 90}, "Rotation").on(of(light, bar | plane)), ROTATION<light>},                                \
+    {frame({125, 228, 270, 175}, "").on(of(light, lit)), ATTRIBUTES<light>},                                            \
+    toggle({130, 138}, "Indep.\nFlare\nIntensity", ofLight<light>(CTECommonVidObj::INDEPENDENT_FLARE)).on(of(light, lit)), \
+    {frame(PATH_FRAME, "").on(ofPosition << light), PATH<s_position, static_cast<CTECommonVidObj::Kw>(Light1PositionPath + light), 7>}, \
+    {frame(PATH_FRAME, "").on(ofAttributes << light), PATH<s_attributes, static_cast<CTECommonVidObj::Kw>(Light1AttribPath + light), 7>}
+
+}  // namespace
+
+const Page CYMenuEditTEFXLighting{
+    .id = MID_DPM_LIGHTING,
+    .base = &CYMenuEditTEBase,
+    .titleNow = titleNow,
+    .layout = lightNow,
+    .positions = {lightPosition},
+    .controls = {
+        {frame({10, 113, 110, 100}, "Source"), {popup({10, 4}, "Source").of(s_popupLights).as(choosesLight)}},
+        {frame({230, 113, 165, 108}, "Ambient Shading"), {
+            {group({90, 0}, 0), {
+                line({5, 3, 80}, "Hue", channel(AmbientHueSatBrightIntensity, 1)),
+                line({5, 21, 80}, "Sat", channel(AmbientHueSatBrightIntensity, 2)),
+                line({5, 39, 80}, "Bright", channel(AmbientHueSatBrightIntensity, 3)),
+                line({5, 57, 80}, "Intensity", channel(AmbientHueSatBrightIntensity, 4)),
+            }},
+        }},
+        {frame(PATH_FRAME, "").on(shading), PATH<s_shading, AmbientShadingPath, 7>},
+        LIGHT(0), LIGHT(1), LIGHT(2), LIGHT(3),
+    },
+};
+#undef LIGHT
