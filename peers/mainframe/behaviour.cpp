@@ -25,6 +25,22 @@ bool Behaviours::carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;
 }
 
+static const Follower* followers = nullptr;
+
+Follower::Follower(Follow newFollow) : follow(newFollow), next(followers) { followers = this; }
+
+// What they change themselves calls them no second time.
+void Follower::followAll(Mainframe& mainframe)
+{
+    static bool isFollowing = false;
+    if (isFollowing)
+        return;
+    isFollowing = true;
+    for (const Follower* each = followers; each != nullptr; each = each->next)
+        each->follow(mainframe);
+    isFollowing = false;
+}
+
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.tell(msg.destination, msg.kw, msg.data);

@@ -42,9 +42,22 @@ public:
     static bool carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg);  // false: the rest is as usual
 };
 
-// A row with this object and keyword is asked whenever a panel begins to work with the mainframe.
+// A row with this object and keyword is asked whenever a panel begins to work with the mainframe, and one with the
+// other keyword when it comes, before it fetches its files.
 inline constexpr TCmdDestObj PANEL_ATTACHED{CD_SYSTEM, 1};
-inline constexpr u8 NORMAL_OPERATION = 47;
+inline constexpr u8 PANEL_COMES = 4, NORMAL_OPERATION = 47;
+
+// Values that follow from many others: the function looks at them after each change, before the panels are told.
+class Follower {
+public:
+    using Follow = void (*)(Mainframe& mainframe);
+    explicit Follower(Follow newFollow);
+    static void followAll(Mainframe& mainframe);
+
+private:
+    const Follow follow;
+    const Follower* const next;
+};
 
 // For rows: the mainframe says that it has done it, and the panel does the rest.
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);

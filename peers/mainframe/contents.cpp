@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
+#include "com/devices/ram_recorder.h"
 #include "com/messages/video_object.h"
 #include "com/files/file_header.h"
 #include "com/settings/application_text.h"
@@ -18,6 +19,13 @@ static std::string header(const char* type, u32 objects, const char* hardware = 
     return GenerateHeader(head, objects);
 }
 
+static std::string afterLength(const auto& table)
+{
+    const Stored<u32> length = static_cast<u32>(sizeof table);
+    return std::string(reinterpret_cast<const char*>(&length), sizeof length) +
+           std::string(reinterpret_cast<const char*>(&table), sizeof table);
+}
+
 // A recorder has its files from the start, a store only when somebody has put them there.
 std::string Mainframe::makeFile(const std::string& path)
 {
@@ -32,9 +40,12 @@ std::string Mainframe::makeFile(const std::string& path)
     if (path == "reglst.bin")
         return header("TMEM_REGLST_MF", 0);
     if (path.starts_with("/fr_meta"))
-        return header("VIDEO_STORE1_BIN", 0);
-    if (path == "/rr_meta.bin" && hasRecorder)
-        return header("RAM_REC_BIN", 0, "YSD1");
+        return header("VIDEO_STORE1_BIN", 0) + std::string(sizeof(u32), '\0');  // a table of no length
+    if (path == "/rr_meta.bin" && hasRecorder) {
+        const TRamRecTables& tables = unit(CRamRecCommon::ADDRESS).record<TRamRecTables>();
+        return header("RAM_REC_BIN", 0, "YSD1") + afterLength(tables.virtualStills) + afterLength(tables.clips) +
+               afterLength(tables.clipLengths) + afterLength(tables.stills);
+    }
     if (path.starts_with("/tl_eff") && hasRecorder)
         return effectHeaders(*this, static_cast<u8>(path.back() - '0'));
     return {};

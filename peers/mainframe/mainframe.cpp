@@ -270,6 +270,7 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
         return true;
     case CONNECT:
         takePanel(msg);
+        Behaviours::carryOut(*this, msg);
         return true;
     case NORMAL_OPERATION:
         if (const auto panel = panels.find(msg.sender); panel != panels.end()) {
@@ -509,6 +510,7 @@ void Mainframe::flush()
 {
     if (feedback.empty())
         return;
+    Follower::followAll(*this);
     NumberingCommand last;
     last.stream = FEEDBACK_STREAM;
     last.number = ++number;

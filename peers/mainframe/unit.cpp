@@ -22,6 +22,10 @@ static constexpr struct {
     {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 1, 3},
     {CD_AUX_CORRECTION, CD_AUX_CORRECTION, 1, 48},
     {CD_SUBSTITUTION, CD_SUBSTITUTION, 1, 15},
+    {CD_VIDEO_STORE, CD_VIDEO_STORE, 1, 0x15},
+    {CD_RECORDER, CD_RECORDER, 0x10, 0x15},
+    {CD_VTR_EMULATION, CD_VTR_EMULATION, 1, 5},
+    {CD_PBUS, CD_PBUS, 1, 1},
 };
 
 static std::unique_ptr<CMessageTarget> makeSelfContained(TCmdDestObj address)

@@ -1,0 +1,83 @@
+// The mainframe's own contacts: outputs that close when somebody asks for it, and inputs that send their command.
+
+#include "com/tally/gpi.h"
+#include "com/tally/gpo.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/mainframe.h"
+
+namespace peer {
+
+static void close(Mainframe& mainframe, TCmdDestObj output, bool isClosed)
+{
+    const Unit& unit = mainframe.unit(output);
+    unit.record<TGPO>().status = isClosed;
+    std::array<u8, sizeof(Stored<u32>) + sizeof(TGPO)> whole;
+    Writer writer(whole);
+    writer.put(static_cast<u32>(sizeof(TGPO)));
+    writer.put(unit.record<TGPO>());
+    mainframe.tell(output, 0, whole);
+}
+
+// For a level until the next time, or for a pulse of some fields.
+static bool switchOutput(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr int TICKS_A_FIELD = 4;
+    const TCmdDestObj output = msg.destination;
+    const Unit& unit = mainframe.unit(output);
+    const TGPOEnvironment& settings = unit.record<TGPOEnvironment>();
+    const bool isPulse = settings.shape == 0, isClosedAtRest = settings.idleState != 0;
+    if (msg.argumentClass != AC_EVENT || unit.record<TGPO>().enabled == 0)
+        return true;
+    close(mainframe, output, isPulse ? !isClosedAtRest : unit.record<TGPO>().status == 0);
+    if (isPulse)
+        mainframe.after(settings.pulseDuration * TICKS_A_FIELD,
+                        [&mainframe, output, isClosedAtRest] { close(mainframe, output, isClosedAtRest); });
+    return true;
+}
+
+// What it follows, or stands for.
+static bool keepEvent(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    TGPOApplication& settings = mainframe.unit(msg.destination).record<TGPOApplication>();
+    UCdCoPlus& event = msg.kw == CGPO::TriggerEvent ? settings.trigger : settings.represented;
+    Reader data(msg.data);
+    data.take(event.code);
+    data.take(event.source);
+    data.take(event.value1);
+    data.take(event.value2);
+    mainframe.tell(msg.destination, msg.kw, msg.data);
+    return true;
+}
+
+// As if the contact had been closed.
+static bool triggerInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const auto& command = mainframe.unit(msg.destination).record<TGPIApplication>().command;
+    std::span<const u8> message(command);
+    CVideoObjectMsg stored;
+    if (command[0] != 0 && takeMessage(message, stored) && !Behaviours::carryOut(mainframe, stored))
+        mainframe.carryOut(stored);
+    return true;
+}
+
+static bool keepCommand(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    auto& command = mainframe.unit(msg.destination).record<TGPIApplication>().command;
+    std::ranges::fill(command, u8{0});
+    std::ranges::copy(msg.data.first(std::min(msg.data.size(), sizeof command)), command);
+    mainframe.tell(msg.destination, msg.kw, msg.data);
+    return true;
+}
+
+static constexpr TCmdDestObj firstOutput{CD_GPO, 1}, lastOutput{CD_GPO, 0x80}, firstInput{CD_GPI, 1},
+    lastInput{CD_GPI, 32};
+static constexpr Behaviour rows[] = {
+    {firstOutput, lastOutput, CGPO::Trigger, switchOutput},
+    {firstOutput, lastOutput, CGPO::TriggerEvent, keepEvent},
+    {firstOutput, lastOutput, CGPO::RepresentedState, keepEvent},
+    {firstInput, lastInput, CGPI::Trigger, triggerInput},
+    {firstInput, lastInput, CGPI::Command, keepCommand},
+};
+static const Behaviours contacts(rows);
+
+}  // namespace peer

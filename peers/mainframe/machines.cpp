@@ -1,0 +1,367 @@
+#include "peers/mainframe/machines.h"
+
+#include "com/devices/machine_port.h"
+#include "com/devices/ram_recorder_channel.h"
+#include "com/devices/timecode.h"
+#include "peers/mainframe/behaviour.h"
+
+#include <algorithm>
+
+namespace peer {
+
+constexpr s32 NORMAL_SPEED = 0x10000, WINDING = 32 * NORMAL_SPEED;
+constexpr int TICKS = 8, FIELDS = 2;  // a frame at a time
+constexpr u8 RATE = 50;
+
+// --- positions -----------------------------------------------------------------------------------------------------
+
+static Machine::Timecode timecodeOf(int fields)
+{
+    CTimecode timecode({}, RATE);
+    timecode.setFields(static_cast<u32>(std::max(fields, 0)));
+    return timecode.getESlow();
+}
+
+static int fieldsOf(const Machine::Timecode& time)
+{
+    CTimecode timecode;
+    timecode.putESlow(time, RATE);
+    return static_cast<int>(timecode.fields());
+}
+
+Machine::Machine(Mainframe& newMainframe, TCmdDestObj newObject)
+    : mainframe(newMainframe), object(newObject), own(mainframe.own<Runs>().all[object.word()])
+{
+}
+
+int Machine::position() const { return own.position; }
+
+TVtrCtlOperational& Machine::record() const
+{
+    const auto whole = mainframe.unit(object).record(State::operational);
+    return *reinterpret_cast<TVtrCtlOperational*>(whole.data());
+}
+
+int Machine::markOf(u8 kw) const
+{
+    const TVtrCtlOperational& tape = record();
+    const bool isIn = kw == CVqVtrDev::InMark;
+    return (isIn ? tape.hasInMark : tape.hasOutMark) != 0 ? fieldsOf(isIn ? tape.inMark : tape.outMark) : -1;
+}
+
+void Machine::setMark(u8 kw, int field)
+{
+    TVtrCtlOperational& tape = record();
+    const bool isIn = kw == CVqVtrDev::InMark;
+    const u8 isSet = field >= 0;
+    const Timecode time = timecodeOf(field);
+    (isIn ? tape.hasInMark : tape.hasOutMark) = isSet;
+    (isIn ? tape.inMark : tape.outMark) = time;
+    mainframe.tell(object, kw, std::array<u8, 5>{isSet, time[0], time[1], time[2], time[3]});
+}
+
+void Machine::report()
+{
+    TVtrCtlOperational::TState& state = record().vtrState;
+    state.position = state.vitc = timecodeOf(own.position);
+    state.speed = state.setSpeed = own.speed;
+    state.connected = state.sessionActive = state.locked = 1;
+    state.endOfTape = own.position <= own.first || own.position >= own.first + own.length;
+    mainframe.tell(object, CVqVtrDev::TransportState, {reinterpret_cast<const u8*>(&state), sizeof state});
+}
+
+// --- motion --------------------------------------------------------------------------------------------------------
+
+void Machine::load(int fields, int first)
+{
+    own.first = own.position = first;
+    own.length = fields;
+    move(STILL);
+}
+
+void Machine::move(u8 motion)
+{
+    if (motion == STEP_FORWARD || motion == STEP_REVERSE)
+        return step(motion == STEP_FORWARD ? FIELDS : -FIELDS);
+    own.target = -1;
+    const s16 lever = record().tbar;
+    const bool wasRecording = record().tmcState == RECORD && motion != RECORD;
+    const int recorded = own.position - own.first;
+    const u8 shown = motion == RECORD_NEW ? u8{RECORD} : motion;
+    if (shown == RECORD) {
+        own.position = own.first;
+        own.length = object == TAPE ? own.length : recordLength();
+    }
+    if (shown <= RECORD)
+        mainframe.set(object, CVqVtrDev::TapeMotion, shown);
+    if (wasRecording && object != TAPE)
+        keepRecorded(mainframe, object, recorded);
+    switch (shown) {
+    case PLAY:
+    case RECORD:
+        return run(NORMAL_SPEED);
+    case REVERSE:
+        return run(-NORMAL_SPEED);
+    case FORWARD:
+        return run(WINDING);
+    case REWIND:
+        return run(-WINDING);
+    case SHUTTLE:
+    case VARIABLE:
+        return run(ConvSpeed(lever, shown));
+    default:
+        return run(0);
+    }
+}
+
+// That the channel is set to; a player records as long as it likes.
+int Machine::recordLength() const
+{
+    constexpr int A_MINUTE = 60 * RATE;
+    const Unit& unit = mainframe.unit(object);
+    return unit.has<TRamRecChannel>() ? fieldsOf(unit.record<TRamRecChannel>().recordLength) : A_MINUTE;
+}
+
+void Machine::step(int fields)
+{
+    if (record().tmcState != JOG)
+        mainframe.set(object, CVqVtrDev::TapeMotion, u8{STILL});
+    own.position = std::clamp(own.position + fields, own.first, own.first + own.length);
+    run(0);
+}
+
+void Machine::goTo(int field)
+{
+    const Timecode time = timecodeOf(field);
+    record().cueUpMark = time;
+    record().vtrState.cueUpDone = 0;
+    mainframe.tell(object, CVqVtrDev::Goto, std::array<u8, 5>{1, time[0], time[1], time[2], time[3]});
+    move(field < own.position ? REWIND : FORWARD);
+    own.target = std::clamp(field, own.first, own.first + own.length);
+}
+
+void Machine::run(s32 speed)
+{
+    own.speed = speed;
+    own.rest = 0;
+    report();
+    if (speed != 0)
+        advance(++own.count);
+}
+
+// Whatever has begun a new run since has stopped this one.
+void Machine::advance(int count)
+{
+    mainframe.after(TICKS, [to = &mainframe, object = object, count] {
+        Machine machine(*to, object);
+        Run& now = machine.own;
+        if (now.count != count || now.speed == 0)
+            return;
+        const s64 way = s64{now.speed} * FIELDS + now.rest;
+        const int before = now.position, next = before + static_cast<int>(way / NORMAL_SPEED);
+        now.rest = static_cast<s32>(way % NORMAL_SPEED);
+        const bool hasArrived = now.target >= 0 && (now.target - before) * s64{next - now.target} >= 0;
+        now.position = hasArrived ? now.target : std::clamp(next, now.first, now.first + now.length);
+        if (hasArrived || now.position != next)
+            return machine.end();
+        machine.report();
+        machine.advance(count);
+    });
+}
+
+// At the place that was looked for, or where the tape ends.
+void Machine::end()
+{
+    if (own.target >= 0 && own.position == own.target)
+        record().vtrState.cueUpDone = 1;
+    move(STILL);
+}
+
+// --- commands ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (msg.hasValue() && !msg.data.empty())
+        Machine(mainframe, msg.destination).move(msg.data[0]);
+    return true;
+}
+
+// The lever counts while the tape follows it. A keypad moves it by single steps.
+bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr s16 A_STEP = 1024;
+    CVideoObjectMsg whole = msg;
+    const Stored<s16> steps = static_cast<s16>(Reader(msg.data).take<s16>() * A_STEP);
+    if (msg.argumentClass == AC_INCREMENT)
+        whole.data = {reinterpret_cast<const u8*>(&steps), sizeof steps};
+    mainframe.carryOut(whole);
+    Machine machine(mainframe, msg.destination);
+    const u8 motion = machine.record().tmcState;
+    if (motion == Machine::SHUTTLE || motion == Machine::VARIABLE)
+        machine.move(motion);
+    return true;
+}
+
+bool jog(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (msg.isStep())
+        Machine(mainframe, msg.destination).step(FIELDS * Reader(msg.data).take<s16>());
+    return true;
+}
+
+// The tape's own position, or a time that follows. Five zeros: there is no mark any more.
+bool mark(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Machine machine(mainframe, msg.destination);
+    Reader data(msg.data);
+    const bool isSet = msg.data.size() != 5 || data.take<u8>() != 0;
+    Machine::Timecode time;
+    machine.setMark(msg.kw, !isSet ? -1 : data.take(time) ? fieldsOf(time) : machine.position());
+    return true;
+}
+
+bool goTo(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    enum : u8 { IN, OUT, TIME };
+    Machine machine(mainframe, msg.destination);
+    Reader data(msg.data);
+    const u8 where = data.take<u8>();
+    Machine::Timecode time;
+    const int field = where == TIME  ? data.take(time) ? fieldsOf(time) : -1
+                      : where == OUT ? machine.markOf(CVqVtrDev::OutMark)
+                                     : machine.markOf(CVqVtrDev::InMark);
+    if (field >= 0)
+        machine.goTo(field);
+    return true;
+}
+
+// --- the player's clips --------------------------------------------------------------------------------------------
+
+struct File {
+    std::string name;
+    int fields;
+};
+struct PlayerFiles {
+    std::string folder = "news", active;
+    std::map<std::string, std::vector<File>> folders = [] {
+        std::vector<File> archive;
+        for (int i = 1; i <= 40; ++i)
+            archive.push_back({"Archive " + std::to_string(i), i * 500});
+        return std::map<std::string, std::vector<File>>{
+            {"news", {{"Opener", 750}, {"Weather", 3000}, {"Goals", 4500}, {"Closer", 1000}}}, {"archive", archive}};
+    }();
+};
+
+Bytes namedAnswer(std::string_view name, std::initializer_list<u8> first)
+{
+    Bytes data(first);
+    data.push_back(static_cast<u8>(name.size()));
+    data.insert(data.end(), name.begin(), name.end());
+    return data;
+}
+
+// For who asks later as well.
+void answer(Mainframe& mainframe, u8 kw, const Bytes& data)
+{
+    mainframe.unit(PLAYER).keep(kw, data);
+    mainframe.tell(PLAYER, kw, data);
+}
+
+bool listFiles(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    constexpr std::size_t A_MESSAGE = 16;
+    const PlayerFiles& own = mainframe.own<PlayerFiles>();
+    const auto folder = own.folders.find(own.folder);
+    const std::vector<File> files = folder != own.folders.end() ? folder->second : std::vector<File>();
+    mainframe.tell(PLAYER, CVqVtrDev::GetAllFileID, std::array<u8, 1>{0});
+    for (std::size_t first = 0; first == 0 || first < files.size(); first += A_MESSAGE) {
+        const auto some = std::span(files).subspan(first, std::min(A_MESSAGE, files.size() - first));
+        Bytes data{static_cast<u8>(some.size()), static_cast<u8>(first + some.size() < files.size())};
+        for (const File& file : some) {
+            const Bytes name = namedAnswer(file.name, {});
+            const Machine::Timecode length = timecodeOf(file.fields);
+            data.insert(data.end(), name.begin(), name.end());
+            data.insert(data.end(), length.begin(), length.end());
+        }
+        mainframe.tell(PLAYER, CVqVtrDev::FileID, data);
+    }
+    return true;
+}
+
+bool loadFile(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    PlayerFiles& own = mainframe.own<PlayerFiles>();
+    Reader data(msg.data);
+    data.take<u8>();
+    const std::string_view name = data.takeText();
+    for (const File& file : own.folders[own.folder])
+        if (file.name == name) {
+            own.active = name;
+            answer(mainframe, CVqVtrDev::ActiveFilename, namedAnswer(name, {0}));
+            Machine(mainframe, PLAYER).load(file.fields);
+        }
+    return true;
+}
+
+bool openFolder(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    PlayerFiles& own = mainframe.own<PlayerFiles>();
+    Reader data(msg.data);
+    data.take<u16>();
+    const std::string name(data.takeText());
+    if (!own.folders.contains(name))
+        return true;  // it stays where it is
+    own.folder = name;
+    answer(mainframe, CVqVtrDev::WorkingFolder, namedAnswer(name, {0, 0}));
+    return listFiles(mainframe, msg);
+}
+
+// --- panels --------------------------------------------------------------------------------------------------------
+
+// Before a panel reads their state, the machines have one.
+bool switchOn(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    constexpr int AN_HOUR = 3600 * RATE;
+    if (mainframe.own<PlayerFiles>().active.empty()) {
+        Machine(mainframe, TAPE).load(AN_HOUR, 10 * AN_HOUR);
+        mainframe.own<PlayerFiles>().active = "Opener";
+        Machine(mainframe, PLAYER).load(750);
+    }
+    return false;
+}
+
+bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const PlayerFiles& own = mainframe.own<PlayerFiles>();
+    answer(mainframe, CVqVtrDev::IsFileHandling, {0});
+    answer(mainframe, CVqVtrDev::ActiveFilename, namedAnswer(own.active, {0}));
+    answer(mainframe, CVqVtrDev::WorkingFolder, namedAnswer(own.folder, {0, 0}));
+    listFiles(mainframe, msg);
+    return false;
+}
+
+constexpr auto ROWS = [] {
+    constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {
+        {CVqVtrDev::TapeMotion, move}, {CVqVtrDev::TransportTBar, moveLever}, {CVqVtrDev::TrackBall, jog},
+        {CVqVtrDev::InMark, mark},     {CVqVtrDev::OutMark, mark},            {CVqVtrDev::Goto, goTo},
+    };
+    std::array<Behaviour, 2 * std::size(COMMANDS) + 5> all{};
+    std::size_t i = 0;
+    for (const auto& [kw, carryOut] : COMMANDS) {
+        all[i++] = {TAPE, PLAYER, kw, carryOut};
+        all[i++] = {FIRST_CHANNEL, LAST_CHANNEL, kw, carryOut};
+    }
+    all[i++] = {PLAYER, PLAYER, CVqVtrDev::GetAllFileID, listFiles};
+    all[i++] = {PLAYER, PLAYER, CVqVtrDev::StartFile, loadFile};
+    all[i++] = {PLAYER, PLAYER, CVqVtrDev::WorkingFolder, openFolder};
+    all[i++] = {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, switchOn};
+    all[i] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
+    return all;
+}();
+const Behaviours machines(ROWS);
+
+}  // namespace
+
+}  // namespace peer

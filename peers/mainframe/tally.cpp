@@ -1,0 +1,179 @@
+// What is on air: whatever is seen in the programme, through all M/Es that feed each other. Outputs that the
+// application names for a colour count as well, and contacts follow.
+
+#include "com/core/database.h"
+#include "com/core/inputs.h"
+#include "com/model/aux_crosspoint.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
+#include "com/tally/gpo.h"
+#include "com/tally/tally.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/mainframe.h"
+
+namespace peer {
+
+namespace {
+
+using Bits = std::array<u8, TALLY_BITS / 8>;
+struct Seen {
+    std::array<Bits, CTally::COLOURS> bits{};
+};
+
+// The bits of what leads to some outputs.
+class Trace {
+public:
+    explicit Trace(Mainframe& newMainframe) : mainframe(newMainframe) {}
+
+    void me(u8 number)
+    {
+        constexpr int FIRST_KEYER = 0x20, OUTPUT = 0x20;
+        const int block = tallyBlockOf(number);
+        if (isSet(block + TALLY_OUTPUT_A))
+            return;  // it has been here: M/Es may feed each other
+        set(block + TALLY_OUTPUT_A);
+        if (number != CD_HALF_ME)
+            set(OUTPUT + number);
+        const TTransi& state = mainframe.unit({number, CTransi::INSTANCE}).record<TTransi>();
+        const auto isSeen = [&state](int component) { return state.videoComponentAmount[component] > 0; };
+        if (state.videoComponentAmount[VC_FTB] == VC_AMOUNT_MAX)
+            return;
+        const TCrossbar& buses = mainframe.unit({number, 1}).record<TCrossbar>();
+        if (state.layered == 0 && isSeen(VC_BGND))
+            bus(block + TALLY_PROGRAM, buses.program);
+        if (state.layered == 0 && isSeen(VC_BGND_PST))
+            bus(block + TALLY_PRESET, buses.preset);
+        for (int i = 0; i < 4; ++i)
+            if (isSeen(VC_KEY_1 + i))
+                keyer(mainframe.unit({number, static_cast<u8>(FIRST_KEYER + i)}).record<TKey>(), block, i);
+    }
+
+    void aux(int number)
+    {
+        set(number == 48 ? int{TALLY_AUX_48} : TALLY_AUX + number);
+        source(mainframe.unit({CD_AUX_BUS, static_cast<u8>(number)}).record<TAuxCrosspoint>().source[0]);
+    }
+
+    Bits bits{};
+
+private:
+    bool isSet(int bit) const { return (bits[static_cast<std::size_t>(bit / 8)] >> bit % 8 & 1) != 0; }
+    void set(int bit) { bits[static_cast<std::size_t>(bit / 8)] |= static_cast<u8>(1 << bit % 8); }
+
+    void keyer(const TKey& key, int block, int number)
+    {
+        set(block + TALLY_KEYERS + number);
+        if (key.fillMatte == 0)
+            bus(block + TALLY_KEYER_BUSES + 2 * number, key.fillSource);
+        if (key.keyMode < CKey::PATTERN_KEY_1)
+            bus(block + TALLY_KEYER_BUSES + 2 * number + 1, key.keySource);
+    }
+
+    void bus(int bit, TVideoInputNumber from)
+    {
+        set(bit);
+        source(from);
+    }
+
+    void source(TVideoInputNumber from)
+    {
+        constexpr u8 FIRST_RECORDER = 0x89, RECORDERS = 6;
+        constexpr struct {
+            u8 first, last;
+            int bit;
+        } INPUTS[] = {{1, 32, 0}, {33, 48, 0x28}, {49, 83, 0x50}, {84, 90, 0x78}, {91, 96, 0xE8}};
+        if (from.isExtended())
+            return me(std::min<u8>(from.me, CD_HALF_ME));
+        for (const auto& [first, last, bit] : INPUTS)
+            if (from.input >= first && from.input <= last)
+                set(bit + from.input - first);
+        if (from.input >= FIRST_RECORDER && from.input < FIRST_RECORDER + RECORDERS)
+            set(TALLY_RECORDER + from.input - FIRST_RECORDER);
+        if (const u8 fed = GetMeOfInput(from.input); fed <= CD_HALF_ME)
+            me(fed);
+    }
+
+    Mainframe& mainframe;
+};
+
+// The outputs that count for a colour, by the numbers that the application has for them. The programme is always red.
+void traceOutputs(Trace& trace, const CTally::Colour colour, const TTallyApplication& settings)
+{
+    constexpr int AUX_39 = 0x31, MAIN_PP = 0x29, MAIN_ME1 = 0x2A;
+    const auto counts = [&](int output) {
+        return (settings.indexes[2 * colour + output / 32] >> (31 - output % 32) & 1) != 0;
+    };
+    if (colour == CTally::RED || counts(MAIN_PP))
+        trace.me(CD_PP);
+    if (counts(MAIN_ME1))
+        trace.me(CD_ME1);
+    for (int aux = 1; aux <= 48; ++aux)
+        if (counts(aux < 39 ? aux - 1 : AUX_39 + aux - 39))
+            trace.aux(aux);
+}
+
+constexpr TCmdDestObj OVERALL{CD_TALLY, 0};
+
+void tellColour(Mainframe& mainframe, u8 colour)
+{
+    std::array<u8, 1 + sizeof(Bits)> data{colour};
+    std::ranges::copy(mainframe.own<Seen>().bits[colour], data.begin() + 1);
+    mainframe.tell(OVERALL, CTally::TallyOut, data);
+}
+
+void closeContacts(Mainframe& mainframe)
+{
+    constexpr u8 OF_TALLY = 0x19;
+    for (const TCmdDestObj object : mainframe.objects()) {
+        if (object.cd != CD_GPO)
+            continue;
+        const Unit& output = mainframe.unit(object);
+        const UCdCoPlus& trigger = output.record<TGPOApplication>().trigger;
+        if (trigger.code != OF_TALLY || trigger.value1 >= CTally::COLOURS || trigger.value2 >= TALLY_BITS)
+            continue;
+        const Bits& bits = mainframe.own<Seen>().bits[trigger.value1];
+        const u8 isOn = bits[trigger.value2 / 8] >> trigger.value2 % 8 & 1;
+        TGPO& state = output.record<TGPO>();
+        if (state.status == isOn)
+            continue;
+        state.status = isOn;
+        std::array<u8, sizeof(Stored<u32>) + sizeof(TGPO)> whole;
+        Writer writer(whole);
+        writer.put(static_cast<u32>(sizeof state));
+        writer.put(state);
+        mainframe.tell(object, 0, whole);
+    }
+}
+
+void follow(Mainframe& mainframe)
+{
+    if (CDataBase::GetInstance()->GetEntryMsgTarget(OVERALL) == nullptr)
+        return;
+    const TTallyApplication settings = mainframe.unit(OVERALL).record<TTallyApplication>();
+    for (const CTally::Colour colour : {CTally::RED, CTally::GREEN, CTally::YELLOW}) {
+        Trace trace(mainframe);
+        traceOutputs(trace, colour, settings);
+        Bits& known = mainframe.own<Seen>().bits[colour];
+        if (known == trace.bits)
+            continue;
+        known = trace.bits;
+        tellColour(mainframe, colour);
+    }
+    closeContacts(mainframe);
+}
+
+bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    for (u8 colour = 0; colour < CTally::COLOURS; ++colour)
+        tellColour(mainframe, colour);
+    return false;
+}
+
+constexpr Behaviour rows[] = {{PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel}};
+const Behaviours tally(rows);
+const Follower follower(follow);
+
+}  // namespace
+
+}  // namespace peer
