@@ -4,6 +4,7 @@
 #include "board/peer.h"
 
 #include "board/socket_name.h"
+#include "platform/board/settings.h"
 #include "platform/io/io.h"
 #include "platform/net/servers.h"
 
@@ -43,8 +44,12 @@ bool comeIn(const SocketName& door)
     return isIn;
 }
 
-[[noreturn]] void become(const std::string& program, const std::string& address, int door, const std::string& log)
+[[noreturn]] void become(const std::string& program, const std::string& address, int door, const std::string& folder)
 {
+    const std::string log = folder + "/mainframe.txt", disk = folder + "/mainframe",
+                      type = std::to_string(settings().number("mainframe"));
+    // Arguments can be seen by everybody on this machine.
+    setenv("FILES_PASSWORD", settings().text("files.password").c_str(), 1);
     setsid();  // a Ctrl-C is for the board
     sigset_t none;
     sigemptyset(&none);
@@ -56,7 +61,8 @@ bool comeIn(const SocketName& door)
     dup2(door, DOOR);
     fcntl(DOOR, F_SETFD, 0);
     close_range(DOOR + 1, ~0u, 0);
-    execl(program.c_str(), "mainframe", "--address", address.c_str(), "--door", std::to_string(DOOR).c_str(), nullptr);
+    execl(program.c_str(), "mainframe", "--address", address.c_str(), "--door", std::to_string(DOOR).c_str(), "--type",
+          type.c_str(), "--disk", disk.c_str(), nullptr);
     std::_Exit(127);
 }
 
@@ -72,14 +78,15 @@ void startPeer(bool isWanted, const std::string& folder)
     const std::string address = knownAddress();
     if (!address.starts_with("127."))
         return;
-    net::servicePortForMachine("tftp");  // the panel fetches its files there
+    for (const char* client : {"tftp", "ftp", "portmap", "nfs"})  // the panel fetches its files there
+        net::servicePortForMachine(client);
     const SocketName door("mainframe", address);
     for (int tries = 0; tries < TRIES && !comeIn(door) && isStarted; ++tries) {
         const int opened = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
         if (bind(opened, door.address(), door.size()) != 0)
             poll(nullptr, 0, PAUSE_MS);  // another board does the same at this moment
         else if (listen(opened, SOMAXCONN) == 0 && fork() == 0)
-            become(program.string(), address, opened, folder + "/mainframe.txt");
+            become(program.string(), address, opened, folder);
         close(opened);
     }
 }

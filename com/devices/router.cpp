@@ -215,7 +215,7 @@ std::span<const TextLine> CExtAuxBusName::applicationLines(std::string_view file
 const KeywordTable& CExtAuxBusCom::keywords()
 {
     static constexpr Keyword rows[] = {
-        {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES - 1), 0,
+        {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES), 0,
          {.manner = published, .check = call<&CExtAuxBusCom::checkSource>}},
     };
     static constexpr KeywordTable table(records<TExtAuxBusComState>(), rows, 16, usual, "-O---------------");
@@ -226,7 +226,7 @@ const KeywordTable& CExtAuxBusCom::keywords()
 void CExtAuxBusCom::checkSource(CVideoObjectMsg& msg, const Keyword&)
 {
     u8& source = record<TExtAuxBusComState>().source;
-    source = msg.bfd.andInit ? u8{0} : std::min<u8>(source, ROUTER_SOURCES - 1);
+    source = msg.bfd.andInit ? u8{0} : std::min<u8>(source, ROUTER_SOURCES);
     msg.returnValue = CHK_OK;
 }
 

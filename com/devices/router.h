@@ -84,7 +84,7 @@ private:
 
 struct TExtAuxBusComState {
     static constexpr State state = State::operational;
-    u8 source, reserved[7];
+    u8 source, reserved[7];  // counted from 1; 0: none
 };
 
 class CExtAuxBusCom : public CVideoObject {

@@ -25,7 +25,7 @@ const KeywordTable& CGPO::keywords()
         {RepresentedState, event},
         {Trigger,          {.manner = unmarked, .actuate = call<&CGPO::fire>}},
         {Enable,           AT(TGPO, enabled),    onOff,         1},
-        {Status,           AT(TGPO, status),     onOff,         0, {.manner = silent, .actuate = readOnly}},
+        {Status,           AT(TGPO, status),     onOff,         0, {.manner = silent, .actuate = call<&CGPO::takeStatus>}},
         {Shape,            AT(E, shape),         onOff,         0, {.then = toRest}},
         {IdleState,        AT(E, idleState),     onOff,         0, {.then = toRest}},
         {PulseDuration,    AT(E, pulseDuration), range(0, 255), 2},
@@ -150,6 +150,15 @@ void CGPO::ParseMessage(CVideoObjectMsg& msg)
     if (!isOfPanel())
         msg.bfd.feedbackUnicast = msg.bfd.feedbackMulticast = false;
     CVideoObject::ParseMessage(msg);
+}
+
+// Of the mainframe's outputs only it knows.
+void CGPO::takeStatus(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    if (isOfPanel() || msg.argumentClass != AC_ANSWER)
+        return msg.refuse();
+    apply(row, msg, data);
 }
 
 void CGPO::SetGPO(bool isClosed)

@@ -44,6 +44,7 @@ private:
     void setEvent(CVideoObjectMsg& msg, const Keyword& row);
     void checkEvent(CVideoObjectMsg& msg, const Keyword& row);
     void answerEvent(CVideoObjectMsg& msg, const Keyword& row);
+    void takeStatus(CVideoObjectMsg& msg, const Keyword& row);
     void rest(CVideoObjectMsg&, const Keyword&);
     void fire(CVideoObjectMsg& msg, const Keyword&);
     UCdCoPlus& eventOf(const Keyword& row) const;

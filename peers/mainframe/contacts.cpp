@@ -7,15 +7,10 @@
 
 namespace peer {
 
-static void close(Mainframe& mainframe, TCmdDestObj output, bool isClosed)
+static void close(Mainframe& mainframe, TCmdDestObj output, u8 isClosed)
 {
-    const Unit& unit = mainframe.unit(output);
-    unit.record<TGPO>().status = isClosed;
-    std::array<u8, sizeof(Stored<u32>) + sizeof(TGPO)> whole;
-    Writer writer(whole);
-    writer.put(static_cast<u32>(sizeof(TGPO)));
-    writer.put(unit.record<TGPO>());
-    mainframe.tell(output, 0, whole);
+    mainframe.unit(output).record<TGPO>().status = isClosed;
+    mainframe.tell(output, CGPO::Status, std::array{isClosed});
 }
 
 // For a level until the next time, or for a pulse of some fields.
@@ -57,7 +52,7 @@ static bool triggerInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
     CVideoObjectMsg stored;
     if (command[0] != 0 && takeMessage(message, stored) && !Behaviours::carryOut(mainframe, stored))
         mainframe.carryOut(stored);
-    return true;
+    return false;
 }
 
 static bool keepCommand(Mainframe& mainframe, const CVideoObjectMsg& msg)

@@ -1,6 +1,7 @@
 #include "peers/mainframe/files.h"
 
 #include "platform/io/device.h"
+#include "platform/io/io.h"
 #include "platform/kernel/kernel.h"
 #include "platform/net/lan.h"
 #include "platform/net/transfer.h"
@@ -54,7 +55,19 @@ struct FileServer::Open {
     }
 };
 
-FileServer::FileServer(Files& newOwn, Make newMake) : own(newOwn), make(std::move(newMake))
+// Clips and stills lie on a disk that panels may mount, and go to and from the recorder through a directory of its own.
+static void addDisk(const std::string& folder)
+{
+    constexpr int PRIORITY = 25;
+    io::volumeAdd("/hd0", {.folder = folder + "/hd0", .slow = true});
+    io::volumeAdd("/pix", {.folder = folder + "/pix", .slow = true});
+    for (const char* directory : {"/hd0/clips", "/hd0/stills", "/pix/ramrec"})
+        io::mkdir(directory);
+    nfsdInit(1, 1, PRIORITY, 0, 0, 0);
+    nfsExport("/hd0");
+}
+
+FileServer::FileServer(Files& newOwn, Make newMake, const Disk& disk) : own(newOwn), make(std::move(newMake))
 {
     static const int driver =
         iosDrvInstall(Open::create, nullptr, Open::open, Open::close, Open::read, Open::write, nullptr);
@@ -64,7 +77,9 @@ FileServer::FileServer(Files& newOwn, Make newMake) : own(newOwn), make(std::mov
         iosDevAdd(&directory, name, driver);
         tftpdDirectoryAdd(name);
     }
-    net::serversStart(nullptr);
+    if (!disk.folder.empty())
+        addDisk(disk.folder);
+    net::serversStart(disk.folder.empty() ? nullptr : disk.password.c_str());
 }
 
 FileServer::~FileServer()

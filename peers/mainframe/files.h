@@ -17,7 +17,11 @@ class FileServer {
 public:
     using Make = std::function<std::string(const std::string& path)>;  // an empty text: there is no such file
 
-    FileServer(Files& own, Make make);
+    // The disk is a folder of this machine. Panels mount it by NFS, and copy to and from it by FTP with the password.
+    struct Disk {
+        std::string folder, password;
+    };
+    FileServer(Files& own, Make make, const Disk& disk);
     ~FileServer();
 
 private:

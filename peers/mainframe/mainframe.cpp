@@ -100,7 +100,8 @@ Mainframe::Mainframe(Setup newSetup)
     pingSocket = openSocket(PING_PORT);
     const ip_mreq membership{{EVERYBODY}, {INADDR_ANY}};
     net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, &membership, sizeof membership);
-    server = std::make_unique<FileServer>(files, [this](const std::string& path) { return makeFile(path); });
+    server = std::make_unique<FileServer>(files, [this](const std::string& path) { return makeFile(path); },
+                                          FileServer::Disk{setup.disk, setup.filesPassword});
     start<&Mainframe::serve>("mfMessages");
     start<&Mainframe::servePings>("mfPings");
     start<&Mainframe::watchPanels>("mfPanels");

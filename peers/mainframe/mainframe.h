@@ -36,6 +36,8 @@ public:
         u8 type = 0x00;  // as announced: 0x00 a VQ70-4, 0x81 one with a RAM recorder
         std::string application = "NEWS";
         bool isLanReliable = true;  // so a number that is left out is a fault
+        std::string disk = {};           // a folder of the machine; without it there is no disk
+        std::string filesPassword = {};  // of its FTP server, which needs one
         std::function<void(const std::string& fault)> report = {};
     };
     explicit Mainframe(Setup newSetup);

@@ -395,7 +395,7 @@ bool closeContact(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     CDataBase::GetInstance()->forEach<CMemo>(
         [&](CMemo& each) { Memory(mainframe, each.GetCmdDestObj()).contactClosed(msg.destination.co); });
-    return true;
+    return false;  // it may have a command as well
 }
 
 bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)

@@ -11,7 +11,7 @@ static bool select(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     if (!msg.hasValue() || msg.isStep() || msg.data.empty())
         return false;
-    mainframe.set(msg.destination, CExtAuxBusCom::SetRouter, std::min<u8>(msg.data[0], ROUTER_SOURCES - 1));
+    mainframe.set(msg.destination, CExtAuxBusCom::SetRouter, std::min<u8>(msg.data[0], ROUTER_SOURCES));
     return true;
 }
 

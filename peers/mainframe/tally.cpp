@@ -30,15 +30,14 @@ public:
     {
         constexpr int FIRST_KEYER = 0x20, OUTPUT = 0x20;
         const int block = tallyBlockOf(number);
-        if (isSet(block + TALLY_OUTPUT_A))
-            return;  // it has been here: M/Es may feed each other
+        const TTransi& state = mainframe.unit({number, CTransi::INSTANCE}).record<TTransi>();
+        const auto isSeen = [&state](int component) { return state.videoComponentAmount[component] > 0; };
+        const bool isBlack = state.videoComponentAmount[VC_FTB] == VC_AMOUNT_MAX;
+        if (isBlack || isSet(block + TALLY_OUTPUT_A))
+            return;  // M/Es may feed each other, and then it has been here
         set(block + TALLY_OUTPUT_A);
         if (number != CD_HALF_ME)
             set(OUTPUT + number);
-        const TTransi& state = mainframe.unit({number, CTransi::INSTANCE}).record<TTransi>();
-        const auto isSeen = [&state](int component) { return state.videoComponentAmount[component] > 0; };
-        if (state.videoComponentAmount[VC_FTB] == VC_AMOUNT_MAX)
-            return;
         const TCrossbar& buses = mainframe.unit({number, 1}).record<TCrossbar>();
         if (state.layered == 0 && isSeen(VC_BGND))
             bus(block + TALLY_PROGRAM, buses.program);
@@ -138,11 +137,7 @@ void closeContacts(Mainframe& mainframe)
         if (state.status == isOn)
             continue;
         state.status = isOn;
-        std::array<u8, sizeof(Stored<u32>) + sizeof(TGPO)> whole;
-        Writer writer(whole);
-        writer.put(static_cast<u32>(sizeof state));
-        writer.put(state);
-        mainframe.tell(object, 0, whole);
+mainframe.tell(object, CGPO::Status, std::array{isOn});
     }
 }
 

@@ -64,14 +64,21 @@ int main(int count, char** arguments)
     for (int i = 1; i + 1 < count; i += 2)
         if (std::strcmp(arguments[i], "--address") == 0)
             setup.address = arguments[i + 1];
+        else if (std::strcmp(arguments[i], "--type") == 0)
+            setup.type = static_cast<u8>(std::strtol(arguments[i + 1], nullptr, 0));
+        else if (std::strcmp(arguments[i], "--disk") == 0)
+            setup.disk = arguments[i + 1];
         else if (std::strcmp(arguments[i], "--door") == 0)
             std::thread(watchBoards, std::atoi(arguments[i + 1])).detach();
     if (net::hostAddressCheck(net::inet_addr(setup.address), MESSAGE_PORT) == EADDRINUSE) {
         std::fprintf(stderr, "mainframe: there is one at %s already\n", setup.address);
         return 0;
     }
+    if (const char* const password = std::getenv("FILES_PASSWORD"))
+        setup.filesPassword = password;
     std::signal(SIGPIPE, SIG_IGN);
-    net::servicePortForMachine("tftpd");
+    for (const char* service : {"tftpd", "ftpd", "portmapd", "nfsd"})
+        net::servicePortForMachine(service);
     return kernel::run({}, [&] {
         createSemaphores();
         installEventManagers();

@@ -72,6 +72,7 @@ constexpr Key KEYS[] = {
     {"install.nfs",    Kind::number,  "0"},        // 1: software may also come by NFS, without the password
     {"files.user",     Kind::text,    "ram"},
     {"files.password", Kind::text,    ""},
+    {"mainframe",      Kind::number,  "0x84"},     // what the stand-in for it is
 };
 // clang-format on
 

@@ -1,5 +1,6 @@
-// The board's FTP server, for installations: one user, and the flash volumes only. A session's task hears commands and
-// answers them; a file moves in a task beside it, so that a transfer can be given up.
+// The board's FTP server, for installations: one user, and the flash volumes only, or the disk and recorder of a
+// mainframe. A session's task hears commands and answers them; a file moves in a task beside it, so that a transfer can
+// be given up.
 //
 // Clients lose their power or never read, and anybody can connect. So every wait for a client ends, and when all places
 // are taken, a new caller gets the place of the session that has been silent longest.
@@ -23,7 +24,7 @@ constexpr int IDLE_SECONDS = 900;
 constexpr int PATIENCE_SECONDS = 30;  // with a client that takes no answer, or neither sends nor takes data
 constexpr int PIECE = 16384;
 constexpr std::string_view USER = "target";
-constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3"};
+constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3", "hd0", "pix"};
 
 class Session;
 

@@ -33,7 +33,8 @@ bool obey(const Command& command)
     Number value = command.toggles ? 1 : 0;
     for (std::size_t i = hasIndex; !command.toggles && i < command.size && i - hasIndex < row->field.size; ++i)
         value |= Number{command.data[i]} << 8 * (i - hasIndex);
-    if (row->rule.kind == Rule::input && isSpecialInput(static_cast<u8>(value)))
+    const bool isShiftKey = isSpecialInput(static_cast<u8>(value));
+    if (isShiftKey && (row->rule.kind == Rule::input || (row->rule.kind == Rule::range && value > row->rule.high)))
         return false;
     object->store(row->field, hasIndex ? command.data[0] : 0, value);
     return true;

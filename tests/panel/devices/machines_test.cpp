@@ -8,7 +8,11 @@
 #include "com/devices/ram_recorder.h"
 #include "com/devices/router.h"
 #include "com/messages/command.h"
+#include "platform/io/io.h"
+#include "platform/net/transfer.h"
 #include "tests/panel/running_panel.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -103,6 +107,24 @@ TEST_F(Machines, TheRecorderKeepsWhatItsChannelsRecord)
             mainframe.takeCommands();
         });
     }
+}
+
+TEST_F(Machines, TheDiskIsMountedAndCopiedTo)
+{
+    setup.disk = (std::filesystem::path(folder) / "disk").string();
+    setup.filesPassword = "word";
+    live([&](peer::Mainframe&) {
+        ASSERT_EQ(nfs2Mount(setup.address, "/hd0", "/mfhdd"), OK);
+        int control = -1, data = -1;
+        ASSERT_EQ(ftpXfer(setup.address, "target", "word", "", "STOR %s", "/hd0/clips", "news", &control, &data), OK);
+        EXPECT_EQ(io::write(data, "a clip", 6), 6);
+        io::close(data);
+        EXPECT_EQ(ftpReplyGet(control), 2);
+        io::close(control);
+        std::string clip;
+        EXPECT_EQ(io::readWhole("/mfhdd/clips/news", clip), OK);
+        EXPECT_EQ(clip, "a clip");
+    });
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // What is touched on the panel, and what is shown there: through the driver of each family of panels, on all wires.
 
+#include "com/model/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
@@ -56,8 +57,10 @@ TEST_P(PanelModels, HearsEachKeyAsItself)
 
 TEST_P(PanelModels, LightsEachLampAlone)
 {
-    live([](peer::Mainframe&) {
+    live([](peer::Mainframe& mainframe) {
         const Ears ears;  // in place of the sections, which would show what they have to say
+        mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::VCAmount, u8{VC_FTB}, s16{VC_AMOUNT_MAX});
+        taskDelay(TEXT_TICKS);  // nothing is on air
         CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
         hardware.ClearControlpanel();
         for (int row = 0; row < 4; ++row)

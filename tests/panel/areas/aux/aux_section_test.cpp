@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/devices/external_dve.h"
+#include "com/devices/router.h"
 #include "com/memory/memory.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/transition.h"
@@ -132,6 +133,32 @@ TEST_F(StandardAux, AsksEachMainframeWhichBusesFeedExternalEffects)
         EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
         taskDelay(10);
         EXPECT_EQ(valueOf(DVE, CExtDve::AuxBusKey1), 7);
+    });
+}
+
+TEST_P(AuxPanels, ChooseASourceOfTheRouterByItsName)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int FIRST_BUS_ALONE = 1, FROM = 4;
+        static constexpr u8 NAMES[][5] = {"MOON", "Mars"};
+        std::array<u8, 64> bytes;
+        Writer names(bytes);
+        names.put(u32{FIRST_BUS_ALONE});
+        names.put(u16{FROM});
+        names.put(u16{2});
+        for (const u8(&name)[5] : NAMES)
+            names.putBytes(name);
+        mainframe.after(0, [&] { mainframe.tell({CD_ROUTER, 1}, CExtAuxBus::AuxNameBlock, names.written()); });
+        taskDelay(5);
+
+        press(EXTERNAL);
+        look();
+        EXPECT_EQ(text(source(FROM)), "MOON");
+        EXPECT_EQ(text(source(FROM + 1)), "MARS");
+        press(source(FROM + 1));
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set EABus0 1 = 6 00 00 00\n");
+        EXPECT_TRUE(isLit(source(FROM + 1)) && !isLit(source(FROM)));
     });
 }
 
