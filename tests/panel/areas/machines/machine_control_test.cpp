@@ -136,13 +136,12 @@ TEST_P(KeypadTransport, RecallsAStill)
     work([&](peer::Mainframe& mainframe) {
         press(padKey(Pad::RECORDER_KEY));
         mainframe.takeCommands();
-        press(padKey(1));
         press(padKey(2));
         press(padKey(Pad::CUT));
         const CVideoObject* const channel = CDataBase::GetInstance()->GetEntryVideoObject({CD_RECORDER, 0x10});
         look();
-        EXPECT_EQ(channel->value(CRamRecChannel::LoadStill) & 0x7FFF, 12u) << mainframe.takeCommands();
-        EXPECT_TRUE(line().starts_with("C1 ") && line().find("12") != std::string::npos) << line();
+        EXPECT_EQ(channel->value(CRamRecChannel::LoadStill) & 0x7FFF, 2u) << mainframe.takeCommands();
+        EXPECT_TRUE(line().starts_with("C1 ") && line().find("Portrait") != std::string::npos) << line();
         press(padKey(Pad::CLEAR));
         EXPECT_TRUE(line().starts_with("CLEAR? ")) << line();
         press(padKey(Pad::CLEAR));
