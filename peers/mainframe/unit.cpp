@@ -52,7 +52,7 @@ Unit::Unit(const CMessageTarget& original)
     const KeywordTable& keywords = original.keywordTable();
     if (object == nullptr) {
         for (const Keyword& row : keywords.rows)
-            if (row.field.size != 0 && row.special.actuate == nullptr) {
+            if (row.field.size != 0 && (row.special.actuate == nullptr || row.special.actuate == takesAll)) {
                 Keyword& plain = plainRows.emplace_back(row);
                 plain.special.check = plain.special.answer = plain.special.then = nullptr;
                 plain.special.manner = static_cast<Manner>(plain.special.manner & ~told);  // who tells also takes it
@@ -125,11 +125,13 @@ std::string Unit::take(CVideoObjectMsg msg)
         news.push_back(msg.kw);
     if (const Keyword* const plain = plainRow(msg.kw))
         return msg.hasValue() ? takeValue(*plain, msg) : std::string();
-    if (msg.hasValue() && !msg.isStep())
+    const Keyword* const row = object->row(msg.kw);
+    const bool isInRecord = row != nullptr && row->special.actuate == takesAll;
+    if (msg.hasValue() && !msg.isStep() && !isInRecord)
         keep(msg.kw, msg.data);
     else
         others.erase(msg.kw);
-    if (const Keyword* const row = object->row(msg.kw); row != nullptr && keepsSomething(*row))
+    if (row != nullptr && keepsSomething(*row))
         apply(msg);
     return {};
 }

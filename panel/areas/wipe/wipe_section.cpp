@@ -133,7 +133,7 @@ void followPattern(TCmdDestObj object)
 static Command CmdFunc_Trick(const Section&, const Place& place)
 {
     constexpr u8 EFFECT_NUMBER = 9, PLAY_EFFECT = 1, RECALL_REGISTER = 1;
-    constexpr int EFFECTS = 100;  // of an external DVE
+    constexpr int EFFECTS = 99;  // of an external DVE
     const int trick = 6 * (place.index % 5) + place.index / 5, level = place.object.level;
     const int number = Section::TRICKS * level + trick;
     switch (kindOf(place.object.address())) {
