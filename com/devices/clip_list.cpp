@@ -4,21 +4,40 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
+#include <cstring>
 
 static std::string_view nameOf(const TClip& clip) { return terminatedIn(clip.name); }
 
+// The sound is that of the clip, never that of its key.
+static TClip withoutSound(TClip key)
+{
+    key.audioInGroup = key.audioMuteGroup = 0;
+    return key;
+}
+
+// The halves of a clip with a key may lie in two blocks, and blocks may come late, in another order or twice.
 void CRamRecCommonYhd::AddClip(const TClip& clip)
 {
+    const bool isKey = clip.keyCode == TClip::KEY;
     const auto found = clips.find(clip.id);
-    if (clip.keyCode != TClip::KEY || (found == clips.end() && !clips.empty())) {
-        if (found != clips.end())
-            io::printf("Got a clip with an identical ID %#x name %.*s\n", clip.id + 0u,
-                       static_cast<int>(nameOf(clip).size()), nameOf(clip).data());
-        clips.insert_or_assign(clip.id, Entry{clip, {}});
-    } else if (found != clips.end()) {
-        found->second.key = clip;
-        found->second.key->audioInGroup = found->second.key->audioMuteGroup = 0;  // the sound is that of the clip
+    if (found == clips.end()) {
+        if (!isKey || !clips.empty())
+            clips.emplace(clip.id, Entry{clip, {}});
+        return;
     }
+    Entry& entry = found->second;
+    const bool isKeyAlone = entry.clip.keyCode == TClip::KEY;
+    if (std::memcmp(&entry.clip, &clip, sizeof clip) == 0)
+        return;
+    if (!isKey && !isKeyAlone)
+        io::printf("Got a clip with an identical ID %#x name %.*s\n", clip.id + 0u, static_cast<int>(nameOf(clip).size()),
+                   nameOf(clip).data());
+    if (isKey && isKeyAlone)
+        entry.clip = clip;
+    else if (isKey)
+        entry.key = withoutSound(clip);
+    else
+        entry = {clip, isKeyAlone ? std::optional(withoutSound(entry.clip)) : std::nullopt};
 }
 
 const CRamRecCommonYhd::Entry* CRamRecCommonYhd::GetClip(s32 id) const

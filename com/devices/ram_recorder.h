@@ -84,11 +84,9 @@ private:
     void takeStills(CVideoObjectMsg& msg, const Keyword& row);
     void takeClips(CVideoObjectMsg& msg, const Keyword& row);
     void setCrossbar(CVideoObjectMsg& msg, const Keyword&);
-    void checkCrossbar(CVideoObjectMsg& msg, const Keyword&);
     void setGroups(CVideoObjectMsg& msg, const Keyword&);
     void checkGroups(CVideoObjectMsg& msg, const Keyword&);
     void setIpAddress(CVideoObjectMsg& msg, const Keyword&);
-    void checkIpAddress(CVideoObjectMsg& msg, const Keyword&);
     void takeVirtualStills(CVideoObjectMsg& msg, const Keyword&);
     void takeList(CVideoObjectMsg& msg, const Keyword&);
     void setImages(CVideoObjectMsg& msg, const Keyword& row);

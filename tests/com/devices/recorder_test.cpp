@@ -8,6 +8,7 @@
 #include "platform/io/io.h"
 #include "tests/com/model/model_test.h"
 
+#include <numeric>
 #include <random>
 
 namespace {
@@ -81,6 +82,41 @@ TEST_F(RecorderTest, AKeyBelongsToTheClipBeforeIt)
     EXPECT_FALSE(list.FindName("Goal", CRamRecCommonYhd::CLIPS, 3));
     list.AddClip(clip(3, "New"));
     EXPECT_EQ(list.GetNumberClipsAndKey(), 3) << "the key went with its clip";
+}
+
+// Behind the first block they may come in any order and more than once. Each clip has a key, often in the next block.
+TEST_F(RecorderTest, TheOrderOfBlocksDoesNotMatter)
+{
+    runModel([] {
+        constexpr int CLIPS = 40, A_BLOCK = 5;
+        const CRamRecCommonYhd& list = get<CRamRecCommon>(COMMON).GetClipList();
+        std::mt19937 chance(7);
+        for (int round = 0; round < 50; ++round) {
+            std::vector<int> order(2 * CLIPS / A_BLOCK);
+            std::iota(order.begin(), order.end(), 0);
+            order.insert(order.end(), {3, 8, 11});
+            std::shuffle(order.begin() + 1, order.end(), chance);
+            for (const int block : order) {
+                std::vector<u8> data(6 + A_BLOCK * sizeof(TClip));
+                Writer writer(data);
+                writer.put(static_cast<u16>(block));
+                writer.put(Stored<s32>(A_BLOCK));
+                for (int half = block * A_BLOCK; half < (block + 1) * A_BLOCK; ++half) {
+                    TClip clip{};
+                    clip.id = half / 2 + 1;
+                    clip.keyCode = half % 2 != 0 ? TClip::KEY : 0;
+                    clip.audioInGroup = 3;
+                    writer.put(clip);
+                }
+                send(COMMON, Kw::GetListYhd, AC_ANSWER, data);
+            }
+            ASSERT_EQ(list.NumberOfClips(), CLIPS) << "round " << round;
+            for (const auto& [id, entry] : list.all())
+                ASSERT_TRUE(entry.clip.keyCode == 0 && entry.clip.audioInGroup == 3 && entry.key &&
+                            entry.key->keyCode == TClip::KEY && entry.key->audioInGroup == 0)
+                    << "round " << round << ", clip " << id;
+        }
+    });
 }
 
 TEST_F(RecorderTest, GroupsOfChannelsMustFitTogether)
