@@ -15,7 +15,7 @@ static constexpr std::size_t NAME_SIZE = sizeof *TExtAuxBusApplication::names;
 const KeywordTable& CExtAuxBus::keywords()
 {
     using E = TExtAuxBusEnvironment;
-    static constexpr Special within{.actuate = call<&CExtAuxBus::setWithin>, .check = call<&CExtAuxBus::checkWithin>};
+    static constexpr Special within{.actuate = call<&CExtAuxBus::setWithin>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Port,         AT(E, port),              range(0, 15)},
@@ -53,27 +53,15 @@ void CExtAuxBus::setWithin(CVideoObjectMsg& msg, const Keyword& row)
     apply(limited, msg, data, bus);
 }
 
-void CExtAuxBus::checkWithin(CVideoObjectMsg& msg, const Keyword& row)
-{
-    Keyword limited = row;
-    limited.rule = range(0, row.kw == Output ? counts.outputs : counts.levels);
-    msg.returnValue = check(limited, msg.bfd.andInit);
-}
-
+// The buses keep what they have: a router that starts has no outputs for a while, and the mainframe keeps them too.
 void CExtAuxBus::setCount(CVideoObjectMsg& msg, const Keyword& row)
 {
     constexpr u8 UNKNOWN = 255;
     u8 count = 0;
     if (!msg.hasValue() || !Reader(msg.data).take(count))
         return msg.refuse();
-    if (count == UNKNOWN)
-        return;
-    store(row.place(), 0, count);
-    for (const u8 kw : {Output, Level}) {  // what the router hasn't got can't feed a bus
-        CVideoObjectMsg repair;
-        repair.bfd.check = true;
-        checkWithin(repair, *this->row(kw));
-    }
+    if (count != UNKNOWN)
+        store(row.place(), 0, count);
 }
 
 static void copyNames(Reader data, std::span<u8[NAME_SIZE]> to)
@@ -107,7 +95,7 @@ void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
     copyNames(data, audioNames.names);
 }
 
-// The same names for several buses, a bit for each.
+// The same names for several buses, a bit for each. A router without levels has the same ones on all buses.
 void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
@@ -117,7 +105,7 @@ void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
         return;
     names.resize(ROUTER_BUSES);
     for (std::size_t bus = 0; bus < names.size(); ++bus)
-        if ((buses >> bus & 1) != 0)
+        if (counts.levels == 0 || (buses >> bus & 1) != 0)
             copyNames(data, std::span(names[bus].names).subspan(first, std::min(count, ROUTER_SOURCES - first)));
 }
 

@@ -49,7 +49,6 @@ private:
 
     static const KeywordTable& keywords();
     void setWithin(CVideoObjectMsg& msg, const Keyword& row);
-    void checkWithin(CVideoObjectMsg& msg, const Keyword& row);
     void setCount(CVideoObjectMsg& msg, const Keyword& row);
     void takeNames(CVideoObjectMsg& msg, const Keyword&);
     void takeAudioNames(CVideoObjectMsg& msg, const Keyword&);

@@ -48,6 +48,36 @@ TEST_F(OutsideTest, ARouterSourceHasANameFromOneOfThreeOrigins)
     });
 }
 
+TEST_F(OutsideTest, ARouterWithoutLevelsHasTheSameNamesOnAllBuses)
+{
+    runModel([] {
+        const auto& names = get<CExtAuxBusName>(NAMES);
+        const auto block = [](u8 buses, std::string_view name) {  // of the second source
+            std::vector<u8> data{buses, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 0};
+            std::ranges::copy(name, data.begin() + 8);
+            return data;
+        };
+        send(ROUTER, CExtAuxBus::AuxNameBlock, AC_ANSWER, block(1, "Cam"));
+        EXPECT_EQ(names.GetInputName(0, 1), "Cam");
+        EXPECT_EQ(names.GetInputName(14, 1), "Cam");
+        send(ROUTER, CExtAuxBus::LevelCount, AC_ANSWER, {2});
+        send(ROUTER, CExtAuxBus::AuxNameBlock, AC_ANSWER, block(2, "Mic"));
+        EXPECT_EQ(names.GetInputName(0, 1), "Cam");
+        EXPECT_EQ(names.GetInputName(1, 1), "Mic");
+    });
+}
+
+// The router may start anew, and then has no outputs for a while.
+TEST_F(OutsideTest, BusesKeepTheirOutputsWhileTheRouterStarts)
+{
+    runModel([] {
+        send(ROUTER, CExtAuxBus::Output, SET, {2, 50});
+        send(ROUTER, CExtAuxBus::OutputCount, AC_ANSWER, {0});
+        check(ROUTER, CExtAuxBus::Output);
+        EXPECT_EQ(get<CExtAuxBus>(ROUTER).value(CExtAuxBus::Output, 2), 50);
+    });
+}
+
 TEST_F(OutsideTest, TakeWhatDevicesCan)
 {
     runModel([] {
