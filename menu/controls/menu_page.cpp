@@ -248,6 +248,9 @@ std::string CYMMOMenu::Title() const
         if (part != m_parts.front())
             if (const std::string inside = titleOf(part->rows); !inside.empty())
                 title += " - " + inside;
+    const Item* const open = m_parts.back()->open;
+    if (open && !open->control.submenu && *open->control.title)
+        title += std::string(" - ") + open->control.title;
     return title;
 }
 

@@ -40,6 +40,7 @@
 //   .of(choices)     constant choices in place of the parameter's
 //   .offers(function) choices that are made when the operator asks for them
 //   .ofLine()        shows and changes the object of the selected line of the last table above it in the page's rows
+//   .titled(text)    stands in the page's title while this group's lines are on the knobs
 //
 // OBJECTS. A parameter's type says which object is meant: the one worked on last. When the operator goes on to another
 // one, the page shows that; it is not built anew, and nothing has to be done for it. `Parm::co` names a fixed instance.
@@ -155,6 +156,7 @@ struct Control {
     constexpr Control offers(Choices (*newChoices)(const Control&)) const { auto copy = *this; copy.makeChoices = newChoices; return copy; }
     constexpr Control ofLine() const { auto copy = *this; copy.isOfLine = true; return copy; }
     constexpr Control upTo(int characters) const { auto copy = *this; copy.number = characters; return copy; }
+    constexpr Control titled(const char* newTitle) const { auto copy = *this; copy.title = newTitle; return copy; }
     constexpr Control turnedBy(s8 digipot) const { auto copy = *this; copy.knob = digipot; return copy; }
     // clang-format on
     constexpr operator Item() const;

@@ -48,24 +48,6 @@ constexpr CYMPopupElement s_popupColBGDDel_YHD[]{COLOURS, {"Test\nPattern", "Tes
 
 constexpr Bounds BESIDE{305, 40, 335, 440};
 
-constexpr Page CYMSubmenuMatteMatte1{
-    .place = BESIDE,
-    .title = "Matte 1",
-    .controls = {
-        digipot(0, "Hue", colour(Colour::ColGen1Hue)),
-        digipot(1, "Chroma", colour(Colour::ColGen1Chroma)),
-        digipot(2, "Lum", colour(Colour::ColGen1Lum)),
-    },
-};
-constexpr Page CYMSubmenuMatteMatte2{
-    .place = BESIDE,
-    .title = "Matte 2",
-    .controls = {
-        digipot(0, "Hue", colour(Colour::ColGen2Hue)),
-        digipot(1, "Chroma", colour(Colour::ColGen2Chroma)),
-        digipot(2, "Lum", colour(Colour::ColGen2Lum)),
-    },
-};
 constexpr Page CYMSubmenuMatteWash{
     .place = BESIDE,
     .title = "Wash",
@@ -96,13 +78,13 @@ const Page CYMenuMatte{
         }},
         {frame({10, 130, 290, 250}, "").on(background), {
             label({70, 13, 70}, "Matte 1"),
-            {group({70, 40}, MATTE_1).opens(CYMSubmenuMatteMatte1), {
+            {group({70, 40}, MATTE_1).titled("Matte 1"), {
                 line({5, 43, 60}, "Hue", colour(Colour::ColGen1Hue)),
                 line({5, 61, 60}, "Chroma", colour(Colour::ColGen1Chroma)),
                 line({5, 79, 60}, "Lum", colour(Colour::ColGen1Lum)),
             }},
             label({205, 13, 70}, "Matte 2"),
-            {group({205, 40}, MATTE_2).opens(CYMSubmenuMatteMatte2), {
+            {group({205, 40}, MATTE_2).titled("Matte 2"), {
                 line({140, 43, 60}, "Hue", colour(Colour::ColGen2Hue)),
                 line({140, 61, 60}, "Chroma", colour(Colour::ColGen2Chroma)),
                 line({140, 79, 60}, "Lum", colour(Colour::ColGen2Lum)),

@@ -53,31 +53,9 @@ constexpr Behaviour setsDefault{.press = [](const Control& control) {
     CYMParameter(control.parm).Send(AC_EVENT, Scaler::DefaultSetting, EVERYTHING);
 }};
 
-constexpr Bounds BESIDE{500, 40, 140, 440};
-
-// clang-format off
-constexpr Page CYMSubmenuScalarBgdMatte{
-    .place = BESIDE,
-    .title = "BGD Matte",
-    .controls = {
-        digipot(0, "Hue", scaler(Scaler::ColorBGNDHue)),
-        digipot(1, "Chroma", scaler(Scaler::ColorBGNDChroma)),
-        digipot(2, "Lum", scaler(Scaler::ColorBGNDLum)),
-    },
-};
-constexpr Page CYMSubmenuScalarCrop{
-    .place = BESIDE,
-    .title = "Crop",
-    .controls = {
-        digipot(0, "Top", scaler(Scaler::CropTop)),
-        digipot(1, "Left", scaler(Scaler::CropLeft)),
-        digipot(2, "Right", scaler(Scaler::CropRight)),
-        digipot(3, "Bottom", scaler(Scaler::CropBottom)),
-    },
-};
-
 }  // namespace
 
+// clang-format off
 const Page CYMenuScalar{
     .id = MID_SCALARS,
     .titleNow = [] { return "Fitvane Scalar " + std::to_string(workedOn(Last::SCALER)); },
@@ -87,14 +65,14 @@ const Page CYMenuScalar{
             popup({10, 4}, "Aspect Ratio Conversion", scaler(Scaler::AspectRatioConversion)),
         }},
         {frame({10, 130, 150, 110}, "Background Matte"), {
-            {group({67, 13}, MATTE).opens(CYMSubmenuScalarBgdMatte), {
+            {group({67, 13}, MATTE).titled("BGD Matte"), {
                 line({5, 16, 60}, "Hue", scaler(Scaler::ColorBGNDHue)),
                 line({5, 34, 60}, "Chroma", scaler(Scaler::ColorBGNDChroma)),
                 line({5, 52, 60}, "Lum", scaler(Scaler::ColorBGNDLum)),
             }},
         }},
         {frame({170, 130, 150, 110}, "Crop"), {
-            {group({67, 4}, CROP).opens(CYMSubmenuScalarCrop), {
+            {group({67, 4}, CROP).titled("Crop"), {
                 line({5, 7, 60}, "Top", scaler(Scaler::CropTop)),
                 line({5, 25, 60}, "Left", scaler(Scaler::CropLeft)),
                 line({5, 43, 60}, "Right", scaler(Scaler::CropRight)),

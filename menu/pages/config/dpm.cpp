@@ -9,21 +9,9 @@ namespace {
 using Settings = CAppSettings;
 constexpr Parm setting(Settings::Kw kw) { return {MOT_APPSET, kw}; }
 
-// clang-format off
-template <Settings::Kw top, Settings::Kw left, Settings::Kw right, Settings::Kw bottom, bool isWide>
-constexpr Page CYMSubmenuDPMProdCrop{
-    .place = {520, 40, 120, 440},
-    .title = isWide ? "Prod. Crop 16:9" : "Prod. Crop 4:3",
-    .controls = {
-        digipot(0, "Top", setting(top)),
-        digipot(1, "Left", setting(left)),
-        digipot(2, "Right", setting(right)),
-        digipot(3, "Bottom", setting(bottom)),
-    },
-};
-
 }  // namespace
 
+// clang-format off
 const Page CYMenuConfigDPM{
     .id = MID_CONFIG_DPM,
     .base = &CYMenuConfigBase,
@@ -31,14 +19,14 @@ const Page CYMenuConfigDPM{
     .controls = {
         {frame({10, 50, 385, 135}, "Production Crop"), {
             label({65, 5, 70}, "4 : 3"),
-            {group({65, 25}, 0).opens(CYMSubmenuDPMProdCrop<Settings::ProductionCrop4To3Top, Settings::ProductionCrop4To3Left, Settings::ProductionCrop4To3Right, Settings::ProductionCrop4To3Bottom, false>), {
+            {group({65, 25}, 0).titled("Prod. Crop 4:3"), {
                 line({10, 28, 50}, "Top", setting(Settings::ProductionCrop4To3Top)),
                 line({10, 46, 50}, "Left", setting(Settings::ProductionCrop4To3Left)),
                 line({10, 64, 50}, "Right", setting(Settings::ProductionCrop4To3Right)),
                 line({10, 82, 50}, "Bottom", setting(Settings::ProductionCrop4To3Bottom)),
             }},
             label({205, 5, 70}, "16 : 9"),
-            {group({205, 25}, 1).opens(CYMSubmenuDPMProdCrop<Settings::ProductionCrop16To9Top, Settings::ProductionCrop16To9Left, Settings::ProductionCrop16To9Right, Settings::ProductionCrop16To9Bottom, true>), {
+            {group({205, 25}, 1).titled("Prod. Crop 16:9"), {
                 line({150, 28, 50}, "Top", setting(Settings::ProductionCrop16To9Top)),
                 line({150, 46, 50}, "Left", setting(Settings::ProductionCrop16To9Left)),
                 line({150, 64, 50}, "Right", setting(Settings::ProductionCrop16To9Right)),

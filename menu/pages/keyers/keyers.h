@@ -37,4 +37,4 @@ constexpr int patterns = box | utilityBus | wipePatterns;
 // The sub-menus of the mode page.
 extern const Page CYMSubmenuKeyModeClipGain, CYMSubmenuKeyModeSizePos, CYMSubmenuKeyModePriSup,
     CYMSubmenuKeyModePriHueSel, CYMSubmenuKeyModeSecSup, CYMSubmenuKeyModeSecHueSel, CYMSubmenuKeyModeShadow,
-    CYMSubmenuKeyModeCorFri, CYMSubmenuKeyModePPatSize, CYMSubmenuKeyModePPatBorder, CYMSubmenuKeyModePPatBox;
+    CYMSubmenuKeyModeCorFri, CYMSubmenuKeyModePPatSize, CYMSubmenuKeyModePPatBorder;

@@ -92,13 +92,13 @@ const Page CYMenuEditKeyMatteBorder{
         {frame({10, 115, 360, 275}, ""), {
             heading({45, 5, 310}, "Matte"),
             label({45, 36, 70}, "Base Col"),
-            {group({45, 58}, 0).opens(CYMSubmenuKeyMatteBorderMatte<CKey::ColFill1Hue, CKey::ColFill1Chroma, CKey::ColFill1Lum>), {
+            {group({45, 58}, 0), {
                 line({0, 61, 43}, "Hue", key(CKey::ColFill1Hue)),
                 line({0, 79, 43}, "Sat", key(CKey::ColFill1Chroma)),
                 line({0, 97, 43}, "Lum", key(CKey::ColFill1Lum)),
             }},
             label({165, 36, 70}, "Wash Col"),
-            {group({165, 58}, 1).opens(CYMSubmenuKeyMatteBorderMatte<CKey::ColFill2Hue, CKey::ColFill2Chroma, CKey::ColFill2Lum>).as(notOnMEh), {
+            {group({165, 58}, 1).as(notOnMEh), {
                 line({120, 61, 43}, "Hue", key(CKey::ColFill2Hue)),
                 line({120, 79, 43}, "Sat", key(CKey::ColFill2Chroma)),
                 line({120, 97, 43}, "Lum", key(CKey::ColFill2Lum)),

@@ -141,7 +141,7 @@ const Page CYMenuEditKeyMode{
             tab({20, 4, 70}, "", WIPE_PAGE, key(CKey::PresetPatternType)).as(opensWipe),
         }},
         {frame({133, 130, 168, 100}, "").on(box), {
-            {group({67, 10}, 10).opens(CYMSubmenuKeyModePPatBox), {
+            {group({67, 10}, 10), {
                 line({5, 13, 60}, "Top", key(CKey::MaskTop)),
                 line({5, 31, 60}, "Left", key(CKey::MaskLeft)),
                 line({5, 49, 60}, "Right", key(CKey::MaskRight)),

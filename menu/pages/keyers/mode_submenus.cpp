@@ -151,12 +151,3 @@ const Page CYMSubmenuKeyModePPatBorder{
     },
 };
 
-const Page CYMSubmenuKeyModePPatBox{
-    .place = LARGE,
-    .controls = {
-        digipot(0, "Top", key(CKey::MaskTop)),
-        digipot(1, "Left", key(CKey::MaskLeft)),
-        digipot(2, "Right", key(CKey::MaskRight)),
-        digipot(3, "Bottom", key(CKey::MaskBottom)),
-    },
-};
