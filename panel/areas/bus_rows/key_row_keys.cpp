@@ -4,6 +4,7 @@
 #include "com/core/scheduler.h"
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
@@ -156,8 +157,10 @@ static void CmdFunc_KeyDel_Pause(CXBarPPGroup& section, const Touch&)
 // The record and the delete key together: the keypad takes the length of a pause.
 static void enterPause(const CXBarPPGroup& section, const Touch& touch)
 {
-    if (section.IsButtonPressed(touch.number == RECORD_KEY ? DELETE_KEY : RECORD_KEY))
-        panelState().chosen.maKEMemoPauseMode = 1;
+    constexpr int WITH_KEYPAD_IN_EACH_ROW = 31;
+    CExtraGroup* const keypad = CExtraGroup::GetInstance(panelModel() == WITH_KEYPAD_IN_EACH_ROW ? section.row : 0);
+    if (keypad != nullptr && section.IsButtonPressed(touch.number == RECORD_KEY ? DELETE_KEY : RECORD_KEY))
+        keypad->SetMaKEMemoPause(true);
 }
 
 // --- shift keys ----------------------------------------------------------------------------------------------------

@@ -62,6 +62,26 @@ protected:
         actions();
         type({Pad::STORE});
     }
+    // In tenths of a second. The keys that record and delete ask for it together, where the panel has them.
+    static void typePause(std::initializer_list<int> digits)
+    {
+        constexpr Address RECORD = 0xBC, DELETE = 0xBD;
+        if (isFitted(RECORD)) {
+            hold(RECORD);
+            press(DELETE);
+            release(RECORD);
+        } else {
+            Pad::GetInstance(0)->SetMaKEMemoPause(true);
+        }
+        EXPECT_EQ(line(), "Ins Pause: 00.0s");
+        type(digits);
+        type({Pad::ENTER});
+    }
+    static bool isFitted(Address wanted)
+    {
+        const auto fitted = frontPanel().fitted(electronics::Kind::key);
+        return std::ranges::find(fitted, wanted) != fitted.end();
+    }
     static Lamp lamp(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::MACROS); }
     static u32 program()
     {
@@ -135,8 +155,7 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
     work([&](peer::Mainframe& mainframe) {
         record(12, [] { press(programKey(3)); });
         Address macro = key(Pad::MACROS_KEY);
-        if (const auto fitted = frontPanel().fitted(electronics::Kind::key);
-            std::ranges::find(fitted, macro) == fitted.end()) {
+        if (!isFitted(macro)) {
             CXBarPPGroup::GetInstance(0)->SetMaKEMemoAuxDelegation(Destination::MACROS);
             macro = static_cast<Address>(0x80 + 32 - panelKeys().sources + 11);
         }
@@ -148,8 +167,30 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
         taskDelay(200);  // both keys have flashed
         playsInAllWays(mainframe);
     });
+    // Pressed once more, the key stops what it plays.
+    const auto stopsHalfway = [] {
+        panelState().personal->maKEMemoAttachmentPlayMode = 2;
+        press(programKey(1));
+        press(programKey(7));
+        look();
+        EXPECT_TRUE(isLit(programKey(2)));
+        EXPECT_EQ(macros().GetPlayButtonNo(), 11);
+        press(programKey(7));
+        EXPECT_EQ(macros().GetPlayButtonNo(), CMaKEMemo::NONE);
+        taskDelay(TWO_SECONDS);
+        EXPECT_TRUE(isLit(programKey(2)));
+    };
     work([&](peer::Mainframe& mainframe) {
         playsInAllWays(mainframe);
+        record(12, [] {
+            press(programKey(2));
+            typePause({1, 5});
+            press(programKey(5));
+        });
+        stopsHalfway();
+    });
+    work([&](peer::Mainframe& mainframe) {
+        stopsHalfway();
 
         // The menu shows which keys have macros, and takes them off.
         CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, MACRO_OBJECT, CMpMaKEMemo::ShowButtonAttachments, u8{1});
@@ -168,8 +209,7 @@ TEST_P(Macros, WaitAndAreStoppedHalfway)
     work([&](peer::Mainframe& mainframe) {
         record(1, [] {
             press(programKey(2));
-            Pad::GetInstance(0)->SetMaKEMemoPause(true);
-            type({1, 5, Pad::ENTER});
+            typePause({1, 5});
             press(programKey(5));
         });
         press(programKey(1));
