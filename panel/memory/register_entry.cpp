@@ -129,8 +129,8 @@ void RegisterEntry::press(Key key, int number)
     const State before = state();
     if (before != last)
         go(before);
-    if (key == STORE && isShift)
-        return protect();
+    if (isShift && (key == STORE || key == CUT))
+        return key == STORE ? protect() : toggleEffectDissolve();
     if (before == MEMORY_SPACE && (key != AUTO || !isAmericanized()))  // any key but a shift ends what is only shown
         return go(IDLE);
     const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
@@ -312,7 +312,7 @@ int RegisterEntry::find(int from, int type) const
     const bool isInBank = isBankMode && !isAmericanized();
     const int count = isInBank ? 10 : REGISTERS, first = isInBank ? chosenBank * 10 : 0;
     for (int i = 1; i <= count; ++i) {
-        const int candidate = first + (from - first + i + count) % count;
+        const int candidate = first + ((from - first + i) % count + count) % count;
         const u8 found = memory().registerAt(candidate).registerType;
         if (type == ANY_TYPE ? found != EMPTY_REGISTER : found == type)
             return candidate;
@@ -437,6 +437,12 @@ void RegisterEntry::protect()
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DeleteProtect, index, u8{shown().deleteProtection == 0});
 }
 
+void RegisterEntry::toggleEffectDissolve()
+{
+    isShift = false;
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::EffectDissolve, u8{now().effectDissolve == 0});
+}
+
 // While it runs nothing is stored; the americanized layout stores even then.
 bool RegisterEntry::mayAsk() const
 {
@@ -493,8 +499,6 @@ void RegisterEntry::cut(int isAuto)
     const TMemoState& state = now();
     const u8 mode = state.operationMode;
     const bool isOther = index != state.pgmRegisterIndex;
-    if (isAmericanized() && std::exchange(isShift, false))
-        return send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::EffectDissolve, u8{state.effectDissolve == 0});
     beginNumber();
     if (isStopped() || (last == TYPED && index != state.prstRegisterIndex))
         select();

@@ -98,6 +98,7 @@ private:
     void clear(int);
     void store(int);
     void protect();
+    void toggleEffectDissolve();
     void beginStore(int) { tens = index / 10; }
     void copy(int);
     void takeDuration(int);

@@ -251,6 +251,7 @@ void RegisterEntry::nextInserted(int number)
     if (const int next = find(value, number == 1 ? SNAPSHOT : TIMELINE); isNext && next >= 0)
         value = next;
     digitsLeft = 2;
+    isTyped = false;
 }
 
 // --- values --------------------------------------------------------------------------------------------------------

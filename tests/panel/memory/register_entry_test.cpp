@@ -239,3 +239,42 @@ TEST_F(KeypadCells, EditASequenceAsTheTableSays)
         }
     });
 }
+
+TEST_F(KeypadCells, InsertASnapshotOfTheBankThatIsOn)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::IDLE, STANDARD);
+        entry().press(Entry::BANK_NUMBER, 4);
+        memory().record<TMemoState>().prstRegisterIndex = 45;
+        setMode(CMemo::EDIT);
+        const auto chooseNext = [] {
+            entry().press(Entry::BANK_NUMBER, 1);
+            entry().release(Entry::BANK_NUMBER, 1);
+            return entry().line(0);
+        };
+        EXPECT_EQ(chooseNext(), "INS SN    47");
+        EXPECT_EQ(chooseNext(), "INS SN    47") << "there is no other one";
+        entry().press(Entry::DIGIT, 3);
+        EXPECT_EQ(entry().line(0), "INS SN    03") << "a digit begins a new number";
+        EXPECT_EQ(chooseNext(), "INS SN    47");
+        entry().press(Entry::DIGIT, 5);
+        EXPECT_EQ(entry().line(0), "INS SN    05");
+    });
+}
+
+// Whether an effect dissolves can be changed while it is edited.
+TEST_F(KeypadCells, TakeAShiftedCutInEachState)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        for (const Entry::State state : {Entry::IDLE, Entry::EDITING, Entry::HOLD_TIME}) {
+            bring(state, AMERICANIZED);
+            takeSent();
+            type({Entry::AUTO, Entry::CUT});
+            EXPECT_EQ(takeSent(), "set52");
+            EXPECT_EQ(entry().state(), state);
+            EXPECT_FALSE(entry().isShifted());
+        }
+    });
+}
