@@ -4,6 +4,7 @@
 #include "com/devices/external_dve.h"
 #include "com/memory/memory.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/transition/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/auto_delegation.h"
@@ -350,13 +351,13 @@ static void moveFader(const Touch& touch)
 
 static LampColumn faderColumn(const Place& place)
 {
-    const bool isDve = place.object.cd == CD_DVE;
-    if (!isDve && !isMemory(place))
-        return {};
     const TCmdDestObj machine = place.object.address();
-    const bool isDown = isMemory(place) && valueOf(machine, CMemo::TBarDirection) != 0;
-    return {.value = valueOf(machine, isDve ? u8{CExtDve::Control} : u8{CMemo::TBar}),
-            .mode = isDown ? FADER_LAMPS_DOWN : FADER_LAMPS_UP};
+    if (isMemory(place)) {
+        const CMemo* const memory = CDataBase::GetInstance()->GetEntry(machine);
+        return columnOf(memory);
+    }
+    return machine.cd == CD_DVE ? LampColumn{.value = valueOf(machine, CExtDve::Control), .mode = FADER_LAMPS_UP}
+                                : LampColumn{};
 }
 
 Rows CMachineControlGroup::faders() const

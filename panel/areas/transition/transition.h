@@ -56,3 +56,6 @@ public:
 };
 
 void createTransitions();
+
+class CMemo;
+LampColumn columnOf(const CMemo* memory);  // beside the levers that work it: how far it has come

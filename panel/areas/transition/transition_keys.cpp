@@ -542,9 +542,10 @@ Lamp isMemoryRunning(const Section& section, const Place& place)
 }
 
 // The lever of an M/E fills its column from the end where it started; a memory that runs by itself fills it by its time.
+FaderLampDisplayMode direction(bool isDown) { return isDown ? FADER_LAMPS_DOWN : FADER_LAMPS_UP; }
+
 LampColumn leverColumn(const Section& section, const Place& place)
 {
-    const auto direction = [](bool isDown) { return isDown ? FADER_LAMPS_DOWN : FADER_LAMPS_UP; };
     if (place.delegation == Section::TRANSITION_KEYS) {
         const CTransi* const transition = CDataBase::GetInstance()->GetEntry(place.object.address());
         return transition != nullptr
@@ -553,6 +554,13 @@ LampColumn leverColumn(const Section& section, const Place& place)
                    : LampColumn{};
     }
     const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
+    return columnOf(memory);
+}
+
+}  // namespace
+
+LampColumn columnOf(const CMemo* memory)
+{
     if (memory == nullptr)
         return {};
     const TMemoState& state = memory->record<TMemoState>();
@@ -564,8 +572,6 @@ LampColumn leverColumn(const Section& section, const Place& place)
             .maximum = isTimed ? int{state.autoTime} : VC_AMOUNT_MAX,
             .mode = direction(state.reverse == 0)};
 }
-
-}  // namespace
 
 // --- rows ------------------------------------------------------------------------------------------------------------
 
