@@ -274,10 +274,12 @@ void CMemo::takeMembers(CVideoObjectMsg& msg, const Keyword&)
         std::ranges::fill(state.defineMemo, TMemoState::Member{{0xFF, 0xFF}, 0xFF});
     TMemoState::Member member;
     for (std::size_t i = 0; i < sent && data.take(member); ++i)
-        if (member.object.cd == CD_LOG_OUTMAP)
-            setGroup(member.object.co & 7, member.isIncluded != 0);
-        else
+        if (member.object.cd == CD_LOG_OUTMAP) {
+            if (member.object.co < 8)
+                setGroup(member.object.co, member.isIncluded != 0);
+        } else {
             state.defineMemo[count++] = member;
+        }
     state.numDefineMemoObjects = static_cast<u16>(count);
 }
 
