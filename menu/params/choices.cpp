@@ -376,9 +376,9 @@ const CYMPopupElement s_popupAssign[]{
     is(275, "Aux 40"), is(276, "Aux 41"), is(277, "Aux 42"), is(278, "Aux 43"), is(279, "Aux 44"), is(280, "Aux 45"),
     is(281, "Aux 46"), is(282, "Aux 47"), is(283, "Aux 48"), is(240, "DVE1 Key"), is(241, "DVE1 Video"),
     is(244, "DVE2 Key"), is(245, "DVE2 Video"), is(254, "Const. String"), is(304, "MEh Out"), is(305, "MEh Program"),
-    is(306, "MEh Preset"), is(307, "MEh PVW Out"), is(308, "MEh Key1 Key"), is(309, "MEh Key2 Key"),
-    is(310, "MEh Key3 Key"), is(311, "MEh Key4 Key"), is(312, "MEh Key1 Fill"), is(313, "MEh Key2 Fill"),
-    is(314, "MEh Key3 Fill"), is(315, "MEh Key4 Fill"), is(255, "None"), {},
+    is(306, "MEh Preset"), is(307, "MEh PVW Out"), is(308, "MEh Key1 Key"), is(312, "MEh Key1 Fill"),
+    is(309, "MEh Key2 Key"), is(313, "MEh Key2 Fill"), is(310, "MEh Key3 Key"), is(314, "MEh Key3 Fill"),
+    is(311, "MEh Key4 Key"), is(315, "MEh Key4 Fill"), is(255, "None"), {},
 };
 const CYMPopupElement s_popupInpVidStandard[]{
     is(1, "625/50Hz"), is(258, "525/60Hz"), is(37, "720/50p", nullptr, 1), is(38, "720/59p", nullptr, 1),

@@ -94,17 +94,18 @@ const char* GetFixedVidInpName(u8 number)
 
 // --- choices ---
 
-void Choices::Add(std::string text, std::string shortText, int value)
+void Choices::Add(std::string text, std::string shortText, int value, int line)
 {
     m_texts.emplace_back(std::move(text), std::move(shortText));
     m_values.push_back(value);
+    m_lines.push_back(line);
 }
 
 const CYMPopupElement* Choices::Elements()
 {
     m_elements.clear();
     for (std::size_t at = 0; at < m_values.size(); ++at)
-        m_elements.push_back({m_texts[at].first.c_str(), m_texts[at].second.c_str(), 0, m_values[at]});
+        m_elements.push_back({m_texts[at].first.c_str(), m_texts[at].second.c_str(), m_lines[at], m_values[at]});
     m_elements.push_back({});
     return m_elements.data();
 }

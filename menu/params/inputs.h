@@ -31,7 +31,7 @@ class Choices {
 public:
     Choices() = default;
     explicit Choices(const CYMTableColumnDef* newColumns) : columns(newColumns) {}
-    void Add(std::string text, std::string shortText, int value);
+    void Add(std::string text, std::string shortText, int value, int line = 0);
     const CYMPopupElement* Elements();
     std::size_t size() const { return m_values.size(); }
 
@@ -39,7 +39,7 @@ public:
 
 private:
     std::vector<std::pair<std::string, std::string>> m_texts;
-    std::vector<int> m_values;
+    std::vector<int> m_values, m_lines;
     std::vector<CYMPopupElement> m_elements;
 };
 

@@ -35,6 +35,7 @@ std::vector<TDEVICE_INFO> devices()
 }
 
 u32 selected = 0;  // its address
+void forgetErrors();
 
 TDEVICE_INFO selectedDevice()
 {
@@ -49,7 +50,11 @@ constexpr Lines lines{
 };
 constexpr Behaviour selects{
     .show = [](Look& look, const Control&) { look.value = static_cast<int>(selectedDevice().ipAddr); },
-    .choose = [](const Control&, double device) { selected = static_cast<u32>(static_cast<int>(device)); },
+    .choose =
+        [](const Control&, double device) {
+            selected = static_cast<u32>(static_cast<int>(device));
+            forgetErrors();
+        },
 };
 
 std::optional<TDEVICE_INFO> deviceOf(const Control& control)
@@ -133,6 +138,13 @@ struct Errors {
 Errors known;             // under the model mutex, as is the next one
 bool isFetching = false;
 
+// A device that didn't answer may do so when the operator comes back to it.
+void forgetErrors()
+{
+    const ModelLock lock;
+    known = {};
+}
+
 std::string fetchErrors(u32 device)
 {
     const io::Descriptor file(io::open("/errtxt/error.txt", O_CREAT | O_RDWR | O_TRUNC, 0644));
@@ -199,6 +211,7 @@ const Page CYMenuInstallDiagnosis{
     .base = &CYMenuInstallBase,
     .title = "Diagnosis",
     .layout = deviceNow,
+    .opened = forgetErrors,
     .controls = {
         {frame({10, 42, 295, 353}, ""), {
             {table({10, 8, 275, 336}, lines).as(selects), {picture({0, 0, 30}).as(state), label({30, 0, 170}, "").as(name)}},

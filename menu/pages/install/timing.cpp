@@ -35,7 +35,7 @@ Choices standards(const Control&)
     for (const CYMPopupElement* each = s_popupVideoStandard; each->text; ++each)
         if (each->value != AUTOMATIC_HD &&
             CSystem::GetInstance()->GetSysOptionVideoStandard(static_cast<EVideoStandard>(each->value)))
-            offered.Add(each->text, "", each->value);
+            offered.Add(each->text, "", each->value, each->line);
     return offered;
 }
 constexpr Behaviour standard{
