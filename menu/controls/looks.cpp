@@ -7,6 +7,8 @@
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 
+#include <cmath>
+
 std::string titleOf(const Page& page)
 {
     return (page.base ? titleOf(*page.base) : "") + (page.titleNow ? page.titleNow() : page.title);
@@ -99,8 +101,8 @@ void choose(const Control& control, double value)
     const bool hasFraction = form == Form::scaled || form == Form::real || form == Form::effectTime;
     if (control.behaviour && control.behaviour->choose)
         control.behaviour->choose(control, value);
-    else if (control.kind == Kind::digipot || (control.kind == Kind::number && hasFraction))
-        parameter.SetFloatValue(value);
+    else if (control.kind == Kind::digipot || control.kind == Kind::number)  // within its limits
+        parameter.SetFloatValue(hasFraction || control.kind == Kind::digipot ? value : std::trunc(value));
     else if (control.kind == Kind::toggle)
         parameter.SetBoolValue(value != 0);
     else

@@ -392,7 +392,9 @@ void CYMParameter::SetTextValue(const char* text) const
     if (m_shown->form != Form::text) {
         char* end = nullptr;
         const long value = std::strtol(text, &end, m_shown->form == Form::hex ? 16 : 10);
-        return end != text ? SetIntValue(static_cast<int>(value)) : void();
+        // An address that doesn't fit would become another one.
+        const bool fits = m_shown->form != Form::hex || (value >= 0 && value >> 8 * Size() == 0);
+        return end != text && fits ? SetIntValue(static_cast<int>(value)) : void();
     }
     // After a byte with its length; the record has room for the rest of the field.
     const u16 size = m_row->place().size;

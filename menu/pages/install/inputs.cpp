@@ -33,6 +33,16 @@ constexpr Behaviour name{
 
 // Only a linear key has levels of its own.
 bool isLinear(u8 input) { return CYMParameter({MOT_INPUT, CVideoInput::EnvKeyKnown, input}).GetBoolValue(); }
+// The buttons change the input of the selected line, so there must be one for it.
+void workOnListedInput()
+{
+    Choices all = GetInputList(INPUTS_ALL);
+    const CYMPopupElement* const first = all.Elements();
+    for (const CYMPopupElement* each = first; each->text; ++each)
+        if (each->value == workedOn(Last::INPUT))
+            return;
+    workOn(Last::INPUT, static_cast<u8>(first->value));
+}
 bool isLinearNow() { return isLinear(workedOn(Last::INPUT)); }
 
 constexpr Behaviour ofLinearKeys{.show = [](Look& look, const Control& control) {
@@ -118,6 +128,7 @@ const Page CYMenuInstallKeyCouple{
     .id = MID_INSTALL_KEYER,
     .base = &CYMenuInstallBase,
     .title = "Keyer",
+    .opened = workOnListedInput,
     .controls = {
         {frame({10, 42, 628, 355}, ""), {
             {table({10, 33, 520, 246}, inputs).as(worksOn<Last::INPUT>), {

@@ -17,6 +17,12 @@ constexpr Behaviour yesOrNo{.show = [](Look& cell, const Control&) { cell.text =
 constexpr Behaviour nameOfName{
     .show = [](Look& cell, const Control& control) { cell.text = "Name " + std::to_string(control.line + 1); },
 };
+// Commas stand between the names where the mainframe keeps them: another one would move all names behind it.
+constexpr Behaviour withoutCommas{.name = [](const Control& control, const char* text) {
+    std::string name = text;
+    std::erase(name, ',');
+    CYMParameter(control.parm).SetTextValue(name.c_str());
+}};
 
 // --- triggers of the selected machine ---
 
@@ -104,7 +110,7 @@ constexpr Page CYMSubmenuInstallPBusNames{
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 600, 246}, fromZero<Record::TRIGGERS>), {
                 label({0, 0, 250}, "").as(nameOfName),
-                text({250, 0, 280}, "", "Enter name", bus(CExtPBus::TriggerName)),
+                text({250, 0, 280}, "", "Enter name", bus(CExtPBus::TriggerName)).as(withoutCommas),
             }},
             label({12, 10, 100}, "Parameter").left(),
             label({262, 10, 130}, "Setting").left(),

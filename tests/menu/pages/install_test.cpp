@@ -101,6 +101,56 @@ TEST(InstallPages, ADisplayShowsAConstantText)
     });
 }
 
+// What is typed into a column either fits its value or would mean something else.
+TEST(InstallPages, TypedValuesThatDoNotFit)
+{
+    onSwitcher([](PanelMenu& menu) {
+        menu.open(MID_INSTALL_GPO);
+        menu.sent();
+        menu.tap("Modify\nPulse D.");
+        menu.dial("300");
+        EXPECT_EQ(menu.sent(), "16/1.12(1) ff") << "the longest pulse";
+
+        menu.open(MID_INSTALL_ROUTER);
+        menu.tap("Router\nOutputs");
+        menu.sent();
+        menu.tap("Modify\nOutput");
+        menu.dial("300");
+        EXPECT_EQ(menu.sent(), "") << "no other output";
+        menu.tap("Modify\nOutput");
+        menu.dial("30");
+        EXPECT_EQ(menu.sent(), "1c/1.3(1) 00 1e");
+
+        menu.open(MID_INSTALL_UMD);
+        menu.tap("Displays");
+        menu.sent();
+        menu.tap("Modify\nAddress");
+        menu.type("1ff");
+        EXPECT_EQ(menu.sent(), "") << "ff would take the display away";
+        menu.tap("Modify\nAddress");
+        menu.type("1f");
+        EXPECT_EQ(menu.sent(), "1a/1.2(1) 00 1f");
+
+        menu.open(MID_INSTALL_PBUS);
+        menu.tap("Trig.\nNames");
+        menu.sent();
+        menu.tap("Modify\nSetting");
+        menu.type("A,B");
+        EXPECT_EQ(menu.sent(), "44/1.a(1) 00 02 41 42") << "a comma would begin the next name";
+    });
+}
+
+TEST(InstallPages, VideoStandardsAreOfferedAtATouch)
+{
+    onSwitcher([](PanelMenu& menu) {
+        menu.open(MID_INSTALL_TIMING);
+        menu.sent();
+        menu.tap(288 + 10 + 45, 50 + 21 + 3 + 35);
+        menu.touch("1080\n50i");
+        EXPECT_EQ(menu.sent(), "22/1.2(1) 0d 00");
+    });
+}
+
 TEST(InstallPages, KeySignalsOfAllInputs)
 {
     onSwitcher([](PanelMenu& menu) {
@@ -113,6 +163,14 @@ TEST(InstallPages, KeySignalsOfAllInputs)
         menu.touch("All to\nDefault");
         const std::string sent = menu.sent();
         EXPECT_NE(sent.find("11/1.14(1) 01 | 11/2.14(1) 02 | 11/3.14(1) 03"), std::string::npos) << sent;
+
+        constexpr u8 NOWHERE = 130;
+        workOn(Last::INPUT, NOWHERE);
+        menu.open(MID_INSTALL_GPO);
+        menu.open(MID_INSTALL_KEYER);
+        menu.sent();
+        menu.tap(10 + 237 + 45, 42 + 282 + 35);  // "Linear"
+        EXPECT_EQ(menu.sent(), "11/1.15(1) 01") << "the first line is selected";
     });
 }
 
