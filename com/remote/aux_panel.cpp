@@ -4,7 +4,6 @@
 
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
-#include "com/core/text.h"
 #include "com/messages/command.h"
 #include "com/settings/application_record.h"
 #include "com/settings/parser.h"
@@ -21,7 +20,7 @@ const KeywordTable& CAuxCp::keywords()
     static constexpr Keyword rows[] = {
         {Port,            AT(E, port),         range(0, 2),  0, {.manner = answered, .on = 1, .actuate = call<&CAuxCp::setPort>}},
         {Port,            AT(E, port),         range(0, 15), 0, {.on = 2}},
-        {Type,            {.manner = answered, .actuate = call<&CAuxCp::setType>, .answer = call<&CAuxCp::answerType>,
+        {Type,            {.manner = answered, .actuate = call<&CAuxCp::setProtocol>, .answer = call<&CAuxCp::answerProtocol>,
                           .at = TEXT(E, protocol)}},
         {MpkAddr,         {.manner = answered, .actuate = call<&CAuxCp::setMpkAddress>,
                           .answer = call<&CAuxCp::answerMpkAddress>, .at = AT(E, mpkAddress).each(2, 0)}},  // there is one, which the menu names twice
@@ -104,62 +103,6 @@ void CAuxCp::drive(const CVideoObjectMsg& msg)
         followDelegations();
     if (msg.kw == 0 || msg.kw == Assign || msg.kw == DelegationFunct || msg.kw == ResetAssign)
         UpdateLamps();
-}
-
-// --- port and protocol -------------------------------------------------------------------------------------------
-
-// While the operator is asked for the port, all stays as it was.
-void CAuxCp::setPort(CVideoObjectMsg& msg, const Keyword& row)
-{
-    const Number before = value(row.field);
-    Reader data(msg.data);
-    apply(row, msg, data);
-    if (port() == 0)
-        StopSession();
-    else if (!StartSession(msg))
-        store(row.field, 0, before);
-}
-
-enum : u8 { PROTOCOL_NAME, PROTOCOL_LIST };  // what a message with the type is about
-
-void CAuxCp::setType(CVideoObjectMsg& msg, const Keyword& row)
-{
-    Reader data(msg.data);
-    const u8 about = data.take<u8>();
-    if (about == PROTOCOL_LIST) {
-        if (msg.argumentClass == AC_ANSWER)
-            keepProtocols(data.rest());
-        return;
-    }
-    data.take<u8>();
-    const std::string_view name = data.takeText();
-    const auto field = bytes(row.special.at);
-    if (!isOfPanel()) {
-        storeText(field, name);
-    } else if (isNone(name)) {
-        storeText(field, name);
-        StopSession();
-    } else if (VerifyProtocolName(name)) {
-        const std::string before(textIn(field));
-        storeText(field, name);
-        if (!StartSession(msg))
-            storeText(field, before);
-    } else {
-        io::printf("AUXCP: wrong type setting %x %.*s ", static_cast<unsigned>(name.size()),
-                   static_cast<int>(name.size()), name.data());
-    }
-}
-
-void CAuxCp::answerType(CVideoObjectMsg& msg, const Keyword& row)
-{
-    if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST)
-        return GetPortProtocols(msg);
-    std::array<u8, 2 + sizeof TAuxPanelEnvironment::protocol> data;
-    Writer writer(data);
-    writer.put(PROTOCOL_NAME);
-    writer.put(u8{1});
-    writer.putText(textIn(bytes(row.special.at)));
-    answer(msg, writer.written());
 }
 
 void CAuxCp::setMpkAddress(CVideoObjectMsg& msg, const Keyword& row)

@@ -55,7 +55,7 @@ public:
         Port = 1, Type, MpkAddr, DelegationFunct = 8, Assign, ResetAssign, Enable = 16, NoOfKeys, SetLamp = 32, Button,
         LAST_KW_AUXCP = 35,
     };
-    CAuxCp() : CRseSession(keywords(), {"/auxcp/", Port, Type, RS422, true}) {}
+    CAuxCp() : CRseSession(keywords(), {"/auxcp/", "AUXCP", Port, Type, RS422, true}) {}
 
     bool Init(TCmdDestObj newAddress) override;
     std::span<const Setting> settings() const override;
@@ -71,9 +71,6 @@ private:
     u8 variant() const override { return isOfPanel() ? 1 : 2; }
     void drive(const CVideoObjectMsg& msg) override;
 
-    void setPort(CVideoObjectMsg& msg, const Keyword& row);
-    void setType(CVideoObjectMsg& msg, const Keyword& row);
-    void answerType(CVideoObjectMsg& msg, const Keyword& row);
     void setMpkAddress(CVideoObjectMsg& msg, const Keyword& row);
     void answerMpkAddress(CVideoObjectMsg& msg, const Keyword&);
     void setDelegation(CVideoObjectMsg& msg, const Keyword&);
@@ -107,7 +104,7 @@ private:
 
     static constexpr int UNKNOWN = -1;
 
-    void UpdateLamps(bool isForced = false);
+    void UpdateLamps(bool isForced = false);  // forced: also what the device was told already
     void lightInputs();
     void lightDelegations();
     void followDelegations();

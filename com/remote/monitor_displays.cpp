@@ -3,7 +3,6 @@
 #include "com/remote/monitor_displays.h"
 
 #include "com/core/tasks.h"
-#include "com/core/text.h"
 #include "com/messages/dispatcher.h"
 #include "com/remote/monitor_texts.h"
 #include "com/settings/settings.h"
@@ -60,17 +59,6 @@ std::span<const Setting> CUmd::settings() const
         return list;
     }();
     return all;
-}
-
-void CUmd::setPort(CVideoObjectMsg& msg, const Keyword& row)
-{
-    const Number before = value(row.field);
-    Reader data(msg.data);
-    apply(row, msg, data);
-    if (port() == 0)
-        StopSession();
-    else if (!StartSession(msg))
-        store(row.field, 0, before);
 }
 
 // --- addresses and assignments -------------------------------------------------------------------------------------
@@ -223,7 +211,7 @@ void CUmd::update(Extent extent)
 // What the displays show follows from the model, and that only changes with messages.
 void CUmd::run()
 {
-    constexpr u32 ROUNDS_TO_REPETITION = 1000;
+    constexpr u32 ROUNDS_TO_REPETITION = 1001;
     const int period = std::max(sysClkRateGet() / 25, 1);
     u32 messages = 0;
     for (u32 round = 1; taskDelay(period) == OK; ++round) {

@@ -27,7 +27,7 @@ static_assert(sizeof(TUmdEnvironment) == 0x446 && offsetof(TUmdEnvironment, text
 class CUmd : public CRseSession {
 public:
     enum Kw : u8 { Port = 1, Addr, Assign, ResetAssign, String, EnableTally, TallyMode, PeriodicUpdate };
-    CUmd() : CRseSession(keywords(), {"/umd/", Port, 0, RS422}) {}
+    CUmd() : CRseSession(keywords(), {"/umd/", "UMD", Port, 0, RS422}) {}
     ~CUmd() override;
 
     struct Content {
@@ -48,7 +48,6 @@ private:
     bool isOfPanel() const override { return address.co > 32; }
     u8 variant() const override { return isOfPanel() ? 1 : 2; }
 
-    void setPort(CVideoObjectMsg& msg, const Keyword& row);
     void setAddress(CVideoObjectMsg& msg, const Keyword& row);
     void checkAddresses(CVideoObjectMsg& msg, const Keyword&);
     void setAssignment(CVideoObjectMsg& msg, const Keyword&);

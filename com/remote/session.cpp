@@ -115,6 +115,62 @@ void CRseSession::warn(const std::string& text) const
     dialog.Execute(requester);
 }
 
+// --- settings ----------------------------------------------------------------------------------------------------
+
+// While the operator is asked for the port, all stays as it was.
+void CRseSession::setPort(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const Number before = value(row.field);
+    Reader data(msg.data);
+    apply(row, msg, data);
+    if (port() == 0)
+        StopSession();
+    else if (!StartSession(msg))
+        store(row.field, 0, before);
+}
+
+enum : u8 { PROTOCOL_NAME, PROTOCOL_LIST };  // what a message with the protocol is about
+
+void CRseSession::setProtocol(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    const u8 about = data.take<u8>();
+    if (about == PROTOCOL_LIST && msg.argumentClass == AC_ANSWER)
+        keepProtocols(data.rest());
+    if (about != PROTOCOL_NAME)
+        return;
+    data.take<u8>();
+    const std::string_view name = data.takeText();
+    const auto field = bytes(row.special.at);
+    if (!isOfPanel()) {
+        storeText(field, name);
+    } else if (endsSession(name)) {
+        storeText(field, name);
+        StopSession();
+    } else if (VerifyProtocolName(name)) {
+        const std::string before(textIn(field));
+        storeText(field, name);
+        if (!StartSession(msg))
+            storeText(field, before);
+    } else {
+        io::printf("%s: wrong type setting %x %.*s ", protocol.device, static_cast<unsigned>(name.size()),
+                   static_cast<int>(name.size()), name.data());
+    }
+}
+
+void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
+{
+    if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST)
+        return GetPortProtocols(msg);
+    constexpr std::size_t LONGEST = 32;  // of the text with its length
+    std::array<u8, 2 + LONGEST> data;
+    Writer writer(data);
+    writer.put(PROTOCOL_NAME);
+    writer.put(u8{1});
+    writer.putText(textIn(bytes(row.special.at)));
+    answer(msg, writer.written());
+}
+
 // --- start -------------------------------------------------------------------------------------------------------
 
 static constexpr u32 ANSWER_TICKS = 1500, LIST_TICKS = 1000;

@@ -21,6 +21,7 @@ public:
 
     struct Protocol {
         const char* directory;      // "/umd/": its protocols are the files there
+        const char* device;         // in messages on the console
         u8 portKeyword;             // the environment's settings hold the port, 0 for none,
         u8 listKeyword = 0;         // and this keyword takes the list of protocols
         Line line = ANY_LINE;       // that the device expects
@@ -56,8 +57,14 @@ protected:
     virtual void StopSession();
     void GetPortProtocols(const CVideoObjectMsg& msg);  // the answer comes as a message with the list keyword
 
+    // Steps of the keywords for port and protocol.
+    void setPort(CVideoObjectMsg& msg, const Keyword& row);
+    void setProtocol(CVideoObjectMsg& msg, const Keyword& row);
+    void answerProtocol(CVideoObjectMsg& msg, const Keyword& row);  // or the list of those to choose from
+
     u8 port() const { return static_cast<u8>(value(protocol.portKeyword)); }
-    static bool isNone(std::string_view name);  // no session is wanted
+    static bool isNone(std::string_view name);
+    virtual bool endsSession(std::string_view newProtocol) const { return isNone(newProtocol); }
     static bool VerifyProtocolName(std::string_view name);
 
     // The protocols to choose from: a count, and texts after a byte with their length.

@@ -25,7 +25,7 @@ const KeywordTable& CSatPanel::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {Port,       AT(E, port), range(0, 15), 0, {.manner = answered, .actuate = call<&CSatPanel::setPort>}},
-        {Type,       {.manner = answered, .actuate = call<&CSatPanel::setType>, .answer = call<&CSatPanel::answerType>,
+        {Type,       {.manner = answered, .actuate = call<&CSatPanel::setProtocol>, .answer = call<&CSatPanel::answerProtocol>,
                      .at = TEXT(E, protocol)}},
         {StartMacro, {.actuate = call<&CSatPanel::startScript>, .at = TEXT(TAppSatPanel, script)}},
         {MacroList,  {.manner = answered, .answer = call<&CSatPanel::answerScripts>}},
@@ -62,54 +62,6 @@ bool CSatPanel::Init(TCmdDestObj newAddress)
     const bool result = CRseSession::Init(newAddress);
     RefreshMacroList();
     return result;
-}
-
-// While the operator is asked for the port, all stays as it was.
-void CSatPanel::setPort(CVideoObjectMsg& msg, const Keyword& row)
-{
-    const Number before = value(row.field);
-    Reader data(msg.data);
-    apply(row, msg, data);
-    if (port() == 0)
-        StopSession();
-    else if (!StartSession(msg))
-        store(row.field, 0, before);
-}
-
-enum : u8 { PROTOCOL_NAME, PROTOCOL_LIST };  // what a message with the type is about
-
-void CSatPanel::setType(CVideoObjectMsg& msg, const Keyword& row)
-{
-    Reader data(msg.data);
-    if (data.take<u8>() != PROTOCOL_NAME)
-        return;
-    data.take<u8>();
-    const std::string_view name = data.takeText();
-    const auto field = bytes(row.special.at);
-    if (name.empty() || isNone(name) || std::string_view("none").starts_with(name)) {
-        storeText(field, name);
-        StopSession();
-    } else if (VerifyProtocolName(name)) {
-        const std::string before(textIn(field));
-        storeText(field, name);
-        if (!StartSession(msg))
-            storeText(field, before);
-    } else {
-        io::printf("SatPanel: wrong type setting %x %.*s ", static_cast<unsigned>(name.size()),
-                   static_cast<int>(name.size()), name.data());
-    }
-}
-
-void CSatPanel::answerType(CVideoObjectMsg& msg, const Keyword& row)
-{
-    if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST)
-        return GetPortProtocols(msg);
-    std::array<u8, 2 + sizeof TEnvSatPanel::protocol> data;
-    Writer writer(data);
-    writer.put(PROTOCOL_NAME);
-    writer.put(u8{1});
-    writer.putText(textIn(bytes(row.special.at)));
-    answer(msg, writer.written());
 }
 
 // --- scripts -----------------------------------------------------------------------------------------------------

@@ -24,7 +24,7 @@ static_assert(sizeof(TEnvSatPanel) == 36 && sizeof(TAppSatPanel) == 68);
 class CSatPanel : public CRseSession, public ControlLearner {
 public:
     enum Kw : u8 { Port = 1, Type, StartMacro, MacroList, MacroText, LAST_KW_SATPANEL = 16 };
-    CSatPanel() : CRseSession(keywords(), {"/satpanel/", Port, Type}) {}
+    CSatPanel() : CRseSession(keywords(), {"/satpanel/", "SatPanel", Port, Type}) {}
 
     static CSatPanel* find();  // null: there is none
 
@@ -64,14 +64,15 @@ private:
     static const KeywordTable& keywords();
     bool isOfPanel() const override { return true; }
 
-    void setPort(CVideoObjectMsg& msg, const Keyword& row);
-    void setType(CVideoObjectMsg& msg, const Keyword& row);
-    void answerType(CVideoObjectMsg& msg, const Keyword& row);
     void startScript(CVideoObjectMsg& msg, const Keyword&);
     void answerScripts(CVideoObjectMsg& msg, const Keyword&);
 
     std::string_view protocolName() const override { return textValue(Type); }
     std::string GetMenuType() const override { return "SatPanel"; }
+    bool endsSession(std::string_view name) const override  // the beginning of "none" is enough
+    {
+        return isNone(name) || std::string_view("none").starts_with(name);
+    }
     void SessionInitCallback() override;
     void SessionStopCallback() override;
     void SessionMsgCallback(std::span<const u8> data) override;
