@@ -48,6 +48,7 @@ void CAuxCp::sendAddress()
 
 void CAuxCp::SessionMsgCallback(std::span<const u8> data)
 {
+    const int inputsBefore = physicalInputs, delegationsBefore = physicalDelegations;
     if (data.size() < 2)
         return;
     if (data[0] == KEYS && data[1] == INPUT_KEYS)
@@ -56,7 +57,8 @@ void CAuxCp::SessionMsgCallback(std::span<const u8> data)
         pressDelegationKeys(data.subspan(2));
     else if (data[0] == KEY_COUNTS && data.size() >= 4)
         takeKeyCounts(data.subspan(1));
-    UpdateLamps();
+    // Other keys are those of another device, or of one that was away. Its lamps are dark.
+    UpdateLamps(physicalInputs != inputsBefore || physicalDelegations != delegationsBefore);
 }
 
 // --- keys --------------------------------------------------------------------------------------------------------
@@ -90,7 +92,6 @@ void CAuxCp::select(int key)
     } else if (delegation.function == TO_EXTERNAL_BUS) {
         sender.Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, delegation.object(), 1, static_cast<u8>(number + 1));
     } else if (delegation.function == TO_MEMORY) {
-        current[active] = UNKNOWN;
         sender.Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, delegation.object(), 1, u8{0}, number);
     }
 }

@@ -127,6 +127,35 @@ TEST_F(SessionTest, ADeviceStartsWithTheRemoteServicesAndItsKeysAndLampsWork)
     });
 }
 
+// Also when the mainframe refuses a recall, the lamp shows the register that is there.
+TEST_F(SessionTest, AnAuxPanelShowsTheRegisterThatIsThereAndAnotherPanelGetsAllLamps)
+{
+    runSessions([this](RemoteServices& services) {
+        constexpr TCmdDestObj MEMORY{CD_PP, 14};
+        configure(PANEL_1, 2);
+        get<CAuxCp>(PANEL_1).record<TAuxPanel>().enabled = 1;
+        send(PANEL_1, CAuxCp::DelegationFunct, SET, {0, TO_MEMORY, MEMORY.cd, MEMORY.co, 1});
+        services.start();
+        services.serve();
+        const auto say = [&](const std::vector<u8>& data) {
+            services.send({.session = 1, .type = 64}, data);
+            return services.serve();
+        };
+        say({2, 24, 4, 24});
+        send(MEMORY, 1, AC_ANSWER, {0, 7});
+        wait(5);
+        services.serve();
+        std::vector<u8> keys{3, 0};
+        keys.resize(2 + 24);
+        keys[2 + 9] = 1;
+        EXPECT_TRUE(say(keys).empty()) << "no lamp changes by the press";
+
+        const auto lamps = say({2, 16, 4, 16});
+        ASSERT_EQ(lamps.size(), 2u);
+        EXPECT_EQ(lamps[1].parameters[2 + 7], 1);
+    });
+}
+
 TEST_F(SessionTest, OneSessionStartsAfterTheOtherAndTwoShareAPort)
 {
     runSessions([](RemoteServices& services) {
