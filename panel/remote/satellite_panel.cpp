@@ -424,12 +424,15 @@ void CSatPanel::update()
         if (path.empty() && SessionIsReady())
             mirror();
     }
-    std::string script;
-    if (path.empty() || !readScript(path, script))
+    if (path.empty())
         return;
+    std::string script;
+    const bool isThere = readScript(path, script);
     const ModelLock model(REQUEST_MACRO);
-    storeText(record<TAppSatPanel>().script, path);
-    execute(script);
+    if (isThere) {
+        storeText(record<TAppSatPanel>().script, path);
+        execute(script);
+    }
     CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, StartMacro, record<TAppSatPanel>().script);
 }
 
