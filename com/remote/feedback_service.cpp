@@ -18,6 +18,13 @@ static void SetExtFDDelay(int ticks) { extFDDelay = ticks; }
 SHELL_COMMAND(SetExtFDDiag);
 SHELL_COMMAND(SetExtFDDelay);
 
+template <class... Values>
+static void complain(const char* format, Values... values)
+{
+    if (extFDDiag != 0)
+        io::printf(format, values...);  // NOLINT: each call gives its own text
+}
+
 static constexpr struct {
     const char *name, *task;
     int priority;
@@ -36,7 +43,7 @@ CExtFeedbackBase* CExtFeedbackBase::Get(Urgency urgency)
         instance->task = taskSpawn(SERVICES[urgency].task, SERVICES[urgency].priority, 0, STACK,
                                    +[](CExtFeedbackBase* service) { service->run(); }, instance);
         if (instance->task == ERROR) {
-            io::printf("CExtFeedbackBase::SpawnTask: taskSpawn (%s) failed.\n", SERVICES[urgency].task);
+            complain("CExtFeedbackBase::SpawnTask: taskSpawn (%s) failed.\n", SERVICES[urgency].task);
             delete std::exchange(instance, nullptr);
             return nullptr;
         }
@@ -160,7 +167,7 @@ void CExtFeedbackBase::ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Releas
 bool CExtFeedbackBase::SendCommand(TCmdDestObj object, u8 kw, std::span<const u8> data, CExtFeedbackIfc* client)
 {
     if (client != nullptr && !request(object, kw, client, true, false)) {
-        io::printf("CExtFeedbackBase::SendCommand: RequestFeedbackEx failed\n");
+        complain("CExtFeedbackBase::SendCommand: RequestFeedbackEx failed\n");
         return false;
     }
     const ModelLock model;
@@ -176,11 +183,11 @@ bool CExtFeedbackBase::SendCommandEx(u32 tick, TCmdDestObj object, u8 kw, std::s
 {
     constexpr std::size_t MOST_DATA = 12;
     if (client != nullptr && !request(object, kw, client, true, false)) {
-        io::printf("CExtFeedbackBase::SendCommandEx: RequestFeedbackEx failed\n");
+        complain("CExtFeedbackBase::SendCommandEx: RequestFeedbackEx failed\n");
         return false;
     }
     if (data.size() > MOST_DATA) {
-        io::printf("CExtFeedbackBase::SendCommandEx: data too long\n");
+        complain("CExtFeedbackBase::SendCommandEx: data too long\n");
         return false;
     }
     CCommandComposer message;

@@ -58,7 +58,9 @@ void CSerPort::SessionStatusChanged(Arg changedPort, Arg, Arg)
         return;
     std::array<u8, 60> buffer{};
     const auto status = statusOf(port(), buffer);
-    traceFrom(1, "\nCSerPort::SendSessionStatus port: %d status: %X error: %X", port(), status[0], status[1]);
+    const auto user = CRseSession::GetCurrentProtocol(port());
+    traceFrom(1, "\nCSerPort::SendSessionStatus port: %d status: %X error: %X type: %s protocol: %s", port(), status[0],
+              status[1], user ? user->type.c_str() : "", user ? user->protocol.c_str() : "");
     CCommandSender sender;
     sender.New(AC_ANSWER, address, SessionStatus);
     sender.Append(status);

@@ -19,6 +19,7 @@ static std::vector<CRseSession*> all;
 static const CRseSession* starting = nullptr;  // the one that the others wait for
 
 static u8 rsesessDebug = 0;
+static constexpr u8 LISTS_SESSIONS = 0x80;  // after each start, besides the level
 static void RseSessDebug(u8 level) { rsesessDebug = level; }
 SHELL_COMMAND(RseSessDebug);
 
@@ -27,7 +28,7 @@ enum TraceAbove : u8 { PROGRESS = 0, CALLBACKS = 1, LISTS = 3, CONFLICTS = 5, RE
 template <class... Values>
 static void trace(TraceAbove level, const char* format, Values... values)
 {
-    if ((rsesessDebug & 0x7F) > level)
+    if ((rsesessDebug & ~LISTS_SESSIONS) > level)
         io::printf(format, values...);  // NOLINT: each call gives its own text
 }
 
@@ -226,6 +227,8 @@ void CRseSession::start()
         }
     }
     tellStatus(port());
+    if ((rsesessDebug & LISTS_SESSIONS) != 0)
+        ShowAll(false);
 }
 
 // --- ports that others use -----------------------------------------------------------------------------------------
