@@ -30,8 +30,8 @@ void CRamRecCommonYhd::AddClip(const TClip& clip)
     if (std::memcmp(&entry.clip, &clip, sizeof clip) == 0)
         return;
     if (!isKey && !isKeyAlone)
-        io::printf("Got a clip with an identical ID %#x name %.*s\n", clip.id + 0u, static_cast<int>(nameOf(clip).size()),
-                   nameOf(clip).data());
+        io::printf("Got a clip with an identical ID %#x name %.*s\n", clip.id + 0u,
+                   static_cast<int>(nameOf(clip).size()), nameOf(clip).data());
     if (isKey && isKeyAlone)
         entry.clip = clip;
     else if (isKey)

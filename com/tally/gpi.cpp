@@ -8,6 +8,7 @@
 #include "com/logs/error_log.h"
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/model/transition.h"
 #include "com/settings/settings.h"
 #include "platform/board/sys.h"
@@ -86,8 +87,6 @@ void CGPI::applySettings(Arg application, Arg, Arg receiver)
 {
     if ((receiver != 0xFFFF && receiver != Arg{address.word()}) || application != Arg{GetApplication()})
         return;
-    if (TGPIApplication& own = record<TGPIApplication>(); own.command[1] == CD_TALLY)
-        input = UNKNOWN;
     CheckStateData('A');
     const PVideoObject owner =
         CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
@@ -191,20 +190,25 @@ void CGPI::trigger()
     send(std::span(command).first(lengthOf(command)));
 }
 
-// To the mainframe, or to what is the panel's own. Other applications are left alone.
+// To the mainframe, or to what is the panel's own. Other applications are left alone, but a contact works for its own one
+// whichever the operator works in.
 void CGPI::send(std::span<const u8> message) const
 {
     constexpr std::size_t SHORTEST = 4;
-    if (message.size() < SHORTEST || m_pCommandSender == nullptr)
+    if (message.size() < SHORTEST || CMsgDispatcher::GetInstance() == nullptr)
         return;
     const TCmdDestObj target{message[1], message[2]};
     const bool isOfPanel = target.cd == CD_PANEL || (target.cd == CD_GPO && target.co >= 0x81 && target.co <= 0x86);
-    const CDataBase& database = *CDataBase::GetInstance();
-    if (!isOfPanel && (database.GetApplication(target) != GetApplication() || GetApplication() == 0xFF))
+    const unsigned own = GetApplication(), its = target.cd == CD_MASTER_MEMORY
+                                                     ? target.co  // one for each application
+                                                     : CDataBase::GetInstance()->GetApplication(target);
+    if (!isOfPanel && (its != own || own == CDataBase::ALL_APPLICATIONS))
         return;
-    m_pCommandSender->New(static_cast<EArgClass>(message[0] >> 5), target, message[3]);
-    m_pCommandSender->Append(message.subspan(SHORTEST));
-    m_pCommandSender->DoSend(isOfPanel ? TO_SELF : TO_MAINFRAME);
+    CCommandSender sender;
+    sender.New(static_cast<EArgClass>(message[0] >> 5), target, message[3]);
+    sender.Append(message.subspan(SHORTEST));
+    CMsgDispatcher::GetInstance()->DispatchOutgoingMsgAlreadyFiltered(sender.Complete(), CCommandSender::ROOM,
+                                                                      isOfPanel ? TO_SELF : TO_MAINFRAME);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

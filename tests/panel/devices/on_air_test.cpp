@@ -130,5 +130,35 @@ TEST_F(OnAir, ContactsFollowAndLead)
         board::contacts(0);
         look();
         EXPECT_EQ(mainframe.takeCommands(), "") << "it fires when it closes";
+
+        // It works for its own application, whichever the operator works in.
+        const auto workIn = [](unsigned application) {
+            const ModelLock lock;
+            CDataBase::GetInstance()->SetCurrentAppNo(application);
+        };
+        workIn(3);
+        board::contacts(2);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "event ME1_TRANSI 5: 00\n");
+        workIn(0);
+        constexpr u16 ALL_OF_APPLICATION = 0x1010;
+        ask(TO_SELF, INPUT, CGPI::Function, ALL_OF_APPLICATION);
+        board::contacts(0);
+        look();
+        board::contacts(2);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set DEF_APP_MEMO 2 = 2\n");
+
+        // A contact that stands for tally tells its level.
+        ask(TO_SELF, INPUT, CGPI::Function, u16{0});
+        ask(TO_SELF, INPUT, CGPI::Edge, u8{CGPI::EITHER});
+        std::array<u8, 21> tally{AC_SET_ABSOLUTE << 5 | 20, CD_TALLY, 0, 1};
+        ask(TO_SELF, INPUT, CGPI::Command, tally);
+        look();
+        const std::string told = "set TallyOverAll 1 = 00 00 00 00 00 00 00 00 00 ";
+        EXPECT_EQ(mainframe.takeCommands(), told + "ff ff ff ff ff ff ff ff\n");
+        board::contacts(0);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), told + "00 00 00 00 00 00 00 00\n");
     });
 }
