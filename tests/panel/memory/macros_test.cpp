@@ -62,25 +62,16 @@ protected:
         actions();
         type({Pad::STORE});
     }
-    // In tenths of a second. The keys that record and delete ask for it together, where the panel has them.
+    // In tenths of a second. The keys that record and delete ask for it together.
     static void typePause(std::initializer_list<int> digits)
     {
         constexpr Address RECORD = 0xBC, DELETE = 0xBD;
-        if (isFitted(RECORD)) {
-            hold(RECORD);
-            press(DELETE);
-            release(RECORD);
-        } else {
-            Pad::GetInstance(0)->SetMaKEMemoPause(true);
-        }
+        hold(RECORD);
+        press(DELETE);
+        release(RECORD);
         EXPECT_EQ(line(), "Ins Pause: 00.0s");
         type(digits);
         type({Pad::ENTER});
-    }
-    static bool isFitted(Address wanted)
-    {
-        const auto fitted = frontPanel().fitted(electronics::Kind::key);
-        return std::ranges::find(fitted, wanted) != fitted.end();
     }
     static Lamp lamp(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::MACROS); }
     static u32 program()
@@ -155,7 +146,8 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
     work([&](peer::Mainframe& mainframe) {
         record(12, [] { press(programKey(3)); });
         Address macro = key(Pad::MACROS_KEY);
-        if (!isFitted(macro)) {
+        if (const auto fitted = frontPanel().fitted(electronics::Kind::key);
+            std::ranges::find(fitted, macro) == fitted.end()) {
             CXBarPPGroup::GetInstance(0)->SetMaKEMemoAuxDelegation(Destination::MACROS);
             macro = static_cast<Address>(0x80 + 32 - panelKeys().sources + 11);
         }

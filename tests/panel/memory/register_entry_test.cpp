@@ -192,7 +192,7 @@ TEST_F(KeypadCells, DoWhatTheTableSays)
 {
     static constexpr std::pair<Entry::Key, Layouts> KEYS[] = {
         {Entry::DIGIT, BOTH},    {Entry::CLEAR, BOTH},    {Entry::ENTER, BOTH}, {Entry::STORE, BOTH},
-        {Entry::EDIT, STANDARD}, {Entry::UNDO, STANDARD}, {Entry::TIME, BOTH},  {Entry::COPY, AMERICANIZED},
+        {Entry::EDIT, BOTH},     {Entry::UNDO, STANDARD}, {Entry::TIME, BOTH},  {Entry::COPY, AMERICANIZED},
         {Entry::CUT, BOTH},      {Entry::AUTO, STANDARD}, {Entry::BANK, BOTH},  {Entry::BANK_NUMBER, BOTH},
     };
     work([&](peer::Mainframe& mainframe) {
@@ -218,7 +218,7 @@ TEST_F(KeypadCells, DoWhatTheTableSays)
                     EXPECT_EQ(takeSent(), isListed ? found->sent : "");
                     ++tried;
                 }
-        EXPECT_EQ(tried, 20 * Entry::STATES - 2);
+        EXPECT_EQ(tried, 21 * Entry::STATES - 2);
     });
 }
 
