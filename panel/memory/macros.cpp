@@ -43,6 +43,8 @@ std::optional<CMaKEMemo::File> CMaKEMemo::read(int macro)
     File file;
     if (io::readWhole(pathOf(macro).c_str(), file.text) != OK)
         return {};
+    if (!file.text.ends_with('\n'))  // more may follow
+        file.text += '\n';
     const auto head = readMacroHead(file.text);
     if (!head)
         return {};

@@ -307,6 +307,13 @@ TEST_P(Macros, EndWhereTheirFileIsDamaged)
             EXPECT_EQ(macros().GetPlayButtonNo(), CMaKEMemo::NONE);
             EXPECT_NE(contents(LOG).find(each.report), std::string::npos) << each.report << contents(LOG);
         }
+        // The last line needs no end, and what is recorded later begins a line of its own.
+        static constexpr u8 FOUR[] = {0x27, 0, 1, 1, 4, 0, 0, 0};
+        give("27 0 1 1 3 0 0 0");
+        EXPECT_EQ(macros().Record(0, FOUR), 1);
+        macros().Play(0);
+        look();
+        EXPECT_EQ(program(), 4u);
         for (const char* const file : {"", "#UPK\n", "#UPK\nEndHeader\nName=LATE\n", "27 0 1 1 3 0 0 0\n"}) {
             io::writeWhole("/appdisk/upk/key00.upk", file);
             macros().InitButtons();
