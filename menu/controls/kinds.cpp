@@ -363,6 +363,19 @@ void DigipotButton::DrawChildren(ZafRegionStruct region)
 
 // --- tables ---
 
+static int linesOf(const Control& table) { return table.lines ? table.lines->count() : table.number; }
+int ControlTable::Count() const { return linesOf(control); }
+
+// Not where all lines are in view and the columns take the whole width.
+static bool needsScrollBar(const Item& table)
+{
+    constexpr int LINE = 30, SCROLL_BAR = 70;
+    int width = SCROLL_BAR;
+    for (const Item& cell : table.inside)
+        width += cell.control.place.width;
+    return width <= table.control.place.width || linesOf(table.control) * LINE > table.control.place.height;
+}
+
 ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, TableView& remembered)
 {
     std::vector<CYMTableColumnDef> columns;
@@ -375,8 +388,7 @@ ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, TableView& r
 
 ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered, const CYMTableColumnDef* columns)
     : CYMTable(item.control.place.x, item.control.place.y, item.control.place.width, item.control.place.height,
-               item.control.lines ? item.control.lines->count() : item.control.number, columns, SM_SINGLE,
-               item.control.knob, nullptr, true),
+               linesOf(item.control), columns, SM_SINGLE, item.control.knob, nullptr, needsScrollBar(item)),
       Shown(item.control, newPage),
       cells(item.inside),
       remembered(newRemembered)

@@ -101,7 +101,7 @@ protected:
 
 private:
     ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered, const CYMTableColumnDef* columns);
-    int Count() const { return control.lines ? control.lines->count() : control.number; }
+    int Count() const;
     Line At(int row) const;
     void FollowChoice();
 
