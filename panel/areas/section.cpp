@@ -9,6 +9,7 @@
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/router.h"
+#include "panel/remote/satellite_panel.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -113,6 +114,24 @@ void CControlAreaGroup::press(Touch touch)
     macroAttachments->play(key, name, isPress, true);
 }
 
+// What the control of a satellite panel works on, while its touch is handled.
+static const TDelegation* touchedThere = nullptr;
+
+namespace {
+
+class HandledTouch {
+public:
+    explicit HandledTouch(const TDelegation* satellite) : before(std::exchange(touchedThere, satellite)) {}
+    ~HandledTouch() { touchedThere = before; }
+    HandledTouch(const HandledTouch&) = delete;
+    HandledTouch& operator=(const HandledTouch&) = delete;
+
+private:
+    const TDelegation* const before;
+};
+
+}  // namespace
+
 void CControlAreaGroup::touch(Control control, int number, int value, const TDelegation* satellite)
 {
     const Rows all = rowsOf(control);
@@ -125,6 +144,7 @@ void CControlAreaGroup::touch(Control control, int number, int value, const TDel
     const Touch what{{number, delegation}, value, satellite != nullptr};
     if (delegation < 0)
         return;
+    const HandledTouch handled(satellite);
     if (isKey && satellite == nullptr)
         press(what);
     else
@@ -138,10 +158,15 @@ TDelegation CControlAreaGroup::worksOn(Control control, int number) const
 
 bool CControlAreaGroup::IsButtonPressed(int key) const { return panelRouter().IsButtonPressed(address(key)); }
 
+bool CControlAreaGroup::isHeldWithTouch(int key) const
+{
+    return touchedThere != nullptr ? CSatPanel::isHeld(address(key), *touchedThere) : IsButtonPressed(key);
+}
+
 bool CControlAreaGroup::isFunctionHeld(int number) const
 {
     bool isHeld = false;
-    forEachControl({keys()}, [&](int key) { isHeld |= IsButtonPressed(key) && programmed(key) == number; });
+    forEachControl({keys()}, [&](int key) { isHeld |= isHeldWithTouch(key) && programmed(key) == number; });
     return isHeld;
 }
 

@@ -17,6 +17,13 @@ CSatPanel* CSatPanel::find()
         static_cast<CVideoObject*>(CDataBase::GetInstance()->GetEntryVideoObject({CD_SATELLITE_PANEL, 1})));
 }
 
+bool CSatPanel::isHeld(unsigned key, const TDelegation& object)
+{
+    CSatPanel* const panel = find();
+    const SatElement* const button = panel != nullptr ? panel->satellite.find(SAT_BUTTONS, key, object) : nullptr;
+    return button != nullptr && button->isPressed;
+}
+
 // --- settings ----------------------------------------------------------------------------------------------------
 
 const KeywordTable& CSatPanel::keywords()

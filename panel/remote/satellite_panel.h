@@ -27,6 +27,7 @@ public:
     CSatPanel() : CRseSession(keywords(), {"/satpanel/", "SatPanel", Port, Type}) {}
 
     static CSatPanel* find();  // null: there is none
+    static bool isHeld(unsigned key, const TDelegation& object);  // the button that stands for this key
 
     // --- what it has learned. Used under the model mutex ---
 

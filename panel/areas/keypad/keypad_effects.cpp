@@ -215,7 +215,7 @@ const CTEMaster& EffectEntry::master() const
 // With Bank held, or in a bank with shift, a digit chooses the bank. In a bank one digit names an effect.
 void EffectEntry::typeFirst(int digit)
 {
-    if (pad.IsButtonPressed(Pad::BANK) || (isBankMode && isShift)) {
+    if (pad.isHeldWithTouch(Pad::BANK) || (isBankMode && isShift)) {
         isBankMode = true;
         bank = static_cast<u8>(digit);
         chosen = static_cast<u8>(digit * 10 + chosen % 10);

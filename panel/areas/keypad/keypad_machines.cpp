@@ -20,7 +20,7 @@ static void drive(const Pad& keypad, TCmdDestObj machine, int digit)
     static constexpr TapeMotion KEYS[] = {TAPE_SHUTTLE, TAPE_STEP_REVERSE, TAPE_VARIABLE, TAPE_STEP_FORWARD, TAPE_REVERSE,
                                           TAPE_STILL,   TAPE_PLAY,         TAPE_REWIND,   TAPE_STOP,         TAPE_FORWARD};
     const int now = valueOf(machine, CVqVtrDev::TapeMotion);
-    const bool isStepping = keypad.IsButtonPressed(5) || keypad.IsButtonPressed(8);
+    const bool isStepping = keypad.isHeldWithTouch(5) || keypad.isHeldWithTouch(8);
     TapeMotion how = KEYS[digit];
     if (digit == 1 || digit == 3) {
         if (now == TAPE_SHUTTLE || now == TAPE_VARIABLE)
@@ -30,7 +30,7 @@ static void drive(const Pad& keypad, TCmdDestObj machine, int digit)
     } else if (how == TAPE_REVERSE && isStepping) {
         how = TAPE_STEP_REVERSE;
     } else if (how == TAPE_PLAY) {
-        how = keypad.IsButtonPressed(Pad::STORE) ? TAPE_RECORD : isStepping ? TAPE_STEP_FORWARD : TAPE_PLAY;
+        how = keypad.isHeldWithTouch(Pad::STORE) ? TAPE_RECORD : isStepping ? TAPE_STEP_FORWARD : TAPE_PLAY;
     }
     moveTape(machine, how);
 }
@@ -66,7 +66,7 @@ static TCmdDestObj playerOf(const Pad& keypad) { return {CD_RECORDER, static_cas
 
 static void pressPlayerDigit(Pad& keypad, const Touch& touch)
 {
-    if (!keypad.IsButtonPressed(Pad::PLAYERS_KEY))
+    if (!keypad.isHeldWithTouch(Pad::PLAYERS_KEY))
         drive(keypad, playerOf(keypad), touch.index);
     else if (Range(1, PLAYERS).has(touch.index))
         keypad.player = static_cast<u8>(touch.index - 1);
@@ -143,11 +143,11 @@ static void chooseChannel(Pad& keypad, int digit)
         return;
     int held = 0, chosen = digit - 1;
     for (int key = 1; key <= Channel::COUNT; ++key)
-        held += keypad.IsButtonPressed(key);
+        held += keypad.isHeldWithTouch(key);
     for (int machine = 0; held > 1 && machine < CMachineControlGroup::MACHINES; ++machine)
         panelState().SetGangMode(machine, false);
     for (int channel = 0; channel < Channel::COUNT; ++channel)
-        setChannelGang(channel, held > 1 && keypad.IsButtonPressed(channel + 1) && !isCoupledToPrevious(channel));
+        setChannelGang(channel, held > 1 && keypad.isHeldWithTouch(channel + 1) && !isCoupledToPrevious(channel));
     if (held > 1 && isCoupledToPrevious(chosen))
         --chosen;
     keypad.stills.channel = static_cast<u8>(chosen);
@@ -229,7 +229,7 @@ static void ask(Pad& keypad, What what)
 static void pressDigit(Pad& keypad, const Touch& touch)
 {
     auto& [what, channel, still] = keypad.stills;
-    if (keypad.IsButtonPressed(Pad::RECORDER_KEY))
+    if (keypad.isHeldWithTouch(Pad::RECORDER_KEY))
         return chooseChannel(keypad, touch.index);
     if (what == What::TRANSPORT)
         return drive(keypad, channelOf(keypad), touch.index);
@@ -293,7 +293,7 @@ static void goToChannelTime(Pad& keypad, const Touch&) { keypad.SetTimecode(chan
 static Lamp recorderLamp(const Pad& keypad, const Place& place)
 {
     const auto& [what, channel, still] = keypad.stills;
-    if (keypad.IsButtonPressed(Pad::RECORDER_KEY) && place.number <= 9) {
+    if (keypad.isHeldWithTouch(Pad::RECORDER_KEY) && place.number <= 9) {
         int ganged = 0;
         for (int each = 0; each < Channel::COUNT; ++each)
             ganged += isChannelGanged(each);

@@ -48,7 +48,7 @@ static void CmdFunc_Digit(Pad& keypad, const Touch& touch)
     Macros& macros = keypad.macros;
     if (recorder().IsRecordOn() || macros.question == Macros::DELETE)
         return;
-    if (macros.question == Macros::NONE && keypad.IsButtonPressed(Pad::BANK)) {
+    if (macros.question == Macros::NONE && keypad.isHeldWithTouch(Pad::BANK)) {
         macros.bank = static_cast<u8>(touch.index);
         macros.number = static_cast<u8>(macros.bank * 10 + macros.number % 10);
         macros.isBankMode = true;

@@ -37,7 +37,7 @@ static void pressKey(const Touch& touch)
 static void typeDigit(Pad& keypad, const Touch& touch)
 {
     if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->press(keypad.IsButtonPressed(Pad::BANK) ? Entry::BANK_DIGIT : Entry::DIGIT, touch.index);
+        entry->press(keypad.isHeldWithTouch(Pad::BANK) ? Entry::BANK_DIGIT : Entry::DIGIT, touch.index);
 }
 
 // The side panel goes with what is edited.

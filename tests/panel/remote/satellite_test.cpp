@@ -1,6 +1,7 @@
 // A satellite panel at work: it learns keys of the main panel, takes sources to air, and keeps what it has learned.
 
 #include "com/core/tasks.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/remote/satellite_panel.h"
 #include "tests/com/remote/remote_services.h"
 #include "tests/panel/story.h"
@@ -133,6 +134,35 @@ TEST_F(SatelliteStory, LearnsAKeyAndTakesItsSourceToAir)
         satellite.press(0, 3);
         EXPECT_TRUE(mainframe.takeCommands().ends_with(wanted));
         EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/../x.sat\""), "0 (0x0)");
+    });
+}
+
+// Keys that are held together belong to one panel.
+TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
+{
+    work([&](peer::Mainframe& mainframe) {
+        using Pad = CExtraGroup;
+        constexpr Address KEYPAD = 0x0300;
+        constexpr u8 BANK = 3, DIGIT = 4;
+        Pad::GetInstance(0)->enter(Pad::ME_MEMORY);
+        const auto isInBank = [] { return Pad::GetInstance(0)->GetLamp(Pad::BANK, Pad::ME_MEMORY) != Dark; };
+        Satellite satellite;
+        satellite.toggleLearnMode();
+        for (const auto& [button, key] : {std::pair{BANK, int{Pad::BANK}}, std::pair{DIGIT, 4}}) {
+            satellite.say({'P', 0, button});
+            press(Address(KEYPAD + key));
+            satellite.say({'R', 0, button});
+        }
+        satellite.toggleLearnMode();
+        taskDelay(START_TICKS);
+        mainframe.takeCommands();
+
+        satellite.say({'P', 0, BANK});
+        EXPECT_FALSE(isInBank());
+        satellite.press(0, DIGIT);
+        satellite.say({'R', 0, BANK});
+        EXPECT_TRUE(isInBank());
+        EXPECT_TRUE(mainframe.takeCommands().ends_with("set PP_MEMO 1 = 01 2c\n")) << "bank 4";
     });
 }
 
