@@ -37,9 +37,10 @@ public:
 
     explicit EffectEntry(const Pad& newPad) : pad(newPad) {}
 
+    void follow();
     void press(Key key, int digit = 0);
 
-    State state() const;
+    State state() const { return entered; }
     bool isEditing() const { return state() >= EDITING && state() <= LEAVE_EDIT; }
     bool isInBank() const { return isEditing() ? isTransport : isBankMode; }
     bool isShifted() const { return isShift; }
@@ -100,7 +101,8 @@ private:
 
     const Pad& pad;
     State entered = IDLE;
-    u8 me = 0xFF;  // whose effects they were when the last key was pressed
+    u8 me = 0xFF;     // whose effects the keypad shows
+    u8 recalled = 0;  // of them, as the mainframe told last
     u8 chosen = 0, other = 0, bank = 0;
     bool isBankMode = false, isShift = false, isDeleting = false, isTransport = false, isTimeFresh = false;
     std::array<u8, 6> time{};  // digits: minutes, seconds and frames
@@ -171,36 +173,36 @@ const EffectEntry::Step EffectEntry::STEPS[] = {
     // clang-format on
 };
 
+// The effects of another M/E begin anew, and the operator works on the effect that he sees, whoever has recalled it. The
+// mainframe begins and ends the edit; an entry that belongs to it goes on until the operator ends it.
+void EffectEntry::follow()
+{
+    const bool isOtherMe = std::exchange(me, pad.effectsMe()) != pad.effectsMe();
+    const bool isOtherEffect = std::exchange(recalled, current()) != current();
+    if (isOtherMe)
+        entered = IDLE;
+    if (isOtherMe || (isOtherEffect && entered == IDLE && !isBankMode))
+        chosen = current();
+    if (master().editing().editMode == 0)
+        entered = entered == EDITING ? IDLE : entered;
+    else if (entered < KEYFRAME_DURATION || entered > LEAVE_EDIT)
+        entered = EDITING;
+}
+
 void EffectEntry::press(Key key, int digit)
 {
-    const State before = state();
-    if (me != pad.effectsMe())
-        chosen = current();
-    me = pad.effectsMe();
-    entered = before;
     showsLocked = false;
     const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
     const auto step = std::ranges::find_if(STEPS, [&](const Step& each) {
-        return each.key == key && (each.states >> before & 1) != 0 &&
+        return each.key == key && (each.states >> entered & 1) != 0 &&
                (each.layout == Layout::both || each.layout == layout);
     });
-    if (step == std::end(STEPS))
-        return;
-    if (step->next != SAME)
+    if (step != std::end(STEPS) && step->next != SAME)
         go(step->next);
-    if (step->act != nullptr)
+    if (step != std::end(STEPS) && step->act != nullptr)
         (this->*step->act)(digit);
     if (key == DIGIT)
         isShift = false;
-}
-
-// The mainframe begins and ends the edit. An entry that belongs to it goes on until the operator ends it.
-EffectEntry::State EffectEntry::state() const
-{
-    const State last = me == pad.effectsMe() ? entered : IDLE;
-    if (master().editing().editMode != 0)
-        return last >= KEYFRAME_DURATION && last <= LEAVE_EDIT ? last : EDITING;
-    return last == EDITING ? IDLE : last;
 }
 
 const CTEMaster& EffectEntry::master() const
@@ -467,17 +469,16 @@ std::string EffectEntry::line(int number) const
         return std::string(terminatedIn(master().effect(effect).mName).substr(0, length));
     };
     const State now = state();
-    const u8 shown = me == pad.effectsMe() ? chosen : current();
     if (number == 1 && showsLocked && tickGet() - lockedAt < LOCKED_TICKS)
         return "LOCKED";
     if (now == STORING || now == CLEARING || now == EDIT_SELECT) {
         const char* const question = now == STORING ? "STOR? %02d" : now == CLEARING ? "CLEAR? %02d" : "EDIT? %02d";
-        return number == 0 ? print(question, shown) : now == STORING ? "" : name(shown, WHOLE);
+        return number == 0 ? print(question, chosen) : now == STORING ? "" : name(chosen, WHOLE);
     }
     if (now == LEAVE_EDIT)
         return number == 0 ? "Enter to save or" : isAmericanized() ? "Undo to discard" : "Clear to discard";
     if (number == 0) {
-        const u8 effect = isBankMode && !isEditing() && now != RECALL ? shown : current();
+        const u8 effect = isBankMode && !isEditing() && now != RECALL ? chosen : current();
         return print("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + name(effect, SHORT);
     }
     const auto duration = [this](const char* what) {
@@ -485,7 +486,7 @@ std::string EffectEntry::line(int number) const
     };
     switch (now) {
     case RECALL:
-        return print("Rcl %02d ", shown) + name(shown, SHORT);
+        return print("Rcl %02d ", chosen) + name(chosen, SHORT);
     case EDITING:
         return "editing";
     case KEYFRAME_DURATION:
@@ -493,9 +494,9 @@ std::string EffectEntry::line(int number) const
     case EFFECT_DURATION:
         return duration("eff");
     case GET:
-        return isDeleting ? print("DELETE %02d", other) : print("GET %02d from %02d", other, shown);
+        return isDeleting ? print("DELETE %02d", other) : print("GET %02d from %02d", other, chosen);
     case PUT:
-        return print("PUT %02d to %02d", other, shown);
+        return print("PUT %02d to %02d", other, chosen);
     default:
         return "";
     }
@@ -509,6 +510,7 @@ EffectEntry& entryOf(const Pad& pad)
     auto& entry = all.at(pad.row);
     if (entry == nullptr)
         entry = std::make_unique<EffectEntry>(pad);
+    entry->follow();
     return *entry;
 }
 

@@ -170,3 +170,28 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 37 = 0\n");
     });
 }
+
+// Other panels and menus recall and edit effects as well.
+TEST_P(EffectKeys, FollowWhatOthersDo)
+{
+    work(americanized, [&](peer::Mainframe& mainframe) {
+        type({4, Pad::ENTER});
+        look();
+        mainframe.takeCommands();
+        mainframe.set(MASTER, CTEMaster::RecallRegister, u8{9});
+        EXPECT_EQ(line(), "EFF 09 -        ");
+        type({Pad::EDIT});  // what the operator sees
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 9\nset TE_MASTER1 37 = 1\n");
+        mainframe.set(MASTER, CTEMaster::EditMode, u8{0});
+        look();
+
+        type({Pad::STORE});
+        EXPECT_EQ(line(), "STOR? 09        ");
+        mainframe.set(MASTER, CTEMaster::EditMode, u8{1});
+        EXPECT_EQ(line(), "EFF 09 -        ");
+        mainframe.set(MASTER, CTEMaster::EditMode, u8{0});
+        look();
+        EXPECT_FALSE(isOn(Pad::STORE));
+        EXPECT_EQ(line(), "EFF 09 -        ");
+    });
+}
