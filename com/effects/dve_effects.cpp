@@ -178,6 +178,8 @@ bool areGroups(const Line& groups)
 
 bool areInputs(const Line& groups, const Line& inputs)
 {
+    if (groups == Line{})  // nobody works
+        return false;
     const auto fits = [&](const Line& pattern) {
         return std::ranges::equal(inputs, pattern, [](u8 one, u8 wanted) { return wanted == ANY || one == wanted; });
     };

@@ -23,6 +23,7 @@ TEST_F(DveTest, OnlySomeChannelsWorkTogether)
         {{3, 3, 0, 0}, {0, 1, 7, 7}, "3300 0122"},      // a pair
         {{3, 0, 0, 0}, {}, "3300 0122"},                // half a pair: refused
         {{3, 3, 4, 8}, {1, 0, 2, 2}, "3348 0122"},      // inputs in the wrong order: refused
+        {{0, 0, 0, 0}, {0, 1, 0, 1}, "0000 2222"},      // nobody works
         {{7, 7, 7}, {3, 3, 3}, "7770 3332"},
         {{15, 15, 15, 15}, {0, 1, 0, 1}, "ffff 0101"},  // the inputs of the triple didn't fit
         {{0x0C, 0x0C, 0, 0}, {}, "ffff 0101"},
