@@ -9,13 +9,20 @@ namespace {
 
 using T = TEffectChannel;
 
+enum Form : u8 { usualForm, wholeNumber, inOneLine };  // a number of four bytes may be whole
+
 struct Shown {
     const char* text;  // a heading, or the name of a value
     Field field = {};
-    bool isWhole = false;  // a number of four bytes that is no real one
+    Form form = usualForm;
 };
+constexpr Field firstThree(Field all)
+{
+    all.count = 3;
+    return all;
+}
 #define SHOWN(member) Shown{#member, AT(T, member)}
-#define COUNTED(member) Shown{#member, AT(T, member), true}
+#define COUNTED(member) Shown{#member, AT(T, member), wholeNumber}
 
 // clang-format off
 constexpr Shown VIEW[] = {
@@ -38,8 +45,12 @@ constexpr Shown KEYER[] = {
     {"\n      CTEKeyerFrameParams:"}, {"mSkewX", AT(T, mFrameParams.mSkew[0])},
     {"mSkewY", AT(T, mFrameParams.mSkew[1])}, {"mAspectX", AT(T, mFrameParams.mAspect[0])},
     {"mAspectY", AT(T, mFrameParams.mAspect[1])}, {"mAspectRatio", AT(T, mFrameParams.mAspect[2])},
-    {"mCropPos right, left, top, bot", AT(T, mFrameParams.mCropPos)},
-    {"mCropSof right, left, top, bot", AT(T, mFrameParams.mCropSof)},
+    {"\n mCropPos right", AT(T, mFrameParams.mCropPos[0]), inOneLine},
+    {" left", AT(T, mFrameParams.mCropPos[1]), inOneLine}, {"    top", AT(T, mFrameParams.mCropPos[2]), inOneLine},
+    {"  bot", AT(T, mFrameParams.mCropPos[3]), inOneLine},
+    {"\n mCropSof right", AT(T, mFrameParams.mCropSof[0]), inOneLine},
+    {" left", AT(T, mFrameParams.mCropSof[1]), inOneLine}, {"    top", AT(T, mFrameParams.mCropSof[2]), inOneLine},
+    {"  bot", AT(T, mFrameParams.mCropSof[3]), inOneLine},
     {"\n"},
     {"\n Path params"}, SHOWN(mSkewPath), SHOWN(mAspectPath), SHOWN(mCropPath),
     {"\n"},
@@ -69,7 +80,8 @@ constexpr Shown KEYER[] = {
     SHOWN(mSplitsSepAllHorVert), SHOWN(mSplitsSepRightLeftTopBottom), SHOWN(mSplitsAxisHorVert),
     {"\n\n****Defocus"}, SHOWN(mDefocusMode), SHOWN(mbDefocusNAMMatteEnable),
     SHOWN(mDefocusVideoAmountAspectNAMRatio), SHOWN(mDefocusNAMMatteHueSatBright), SHOWN(mDefocusPath),
-    {"\n\n****TEGlow"}, SHOWN(mTEGlowMode), SHOWN(mTEGlowWidthAspectOpac), SHOWN(mTEGlowHueSatBright),
+    {"\n\n****TEGlow"}, SHOWN(mTEGlowMode),
+    {"mTEGlowWidthAspectOpac", firstThree(AT(T, mTEGlowWidthAspectOpac))}, SHOWN(mTEGlowHueSatBright),
     SHOWN(mTEGlowPath),
     {"\n\n****TELighting"}, SHOWN(mAmbientHueSatBrightIntensity), SHOWN(mAmbientShadingPath),
     {"\n\n   ****Light0"}, SHOWN(mLight[0].mLightType), SHOWN(mLight[0].mbIndepFlareIntensityOn),
@@ -107,12 +119,14 @@ void print(const CMessageTarget& channel, const Shown& one)
     const std::string_view name = std::string_view(one.text).substr(std::string_view(one.text).rfind('.') + 1);
     if (one.field.size == 0)
         return void(io::printf("%s", one.text));
+    if (one.form == inOneLine)
+        return void(io::printf("%s%e", one.text, Reader(channel.bytes(one.field)).take<float>() + 0.));
     io::printf("\n %.*s=", static_cast<int>(name.size()), name.data());
     if (one.field.size == sizeof(CTLPathTCB)) {
         const auto path = Reader(channel.bytes(one.field)).take<CTLPathTCB>();
         io::printf("\t%e\t%e\t%e type\t%d hold\t%d", path.mTension + 0., path.mContinuity + 0., path.mBias + 0.,
                    path.mPathType, path.mHold);
-    } else if (one.field.size < sizeof(float) || one.isWhole) {
+    } else if (one.field.size < sizeof(float) || one.form == wholeNumber) {
         io::printf("\t%d", static_cast<int>(channel.value(one.field)));
     } else {
         for (int i = 0; i < one.field.count; ++i)
