@@ -239,12 +239,14 @@ bool CRseSession::isInTheWayOf(const CRseSession& other) const
     return this != &other && stage != IDLE && port() == other.port() && !isShared;
 }
 
-// Who comes later gets the port. An operator is asked first; while a dialog is shown, the message is his answer.
+// Who comes later gets the port. An operator is asked first; while a dialog is shown, the message is his answer, for one
+// of the devices that share the port.
 bool CRseSession::makeWay()
 {
     for (CRseSession* const user : all)
         if (user->isInTheWayOf(*this)) {
-            if (isOperators && !CWarningDialog::IsDialogOn()) {
+            if (isOperators && (startsLater || !CWarningDialog::IsDialogOn())) {
+                startsLater = false;
                 askForPort(*user);
                 return false;
             }

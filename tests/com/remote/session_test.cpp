@@ -2,6 +2,7 @@
 
 #include "com/core/event_manager.h"
 #include "com/messages/command.h"
+#include "com/messages/warning_dialog.h"
 #include "com/model/crossbar.h"
 #include "com/network/addresses.h"
 #include "com/remote/aux_panel.h"
@@ -179,6 +180,45 @@ TEST_F(SessionTest, OneSessionStartsAfterTheOtherAndTwoShareAPort)
         services.serve();
         EXPECT_TRUE(isActive(PANEL_1));
         EXPECT_EQ(CRseSession::GetCurrentProtocol(1)->protocol, "acp2");
+    });
+}
+
+// Two aux panels share the port that the displays are to get: each answer gives up one of them.
+TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
+{
+    runSessions([](RemoteServices& services) {
+        constexpr TCmdDestObj DISPLAYS{CD_UMD, 33};
+        const CUmd& displays = get<CUmd>(DISPLAYS);
+        configure(PANEL_1, 2);
+        configure(PANEL_2, 2);
+        services.start();
+        services.serve();
+        const auto choosePort = [&] {
+            send(DISPLAYS, CUmd::Port, SET, {2});
+            services.serve();
+        };
+        const auto confirm = [&] {
+            CVideoObjectMsg isAnswer;
+            isAnswer.kw = CWarningTarget::WarningDialogOn;
+            isAnswer.argumentClass = AC_SET_ABSOLUTE;
+            isAnswer.bfd.actuate = true;
+            for (const u8 on : {1, 0}) {
+                isAnswer.data = {&on, 1};
+                CWarningTarget::GetInstance()->ParseMessage(isAnswer);
+                if (on != 0)
+                    choosePort();
+            }
+        };
+        choosePort();
+        EXPECT_TRUE(isActive(PANEL_1) && isActive(PANEL_2));
+        EXPECT_EQ(displays.value(CUmd::Port), 0);
+        confirm();
+        EXPECT_TRUE(!isActive(PANEL_1) && isActive(PANEL_2) && !displays.SessionIsReady());
+        confirm();
+        EXPECT_FALSE(isActive(PANEL_2));
+        EXPECT_EQ(get<CAuxCp>(PANEL_2).value(CAuxCp::Port), 0);
+        EXPECT_TRUE(displays.SessionIsReady());
+        EXPECT_EQ(displays.value(CUmd::Port), 2);
     });
 }
 
