@@ -3,6 +3,7 @@
 #include "com/remote/monitor_displays.h"
 
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/messages/dispatcher.h"
 #include "com/remote/monitor_texts.h"
 #include "com/settings/settings.h"
@@ -255,9 +256,10 @@ bool CUmd::OnShowState()
     for (int display = 0; display < E::DISPLAYS; ++display) {
         const auto place = static_cast<std::size_t>(display);
         const Content& now = shown[place];
-        io::printf("\n %2d assign %3x state %2x lamps %x blink %02x '%.8s'", display + 1,
+        io::printf("\n %2d assign %3x state %2x lamps %x blink %02x '%.8s' const '%s'", display + 1,
                    settings.assignments[display] + 0, states[place], now.lamps, now.blinking,
-                   std::string(now.text.data(), now.text.size()).c_str());
+                   std::string(now.text.data(), now.text.size()).c_str(),
+                   std::string(textIn(settings.texts[display])).c_str());
     }
     io::printf("\n");
     return true;

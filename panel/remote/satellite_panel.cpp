@@ -445,6 +445,33 @@ void CSatPanel::update()
 
 // --- for the shell -----------------------------------------------------------------------------------------------
 
+static void showElements(CSatProtIfc& map, SatKind kind, int page)
+{
+    static constexpr const char* NAMES[] = {"Button", "Display", "Digipot", "Fader"};
+    io::printf("\n----------------- %sNum -----------------------\n", NAMES[kind]);
+    for (int number = 0; number < map.count(kind); ++number) {
+        const SatElement* const element = map.at(kind, page, number);
+        if (element == nullptr || (!element->hasLearned() && element->text == Cell{}))
+            continue;
+        io::printf("%s idx=%-2.2d log=0x%-4.4x lamp=%d press=%ddel=(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)", NAMES[kind],
+                   number, element->address, element->isLit, element->isPressed, element->object.cd, element->object.co,
+                   element->object.keyword, element->object.level);
+        if (kind == SAT_DISPLAYS)
+            io::printf(" text '%.4s'", element->text.data());
+        if (kind == SAT_BUTTONS) {
+            const auto show = [](const char* title, const SatElement::Links& links) {
+                io::printf("%s%x,%x,%x,%x,%x", title, links[0], links[1], links[2], links[3], links[4]);
+            };
+            show("\n sub: ", element->subGroup);
+            show(" to:  ", element->toGroup);
+            show(" but: ", element->butLink);
+            show(" gro: ", element->groupLink);
+            io::printf("  toggle : %x", element->toggle);
+        }
+        io::printf("\n");
+    }
+}
+
 bool CSatPanel::OnShowState()
 {
     const std::string_view type = protocolName(), file = textValue(StartMacro);
@@ -453,15 +480,9 @@ bool CSatPanel::OnShowState()
                "\n----------------- Application -----------------------\n filename = '%.*s'",
                GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
                static_cast<int>(type.size()), type.data(), port(), static_cast<int>(file.size()), file.data());
-    for (int page = 0; page < satellite.groups() + satellite.extensions(); ++page) {
-        io::printf("\n----------------- ButtonNum -----------------------\n");
-        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number)
-            if (const SatElement* const button = satellite.at(SAT_BUTTONS, page, number); button != nullptr && button->hasLearned())
-                io::printf("Button idx=%-2.2d log=0x%-4.4x lamp=%d press=%ddel=(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)"
-                           "  toggle : %x\n",
-                           number, button->address, button->isLit, button->isPressed, button->object.cd,
-                           button->object.co, button->object.keyword, button->object.level, button->toggle);
-    }
+    for (const SatKind kind : {SAT_BUTTONS, SAT_DISPLAYS, SAT_DIGIPOTS, SAT_FADERS})
+        for (int page = 0; page < satellite.groups() + satellite.extensions(); ++page)
+            showElements(satellite, kind, page);
     io::printf("\n----------------- Macro state ----------------------\n");
     for (const std::string& path : scriptFiles)
         io::printf("File = '%s'\n", path.c_str());
