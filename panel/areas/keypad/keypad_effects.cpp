@@ -544,7 +544,7 @@ Lamp isEdited(const Pad& pad, const Place& place)
 Lamp waits(const Pad& pad, const Place&)
 {
     const TEffectEditing* const now = editingOf(pad);
-    return Lamp(now != nullptr && now->tapeMotion == CTEMaster::PAUSE && now->editMode == 0);
+    return now != nullptr && now->tapeMotion == CTEMaster::PAUSE && now->editMode == 0 ? Slow : Dark;
 }
 
 }  // namespace

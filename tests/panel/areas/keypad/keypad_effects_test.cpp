@@ -105,7 +105,8 @@ TEST_P(EffectKeys, MakeAnEffectAndRunIt)
         EXPECT_LT(size(), 3);
         type({Pad::CUT});  // a pause
         look();
-        EXPECT_TRUE(isOn(Pad::CUT) && isOn(Pad::ENTER));
+        for (const int number : {Pad::CUT, Pad::ENTER})
+            EXPECT_EQ(Pad::GetInstance(0)->GetLamp(number, Pad::EFFECTS), Slow);
         const float before = size();
         look();
         EXPECT_EQ(size(), before);
