@@ -6,7 +6,10 @@
 
 CVectorF3 operator^(CVectorF3 a, CVectorF3 b)
 {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+    const auto part = [](double one, double two, double three, double four) {
+        return static_cast<float>(one * two - three * four);
+    };
+    return {part(a.y, b.z, a.z, b.y), part(a.z, b.x, a.x, b.z), part(a.x, b.y, a.y, b.x)};
 }
 
 // --- rotations -----------------------------------------------------------------------------------------------------

@@ -38,6 +38,7 @@ TEST(Vectors, ExactCases)
 {
     EXPECT_EQ((CVectorF3{1, 2, 3} ^ CVectorF3{4, 5, 6}), (CVectorF3{-3, 6, -3}));
     EXPECT_EQ((CVectorF3{1, 0, 0} ^ CVectorF3{0, 1, 0}), (CVectorF3{0, 0, 1}));
+    EXPECT_EQ((CVectorF3{4097, 4096, 0} ^ CVectorF3{4098, 4097, 0}), (CVectorF3{0, 0, 1})) << "nearly parallel";
     EXPECT_EQ((CVectorF3{1, 2, 3} % CVectorF3{4, 5, 6}), 32);
 
     EXPECT_EQ((CVectorQuat{0, 0, 0, 0}.norm()), NONE);
