@@ -169,6 +169,7 @@ const EffectEntry::Step EffectEntry::STEPS[] = {
 
     {COPY,  in(IDLE, RECALL),                               Layout::americanized, PUT,         &EffectEntry::beginCopy},
     {COPY,  in(GET, PUT),                                   Layout::americanized, IDLE,        &EffectEntry::endCopy},
+    {COPY,  in(LEAVE_EDIT),                                 Layout::americanized, IDLE,        &EffectEntry::discard},
     {SHIFT, ANY_STATE,                                      Layout::americanized, SAME,        &EffectEntry::toggleShift},
     // clang-format on
 };

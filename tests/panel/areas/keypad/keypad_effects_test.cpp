@@ -169,6 +169,14 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
         look();
         type({Pad::EDIT});  // leaves at once, unless the operator wants to be asked
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 37 = 0\n");
+        panelState().personal->askEditModeLeaveAMM = 1;
+        type({Pad::EDIT});
+        look();
+        type({Pad::EDIT});
+        EXPECT_EQ(line(), "Enter to save or");
+        mainframe.takeCommands();
+        type({Pad::UNDO});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 19 = 04\nset TE_MASTER1 37 = 0\n");
     });
 }
 
