@@ -6,6 +6,7 @@
 #include "com/core/tasks.h"
 #include "com/messages/video_object.h"
 #include "com/files/application_archives.h"
+#include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "platform/io/io.h"
@@ -65,13 +66,6 @@ void CAppLoad::LoaderTask()
     }
 }
 
-static std::string hostOf(u32 address)
-{
-    char text[18];
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 // An archive of an application that the panel itself keeps goes into its store. All else is a file of the server, where
 // directories are separated by '\'.
 std::string CAppLoad::unitPath(bool isArchive) const
@@ -104,7 +98,7 @@ bool CAppLoad::storeArchive(std::string_view type, const char* title)
 {
     for (int attempt = 0; attempt < 2; ++attempt) {
         reportProgress(title);
-        if (saveArchive(type, unitPath(true), hostOf(job.server).c_str()) == OK)
+        if (saveArchive(type, unitPath(true), dotted(job.server).c_str()) == OK)
             return true;
     }
     return false;
@@ -134,7 +128,7 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
     }
     for (int attempt = 0; attempt < 2; ++attempt) {
         reportProgress(title);
-        if (tftpCopy(hostOf(job.server).c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
+        if (tftpCopy(dotted(job.server).c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
             return file.close() == OK;
     }
     io::ioctl(file, FIODISCARD);
@@ -144,7 +138,7 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
 template <class Copy>
 void CAppLoad::copyFilesOfObjects(Copy copy)
 {
-    const std::string server = hostOf(job.server);
+    const std::string server = dotted(job.server);
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
         if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
             reportProgress(title);

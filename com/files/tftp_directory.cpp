@@ -174,9 +174,8 @@ static int TFTPFileManagerDebug(int level)
 }
 static int TFTPFileManagerTest(const char* host)  // the mainframe, if none is given
 {
-    char mainframe[18];
-    inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, mainframe);
-    const char* const server = host != nullptr ? host : mainframe;
+    const std::string mainframe = dotted(CIPAddress::GetInstance()->MyMFAddress());
+    const char* const server = host != nullptr ? host : mainframe.c_str();
     PutFiles("/ramdisk/", server, "c:\\xxx\\");
     GetFiles(server, "c:\\xxx\\", "/ramdisk/test/");
     return OK;

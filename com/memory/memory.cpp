@@ -401,12 +401,11 @@ void CMemo::fetchRegisters(CVideoObjectMsg& msg, const Keyword&)
     if (msg.argumentClass != AC_ANSWER || taskNameToId(TASK) != ERROR)
         return msg.refuse();
     const int task = taskSpawnJob(TASK, PRIORITY, STACK, [this] {
-        char mainframe[18];
-        inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, mainframe);
+        const std::string mainframe = dotted(CIPAddress::GetInstance()->MyMFAddress());
         io::Descriptor file(io::open(LIST, O_WRONLY | O_CREAT | O_TRUNC));
         if (file < 0)
             return;
-        if (appTFTPCopy(mainframe, LIST, "get", file, REPEATS, PAUSE_TICKS) != OK)
+        if (appTFTPCopy(mainframe.c_str(), LIST, "get", file, REPEATS, PAUSE_TICKS) != OK)
             io::ioctl(file, FIODISCARD);
         file.close();
         const ModelLock model;

@@ -14,6 +14,13 @@ SHELL_VARIABLE(g_cMulticastTTL);
 static constexpr u32 TRACE_LEVEL = 3;
 static CIPAddress* instance = nullptr;
 
+std::string dotted(u32 address)
+{
+    char text[18];
+    inet_ntoa_b({address}, text);
+    return text;
+}
+
 CIPAddress* CIPAddress::GetInstance()
 {
     if (instance == nullptr)
@@ -100,9 +107,7 @@ void CIPAddress::ReadAddresses()
 void CIPAddress::WriteNewAddr(Device device, u32 address)
 {
     const AddressFile& file = FILES[device];
-    char text[18];
-    inet_ntoa_b({address}, text);
-    if (!writeText(file.written, text) || io::replace(file.written, file.working) == ERROR ||
+    if (!writeText(file.written, dotted(address).c_str()) || io::replace(file.written, file.working) == ERROR ||
         copy(file.working, file.kept) == ERROR)
         SYSTEM_ERROR("Could not write the new address.\n");
 }

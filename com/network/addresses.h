@@ -5,6 +5,7 @@
 #include "com/core/objects.h"
 
 #include <netinet/in.h>
+#include <string>
 
 inline constexpr u16 MESSAGE_PORT = 20247;
 
@@ -16,6 +17,7 @@ inline sockaddr_in socketAddress(u32 address, u16 port = MESSAGE_PORT)
     result.sin_addr.s_addr = address;
     return result;
 }
+std::string dotted(u32 address);  // "10.0.0.7"
 inline bool isMulticast(u32 address) { return ntohl(address) >> 29 == 7; }
 
 class CIPAddress : public CObject {

@@ -278,13 +278,6 @@ void CDeviceTable::tellPanel()
 
 // --- showing it --------------------------------------------------------------------------------------------------
 
-static std::string dotted(u32 address)
-{
-    char text[18];
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 void CDeviceTable::printDevice(const TDEVICE_INFO& info, int mode) const
 {
     const char marker = info.ipAddr == own.ipAddr          ? '*'

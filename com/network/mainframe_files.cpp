@@ -32,10 +32,9 @@ static void printDuration(const char* format, u32 since)
 
 static bool fetch(const char* remote, int fd, const bool& isGivenUp)
 {
-    char host[18];
-    inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, host);
-    trace(1, "%s TFTP RRQ %s from %s\n", "GetFileFromMf", remote, host);
-    if (appTFTPCopy(host, remote, "get", fd, 30, 40, &isGivenUp) == OK)
+    const std::string host = dotted(CIPAddress::GetInstance()->MyMFAddress());
+    trace(1, "%s TFTP RRQ %s from %s\n", "GetFileFromMf", remote, host.c_str());
+    if (appTFTPCopy(host.c_str(), remote, "get", fd, 30, 40, &isGivenUp) == OK)
         return true;
     trace(1, "\n\rThe tftp readrequest for %s fails.\n", remote);
     io::printf(" copy FAILED");

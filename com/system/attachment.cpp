@@ -62,10 +62,8 @@ void CSystem::attachToMainframe(CVideoObjectMsg& msg, const Keyword&)
     Reader data(msg.data);
     const u32 panelGroup = data.take<u32>();
     u8 application = 0;
-    char mainframe[18], group[18];
-    inet_ntoa_b({CIPAddress::GetInstance()->MyMFAddress()}, mainframe);
-    inet_ntoa_b({panelGroup}, group);
-    traceFrom(1, "\n%s myMfAddr=%s myNewPanelMulticstAddr=%s", "KwConnectMFAck", mainframe, group);
+    traceFrom(1, "\n%s myMfAddr=%s myNewPanelMulticstAddr=%s", "KwConnectMFAck",
+              dotted(CIPAddress::GetInstance()->MyMFAddress()).c_str(), dotted(panelGroup).c_str());
     if (data.take(application))
         CInitPhase::GetInstance()->ConnectMFAckReceived(msg.sender, panelGroup, application);
 }

@@ -55,7 +55,7 @@ public:
 
     u8 GetSysOptionNoOfInputs() const { return sysOptions[NUM_INPUT]; }
     bool GetSysOptionInput(u8 n) const { return n < sysOptions[NUM_INPUT]; }
-    u8 GetSysOptionMaxAux() const { return sysOptions[MAX_AUX]; }
+    u8 GetSysOptionMaxAux() const { return sysOptions[MAX_AUX] < 48 ? sysOptions[MAX_AUX] : u8{48}; }
     bool GetSysOptionAuxBus(u8 n) const { return n < 40 ? has(AUX_1_8 + n / 8, n) : has(AUX_41_48 + n / 8 - 5, n); }
     bool GetSysOptionSpecBus(u8 n) const { return has(SPEC_BUS, n & 1); }
     bool GetSysOptionColbgd(u8 n) const { return has(COLBGD_1_8, n); }

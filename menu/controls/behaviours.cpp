@@ -31,6 +31,14 @@ void showWorkedOn(Look& look, const Control& control, Last kind)
             look.text = each->text;
 }
 
+const Behaviour inputName{
+    .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
+};
+const Behaviour inputNumber{
+    .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(static_cast<u8>(control.line)); },
+};
+const Behaviour yesOrNo{.show = [](Look& cell, const Control&) { cell.text = cell.pressed ? "Yes" : "No"; }};
+
 const Behaviour stepsOn{
     .show = [](Look& look, const Control& control) { look.text = CYMParameter(control.parm).GetShortTextValue(); },
     .press = [](const Control& control) { CYMParameter(control.parm).Increment(1); },

@@ -30,6 +30,11 @@ inline constexpr Behaviour between{
         },
 };
 
+// In a table with a line for each input: its own name, and the one that it has for good.
+extern const Behaviour inputName, inputNumber;
+// A cell that is switched.
+extern const Behaviour yesOrNo;
+
 // An event button that shows a value and steps on to the next one.
 extern const Behaviour stepsOn;
 

@@ -363,6 +363,10 @@ void DigipotButton::DrawChildren(ZafRegionStruct region)
 
 // --- tables ---
 
+Line lineOf(const Control& table, int row)
+{
+    return table.lines && table.lines->at ? table.lines->at(row) : Line{.value = row + 1, .co = row + 1};
+}
 static int linesOf(const Control& table) { return table.lines ? table.lines->count() : table.number; }
 int ControlTable::Count() const { return linesOf(control); }
 
@@ -402,7 +406,7 @@ ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newR
 
 Line ControlTable::At(int row) const
 {
-    return control.lines ? control.lines->at(row) : Line{.value = row + 1, .co = row + 1};
+    return lineOf(control, row);
 }
 
 namespace {

@@ -100,6 +100,9 @@ private:
 // What the page's digipots turn together.
 std::array<u8, 4> gangOf(const Page& page);
 
+// What a row of a table stands for.
+Line lineOf(const Control& table, int row);
+
 // How a control looks now, worked out from the switcher's state.
 Look lookOf(const Control& control);
 // What it offers now. Choices that are made for it live in `made`.

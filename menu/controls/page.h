@@ -113,7 +113,7 @@ struct Line {
 };
 struct Lines {
     int (*count)();
-    Line (*at)(int row);  // asked only for what is in view, after every change
+    Line (*at)(int row) = nullptr;  // asked only for what is in view, after every change; null: the instances from 1 on
 };
 
 struct Page;

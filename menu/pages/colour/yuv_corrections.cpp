@@ -23,7 +23,7 @@ std::string nameOfInput() { return GetVideoInputName(workedOn(Last::INPUT)); }
 
 namespace {
 
-int auxBuses() { return std::min<int>(CSystem::GetInstance()->GetSysOptionMaxAux(), 48); }
+int auxBuses() { return CSystem::GetInstance()->GetSysOptionMaxAux(); }
 
 // --- what is uncalibrated ---
 
@@ -147,9 +147,6 @@ constexpr Lines auxLines{
 };
 constexpr Behaviour auxName{
     .show = [](Look& cell, const Control& control) { cell.text = "Aux " + std::to_string(control.line); },
-};
-constexpr Behaviour inputName{
-    .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
 };
 
 // To ask for the whole list for each line would take a millisecond.

@@ -116,12 +116,6 @@ constexpr Behaviour choosesKey{
 std::string twoDigits(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }
 std::string levelName(int key) { return levelOf(key) == 0 ? "" : levelOf(key) == 1 ? "2nd" : "3rd"; }
 
-constexpr Behaviour inputNumber{
-    .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(static_cast<u8>(control.line)); },
-};
-constexpr Behaviour inputName{
-    .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
-};
 constexpr Behaviour keyNumber{.show = [](Look& cell, const Control& control) { cell.text = twoDigits(control.line); }};
 constexpr Behaviour keyLevel{.show = [](Look& cell, const Control& control) { cell.text = levelName(control.line); }};
 constexpr Behaviour keyOnLevel{.show = [](Look& cell, const Control& control) {

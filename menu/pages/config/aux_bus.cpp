@@ -15,7 +15,7 @@ constexpr Bounds BESIDE{305, 40, 335, 440};
 Choices buses(const Control&)
 {
     Choices all;
-    for (int bus = 1; bus <= std::min<int>(CSystem::GetInstance()->GetSysOptionMaxAux(), 48); ++bus)
+    for (int bus = 1; bus <= CSystem::GetInstance()->GetSysOptionMaxAux(); ++bus)
         all.Add("Aux " + std::to_string(bus), "", bus);
     return all;
 }

@@ -25,8 +25,7 @@ constexpr Behaviour meName{.show = [](Look& cell, const Control& control) { cell
 // --- aux buses ---
 
 constexpr Lines buses{
-    .count = [] { return std::min<int>(CSystem::GetInstance()->GetSysOptionMaxAux(), 48); },
-    .at = [](int row) { return Line{.value = row + 1, .co = row + 1}; },
+    .count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; },
 };
 constexpr Behaviour busName{
     .show = [](Look& cell, const Control& control) { cell.text = "Aux " + std::to_string(control.line); },

@@ -25,7 +25,7 @@ std::string nameOf(int line)
 }
 
 constexpr Lines LINES{
-    .count = [] { return DSK + 1 + std::min<int>(CSystem::GetInstance()->GetSysOptionMaxAux(), BUSES); },
+    .count = [] { return DSK + 1 + CSystem::GetInstance()->GetSysOptionMaxAux(); },
     .at = [](int row) { return Line{.value = row}; },
 };
 constexpr Behaviour name{.show = [](Look& cell, const Control& control) { cell.text = nameOf(control.line); }};

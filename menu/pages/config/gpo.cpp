@@ -32,7 +32,6 @@ Trigger triggerOf(const Control& cell)
 
 constexpr Lines LINES{
     .count = [] { return isHDMainframe() ? 128 : 32; },
-    .at = [](int row) { return Line{.value = row + 1, .co = row + 1}; },
 };
 constexpr Behaviour name{
     .show = [](Look& cell, const Control& control) { cell.text = "GPO" + std::to_string(control.line); },

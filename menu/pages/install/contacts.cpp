@@ -10,9 +10,8 @@ namespace {
 
 constexpr char GPI_NAME[] = "GPI%d", GPO_NAME[] = "GPO%d";
 
-constexpr Line lineOf(int row) { return {.value = row + 1, .co = row + 1}; }
-constexpr Lines inputs{.count = [] { return isHDMainframe() ? 32 : 8; }, .at = lineOf};
-constexpr Lines outputs{.count = [] { return isHDMainframe() ? 128 : 32; }, .at = lineOf};
+constexpr Lines inputs{.count = [] { return isHDMainframe() ? 32 : 8; }};
+constexpr Lines outputs{.count = [] { return isHDMainframe() ? 128 : 32; }};
 
 }  // namespace
 

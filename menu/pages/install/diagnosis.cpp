@@ -107,13 +107,6 @@ const char* typeOf(u8 rawType)
     return "unknown";
 }
 
-std::string dotted(u32 address)
-{
-    char text[INET_ADDRSTRLEN] = "";
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 constexpr Behaviour ownName{.show = [](Look& look, const Control&) { look.text = selectedDevice().devName; }};
 constexpr Behaviour type{.show = [](Look& look, const Control&) { look.text = typeOf(selectedDevice().devType); }};
 constexpr Behaviour address{.show = [](Look& look, const Control&) { look.text = dotted(selectedDevice().ipAddr); }};

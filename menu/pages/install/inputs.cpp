@@ -22,12 +22,6 @@ constexpr Lines inputs{
             return Line{.value = input, .co = input};
         },
 };
-constexpr Behaviour fixedName{
-    .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(static_cast<u8>(control.line)); },
-};
-constexpr Behaviour name{
-    .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
-};
 
 // --- keys ---
 
@@ -94,10 +88,8 @@ constexpr Behaviour modifiesKeyInputs{
 
 // --- aux buses ---
 
-constexpr int MOST_AUX_BUSES = 48;
 constexpr Lines auxBuses{
-    .count = [] { return std::min<int>(CSystem::GetInstance()->GetSysOptionMaxAux(), MOST_AUX_BUSES); },
-    .at = [](int row) { return Line{.value = row + 1, .co = row + 1}; },
+    .count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; },
 };
 constexpr char AUX_NAME[] = "Aux %d";
 
@@ -111,7 +103,7 @@ const Page CYMenuInstallInput{
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             {table({10, 33, 600, 246}, inputs), {
-                label({0, 0, 50}, "").as(fixedName),
+                label({0, 0, 50}, "").as(inputNumber),
                 text({50, 0, 100}, "", "Enter short input name", of(CVideoInput::EnvShortVideoIdent)),
                 text({150, 0, 375}, "", "Enter long input name", of(CVideoInput::EnvLongVideoIdent)),
             }},
@@ -132,8 +124,8 @@ const Page CYMenuInstallKeyCouple{
     .controls = {
         {frame({10, 42, 628, 355}, ""), {
             {table({10, 33, 520, 246}, inputs).as(worksOn<Last::INPUT>), {
-                label({0, 0, 45}, "").as(fixedName),
-                label({45, 0, 100}, "").as(name),
+                label({0, 0, 45}, "").as(inputNumber),
+                label({45, 0, 100}, "").as(inputName),
                 label({145, 0, 100}, of(CVideoInput::EnvKeyCoupled)),
                 label({245, 0, 100}, of(CVideoInput::EnvKeyKnown)),
                 label({345, 0, 100}, of(CVideoInput::EnvShapedVideo)).as(ofLinearKeys),

@@ -1,5 +1,6 @@
 // The P-Bus: the machines on it, and what each does at a trigger.
 #include "com/devices/pbus.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
@@ -13,7 +14,6 @@ constexpr Parm bus(CExtPBus::Kw kw) { return {MOT_PBUS, kw}; }
 template <int lines>
 constexpr Lines fromZero{.count = [] { return lines; }, .at = [](int row) { return Line{.value = row, .index = row}; }};
 constexpr char NUMBER[] = "%d";
-constexpr Behaviour yesOrNo{.show = [](Look& cell, const Control&) { cell.text = cell.pressed ? "Yes" : "No"; }};
 constexpr Behaviour nameOfName{
     .show = [](Look& cell, const Control& control) { cell.text = "Name " + std::to_string(control.line + 1); },
 };

@@ -1,6 +1,7 @@
 // The router: how it is connected, and which of its outputs the switcher drives or takes names from.
 #include "com/devices/router.h"
 #include "com/model/input.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
@@ -20,13 +21,6 @@ constexpr char NUMBER[] = "%d";
 
 constexpr Lines inputs{
     .count = [] { return static_cast<int>(GetInputList(INPUTS_PHYSICAL).size()); },
-    .at = [](int row) { return Line{.value = row + 1, .co = row + 1}; },
-};
-constexpr Behaviour nameOfInput{
-    .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
-};
-constexpr Behaviour yesOrNo{
-    .show = [](Look& cell, const Control&) { cell.text = cell.pressed ? "Yes" : "No"; },
 };
 
 // A number that no output can have isn't taken for the nearest one.
@@ -96,7 +90,7 @@ constexpr Page CYMSubmenuInstallRouterInput{
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 600, 246}, inputs), {
                 label({0, 0, 40}, "").as(numbered<NUMBER>),
-                label({40, 0, 70}, "").as(nameOfInput),
+                label({40, 0, 70}, "").as(inputName),
                 toggle({110, 0, 140}, "", input(CVideoInput::IdentXBarActive)).as(yesOrNo),
                 number({250, 0, 140}, "Enter router output", input(CVideoInput::IdentXBarOutput)).as(output),
                 popup({390, 0, 135}, "Select router level", input(CVideoInput::IdentXBarLevel)).offers(levels),

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int MOST_BUSES = 48;
 constexpr TCmdDestObj KEYER{CD_PP, CExternKey::FIRST_INSTANCE}, DVE{CD_DVE, 1};
 
 // What a device outside the switcher is fed with by an aux bus. The later row counts where a bus has several uses.
@@ -49,7 +48,7 @@ bool isPermanent(u8 bus)
 }
 
 constexpr Lines buses{
-    .count = [] { return std::min<int>(CSystem::GetInstance()->GetSysOptionMaxAux(), MOST_BUSES); },
+    .count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; },
     .at = [](int row) { return Line{.value = row + 1, .co = row + 1, .isGrey = isPermanent(static_cast<u8>(row + 1))}; },
 };
 constexpr Behaviour name{

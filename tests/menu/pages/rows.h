@@ -31,7 +31,7 @@ inline void forEachRow(Layout items, const std::function<void(const Control&)>& 
         }
         if (control.lines && control.lines->count() == 0)
             continue;
-        const Line line = control.lines ? control.lines->at(0) : Line{.value = 1, .co = 1};
+        const Line line = lineOf(control, 0);
         for (Control cell : inside | std::views::transform(&Item::control)) {
             cell.line = line.value;
             cell.parm.co = line.co < 0 ? cell.parm.co : static_cast<u8>(line.co);
