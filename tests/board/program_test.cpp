@@ -189,8 +189,8 @@ TEST_F(ProgramTest, SignalsEndItCleanly)
 TEST_F(ProgramTest, AClosedOutputLeavesKeptMemoryAlone)
 {
     const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
-    const std::string line = "echo sysModel | " + program + " --modules none --no-peer --service " + ownService() +
-                             " --folder " + folder.string() + " >&- 2>&-";
+    const std::string line = "echo sysModel | '" + program + "' --modules none --no-peer --service " + ownService() +
+                             " --folder '" + folder.string() + "' >&- 2>&-";
     EXPECT_EQ(std::system(line.c_str()), 0);
     std::ostringstream kept;
     kept << std::ifstream(folder / "kept.bin").rdbuf();
