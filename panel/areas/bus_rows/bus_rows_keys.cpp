@@ -50,7 +50,7 @@ Command CmdFunc_Select(const CXBarGroup& section, const Place& place)
     const EBusRow row = CXBarGroup::rowOf(place.number);
     const CXBarGroup::Bus bus = section.busOf(row, place.delegation);
     const u8 input = bus.GetInput(place.delegation % 3, place.index);
-    if (input == TAssignTable::NO_INPUT)
+    if (input == TAssignTable::NO_INPUT || bus.assignment == CAssign::NO_BUS)
         return {};
     if (!bus.isKeyer())
         return set(bus.kw, input).to(bus.object).withPress();

@@ -233,6 +233,8 @@ TEST_P(KeyRow, AsksNothingOfWhatIsntThere)
         constexpr int M1F3 = 83, EXT1 = 89;
         constexpr u8 INPUT = 77;
         panelState().now.inputAssignmentCurrentInput = INPUT;
+        panelState().personal->shiftButtonsPerBusRow = 1;
+        panelState().personal->busLevelDelAssignment[30] = 0xFA;
         for (const bool isAssigning : {false, true}) {
             panelState().now.inputAssignmentActive = isAssigning;
             for (const int number : {M1F3, EXT1}) {
@@ -243,6 +245,7 @@ TEST_P(KeyRow, AsksNothingOfWhatIsntThere)
             }
             section().SetDelegation({CD_ME1, 0x24, CKey::FillSource});
             press(key(20));
+            press(key(30));  // shifts the row all the same
         }
         EXPECT_NE(CAssign::GetInstance()->GetInput(CAssign::DEFAULT, 20), INPUT);
     });
