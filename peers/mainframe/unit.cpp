@@ -1,6 +1,7 @@
 #include "peers/mainframe/unit.h"
 
 #include "com/core/text.h"
+#include "com/messages/video_object.h"
 #include "panel/start/objects.h"
 
 #include <algorithm>
@@ -89,6 +90,8 @@ void Unit::setAllToDefaults()
 {
     for (int kw = 1; kw <= object->keywordTable().last; ++kw)
         setToDefault(static_cast<u8>(kw));
+    if (auto* const whole = dynamic_cast<CVideoObject*>(object.get()))
+        whole->CheckStateDataConsistence(true);  // as the panel does with what it fetches
     object->feedbackBits.ResetAllBits();
     others.clear();
     news = {0};
@@ -215,6 +218,8 @@ std::string Unit::takeRecord(const CVideoObjectMsg& msg)
     if (size != data.rest().size() || (!record.empty() && size != record.size()))
         return "its record has " + std::to_string(record.size()) + " bytes";
     std::copy_n(data.rest().begin(), record.size(), record.begin());
+    if (plainTable == nullptr)
+        others.clear();  // they stood for values of the record before
     news.push_back(0);
     return {};
 }

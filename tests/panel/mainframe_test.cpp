@@ -70,6 +70,9 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
 
             {WIPE, CWipe::HMulti, SET, {7, 0}, WIPE, CWipe::HMulti, 7},
             {WIPE, CWipe::ResetModifiers, EVENT, {}, WIPE, CWipe::HMulti, 0},
+            {WIPE, CWipe::PatternNo, SET, {122, 0}, WIPE, CWipe::PatternNo, 122},
+            {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME2, 0x10, CD_ME1, 0x10}, WIPE, CWipe::PatternNo, 1},
+            {WIPE, CWipe::PatternNo, AC_READ, {}, WIPE, CWipe::PatternNo, 1},
 
             {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
             {TRANSITION, CTransi::Cut, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
@@ -84,6 +87,23 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
         };
         for (const Asked& asked : all)
             ask(asked);
+    });
+}
+
+// What the mainframe tells while the panel fetches its files is lost to the panel: the files say the same.
+TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
+{
+    live([&](peer::Mainframe& mainframe) {
+        constexpr int MINUTE = 12'000;
+        mainframe.restart();
+        mainframe.set(TRANSITION, CTransi::TransCurve, u8{1});
+        EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
+        taskDelay(20);
+        const CMessageTarget* const panels = CDataBase::GetInstance()->GetEntryMsgTarget(TRANSITION);
+        for (int component = 0; component < VID_COMP_COUNT; ++component)
+            EXPECT_EQ(panels->value(CTransi::TransDir, component),
+                      mainframe.unit(TRANSITION).value(CTransi::TransDir, component))
+                << component;
     });
 }
 
