@@ -180,30 +180,17 @@ constexpr Page colours{
     .controls = {
         {frame({10, 115, 170, 275}, ""), {
 #define LINE(y, text, function, colour) line({5, y, 80}, text, value<ofInput>(function, colour), value<ofInput>(RedOn, colour))
-            label({90, 5, 70}, "Red"),
-            {group({90, 25}, RED).opens(CYMSubmenuRGBCorrection<ofInput, RED>).as(ofColour<ofInput>), {
-                LINE(28, "Gain", RedGain, RED).on(GAIN_LIFT),
-                LINE(46, "Lift", RedLift, RED).on(GAIN_LIFT),
-                LINE(28, "White", RedWhite, RED).on(WHITE_BLACK),
-                LINE(46, "Black", RedBlack, RED).on(WHITE_BLACK),
-                LINE(64, "Gamma", RedGamma, RED),
-            }},
-            label({90, 95, 70}, "Green"),
-            {group({90, 115}, GREEN).opens(CYMSubmenuRGBCorrection<ofInput, GREEN>).as(ofColour<ofInput>), {
-                LINE(118, "Gain", RedGain, GREEN).on(GAIN_LIFT),
-                LINE(136, "Lift", RedLift, GREEN).on(GAIN_LIFT),
-                LINE(118, "White", RedWhite, GREEN).on(WHITE_BLACK),
-                LINE(136, "Black", RedBlack, GREEN).on(WHITE_BLACK),
-                LINE(154, "Gamma", RedGamma, GREEN),
-            }},
-            label({90, 185, 70}, "Blue"),
-            {group({90, 205}, BLUE).opens(CYMSubmenuRGBCorrection<ofInput, BLUE>).as(ofColour<ofInput>), {
-                LINE(208, "Gain", RedGain, BLUE).on(GAIN_LIFT),
-                LINE(226, "Lift", RedLift, BLUE).on(GAIN_LIFT),
-                LINE(208, "White", RedWhite, BLUE).on(WHITE_BLACK),
-                LINE(226, "Black", RedBlack, BLUE).on(WHITE_BLACK),
-                LINE(244, "Gamma", RedGamma, BLUE),
-            }},
+#define COLOUR(y, name, colour)                                                                                  \
+            label({90, y, 70}, name),                                                                            \
+            {group({90, y + 20}, colour).opens(CYMSubmenuRGBCorrection<ofInput, colour>).as(ofColour<ofInput>), { \
+                LINE(y + 23, "Gain", RedGain, colour).on(GAIN_LIFT),                                             \
+                LINE(y + 41, "Lift", RedLift, colour).on(GAIN_LIFT),                                             \
+                LINE(y + 23, "White", RedWhite, colour).on(WHITE_BLACK),                                         \
+                LINE(y + 41, "Black", RedBlack, colour).on(WHITE_BLACK),                                         \
+                LINE(y + 59, "Gamma", RedGamma, colour),                                                         \
+            }}
+            COLOUR(5, "Red", RED), COLOUR(95, "Green", GREEN), COLOUR(185, "Blue", BLUE),
+#undef COLOUR
 #undef LINE
         }},
     },
