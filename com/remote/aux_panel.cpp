@@ -6,6 +6,7 @@
 #include "com/core/event_manager.h"
 #include "com/messages/command.h"
 #include "com/settings/application_record.h"
+#include "com/settings/application_settings.h"
 #include "com/settings/parser.h"
 #include "com/settings/settings.h"
 #include "platform/io/io.h"
@@ -83,17 +84,8 @@ bool CAuxCp::Init(TCmdDestObj newAddress)
 // The application says whether aux control panels work at all.
 void CAuxCp::applySettings(Arg application, Arg, Arg)
 {
-    constexpr std::size_t AUX_ENABLE = offsetof(TAppSet, auxEnable);
-    if (application != Arg{GetApplication()})
-        return;
-    CheckStateData('A');
-    const PVideoObject owner =
-        CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
-    const auto settings = owner ? owner->record(State::application) : std::span<u8>();
-    if (settings.size() <= AUX_ENABLE || record<TAuxPanel>().enabled == settings[AUX_ENABLE])
-        return;
-    record<TAuxPanel>().enabled = settings[AUX_ENABLE];
-    feedbackBits.Set(Enable);
+    if (takeSwitch(*this, application, &TAppSet::auxEnable, record<TAuxPanel>().enabled))
+        feedbackBits.Set(Enable);
 }
 
 // Keyword 0: all settings are new, as after the load of an application.

@@ -1,12 +1,14 @@
 #include "com/settings/application_settings.h"
 
 #include "com/messages/actuation.h"
+#include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/text.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
+#include <utility>
 
 const KeywordTable& CAppSettings::keywords()
 {
@@ -239,4 +241,17 @@ void CAppSettings::DriveSettingsLoad(const TAppSet& loaded)
             feedbackBits.Set(kw);
     tell(EV_APPLICATION_SETTINGS);
     tell(EV_APPLICATION_ALLOCATION);
+}
+
+bool takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn)
+{
+    if (application != Arg{device.GetApplication()})
+        return false;
+    device.CheckStateData('A');
+    const PVideoObject owner =
+        CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
+    if (!owner || owner->record(State::application).size() < sizeof(TAppSet))
+        return false;
+    const u8 before = std::exchange(isOn, owner->record<TAppSet>().*setting);
+    return before != isOn;
 }

@@ -10,6 +10,7 @@
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
 #include "com/model/transition.h"
+#include "com/settings/application_settings.h"
 #include "com/settings/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
@@ -85,17 +86,9 @@ bool CGPI::Init(TCmdDestObj newAddress)
 // New settings of the application: they also say whether inputs are enabled at all.
 void CGPI::applySettings(Arg application, Arg, Arg receiver)
 {
-    if ((receiver != 0xFFFF && receiver != Arg{address.word()}) || application != Arg{GetApplication()})
-        return;
-    CheckStateData('A');
-    const PVideoObject owner =
-        CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
-    const auto settings = owner ? owner->record(State::application) : std::span<u8>();
-    constexpr std::size_t GPI_ENABLE = offsetof(TAppSet, gpiEnable);
-    if (settings.size() <= GPI_ENABLE || record<TGPI>().enabled == settings[GPI_ENABLE])
-        return;
-    record<TGPI>().enabled = settings[GPI_ENABLE] != 0;
-    feedbackBits.Set(Enable);
+    const bool isMeant = receiver == 0xFFFF || receiver == Arg{address.word()};
+    if (isMeant && takeSwitch(*this, application, &TAppSet::gpiEnable, record<TGPI>().enabled))
+        feedbackBits.Set(Enable);
 }
 
 // --- the command -------------------------------------------------------------------------------------------------

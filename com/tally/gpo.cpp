@@ -5,6 +5,7 @@
 #include "com/core/scheduler.h"
 #include "com/core/text.h"
 #include "com/core/video_standard.h"
+#include "com/settings/application_settings.h"
 #include "com/settings/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
@@ -204,17 +205,9 @@ void CGPO::endPulse(Arg, Arg, Arg) { SetGPO(record<TGPOEnvironment>().idleState)
 // New settings of the application: they also say whether outputs are enabled at all.
 void CGPO::applySettings(Arg application, Arg, Arg receiver)
 {
-    constexpr std::size_t GPO_ENABLE = offsetof(TAppSet, gpoEnable);
-    if ((receiver != 0xFFFF && receiver != Arg{address.word()}) || application != Arg{GetApplication()})
-        return;
-    CheckStateData('A');
-    const PVideoObject owner =
-        CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
-    const auto settings = owner ? owner->record(State::application) : std::span<u8>();
-    if (settings.size() <= GPO_ENABLE || record<TGPO>().enabled == settings[GPO_ENABLE])
-        return;
-    record<TGPO>().enabled = settings[GPO_ENABLE];
-    feedbackBits.Set(Enable);
+    const bool isMeant = receiver == 0xFFFF || receiver == Arg{address.word()};
+    if (isMeant && takeSwitch(*this, application, &TAppSet::gpoEnable, record<TGPO>().enabled))
+        feedbackBits.Set(Enable);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------
