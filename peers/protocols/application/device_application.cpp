@@ -4,6 +4,8 @@
 #include "peers/line/link.h"
 #include "peers/protocols/application/bus_application.h"
 
+#include <random>
+
 namespace {
 
 constexpr int TICKS = 20;
@@ -22,7 +24,8 @@ class Session : public CBasicAppObj {
 public:
     Session()
         : link(
-              u16(tickGet()), [this](std::span<const u8> packet) { sendToPort(packet); },
+              u16(std::random_device()()),  // the ticks are the same after each start
+              [this](std::span<const u8> packet) { sendToPort(packet); },
               [this](std::span<const u8> message) { HandleDeviceMessage(message); })
     {
         const Hold hold;
