@@ -136,8 +136,13 @@ std::string RandomOperator::shown() const
 void RandomOperator::calm(peer::Mainframe& mainframe)
 {
     constexpr int MINUTE = 12'000, OPTIONS_TICKS = 600;  // the panel looks at its options every 2.5 s
+    constexpr Address FIRST_AXIS = 0x5700;               // of the joystick, which springs back to its middle
+    constexpr int AT_REST = 2048;
     for (; !held.empty(); held.pop_back())
         frontPanel().key(held.back(), false);
+    for (const Address axis : faders)
+        if (axis >= FIRST_AXIS)
+            frontPanel().move(axis, AT_REST);
     comeBack(mainframe);
     panelState().personal->maKEMemoAttachmentBlinking = 0;
     CMaKEMemo::GetInstance()->StopPlay();

@@ -42,10 +42,10 @@ void CTrackballGroup::joystickTask()
     constexpr int TICKS = 5;
     while (taskDelay(TICKS) == OK) {
         CTrackballGroup& section = *GetInstance();
-        if (operationPhase != OP_NORMAL || !CControlpanelHardware::GetInstance()->HasJoystick())
+        if (!CControlpanelHardware::GetInstance()->HasJoystick())
             continue;
         const ModelLock model;
-        if (section.IsGroupEnabled())
+        if (operationPhase == OP_NORMAL && section.IsGroupEnabled())
             section.followJoystick();
         else
             section.deflection = {};  // nobody hears when it is let go

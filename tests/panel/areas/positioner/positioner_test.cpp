@@ -179,5 +179,14 @@ TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
         move(0x5701, MIDDLE);
         taskDelay(10);
         EXPECT_EQ(movedIn(200), 0);
+
+        constexpr int MINUTE = 12'000;
+        move(0x5701, MIDDLE + 1500);
+        mainframe.plug(false);
+        EXPECT_TRUE(waitFor(MINUTE, [&] { return !mainframe.waitForPanel(0); }));
+        move(0x5701, MIDDLE);
+        mainframe.plug(true);
+        EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
+        EXPECT_EQ(movedIn(200), 0) << "let go while the mainframe was away";
     });
 }
