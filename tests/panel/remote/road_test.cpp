@@ -2,6 +2,7 @@
 // the mainframe, and back to the lamp.
 
 #include "com/core/tasks.h"
+#include "com/model/crossbar.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/monitor_displays.h"
 #include "panel/remote/satellite_panel.h"
@@ -12,7 +13,7 @@
 
 namespace {
 
-constexpr Address PROGRAM_KEY = 0x1016;
+constexpr Address PROGRAM_KEY = 0x1016, ME1_AUTO = 0x1110;
 
 class SerialRoad : public PanelStory {
 protected:
@@ -92,12 +93,27 @@ TEST_F(SerialRoad, AKeyOfTheSatelliteTakesItsSourceToAir)
         EXPECT_LT(tickGet() - pressed, 60u);
         EXPECT_NE(mainframe.takeCommands(), "");
         EXPECT_TRUE(isLit(PROGRAM_KEY));
+        satellite.release(0, 3);
+        EXPECT_EQ(shellCall("SatPanelSaveLearned \"user001.sat\", \"Studio 1\""), OK);
+        taskDelay(60);
+    });
+    workWithServices([](peer::Mainframe& mainframe) {
+        device::Satellite satellite({}, 7);
+        Line line(1, satellite);
+        press(PROGRAM_KEY + 1);
+        taskDelay(600);
+        mainframe.takeCommands();
+        satellite.press(0, 3);
+        taskDelay(60);
+        EXPECT_NE(mainframe.takeCommands(), "") << "what it has learned survives a restart";
+        EXPECT_TRUE(isLit(PROGRAM_KEY));
+        EXPECT_TRUE(satellite.lamp(0, 3));
     });
 }
 
 TEST_F(SerialRoad, DisplaysFollowTheProgramme)
 {
-    workWithServices([](peer::Mainframe&) {
+    workWithServices([](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj DISPLAYS{CD_UMD, 0x21};
         constexpr u8 ON_ME1_PROGRAM = 0xA9;
         device::Displays displays(7);
@@ -119,6 +135,21 @@ TEST_F(SerialRoad, DisplaysFollowTheProgramme)
         taskDelay(50);
         for (const int other : {1, 2, 0})
             EXPECT_LE(ticksToFollow(Address(PROGRAM_KEY + other)), 13u) << "from the finger to the display";
+
+        const auto ticksAfterChange = [&](u32 source) {
+            const std::string before = displays.displays[4].text;
+            const u32 changed = tickGet();
+            mainframe.set({CD_ME1, 1}, CCrossbar::SetProgram, source);
+            while (displays.displays[4].text == before && tickGet() - changed < 100)
+                taskDelay(1);
+            return tickGet() - changed;
+        };
+        for (const u32 source : {5u, 6u, 7u})
+            EXPECT_LE(ticksAfterChange(source), 8u);
+        press(ME1_AUTO);
+        taskDelay(20);
+        for (const u32 source : {8u, 5u, 6u})
+            EXPECT_LE(ticksAfterChange(source), 24u) << "while it mixes";
     });
 }
 
