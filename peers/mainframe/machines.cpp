@@ -84,18 +84,15 @@ void Machine::move(u8 motion)
     if (motion == STEP_FORWARD || motion == STEP_REVERSE)
         return step(motion == STEP_FORWARD ? FIELDS : -FIELDS);
     own.target = -1;
+    own.rounds = 0;
     const s16 lever = record().tbar;
-    const bool wasRecording = record().tmcState == RECORD && motion != RECORD;
-    const int recorded = own.position - own.first;
-    const u8 shown = motion == RECORD_NEW ? u8{RECORD} : motion;
-    if (shown == RECORD) {
-        own.position = own.first;
-        own.length = object == TAPE ? own.length : recordLength();
-    }
-    if (shown <= RECORD)
+    const u8 shown = motion == RECORD_NEW ? u8{RECORD} : motion, before = record().tmcState;
+    if (shown == RECORD && before != RECORD && object != TAPE)
+        own.length = std::max(own.length, own.position - own.first + recordLength());
+    if (shown <= RECORD || shown == DELAY)
         mainframe.set(object, CVqVtrDev::TapeMotion, shown);
-    if (wasRecording && object != TAPE)
-        keepRecorded(mainframe, object, recorded);
+    if (shown != RECORD && before == RECORD && object != TAPE)
+        own.length = keepRecorded(mainframe, object, own.position - own.first);
     switch (shown) {
     case PLAY:
     case RECORD:
@@ -169,9 +166,25 @@ void Machine::advance(int count)
     });
 }
 
+// A recorder channel plays its clip once, several times or for ever.
+bool Machine::beginsAgain()
+{
+    enum : u8 { SIMPLE_LOOP = 2, EXTENDED_LOOP };
+    const Unit& unit = mainframe.unit(object);
+    if (!unit.has<TRamRecChannel>() || record().tmcState != PLAY || own.length == 0)
+        return false;
+    const TRamRecChannel& channel = unit.record<TRamRecChannel>();
+    const bool loops = channel.playMode == SIMPLE_LOOP || channel.playMode == EXTENDED_LOOP;
+    return loops && (channel.playLoopCount == 0 || ++own.rounds < channel.playLoopCount);
+}
+
 // At the place that was looked for, or where the tape ends.
 void Machine::end()
 {
+    if (own.target < 0 && beginsAgain()) {
+        own.position = own.first;
+        return run(NORMAL_SPEED);
+    }
     if (own.target >= 0 && own.position == own.target)
         record().vtrState.cueUpDone = 1;
     move(STILL);
@@ -347,11 +360,12 @@ constexpr auto ROWS = [] {
         {CVqVtrDev::TapeMotion, move}, {CVqVtrDev::TransportTBar, moveLever}, {CVqVtrDev::TrackBall, jog},
         {CVqVtrDev::InMark, mark},     {CVqVtrDev::OutMark, mark},            {CVqVtrDev::Goto, goTo},
     };
-    std::array<Behaviour, 2 * std::size(COMMANDS) + 5> all{};
+    std::array<Behaviour, 2 * std::size(COMMANDS) + 4> all{};
     std::size_t i = 0;
     for (const auto& [kw, carryOut] : COMMANDS) {
         all[i++] = {TAPE, PLAYER, kw, carryOut};
-        all[i++] = {FIRST_CHANNEL, LAST_CHANNEL, kw, carryOut};
+        if (kw != CVqVtrDev::TapeMotion)  // which is more than motion there
+            all[i++] = {FIRST_CHANNEL, LAST_CHANNEL, kw, carryOut};
     }
     all[i++] = {PLAYER, PLAYER, CVqVtrDev::GetAllFileID, listFiles};
     all[i++] = {PLAYER, PLAYER, CVqVtrDev::StartFile, loadFile};

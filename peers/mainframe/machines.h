@@ -16,7 +16,7 @@ public:
     using Timecode = TVtrCtlOperational::Timecode;
     enum Motion : u8 {  // as the panel's keys ask for it
         STOP, PLAY, REVERSE, FORWARD, REWIND, STILL, SHUTTLE, JOG, VARIABLE, RECORD, STEP_FORWARD = 14, STEP_REVERSE,
-        RECORD_NEW = 17,
+        DELAY, RECORD_NEW, TRIM_OUTER, TRIM_INNER,
     };
 
     Machine(Mainframe& newMainframe, TCmdDestObj newObject);
@@ -34,7 +34,7 @@ public:
 
 private:
     struct Run {  // what is remembered of each
-        int position = 0, first = 0, length = 0, target = -1, count = 0;
+        int position = 0, first = 0, length = 0, target = -1, count = 0, rounds = 0;
         s32 speed = 0, rest = 0;
     };
     struct Runs {
@@ -42,6 +42,7 @@ private:
     };
 
     int recordLength() const;
+    bool beginsAgain();
     void run(s32 speed);
     void advance(int count);
     void end();
@@ -51,7 +52,7 @@ private:
     Run& own;
 };
 
-// The recorder hears when a channel has recorded.
-void keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields);
+// The recorder hears when a channel has recorded up to this field. Answers how long its clip is now.
+int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields);
 
 }  // namespace peer

@@ -6,6 +6,7 @@
 #include "com/messages/numbering.h"
 #include "com/core/text.h"
 #include "com/network/addresses.h"
+#include "com/network/device_table.h"
 #include "com/system/diagnosis.h"
 #include "com/system/options.h"
 #include "platform/io/io.h"
@@ -84,6 +85,8 @@ std::array<u8, 130> Mainframe::hardwareOf(u8 type)
     for (const SystemOption& option : sysOptionList())
         all[option.entry] = option.start;
     all[HardwareOptions::MF_TYPE] = type;
+    if (type >> 4 < DEV_NORVEX_SD)
+        all[HardwareOptions::RAMREC_CHANNEL] = 0;
     return all;
 }
 

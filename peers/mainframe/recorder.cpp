@@ -15,25 +15,32 @@ namespace peer {
 
 namespace {
 
-constexpr u16 FIRST_STILL = CRamRecCommonYhd::FIRST_STILL, NOWHERE = 0xFFFF;
+constexpr u16 FIRST_STILL = CRamRecCommonYhd::FIRST_STILL;
 constexpr int FIELDS_A_FRAME = 2, SECONDS = 120;  // that the memory has room for
 constexpr TCmdDestObj COMMON = CRamRecCommon::ADDRESS;
+
+// In place of a picture's number: there is none, or why something can't be done.
+// clang-format off
+enum : u16 { NONE = 0xFFFF, IS_OCCUPIED = NONE, IS_EMPTY = NONE, HAS_THAT_NAME = 0xFFFE, IS_TOO_LONG = 0xFFFD, HAS_KEY = 0xFFFB };
+// clang-format on
 
 struct Picture {
     std::string name;
     int frames = 1;
     std::optional<std::string> key = {};  // of a picture that was recorded with its key
+    u8 audioGroups = 0;
 };
 struct Memory {
-    std::map<u16, Picture> pictures{{1, {"Opener", 250}},
+    std::map<u16, Picture> pictures{{1, {"Opener", 250, {}, 3}},
                                     {2, {"Bumper", 75, "Bumper key"}},
                                     {3, {"Ident", 125}},
                                     {FIRST_STILL, {"Logo"}},
                                     {FIRST_STILL + 1, {"Map"}},
                                     {FIRST_STILL + 2, {"Portrait"}}};
+    bool isOn = false;
 };
 
-bool isStill(u16 id) { return id >= FIRST_STILL; }
+bool isStill(u16 id) { return id >= FIRST_STILL && id != NONE; }
 
 class Recorder {
 public:
@@ -46,20 +53,33 @@ public:
         const auto found = pictures.find(id);
         return found != pictures.end() ? &found->second : nullptr;
     }
+    bool has(std::string_view name, bool asStill) const
+    {
+        return std::ranges::any_of(
+            pictures, [&](const auto& one) { return isStill(one.first) == asStill && one.second.name == name; });
+    }
     void put(u16 id, Picture picture)
     {
         pictures[id] = std::move(picture);
         tellAll();
     }
-    void remove(u16 id)
+    // A channel that shows it has nothing any more, or the picture that has taken its place.
+    void remove(u16 id, u16 instead = NONE)
     {
         pictures.erase(id);
+        for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
+            if (const TCmdDestObj channel{CD_RECORDER, co}; shownOn(channel) == id)
+                show(channel, instead);
         tellAll();
     }
-    void removeSection(bool areStills, bool areClips)
+    void removeSection(bool areStills)
     {
-        std::erase_if(pictures, [=](const auto& one) { return isStill(one.first) ? areStills : areClips; });
-        tellAll();
+        std::vector<u16> all;
+        for (const auto& [id, picture] : pictures)
+            if (isStill(id) == areStills)
+                all.push_back(id);
+        for (const u16 id : all)
+            remove(id);
     }
     u16 firstFreeClip() const
     {
@@ -68,19 +88,60 @@ public:
             ++id;
         return id;
     }
+    u16 stillBeside(u16 still, bool isNext) const
+    {
+        const auto first = pictures.lower_bound(FIRST_STILL), found = pictures.find(still);
+        if (found == pictures.end())
+            return still;
+        if (isNext)
+            return std::next(found) != pictures.end() ? std::next(found)->first : first->first;
+        return found != first ? std::prev(found)->first : std::prev(pictures.end())->first;
+    }
 
-    // The tables lie in the object's record, so that a file can be made of them.
+    // --- its channels ---
+
+    // An SD mainframe has a clip that stands for any still. Others have the number of a still only while it is shown.
+    u16 shownOn(TCmdDestObj channel) const
+    {
+        const TRamRecChannel& record = mainframe.unit(channel).record<TRamRecChannel>();
+        const bool hasStill = isSD() ? record.activeClip == A_STILL : isStill(record.activeStill);
+        return hasStill ? record.activeStill | FIRST_STILL : record.activeClip + 0;
+    }
+    void choose(TCmdDestObj channel, u16 id) const
+    {
+        const u16 before = mainframe.unit(channel).record<TRamRecChannel>().activeStill;
+        const u16 still = static_cast<u16>((isStill(id) ? id : before) & ~FIRST_STILL);
+        const u16 clip = !isStill(id) ? id : isSD() ? A_STILL : u16{NONE};
+        mainframe.set(channel, CRamRecChannel::LoadStill, !isSD() && isStill(id) ? id : still);
+        mainframe.set(channel, CRamRecChannel::LoadClip, clip);
+    }
+    void show(TCmdDestObj channel, u16 id)
+    {
+        const Picture* const picture = find(id);
+        choose(channel, id);
+        Machine(mainframe, channel).load(picture != nullptr && !isStill(id) ? picture->frames * FIELDS_A_FRAME : 0);
+    }
+
+    // The tables lie in the object's record, so that a file can be made of them. Keys have the last places.
     void fillTables()
     {
         TRamRecTables& tables = mainframe.unit(COMMON).record<TRamRecTables>();
         tables = {};
         for (auto& still : tables.virtualStills)
             still = {TRamRecTables::NONE, TRamRecTables::NONE};
+        u16 keyPlace = TRamRecTables::STILLS;
         for (const auto& [id, picture] : pictures) {
             const u16 place = isStill(id) ? id - FIRST_STILL : id;
             if (isStill(id) && place < TRamRecTables::STILLS) {
                 storeTerminated(tables.stills[place].image.name, picture.name);
                 tables.virtualStills[place].still = place;
+                while (picture.key && keyPlace > 0 && pictures.contains(--keyPlace | FIRST_STILL)) {
+                }
+                if (!picture.key || keyPlace == 0)
+                    continue;
+                storeTerminated(tables.stills[keyPlace].image.name, *picture.key);
+                tables.stills[keyPlace].isKey = 1;
+                tables.virtualStills[place].key = keyPlace;
             } else if (!isStill(id) && place < TRamRecTables::CLIPS) {
                 storeTerminated(tables.clips[place].name, picture.name);
                 tables.clipLengths[place] = static_cast<u16>(picture.frames);
@@ -91,7 +152,7 @@ public:
     void tellAll()
     {
         fillTables();
-        hasList() ? tellList() : tellTables();
+        isHD() ? tellList() : tellTables();
         int used = 0;
         for (const auto& [id, picture] : pictures)
             used += picture.frames;
@@ -102,7 +163,10 @@ public:
     }
 
 private:
-    bool hasList() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_HD; }
+    static constexpr u16 A_STILL = 0xFF;  // in place of a clip
+
+    bool isSD() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_SD; }
+    bool isHD() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_HD; }
 
     void tellTables()
     {
@@ -139,6 +203,7 @@ private:
             clip.id = id;
             clip.length = picture.frames;
             clip.loop = 1;
+            clip.audioInGroup = picture.audioGroups;
             storeTerminated(clip.name, picture.name);
             all.push_back(clip);
             if (picture.key) {
@@ -175,38 +240,117 @@ Bytes bytesOf(std::initializer_list<u16> numbers)
     return data;
 }
 
+// What a channel records and shows: a pair of them can do it with the key, or with the key alone.
+enum PairMode : u8 { VIDEO, VIDEO_AND_KEY, KEY_ONLY };
+PairMode pairMode(Mainframe& mainframe, TCmdDestObj channel)
+{
+    const int pair = (channel.co - FIRST_CHANNEL.co) / 2;
+    return static_cast<PairMode>(mainframe.unit(COMMON).record<TRamRecCommon>().videoKeyMode[pair]);
+}
+
 // --- commands to a channel -----------------------------------------------------------------------------------------
 
-bool loadClip(Mainframe& mainframe, const CVideoObjectMsg& msg)
+template <u16 (*idOf)(const CVideoObjectMsg&)>
+bool load(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    const Picture* const clip = Recorder(mainframe).find(idIn(msg));
-    if (clip == nullptr)
-        return true;
-    mainframe.carryOut(msg);
-    Machine(mainframe, msg.destination).load(clip->frames * FIELDS_A_FRAME);
+    Recorder recorder(mainframe);
+    if (const u16 id = idOf(msg); recorder.find(id) != nullptr)
+        recorder.show(msg.destination, id);
     return true;
 }
 
-bool loadStill(Mainframe& mainframe, const CVideoObjectMsg& msg)
+// The next clip shall have this number.
+bool chooseClip(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    if (Recorder(mainframe).find(stillIn(msg)) == nullptr)
-        return true;
-    mainframe.carryOut(msg);
-    Machine(mainframe, msg.destination).load(0);
+    Recorder(mainframe).show(msg.destination, idIn(msg));
     return true;
 }
 
+// Also one after the other, while the channel goes on showing its input.
 bool recordStill(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const u16 id = stillIn(msg);
-    Recorder(mainframe).put(id, {"Still " + std::to_string(id - FIRST_STILL + 1)});
-    return false;
+    const PairMode mode = pairMode(mainframe, msg.destination);
+    Recorder recorder(mainframe);
+    const Picture* const before = recorder.find(id);
+    if (mode == KEY_ONLY && before == nullptr)
+        return true;
+    Picture still = mode == KEY_ONLY ? *before : Picture{"Still " + std::to_string(id - FIRST_STILL)};
+    if (mode != VIDEO)
+        still.key = still.name + " key";
+    recorder.put(id, still);
+    recorder.choose(msg.destination, id);
+    return true;
 }
 
 bool deleteStill(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    Recorder(mainframe).remove(stillIn(msg));
+    const u16 id = stillIn(msg);
+    Recorder recorder(mainframe);
+    const Picture* const still = recorder.find(id);
+    if (still != nullptr && pairMode(mainframe, msg.destination) == KEY_ONLY)
+        recorder.put(id, {still->name});
+    else if (still != nullptr)
+        recorder.remove(id);
     return true;
+}
+
+// What lies outside the marks goes, or what lies between them.
+void trim(Mainframe& mainframe, TCmdDestObj channel, bool isOutside)
+{
+    Recorder recorder(mainframe);
+    Machine machine(mainframe, channel);
+    const u16 id = recorder.shownOn(channel);
+    const Picture* const clip = isStill(id) ? nullptr : recorder.find(id);
+    if (clip == nullptr)
+        return;
+    const int length = clip->frames * FIELDS_A_FRAME, in = machine.markOf(CVqVtrDev::InMark),
+              out = machine.markOf(CVqVtrDev::OutMark);
+    const int between = std::min(out < 0 ? length : out, length) - std::max(in, 0);
+    const int left = isOutside ? between : length - between;
+    if (between <= 0 || left < FIELDS_A_FRAME)
+        return;
+    for (const u8 mark : {CVqVtrDev::InMark, CVqVtrDev::OutMark})
+        machine.setMark(mark, -1);
+    Picture trimmed = *clip;
+    trimmed.frames = left / FIELDS_A_FRAME;
+    recorder.put(id, trimmed);
+    recorder.show(channel, id);
+}
+
+// A new clip gets the number that was chosen for it, or else the first free one.
+bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (!msg.hasValue() || msg.data.empty())
+        return true;
+    const TCmdDestObj channel = msg.destination;
+    const u8 motion = msg.data[0];
+    Recorder recorder(mainframe);
+    Machine machine(mainframe, channel);
+    const u16 shown = recorder.shownOn(channel);
+    const bool isNew =
+        isStill(shown) || shown == NONE || (motion == Machine::RECORD_NEW && recorder.find(shown) != nullptr);
+    switch (motion) {
+    case Machine::STEP_FORWARD:
+    case Machine::STEP_REVERSE:
+        if (isStill(shown))
+            recorder.show(channel, recorder.stillBeside(shown, motion == Machine::STEP_FORWARD));
+        else
+            machine.move(motion);
+        return true;
+    case Machine::TRIM_OUTER:
+    case Machine::TRIM_INNER:
+        trim(mainframe, channel, motion == Machine::TRIM_OUTER);
+        return true;
+    case Machine::RECORD:
+    case Machine::RECORD_NEW:
+        if (isNew && machine.record().tmcState != Machine::RECORD)
+            recorder.show(channel, recorder.firstFreeClip());
+        [[fallthrough]];
+    default:
+        machine.move(motion);
+        return true;
+    }
 }
 
 // --- commands to the recorder --------------------------------------------------------------------------------------
@@ -221,40 +365,49 @@ bool deleteSection(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     enum : u8 { CLIPS = 1, STILLS = 2 };
     const u8 sections = Reader(msg.data).take<u8>();
-    Recorder(mainframe).removeSection((sections & STILLS) != 0, (sections & CLIPS) != 0);
+    for (const u8 section : {CLIPS, STILLS})
+        if ((sections & section) != 0)
+            Recorder(mainframe).removeSection(section == STILLS);
     return true;
 }
 
+// A picture always has a name.
 bool rename(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
     data.take<u16>();
+    const std::string_view name = data.takeText();
     Recorder recorder(mainframe);
     const u16 id = msg.kw == CRamRecCommon::RenameStill ? stillIn(msg) : idIn(msg);
-    if (const Picture* const named = recorder.find(id); named != nullptr && !data.rest().empty()) {
+    if (const Picture* const named = recorder.find(id); named != nullptr && !name.empty()) {
         Picture renamed = *named;
-        renamed.name = data.takeText();
+        renamed.name = name;
         recorder.put(id, renamed);
     }
     return true;
 }
 
-// From a place to another one. What is there already stays unless it shall be overwritten, and the answer says so.
-bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
+// From a place to another one. The answer says what has become of it.
+bool moveImage(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
     const u16 from = data.take<u16>(), to = data.take<u16>();
     const bool overwrites = data.take<u8>() != 0;
     Recorder recorder(mainframe);
     const Picture* const moved = recorder.find(from);
-    const bool isFree = overwrites || recorder.find(to) == nullptr;
-    if (moved != nullptr && isFree) {
+    if (moved == nullptr || from == to)
+        return true;
+    const bool changesKind = isStill(from) != isStill(to);
+    const u16 refusal = changesKind && isStill(to) && moved->frames > 1         ? IS_TOO_LONG
+                        : changesKind && recorder.has(moved->name, isStill(to)) ? HAS_THAT_NAME
+                        : !overwrites && recorder.find(to) != nullptr           ? IS_OCCUPIED
+                                                                                : 0;
+    if (refusal == 0) {
         const Picture picture = *moved;
-        recorder.remove(from);
         recorder.put(to, picture);
+        recorder.remove(from, to);
     }
-    const u16 target = moved != nullptr && isFree ? to : NOWHERE;
-    mainframe.tell(COMMON, msg.kw, bytesOf({from, target}));
+    mainframe.tell(COMMON, msg.kw, bytesOf({from, refusal != 0 ? refusal : to}));
     return true;
 }
 
@@ -266,19 +419,21 @@ bool joinOrSplit(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const u16 from = data.take<u16>(), to = data.take<u16>();
     const bool overwrites = data.take<u8>() != 0;
     Recorder recorder(mainframe);
-    Picture* const picture = recorder.find(from);
-    Picture* const other = recorder.find(to);
-    const bool isDone = picture != nullptr && (splits ? picture->key && (overwrites || other == nullptr)
-                                                      : other != nullptr && other != picture);
-    if (isDone && splits) {
-        const Picture key{*std::exchange(picture->key, {}), picture->frames};
-        recorder.put(to, key);
-    } else if (isDone) {
-        picture->key = other->name;
-        recorder.remove(to);
+    const Picture *const picture = recorder.find(from), *const other = recorder.find(to);
+    if (picture == nullptr || from == to || picture->key.has_value() != splits)
+        return true;
+    const u16 refusal = splits             ? other != nullptr && !overwrites ? IS_OCCUPIED : 0
+                        : other == nullptr ? IS_EMPTY
+                        : other->key       ? HAS_KEY
+                                           : 0;
+    if (refusal == 0) {
+        Picture changed = *picture;
+        const Picture key{splits ? *picture->key : "", picture->frames};
+        changed.key = splits ? std::nullopt : std::optional(other->name);
+        recorder.put(from, changed);
+        splits ? recorder.put(to, key) : recorder.remove(to);
     }
-    const u16 target = isDone ? to : NOWHERE;
-    Bytes answer = bytesOf({from, target});
+    Bytes answer = bytesOf({from, refusal != 0 ? refusal : to});
     answer.insert(answer.begin(), splits);
     mainframe.tell(COMMON, msg.kw, answer);
     return true;
@@ -286,9 +441,15 @@ bool joinOrSplit(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 // --- panels --------------------------------------------------------------------------------------------------------
 
+// Before it reads them.
 bool fillTables(Mainframe& mainframe, const CVideoObjectMsg&)
 {
-    Recorder(mainframe).fillTables();
+    constexpr u16 OPENER = 1;
+    Recorder recorder(mainframe);
+    recorder.fillTables();
+    if (!std::exchange(mainframe.own<Memory>().isOn, true))
+        for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
+            recorder.show({CD_RECORDER, co}, OPENER);
     return false;
 }
 
@@ -299,15 +460,17 @@ bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
 }
 
 constexpr Behaviour rows[] = {
-    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::LoadClip, loadClip},
-    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::LoadStill, loadStill},
+    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::LoadClip, load<idIn>},
+    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::LoadStill, load<stillIn>},
+    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::RecordClip, chooseClip},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::RecordStill, recordStill},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::StillDelete, deleteStill},
+    {FIRST_CHANNEL, LAST_CHANNEL, CVqVtrDev::TapeMotion, move},
     {COMMON, COMMON, CRamRecCommon::ClipDelete, deleteClip},
     {COMMON, COMMON, CRamRecCommon::DeleteSection, deleteSection},
     {COMMON, COMMON, CRamRecCommon::RenameClip, rename},
     {COMMON, COMMON, CRamRecCommon::RenameStill, rename},
-    {COMMON, COMMON, CRamRecCommon::MoveImage, move},
+    {COMMON, COMMON, CRamRecCommon::MoveImage, moveImage},
     {COMMON, COMMON, CRamRecCommon::JoinSplitKey, joinOrSplit},
     {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, fillTables},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
@@ -316,16 +479,24 @@ const Behaviours recorder(rows);
 
 }  // namespace
 
-void keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields)
+// What was there already stays, with the new part in it.
+int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields)
 {
-    if (channel.cd != CD_RECORDER || channel.co < FIRST_CHANNEL.co || fields < FIELDS_A_FRAME)
-        return;
+    if (channel.cd != CD_RECORDER || channel.co < FIRST_CHANNEL.co)
+        return fields;
     Recorder recorder(mainframe);
-    const u16 chosen = mainframe.unit(channel).record<TRamRecChannel>().activeClip;
-    const u16 id = chosen != 0 && chosen < TRamRecTables::CLIPS ? chosen : recorder.firstFreeClip();
+    const u16 id = recorder.shownOn(channel);
     const Picture* const before = recorder.find(id);
-    const std::string name = before != nullptr ? before->name : "Clip " + std::to_string(id);
-    recorder.put(id, {name, fields / FIELDS_A_FRAME});
+    const int frames = std::max(before != nullptr ? before->frames : 0, fields / FIELDS_A_FRAME);
+    if (frames == 0)
+        return 0;
+    Picture clip = before != nullptr ? *before : Picture{"Clip " + std::to_string(id)};
+    clip.frames = frames;
+    clip.audioGroups = mainframe.unit(channel).record<TRamRecChannel>().audioRecordEnable;
+    if (pairMode(mainframe, channel) != VIDEO)
+        clip.key = clip.name + " key";
+    recorder.put(id, clip);
+    return frames * FIELDS_A_FRAME;
 }
 
 }  // namespace peer

@@ -98,7 +98,7 @@ TEST_F(Machines, TheRecorderKeepsWhatItsChannelsRecord)
             EXPECT_EQ(nameOf(7), "Clip 7");
             ask(CHANNEL, CRamRecChannel::LoadStill, u16{2});
             taskDelay(SECOND / 10);
-            EXPECT_EQ(get<CRamRecChannel>(CHANNEL).value(CRamRecChannel::LoadStill), 2);
+            EXPECT_EQ(get<CRamRecChannel>(CHANNEL).value(CRamRecChannel::LoadStill), type == 0x71 ? 2 : 0x8002);
             ask(CRamRecCommon::ADDRESS, CRamRecCommon::RenameClip, u16{7}, std::string_view("Interview"));
             ask(CRamRecCommon::ADDRESS, CRamRecCommon::ClipDelete, u16{1});
             taskDelay(SECOND / 10);
@@ -107,6 +107,82 @@ TEST_F(Machines, TheRecorderKeepsWhatItsChannelsRecord)
             mainframe.takeCommands();
         });
     }
+}
+
+// A new clip has a place of its own, and what lies outside its marks goes when it is trimmed.
+TEST_F(Machines, AChannelShowsWhatItHasRecorded)
+{
+    constexpr u8 RECORD_NEW = 17, TRIM = 18, NEXT = 14, KEY_TOO = 1;
+    for (const u8 type : {0x71, 0x81}) {
+        SCOPED_TRACE(int{type});
+        setup.type = type;
+        live([&](peer::Mainframe&) {
+            const auto& recorder = get<CRamRecCommon>(CRamRecCommon::ADDRESS);
+            const auto& channel = get<CRamRecChannel>(CHANNEL);
+            const u16 firstStill = type == 0x71 ? 0 : 0x8000;
+            const auto tell = [](auto... command) {
+                ask(command...);
+                taskDelay(SECOND / 10);
+            };
+            const auto length = [&](int clip) {
+                return type == 0x71 ? recorder.tables().clipLengths[clip] + 0
+                                    : recorder.GetClipList().GetLengthOfClip(clip);
+            };
+            taskDelay(SECOND / 10);
+            tell(CHANNEL, CRamRecChannel::RecordLen, Time{0, 0, 0x02, 0});
+            tell(CHANNEL, Kw::TapeMotion, RECORD_NEW);
+            EXPECT_EQ(channel.value(Kw::TapeMotion), RECORD);
+            EXPECT_TRUE(waitFor(3 * SECOND, [&] { return length(4) == 50; })) << "it ends by itself";
+            EXPECT_EQ(channel.value(CRamRecChannel::LoadClip), 4);
+            tell(CHANNEL, Kw::InMark, u8{1}, Time{0, 0, 0, 0x10});
+            tell(CHANNEL, Kw::OutMark, u8{1}, Time{0, 0, 0x01, 0});
+            tell(CHANNEL, Kw::TapeMotion, TRIM);
+            EXPECT_EQ(length(4), 15);
+            EXPECT_FALSE(channel.hasInMark() || channel.hasOutMark());
+
+            tell(CRamRecCommon::ADDRESS, CRamRecCommon::SetVideoKeyMode1, KEY_TOO);
+            tell(CHANNEL, CRamRecChannel::RecordStill, u16(firstStill + 7));
+            EXPECT_EQ(recorder.GetStillName(7), "Still 7");
+            EXPECT_TRUE(type == 0x71 ? recorder.GetKeyHWStill(7) != TRamRecTables::NONE
+                                     : recorder.GetClipList().GetClip(firstStill + 7)->key.has_value());
+            tell(CHANNEL, Kw::TapeMotion, NEXT);
+            EXPECT_EQ(channel.value(CRamRecChannel::LoadStill), firstStill)
+                << "behind the last one comes the first one";
+            tell(CHANNEL, CRamRecChannel::StillDelete, firstStill);
+            EXPECT_EQ(recorder.GetStillName(0), "");
+            EXPECT_EQ(channel.value(CRamRecChannel::LoadClip), 0xFFFF) << "it shows nothing any more";
+        });
+    }
+}
+
+// The answer has the reason in place of the second number.
+TEST_F(Machines, AnHDRecorderSaysWhatItCantMove)
+{
+    constexpr u16 LOGO = 0x8000, MAP = 0x8001, OCCUPIED = 0xFFFF, NAME_EXISTS = 0xFFFE, TOO_LONG = 0xFFFD,
+                  HAS_KEY = 0xFFFB;
+    constexpr u8 JOIN = 0, SPLIT = 1;
+    setup.type = 0x81;
+    live([&](peer::Mainframe&) {
+        const auto& recorder = get<CRamRecCommon>(CRamRecCommon::ADDRESS);
+        const auto answerTo = [&](auto... command) {
+            ask(CRamRecCommon::ADDRESS, command...);
+            taskDelay(SECOND / 10);
+            return recorder.tables().images[1] + 0;
+        };
+        constexpr u8 MOVE = CRamRecCommon::MoveImage, KEY = CRamRecCommon::JoinSplitKey;
+        EXPECT_EQ(answerTo(MOVE, u16{1}, u16{2}, u8{0}), OCCUPIED);
+        EXPECT_EQ(answerTo(MOVE, u16{1}, u16{0x8010}, u8{0}), TOO_LONG);
+        EXPECT_EQ(answerTo(MOVE, LOGO, u16{9}, u8{0}), 9);
+        EXPECT_EQ(recorder.GetClipList().GetNameClip(9), "Logo");
+        EXPECT_EQ(answerTo(CRamRecCommon::RenameStill, MAP, u8{4}, std::array<char, 4>{'L', 'o', 'g', 'o'}), 9);
+        EXPECT_EQ(answerTo(MOVE, MAP, u16{10}, u8{0}), NAME_EXISTS);
+        EXPECT_EQ(answerTo(KEY, JOIN, u16{1}, u16{2}, u8{0}), HAS_KEY);
+        EXPECT_EQ(answerTo(KEY, JOIN, u16{1}, u16{20}, u8{0}), OCCUPIED) << "or rather empty";
+        EXPECT_EQ(answerTo(KEY, SPLIT, u16{2}, u16{20}, u8{0}), 20);
+        EXPECT_EQ(recorder.GetClipList().GetNameClip(20), "Bumper key");
+        EXPECT_EQ(answerTo(KEY, JOIN, u16{1}, u16{20}, u8{0}), 20);
+        EXPECT_TRUE(recorder.GetClipList().GetClip(1)->key && !recorder.GetClipList().FindClip(20));
+    });
 }
 
 TEST_F(Machines, TheDiskIsMountedAndCopiedTo)

@@ -309,6 +309,7 @@ TEST_F(KeysOfTheKeyRow, ServeTheRecorderThatAMainBusShows)
 {
     constexpr Address PROGRAM = 0x00;
     constexpr u8 RECORDER_2 = 138;
+    setup.type = 0x71;  // one that has a recorder
     work([&](peer::Mainframe&) {
         CAssign::GetInstance()->SetAssignment(CAssign::DEFAULT, 18, RECORDER_2);
         for (const bool isWanted : {false, true}) {
