@@ -35,6 +35,12 @@ CYMCommand::CYMCommand(std::span<const u8> message)
     m_data.assign(parsed.data.begin(), parsed.data.end());
 }
 
+CYMCommand& CYMCommand::append(std::span<const u8> bytes)
+{
+    m_data.insert(m_data.end(), bytes.begin(), bytes.end());
+    return *this;
+}
+
 CYMCommand& CYMCommand::appendString(std::string_view text)
 {
     text = text.substr(0, 255);

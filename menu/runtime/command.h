@@ -20,9 +20,7 @@ public:
     template <Storable Value>
     CYMCommand& put(const Value& value)
     {
-        const auto* bytes = reinterpret_cast<const u8*>(&value);
-        m_data.insert(m_data.end(), bytes, bytes + sizeof value);
-        return *this;
+        return append({reinterpret_cast<const u8*>(&value), sizeof value});
     }
     CYMCommand& appendString(std::string_view text);     // behind a byte with its length, at most 255 characters
     CYMCommand& appendCString(std::string_view text);    // with a terminator
@@ -51,6 +49,7 @@ public:
     void SendToIP(u32 address) const;
 
 private:
+    CYMCommand& append(std::span<const u8> bytes);
     void Trace() const;
     void SendAutoDel() const;
 
