@@ -2,6 +2,7 @@
 // reports to the text on the screen, and what a change of something else costs.
 #include "bench/menu/menu.h"
 #include "com/core/database.h"
+#include "com/devices/machine_port.h"
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/pages.h"
@@ -11,18 +12,19 @@
 
 namespace {
 
-constexpr TCmdDestObj KEY{CD_PP, 32};
+constexpr TCmdDestObj KEY{CD_PP, 32}, PLAYER{CD_RECORDER, 1};
 
-void report(u8 kw, std::vector<u8> value)
+void report(TCmdDestObj object, u8 kw, std::vector<u8> value)
 {
     CVideoObjectMsg msg;
     msg.argumentClass = AC_ANSWER;
-    msg.destination = KEY;
+    msg.destination = object;
     msg.kw = kw;
     msg.bfd.actuate = true;
     msg.data = value;
-    CDataBase::GetInstance()->GetEntryMsgTarget(KEY)->ParseMessage(msg);
+    CDataBase::GetInstance()->GetEntryMsgTarget(object)->ParseMessage(msg);
 }
+void report(u8 kw, std::vector<u8> value) { report(KEY, kw, std::move(value)); }
 
 void openKeyModePage(benchmark::State& state)
 {
@@ -55,28 +57,43 @@ void lookAfterAnotherChange(benchmark::State& state) { afterAChange(state, CKey:
 BENCHMARK(showAReportedValue)->Unit(benchmark::kMicrosecond);
 BENCHMARK(lookAfterAnotherChange)->Unit(benchmark::kMicrosecond);
 
-// A list of 2,400 lines under a finger. A step may take 5 ms.
-void dragThroughALongList(benchmark::State& state)
+const CYMTable* tableIn(ZafWindow& window)
 {
-    static constexpr Lines clips{[] { return 2400; }, [](int row) { return Line{.value = row}; }};
-    static constexpr Behaviour clipName{
-        .show = [](Look& cell, const Control& control) { cell.text = "Clip " + std::to_string(control.line); }};
-    static constexpr Control cell = label({0, 0, 200}, "").as(clipName);
-    static const Page list{.title = "Clips", .controls = {{table({10, 50, 600, 304}, clips), {cell, cell}}}};
-    CYMMOMenu page(list);
+    for (ZafWindowObject* child = window.First(); child; child = child->Next()) {
+        if (const auto* table = dynamic_cast<const CYMTable*>(child))
+            return table;
+        if (auto* inner = dynamic_cast<ZafWindow*>(child))
+            if (const CYMTable* table = tableIn(*inner))
+                return table;
+    }
+    return nullptr;
+}
+
+// The 2,400 clips of a player under a finger. A step may take 5 ms.
+void dragThroughClips(benchmark::State& state)
+{
+    report(PLAYER, CVqVtrDev::GetAllFileID, {0});
+    for (int clip = 0; clip < 2400; ++clip) {
+        const u8 isMoreToCome = clip < 2399;
+        const auto digit = [clip](int power) { return static_cast<u8>('0' + clip / power % 10); };
+        report(PLAYER, CVqVtrDev::FileID,
+               {1, isMoreToCome, 4, digit(1000), digit(100), digit(10), digit(1), 0, 1, 0x30, 0});
+    }
+    CYMMOMenu page(CYMenuMPClips);
     menu->windowManager->Add(&page);
     settle();
-    const auto& rows = dynamic_cast<const CYMTable&>(*page.Last());
+    const CYMTable& rows = *tableIn(page);
     const auto drag = [](int y) {
-        screen::touch(570, y);
+        screen::touch(580, y);
         kernel::settle();  // until the touch has arrived
         settle();
     };
-    drag(130);
-    int y = 130;
+    constexpr int FIRST = 200, LAST = 260;
+    int y = FIRST;
+    drag(y);
     bool hasMoved = false;
     for (auto _ : state) {
-        drag(y = y > 240 ? 130 : y + 7);
+        drag(y = y >= LAST ? FIRST : y + 7);
         hasMoved |= rows.TopOffset() > 0;
     }
     if (!hasMoved)
@@ -85,6 +102,6 @@ void dragThroughALongList(benchmark::State& state)
     kernel::settle();
     settle();
 }
-BENCHMARK(dragThroughALongList)->Unit(benchmark::kMicrosecond);
+BENCHMARK(dragThroughClips)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -24,6 +24,13 @@ void Shown::update()
     apply(look);
 }
 
+void Shown::Ask()
+{
+    const CYMParameter parameter(control.parm);
+    if (std::exchange(asked, parameter.GetAddress()) != asked)
+        parameter.Ask();
+}
+
 namespace {
 
 std::map<const Page*, Remembered> memory;
@@ -304,9 +311,11 @@ void CYMMOMenu::Follow()
         m_workedOn = ObjectsNow();
         // What was about to be typed or chosen is not meant for the new object.
         m_typing.reset();
-        for (Shown* each : m_shown)
+        for (Shown* each : m_shown) {
             if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each))
                 client->ClosePopup();
+            each->Ask();
+        }
         return updateDisplay();
     }
     // What the operator has just switched on, he wants to place next.

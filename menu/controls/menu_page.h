@@ -27,7 +27,7 @@ class Shown {
 public:
     Shown(const Control& newControl, CYMMOMenu& newPage) : control(newControl), page(newPage), parm(newControl.parm)
     {
-        CYMParameter(control.parm).Ask();
+        Ask();
     }
     Shown(const Shown&) = delete;
     Shown& operator=(const Shown&) = delete;
@@ -35,6 +35,8 @@ public:
 
     // How it looks now. Called for each row after every change.
     virtual void update();
+    // For what only the device knows, if it stands for another one now.
+    void Ask();
     // From now on it stands for the selected line of the table.
     void Follow(const ControlTable& newTable) { table = &newTable; }
 
@@ -49,6 +51,7 @@ protected:
 
 private:
     const Parm parm;  // as its row names it
+    TCmdDestObj asked{};
     const ControlTable* table = nullptr;
 };
 

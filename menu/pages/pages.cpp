@@ -111,6 +111,7 @@ constexpr Entry s_pages[]{
     {&CYMenuEditTEIntpol},
     {&CYMenuEditEMemTimeline},
     {&CYMenuEditEMemDefineMemo},
+    {&CYMenuMPClips},
 };
 
 const Entry* find(int id)

@@ -24,6 +24,7 @@ extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 extern const Page CYMenuEditWipe, CYMenuWipe;
 extern const Page CYMenuExtAux;
 extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemDefineMemo;
+extern const Page CYMenuMPClips;
 extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
     CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol;

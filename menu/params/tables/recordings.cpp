@@ -134,7 +134,17 @@ constexpr Handling folder{
     },
 };
 constexpr Handling activeFile{.text = [](const CYMParameter& value) { return machineOf(value).GetActiveFileID(); }};
-constexpr Handling hasFiles{.get = [](const CYMParameter& value) { return int{machineOf(value).hasFiles()}; }};
+// Both are told when somebody looks at the machine.
+constexpr Handling hasFiles{
+    .get = [](const CYMParameter& value) {
+        const CVqVtrDev& machine = machineOf(value);
+        return int{machine.hasFiles() && machine.transport().vtrState.connected != 0};
+    },
+    .ask = [](const CYMParameter& value) {
+        value.Send(AC_READ, ActiveFilename, {});
+        value.Send(AC_READ, IsFileHandling, {});
+    },
+};
 
 constexpr Row rows[]{
     port(Port), protocol(Type), options(SetOption), choice(TapeMotion, s_popupMPTMCState), number(TrackBall),
