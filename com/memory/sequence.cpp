@@ -3,6 +3,7 @@
 #include "com/core/text.h"
 
 #include <algorithm>
+#include <bit>
 
 // --- messages ------------------------------------------------------------------------------------------------------
 
@@ -86,7 +87,55 @@ bool take(Part part, Reader& data, TSequenceObjectTriggerCmdName& step)
     }
 }
 
+void put(Part part, Writer& data, const TSequenceObjectTriggerCmdName& step)
+{
+    switch (part) {
+    case HOLD:
+        data.put(step.holdTime);
+        break;
+    case DURATION:
+        data.put(step.duration);
+        break;
+    case COURSE:
+        for (const auto value : {step.tension, step.bias, step.continuity, step.weight})
+            data.put(value);
+        break;
+    case LOOPS:
+        data.put(step.loopCount);
+        break;
+    case IDENTITY:
+        data.put(step.objectIdentity);
+        break;
+    case TIME:
+        data.put(step.absoluteTime.bcd());
+        break;
+    case TIME_WITH_FLAGS:
+        data.put(std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).bcd());
+        break;
+    case TRANSPORT:
+        data.put(step.tmc);
+        break;
+    case COMMAND:
+        data.putText(terminatedIn(step.name));
+        data.put(step.ip);
+        data.put(step.port);
+        data.put(step.destination);
+        data.put(u16{0});
+        break;
+    default:
+        break;
+    }
+}
+
 }  // namespace
+
+void putStep(Writer& data, const TSequenceObjectTriggerCmdName& step)
+{
+    data.put(step.seqObjType);
+    if (step.seqObjType < STEP_TYPES)
+        for (const Part part : PARTS[step.seqObjType])
+            put(part, data, step);
+}
 
 bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step)
 {

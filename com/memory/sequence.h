@@ -45,6 +45,8 @@ static_assert(sizeof(TSequenceObjectTriggerCmdName) == 76);
 
 // Reads what a message says of a step. False: it isn't whole, or there is no such type.
 bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step);
+// Writes the same, from the type on. A command that a step triggers is only named.
+void putStep(Writer& data, const TSequenceObjectTriggerCmdName& step);
 
 std::string SeqObjTypeName(const TSequenceObjectTriggerCmdName& step);  // 5 characters
 const char* TransTypeName(u8 type);                                     // 10 characters

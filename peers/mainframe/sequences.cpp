@@ -201,65 +201,11 @@ void Memory::tellSteps(std::size_t first, std::size_t count)
     constexpr u8 NO_OPERATION = 0;
     const Sequence& all = isEditing() ? *own.edited : own.registers[state().pgmRegisterIndex].sequence;
     for (std::size_t i = first; i < std::min(first + count, all.size()); ++i) {
-        const TSequenceObjectTriggerCmdName& step = all[i].step;
         std::array<u8, 64> bytes;
         Writer data(bytes);
         data.put(static_cast<u16>(i));
         data.put(NO_OPERATION);
-        data.put(step.seqObjType);
-        switch (step.seqObjType) {
-        case KEYFRAME:
-        case SNAPSHOT_STEP:
-        case TIMELINE_STEP:
-            data.put(step.holdTime);
-            data.put(step.objectIdentity);
-            break;
-        case LOOP_BEGIN:
-        case LOOP_END:
-            data.put(step.loopCount);
-            break;
-        case GPO_STEP:
-        case GPI_STEP:
-        case MACRO_STEP:
-            data.put(step.objectIdentity);
-            break;
-        case TRANSITION_STEP:
-        case LINEAR_STEP:
-        case S_LINEAR_STEP:
-        case SMOOTH_STEP:
-        case HOLD_STEP:
-            data.put(step.duration);
-            if (step.seqObjType == SMOOTH_STEP)
-                for (const auto part : {step.tension, step.bias, step.continuity, step.weight})
-                    data.put(part);
-            break;
-        case WAIT_FOR_TIME:
-            data.put(step.absoluteTime.bcd());
-            break;
-        case WAIT_FOR_TIMECODE:
-            data.put(step.absoluteTime.bcd());
-            data.put(step.objectIdentity);
-            break;
-        case TRANSPORT_STEP:
-            data.put(step.tmc);
-            data.put(std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).bcd());
-            data.put(step.objectIdentity);
-            break;
-        case PBUS_STEP:
-            data.put(step.tmc);
-            data.put(step.loopCount);
-            data.put(step.objectIdentity);
-            break;
-        case COMMAND_STEP:
-            data.putText(terminatedIn(step.name));
-            data.put(step.ip);
-            data.put(step.port);
-            data.put(step.destination);
-            data.put(u16{0});
-            break;
-        default:
-            break;
-        }
+        putStep(data, all[i].step);
         mainframe.tell(object, CMemo::SequenceObject, data.written());
     }
 }

@@ -8,4 +8,7 @@
 extern const Page CYMenuEditEMemBase;
 
 bool isOnMasterMemory();
+const CMemo* memoryNow();  // null: there is none
+bool isAmericanMemory();     // the operator edits sequences in the americanized way
+bool isEdited();           // a register
 constexpr Parm memory(u8 kw, u16 index = 0) { return {MOT_EMEM, kw, Parm::theLast, index}; }

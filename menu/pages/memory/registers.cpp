@@ -1,6 +1,4 @@
 // The registers of a memory: what they are called, and what is stored there, recalled or changed.
-#include "com/core/database.h"
-#include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/memory/memory.h"
 #include "menu/pages/pages.h"
@@ -17,7 +15,6 @@ namespace {
 
 CYMParameter operation() { return CYMParameter(memory(CMemo::Operation)); }
 CYMParameter motion() { return CYMParameter(memory(CMemo::TapeMotion)); }
-const CMemo* memoryNow() { return CDataBase::GetInstance()->GetEntry(operation().GetAddress()); }
 
 template <class... Bytes>
 void send(EArgClass argumentClass, u8 kw, Bytes... bytes)
@@ -25,9 +22,7 @@ void send(EArgClass argumentClass, u8 kw, Bytes... bytes)
     operation().Send(argumentClass, kw, std::array{static_cast<u8>(bytes)...});
 }
 
-bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
-bool isStandard() { return !isAmericanized(); }
-bool isEdited() { return operation().GetIntValue() == CMemo::EDIT; }
+bool isStandard() { return !isAmericanMemory(); }
 // The operator has to tell whether he keeps his changes.
 bool isAsked() { return isEdited() && (isStandard() || panelState().personal->askEditModeLeaveAMM != 0); }
 
@@ -110,7 +105,7 @@ constexpr Behaviour cuts{
             const bool goesOn = waiting == IN_PAUSE || waiting == FOR_USER || waiting == AT_KEYFRAME ||
                                 (mode == CMemo::CUT && motion().GetIntValue() == STANDS);
             button.text = mode != CMemo::STOP && mode != CMemo::EDIT ? goesOn ? "Resume" : "Pause"
-                          : isAmericanized()                         ? "Run"
+                          : isAmericanMemory()                         ? "Run"
                                                                      : "Cut";
             button.disabled |= isAsked();
         },
@@ -326,9 +321,9 @@ const Page CYMenuEditEMemTimeline{
         toggle({260, 330, 70}, "View", memory(CMemo::View)),
         toggle({330, 330, 70}, "Auto\nRun", memory(CMemo::AutoRun)),
         toggle({400, 330, 70}, "Auto\nRecall", memory(CMemo::DefMemoAutoRecall)),
-        event({470, 330, 70}, "Undo", memory(CMemo::UndoEdit)).when(isAmericanized),
+        event({470, 330, 70}, "Undo", memory(CMemo::UndoEdit)).when(isAmericanMemory),
         event({470, 330, 70}, "Undo", memory(CMemo::Undo)).when(isStandard),
-        toggle({540, 330}, "Effect\nDissolve", memory(CMemo::EffectDissolve)).when(isAmericanized),
+        toggle({540, 330}, "Effect\nDissolve", memory(CMemo::EffectDissolve)).when(isAmericanMemory),
         toggle({540, 330}, "Undo\nEnable", memory(CMemo::UndoEnable)).when(isStandard),
     },
 };

@@ -1,0 +1,290 @@
+#include "menu/pages/memory/sequence.h"
+
+#include "com/core/text.h"
+#include "com/network/addresses.h"
+#include "menu/runtime/command.h"
+#include "menu/widgets/dialog.h"
+#include "panel/memory/macro_object.h"
+#include "panel/memory/macros.h"
+
+#include <algorithm>
+
+// --- as the operator reads it --------------------------------------------------------------------------------------
+
+namespace {
+
+// What a kind of step is called on buttons, and the line that describes one. Without a line the name does.
+struct StepKind {
+    const char* name;
+    std::string (*describe)(const SequenceStep&) = nullptr;
+};
+
+template <class... Values>
+std::string print(const char* form, Values... values)
+{
+    char text[128];
+    std::snprintf(text, sizeof text, form, values...);
+    return text;
+}
+
+std::string keyframe(const SequenceStep& step)
+{
+    const SequenceStep* const transition = transitionOf(step);
+    return print("KF %d hold time: %d trans time: %d %s", step.objectIdentity + 0, static_cast<int>(step.holdTime),
+                 transition ? static_cast<int>(transition->duration) : -1,
+                 transition && transition->seqObjType == S_LINEAR_STEP ? "s-lin" : "lin");
+}
+
+std::string recall(const char* form, const SequenceStep& step)
+{
+    const CMemo* const memory = memoryNow();
+    const std::string name(memory ? nameOf(memory->registerAt(step.objectIdentity)) : "");
+    return print(form, step.objectIdentity + 0, name.c_str());
+}
+
+std::string output(const SequenceStep& step)
+{
+    struct Range {
+        int first, last, less;
+        const char* form;
+    };
+    static constexpr Range RANGES[]{{0x00, 0x40, 0x00, "Trigger GPO %d"},
+                                    {0x41, 0x60, 0x40, "Trigger T-GPI %d"},
+                                    {0xA0, 0xBF, 0x5F, "Trigger GPO %d"},
+                                    {0xE0, 0xFF, 0x7F, "Trigger GPO %d"}};
+    for (const auto& [first, last, less, form] : RANGES)
+        if (step.objectIdentity >= first && step.objectIdentity <= last)
+            return print(form, step.objectIdentity - less);
+    return "Trigger GPI/O ???";
+}
+
+std::string machineOf(u16 identity)
+{
+    struct Machines {
+        TCmdDestObj first;
+        int count;
+        const char* form;
+        int number = 1;
+    };
+    static constexpr Machines ALL[]{
+        {{0x1D, 1}, 4, "MP %d"},          {{0x1D, 0x10}, 6, "RR Ch %d"}, {{0x13, 1}, 2, "DVE %d"},
+        {{0x13, 0x10}, 4, "DVx %d"},      {{0x13, 0x18}, 1, "DVx G"},    {{CD_PP, 0xA0}, 1, "DPM PP"},
+        {{CD_ME1, 0xA0}, 1, "DPM ME1"},   {{CD_ME2, 0xA0}, 1, "DPM ME2"}, {{CD_ME3, 0xA0}, 1, "DPM ME3"},
+        {{CD_PP, 0x0E}, 1, "E-Mem PP"},   {{CD_ME1, 0x0E}, 1, "E-Mem ME1"}, {{CD_ME2, 0x0E}, 1, "E-Mem ME2"},
+        {{CD_ME3, 0x0E}, 1, "E-Mem ME3"}, {{CD_HALF_ME, 0x0E}, 1, "E-Mem MEh"},
+    };
+    const u8 cd = static_cast<u8>(identity), co = static_cast<u8>(identity >> 8);
+    for (const auto& [first, count, form, number] : ALL)
+        if (first.cd == cd && co >= first.co && co < first.co + count)
+            return print(form, co - first.co + number);
+    return cd <= CD_HALF_ME || cd == CD_MASTER_MEMORY ? "Master E-Mem" : "???";
+}
+
+std::string motionOf(const SequenceStep& step)
+{
+    enum Motion : u32 { VARIABLE = 2, WIND = 3, GO_TO = 6, RECORDER_RECORDS = 17 };
+    static constexpr const char* NAMES[]{"Stop", "Play", "", "", "Jog", "Step", "", "Cue In", "Cue Out", "Record", "Rev Play"};
+    const TBinaryTime& time = step.absoluteTime;
+    switch (step.tmc) {
+    case VARIABLE:
+        return print("Var Speed %d %%", static_cast<int>(time.Speed() / 655.36 + 0.5));
+    case WIND:
+        return time.hours == 0 ? "Rewind" : time.hours == 99 ? "FFwd" : "Shuttle";
+    case GO_TO:
+        return print("Go to %02d:%02d:%02d.%02d", time.hours, time.minutes, time.seconds, time.fields / 2);
+    case RECORDER_RECORDS:
+        return "Record";
+    default:
+        return step.tmc < std::size(NAMES) ? NAMES[step.tmc] : "???";
+    }
+}
+
+std::string timeOfDay(const SequenceStep& step)
+{
+    const auto [hours, minutes, seconds, fields] = step.absoluteTime;
+    return print("Wait for time of day %02d:%02d:%02d:%02d", hours, minutes, seconds, fields);
+}
+
+std::string pBus(const SequenceStep& step)
+{
+    enum Action : u8 { RECALLS = 1, TRIGGERS = 3 };
+    return step.loopCount == RECALLS    ? print("Recall P-Bus register %d", step.objectIdentity + 0)
+           : step.loopCount == TRIGGERS ? print("Trigger P-Bus register %d", step.objectIdentity + 0)
+                                        : "???";
+}
+
+// clang-format off
+constexpr StepKind KINDS[STEP_TYPES]{
+    {"???",       [](const SequenceStep&) { return std::string(); }},
+    {"Start",     [](const SequenceStep&) { return std::string("-------- Start --------"); }},
+    {"End",       [](const SequenceStep&) { return std::string("--------  End  --------"); }},
+    {"Keyframe",  keyframe},
+    {"Snapshot",  [](const SequenceStep& step) { return recall("Recall snapshot %d (%s)", step); }},
+    {"ext. TL",   [](const SequenceStep& step) { return recall("Recall timeline %d (%s)", step); }},
+    {"Loop St",   [](const SequenceStep& step) { return print("Loop begin, loop count %d", step.loopCount); }},
+    {"Loop End",  [](const SequenceStep& step) { return print("Loop end, loop count %d", step.loopCount); }},
+    {"Transi",    [](const SequenceStep&) { return std::string("Transition"); }},
+    {"Traj Lin"},
+    {"Traj SC",   [](const SequenceStep&) { return std::string("Traj S Curv"); }},
+    {"Traj Sm",   [](const SequenceStep&) { return std::string("Traj Smooth"); }},
+    {"Trig GPO",  output},
+    {"Wait GPI",  [](const SequenceStep& step) { return print("Wait for GPI %d", step.objectIdentity + 0); }},
+    {"Wait Usr",  [](const SequenceStep&) { return std::string("Wait for User Continue"); }},
+    {"Hold",      [](const SequenceStep& step) { return print("Hold %d frames", static_cast<int>(step.duration)); }},
+    {"Wait TOD",  timeOfDay},
+    {"Wait MT",   [](const SequenceStep&) { return std::string("Wait MstTr"); }},
+    {"Trk Frm",   [](const SequenceStep&) { return std::string("Trk Frame"); }},
+    {"Trig TMC",  [](const SequenceStep& step) { return "Trigger " + machineOf(step.objectIdentity) + " " + motionOf(step); }},
+    {"Wait TC",   [](const SequenceStep&) { return std::string("Wait TimeCode"); }},
+    {"Trig Mac",  [](const SequenceStep& step) { return print("Trigger macro %d", step.objectIdentity + 1); }},
+    {"Trig PBus", pBus},
+    {"Trig Cmd",  [](const SequenceStep&) { return std::string("Trigger CMD"); }},
+};
+// clang-format on
+
+}  // namespace
+
+const char* nameOfStep(u8 type) { return type < STEP_TYPES ? KINDS[type].name : ""; }
+
+std::string describe(const SequenceStep& step)
+{
+    if (step.seqObjType >= STEP_TYPES)
+        return "???";
+    const StepKind& kind = KINDS[step.seqObjType];
+    return kind.describe ? kind.describe(step) : kind.name;
+}
+
+int placeOfTriggered(u16 identity)
+{
+    const auto found = std::ranges::find(TRIGGERED, identity, &TCmdDestObj::word);
+    return found == std::end(TRIGGERED) ? -1 : static_cast<int>(found - TRIGGERED);
+}
+
+// --- the step at the cursor ----------------------------------------------------------------------------------------
+
+static const SequenceStep& stepAt(int index)
+{
+    static constexpr SequenceStep none{};
+    const CMemo* const memory = memoryNow();
+    return memory ? memory->stepAt(index) : none;
+}
+
+const SequenceStep* currentStep()
+{
+    const CMemo* const memory = memoryNow();
+    const SequenceStep* const step = memory ? &memory->stepAt(memory->record<TMemoState>().seqObjectIndex) : nullptr;
+    return step && step->seqObjType != NO_STEP ? step : nullptr;
+}
+
+bool isSequenceLocked()
+{
+    const CMemo* const memory = memoryNow();
+    if (!memory)
+        return true;
+    const TMemoState& state = memory->record<TMemoState>();
+    return memory->registerAt(isEdited() ? state.prstRegisterIndex : state.pgmRegisterIndex).deleteProtection != 0;
+}
+
+const SequenceStep* transitionOf(const SequenceStep& step)
+{
+    const int direction = isAmericanMemory() ? 1 : -1;
+    for (int index = step.seqObjIndex;; index += direction) {
+        const SequenceStep& found = stepAt(index);
+        if (found.seqObjType == NO_STEP || found.seqObjType == START_STEP || found.seqObjType == END_STEP)
+            return nullptr;
+        if (isTransition(found.seqObjType) && found.seqObjType != SMOOTH_STEP)
+            return &found;
+    }
+}
+
+const SequenceStep& keyframeOf(const SequenceStep& step)
+{
+    return isTransition(step.seqObjType) ? stepAt(step.seqObjIndex + (isAmericanMemory() ? -1 : 1)) : step;
+}
+
+// --- changes -------------------------------------------------------------------------------------------------------
+
+static CYMCommand command(EArgClass argumentClass, u16 index, u8 operation)
+{
+    const TCmdDestObj memory = CYMParameter(::memory(CMemo::SequenceObject)).GetAddress();
+    return CYMCommand(argumentClass, memory, CMemo::SequenceObject).put(index).put(operation);
+}
+
+static void send(u16 index, u8 operation, const SequenceStep& step)
+{
+    std::array<u8, 64> bytes;
+    Writer data(bytes);
+    putStep(data, step);
+    CYMCommand changes = command(AC_EVENT, index, operation);
+    for (const u8 byte : data.written())
+        changes.put(byte);
+    changes.Send(TO_MAINFRAME_AND_MACRO);
+}
+
+void insertStep(const SequenceStep& step, Place place)
+{
+    if (const SequenceStep* const current = currentStep())
+        send(current->seqObjIndex, place == AFTER ? INSERT_AFTER : INSERT_STEP, step);
+}
+
+void changeStep(const SequenceStep& step, StepOperation how) { send(step.seqObjIndex, how, step); }
+
+void changeTransition(u32 frames)
+{
+    const SequenceStep* const current = currentStep();
+    if (!current)
+        return;
+    SequenceStep transition{};
+    transition.seqObjType = TRANSITION_STEP;
+    transition.duration = frames;
+    send(current->seqObjIndex, CHANGE_STEP_VALUE, transition);
+}
+
+void deleteStep(int index) { command(AC_EVENT, static_cast<u16>(index), DELETE_STEP).Send(TO_MAINFRAME_AND_MACRO); }
+
+void useClipboard(StepOperation how, u16 index)
+{
+    constexpr u8 OWN = 0;
+    command(AC_SET_ABSOLUTE, index, how).put(OWN).Send(TO_MAINFRAME_AND_MACRO);
+}
+
+// --- macros --------------------------------------------------------------------------------------------------------
+
+// The mainframe sends the command back: to the panel itself, or to where all other commands arrive.
+static void insertCommand(std::span<const u8> message, bool isForPanel, int index, Place place)
+{
+    constexpr u32 LOOPBACK = 0x0100007F;
+    enum Destination : u8 { TO_ADDRESS, TO_PANEL = 2 };
+    const auto length = static_cast<u16>(message.size());
+    CYMCommand step = command(AC_EVENT, static_cast<u16>(index), place == AFTER ? INSERT_AFTER : INSERT_STEP);
+    step.put(u8{COMMAND_STEP}).appendString("Event");
+    step.put(isForPanel ? u32{0} : LOOPBACK).put(isForPanel ? u16{0} : MESSAGE_PORT);
+    step.put(isForPanel ? TO_PANEL : TO_ADDRESS).put(static_cast<u16>(length + sizeof length)).put(length);
+    for (const u8 byte : message)
+        step.put(byte);
+    step.Send(TO_MAINFRAME_AND_MACRO);
+}
+
+void insertMacro(int macro, Place place)
+{
+    if (!currentStep())
+        return;
+    CMaKEMemo& macros = *CMaKEMemo::GetInstance();
+    if (!macros.OpenMacroForExtraction(macro)) {
+        CYMDialog(CYMDialog::DLG_OK, "Macro not found").Control();
+        return;
+    }
+    for (auto message = macros.GetNextMacroCommand(); !message.empty(); message = macros.GetNextMacroCommand()) {
+        const CYMCommand recorded(message);
+        if (recorded.GetDestination() == MACRO_OBJECT && recorded.GetKw() == CMpMaKEMemo::RecordPause) {
+            constexpr int TENTHS = 10;
+            const int framesPerSecond = TBinaryTime::FieldsPerSecond() / 2;
+            SequenceStep hold{};
+            hold.seqObjType = HOLD_STEP;
+            hold.duration = static_cast<u32>((framesPerSecond * recorded.read().take<u8>() + TENTHS / 2) / TENTHS);
+            insertStep(hold, place);
+        } else if (const SequenceStep* const current = currentStep()) {
+            insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current->seqObjIndex, place);
+        }
+    }
+}

@@ -1,0 +1,56 @@
+// The sequence that is edited: the steps of the memory that the pages work on. What the operator does with them goes to
+// the mainframe, which then tells all steps anew.
+//
+//     SequenceStep hold{};
+//     hold.seqObjType = HOLD_STEP;
+//     hold.duration = u32{50};
+//     insertStep(hold, BEFORE);
+//
+//     SequenceStep changed = *currentStep();
+//     changed.loopCount = 3;
+//     changeStep(changed);
+#pragma once
+
+#include "menu/pages/memory/memory.h"
+
+using SequenceStep = TSequenceObjectTriggerCmdName;
+
+// --- as the operator reads it ---
+
+const char* nameOfStep(u8 type);         // "Keyframe"
+std::string describe(const SequenceStep& step);  // a line
+
+// The machines that a step can start: those that a popup offers have the place in this list as their value.
+inline constexpr TCmdDestObj TRIGGERED[]{
+    {0x13, 1},    {0x13, 2},                                                           // external effects
+    {0x00, 0xA0}, {0x01, 0xA0}, {0x02, 0xA0}, {0x03, 0xA0},                            // the transform engines
+    {0x1D, 1},    {0x1D, 2},    {0x1D, 3},    {0x1D, 4},                               // players
+    {0x1D, 0x10}, {0x1D, 0x11}, {0x1D, 0x12}, {0x1D, 0x13}, {0x1D, 0x14}, {0x1D, 0x15},  // recorder channels
+};
+int placeOfTriggered(u16 identity);  // -1: it is none of them
+
+// --- the step at the memory's cursor ---
+
+// Null: there is no memory, or nothing at its cursor.
+const SequenceStep* currentStep();
+// Nothing can be changed: the register that is edited, or else the one on program, is locked.
+bool isSequenceLocked();
+
+// The transition that belongs to a step: it leads there, or in an americanized memory it begins there. Null: none does.
+const SequenceStep* transitionOf(const SequenceStep& step);
+// The other way round: the keyframe of a transition, and of any other step itself.
+const SequenceStep& keyframeOf(const SequenceStep& transition);
+
+// --- changes ---
+
+enum Place : bool { BEFORE, AFTER };  // the step at the cursor
+void insertStep(const SequenceStep& step, Place place);
+// Each command of the macro becomes a step. The operator is told when there is no such macro.
+void insertMacro(int macro, Place place);
+// `step` is a changed copy. Its keyframe stays as it was recorded, unless it is changed as a whole: CHANGE_STEP.
+void changeStep(const SequenceStep& step, StepOperation how = CHANGE_STEP_VALUE);
+// The time of the transition that belongs to the step at the cursor.
+void changeTransition(u32 frames);
+void deleteStep(int index);
+// Cuts, copies or pastes at the step; the memory has a clipboard of its own.
+void useClipboard(StepOperation how, u16 index);
