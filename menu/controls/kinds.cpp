@@ -38,6 +38,7 @@ CYMButton::EButtonSize sizeOf(const Control& control)
 void show(CYMButton& button, const Look& now)
 {
     button.SetText(now.text.c_str());
+    button.SetBottomText(now.below.c_str());
     button.SetAbsent(now.absent);
     button.SetDisabled(now.disabled);
     button.SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);

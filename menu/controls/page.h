@@ -72,6 +72,7 @@ class ZafBitmapStruct;
 
 struct Look {
     std::string text = {};
+    std::string below = {};                    // a last line, whatever room the text has
     bool pressed = false, disabled = false;
     bool absent = false;                       // there is no such value or page: disabled for good
     bool lit = false;                          // the text stands out

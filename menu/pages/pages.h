@@ -27,7 +27,7 @@ extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemDefineMemo;
 extern const Page CYMenuMPClips;
 extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
-    CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol;
+    CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol, CYMenuEditTERegisters, CYMenuDPM;
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 

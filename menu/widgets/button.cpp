@@ -62,9 +62,8 @@ void CYMButtonBase::SetPressedState(EPressedState state)
 
 void CYMButtonBase::SetBottomText(const char* text)
 {
-    m_hasBottomText = text != nullptr;
-    m_bottomText = text ? text : "";
-    Event(S_REDISPLAY);
+    if (std::exchange(m_bottomText, text) != text)
+        Event(S_REDISPLAY);
 }
 
 bool CYMButtonBase::IsPressed() const
@@ -105,7 +104,7 @@ void CYMButtonBase::DrawCaption(ZafRegionStruct region)
     const int room = region.Width() - 2 * MARGIN;
     if (countLines(caption) == 1)
         WrapText(&caption, room, display, true);
-    if (m_hasBottomText) {
+    if (!m_bottomText.empty()) {
         keepLines(caption, isTall(m_font) ? 2 : 3);
         caption.Insert(caption.Length(), ("\n" + m_bottomText).c_str());
     }

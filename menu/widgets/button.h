@@ -15,7 +15,7 @@ public:
 
     // PRESSED and RELEASED show the switcher's state, whatever the finger does. Such a button acts at the press.
     virtual void SetPressedState(EPressedState state);
-    // Copied; null takes it away.
+    // Copied; an empty one takes it away.
     virtual void SetBottomText(const char* text);
     virtual void ButtonPressed() {}
 
@@ -39,7 +39,6 @@ private:
     EPressedState m_pressedState = PRESSED_BY_FINGER;
     EFont m_font;
     std::string m_bottomText;
-    bool m_hasBottomText = false;
 };
 
 // The standard button.

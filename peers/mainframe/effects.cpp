@@ -133,6 +133,19 @@ public:
         }
     }
     void remove(int number) { put(number, {}, {}); }
+    // What changes the recalled effect begins to edit it. Who ends that keeps the changes, unless he has loaded the
+    // effect again before.
+    void beginEdit() const
+    {
+        if (editing().editMode == 0)
+            mainframe.set(address(), Kw::EditMode, u8{1});
+    }
+    void endEdit()
+    {
+        if (editing().editMode != 0 && !own.now.empty() && !isLocked())
+            store(recalled());
+        mainframe.set(address(), Kw::EditMode, u8{0});
+    }
     const Effect& stored(int number) const { return own.stored.at(static_cast<std::size_t>(number)); }
     void undo()
     {
@@ -173,6 +186,7 @@ public:
     }
     void insert(std::size_t place, Keyframe made)
     {
+        beginEdit();
         own.now.insert(own.now.begin() + static_cast<std::ptrdiff_t>(std::min(place, own.now.size())), std::move(made));
         tellTimeline();
         goToKeyframe(static_cast<int>(place));
@@ -180,6 +194,7 @@ public:
     void insertPresent(bool isBefore) { insert(keyframe() + (isBefore || own.now.empty() ? 0 : 1), present()); }
     void remove(std::size_t first, std::size_t count)
     {
+        beginEdit();
         const auto begin = own.now.begin() + static_cast<std::ptrdiff_t>(std::min(first, own.now.size()));
         own.now.erase(begin,
                       begin + std::min<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(count), own.now.end() - begin));
@@ -193,6 +208,7 @@ public:
     {
         if (own.now.empty())
             return insertPresent(true);
+        beginEdit();
         const Keyframe changed = present(), before = own.now[keyframe()];
         const std::size_t here = keyframe();
         for (std::size_t i = first; i <= last && i < own.now.size(); ++i) {
@@ -213,6 +229,7 @@ public:
     }
     void setLength(double ticks)
     {
+        beginEdit();
         const double factor = length() > 0 ? ticks / length() : 1;
         for (Keyframe& each : own.now)
             each.duration *= factor;
@@ -222,12 +239,14 @@ public:
     void setKeyframeDuration(float ticks) { mainframe.set(address(), Kw::KeyframeDuration, ticks); }
     void setPause(bool isOn, double ticks)
     {
+        beginEdit();
         if (!own.now.empty())
             own.now[keyframe()].pause = isOn ? ticks : 0;
         tellTimeline();
     }
     void setWait(bool isOn)
     {
+        beginEdit();
         if (!own.now.empty())
             own.now[keyframe()].waits = isOn;
         tellTimeline();
@@ -417,6 +436,11 @@ void withRegister(Master& master, Reader& data, const CVideoObjectMsg&)
 void load(Master& master, Reader& data, const CVideoObjectMsg&)
 {
     master.recall(std::min<u8>(data.take<u8>(), CTEMaster::EFFECTS - 1));
+}
+
+void edit(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    data.take<u8>() != 0 ? master.beginEdit() : master.endEdit();
 }
 
 void removeEffect(Master& master, Reader& data, const CVideoObjectMsg&)
@@ -629,6 +653,7 @@ constexpr Behaviour ROWS[] = {
     ofMaster(Kw::InsertUserWait, command<setWait>),
     ofMaster(Kw::EditCursorTime, command<setCursor>),
     ofMaster(Kw::GoToKeyframe, command<goToKeyframe>),
+    ofMaster(Kw::EditMode, command<edit>),
     ofMaster(Kw::EffectName, command<nameEffect>),
     ofMaster(Kw::TapeMotion, command<setMotion>),
     ofChannels(CTECommonVidObj::SourceParams, setView<CTECommonVidObj::SOURCE_PLACES>),

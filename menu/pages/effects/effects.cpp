@@ -1,6 +1,6 @@
 #include "menu/pages/effects/effects.h"
 
-#include "com/effects/master.h"
+#include "com/core/database.h"
 #include "com/model/keyer.h"
 #include "com/system/system.h"
 #include "menu/pages/effects/channels.h"
@@ -55,7 +55,7 @@ const Page CYMenuEditTETabs{
     .titleNow = nameOfMe,
     .controls = {
         tab({2, 408}, "Trans-\nform", MID_DPM_TRANSFORM),
-        tab({92, 408}, "Timeline", MID_DPM_TIMELINE),
+        tab({92, 408}, "Timeline", MID_DPM_SAVE_RECALL),
         tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYHD).when(isHD).as(onlyOfKeys),
         tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYSD).when(isNotHD).as(onlyOfKeys),
         tabs({272, 408}, "Misc", "Misc", s_popupMiscMenus),
@@ -74,6 +74,11 @@ const Page CYMenuEditTEBase{
     },
 };
 // clang-format on
+
+const CTEMaster* masterNow()
+{
+    return CDataBase::GetInstance()->GetEntry(CYMParameter(master(CTEMaster::RecallRegister)).GetAddress());
+}
 
 std::string titleOfChannel(const char* ofKey, const char* ofGlobal)
 {

@@ -2,10 +2,13 @@
 #pragma once
 
 #include "com/effects/channel.h"
+#include "com/effects/master.h"
 #include "menu/controls/page.h"
 #include "menu/params/worked_on.h"
 
 constexpr Parm channel(CTECommonVidObj::Kw kw, u16 part = 0) { return {MOT_TECHAN, kw, Parm::theLast, part}; }
+constexpr Parm master(CTEMaster::Kw kw, u16 part = 0) { return {MOT_TEMASTER, kw, Parm::theLast, part}; }
+const CTEMaster* masterNow();  // null: there is none
 
 // Tabs, delegation and the keyers that a channel moves.
 extern const Page CYMenuEditTETabs, CYMenuEditTEBase;

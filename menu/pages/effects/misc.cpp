@@ -1,5 +1,4 @@
 // What concerns an effect as a whole: who takes part, who lies on top, and back to the defaults.
-#include "com/effects/master.h"
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/home/identifiers.h"
@@ -13,7 +12,6 @@ namespace {
 
 constexpr int FIRST = 0xA1, FIRST_GLOBAL = 0xB1, CHANNELS = 4;
 
-constexpr Parm master(u8 kw, u16 bit = 0) { return {MOT_TEMASTER, kw, Parm::theLast, bit}; }
 constexpr Parm ofChannel(int number, u8 kw) { return {MOT_TECHAN, kw, static_cast<u8>(FIRST + number)}; }
 
 constexpr Behaviour ifInEffect{.show = [](Look& look, const Control& control) {

@@ -1,5 +1,6 @@
 // The registers of a memory: what they are called, and what is stored there, recalled or changed.
 #include "menu/controls/behaviours.h"
+#include "menu/controls/chosen.h"
 #include "menu/pages/memory/memory.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/dialog.h"
@@ -28,21 +29,16 @@ bool isAsked() { return isEdited() && (isStandard() || panelState().personal->as
 
 // --- the chosen register: the one on preset, or another one that the operator has touched since ---
 
-struct {
-    TCmdDestObj memory;
-    int preset = 0, number = 0;
-} touched;
-
 int presetNow()
 {
     const CMemo* const memory = memoryNow();
     return memory ? memory->record<TMemoState>().prstRegisterIndex : 0;
 }
 
-int registerNow()
+int& registerNow()
 {
-    const int preset = presetNow();
-    return touched.memory == operation().GetAddress() && touched.preset == preset ? touched.number : preset;
+    static Chosen one;
+    return one.in(operation().GetAddress().word() << 8 | static_cast<u8>(presetNow()), presetNow());
 }
 
 void preselect(int number) { send(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }
@@ -67,10 +63,9 @@ constexpr Behaviour chooses{
     .show = [](Look& table, const Control&) { table.value = registerNow(); },
     .choose =
         [](const Control&, double chosen) {
-            const int number = static_cast<int>(chosen), preset = presetNow();
-            touched = {operation().GetAddress(), preset, number};
-            if (!isEdited() && number != preset)
-                preselect(number);
+            registerNow() = static_cast<int>(chosen);
+            if (!isEdited() && registerNow() != presetNow())
+                preselect(registerNow());
         },
 };
 

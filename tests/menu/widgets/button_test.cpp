@@ -30,15 +30,15 @@ TEST(Button, CaptionFitsInWhateverItSays)
         const char* lines;
     };
     const Case cases[]{
-        {"Auto", nullptr, FONT_18, "Auto"},
-        {"Auto Trans", nullptr, FONT_18, "Auto|Trans"},
-        {"Auto\nTrans", nullptr, FONT_18, "Auto|Trans"},
-        {"Transformation", nullptr, FONT_18, "Transfor|mation"},
-        {"Transformation\nOn", nullptr, FONT_18, "Transformat|On"},
+        {"Auto", "", FONT_18, "Auto"},
+        {"Auto Trans", "", FONT_18, "Auto|Trans"},
+        {"Auto\nTrans", "", FONT_18, "Auto|Trans"},
+        {"Transformation", "", FONT_18, "Transfor|mation"},
+        {"Transformation\nOn", "", FONT_18, "Transformat|On"},
         {"one\ntwo\nthree\nfour", "five", FONT_14, "one|two|three|five"},
         {"one\ntwo\nthree\nfour", "five", FONT_18, "one|two|five"},
         {"one", "five", FONT_18, "one|five"},
-        {"", nullptr, FONT_18, ""},
+        {"", "", FONT_18, ""},
     };
     onMenu([&](ZafApplication&) {
         Notebook notebook;

@@ -1,0 +1,210 @@
+// The effects of an M/E: what they are called, and what is recalled, saved or changed.
+#include "menu/controls/chosen.h"
+#include "menu/controls/menu_page.h"
+#include "menu/pages/effects/channels.h"
+#include "menu/pages/effects/effects.h"
+#include "menu/pages/home/home.h"
+#include "menu/pages/pages.h"
+
+#include <utility>
+
+namespace {
+
+CYMParameter recalled() { return CYMParameter(master(CTEMaster::RecallRegister)); }
+CYMParameter editing() { return CYMParameter(master(CTEMaster::EditMode)); }
+
+void send(EArgClass argumentClass, u8 kw, auto... bytes)
+{
+    recalled().Send(argumentClass, kw, std::array{static_cast<u8>(bytes)...});
+}
+
+const CTEMasterRegHdr& effectAt(int number)
+{
+    static constexpr CTEMasterRegHdr NONE;
+    const CTEMaster* const effects = masterNow();
+    return effects ? effects->effect(number) : NONE;
+}
+
+// --- the chosen effect: the recalled one when the page opens or another M/E is worked on, then what is touched ---
+
+int& effectNow()
+{
+    static Chosen effect;
+    return effect.in(recalled().GetAddress().word(), recalled().GetIntValue());
+}
+bool isEmpty() { return effectAt(effectNow()).isEmpty(); }
+bool isLocked() { return effectAt(effectNow()).lock != 0; }
+
+constexpr Lines effects{
+    .count = [] { return CTEMaster::EFFECTS; },
+    .at =
+        [](int row) {
+            return Line{.value = row, .index = row, .isMarked = masterNow() && recalled().GetIntValue() == row};
+        },
+};
+constexpr Behaviour chooses{
+    .show = [](Look& table, const Control&) { table.value = effectNow(); },
+    .choose = [](const Control&, double number) { effectNow() = static_cast<int>(number); },
+};
+
+template <std::string (*text)(const CTEMasterRegHdr&)>
+constexpr Behaviour column{.show = [](Look& cell, const Control& control) {
+    const CTEMasterRegHdr& effect = effectAt(control.line);
+    cell.text = effect.isEmpty() ? "-" : text(effect);
+}};
+constexpr Behaviour numbers{
+    .show = [](Look& cell, const Control& control) { cell.text = " " + std::to_string(control.line); },
+};
+template <std::size_t count>
+std::string oneOf(const char* const (&texts)[count], u8 value)
+{
+    return value < count ? texts[value] : "???";
+}
+constexpr const char *OFF_ON[]{"off", "on"}, *HOLDMARKS[]{"off", "par", "conv"}, *LOOPS[]{"off", "loop", "bounce"};
+std::string keyersOf(const CTEMasterRegHdr& effect) { return TEChannelMaskToText(effect.mEnables); }
+std::string prioritiesOf(const CTEMasterRegHdr& effect) { return OFF_ON[effect.mUsePriorities != 0]; }
+std::string holdmarkOf(const CTEMasterRegHdr& effect) { return oneOf(HOLDMARKS, effect.savedHoldmarkMode); }
+std::string loopOf(const CTEMasterRegHdr& effect) { return oneOf(LOOPS, effect.playbackMode); }
+std::string lockOf(const CTEMasterRegHdr& effect) { return OFF_ON[effect.lock != 0]; }
+
+// --- recall and edit ---
+
+constexpr Behaviour recalls{
+    .show =
+        [](Look& button, const Control&) {
+            button.text = isEmpty() ? "Create\nNew" : "Recall";
+            button.disabled |= editing().GetBoolValue();
+        },
+    .press = [](const Control&) { recalled().SetIntValue(effectNow()); },
+};
+
+enum End { SAVE, DISCARD };
+constexpr CYMPopupElement s_popupEndEdit[]{
+    {"Save\nChanges", "Save", 0, SAVE},
+    {"Discard\nChanges", "Discard", 0, DISCARD},
+    {},
+};
+constexpr Behaviour endsEdit{
+    .show =
+        [](Look& popup, const Control&) {
+            popup.text = "Save /\nDiscard";
+            popup.value = -1;
+            popup.disabled |= !editing().GetBoolValue();
+        },
+    .choose =
+        [](const Control&, double how) {
+            if (static_cast<int>(how) == DISCARD)
+                send(AC_SET_ABSOLUTE, CTEMaster::Load, recalled().GetIntValue());
+            editing().SetBoolValue(false);
+        },
+};
+
+// --- change ---
+
+constexpr Behaviour ofEffect{.show = [](Look& look, const Control&) { look.disabled |= isEmpty(); }};
+constexpr Behaviour unlessLocked{.show = [](Look& look, const Control& control) {
+    look.disabled |= isEmpty() || isLocked();
+    if (control.kind == Kind::popup && isEmpty())
+        look.text = "-";
+}};
+
+enum Change { RENAME, DELETE, CUT, COPY, PASTE, SWAP, UNDO };
+constexpr CYMPopupElement s_popupModifyEffect[]{
+    {"Rename", "Rename", 0, RENAME}, {"Delete", "Delete", 0, DELETE},
+    {"Cut", "Cut", 1, CUT},          {"Copy", "Copy", 1, COPY},
+    {"Paste", "Paste", 1, PASTE},    {"Swap", "Swap", 1, SWAP},
+    {"Undo", "Undo", 1, UNDO},       {},
+};
+
+// An effect that was copied can be swapped with another one, also of another M/E.
+struct Place {
+    u8 me = 0xFF, number = 0xFF;
+    bool operator==(const Place&) const = default;
+} copied;
+
+constexpr Behaviour names{.name = [](const Control& control, const char* text) {
+    if (std::string_view(text) != "-")  // which stands for an empty register
+        CYMParameter(control.parm).SetTextValue(text);
+}};
+
+constexpr Behaviour modifies{
+    .show =
+        [](Look& popup, const Control&) {
+            popup.text = "Modify";
+            popup.value = -1;
+            const bool isThere = masterNow() != nullptr;
+            if (isEmpty() || isLocked())
+                popup.withheld = {RENAME, DELETE, CUT};
+            if (isEmpty())
+                popup.withheld.push_back(COPY);
+            if (!isThere || isLocked())
+                popup.withheld.push_back(PASTE);
+            if (!isThere || isLocked() || copied == Place{})
+                popup.withheld.push_back(SWAP);
+        },
+    .choose =
+        [](const Control&, double chosen) {
+            enum Operation : u8 { DO_COPY = 1, DO_CUT = 2, DO_PASTE = 4, DO_SWAP = 8, DO_UNDO = 16 };
+            const auto carryOut = [](Operation what, Place from, Place to) {
+                send(AC_EVENT, CTEMaster::EffectCutCopyPasteSwap, what, from.me, from.number, to.me, to.number);
+            };
+            const Place here{recalled().GetAddress().cd, static_cast<u8>(effectNow())};
+            switch (static_cast<int>(chosen)) {
+            case RENAME:
+                if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
+                    page->Type(text({}, "", "Enter new effect name", master(CTEMaster::EffectName, here.number)).upTo(30).as(names));
+                return;
+            case DELETE:
+                return send(AC_EVENT, CTEMaster::DeleteEffect, here.number);
+            case CUT:
+                return carryOut(DO_CUT, here, {});
+            case COPY:
+                copied = here;
+                return carryOut(DO_COPY, here, {});
+            case PASTE:
+                return carryOut(DO_PASTE, {}, here);
+            case SWAP:
+                return copied == here ? void() : carryOut(DO_SWAP, std::exchange(copied, {}), here);
+            default:
+                return carryOut(DO_UNDO, {}, {});
+            }
+        },
+};
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuEditTERegisters{
+    .id = MID_DPM_SAVE_RECALL,
+    .base = &CYMenuEditTETabs,
+    .title = "Timeline",
+    .opened = [] { effectNow() = recalled().GetIntValue(); },
+    .controls = {
+        tab({458, 408}, "Show\nTimeline", MID_DPM_SHOW_TIMELINE),
+        tab({548, 408}, "Save\nRecall", MID_DPM_SAVE_RECALL),
+        {frame({10, 42, 620, 355}, ""), {
+            label({50, 3, 140}, "Effect name").left(),
+            label({190, 3, 90}, "Keyers").left(),
+            label({280, 3, 70}, "Use Prio.").left(),
+            label({350, 3, 70}, "Holdmrk").left(),
+            label({420, 3, 70}, "Loop").left(),
+            label({490, 3, 70}, "Lock").left(),
+            {table({10, 30, 600, 246}, effects).as(chooses), {
+                label({0, 0, 40}, "").as(numbers),
+                label({40, 0, 140}, master(CTEMaster::EffectName)),
+                label({180, 0, 90}, "").as(column<keyersOf>),
+                label({270, 0, 70}, "").as(column<prioritiesOf>),
+                label({340, 0, 70}, "").as(column<holdmarkOf>),
+                label({410, 0, 80}, "").as(column<loopOf>),
+                label({490, 0, 35}, "").as(column<lockOf>),
+            }},
+            popup({10, 280}, "Save / Discard", master(CTEMaster::EditMode)).of(s_popupEndEdit).as(endsEdit),
+            event({100, 280}, "Recall", master(CTEMaster::RecallRegister)).as(recalls),
+            popup({190, 280}, "Modify").of(s_popupModifyEffect).as(modifies),
+            toggle({280, 280, 70}, "Use\nPrio.", master(CTEMaster::UsePriorities)).ofLine().as(unlessLocked),
+            popup({350, 280, 70}, "Holdmark", master(CTEMaster::SavedHoldmarkMode)).ofLine().as(unlessLocked),
+            popup({420, 280, 70}, "Loop", master(CTEMaster::PlaybackMode)).ofLine().as(unlessLocked),
+            toggle({490, 280, 70}, "Lock\nEffect", master(CTEMaster::Lock)).ofLine().as(ofEffect),
+        }},
+    },
+};

@@ -1,0 +1,136 @@
+// What the operator does with the effects of an M/E on the touch screen, and what the mainframe makes of it.
+#include "com/effects/master.h"
+#include "menu/controls/menu_page.h"
+#include "menu/params/worked_on.h"
+#include "platform/graphics/screen.h"
+#include "tests/menu/pages/running_menu.h"
+
+#include <sstream>
+
+namespace {
+
+constexpr TCmdDestObj ME1_EFFECTS{CD_ME1, CTEMaster::INSTANCE};
+
+class Effects : public RunningMenu {
+protected:
+    static std::string title() { return home().GetPage()->GetDlgTitle(); }
+    static bool isPressed(std::string_view text)
+    {
+        const auto* button = dynamic_cast<const Shown*>(hand::find(text));
+        return button && button->look.pressed;
+    }
+    // Without questions.
+    static std::string commandsTo(peer::Mainframe& mainframe)
+    {
+        std::istringstream all(mainframe.takeCommands());
+        std::string commands;
+        for (std::string line; std::getline(all, line);)
+            if (line.starts_with("set ") || line.starts_with("event "))
+                commands += line + '\n';
+        return commands;
+    }
+    static void workOnME1()
+    {
+        workOn(Last::ME, CD_ME1);
+        home().GotoDialogDelayed(MID_HOME, 1, -1);
+        look();
+    }
+};
+
+}  // namespace
+
+TEST_F(Effects, AreRecalledAndRunInLiveMode)
+{
+    operate([](peer::Mainframe& mainframe) {
+        workOnME1();
+        mainframe.set(ME1_EFFECTS, CTEMaster::RecallRegister, u8{47});
+        home().ToggleLiveMode();
+        open(MID_DPM);
+        EXPECT_EQ(title(), "ME1 DPM");
+        EXPECT_TRUE(isPressed("40 - 59"));
+        EXPECT_TRUE(isPressed("47: -")) << hand::screen();
+        mainframe.takeCommands();
+        hand::touch("60 - 79");
+        EXPECT_EQ(commandsTo(mainframe), "");
+        mainframe.set(ME1_EFFECTS, CTEMaster::RecallRegister, u8{47});
+        look();
+        EXPECT_TRUE(isPressed("60 - 79")) << "the same effect again doesn't lead away";
+        hand::touch("0 - 19");
+        hand::touch("12: ");
+        EXPECT_TRUE(isPressed("12: "));
+        mainframe.set(ME1_EFFECTS, CTEMaster::RecallRegister, u8{80});
+        look();
+        EXPECT_TRUE(isPressed("80: ")) << hand::screen();
+
+        mainframe.set(ME1_EFFECTS, CTEMaster::Enable, u16{0xC});
+        look();
+        hand::touch("Play");
+        hand::touch("Auto\nRun");
+        hand::touch("As\nSaved");
+        hand::touch("Parallel");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 1 = 12\n"
+                                         "set ME1_TE_CHAN3 65 = 1\n"
+                                         "set ME1_TE_MASTER1 9 = 1\n"
+                                         "set ME1_TE_MASTER1 62 = 2\n");
+        EXPECT_TRUE(isPressed("Auto\nRun"));
+        mainframe.set(ME1_EFFECTS, CTEMaster::Enable, u16{0xF0});
+        look();
+        EXPECT_FALSE(hand::canTouch("Play")) << "no channel takes part";
+        home().ToggleLiveMode();
+    });
+}
+
+TEST_F(Effects, AreNamedCopiedAndLocked)
+{
+    operate([](peer::Mainframe& mainframe) {
+        workOnME1();
+        open(MID_DPM);
+        hand::touch("Timeline");
+        EXPECT_EQ(title(), "ME1 DPM - Timeline");
+        EXPECT_FALSE(hand::canTouch("Use\nPrio."));
+        EXPECT_FALSE(hand::canTouch("Save /\nDiscard"));
+
+        hand::touch(" 3");
+        hand::touch("Create\nNew");
+        CYMParameter({MOT_TEMASTER, CTEMaster::InsertAfter}).Trigger();
+        look();
+        EXPECT_FALSE(hand::canTouch("Create\nNew")) << "another effect would take its place";
+        hand::touch("Save /\nDiscard");
+        hand::touch("Save\nChanges");
+        EXPECT_TRUE(hand::sees("Effect 3")) << hand::screen();
+        EXPECT_TRUE(hand::sees("1\xB7" "2\xB7" "3\xB7" "4\xB7G")) << hand::screen();
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 1 = 3\n"
+                                         "event ME1_TE_MASTER1 24\n"
+                                         "set ME1_TE_MASTER1 37 = 0\n");
+
+        hand::touch("Modify");
+        hand::touch("Rename");
+        hand::type("SPIN");
+        EXPECT_TRUE(hand::sees("SPIN")) << hand::screen();
+        hand::touch("Modify");
+        hand::touch("Rename");
+        hand::type("-");
+        EXPECT_TRUE(hand::sees("SPIN")) << "a minus stands for an empty register";
+        hand::touch("Modify");
+        EXPECT_FALSE(hand::canTouch("Swap")) << "with which one?";
+        hand::touch("Copy");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 58 = 03 04 53 50 49 4e\n"
+                                         "event ME1_TE_MASTER1 30: 01 01 03 ff ff\n");
+        hand::touch(" 5");
+        EXPECT_TRUE(hand::canTouch("Create\nNew"));
+        hand::touch("Modify");
+        EXPECT_FALSE(hand::canTouch("Delete"));
+        hand::touch("Swap");
+        EXPECT_TRUE(hand::canTouch("Recall")) << "it lies here now";
+        hand::touch("Lock\nEffect");
+        EXPECT_FALSE(hand::canTouch("Use\nPrio."));
+        EXPECT_FALSE(hand::canTouch("off")) << "its loop";
+        hand::touch("Modify");
+        for (const char* const change : {"Rename", "Delete", "Cut", "Paste", "Swap"})
+            EXPECT_FALSE(hand::canTouch(change)) << change;
+        hand::touch("Undo");
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_TE_MASTER1 30: 08 01 03 01 05\n"
+                                         "set ME1_TE_MASTER1 41[5] = 1\n"
+                                         "event ME1_TE_MASTER1 30: 10 ff ff ff ff\n");
+    });
+}
