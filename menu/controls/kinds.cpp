@@ -464,6 +464,7 @@ void ControlTable::update()
         SetMaxOffset(last);
         if (GetSelection() > last && last >= 0)
             SetSelection(static_cast<int>(last));
+        UpdateSelection();  // the first line may be new
     }
     FollowChoice();
     Repopulate(-1);

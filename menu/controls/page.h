@@ -255,6 +255,7 @@ struct Page {
     TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
     int (*leadsTo)() = nullptr;  // opens this group when the page opens, when the answer changes, and for each new object
     std::array<u8, 4> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
+    void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
     void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
     std::initializer_list<Receiver> receive = {};
     Layout controls = {};

@@ -65,6 +65,7 @@ constexpr Entry s_pages[]{
     {&CYMenuPersonal},
     {nullptr, nullptr, MID_TS_CALIBRATE, window<CYMenuTSCalibrate>},
     {&CYMenuAux},
+    {&CYMenuConfigAppCtrl},
     {&CYMenuConfigMisc},
     {&CYMenuConfigScalar},
     {&CYMenuConfigSubstab},

@@ -9,7 +9,7 @@ class CYMWindowBase;
 
 extern const Page CYMenuWarning, CYMenuPersonal;
 extern const Page CYMenuAux;
-extern const Page CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPO,
+extern const Page CYMenuConfigAppCtrl, CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPO,
     CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
     CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc, CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab,
     CYMenuConfigTally;

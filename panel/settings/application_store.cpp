@@ -36,13 +36,18 @@ static bool exists(const std::string& path)
     return io::stat(path.c_str(), &status) == OK;
 }
 
-// Empty when it is no name for a directory. '?' and '*' would stand for several.
+bool CAppArchiveCPStoreSupport::isName(std::string_view name)
+{
+    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos;
+}
+
+// Empty when it is none.
 static std::string takeName(Reader& data)
 {
     std::array<u8, 64> field{};
     storeText(field, data.takeText());
     const std::string name(textIn(field));
-    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos ? name : std::string();
+    return CAppArchiveCPStoreSupport::isName(name) ? name : std::string();
 }
 
 void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)

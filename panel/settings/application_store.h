@@ -18,6 +18,8 @@ public:
     // clang-format on
     CAppArchiveCPStoreSupport() : CVideoObject(keywords()) {}
 
+    // Can a directory be called so? '?' and '*' would stand for several.
+    static bool isName(std::string_view name);
     std::vector<std::string> storedApplications() const;  // by name
 
     const char* GetName() const override { return "CPStoreSupport"; }

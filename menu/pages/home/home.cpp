@@ -305,8 +305,11 @@ void CYMenuHome::ToggleMenuLock()
 // Who plugs a stick with software wants to install it.
 void CYMenuHome::StickChanged()
 {
-    if (CYMMOMenu* page = GetPage())
+    if (CYMMOMenu* page = GetPage()) {
+        if (page->GetPage().stickChanged)
+            page->GetPage().stickChanged();
         page->updateDisplay();
+    }
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (m_current != MID_DEVICE_CONTROL && master && master->InstallationSourcePresent())
         GotoDialogDelayed(MID_DEVICE_CONTROL, 0, -1);

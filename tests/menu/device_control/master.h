@@ -19,7 +19,8 @@ public:
     std::map<int, Device> devices;
     std::string orders;
     std::vector<u16> versions{690, 693};
-    bool hasStick = true;
+    bool hasStick = true;  // with something to install, if there are versions
+    int menu = 0;          // the task that is told of changes
     std::string error = "No stick";
     u32 errorCode = 0xE2000001;  // of devices
     u32 events[SLOTS]{};
@@ -45,7 +46,7 @@ private:
     }
 
     // clang-format off
-    bool Connect(int) override { return true; }
+    bool Connect(int task) override { menu = task; return true; }
     bool GetMasterError(u32* code, char* text) override { *code = 0xE1000003; std::strcpy(text, error.c_str()); return true; }
     bool RescanSlaves() override { return order("rescan"); }
     bool RequestSlaveData(int) override { return true; }
@@ -86,7 +87,7 @@ private:
     bool GetAllApplicationIDs(u16*, int*) override { return false; }
     bool GetAllVersionsForUpdate(int, u16* to, int* count) override { std::ranges::copy(versions, to); *count = static_cast<int>(versions.size()); return true; }
     bool MassStorageDevicePresent() override { return hasStick; }
-    bool InstallationSourcePresent() override { return hasStick; }
+    bool InstallationSourcePresent() override { return hasStick && !versions.empty(); }
     bool GetSerialNo(int s, u16* to) override { return about(s, [&](Device&) { *to = 1234; }); }
     // clang-format on
 };

@@ -41,8 +41,10 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
         menu.open(MID_HOME);
         s_master = nullptr;
         menu.tap(170, 140);  // Config
-        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_CONFIG_MISC);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_CONFIG_APPLI_CONTROL);
+        menu.open(MID_CONFIG_MISC);
         EXPECT_LOOK("config_misc");
+        menu.sent();
 
         auto* button = dynamic_cast<CYMButton*>(menu.find("Auto\nAux PVW"));
         menu.tap("Auto\nAux PVW");

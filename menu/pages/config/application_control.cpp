@@ -1,0 +1,264 @@
+// Applications that people carry on a USB stick: the running one is saved there, others are loaded.
+#include "com/core/database.h"
+#include "com/core/tasks.h"
+#include "com/files/application_control.h"
+#include "com/settings/application_settings.h"
+#include "menu/controls/behaviours.h"
+#include "menu/pages/config/config.h"
+#include "menu/pages/config/device_addresses.h"
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/runtime/command.h"
+#include "menu/widgets/dialog.h"
+#include "menu/widgets/keyboard.h"
+#include "panel/settings/application_store.h"
+#include "platform/io/io.h"
+#include "platform/toolkit/application.h"
+
+namespace {
+
+using Store = CAppArchiveCPStoreSupport;
+
+constexpr const char* FOLDER = "/bd/appli";
+constexpr TCmdDestObj STORE{CD_STORE, 1}, CONTROL{CD_MAINFRAME, 2};
+
+constexpr Parm name{MOT_APPSET, CAppSettings::ApplicationName};
+constexpr Parm report(CAppControl::Kw kw) { return {MOT_MFENV, kw, CONTROL.co}; }
+constexpr Parm done(Store::Kw kw) { return {.type = MOT_CPENV, .kw = kw, .co = STORE.co, .cd = STORE.cd}; }
+
+void send(Store::Kw kw, std::string_view text, std::string_view more = {})
+{
+    CYMCommand command(AC_SET_ABSOLUTE, STORE, kw);
+    command.appendString(text);
+    if (!more.empty())
+        command.appendString(more);
+    command.Send(TO_SELF);
+}
+
+bool isConfirmed(const char* question)
+{
+    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question).Control() == S_DLG_OK;
+}
+void tell(const char* text) { CYMDialog(CYMDialog::DLG_OK, text).Control(); }
+
+// --- what is on the stick ---
+
+std::vector<std::string> applications;
+int selected = 0;
+bool isBusy = false;  // with storing, loading or deleting one
+
+void list()
+{
+    const Store* const store = CDataBase::GetInstance()->GetEntry(STORE);
+    applications = store ? store->storedApplications() : std::vector<std::string>();
+}
+void useStick()
+{
+    send(Store::SetApplicationBase, FOLDER);
+    list();
+}
+
+std::string selectedName()
+{
+    const auto index = static_cast<std::size_t>(selected);
+    return index < applications.size() ? applications[index] : "";
+}
+
+constexpr Lines lines{
+    .count = [] { return static_cast<int>(applications.size()); },
+    .at = [](int row) { return Line{.value = row}; },
+};
+constexpr Behaviour selects{
+    .show = [](Look& table, const Control&) { table.value = selected; },
+    .choose = [](const Control&, double row) { selected = static_cast<int>(row); },
+};
+constexpr Behaviour names{.show = [](Look& cell, const Control& control) {
+    const auto index = static_cast<std::size_t>(control.line);
+    cell.text = index < applications.size() ? applications[index] : "";
+}};
+
+void ifPlugged(Look& button, const Control&) { button.disabled = isBusy || !stick::isPlugged(); }
+void ifSelected(Look& button, const Control& control)
+{
+    ifPlugged(button, control);
+    button.disabled |= selectedName().empty();
+}
+
+// --- how it goes on: nine lines with the newest reports, the last one at the bottom ---
+
+CAppControl* reports()
+{
+    CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
+    return control;
+}
+void clearReports()
+{
+    const ModelLock lock;
+    if (CAppControl* const control = reports())
+        control->ClearAppLoadMessages();
+}
+
+template <int above>  // the last line
+constexpr Behaviour progress{.show = [](Look& line, const Control&) {
+    constexpr int LINES = 9;
+    constexpr std::size_t LONGEST = 25;
+    const ModelLock lock;
+    if (const CAppControl* const control = reports())
+        line.text = control->GetAppLoadMessage(above + std::min(control->GetAppLoadMessageCount() - LINES, 0))
+                        .substr(0, LONGEST);
+}};
+
+void ready() { isBusy = false, list(); }
+void goesOn() { isBusy = true; }
+
+// --- save ---
+
+bool hasRoom()
+{
+    constexpr double LEAST = 10 << 20;
+    struct statfs disk {};
+    return io::statfs(FOLDER, &disk) == OK && static_cast<double>(disk.f_bsize) * static_cast<double>(disk.f_bavail) > LEAST;
+}
+
+void saveAs(const std::string& newName)
+{
+    clearReports();
+    if (!hasRoom())
+        return tell("Not enough space left on USB stick\n(less than 10 MB)");
+    if (stick::has(std::string(FOLDER) + '/' + newName) &&
+        !isConfirmed("An application with this name already exists\non the USB stick. Do you want to overwrite it?"))
+        return;
+    send(Store::SetApplicationBase, FOLDER);
+    send(Store::StoreApplication, newName);
+    isBusy = true;
+}
+
+// Asks again when it can't be the name of a directory.
+class Naming : public CYMKeyboardClient {
+public:
+    void Ask(const char* newTitle, const std::string& present, void (*newThen)(const std::string& name))
+    {
+        constexpr int LONGEST = 31;  // that a panel stores
+        title = newTitle;
+        then = newThen;
+        auto* const keyboard = new CYMKeyboard;
+        keyboard->Init(title, present.c_str(), this, LONGEST);
+        ZafWindowObject::windowManager->Add(keyboard);
+    }
+    void SetTextValue(const char* text) override
+    {
+        const std::string typed = text;
+        if (Store::isName(typed))
+            return then(typed);
+        tell("Please enter an application name!");
+        Ask(title, typed, then);
+    }
+
+private:
+    const char* title = "";
+    void (*then)(const std::string& name) = nullptr;
+} naming;
+
+constexpr Behaviour saves{
+    .show = ifPlugged,
+    .press =
+        [](const Control&) {
+            if (!isConfirmed("Do you really want to save the Application?"))
+                return;
+            const std::string present = CYMParameter(name).GetTextValue();
+            Store::isName(present) ? saveAs(present) : naming.SetTextValue(present.c_str());
+        },
+};
+constexpr Behaviour savesAs{
+    .show = ifPlugged,
+    .press = [](const Control&) { naming.Ask("Enter application name", CYMParameter(name).GetTextValue(), saveAs); },
+};
+
+// --- use what is there ---
+
+constexpr Behaviour loads{
+    .show = ifSelected,
+    .press =
+        [](const Control&) {
+            const std::string chosen = selectedName();
+            if (!isConfirmed("Do you really want to load this Application?"))
+                return;
+            clearReports();
+            send(Store::LoadApplication, chosen);
+        },
+};
+
+constexpr Behaviour deletes{
+    .show = ifSelected,
+    .press =
+        [](const Control&) {
+            const std::string chosen = selectedName();
+            if (!isConfirmed("Do you really want to delete this Application?"))
+                return;
+            send(Store::DeleteApplication, chosen);
+            isBusy = true;
+        },
+};
+
+std::string renamed;
+constexpr Behaviour renames{
+    .show = ifSelected,
+    .press =
+        [](const Control&) {
+            renamed = selectedName();
+            naming.Ask("Enter new application name", renamed,
+                       [](const std::string& newName) { send(Store::RenameApplication, renamed, newName); });
+        },
+};
+
+constexpr Behaviour editsDevices{
+    .show = ifSelected,
+    .press = [](const Control&) { editDeviceAddresses(std::string(FOLDER) + '/' + selectedName() + "/devices.ini"); },
+};
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuConfigAppCtrl{
+    .id = MID_CONFIG_APPLI_CONTROL,
+    .base = &CYMenuConfigBase,
+    .title = "Application Control",
+    .stickChanged = useStick,
+    .opened = [] { isBusy = false; useStick(); },
+    .receive = {
+        {report(CAppControl::LoadAppliReady), ready},
+        {report(CAppControl::DeleteAppliReady), ready},
+        {report(CAppControl::StoreAppliReady), ready},
+        {report(CAppControl::LoadAppliInProc), goesOn},
+        {report(CAppControl::DeleteAppliInProc), goesOn},
+        {report(CAppControl::StoreAppliInProc), goesOn},
+        {done(Store::DeleteApplication), list},
+        {done(Store::RenameApplication), list},
+    },
+    .controls = {
+        {frame({10, 42, 210, 130}, "Current Application"), {
+            label({10, 5, 50}, "Name:").left(),
+            label({60, 5, 140}, name).left(),
+            event({10, 30}, "Save", {}).as(saves),
+            event({110, 30}, "Save\nAs", {}).as(savesAs),
+        }},
+        {frame({230, 42, 400, 355}, "Available Applications"), {
+            {table({10, 5, 380, 240}, lines).as(selects), {label({0, 0, 305}, "").as(names)}},
+            event({8, 255}, "Load", {}).as(loads),
+            event({106, 255}, "Rename", {}).as(renames),
+            event({204, 255}, "Delete", {}).as(deletes),
+            event({302, 255}, "Edit\nDevices", {}).as(editsDevices),
+        }},
+        {frame({10, 182, 210, 215}, "Status"), {
+            label({10, 5, 190}, "").left().as(progress<8>),
+            label({10, 25, 190}, "").left().as(progress<7>),
+            label({10, 45, 190}, "").left().as(progress<6>),
+            label({10, 65, 190}, "").left().as(progress<5>),
+            label({10, 85, 190}, "").left().as(progress<4>),
+            label({10, 105, 190}, "").left().as(progress<3>),
+            label({10, 125, 190}, "").left().as(progress<2>),
+            label({10, 145, 190}, "").left().as(progress<1>),
+            label({10, 165, 190}, "").left().as(progress<0>),
+        }},
+    },
+};

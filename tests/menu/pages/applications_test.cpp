@@ -1,0 +1,180 @@
+// Applications on a USB stick: what the operator does with them, and what becomes of their files.
+#include "com/files/application_control.h"
+#include "com/settings/application_settings.h"
+#include "menu/controls/menu_page.h"
+#include "menu/pages/config/device_addresses.h"
+#include "tests/menu/device_control/master.h"
+#include "tests/menu/pages/running_menu.h"
+
+namespace {
+
+constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2};
+constexpr std::string_view DEVICES = "; of the show\r\n[Devices]\r\nMF1 = \"10.1.2.9\"\r\nCP2=\"10.1.2.3\" ; left\r\n\r\n"
+                                     "[Other]\r\nCP3 = \"1.2.3.4\"\r\n";
+
+class Applications : public RunningMenu {
+protected:
+    Applications()
+    {
+        std::filesystem::create_directories(stick);
+        master.versions = {};
+        master.hasStick = false;
+        master.devices = {{0, {MAINFRAME, 0x300, 2, "Studio 1", "10.0.0.20"}}, {3, {CONTROL_PANEL, 14, 0, "Panel A", "10.0.0.131"}}};
+        beforeStart = [this] { s_master = &master; };
+    }
+    void put(const std::string& name) const
+    {
+        std::filesystem::create_directories(stick + "/appli/" + name);
+        std::ofstream(stick + "/appli/" + name + "/devices.ini", std::ios::binary) << DEVICES;
+    }
+    void plug(bool isPlugged)
+    {
+        board::stick(isPlugged ? stick : "");
+        master.hasStick = isPlugged;
+        eventSend(master.menu, MASTER_MASS_STORAGE);
+        taskDelay(50);
+    }
+    std::string devicesOf(const std::string& name) const
+    {
+        std::ifstream file(stick + "/appli/" + name + "/devices.ini", std::ios::binary);
+        return {std::istreambuf_iterator(file), {}};
+    }
+    static std::string commandsTo(peer::Mainframe& mainframe)
+    {
+        std::string all = mainframe.takeCommands(), commands;
+        std::istringstream lines(all);
+        for (std::string line; std::getline(lines, line);)
+            commands += line.starts_with("answer") ? "" : line + '\n';
+        return commands;
+    }
+
+    const std::string stick = folder + "/stick";
+    Master master;
+};
+
+}  // namespace
+
+TEST_F(Applications, AreSavedLoadedAndRenamedOnAStick)
+{
+    operate([&](peer::Mainframe& mainframe) {
+        const auto report = [&](u8 kw) {
+            mainframe.after(0, [&mainframe, kw] { mainframe.tell(CONTROL, kw, std::array<u8, 5>{10, 1, 2, 9, 0}); });
+            look();
+        };
+        open(MID_CONFIG);
+        hand::touch("Appli\nControl");
+        EXPECT_EQ(std::string(home().GetPage()->GetDlgTitle()), "Config - Application Control");
+        EXPECT_FALSE(hand::canTouch("Save"));
+        plug(true);
+        EXPECT_TRUE(hand::canTouch("Save"));
+        EXPECT_FALSE(hand::canTouch("Load")) << "there is none";
+        put("News"), put("Show");
+        plug(true);
+        mainframe.takeCommands();
+
+        hand::touch("Save\nAs");
+        for (const char* const wrong : {"..", "A/B", "A*"}) {
+            hand::type(wrong);
+            EXPECT_TRUE(hand::sees("Please enter an application name!")) << wrong << '\n' << hand::screen();
+            hand::touch("OK");
+        }
+        hand::type("SHOW");
+        EXPECT_TRUE(hand::sees("An application with this name")) << hand::screen();
+        hand::touch("Cancel");
+        EXPECT_EQ(commandsTo(mainframe), "");
+        hand::touch("Save");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("An application with this name")) << "the running one is called NEWS";
+        hand::touch("Cancel");
+        hand::touch("Save\nAs");
+        hand::type("LATE");
+        EXPECT_EQ(commandsTo(mainframe), "set DEFAULT 1 = \"LATE\"\n"
+                                         "set DEFAULT 2 = 0a 01 02 03 0e 2f 62 64 2f 61 70 70 6c 69 2f 4c 41 54 45\n"
+                                         "event APPCTRL 41: 0a 01 02 03 00\n");
+        EXPECT_FALSE(hand::canTouch("Load")) << "one thing at a time";
+        report(CAppControl::StoreAppliReady);
+        EXPECT_TRUE(hand::canTouch("Load"));
+        EXPECT_TRUE(hand::sees("IP9: storing done.")) << hand::screen();
+
+        hand::touch("Show");
+        hand::touch("Rename");
+        hand::type("GALA");
+        EXPECT_TRUE(hand::sees("GALA")) << hand::screen();
+        EXPECT_EQ(devicesOf("GALA"), DEVICES);
+        hand::touch("GALA");
+        hand::touch("Load");
+        hand::touch("OK");
+        EXPECT_NE(commandsTo(mainframe).find("event APPCTRL 32: 0a 01 02 03 0a 01 02 03 04 47 41 4c 41"), std::string::npos);
+        hand::touch("Delete");
+        hand::touch("OK");
+        EXPECT_FALSE(hand::sees("GALA")) << hand::screen();
+        EXPECT_TRUE(hand::sees("News"));
+        plug(false);
+        EXPECT_FALSE(hand::canTouch("Save"));
+        EXPECT_FALSE(hand::sees("News"));
+    });
+}
+
+TEST_F(Applications, WorkWithOtherDevicesOfTheInstallation)
+{
+    operate([&](peer::Mainframe&) {
+        put("Show");
+        open(MID_CONFIG_APPLI_CONTROL);
+        plug(true);
+        const auto change = [&](const char* answer) {
+            hand::touch("Edit\nDevices");
+            hand::touch("10.1.2.3");  // of its panel
+            hand::touch("Modify");
+            EXPECT_FALSE(hand::sees("10.0.0.20")) << "a mainframe is no panel";
+            hand::touch("10.0.0.131");
+            hand::touch(answer);
+        };
+        change("Cancel");
+        EXPECT_EQ(devicesOf("Show"), DEVICES);
+        change("OK");
+        std::string changed(DEVICES);
+        changed.replace(changed.find("10.1.2.3"), 8, "10.0.0.131");
+        EXPECT_EQ(devicesOf("Show"), changed) << "all else stays, to the byte";
+
+        hand::touch("Edit\nDevices");
+        board::stick("");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("Failed to write to \"devices.ini\"")) << hand::screen();
+        hand::touch("OK");
+        EXPECT_EQ(devicesOf("Show"), changed);
+        hand::touch("Edit\nDevices");
+        EXPECT_TRUE(hand::sees("Failed to open \"devices.ini\"")) << hand::screen();
+        hand::touch("OK");
+    });
+}
+
+TEST(DeviceAddresses, AreThoseThatFollowTheSection)
+{
+    struct Case {
+        const char *text, *found;
+    };
+    const Case cases[]{
+        {"", ""},
+        {"MF1 = \"10.0.0.1\"\n", ""},
+        {"[Devices]", ""},
+        {"[Devices]\nMF1 = \"10.0.0.1\"", "MF1 10.0.0.1 "},
+        {"[Devices]\r\nMF1=\"10.0.0.1\"\r\nCP12  =  \"1.2.3.4\" ; left\r\n\r\nCP3 = \"1.2.3.4\"\r\n", "MF1 10.0.0.1 CP12 1.2.3.4 "},
+        {"[Devices]\nMF1 = 10.0.0.1\nCP1 = \"1.2.3.4\"\n", ""},
+        {"[Devices]\nMF1 = \" 10.0.0.1\"\n", ""},
+        {"[Devices]\nMF1 = \"studio\"\n", ""},
+        {"[Devices]\nMF1 = \"10.0.0.1\nCP1 = \"1.2.3.4\"\n", ""},  // no end
+        {"[Devices]\nMF1 = \"100.200.100.2000\"\n", ""},
+    };
+    for (const auto& [text, found] : cases) {
+        std::string devices;
+        for (const DeviceEntry& each : devicesIn(text)) {
+            devices += each.kind + std::to_string(each.number) + ' ' + each.address + ' ';
+            EXPECT_EQ(std::string(text).substr(each.place, each.address.size()), each.address);
+        }
+        EXPECT_EQ(devices, found) << text;
+    }
+    std::string many = "[Devices]\n";
+    for (int number = 1; number <= 30; ++number)
+        many += "CP" + std::to_string(number) + "=\"1.2.3.4\"\n";
+    EXPECT_EQ(devicesIn(many).size(), 20u);
+}
