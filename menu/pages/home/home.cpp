@@ -10,6 +10,7 @@
 #include "installation/master/config_master.h"
 #include "menu/controls/menu_page.h"
 #include "menu/device_control/slave_events.h"
+#include "menu/pages/home/mainframe_disk.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/system/system.h"
 #include "menu/params/worked_on.h"
@@ -457,6 +458,7 @@ void CYMenuHome::FollowPanel()
     if (operationPhase == OP_NORMAL) {
         DriveButtonLamps();
         UpdateState();
+        remountMainframeDisk();
         if (m_current == MID_HOME && m_lastFamily)
             GotoLastMenu();
         else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
