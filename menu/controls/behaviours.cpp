@@ -3,7 +3,7 @@
 #include "com/model/wipe.h"
 #include "com/network/addresses.h"
 #include "installation/master/config_master.h"
-#include "menu/controls/menu_page.h"
+#include "menu/controls/kinds.h"
 #include "menu/params/enum_table.h"
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
@@ -18,6 +18,39 @@ std::optional<int> pick(const std::string& title, Choices offered, std::optional
     if (selected)
         dialog.table().SetSelectedValue(*selected);
     return dialog.Control() == S_DLG_OK ? std::optional(dialog.table().GetSelectedValue()) : std::nullopt;
+}
+
+namespace {
+
+// Shows the lines as they are now, whatever happens meanwhile.
+class LineQuestion : public CYMDialogBase, CYMSubscriber {
+public:
+    LineQuestion(const char* title, const Item& lines, int selected) : CYMDialogBase(10, 10, 620, 460, title)
+    {
+        AddOkAndCancel();
+        Add(table = new LinesTable(lines));
+        table->Select(selected);
+        CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
+    }
+    ~LineQuestion() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
+
+    std::optional<int> Ask()
+    {
+        const bool isConfirmed = Control() == S_DLG_OK && table->HasSelected();
+        return isConfirmed ? std::optional(table->At(table->GetSelection()).value) : std::nullopt;
+    }
+
+private:
+    void receiveAd(EPublisherType, unsigned) override { table->LookAgain(); }
+
+    LinesTable* table;
+};
+
+}  // namespace
+
+std::optional<int> pickLine(const std::string& title, const Item& table, int selected)
+{
+    return LineQuestion(title.c_str(), table, selected).Ask();
 }
 
 void showWorkedOn(Look& look, const Control& control, Last kind)

@@ -9,6 +9,8 @@
 
 // Has the operator choose from a list. Nothing when he cancels, or somebody goes on to another object meanwhile.
 std::optional<int> pick(const std::string& title, Choices offered, std::optional<int> selected = {});
+// The same from the lines of a table, which lies at {10, 58, 600, 306} in its dialog and lives on.
+std::optional<int> pickLine(const std::string& title, const Item& table, int selected);
 
 void showWorkedOn(Look& look, const Control& control, Last kind);
 

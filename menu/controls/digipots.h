@@ -22,7 +22,7 @@ public:
         TCmdDestObj object{};  // {0, 0}: nothing, and an older wish counts
         u8 kw = 0, isLocal = 0, index = 0;
         float factor = 1;
-        std::array<u8, 4> gang{};  // instances that turn together; all 0: only the object
+        std::array<u8, 6> gang{};  // instances that turn together; all 0: only the object
     };
     void turn(const Target& newTarget);
     // Null: the digipot turns nothing.

@@ -221,7 +221,7 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
     case Kind::tabs:
         return new CYMMultiMenuButton(control.place.x, control.place.y, YM_EVENT_GOTO_MENU + page.GetPage().id,
                                       control.text, control.title, control.choices, CYMButton::SIZE_90, FONT_18,
-                                      FONT_18);
+                                      control.isSmall ? FONT_14 : FONT_18);
     case Kind::picture:
         return new Picture(control, page);
     case Kind::own:
@@ -369,7 +369,6 @@ Line lineOf(const Control& table, int row)
     return table.lines && table.lines->at ? table.lines->at(row) : Line{.value = row + 1, .co = row + 1};
 }
 static int linesOf(const Control& table) { return table.lines ? table.lines->count() : table.number; }
-int ControlTable::Count() const { return linesOf(control); }
 
 // Not where all lines are in view and the columns take the whole width.
 static bool needsScrollBar(const Item& table)
@@ -381,33 +380,32 @@ static bool needsScrollBar(const Item& table)
     return width <= table.control.place.width || linesOf(table.control) * LINE > table.control.place.height;
 }
 
-ControlTable* ControlTable::make(const Item& item, CYMMOMenu& page, TableView& remembered)
+static std::vector<CYMTableColumnDef> columnsOf(const Item& table)
 {
     std::vector<CYMTableColumnDef> columns;
-    for (const Item& cell : item.inside)
+    for (const Item& cell : table.inside)
         columns.push_back({cell.control.kind == Kind::picture ? CYMTableColumnDef::PICTURE : CYMTableColumnDef::TEXT_LEFT,
                            cell.control.place.width});
     columns.push_back({0, -1});
-    return new ControlTable(item, page, remembered, columns.data());
+    return columns;
 }
 
-ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered, const CYMTableColumnDef* columns)
+LinesTable::LinesTable(const Item& item)
     : CYMTable(item.control.place.x, item.control.place.y, item.control.place.width, item.control.place.height,
-               linesOf(item.control), columns, SM_SINGLE, item.control.knob, nullptr, needsScrollBar(item)),
-      Shown(item.control, newPage),
-      cells(item.inside),
-      remembered(newRemembered)
+               linesOf(item.control), columnsOf(item).data(), SM_SINGLE, item.control.knob, nullptr,
+               needsScrollBar(item)),
+      rows(item)
 {
-    m_isFollowing = true;
-    CYMTable::SetSelection(std::clamp(remembered.selected, 0, std::max(static_cast<int>(MaxOffset()), 0)));
-    SetTopOffset(remembered.top);
-    m_isFollowing = false;
-    FollowChoice();
 }
 
-Line ControlTable::At(int row) const
+Line LinesTable::At(int row) const { return lineOf(rows.control, row); }
+
+void LinesTable::Select(int line)
 {
-    return lineOf(control, row);
+    int row = line < 0 || MaxOffset() < 0 ? -1 : 0;
+    while (row >= 0 && At(row).value != line)
+        row = row < MaxOffset() ? row + 1 : -1;
+    SetSelection(row);
 }
 
 namespace {
@@ -424,28 +422,18 @@ void name(Control& control, const Line& line)
 
 }  // namespace
 
-void ControlTable::Name(Control& followed) const
-{
-    if (!IsEmpty())
-        name(followed, At(GetSelection()));
-}
-
-Control ControlTable::SelectedCell(int column) const
-{
-    Control cell = cells.begin()[column].control;
-    Name(cell);
-    return cell;
-}
-
-int ControlTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
+int LinesTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
 {
     const Line line = At(static_cast<int>(record.Offset()));
     if (auto* colored = dynamic_cast<CYMTableRecord*>(&record)) {
         colored->SetFgColor(line.isGrey ? ZAF_CLR_DARKGRAY : ZAF_CLR_BLACK);
-        colored->SetBgColor(line.isMarked ? ZAF_CLR_LIGHTGREEN : line.isLit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
+        colored->SetBgColor(line.isMarked  ? ZAF_CLR_LIGHTGREEN
+                            : line.isLit   ? ZAF_CLR_YELLOW
+                            : line.isWrong ? ZAF_CLR_LIGHTRED
+                                           : ZAF_CLR_WHITE);
     }
-    for (int column = 0; column < static_cast<int>(cells.size()); ++column) {
-        Control cell = cells.begin()[column].control;
+    for (int column = 0; column < static_cast<int>(rows.inside.size()); ++column) {
+        Control cell = rows.inside.begin()[column].control;
         name(cell, line);
         Look now = lookOf(cell);
         if (auto* picture = dynamic_cast<CYMBitmap*>(record(column))) {
@@ -458,39 +446,63 @@ int ControlTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
     return 0;
 }
 
-void ControlTable::update()
+void LinesTable::LookAgain()
 {
-    if (const long last = Count() - 1; last != MaxOffset()) {
+    if (const long last = linesOf(rows.control) - 1; last != MaxOffset()) {
         SetMaxOffset(last);
         if (GetSelection() > last && last >= 0)
             SetSelection(static_cast<int>(last));
         UpdateSelection();  // the first line may be new
     }
-    FollowChoice();
     Repopulate(-1);
+}
+
+ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered)
+    : LinesTable(item), Shown(item.control, newPage), remembered(newRemembered)
+{
+    m_isFollowing = true;
+    CYMTable::SetSelection(std::clamp(remembered.selected, 0, std::max(static_cast<int>(MaxOffset()), 0)));
+    SetTopOffset(remembered.top);
+    m_isFollowing = false;
+    FollowChoice();
+}
+
+void ControlTable::Name(Control& followed) const
+{
+    if (HasSelected())
+        name(followed, At(GetSelection()));
+}
+
+Control ControlTable::SelectedCell(int column) const
+{
+    Control cell = rows.inside.begin()[column].control;
+    Name(cell);
+    return cell;
+}
+
+void ControlTable::update()
+{
+    LookAgain();
+    FollowChoice();
 }
 
 // The object that is worked on may be another one now, whoever has chosen it.
 void ControlTable::FollowChoice()
 {
-    if (!control.behaviour || !control.behaviour->show || IsEmpty())
+    if (!control.behaviour || !control.behaviour->show || MaxOffset() < 0)
         return;
     const int chosen = lookOf(control).value;
-    if (At(GetSelection()).value == chosen)
+    if (HasSelected() ? At(GetSelection()).value == chosen : chosen < 0)
         return;
-    for (int row = 0; row <= MaxOffset(); ++row)
-        if (At(row).value == chosen) {
-            m_isFollowing = true;
-            SetSelection(row);
-            m_isFollowing = false;
-            return;
-        }
+    m_isFollowing = true;
+    Select(chosen);
+    m_isFollowing = false;
 }
 
 void ControlTable::SelectionChanged()
 {
     remembered.selected = GetSelection();
-    if (m_isFollowing || IsEmpty())
+    if (m_isFollowing || !HasSelected())
         return;
     if (control.behaviour && control.behaviour->choose)
         choose(control, At(GetSelection()).value);
@@ -509,7 +521,7 @@ public:
           table(newTable)
     {
     }
-    void update() override { SetDisabled(table.IsEmpty() || lookOf(table.SelectedCell(control.number)).disabled); }
+    void update() override { SetDisabled(!table.HasSelected() || lookOf(table.SelectedCell(control.number)).disabled); }
     void ButtonPressed() override { press(table.SelectedCell(control.number), page); }
 
 protected:
@@ -529,7 +541,7 @@ public:
     {
         SetText(control.text);
     }
-    void update() override { SetDisabled(table.IsEmpty()); }
+    void update() override { SetDisabled(!table.HasSelected()); }
     void SetNumValue(int column) override { press(table.SelectedCell(column), page); }
 
 protected:

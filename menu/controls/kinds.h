@@ -81,31 +81,41 @@ private:
 // --- tables ---
 
 // Each line of a table repeats the controls inside it, for one more object.
-class ControlTable : public CYMTable, public Shown {
+class LinesTable : public CYMTable {
 public:
-    static ControlTable* make(const Item& item, CYMMOMenu& page, TableView& remembered);
+    // The row and what is in it stay the caller's.
+    explicit LinesTable(const Item& item);
+
+    Line At(int row) const;
+    // By its value. One that the table doesn't have: no line is selected.
+    void Select(int line);
+    bool HasSelected() const { return GetSelection() >= 0 && GetSelection() <= MaxOffset(); }
+    int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
+    // A text that stays the same is not painted.
+    void LookAgain();
+
+protected:
+    const Item& rows;
+};
+
+class ControlTable : public LinesTable, public Shown {
+public:
+    ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered);
     ~ControlTable() override { remembered.top = TopOffset(); }
 
     Control SelectedCell(int column) const;
     // Lets the control stand for the selected line.
     void Name(Control& control) const;
-    bool IsEmpty() const { return MaxOffset() < 0; }
 
-    int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
     void SelectionChanged() override;
-    // Its rows look for themselves: a text that stays the same is not painted.
     void update() override;
 
 protected:
     void apply(const Look&) override {}
 
 private:
-    ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newRemembered, const CYMTableColumnDef* columns);
-    int Count() const;
-    Line At(int row) const;
     void FollowChoice();
 
-    const Layout cells;
     TableView& remembered;
     bool m_isFollowing = false;
 };

@@ -47,9 +47,9 @@ bool receives(const Page* page)
 
 int openGroup(const Page& page) { return memory[&page].group; }
 
-std::array<u8, 4> gangOf(const Page& page)
+std::array<u8, 6> gangOf(const Page& page)
 {
-    return page.gang ? page.gang() : page.base ? gangOf(*page.base) : std::array<u8, 4>{};
+    return page.gang ? page.gang() : page.base ? gangOf(*page.base) : std::array<u8, 6>{};
 }
 
 // --- a page or sub-menu, with its own groups and tables ---
@@ -160,7 +160,7 @@ void CYMMOMenu::Part::Add(const Item& item, ZafWindow& window)
     case Kind::digipot:
         return Put(new DigipotButton(control, page), window);
     case Kind::table:
-        table = ControlTable::make(item, page, remembered.tables[&item]);
+        table = new ControlTable(item, page, remembered.tables[&item]);
         return Put(table, window);
     case Kind::modify:
         return table ? Put(makeModifyButton(control, page, *table), window) : void();
@@ -327,8 +327,10 @@ void CYMMOMenu::Follow()
 void CYMMOMenu::Opened()
 {
     Lead(true);
-    if (m_page.opened)
-        m_page.opened();
+    if (!m_page.opened)
+        return;
+    m_page.opened();
+    updateDisplay();
 }
 
 void CYMMOMenu::Lead(bool isNew)

@@ -101,7 +101,7 @@ private:
 };
 
 // What the page's digipots turn together.
-std::array<u8, 4> gangOf(const Page& page);
+std::array<u8, 6> gangOf(const Page& page);
 
 // What a row of a table stands for.
 Line lineOf(const Control& table, int row);

@@ -54,7 +54,7 @@
 // TABLES. `table(place, 16)` has a line for each of the instances 1 to 16; `table(place, lines)` asks a function for
 // each line that is in view. The controls inside a table are its columns. They are ordinary rows, repeated with the
 // object and element of each line, and behaviours find the number of their line in `Control::line`. A table with a
-// `choose` is told which line the operator touches; its `show` sets `Look::value` to the line that is chosen now.
+// `choose` is told which line the operator touches; its `show` sets `Look::value` to the line that is chosen now, or to -1.
 // Looking through a list chooses nothing. The first knob steps through the lines; `.turnedBy(1)` names another one.
 //
 // EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a row
@@ -109,7 +109,8 @@ struct Line {
     int cd = -1;              // the class code, which is the M/E for what belongs to one
     int index = 0;            // added to the element that their rows name
     bool isMarked = false;    // it has a green background,
-    bool isLit = false;       // or a yellow one
+    bool isLit = false;       // or a yellow one,
+    bool isWrong = false;     // or a red one
     bool isGrey = false;      // it can't be changed
 };
 struct Lines {
@@ -254,7 +255,7 @@ struct Page {
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
     TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
     int (*leadsTo)() = nullptr;  // opens this group when the page opens, when the answer changes, and for each new object
-    std::array<u8, 4> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
+    std::array<u8, 6> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
     void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
     std::initializer_list<Receiver> receive = {};

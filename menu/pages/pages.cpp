@@ -114,6 +114,7 @@ constexpr Entry s_pages[]{
     {&CYMenuEditEMemTimeline},
     {&CYMenuEditEMemDefineMemo},
     {&CYMenuMPClips},
+    {&CYMenuEditRamRecClipSelect},
 };
 
 const Entry* find(int id)

@@ -28,6 +28,7 @@ extern const Page CYMenuMPClips;
 extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
     CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol, CYMenuEditTERegisters, CYMenuDPM;
+extern const Page CYMenuEditRamRecClipSelect, CYMenuEditRamRecPlay, CYMenuEditRamRecActiveArea;
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 

@@ -1,7 +1,6 @@
 #include "menu/params/enum_table.h"
 
 #include "menu/widgets/popup.h"
-#include "menu/widgets/radio.h"
 
 namespace {
 
@@ -97,18 +96,6 @@ CYMEnumSelectDlg::CYMEnumSelectDlg(const char* title, const CYMPopupElement* lis
                                    const CYMTableColumnDef* columns)
     : CYMDialogBase(10, 10, 620, 460, title)
 {
-    CYMEnumSelectDlg::initButtons();
+    AddOkAndCancel();
     Add(m_table = new CYMEnumTable(10, 58, 600, 306, list, mode, 0, columns));
-}
-
-void CYMEnumSelectDlg::initButtons()
-{
-    struct Row {
-        const char* label;
-        int x;
-        ZafEventType answer;
-    };
-    for (const auto& [label, x, answer] : {Row{"OK", 410, S_DLG_OK}, Row{"Cancel", 510, S_DLG_CANCEL}})
-        Add(new CYMRadioButton(x, 380 + m_extraHeight, new ZafStringData(label), -1, answer, nullptr,
-                               CYMButton::SIZE_90, FONT_18));
 }

@@ -47,9 +47,6 @@ public:
 
     CYMEnumTable& table() { return *m_table; }
 
-protected:
-    virtual void initButtons();
-
 private:
     CYMEnumTable* m_table;
 };

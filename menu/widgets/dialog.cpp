@@ -73,6 +73,13 @@ ZafEventType CYMDialogBase::Draw(const ZafEventStruct&, ZafEventType code)
     return code;
 }
 
+void CYMDialogBase::AddOkAndCancel()
+{
+    for (const auto& [label, x, answer] : {Answer{"OK", 410, S_DLG_OK}, Answer{"Cancel", 510, S_DLG_CANCEL}})
+        Add(new CYMRadioButton(x, 380 + m_extraHeight, new ZafStringData(label), -1, answer, nullptr,
+                               CYMButton::SIZE_90, FONT_18));
+}
+
 CYMDialog::CYMDialog(EDlgType type, const char* text) : CYMDialogBase(140, 160, 360, 160, text)
 {
     for (const auto& [caption, x, answer] : ANSWERS[type])

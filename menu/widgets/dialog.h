@@ -11,6 +11,8 @@ public:
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
 protected:
+    void AddOkAndCancel();  // below a list
+
     int m_extraHeight = 0;  // by the second line and those behind it
 };
 

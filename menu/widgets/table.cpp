@@ -188,6 +188,8 @@ u8 CYMTable::GetMultiSelColor(int row) const { return GetMultiSel(row) ? ZAF_CLR
 
 void CYMTable::EnsureVisible(int row)
 {
+    if (row < 0)
+        return;
     if (row < TopOffset())
         SetTopOffset(row);
     else if (row > BottomOffset())

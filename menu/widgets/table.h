@@ -67,7 +67,7 @@ public:
     // Changes the number of rows by inserting or deleting some, so marks and texts of the others stay.
     virtual void AdjustMaxOffset(long maxOffset);
 
-    virtual void SetSelection(int row);
+    virtual void SetSelection(int row);  // -1: none
     virtual int GetSelection() const { return m_selection; }
     virtual void SetMultiSel(int row, bool on);
     virtual bool GetMultiSel(int row) const;

@@ -1,0 +1,36 @@
+// The clips of the recorder, and which one a channel plays.
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/pages/ramrec/ramrec.h"
+
+// clang-format off
+const Page CYMenuEditRamRecClipSelect{
+    .id = MID_RR_CLIP_SELECT,
+    .base = &CYMenuEditRamRecBase,
+    .title = "Clip Select",
+    .opened = selectLoaded,
+    .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}},
+    .controls = {
+        {frame({10, 8, 110, 100}, "Delegation"), {
+            pairDelegation({10, 4}).when(isHDRecorder),
+            popup({10, 4}, "Delegation").of(s_popupRAMDel).as(worksOn<Last::RECORDER_CHANNEL>).when(isSDRecorder),
+        }},
+        {frame({130, 42, 500, 355}, ""), {
+            {table({10, 33, 480, 306}, clipsInUse).when(isHDRecorder).as(selects<clips>), clipColumnsHD},
+            {table({10, 33, 480, 306}, clipsInUse).when(isSDRecorder).as(selects<clips>), clipColumnsSD},
+            label({10, 10, 50}, "No.").left(),
+            label({60, 10, 100}, "Clip Name").left(),
+            label({360, 10, 100}, "Frames").when(isSDRecorder).left(),
+            label({290, 10, 70}, "Frames").when(isHDRecorder).left(),
+            label({360, 10, 100}, "V+K").when(isHDRecorder).left(),
+        }},
+        event({20, 120}, "Load\nClip", {}).when(isSDRecorder).as(does<loadImage, clips>),
+        event({20, 200}, "Rename\nClip", {}).when(isSDRecorder).as(does<renameImage, clips>),
+        event({20, 280}, "Delete\nClip", {}).when(isSDRecorder).as(does<deleteImage, clips>),
+        event({20, 115}, "Load\nClip", {}).when(isHDRecorder).as(does<loadImage, clips>),
+        event({20, 185}, "Rename\nClip", {}).when(isHDRecorder).as(does<renameImage, clips>),
+        popup({20, 255}, "Modify / Delete").of(s_popupDeleteClips).when(isHDRecorder).as(modifiesClips),
+        pairModeButton({20, 325}).when(isHDRecorder),
+    },
+};
+// clang-format on

@@ -1,0 +1,262 @@
+// What the operator does with the selected clip or still. The mainframe tells which moves, splits and joins it refuses.
+#include "com/core/database.h"
+#include "menu/pages/ramrec/ramrec.h"
+#include "menu/runtime/changes.h"
+#include "menu/widgets/dialog.h"
+#include "menu/widgets/keyboard.h"
+#include "platform/toolkit/application.h"
+
+#include <utility>
+
+namespace {
+
+const char* nameOf(Images images) { return images.areStills ? "still" : "clip"; }
+
+CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
+
+int ask(CYMDialog::EDlgType type, const std::string& question) { return CYMDialog(type, question.c_str()).Control(); }
+
+}  // namespace
+
+// --- selection -------------------------------------------------------------------------------------------------------
+
+static struct {
+    u8 channel = 0;
+    int loaded = -1, number = -1;
+} s_selections[2];
+
+int selected(Images images)
+{
+    auto& selection = s_selections[images.areStills];
+    const u8 channel = recorderChannel().co;
+    const int loaded = images.loaded(channel);
+    // The selection also follows from still to still, as the operator steps through them. That of a clip stays: he may be
+    // about to delete it.
+    if (selection.channel != channel || (images.areStills && selection.loaded != loaded))
+        selection = {channel, loaded, images.areStills ? std::max(loaded, 0) : loaded};
+    return selection.number;
+}
+
+void select(Images images, int number)
+{
+    const u8 channel = recorderChannel().co;
+    s_selections[images.areStills] = {channel, images.loaded(channel), number};
+}
+
+void selectLoaded()
+{
+    for (auto& selection : s_selections)
+        selection = {};
+}
+
+// --- one of them -----------------------------------------------------------------------------------------------------
+
+bool canBeLoaded(Images images)
+{
+    const int number = selected(images);
+    const bool onlyKeys =
+        images.areStills && CYMParameter(pairMode(recorderChannel().co)).GetIntValue() == KEY_ONLY;
+    return onlyKeys ? images.hasKey(number) : images.has(number);
+}
+
+void loadImage(Images images)
+{
+    toChannel(images.areStills ? CRamRecChannel::LoadStill : CRamRecChannel::LoadClip)
+        .put(images.id(selected(images)))
+        .Send(TO_MAINFRAME_AND_MACRO);
+}
+
+void deleteImage(Images images)
+{
+    const int number = selected(images);
+    const std::string question = "Do you really want to delete\n" + std::string(nameOf(images)) + " number " +
+                                 std::to_string(images.shown(number)) + "?";
+    const CYMCommand command = (images.areStills ? toChannel(CRamRecChannel::StillDelete)
+                                                 : toRecorder(CRamRecCommon::ClipDelete))
+                                   .put(images.id(number));
+    if (ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK)
+        command.Send(TO_MAINFRAME_AND_MACRO);
+}
+
+namespace {
+
+class Renaming : public CYMKeyboardClient {
+public:
+    void Start(Images newImages)
+    {
+        constexpr int LONGEST = 31;
+        images = newImages;
+        number = selected(images);
+        auto* const keyboard = new CYMKeyboard;
+        keyboard->Init(images.areStills ? "Enter new still name" : "Enter new clip name", images.name(number).c_str(),
+                       this, LONGEST);
+        ZafWindowObject::windowManager->Add(keyboard);
+    }
+    void SetTextValue(const char* text) override
+    {
+        toRecorder(images.areStills ? CRamRecCommon::RenameStill : CRamRecCommon::RenameClip)
+            .put(images.id(number))
+            .appendString(text)
+            .Send(TO_MAINFRAME_AND_MACRO);
+    }
+
+private:
+    Images images = clips;
+    int number = 0;
+};
+
+}  // namespace
+
+void renameImage(Images images)
+{
+    static Renaming renaming;
+    if (images.has(selected(images)))
+        renaming.Start(images);
+}
+
+// --- modify / delete -------------------------------------------------------------------------------------------------
+
+namespace {
+
+enum Change { DELETE, DELETE_ALL, MOVE, MOVE_TO_OTHERS, SPLIT, JOIN, SAVE };
+
+// What the mainframe has been asked for.
+struct Operation {
+    Images images = clips;
+    int change = -1;  // none
+    u16 source = 0, target = 0;
+
+    u8 kw() const { return change == SPLIT || change == JOIN ? CRamRecCommon::JoinSplitKey : CRamRecCommon::MoveImage; }
+};
+Operation s_asked;
+
+void send(const Operation& operation, bool overwrites)
+{
+    CYMCommand command = toRecorder(operation.kw());
+    if (operation.kw() == CRamRecCommon::JoinSplitKey)
+        command.put(static_cast<u8>(operation.change == SPLIT));
+    s_asked = operation;
+    command.put(operation.source).put(operation.target).put(static_cast<u8>(overwrites)).Send(TO_MAINFRAME_AND_MACRO);
+}
+
+// To another place, which the operator chooses until he finds one or gives up.
+void move(Images images, int number, int change)
+{
+    const char* const title = change == SPLIT  ? "Select slot for key"
+                              : change == JOIN ? "Select key to join with"
+                                               : "Select new slot";
+    const Images to = change == MOVE_TO_OTHERS ? Images{!images.areStills} : images;
+    for (;;) {
+        const std::optional<int> place = pickImage(title, to, change == MOVE ? number : 0);
+        if (!place)
+            return;
+        const Operation operation{images, change, images.id(number), to.id(*place)};
+        if (operation.kw() != CRamRecCommon::JoinSplitKey || operation.source != operation.target)
+            return send(operation, false);
+        const char* const refusal = change == SPLIT ? "Cannot split to same slot.\nPlease select a different slot"
+                                                    : "Cannot join with itself.\nPlease select a different slot";
+        if (ask(CYMDialog::DLG_OK_CANCEL, refusal) != S_DLG_OK)
+            return;
+    }
+}
+
+void modify(Images images, int change)
+{
+    switch (change) {
+    case DELETE:
+        return deleteImage(images);
+    case DELETE_ALL: {
+        enum : u8 { CLIPS = 1, STILLS };
+        const std::string question = "Do you really want to delete\nALL " + std::string(nameOf(images)) + "s?";
+        if (ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK)
+            toRecorder(CRamRecCommon::DeleteSection).put(images.areStills ? STILLS : CLIPS).Send(TO_MAINFRAME_AND_MACRO);
+        return;
+    }
+    case SAVE:
+        return CYMCommand(AC_EVENT, recorderChannel(), CRamRecChannel::SavePlayPosition).Send(TO_MAINFRAME_AND_MACRO);
+    default:
+        return move(images, selected(images), change);
+    }
+}
+
+void withhold(Look& popup, const Control& control, Images images)
+{
+    const int number = selected(images);
+    const bool isThere = images.has(number), hasKey = images.hasKey(number);
+    const std::pair<Change, bool> possible[]{
+        {DELETE, canBeLoaded(images)},
+        {MOVE, isThere},
+        {MOVE_TO_OTHERS, isThere && images.length(number) == 1},
+        {SPLIT, isThere && hasKey},
+        {JOIN, isThere && !hasKey},
+    };
+    popup.text = control.text;
+    for (const auto& [change, isPossible] : possible)
+        if (!isPossible)
+            popup.withheld.push_back(change);
+}
+
+template <const Images& images>
+constexpr Behaviour modifies{
+    .show = [](Look& popup, const Control& control) { withhold(popup, control, images); },
+    .choose = [](const Control&, double change) { modify(images, static_cast<int>(change)); },
+};
+
+}  // namespace
+
+const Behaviour modifiesClips = modifies<clips>, modifiesStills = modifies<stills>;
+
+// clang-format off
+const CYMPopupElement s_popupDeleteClips[]{
+    {"Delete\nClip", "Delete\nClip", 0, DELETE}, {"Delete\nall Clips", "Delete\nall Clips", 0, DELETE_ALL},
+    {"Move to...", "Move to...", 1, MOVE}, {"Move to Stills", "Move to Stills", 1, MOVE_TO_OTHERS},
+    {"Split\nVid/Key", "Split\nVid/Key", 2, SPLIT}, {"Join\nVid/Key", "Join\nVid/Key", 2, JOIN},
+    {"Save\nmeta data", "Save\nmeta data", 3, SAVE}, {},
+};
+const CYMPopupElement s_popupDeleteStills[]{
+    {"Delete\nStill", "Delete\nStill", 0, DELETE}, {"Delete\nall Stills", "Delete\nall Stills", 0, DELETE_ALL},
+    {"Move to...", "Move to...", 1, MOVE}, {"Move to Clips", "Move to Clips", 1, MOVE_TO_OTHERS},
+    {"Split\nVid/Key", "Split\nVid/Key", 2, SPLIT}, {"Join\nVid/Key", "Join\nVid/Key", 2, JOIN},
+    {"Save\nmeta data", "Save\nmeta data", 3, SAVE}, {},
+};
+// clang-format on
+
+// --- what the mainframe answers --------------------------------------------------------------------------------------
+
+// In place of one of the two ids. No picture has such a high one.
+enum Refusal : u16 { HAS_KEY = 0xFFFB, TOO_LONG = 0xFFFD, NAME_EXISTS, OCCUPIED };
+
+void takeMoved()
+{
+    const CRamRecCommon* const recorder = CDataBase::GetInstance()->GetEntry(CRamRecCommon::ADDRESS);
+    const u8 kw = CYMMsgDispatcher::GetInstance()->LastChange().kw;
+    if (!recorder || s_asked.change < 0 || s_asked.kw() != kw)
+        return;
+    const u16 source = recorder->tables().images[0], target = recorder->tables().images[1];
+    if (source != s_asked.source && target != s_asked.target)
+        return;  // another panel has asked
+    const u16 refusal = std::max(source, target);
+    const Operation asked = std::exchange(s_asked, {});
+    const std::string own = nameOf(asked.images), other = nameOf({!asked.images.areStills});
+    const auto again = [&] { move(asked.images, asked.images.number(asked.source), asked.change); };
+    const auto orElse = [&](const std::string& message) {
+        if (ask(CYMDialog::DLG_OK_CANCEL, message + "\nPlease select a different slot") == S_DLG_OK)
+            again();
+    };
+    if (asked.change == JOIN) {
+        if (refusal == OCCUPIED)
+            orElse("Cannot join with empty slot.");
+        else if (refusal == HAS_KEY)
+            orElse("Cannot join with a video/key " + own + ".");
+    } else if (refusal == OCCUPIED) {
+        const int answer = ask(CYMDialog::DLG_YES_NO_CANCEL, "This slot is already occupied.\nDo you want to overwrite it?");
+        if (answer == S_DLG_YES)
+            send(asked, true);
+        else if (answer == S_DLG_NO)
+            again();
+    } else if (refusal == NAME_EXISTS && asked.change != SPLIT) {
+        ask(CYMDialog::DLG_OK, "A " + other + " with this name already exists.\nPlease rename the " + own + " before moving it.");
+    } else if (refusal == TOO_LONG && asked.change != SPLIT && !asked.images.areStills) {
+        ask(CYMDialog::DLG_OK, "This clip has more than one frame\nand can therefore not be moved to Stills.");
+    }
+}

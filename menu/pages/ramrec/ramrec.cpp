@@ -1,0 +1,42 @@
+#include "menu/pages/ramrec/ramrec.h"
+
+#include "menu/pages/home/identifiers.h"
+#include "menu/widgets/host.h"
+
+namespace {
+
+constexpr CYMPopupElement to(int page, const char* text, const char* shortText, int line)
+{
+    return {text, shortText, line, static_cast<int>(YM_EVENT_GOTO_MENU) + page};
+}
+// clang-format off
+constexpr CYMPopupElement s_popupTransferMenus_YVQ[]{
+    to(MID_RR_CLIPS_USB_TO_RAM, "Clips\nto RAM", "C to RAM", 0), to(MID_RR_CLIPS_RAM_TO_USB, "Clips\nto USB", "C to USB", 0),
+    to(MID_RR_STILLS_USB_TO_RAM, "Stills\nto RAM", "S to RAM", 0), to(MID_RR_STILLS_RAM_TO_USB, "Stills\nto USB", "S to USB", 0),
+    {},
+};
+constexpr CYMPopupElement s_popupTransferMenus_YHD[]{
+    to(MID_RR_CLIPS_USB_TO_RAM, "Clips\nUSB to\nRAM", "C U->R", 0), to(MID_RR_CLIPS_RAM_TO_USB, "Clips\nRAM to\nUSB", "C R->U", 0),
+    to(MID_RR_STILLS_USB_TO_RAM, "Stills\nUSB to\nRAM", "S U->R", 0), to(MID_RR_STILLS_RAM_TO_USB, "Stills\nRAM to\nUSB", "S R->U", 0),
+    to(MID_RR_CLIPS_HDD_TO_RAM, "Clips\nHDD to\nRAM", "C H->R", 1), to(MID_RR_CLIPS_RAM_TO_HDD, "Clips\nRAM to\nHDD", "C R->H", 1),
+    to(MID_RR_STILLS_HDD_TO_RAM, "Stills\nHDD to\nRAM", "S H->R", 1), to(MID_RR_STILLS_RAM_TO_HDD, "Stills\nRAM to\nHDD", "S R->H", 1),
+    {},
+};
+
+constexpr Behaviour onlyWithClip{.show = [](Look& tab, const Control&) { tab.disabled |= IsStillMode(); }};
+
+}  // namespace
+
+const Page CYMenuEditRamRecBase{
+    .title = "RAM Recorder - ",
+    .controls = {
+        tab({5, 408}, "Stills", MID_RR_STILLS),
+        tab({95, 408}, "Clip\nSelect", MID_RR_CLIP_SELECT),
+        tab({185, 408}, "Clips\nPlay", MID_RR_CLIPS_PLAY).as(onlyWithClip),
+        tab({275, 408}, "Clips\nRecord", MID_RR_CLIPS_RECORD),
+        tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YHD).when(isHDRecorder).small(),
+        tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YVQ).when(isSDRecorder),
+        tab({455, 408}, "Active\nArea", MID_RR_ACTIVE_AREA).when(isHDRecorder),
+    },
+};
+// clang-format on

@@ -1,0 +1,139 @@
+// What the pages of the mainframe's recorder share: its clips and stills, its channels, and the tabs at the bottom.
+//
+// A page has `.base = &CYMenuEditRamRecBase`, a delegation button, and rows of the type MOT_RAMREC: they show the channel
+// that is worked on. A page with a gang has `.gang = turnedTogether`, and its rows `.as(toGang)`.
+#pragma once
+
+#include "com/devices/ram_recorder.h"
+#include "menu/controls/behaviours.h"
+#include "menu/controls/gang_button.h"
+#include "menu/runtime/command.h"
+
+#include <optional>
+#include <string>
+
+// The tabs, and "RAM Recorder - " before the title.
+extern const Page CYMenuEditRamRecBase;
+
+bool isHDRecorder();
+bool isSDRecorder();
+
+// --- clips and stills ------------------------------------------------------------------------------------------------
+
+// The operator knows them by their numbers, from 0 on. In commands and records the recorder has ids of its own.
+struct Images {
+    bool areStills;
+
+    int count() const;  // numbers that there are, free ones too
+    int last() const;   // the highest number in use; -1: none is
+    bool has(int number) const;
+    bool has(std::string_view name) const;
+
+    std::string name(int number) const;  // at most 31 characters; empty: there is none
+    int length(int number) const;        // in frames
+    s64 size(int number) const;          // in bytes
+    bool hasKey(int number) const;
+    u8 audioGroups(int number) const;  // a bit for each
+
+    int shown(int number) const;  // as the operator reads it: the SD mainframe's clips begin with 1
+    u16 id(int number) const;
+    int number(int id) const;         // the other way round; -1: it is none of these
+    int loaded(u8 channel) const;     // a number; -1: none
+};
+inline constexpr Images clips{false}, stills{true};
+
+// Their tables: {table({10, 33, 480, 306}, clipsInUse).when(isHDRecorder).as(...), clipColumnsHD}. What the channel has
+// loaded is green, and a still that it has as key is yellow.
+extern const Lines clipsInUse, allStills;
+extern const Behaviour clipNumber, clipName, clipLength, clipKey, clipSound, stillNumber, stillName, stillKey;
+// clang-format off
+inline constexpr Layout clipColumnsHD{
+    label({0, 0, 50}, "").as(clipNumber), label({50, 0, 230}, "").as(clipName), label({280, 0, 50}, "").as(clipLength),
+    label({330, 0, 55}, "").as(clipKey), picture({385, 0, 20}).as(clipSound),
+};
+inline constexpr Layout clipColumnsSD{
+    label({0, 0, 50}, "").as(clipNumber), label({50, 0, 300}, "").as(clipName), label({350, 0, 55}, "").as(clipLength),
+};
+inline constexpr Layout stillColumns{
+    label({0, 0, 50}, "").as(stillNumber), label({50, 0, 290}, "").as(stillName), label({340, 0, 65}, "").as(stillKey),
+};
+// clang-format on
+
+// Has the operator choose a number, used or free. Nothing when he cancels.
+std::optional<int> pickImage(const char* title, Images images, int selected);
+
+// --- what the operator does with them --------------------------------------------------------------------------------
+
+// The line of the page's table: a number, or -1. It begins with what the channel has loaded.
+int selected(Images images);
+void select(Images images, int number);
+void selectLoaded();  // of a page that begins anew whenever it opens
+
+void loadImage(Images images);
+void renameImage(Images images);  // on the keyboard
+void deleteImage(Images images);  // if the operator confirms it
+
+// Of the table: {table(...).as(selects<clips>), clipColumnsHD}.
+template <const Images& images>
+inline constexpr Behaviour selects{
+    .show = [](Look& table, const Control&) { table.value = selected(images); },
+    .choose = [](const Control&, double number) { select(images, static_cast<int>(number)); },
+};
+// Of a button, while there is something to do it with: .as(does<loadImage, clips>).
+bool canBeLoaded(Images images);
+template <void (*act)(Images), const Images& images>
+inline constexpr Behaviour does{
+    .show = [](Look& button, const Control&) { button.disabled |= !canBeLoaded(images); },
+    .press = [](const Control&) { act(images); },
+};
+
+// The popup "Modify / Delete" of the HD mainframe, which also moves, splits and joins. What the mainframe answers comes to
+// the page: .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}}.
+extern const CYMPopupElement s_popupDeleteClips[], s_popupDeleteStills[];
+extern const Behaviour modifiesClips, modifiesStills;
+inline constexpr Parm MOVED{MOT_RAMRECCOM, CRamRecCommon::MoveImage}, JOINED{MOT_RAMRECCOM, CRamRecCommon::JoinSplitKey};
+void takeMoved();
+
+// --- channels --------------------------------------------------------------------------------------------------------
+
+// Channels 1 and 2, 3 and 4, 5 and 6 can play a video with its key. Then the first one stands for both.
+enum PairMode : u8 { VIDEO, VIDEO_AND_KEY, KEY_ONLY };
+
+TCmdDestObj recorderChannel();       // the one that is worked on
+Parm pairMode(u8 channel);           // of the pair that it belongs to
+bool IsChannelInVKMode(u8 channel);  // that mode is VIDEO_AND_KEY
+bool IsStillMode(u8 channel = recorderChannel().co);  // it shows a still, not a clip
+
+// The channels that do what the operator asks of the one that is shown, a bit each; 0: that one alone. Who shows a still
+// leaves the gang.
+unsigned GetGang();
+void SetGang(unsigned channels);
+std::array<u8, 6> turnedTogether();  // its instances, for the digipots
+std::string RRChannelMaskToText(unsigned channels);  // "1·3·5"
+
+// To each channel of the gang, or to the one that is shown.
+void sendToGang(const CYMCommand& command);
+inline CYMCommand toChannel(u8 kw) { return {AC_SET_ABSOLUTE, recorderChannel(), kw}; }
+// Of any row that changes a value of a channel.
+extern const Behaviour toGang;
+
+// --- buttons ---------------------------------------------------------------------------------------------------------
+
+extern const CYMPopupElement s_popupRAMDel[];  // RAM 1 to RAM 6
+
+// Chooses the channel, and which ones work together with it: own<CYMRRDelegateButton>({5, 4}).
+class CYMRRDelegateButton : public GangButton {
+public:
+    CYMRRDelegateButton(const Control& newControl, CYMMOMenu& newPage);
+    void update() override;
+};
+
+// Chooses the channel, or both of a pair that isn't in the mode VIDEO.
+extern const Behaviour worksOnPair;
+constexpr Control pairDelegation(Bounds place)
+{
+    return popup(place, "Delegation").of(s_popupRAMDel).as(worksOnPair);
+}
+// Shows the mode of the channel's pair, and switches between VIDEO_AND_KEY and VIDEO.
+extern const Behaviour switchesPairMode;
+constexpr Control pairModeButton(Bounds place) { return choice(place, "", VIDEO_AND_KEY).as(switchesPairMode); }
