@@ -5,14 +5,16 @@
 #include "com/devices/machine_port.h"
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
+#include "menu/pages/memory/sequence.h"
 #include "menu/pages/pages.h"
+#include "menu/params/worked_on.h"
 #include "menu/widgets/table.h"
 #include "platform/graphics/screen.h"
 #include "platform/kernel/host.h"
 
 namespace {
 
-constexpr TCmdDestObj KEY{CD_PP, 32}, PLAYER{CD_RECORDER, 1};
+constexpr TCmdDestObj KEY{CD_PP, 32}, PLAYER{CD_RECORDER, 1}, MEMORY{CD_ME1, CMemo::INSTANCE};
 
 void report(TCmdDestObj object, u8 kw, std::vector<u8> value)
 {
@@ -69,7 +71,33 @@ const CYMTable* tableIn(ZafWindow& window)
     return nullptr;
 }
 
-// The 2,400 clips of a player under a finger. A step may take 5 ms.
+// A long list under a finger. A step may take 5 ms.
+void dragThrough(const Page& list, int x, int first, benchmark::State& state)
+{
+    CYMMOMenu page(list);
+    menu->windowManager->Add(&page);
+    settle();
+    const CYMTable& rows = *tableIn(page);
+    const auto drag = [x](int y) {
+        screen::touch(x, y);
+        kernel::settle();  // until the touch has arrived
+        settle();
+    };
+    int y = first;
+    drag(y);
+    bool hasMoved = false;
+    for (auto _ : state) {
+        drag(y = y >= first + 60 ? first : y + 7);
+        hasMoved |= rows.TopOffset() > 0;
+    }
+    if (!hasMoved)
+        state.SkipWithError("the list stands still");
+    screen::lift();
+    kernel::settle();
+    settle();
+}
+
+// The 2,400 clips of a player.
 void dragThroughClips(benchmark::State& state)
 {
     report(PLAYER, CVqVtrDev::GetAllFileID, {0});
@@ -79,29 +107,55 @@ void dragThroughClips(benchmark::State& state)
         report(PLAYER, CVqVtrDev::FileID,
                {1, isMoreToCome, 4, digit(1000), digit(100), digit(10), digit(1), 0, 1, 0x30, 0});
     }
-    CYMMOMenu page(CYMenuMPClips);
-    menu->windowManager->Add(&page);
-    settle();
-    const CYMTable& rows = *tableIn(page);
-    const auto drag = [](int y) {
-        screen::touch(580, y);
-        kernel::settle();  // until the touch has arrived
-        settle();
-    };
-    constexpr int FIRST = 200, LAST = 260;
-    int y = FIRST;
-    drag(y);
-    bool hasMoved = false;
-    for (auto _ : state) {
-        drag(y = y >= LAST ? FIRST : y + 7);
-        hasMoved |= rows.TopOffset() > 0;
-    }
-    if (!hasMoved)
-        state.SkipWithError("the list stands still");
-    screen::lift();
-    kernel::settle();
-    settle();
+    dragThrough(CYMenuMPClips, 580, 200, state);
 }
 BENCHMARK(dragThroughClips)->Unit(benchmark::kMicrosecond);
+
+// As many steps as a memory has, of all types that are drawn.
+void fillMemory()
+{
+    constexpr int STEPS = 4095;
+    const auto tell = [](int index, StepType type) {
+        SequenceStep step{};
+        step.seqObjType = type;
+        step.duration = u32{isTransition(type) || type == HOLD_STEP ? 25u : 0u};
+        std::array<u8, 64> bytes;
+        Writer data(bytes);
+        data.put(static_cast<u16>(index));
+        data.put(u8{0});
+        putStep(data, step);
+        report(MEMORY, CMemo::SequenceObject, {data.written().begin(), data.written().end()});
+    };
+    constexpr StepType CYCLE[]{KEYFRAME, LINEAR_STEP, KEYFRAME, LOOP_BEGIN, GPO_STEP, MACRO_STEP, HOLD_STEP, LOOP_END};
+    workOn(Last::ME, MEMORY.cd);
+    workOn(Last::MEMORY, MEMORY.co);
+    tell(0, START_STEP);
+    for (int index = 1; index < STEPS; ++index)
+        tell(index, CYCLE[index % std::size(CYCLE)]);
+    tell(STEPS, END_STEP);
+}
+void dragThroughSteps(benchmark::State& state)
+{
+    fillMemory();
+    dragThrough(CYMenuEditEMemShowText, 487, 150, state);
+}
+BENCHMARK(dragThroughSteps)->Unit(benchmark::kMicrosecond);
+
+// The cursor goes on, and all of them are drawn anew.
+void drawSteps(benchmark::State& state)
+{
+    fillMemory();
+    CYMMOMenu page(CYMenuEditEMemShowTimeline);
+    menu->windowManager->Add(&page);
+    settle();
+    u8 second = 0;
+    for (auto _ : state) {
+        second = (second + 1) % 10;
+        report(MEMORY, CMemo::CursorTime, {0, 0, second, 0});
+        page.updateDisplay();
+        settle();
+    }
+}
+BENCHMARK(drawSteps)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

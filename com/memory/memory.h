@@ -74,6 +74,7 @@ public:
 
     const TRegisterListEntry& registerAt(int index) const;  // an empty one where there is none
     const TSequenceObjectTriggerCmdName& stepAt(int index) const;  // an empty one where there is none
+    int countSteps() const { return static_cast<int>(steps.size()); }
     bool isRunning() const;
     void requestSteps(int first, int count) const;  // the mainframe tells them one by one
 

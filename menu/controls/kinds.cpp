@@ -1,5 +1,6 @@
 #include "menu/controls/kinds.h"
 
+#include "menu/pages/pages.h"
 #include "menu/params/inputs.h"
 #include "menu/widgets/frame.h"
 #include "menu/widgets/picture.h"
@@ -61,7 +62,7 @@ public:
     {
         // A row without a value looks the same for good; the tab of the page that is shown is pressed.
         if (control.kind == Kind::tab)
-            SetPressedState(control.number == page.GetPage().id ? PRESSED : PRESSED_BY_FINGER);
+            SetPressedState(standsFor(control.number, page.GetPage().id) ? PRESSED : PRESSED_BY_FINGER);
     }
     void ButtonPressed() override
     {

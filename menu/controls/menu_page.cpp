@@ -316,12 +316,19 @@ void CYMMOMenu::Follow()
                 client->ClosePopup();
             each->Ask();
         }
+        Ask();
         return updateDisplay();
     }
     // What the operator has just switched on, he wants to place next.
     for (std::size_t each = 0; each < before.size(); ++each)
         if (m_positions[each] != before[each] && m_positions[each].IsValid())
             delegatePositioner(m_positions[each]);
+}
+
+void CYMMOMenu::Ask() const
+{
+    if (m_page.asks)
+        m_page.asks();
 }
 
 void CYMMOMenu::Opened()

@@ -70,6 +70,8 @@ public:
     // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
+    // Asks the switcher for what it tells of these objects only then.
+    void Ask() const;
     // It has just replaced another page.
     void Opened();
     // Lets the operator type the control's value. A second one closes the first.

@@ -257,6 +257,8 @@ struct Page {
     int (*leadsTo)() = nullptr;  // opens this group when the page opens, when the answer changes, and for each new object
     std::array<u8, 6> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
+    // Asks the switcher for what it tells only then: whenever the page is built, and for each new object.
+    void (*asks)() = nullptr;
     void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
     std::initializer_list<Receiver> receive = {};
     Layout controls = {};

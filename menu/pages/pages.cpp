@@ -112,9 +112,20 @@ constexpr Entry s_pages[]{
     {&CYMenuEditTEPriority, &CYMenuDPM},
     {&CYMenuEditTEIntpol, &CYMenuDPM},
     {&CYMenuEditEMemTimeline},
+    {&CYMenuEditEMemShowTimeline},
+    {&CYMenuEditEMemShowText},
     {&CYMenuEditEMemDefineMemo},
     {&CYMenuMPClips},
     {&CYMenuEditRamRecClipSelect},
+};
+
+// Some pages of a family belong together, and an identifier stands for them.
+constexpr std::pair<int, int> s_parts[]{
+    {MID_EMEM_TIMELINE, MID_EMEM_SHOW_TIMELINE},
+    {MID_EMEM_TIMELINE, MID_EMEM_SHOW_TEXT},
+    {MID_EMEM_TIMELINE, MID_EMEM_SAVE_RECALL},
+    {MID_EMEM_SHOW, MID_EMEM_SHOW_TIMELINE},
+    {MID_EMEM_SHOW, MID_EMEM_SHOW_TEXT},
 };
 
 const Entry* find(int id)
@@ -148,12 +159,22 @@ std::vector<const Page*> allPages()
     return pages;
 }
 
-int firstOf(int family)
+bool standsFor(int id, int page)
 {
+    if (id == page)
+        return true;
+    return id & 0xFF ? std::ranges::count(s_parts, std::pair(id, page)) > 0 : (page & MID_FAMILY) == (id & MID_FAMILY);
+}
+
+int firstOf(int id)
+{
+    for (const auto& [part, page] : s_parts)
+        if (part == id)
+            return page;
     for (const Entry& entry : s_pages)
-        if ((entry.id() & MID_FAMILY) == family)
+        if (standsFor(id, entry.id()))
             return entry.id();
-    return family;
+    return id;
 }
 
 Made makePage(int id, int group, bool isLive)

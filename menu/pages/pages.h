@@ -23,7 +23,7 @@ extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, C
 extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 extern const Page CYMenuEditWipe, CYMenuWipe;
 extern const Page CYMenuExtAux;
-extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemDefineMemo;
+extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemShowTimeline, CYMenuEditEMemShowText, CYMenuEditEMemDefineMemo;
 extern const Page CYMenuMPClips;
 extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
@@ -36,8 +36,10 @@ extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBu
 bool hasPage(int id);
 // The page itself, or what is shown in its place.
 int shownFor(int id);
-// The first one of a family; without any, the family's own identifier.
-int firstOf(int family);
+// An identifier can stand for several pages: for the one of them that was shown last.
+bool standsFor(int id, int page);
+// The first one of them; without any, the identifier itself.
+int firstOf(int id);
 // Those of rows, and the live ones.
 std::vector<const Page*> allPages();
 // With that group open, if it has one of that number. Null: there is no page with this identifier. Live mode shows some

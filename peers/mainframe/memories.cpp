@@ -38,6 +38,8 @@ void Memory::select(u8 side, u8 number)
 {
     (side == CMemo::PROGRAM ? state().pgmRegisterIndex : state().prstRegisterIndex) = number;
     mainframe.tell(object, CMemo::Select, std::array<u8, 2>{side, number});
+    if (side == CMemo::PROGRAM)
+        tellLength();
 }
 
 void Memory::store(u8 number)
@@ -398,6 +400,15 @@ bool closeContact(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;  // it may have a command as well
 }
 
+bool moveCursor(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory memory(mainframe, msg.destination);
+    Reader data(msg.data);
+    const int sent = data.take<Stored<s16>>();
+    memory.moveCursor(msg.isStep() ? memory.state().seqObjectIndex + sent : sent);
+    return true;
+}
+
 bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Memory(mainframe, msg.destination).undoEdit();
@@ -441,6 +452,7 @@ constexpr auto ROWS = [] {
         {CMemo::SequenceObject, changeStep},
         {CMemo::SeqObjectRequest, tellSteps},
         {CMemo::UndoEdit, undoEdit},
+        {CMemo::CursorIndex, moveCursor},
         {CMemo::ModifyAllKeyframes, changeAll},
         {CMemo::TapeMotion, wind},
     };

@@ -26,6 +26,7 @@ struct MemoryContents {
     Contents beforeRecall;
     int run = 0;  // counted, so that what runs notices that it was stopped
     std::size_t step = 0;  // of the sequence that runs
+    u32 frames = 0;        // since its begin
     std::optional<Sequence> edited;
     Sequence beforeEdit;
     std::array<std::optional<SequenceStep>, 8> clipboards;
@@ -80,6 +81,8 @@ public:
     };
     void changeAll(TCmdDestObj of, const ForAll& change);
     void tellSteps(std::size_t first, std::size_t count);
+    void moveCursor(int index);
+    void tellLength();
 
 private:
     bool controls(TCmdDestObj other) const;
@@ -88,7 +91,10 @@ private:
     void count(int left);
     void advance(int run, int left);
 
+    const Sequence& shown() const { return isEditing() ? *own.edited : own.registers[state().pgmRegisterIndex].sequence; }
+    void tellTime(u8 kw, u32 frames);
     void play(int run, std::size_t step, int loops);
+    void stay(int run, std::size_t next, int loops, u32 frames);
     void wait(u8 reason, const TSequenceObject& until = {});
     void waitForTime(int run, const TSequenceObject& until);
     void trigger(u8 port);

@@ -190,16 +190,44 @@ void Memory::tellSequence()
 {
     const auto count = static_cast<u16>(own.edited->size());
     state().numSeqObjects = static_cast<s16>(count);
-    const auto cursor = static_cast<u16>(state().seqObjectIndex);
     mainframe.tell(object, CMemo::TotalObjects, std::array{static_cast<u8>(count), static_cast<u8>(count >> 8)});
-    mainframe.tell(object, CMemo::CursorIndex, std::array{static_cast<u8>(cursor), static_cast<u8>(cursor >> 8)});
     tellSteps(0, count);
+    tellLength();
+    moveCursor(state().seqObjectIndex);
+}
+
+static u32 lengthOf(std::span<const SequenceStep> steps)
+{
+    u32 frames = 0;
+    for (const SequenceStep& one : steps)
+        frames += one.step.holdTime + one.step.duration;
+    return frames;
+}
+
+void Memory::tellTime(u8 kw, u32 frames)
+{
+    const TBinaryTime time(static_cast<int>(2 * frames));
+    (kw == CMemo::CursorTime ? state().cursorTime : state().totalTime) = std::bit_cast<u32>(time);
+    mainframe.tell(object, kw, time.bcd());
+}
+
+void Memory::tellLength() { tellTime(CMemo::TotalTime, lengthOf(shown())); }
+
+// Between the begin and the end.
+void Memory::moveCursor(int index)
+{
+    const Sequence& all = shown();
+    const int last = std::max(static_cast<int>(all.size()) - 1, 1);
+    const auto moved = static_cast<u16>(std::clamp(index, 1, last));
+    state().seqObjectIndex = static_cast<s16>(moved);
+    mainframe.tell(object, CMemo::CursorIndex, std::array{static_cast<u8>(moved), static_cast<u8>(moved >> 8)});
+    tellTime(CMemo::CursorTime, lengthOf(std::span(all).first(std::min<std::size_t>(moved, all.size()))));
 }
 
 void Memory::tellSteps(std::size_t first, std::size_t count)
 {
     constexpr u8 NO_OPERATION = 0;
-    const Sequence& all = isEditing() ? *own.edited : own.registers[state().pgmRegisterIndex].sequence;
+    const Sequence& all = shown();
     for (std::size_t i = first; i < std::min(first + count, all.size()); ++i) {
         std::array<u8, 64> bytes;
         Writer data(bytes);
@@ -305,7 +333,6 @@ static void drive(Mainframe& mainframe, const TSequenceObject& step)
 
 void Memory::play(int run, std::size_t place, int loops)
 {
-    constexpr int TICKS_OF_FRAME = 8;
     constexpr TCmdDestObj MACROS{CD_PANEL, 2};
     constexpr u8 PLAY_MACRO = 19;
     const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
@@ -315,6 +342,11 @@ void Memory::play(int run, std::size_t place, int loops)
         return stop();
     const SequenceStep& one = all[place];
     own.step = place;
+    own.frames = place == 0 ? 0 : own.frames;
+    if (place > 0) {
+        moveCursor(static_cast<int>(place));
+        tellTime(CMemo::CursorTime, own.frames);
+    }
     u32 frames = isBetween(one) || one.step.seqObjType == HOLD_STEP ? one.step.duration : one.step.holdTime;
     std::size_t next = place + 1;
     switch (one.step.seqObjType) {
@@ -353,11 +385,26 @@ void Memory::play(int run, std::size_t place, int loops)
     default:
         break;
     }
-    const auto goOn = [&mainframe = mainframe, object = object, run, next, loops] {
-        Memory(mainframe, object).play(run, next, loops);
+    stay(run, next, loops, std::min<u32>(frames, 9999));
+}
+
+// The cursor moves on with the time.
+void Memory::stay(int run, std::size_t next, int loops, u32 frames)
+{
+    constexpr int TICKS_OF_FRAME = 8;
+    constexpr u32 AT_ONCE = 5;
+    const u32 now = std::min(frames, AT_ONCE);
+    const auto goOn = [&mainframe = mainframe, object = object, run, next, loops, now, left = frames - now] {
+        Memory memory(mainframe, object);
+        if (memory.own.run != run)
+            return;
+        memory.own.frames += now;
+        if (left == 0)
+            return memory.play(run, next, loops);
+        memory.tellTime(CMemo::CursorTime, memory.own.frames);
+        memory.stay(run, next, loops, left);
     };
-    frames = std::min<u32>(frames, 9999);
-    mainframe.after(std::max(static_cast<int>(frames) * TICKS_OF_FRAME, 1), goOn);
+    mainframe.after(std::max(static_cast<int>(now) * TICKS_OF_FRAME, 1), goOn);
 }
 
 }  // namespace peer

@@ -243,11 +243,10 @@ int CYMenuHome::Resolve(int id) const
 {
     if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
         id = MID_EMEM;
-    if (id & 0xFF || id == MID_HOME || hasPage(id))
+    if (id == MID_HOME || hasPage(id))
         return id;
-    if (const auto last = m_lastOfFamily.find(id & MID_FAMILY); last != m_lastOfFamily.end())
-        return last->second;
-    return firstOf(id & MID_FAMILY);
+    const auto last = std::ranges::find_if(m_visited, [id](int page) { return standsFor(id, page); });
+    return last != m_visited.end() ? *last : firstOf(id);
 }
 
 bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
@@ -283,11 +282,15 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
     if (!m_page)
         return;
     CYMMOMenu* const page = GetPage();
-    if (page)  // a window of its own only visits the family
-        m_lastOfFamily[id & MID_FAMILY] = id;
+    if (page) {  // a window of its own only visits the family
+        std::erase(m_visited, id);
+        m_visited.insert(m_visited.begin(), id);
+    }
     windowManager->Add(m_page.get());
     if (page && isNew)
         page->Opened();
+    if (page)
+        page->Ask();
 }
 
 void CYMenuHome::ToggleLiveMode()

@@ -10,6 +10,7 @@ const CMemo* memoryNow()
     return CDataBase::GetInstance()->GetEntry(CYMParameter(memory(CMemo::Operation)).GetAddress());
 }
 bool isAmericanMemory() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
+bool isStandardMemory() { return !isAmericanMemory(); }
 bool isEdited()
 {
     const CMemo* const memory = memoryNow();
@@ -21,6 +22,6 @@ const Page CYMenuEditEMemBase{
     .controls =
         {
             tab({5, 405}, "Define\nMemo", MID_EMEM_DEFINE_MEMO),
-            tab({95, 405}, "Timeline", MID_EMEM_SAVE_RECALL),
+            tab({95, 405}, "Timeline", MID_EMEM_TIMELINE),
         },
 };

@@ -10,5 +10,11 @@ extern const Page CYMenuEditEMemBase;
 bool isOnMasterMemory();
 const CMemo* memoryNow();  // null: there is none
 bool isAmericanMemory();     // the operator edits sequences in the americanized way
+bool isStandardMemory();
 bool isEdited();           // a register
+template <class... Bytes>
+void tellMemory(EArgClass argumentClass, u8 kw, Bytes... bytes)
+{
+    CYMParameter({MOT_EMEM, CMemo::Operation}).Send(argumentClass, kw, std::array{static_cast<u8>(bytes)...});
+}
 constexpr Parm memory(u8 kw, u16 index = 0) { return {MOT_EMEM, kw, Parm::theLast, index}; }

@@ -17,15 +17,8 @@ namespace {
 CYMParameter operation() { return CYMParameter(memory(CMemo::Operation)); }
 CYMParameter motion() { return CYMParameter(memory(CMemo::TapeMotion)); }
 
-template <class... Bytes>
-void send(EArgClass argumentClass, u8 kw, Bytes... bytes)
-{
-    operation().Send(argumentClass, kw, std::array{static_cast<u8>(bytes)...});
-}
-
-bool isStandard() { return !isAmericanMemory(); }
 // The operator has to tell whether he keeps his changes.
-bool isAsked() { return isEdited() && (isStandard() || panelState().personal->askEditModeLeaveAMM != 0); }
+bool isAsked() { return isEdited() && (isStandardMemory() || panelState().personal->askEditModeLeaveAMM != 0); }
 
 // --- the chosen register: the one on preset, or another one that the operator has touched since ---
 
@@ -41,7 +34,7 @@ int& registerNow()
     return one.in(operation().GetAddress().word() << 8 | static_cast<u8>(presetNow()), presetNow());
 }
 
-void preselect(int number) { send(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }
+void preselect(int number) { tellMemory(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }
 
 TRegisterListEntry entryOf(int number)
 {
@@ -90,7 +83,7 @@ std::string lockOf(const TRegisterListEntry& entry) { return entry.deleteProtect
 enum Waiting { FOR_NOTHING, FOR_USER, IN_PAUSE = 4, AT_KEYFRAME = 8 };
 enum Motion { STANDS, PLAYS, PLAYS_BACK, PAUSES = 10 };
 
-void recall() { send(AC_EVENT, CMemo::RecallSnapshot, registerNow(), 0xFE, 0xFF); }
+void recall() { tellMemory(AC_EVENT, CMemo::RecallSnapshot, registerNow(), 0xFE, 0xFF); }
 
 constexpr Behaviour cuts{
     .show =
@@ -109,7 +102,7 @@ constexpr Behaviour cuts{
             const int mode = operation().GetIntValue();
             const int waiting = CYMParameter(memory(CMemo::Pause)).GetIntValue();
             if (waiting == FOR_USER || waiting == AT_KEYFRAME)
-                return send(AC_SET_ABSOLUTE, CMemo::Pause, 0, waiting == FOR_USER);
+                return tellMemory(AC_SET_ABSOLUTE, CMemo::Pause, 0, waiting == FOR_USER);
             if (mode != CMemo::CUT && mode != CMemo::AUTO && mode != CMemo::EDIT)
                 return recall();
             const bool isReverse = CYMParameter(memory(CMemo::Reverse)).GetBoolValue();
@@ -143,7 +136,7 @@ constexpr Behaviour stores{
             const std::string question = "Do you really want to store the current state\nto register " +
                                          std::to_string(number) + ", overwriting its content?";
             if (CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK)
-                send(AC_EVENT, CMemo::StoreSnapshot, number, 0xFE, 0xFF);
+                tellMemory(AC_EVENT, CMemo::StoreSnapshot, number, 0xFE, 0xFF);
         },
 };
 
@@ -179,7 +172,7 @@ constexpr Behaviour protects{
             button.disabled |= isEdited();
         },
     .press =
-        [](const Control&) { send(AC_SET_ABSOLUTE, CMemo::DeleteProtect, registerNow(), !isProtected(registerNow())); },
+        [](const Control&) { tellMemory(AC_SET_ABSOLUTE, CMemo::DeleteProtect, registerNow(), !isProtected(registerNow())); },
 };
 
 // --- names, and registers that are moved or copied ---
@@ -255,16 +248,16 @@ constexpr Behaviour modifies{
             case RENAME:
                 return renaming.Start(Renaming::NORMAL);
             case DELETE:
-                return send(AC_EVENT, CMemo::Delete, number);
+                return tellMemory(AC_EVENT, CMemo::Delete, number);
             case CUT:
             case COPY:
                 clipboard = {change, number};
                 return;
             default:
                 if (clipboard.change == COPY)
-                    send(AC_EVENT, CMemo::Copy, clipboard.number, number);
+                    tellMemory(AC_EVENT, CMemo::Copy, clipboard.number, number);
                 else if (clipboard.change == CUT)
-                    send(AC_EVENT, CMemo::Reassign, std::exchange(clipboard, {}).number, number);
+                    tellMemory(AC_EVENT, CMemo::Reassign, std::exchange(clipboard, {}).number, number);
             }
         },
 };
@@ -281,11 +274,6 @@ const Page CYMenuEditEMemTimeline{
     .base = &CYMenuEditEMemBase,
     .title = "Timeline",
     .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
-    .opened = [] {  // on what is on program
-        const CMemo* const memory = memoryNow();
-        if (memory && !isEdited() && memory->record<TMemoState>().pgmRegisterIndex != presetNow())
-            preselect(memory->record<TMemoState>().pgmRegisterIndex);
-    },
     .controls = {
         tab({368, 408}, "Show\nText", MID_EMEM_SHOW_TEXT),
         tab({458, 408}, "Show\nTimeline", MID_EMEM_SHOW_TIMELINE),
@@ -317,9 +305,9 @@ const Page CYMenuEditEMemTimeline{
         toggle({330, 330, 70}, "Auto\nRun", memory(CMemo::AutoRun)),
         toggle({400, 330, 70}, "Auto\nRecall", memory(CMemo::DefMemoAutoRecall)),
         event({470, 330, 70}, "Undo", memory(CMemo::UndoEdit)).when(isAmericanMemory),
-        event({470, 330, 70}, "Undo", memory(CMemo::Undo)).when(isStandard),
+        event({470, 330, 70}, "Undo", memory(CMemo::Undo)).when(isStandardMemory),
         toggle({540, 330}, "Effect\nDissolve", memory(CMemo::EffectDissolve)).when(isAmericanMemory),
-        toggle({540, 330}, "Undo\nEnable", memory(CMemo::UndoEnable)).when(isStandard),
+        toggle({540, 330}, "Undo\nEnable", memory(CMemo::UndoEnable)).when(isStandardMemory),
     },
 };
 // clang-format on

@@ -1,0 +1,104 @@
+// The operator edits the sequence of a register on the touch screen: as a list, and drawn.
+#include "menu/controls/kinds.h"
+#include "menu/pages/memory/timeline.h"
+#include "menu/params/worked_on.h"
+#include "tests/menu/look.h"
+#include "tests/menu/pages/running_menu.h"
+
+#include <sstream>
+
+namespace {
+
+class Sequences : public RunningMenu {
+protected:
+    // What the operator has commanded the memory; questions are left out.
+    static std::string commandsTo(peer::Mainframe& mainframe)
+    {
+        std::istringstream all(mainframe.takeCommands());
+        std::string commands;
+        for (std::string line; std::getline(all, line);)
+            if (line.find("_MEMO 32: ") == std::string::npos && !line.starts_with("answer"))
+                commands += line + '\n';
+        return commands;
+    }
+    // Opens the memory of M/E 1 and edits register 3 as a list.
+    static void edit()
+    {
+        workOn(Last::ME, CD_ME1);
+        open(MID_EMEM_ME);
+        hand::touch(" 3");
+        hand::touch("Edit");
+        hand::touch("Show\nText");
+        hand::touch("Direct\nMode");
+    }
+};
+
+}  // namespace
+
+TEST_F(Sequences, AreEditedStepByStep)
+{
+    operate([](peer::Mainframe& mainframe) {
+        edit();
+        EXPECT_EQ(home().GetPage()->GetDlgTitle(), std::string("ME1 E-Mem - Timeline"));
+        EXPECT_TRUE(hand::sees("-------- Start --------")) << hand::screen();
+        EXPECT_TRUE(hand::sees("--------  End  --------"));
+        EXPECT_TRUE(hand::canTouch("Delete\nEnd"));
+        mainframe.takeCommands();
+        for (int keyframe = 0; keyframe < 3; ++keyframe)
+            hand::touch("Insert\nBefore");
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 33: 01 00 01 03 00 00 00 00 00 00\n"
+                                         "event ME1_MEMO 33: 02 00 01 03 00 00 00 00 00 00\n"
+                                         "event ME1_MEMO 33: 04 00 01 03 00 00 00 00 00 00\n");
+        EXPECT_TRUE(hand::sees("KF 3 hold time: 0")) << hand::screen();
+        hand::touch("KF 2 hold time");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 36 = 3\n");
+        EXPECT_TRUE(hand::canTouch("Delete\nKeyframe")) << hand::screen();
+        EXPECT_LOOK("sequence_text");
+        hand::touch("Delete\nKeyframe");
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 33: 03 00 03\n");
+        EXPECT_FALSE(hand::sees("KF 3"));
+    });
+}
+
+TEST_F(Sequences, AreDrawn)
+{
+    operate([](peer::Mainframe&) {
+        CYMParameter({MOT_EMEM, CMemo::AutoTime, CMemo::INSTANCE, 0, CD_ME1}).SetIntValue(50);
+        edit();
+        const auto insert = [](StepType type, u32 frames = 0, u16 identity = 0, u8 loops = 0) {
+            SequenceStep step{};
+            step.seqObjType = type;
+            (type == HOLD_STEP ? step.duration : step.holdTime) = frames;
+            step.objectIdentity = identity;
+            step.loopCount = loops;
+            insertStep(step, BEFORE);
+            look();
+        };
+        insert(KEYFRAME);
+        insert(KEYFRAME, 25);
+        insert(LOOP_BEGIN, 0, 0, 3);
+        insert(KEYFRAME);
+        insert(KEYFRAME);
+        insert(LOOP_END, 0, 0, 3);
+        insert(MACRO_STEP, 0, 4);
+        insert(GPO_STEP, 0, 1);
+        insert(HOLD_STEP, 50);
+        insert(KEYFRAME);
+        hand::touch("Loop end");
+        hand::touch("Show\nTimeline");
+        EXPECT_TRUE(hand::sees("Steps"));
+        EXPECT_LOOK("sequence_timeline");
+        hand::touch("Save\nRecall");
+        hand::touch("Save /\nDiscard");
+        hand::touch("Save\nChanges");
+        hand::touch("Define\nMemo");
+        hand::touch("Timeline");
+        EXPECT_TRUE(hand::canTouch("Cut")) << "the page that was shown last";
+        hand::touch("Cut");
+        hand::touch("Show\nTimeline");
+        EXPECT_EQ(drawnSequence().keyframes, 5);
+        const int before = drawnSequence().cursor;
+        taskDelay(50 * 8);
+        EXPECT_NEAR(drawnSequence().cursor, before + 50, 5) << "it moves on with the time";
+    });
+}
