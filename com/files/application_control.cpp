@@ -75,6 +75,7 @@ struct Reporter {
 void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
+    hasEnded = false;
     if (row.kw == DeleteAppliInProc)
         return AppendAppLoadMessage("deleting " + std::string(data.takeText()));
     const int host = data.take<Reporter>().address[3];
@@ -85,6 +86,7 @@ void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
 void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
+    hasEnded = true;
     if (row.kw == DeleteAppliReady)
         return AppendAppLoadMessage("deleting done.");
     const int host = data.take<Reporter>().address[3];

@@ -22,6 +22,7 @@ public:
     std::string GetAppLoadMessage(int age) const;
     int GetAppLoadMessageCount() const { return static_cast<int>(messages.size()); }
     void ClearAppLoadMessages() { messages.clear(); }
+    bool HasEnded() const { return hasEnded; }  // what the newest report is about
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
 
     void ParseMessage(CVideoObjectMsg& msg) override;
@@ -35,4 +36,5 @@ private:
     void showEnd(CVideoObjectMsg& msg, const Keyword& row);
 
     std::deque<std::string> messages;
+    bool hasEnded = true;
 };

@@ -29,7 +29,7 @@ static std::string afterLength(const auto& table)
 // A recorder has its files from the start, a store only when somebody has put them there.
 std::string Mainframe::makeFile(const std::string& path)
 {
-    const std::string directory = "/appli/" + setup.application + '/';
+    const std::string directory = "/appli/" + applicationName() + '/';
     const bool hasRecorder = setup.type >> 4 >= 7;
     if (path == directory + "appli.ini")
         return makeApplicationFile();
@@ -51,12 +51,20 @@ std::string Mainframe::makeFile(const std::string& path)
     return {};
 }
 
+std::string Mainframe::applicationName()
+{
+    constexpr u8 NAME = 1;
+    Unit* const application = find({CD_APPLICATION, 0});
+    const auto told = application != nullptr ? application->answers(NAME) : std::vector<Bytes>();
+    return told.empty() ? setup.application : std::string(Reader(told[0]).takeText());
+}
+
 std::string Mainframe::makeApplicationFile()
 {
     TAppSet settings{};
     if (Unit* const application = find({CD_APPLICATION, 0}); application != nullptr && application->has<TAppSet>())
         settings = application->record<TAppSet>();
-    storeText(settings.name, setup.application);
+    storeText(settings.name, applicationName());
     const TFileHeader head{"DEVICE:VQ70", "APPLI_MF", "ASCII", {"VERSION: 1.0"}};
     return GenerateHeader(head, 0) + applicationText(settings, 0);
 }

@@ -92,8 +92,8 @@ std::array<u8, 130> Mainframe::hardwareOf(u8 type)
 
 Mainframe::Mainframe(Setup newSetup)
     : hardware(hardwareOf(newSetup.type)),
+      address(net::inet_addr(newSetup.address)),
       setup(std::move(newSetup)),
-      address(net::inet_addr(setup.address)),
       group(htonl(0xEF010000 | (ntohl(address) & 0xFFFF))),
       newJob(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
 {
@@ -153,6 +153,14 @@ bool Mainframe::waitForPanel(int ticks) const
     for (; ticks > 0 && !isRunning(); --ticks)
         taskDelay(1);
     return isRunning();
+}
+
+std::vector<u32> Mainframe::panelAddresses() const
+{
+    std::vector<u32> all;
+    for (const auto& [panel, state] : panels)
+        all.push_back(panel);
+    return all;
 }
 
 std::string Mainframe::takeCommands() { return std::exchange(commands, {}); }

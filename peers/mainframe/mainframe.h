@@ -60,6 +60,8 @@ public:
     std::array<u8, 130> hardware;  // what it tells of its options, as HardwareOptions names them
     static std::array<u8, 130> hardwareOf(u8 type);
 
+    const u32 address;
+
     // --- its values ---
 
     // Changes a value and tells the panels. One of several follows its index.
@@ -77,6 +79,10 @@ public:
     void carryOut(const CVideoObjectMsg& msg);
     void tellNews(TCmdDestObj object);
     void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
+    void tellPanel(u32 panel, TCmdDestObj object, u8 kw, std::span<const u8> data)  // one alone
+    {
+        send(panel, AC_ANSWER, object, kw, data);
+    }
     void ask(TCmdDestObj object, u8 kw, std::span<const u8> data);  // the panels do something with an object of theirs
     void after(int ticks, std::function<void()> job);
     template <class Own>
@@ -87,12 +93,14 @@ public:
             one = std::make_shared<Own>();
         return *static_cast<Own*>(one.get());
     }
+    std::string applicationName();
     std::vector<TCmdDestObj> objects() const;  // those that somebody has asked for or changed
 
     // --- its panels ---
 
     bool waitForPanel(int ticks) const;  // that works normally. False: none came
     std::string takeCommands();          // what they have sent since, but for what attaches them; a line each
+    std::vector<u32> panelAddresses() const;
     int connects = 0;                    // how often a panel has asked to be taken
 
 private:
@@ -130,7 +138,7 @@ private:
     std::string makeStateFile(State state, const char* type);
 
     const Setup setup;
-    const u32 address, group;
+    const u32 group;
     int socket = -1, pingSocket = -1;
     std::vector<int> tasks;
     std::unique_ptr<FileServer> server;

@@ -126,8 +126,10 @@ std::string Unit::take(CVideoObjectMsg msg)
         return takeRecord(msg);
     if (msg.argumentClass != AC_EVENT)
         news.push_back(msg.kw);
-    if (const Keyword* const plain = plainRow(msg.kw))
+    if (const Keyword* const plain = plainRow(msg.kw)) {
+        others.erase(msg.kw);
         return msg.hasValue() ? takeValue(*plain, msg) : std::string();
+    }
     const Keyword* const row = object->row(msg.kw);
     const bool isInRecord = row != nullptr && row->special.actuate == takesAll;
     if (msg.hasValue() && !msg.isStep() && !isInRecord)

@@ -108,8 +108,17 @@ constexpr Behaviour progress{.show = [](Look& line, const Control&) {
                         .substr(0, LONGEST);
 }};
 
-void ready() { isBusy = false, list(); }
-void goesOn() { isBusy = true; }
+void follow()
+{
+    const ModelLock lock;
+    const CAppControl* const control = reports();
+    isBusy = control && !control->HasEnded();
+}
+void end()
+{
+    follow();
+    list();
+}
 
 // --- save ---
 
@@ -226,12 +235,12 @@ const Page CYMenuConfigAppCtrl{
     .stickChanged = useStick,
     .opened = [] { isBusy = false; useStick(); },
     .receive = {
-        {report(CAppControl::LoadAppliReady), ready},
-        {report(CAppControl::DeleteAppliReady), ready},
-        {report(CAppControl::StoreAppliReady), ready},
-        {report(CAppControl::LoadAppliInProc), goesOn},
-        {report(CAppControl::DeleteAppliInProc), goesOn},
-        {report(CAppControl::StoreAppliInProc), goesOn},
+        {report(CAppControl::LoadAppliReady), end},
+        {report(CAppControl::DeleteAppliReady), end},
+        {report(CAppControl::StoreAppliReady), end},
+        {report(CAppControl::LoadAppliInProc), follow},
+        {report(CAppControl::DeleteAppliInProc), follow},
+        {report(CAppControl::StoreAppliInProc), follow},
         {done(Store::DeleteApplication), list},
         {done(Store::RenameApplication), list},
     },

@@ -1,14 +1,13 @@
 // Applications on a USB stick: what the operator does with them, and what becomes of their files.
-#include "com/files/application_control.h"
-#include "com/settings/application_settings.h"
+#include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/config/device_addresses.h"
+#include "platform/net/lan.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
 
-constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2};
 constexpr std::string_view DEVICES = "; of the show\r\n[Devices]\r\nMF1 = \"10.1.2.9\"\r\nCP2=\"10.1.2.3\" ; left\r\n\r\n"
                                      "[Other]\r\nCP3 = \"1.2.3.4\"\r\n";
 
@@ -20,7 +19,7 @@ protected:
         master.versions = {};
         master.hasStick = false;
         master.devices = {{0, {MAINFRAME, 0x300, 2, "Studio 1", "10.0.0.20"}}, {3, {CONTROL_PANEL, 14, 0, "Panel A", "10.0.0.131"}}};
-        beforeStart = [this] { s_master = &master; };
+        beforeStart = [this] { s_master = &master, net::serversStart(nullptr); };
     }
     void put(const std::string& name) const
     {
@@ -54,13 +53,11 @@ protected:
 
 }  // namespace
 
-TEST_F(Applications, AreSavedLoadedAndRenamedOnAStick)
+TEST_F(Applications, AreSavedAndLoadedWithAStick)
 {
     operate([&](peer::Mainframe& mainframe) {
-        const auto report = [&](u8 kw) {
-            mainframe.after(0, [&mainframe, kw] { mainframe.tell(CONTROL, kw, std::array<u8, 5>{10, 1, 2, 9, 0}); });
-            look();
-        };
+        constexpr TCmdDestObj KEY{CD_ME1, 32};
+        const auto isInverted = [] { return CYMParameter({MOT_KEY, CKey::KeyInvert, 32, 0, CD_ME1}).GetBoolValue(); };
         open(MID_CONFIG);
         hand::touch("Appli\nControl");
         EXPECT_EQ(std::string(home().GetPage()->GetDlgTitle()), "Config - Application Control");
@@ -68,43 +65,48 @@ TEST_F(Applications, AreSavedLoadedAndRenamedOnAStick)
         plug(true);
         EXPECT_TRUE(hand::canTouch("Save"));
         EXPECT_FALSE(hand::canTouch("Load")) << "there is none";
-        put("News"), put("Show");
-        plug(true);
-        mainframe.takeCommands();
 
+        mainframe.set(KEY, CKey::KeyInvert, u8{1});
         hand::touch("Save\nAs");
         for (const char* const wrong : {"..", "A/B", "A*"}) {
             hand::type(wrong);
             EXPECT_TRUE(hand::sees("Please enter an application name!")) << wrong << '\n' << hand::screen();
             hand::touch("OK");
         }
-        hand::type("SHOW");
-        EXPECT_TRUE(hand::sees("An application with this name")) << hand::screen();
-        hand::touch("Cancel");
-        EXPECT_EQ(commandsTo(mainframe), "");
+        hand::type("LATE");
+        EXPECT_TRUE(hand::waitFor("IP3: storing done.")) << hand::screen();
+        EXPECT_TRUE(hand::canTouch("Load"));
+        EXPECT_EQ(devicesOf("LATE"), "[Devices]\r\nMF1 = \"10.1.2.9\"\r\nCP1 = \"10.1.2.3\"\r\n");
+        mainframe.set(KEY, CKey::KeyInvert, u8{0});
+        look();
+        EXPECT_FALSE(isInverted());
+
+        mainframe.takeCommands();
         hand::touch("Save");
         hand::touch("OK");
-        EXPECT_TRUE(hand::sees("An application with this name")) << "the running one is called NEWS";
+        EXPECT_TRUE(hand::sees("An application with this name")) << "the running one is called so now";
         hand::touch("Cancel");
-        hand::touch("Save\nAs");
-        hand::type("LATE");
-        EXPECT_EQ(commandsTo(mainframe), "set DEFAULT 1 = \"LATE\"\n"
-                                         "set DEFAULT 2 = 0a 01 02 03 0e 2f 62 64 2f 61 70 70 6c 69 2f 4c 41 54 45\n"
-                                         "event APPCTRL 41: 0a 01 02 03 00\n");
-        EXPECT_FALSE(hand::canTouch("Load")) << "one thing at a time";
-        report(CAppControl::StoreAppliReady);
-        EXPECT_TRUE(hand::canTouch("Load"));
-        EXPECT_TRUE(hand::sees("IP9: storing done.")) << hand::screen();
+        EXPECT_EQ(commandsTo(mainframe), "");
+        hand::touch("Load");
+        hand::touch("OK");
+        EXPECT_TRUE(waitFor(4000, isInverted));
+        EXPECT_TRUE(hand::waitFor("IP3: loading done.")) << hand::screen();
+        EXPECT_EQ(operationPhase, OP_NORMAL);
+    });
+}
 
+TEST_F(Applications, AreRenamedAndDeletedOnTheStick)
+{
+    operate([&](peer::Mainframe&) {
+        put("News"), put("Show");
+        open(MID_CONFIG_APPLI_CONTROL);
+        plug(true);
         hand::touch("Show");
         hand::touch("Rename");
         hand::type("GALA");
         EXPECT_TRUE(hand::sees("GALA")) << hand::screen();
         EXPECT_EQ(devicesOf("GALA"), DEVICES);
         hand::touch("GALA");
-        hand::touch("Load");
-        hand::touch("OK");
-        EXPECT_NE(commandsTo(mainframe).find("event APPCTRL 32: 0a 01 02 03 0a 01 02 03 04 47 41 4c 41"), std::string::npos);
         hand::touch("Delete");
         hand::touch("OK");
         EXPECT_FALSE(hand::sees("GALA")) << hand::screen();

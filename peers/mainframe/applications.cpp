@@ -1,0 +1,184 @@
+// Applications that others keep, such as a panel on its stick. The mainframe brings the list of their devices and what
+// its own objects hold, and has each panel do the same with its part.
+
+#include "com/files/application_control.h"
+#include "com/settings/application_settings.h"
+#include "com/state/state_area.h"
+#include "com/system/system.h"
+#include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/whole_objects.h"
+#include "platform/io/io.h"
+#include "platform/net/net.h"
+#include "platform/net/transfer.h"
+
+namespace peer {
+
+namespace {
+
+constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, SYSTEM{CD_SYSTEM, 1};
+
+std::string textOf(u32 address)
+{
+    char text[18];
+    inet_ntoa_b({address}, text);
+    return text;
+}
+
+void putText(Bytes& data, std::string_view text)
+{
+    data.push_back(static_cast<u8>(text.size()));
+    data.insert(data.end(), text.begin(), text.end());
+}
+void putAddress(Bytes& data, u32 address)
+{
+    const auto* const bytes = reinterpret_cast<const u8*>(&address);
+    data.insert(data.end(), bytes, bytes + sizeof address);
+}
+
+class Copying {
+public:
+    Copying(Mainframe& newMainframe, u32 newReport) : mainframe(newMainframe), reported(newReport) {}
+
+    void store()
+    {
+        const auto told = mainframe.unit(SETTINGS).answers(CAppSettings::StorageLocation);
+        Reader location(told.empty() ? std::span<const u8>() : told[0]);
+        const u32 server = location.take<u32>();
+        const std::string directory(location.takeText());
+        report(CAppControl::StoreAppliInProc, "state_mf.bin");
+        std::string devices = devicesList(), state = ownState();
+        bool isStored = copy(server, "/devFiles/devices.ini", "put", devices);
+        for (int attempt = 0; isStored && attempt < 3; ++attempt) {  // the server makes the directory meanwhile
+            taskDelay(20);
+            isStored = copy(server, directory + FILE, "put", state);
+            if (isStored)
+                break;
+        }
+        havePanels(CSystem::StorePanelApplication, server, mainframe.applicationName(), directory);
+        report(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
+    }
+
+    void load(u32 server, std::string_view name, const std::string& directory)
+    {
+        report(CAppControl::LoadAppliInProc, "state_mf.bin");
+        std::string state;
+        if (!copy(server, directory + FILE, "get", state) || !takeState(state))
+            return report(CAppControl::LoadAppliReady, "Application load failed!");
+        Bytes named, location;
+        putText(named, name);
+        putAddress(location, server);
+        putText(location, directory);
+        mainframe.unit(SETTINGS).keep(CAppSettings::ApplicationName, named);
+        mainframe.unit(SETTINGS).keep(CAppSettings::StorageLocation, location);
+        report(CAppControl::LoadAppliReady, "");
+        havePanels(CSystem::LoadPanelApplication, server, name, directory);
+    }
+
+private:
+    static constexpr const char* FILE = "/mf1/state_mf.bin";
+
+    void report(u8 kw, std::string_view text) const
+    {
+        Bytes data;
+        putAddress(data, mainframe.address);
+        data.push_back(0);
+        putText(data, text);
+        mainframe.tellPanel(reported, CONTROL, kw, data);
+    }
+
+    bool copy(u32 host, const std::string& remote, const char* command, std::string& contents) const
+    {
+        constexpr const char* LOCAL = "/appli/copied";
+        const bool isPut = std::string_view(command) == "put";
+        mainframe.files[LOCAL] = contents;
+        io::Descriptor file(io::open(LOCAL, isPut ? O_RDONLY : O_WRONLY | O_CREAT));
+        const bool isCopied = file >= 0 && tftpCopy(textOf(host).c_str(), 0, remote.c_str(), command, "binary", file) == OK;
+        file.close();
+        contents = std::move(mainframe.files[LOCAL]);
+        mainframe.files.erase(LOCAL);
+        return isCopied;
+    }
+
+    std::string devicesList() const
+    {
+        std::string list = "[Devices]\r\nMF1 = \"" + textOf(mainframe.address) + "\"\r\n";
+        for (int number = 1; const u32 panel : mainframe.panelAddresses())
+            list += "CP" + std::to_string(number++) + " = \"" + textOf(panel) + "\"\r\n";
+        return list;
+    }
+
+    void havePanels(u8 kw, u32 server, std::string_view name, std::string_view directory) const
+    {
+        for (u8 number = 1; const u32 panel : mainframe.panelAddresses()) {
+            Bytes data;
+            for (const u32 address : {mainframe.address, reported, server})
+                putAddress(data, address);
+            data.insert(data.end(), {u8{0}, number++});
+            putText(data, directory);
+            putText(data, name);
+            mainframe.tellPanel(panel, SYSTEM, kw, data);
+        }
+    }
+
+    // The values of all objects, and the settings. Registers of memories and effects stay as they are.
+    std::string ownState() const
+    {
+        std::string all;
+        const auto add = [&](TCmdDestObj object, std::span<const u8> record) {
+            const TStateRecordHeader head{object, static_cast<u32>(record.size())};
+            all.append(reinterpret_cast<const char*>(&head), sizeof head);
+            all.append(reinterpret_cast<const char*>(record.data()), record.size());
+        };
+        for (const TCmdDestObj object : mainframe.objects())
+            if (object != SETTINGS)
+                add(object, contentsOf(mainframe, object));
+        add(SETTINGS, mainframe.unit(SETTINGS).record(State::application));
+        return all;
+    }
+    bool takeState(std::string_view state)
+    {
+        Contents contents;
+        Reader data({reinterpret_cast<const u8*>(state.data()), state.size()});
+        for (TStateRecordHeader head; data.take(head);) {
+            const auto record = data.takeBytes(head.size);
+            if (record.size() != head.size)
+                return false;
+            if (head.address != SETTINGS)
+                contents[head.address.word()] = Bytes(record.begin(), record.end());
+            else if (const auto own = mainframe.unit(SETTINGS).record(State::application); own.size() == record.size())
+                std::ranges::copy(record, own.begin());
+        }
+        replaceAll(mainframe, contents);
+        return !contents.empty();
+    }
+
+    Mainframe& mainframe;
+    const u32 reported;  // the device that hears how it goes on
+};
+
+// Both take some time.
+bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const u32 reported = Reader(msg.data).take<u32>();
+    mainframe.after(1, [&mainframe, reported] { Copying(mainframe, reported).store(); });
+    return true;
+}
+
+bool load(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const u32 reported = data.take<u32>(), server = data.take<u32>();
+    const std::string name(data.takeText()), directory(data.takeText());
+    mainframe.after(1, [=, &mainframe] { Copying(mainframe, reported).load(server, name, directory); });
+    return true;
+}
+
+constexpr Behaviour rows[] = {
+    {CONTROL, CONTROL, CAppControl::StoreApplication, store},
+    {CONTROL, CONTROL, CAppControl::LoadApplication, load},
+};
+const Behaviours applications(rows);
+
+}  // namespace
+
+}  // namespace peer
