@@ -83,7 +83,7 @@ void CTimelinesVidObj::takeProjected(CVideoObjectMsg& msg, const Keyword&)
     if (!data.take(me) || me >= MES || !data.take(count) || data.rest().size() < count * sizeof(double))
         return msg.refuse();
     const auto next = std::make_shared<std::vector<double>>(count);
-    std::memcpy(next->data(), data.rest().data(), count * sizeof(double));
+    std::ranges::copy(data.rest().first(count * sizeof(double)), reinterpret_cast<u8*>(next->data()));
     projected[me] = next;
 }
 

@@ -103,7 +103,7 @@ void RandomOperator::upset(peer::Mainframe& mainframe)
     comeBack(mainframe);
     switch (chance() % 6) {
     case 0:
-        mainframe.answerTicks = static_cast<int>(chance() % 20);
+        mainframe.answerTicks = static_cast<int>(1 + chance() % 20);
         break;
     case 1:
         mainframe.refusesCommands = true;
