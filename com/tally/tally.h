@@ -36,7 +36,7 @@ class CTally : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        TallyOut = 2, ControllerPort = 4, TallyBoxes, TallyInIndex = 7, TributaryPort, SimulatedTallyBoxes,
+        TallyOut = 2, ControllerPort = 4, TallyBoxes, TallyInBitmap, TallyInIndex, TributaryPort, SimulatedTallyBoxes,
     };
     // clang-format on
     enum Colour : u8 { RED, GREEN, YELLOW, COLOURS };

@@ -355,9 +355,9 @@ void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 
-void CYMMOMenu::Type(const Control& control)
+void CYMMOMenu::Type(const Control& control, const char* text)
 {
     if (!m_typing)
         m_typing = std::make_unique<Typing>();
-    m_typing->Open(control);
+    m_typing->Open(control, text);
 }

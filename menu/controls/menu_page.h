@@ -74,8 +74,8 @@ public:
     void Ask() const;
     // It has just replaced another page.
     void Opened();
-    // Lets the operator type the control's value. A second one closes the first.
-    void Type(const Control& control);
+    // Lets the operator type the control's value, beginning with this text if there is one. A second one closes the first.
+    void Type(const Control& control, const char* text = nullptr);
 
     const char* GetDlgTitle() override { return m_title.c_str(); }
     const Page& GetPage() const { return m_page; }

@@ -4,7 +4,7 @@
 #include "menu/params/definitions.h"
 #include "platform/toolkit/application.h"
 
-void Typing::Open(const Control& newTyped)
+void Typing::Open(const Control& newTyped, const char* text)
 {
     typed = newTyped;
     const CYMParameter parameter(typed.parm);
@@ -18,7 +18,8 @@ void Typing::Open(const Control& newTyped)
         std::string whole = title;
         if (const std::size_t number = whole.find("%d"); number != std::string::npos)
             whole.replace(number, 2, std::to_string(parameter.GetParm().index));
-        keyboard->Init(whole.c_str(), parameter.GetTextValue().c_str(), this, typed.number ? typed.number : 256);
+        const std::string begin = text != nullptr ? text : parameter.GetTextValue();
+        keyboard->Init(whole.c_str(), begin.c_str(), this, typed.number ? typed.number : 256);
         ZafWindowObject::windowManager->Add(keyboard);
     } else if (form == Form::time || form == Form::timecode) {
         auto* pad = new CYMTCNumpad;

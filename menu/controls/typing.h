@@ -7,7 +7,7 @@
 
 class Typing : public CYMKeyboardClient, public CYMTCNumpadClient {
 public:
-    void Open(const Control& newTyped);
+    void Open(const Control& newTyped, const char* text = nullptr);  // null: the value's
 
 private:
     void SetTextValue(const char* text) override;

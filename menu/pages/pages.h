@@ -9,7 +9,8 @@ class CYMWindowBase;
 
 extern const Page CYMenuWarning, CYMenuPersonal;
 extern const Page CYMenuAux;
-extern const Page CYMenuConfigAppCtrl, CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPO,
+extern const Page CYMenuConfigAppCtrl, CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigAuxCp, CYMenuConfigPanelAuxCp,
+    CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPI, CYMenuConfigGPO,
     CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
     CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc, CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab,
     CYMenuConfigTally;

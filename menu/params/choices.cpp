@@ -11,6 +11,12 @@ constexpr CYMPopupElement is(int value, const char* text, const char* shortText 
 }  // namespace
 
 // clang-format off
+const CYMPopupElement s_popupCpAuxCpDel[]{
+    {"Aux\nCP 1", "Aux\nCP 1", 0, 0x21}, {"Aux\nCP 2", "Aux\nCP 2", 0, 0x22}, {"Aux\nCP 3", "Aux\nCP 3", 0, 0x23},
+    {"Aux\nCP 4", "Aux\nCP 4", 0, 0x24}, {"Aux\nCP 5", "Aux\nCP 5", 0, 0x25}, {"Aux\nCP 6", "Aux\nCP 6", 1, 0x26},
+    {"Aux\nCP 7", "Aux\nCP 7", 1, 0x27}, {"Aux\nCP 8", "Aux\nCP 8", 1, 0x28}, {"Aux\nCP 9", "Aux\nCP 9", 1, 0x29},
+    {"Aux\nCP 10", "Aux\nCP 10", 1, 0x2A}, {},
+};
 const CYMPopupElement s_popupPanelPorts[]{is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), {}};
 const CYMPopupElement s_popupPortsHD[]{
     is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),

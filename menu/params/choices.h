@@ -3,6 +3,9 @@
 
 #include "menu/widgets/popup.h"
 
+// The aux panels at this panel.
+extern const CYMPopupElement s_popupCpAuxCpDel[];
+
 // The serial ports of the panel, and of the two kinds of mainframes.
 extern const CYMPopupElement s_popupPanelPorts[];
 extern const CYMPopupElement s_popupPortsHD[];

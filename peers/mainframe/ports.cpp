@@ -7,6 +7,7 @@
 #include "com/devices/pbus.h"
 #include "com/devices/router.h"
 #include "com/devices/vtr_emulation.h"
+#include "com/remote/aux_panel.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
@@ -109,6 +110,20 @@ bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
     return false;
 }
 
+// The keys of an aux panel: all as usual, or none with a source.
+bool resetKeys(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u8 USUAL = 0;
+    Unit& panel = mainframe.unit(msg.destination);
+    if (Reader(msg.data).take<u8>() == USUAL)
+        panel.setToDefault(CAuxCp::Assign);
+    else
+        std::ranges::fill(panel.record<TAuxPanelApplication>().inputs, TAuxPanelApplication::NO_INPUT);
+    for (const Bytes& data : panel.answers(CAuxCp::Assign))
+        mainframe.tell(msg.destination, CAuxCp::Assign, data);
+    return true;
+}
+
 constexpr TCmdDestObj ALL_FIRST{0, 0}, ALL_LAST{0xFF, 0xFF};
 constexpr Behaviour rows[] = {
     {ALL_FIRST, ALL_LAST, CVtrCtl::Type, choose},
@@ -117,6 +132,7 @@ constexpr Behaviour rows[] = {
     {ALL_FIRST, ALL_LAST, CExtAuxBus::SetOption, setOption},
     {ALL_FIRST, ALL_LAST, CXBar::SetOption, setOption},
     {ALL_FIRST, ALL_LAST, CVsdCtl::SetOption, setOption},
+    {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::ResetAssign, resetKeys},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
 const Behaviours ports(rows);

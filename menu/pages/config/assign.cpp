@@ -1,6 +1,6 @@
 // Which input each source key of the panel selects, for one bus or for all of them.
-#include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
+#include "menu/pages/config/source_keys.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/runtime/command.h"
@@ -8,17 +8,13 @@
 #include "panel/settings/environment.h"
 #include "panel/state/assignment.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
-constexpr u8 ALL_BUSES = 255, ALL_AUX = 254, NO_INPUT = 255, SHIFT = 249, SHIFT_3 = 250;
+constexpr u8 ALL_BUSES = 255, ALL_AUX = 254, NO_INPUT = SourceKeys::NO_INPUT, SHIFT = 249, SHIFT_3 = 250;
 constexpr bool isShift(u8 input) { return input == SHIFT || input == SHIFT_3; }
 
-// What the operator has chosen on this page.
-u8 selectedBus = ALL_BUSES;
-int selectedInput = 0, selectedKey = 1;
+u8 selectedBus = ALL_BUSES;  // by the operator
 
 int keysInARow() { return std::max(panelKeys().sources, 1); }
 int levels()
@@ -26,7 +22,6 @@ int levels()
     const int shiftKeys = CYMParameter({MOT_CPENV, CMpCpEnvironment::NumShiftButtons}).GetIntValue();
     return shiftKeys == 1 ? 2 : shiftKeys == 2 ? 3 : 1;
 }
-int levelOf(int key) { return (key - 1) / keysInARow(); }
 u8 inputOf(int key, u8 bus = selectedBus)
 {
     const int place = CAssign::placeOf(key);
@@ -86,97 +81,23 @@ constexpr Behaviour choosesBus{
     .choose = [](const Control&, double bus) { selectedBus = static_cast<u8>(static_cast<int>(bus)); },
 };
 
-// --- the two tables ---
-
-std::vector<u8> inputs()
-{
-    std::vector<u8> all;
-    Choices list = GetInputList(INPUTS_ALL);
-    for (const CYMPopupElement* each = list.Elements(); each->text; ++each)
-        all.push_back(static_cast<u8>(each->value));
-    return all;
-}
-constexpr Lines INPUTS{
-    .count = [] { return static_cast<int>(inputs().size()); },
-    .at = [](int row) { return Line{.value = inputs()[static_cast<std::size_t>(row)]}; },
-};
-constexpr Lines KEYS{
+// Keys move within their level, and no shift key with them.
+constexpr SourceKeys keys{
     .count = [] { return keysInARow() * levels(); },
-    .at = [](int row) { return Line{.value = row + 1, .isLit = isMixed(row + 1)}; },
+    .inALevel = keysInARow,
+    .lastBehind = [](int key) { return ((key - 1) / keysInARow() + 1) * keysInARow(); },
+    .inputOf = [](int key) { return inputOf(key); },
+    .assign =
+        [](int key, u8 input) {
+            CYMCommand(AC_SET_ABSOLUTE, ASSIGNMENT, CAssign::InputAssign)
+                .put(selectedBus)
+                .put(static_cast<u8>(key))
+                .put(isShift(input) ? NO_INPUT : input)
+                .Send(TO_SELF);
+        },
+    .isFixed = [](int key) { return isShift(inputOf(key)); },
+    .isMixed = isMixed,
 };
-constexpr Behaviour choosesInput{
-    .show = [](Look& table, const Control&) { table.value = selectedInput; },
-    .choose = [](const Control&, double input) { selectedInput = static_cast<int>(input); },
-};
-constexpr Behaviour choosesKey{
-    .show = [](Look& table, const Control&) { table.value = selectedKey; },
-    .choose = [](const Control&, double key) { selectedKey = static_cast<int>(key); },
-};
-
-std::string twoDigits(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }
-std::string levelName(int key) { return levelOf(key) == 0 ? "" : levelOf(key) == 1 ? "2nd" : "3rd"; }
-
-constexpr Behaviour keyNumber{.show = [](Look& cell, const Control& control) { cell.text = twoDigits(control.line); }};
-constexpr Behaviour keyLevel{.show = [](Look& cell, const Control& control) { cell.text = levelName(control.line); }};
-constexpr Behaviour keyOnLevel{.show = [](Look& cell, const Control& control) {
-    cell.text = levelOf(control.line) == 0 ? "" : twoDigits((control.line - 1) % keysInARow() + 1);
-}};
-constexpr Behaviour sourceNumber{
-    .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(inputOf(control.line)); },
-};
-constexpr Behaviour sourceName{.show = [](Look& cell, const Control& control) {
-    const u8 input = inputOf(control.line);
-    cell.text = input == NO_INPUT ? "none" : GetVideoInputName(input);
-}};
-
-// --- what the buttons do; keys move within their level, and no shift key with them ---
-
-void assign(int key, u8 input)
-{
-    CYMCommand(AC_SET_ABSOLUTE, ASSIGNMENT, CAssign::InputAssign)
-        .put(selectedBus)
-        .put(static_cast<u8>(key))
-        .put(isShift(input) ? NO_INPUT : input)
-        .Send(TO_SELF);
-}
-int lastOfLevel() { return (levelOf(selectedKey) + 1) * keysInARow(); }
-
-void nextKey() { selectedKey = std::min(selectedKey + 1, KEYS.count()); }
-void nextInput()
-{
-    const auto all = inputs();
-    const auto now = std::ranges::find(all, selectedInput);
-    if (now != all.end() && now + 1 != all.end())
-        selectedInput = *(now + 1);
-}
-
-void notOnShift(Look& button, const Control&) { button.disabled |= isShift(inputOf(selectedKey)); }
-
-constexpr Behaviour inserts{.show = notOnShift, .press = [](const Control&) {
-    std::vector<u8> moved;
-    for (int key = selectedKey; key < lastOfLevel(); ++key)
-        moved.push_back(inputOf(key));
-    for (int key = lastOfLevel(); key > selectedKey; --key)
-        assign(key, moved[static_cast<std::size_t>(key - selectedKey - 1)]);
-    assign(selectedKey, static_cast<u8>(selectedInput));
-}};
-constexpr Behaviour deletes{.show = notOnShift, .press = [](const Control&) {
-    std::vector<u8> moved;
-    for (int key = selectedKey + 1; key <= lastOfLevel(); ++key)
-        moved.push_back(inputOf(key));
-    for (int key = selectedKey; key < lastOfLevel(); ++key)
-        assign(key, moved[static_cast<std::size_t>(key - selectedKey)]);
-    assign(lastOfLevel(), NO_INPUT);
-}};
-constexpr Behaviour assignsNone{.show = notOnShift, .press = [](const Control&) {
-    assign(selectedKey, NO_INPUT);
-    nextKey();
-}};
-constexpr Behaviour assigns{.show = notOnShift, .press = [](const Control&) {
-    assign(selectedKey, static_cast<u8>(selectedInput));
-    nextInput();
-    nextKey();
-}};
 
 constexpr CYMPopupElement s_popupResetAssign[]{
     {"like\nBgnd", "Bgnd", 0, CAssign::LIKE_ME}, {"like\n\"AUX All\"", "AUX All", 0, CAssign::LIKE_DEFAULT_AUX},
@@ -205,8 +126,7 @@ constexpr Behaviour resetsKeys{
 void beginAnew()
 {
     selectedBus = ALL_BUSES;
-    selectedInput = inputs().front();
-    selectedKey = 1;
+    selectFirstSource();
 }
 
 }  // namespace
@@ -219,26 +139,26 @@ const Page CYMenuConfigCPAssign{
     .opened = beginAnew,
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 250, 246}, INPUTS).as(choosesInput), {
+            {table({10, 33, 250, 246}, SOURCE_INPUTS).as(choosesSourceInput), {
                 label({0, 0, 50}, "").as(inputNumber),
                 label({50, 0, 125}, "").as(inputName),
             }},
-            {table({270, 33, 340, 246}, KEYS).as(choosesKey).turnedBy(1), {
-                label({0, 0, 40}, "").as(keyNumber),
-                label({40, 0, 40}, "").as(keyLevel),
-                label({80, 0, 40}, "").as(keyOnLevel),
-                label({120, 0, 40}, "").as(sourceNumber),
-                label({160, 0, 105}, "").as(sourceName),
+            {table({270, 33, 340, 246}, SOURCE_KEYS<keys>).as(choosesSourceKey).turnedBy(1), {
+                label({0, 0, 40}, "").as(sourceKeyNumber),
+                label({40, 0, 40}, "").as(sourceKeyLevel<keys>),
+                label({80, 0, 40}, "").as(sourceKeyOnLevel<keys>),
+                label({120, 0, 40}, "").as(sourceNumber<keys>),
+                label({160, 0, 105}, "").as(sourceName<keys>),
             }},
             label({12, 10, 100}, "Input").left(),
             label({272, 10, 100}, "Button").left(),
             label({392, 10, 200}, "Assigned Source").left(),
             popup({10, 282}, "Select Bus Row").offers(busesNow).as(choosesBus),
             popup({120, 282}, "Reset Assignment").of(s_popupResetAssign).as(resetsKeys),
-            event({220, 282}, "Insert", {}).as(inserts),
-            event({320, 282}, "Delete", {}).as(deletes),
-            event({420, 282}, "Assign None", {}).as(assignsNone),
-            event({520, 282}, "Assign", {}).as(assigns),
+            event({220, 282}, "Insert", {}).as(insertsSource<keys>),
+            event({320, 282}, "Delete", {}).as(deletesSource<keys>),
+            event({420, 282}, "Assign None", {}).as(assignsNoSource<keys>),
+            event({520, 282}, "Assign", {}).as(assignsSource<keys>),
         }},
     },
 };

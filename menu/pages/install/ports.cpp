@@ -7,6 +7,7 @@
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
+#include "menu/params/choices.h"
 
 namespace {
 
@@ -23,12 +24,6 @@ namespace {
     text({105, 55}, "Set MPK\nAddress", "Enter MPK Address", {type, CAuxCp::MpkAddr, co}),              \
     list({205, 55}, "Select\nType", "Select Type", {type, CAuxCp::Type, co})
 
-constexpr CYMPopupElement s_popupCPAuxCp[]{
-    {"Aux\nCP 1", "Aux\nCP 1", 0, 0x21}, {"Aux\nCP 2", "Aux\nCP 2", 0, 0x22}, {"Aux\nCP 3", "Aux\nCP 3", 0, 0x23},
-    {"Aux\nCP 4", "Aux\nCP 4", 0, 0x24}, {"Aux\nCP 5", "Aux\nCP 5", 0, 0x25}, {"Aux\nCP 6", "Aux\nCP 6", 1, 0x26},
-    {"Aux\nCP 7", "Aux\nCP 7", 1, 0x27}, {"Aux\nCP 8", "Aux\nCP 8", 1, 0x28}, {"Aux\nCP 9", "Aux\nCP 9", 1, 0x29},
-    {"Aux\nCP 10", "Aux\nCP 10", 1, 0x2A}, {},
-};
 constexpr CYMPopupElement s_popupVTREmuDel[]{
     {"VTR\nEmu 1", "VTR E1", 0, 1}, {"VTR\nEmu 2", "VTR E2", 0, 2}, {"VTR\nEmu 3", "VTR E3", 0, 3},
     {"VTR\nEmu 4", "VTR E4", 0, 4}, {"VTR\nEmu 5", "VTR E5", 0, 5}, {},
@@ -78,7 +73,7 @@ const Page CYMenuInstallCPAuxCp{
     .titleNow = [] { return "Panel Aux CP " + std::to_string(workedOn(Last::PANEL_AUX_PANEL) - 0x20); },
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {
-            popup({10, 4}, "Select Aux CP").of(s_popupCPAuxCp).as(worksOn<Last::PANEL_AUX_PANEL>),
+            popup({10, 4}, "Select Aux CP").of(s_popupCpAuxCpDel).as(worksOn<Last::PANEL_AUX_PANEL>),
         }},
         {frame({10, 120, 300, 140}, ""), {AUX_PANEL(MOT_AUXCP_LOCAL, Parm::theLast)}},
     },

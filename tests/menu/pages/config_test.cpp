@@ -1,6 +1,8 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
 #include "com/messages/warning_dialog.h"
+#include "com/remote/aux_panel.h"
 #include "panel/state/assignment.h"
+#include "menu/pages/config/gpi_commands.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
@@ -105,6 +107,94 @@ TEST_F(Configuration, SourceKeysMakeRoom)
         hand::touch("Assign None");
         hand::touch("Assign None");
         EXPECT_EQ(inputs()[1], 255) << "the next key is selected";
+    });
+}
+
+TEST(GpiCommands, AreReadFromTheirFile)
+{
+    const auto sections = gpiCommandsIn("Early 1 2 3 1\n"
+                                        "[Empty]\r\n[Aux\n"
+                                        "Source1 \t 18 1 1 1 %1 0 0 0\r\n"
+                                        " Remark 1 2 3 1\n; 1 2 3 4 1\nWrong 1 2 x 1\n"
+                                        "Cut 0 8 6 7 1ff zz 3");
+    ASSERT_EQ(sections.size(), 2u);
+    EXPECT_EQ(sections[0].name, "Empty");
+    EXPECT_TRUE(sections[0].commands.empty());
+    EXPECT_EQ(sections[1].name, "Aux") << "a name ends with its line";
+    ASSERT_EQ(sections[1].commands.size(), 2u);
+    const auto& [source, cut] = std::tie(sections[1].commands[0], sections[1].commands[1]);
+    EXPECT_EQ(source.open(), GpiCommand::INPUT);
+    EXPECT_EQ(source.command.GetRawCommand(7), (std::vector<u8>{0x27, 0x18, 1, 1, 7, 0, 0, 0}));
+    EXPECT_EQ(cut.command.GetRawCommand(), (std::vector<u8>{0xE4, 0, 8, 6, 0xFF}));
+    EXPECT_EQ(sections[1].find(CYMCommand(source.command.GetRawCommand(9))), 0);
+    EXPECT_EQ(source.chosenIn(CYMCommand(source.command.GetRawCommand(9))), 9);
+    EXPECT_EQ(sections[1].find(CYMCommand(AC_EVENT, {0, 8}, 6)), -1);
+}
+
+TEST_F(Configuration, ContactSendsACommand)
+{
+    operate([](peer::Mainframe& mainframe) {
+        io::writeWhole("/flash/GpiCmdMf.txt", "[Buses]\nProgram 0 1 1 1 %1 0 0 0\n");
+        open(MID_CONFIG_GPI);
+        const auto modify = [](std::string_view function) {
+            hand::touch("Modify");
+            choose(function);
+        };
+        modify("Buses");
+        choose("Program");
+        choose("IN05");
+        EXPECT_EQ(mainframe.takeCommands(), "set GPI1 6 = 27 00 01 01 05 00 00 00\n");
+        EXPECT_TRUE(hand::sees("Program") && hand::sees("IN05")) << hand::screen();
+
+        modify("Command");
+        hand::type("10 0 8 6");
+        EXPECT_TRUE(hand::sees("The argument class is invalid.")) << hand::screen();
+        hand::touch("OK");
+        hand::type("E0 0 8 6 2");
+        EXPECT_TRUE(hand::sees("e0 0 8 6") && hand::sees("2 ")) << hand::screen();
+
+        modify("Tally In");
+        hand::touch("green");
+        hand::touch("Aux3");
+        choose("Aux7");
+        EXPECT_TRUE(hand::sees("green") && hand::sees("Aux3, Aux7")) << hand::screen();
+
+        modify("Auto Trans");
+        hand::touch("Cancel");
+        modify("None");
+        EXPECT_FALSE(hand::sees("green")) << hand::screen();
+    });
+}
+
+TEST_F(Configuration, AuxPanelTakesItsKeys)
+{
+    operate([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj THIRD{CD_AUX_PANEL, 3};
+        mainframe.set(THIRD, CAuxCp::NoOfKeys, u8{12}, u8{4}, u8{6});
+        open(MID_CONFIG_AUX_CP);
+        hand::touch("Aux CP 1");
+        hand::touch("Aux CP 3");
+        EXPECT_TRUE(hand::sees("Deleg 4") && !hand::sees("Deleg 5")) << hand::screen();
+        mainframe.set(THIRD, CAuxCp::DelegationFunct, std::array<u8, 5>{0, TO_MEMORY, 0x1E, 0, 1});
+        look();
+        EXPECT_TRUE(hand::sees("E-Mem") && hand::sees("Master")) << hand::screen();
+        mainframe.takeCommands();
+        hand::touch("Modify");
+        hand::touch("OK");
+        choose("ME1");
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXCP3 8 = 00 12 01 0e 01\n");
+        EXPECT_TRUE(hand::sees("E-Mem") && hand::sees("ME1")) << hand::screen();
+
+        open(MID_CONFIG_PANEL_AUX_CP);
+        open(MID_CONFIG_AUX_CP);
+        hand::touch("Assign");
+        hand::touch("Reset\nAssign");
+        hand::touch("All to\nNone");
+        EXPECT_TRUE(hand::sees("none")) << hand::screen();
+        hand::touch("Assign None");
+        mainframe.takeCommands();
+        hand::touch("Insert");
+        EXPECT_EQ(mainframe.takeCommands().find("set AUXCP3 9[11] = 255"), 0u) << "the farthest key first";
     });
 }
 

@@ -1,0 +1,70 @@
+#include "menu/pages/config/source_keys.h"
+
+int selectedInput = 0, selectedKey = 1;
+
+static std::vector<u8> inputs()
+{
+    std::vector<u8> all;
+    Choices list = GetInputList(INPUTS_ALL);
+    for (const CYMPopupElement* each = list.Elements(); each->text; ++each)
+        all.push_back(static_cast<u8>(each->value));
+    return all;
+}
+
+void selectFirstSource()
+{
+    const auto all = inputs();
+    selectedInput = all.empty() ? SourceKeys::NO_INPUT : all.front();
+    selectedKey = 1;
+}
+
+void selectNextInput()
+{
+    const auto all = inputs();
+    const auto now = std::ranges::find(all, selectedInput);
+    if (now != all.end() && now + 1 != all.end())
+        selectedInput = *(now + 1);
+}
+
+// What moves is read before the first key takes it, and the last key takes it first.
+void insertSource(const SourceKeys& keys)
+{
+    const int key = selectedKey, last = keys.lastBehind(key);
+    std::vector<u8> moved;
+    for (int each = key; each < last; ++each)
+        moved.push_back(keys.inputOf(each));
+    for (int each = last; each > key; --each, moved.pop_back())
+        keys.assign(each, moved.back());
+    keys.assign(key, static_cast<u8>(selectedInput));
+}
+
+void deleteSource(const SourceKeys& keys)
+{
+    const int key = selectedKey, last = keys.lastBehind(key);
+    std::vector<u8> moved;
+    for (int each = key + 1; each <= last; ++each)
+        moved.push_back(keys.inputOf(each));
+    for (int each = key; const u8 input : moved)
+        keys.assign(each++, input);
+    keys.assign(last, SourceKeys::NO_INPUT);
+}
+
+std::string twoDigits(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }
+std::string levelName(int level)
+{
+    return level == 0 ? "" : level == 1 ? "2nd" : level == 2 ? "3rd" : std::to_string(level + 1) + "th";
+}
+
+const Lines SOURCE_INPUTS{
+    .count = [] { return static_cast<int>(inputs().size()); },
+    .at = [](int row) { return Line{.value = inputs()[static_cast<std::size_t>(row)]}; },
+};
+const Behaviour choosesSourceInput{
+    .show = [](Look& table, const Control&) { table.value = selectedInput; },
+    .choose = [](const Control&, double input) { selectedInput = static_cast<int>(input); },
+};
+const Behaviour choosesSourceKey{
+    .show = [](Look& table, const Control&) { table.value = selectedKey; },
+    .choose = [](const Control&, double key) { selectedKey = static_cast<int>(key); },
+};
+const Behaviour sourceKeyNumber{.show = [](Look& cell, const Control& control) { cell.text = twoDigits(control.line); }};
