@@ -80,7 +80,7 @@ Look lookOf(const Control& control)
         [[fallthrough]];
     case Kind::choice:
     case Kind::bits:
-        look.value = parameter.GetIntValue();
+        look.value = parameter && parameter.GetForm() != Form::event ? parameter.GetIntValue() : -1;
         look.pressed = control.kind == Kind::choice && parameter && look.value == control.number;
         break;
     case Kind::tab:

@@ -119,7 +119,8 @@ constexpr Entry s_pages[]{
     {&CYMenuEditEMemShowText},
     {&CYMenuEditEMemDefineMemo},
     {&CYMenuMPClips},
-    {&CYMenuEditRamRecClipSelect},
+    {&CYMenuEditRamRecClipSelect, &CYMenuRamRecClips},
+    {&CYMenuEditRamRecStills, &CYMenuRamRecStills},
 };
 
 // Some pages of a family belong together, and an identifier stands for them.
@@ -178,6 +179,11 @@ int firstOf(int id)
         if (standsFor(id, entry.id()))
             return entry.id();
     return id;
+}
+
+bool hasLivePage(int id)
+{
+    return std::ranges::any_of(s_pages, [id](const Entry& entry) { return entry.live && standsFor(id, entry.id()); });
 }
 
 Made makePage(int id, int group, bool isLive)

@@ -30,6 +30,7 @@ extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXD
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
     CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol, CYMenuEditTERegisters, CYMenuDPM;
 extern const Page CYMenuEditRamRecClipSelect, CYMenuEditRamRecPlay, CYMenuEditRamRecActiveArea;
+extern const Page CYMenuEditRamRecRecord, CYMenuEditRamRecStills, CYMenuRamRecClips, CYMenuRamRecStills;
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 
@@ -41,6 +42,8 @@ int shownFor(int id);
 bool standsFor(int id, int page);
 // The first one of them; without any, the identifier itself.
 int firstOf(int id);
+// Something else is shown in live mode, for one of them at least.
+bool hasLivePage(int id);
 // Those of rows, and the live ones.
 std::vector<const Page*> allPages();
 // With that group open, if it has one of that number. Null: there is no page with this identifier. Live mode shows some

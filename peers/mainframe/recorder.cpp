@@ -81,6 +81,11 @@ public:
         for (const u16 id : all)
             remove(id);
     }
+    bool isPlaceOfClip(u16 id) const
+    {
+        constexpr u16 CLIPS = 2400;
+        return isSD() ? id > 0 && id < TRamRecTables::CLIPS : id < CLIPS;
+    }
     u16 firstFreeClip() const
     {
         u16 id = 1;
@@ -262,7 +267,9 @@ bool load(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // The next clip shall have this number.
 bool chooseClip(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    Recorder(mainframe).show(msg.destination, idIn(msg));
+    Recorder recorder(mainframe);
+    if (const u16 id = idIn(msg); recorder.isPlaceOfClip(id))
+        recorder.show(msg.destination, id);
     return true;
 }
 
@@ -329,7 +336,7 @@ bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Machine machine(mainframe, channel);
     const u16 shown = recorder.shownOn(channel);
     const bool isNew =
-        isStill(shown) || shown == NONE || (motion == Machine::RECORD_NEW && recorder.find(shown) != nullptr);
+        !recorder.isPlaceOfClip(shown) || (motion == Machine::RECORD_NEW && recorder.find(shown) != nullptr);
     switch (motion) {
     case Machine::STEP_FORWARD:
     case Machine::STEP_REVERSE:
@@ -344,8 +351,12 @@ bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
         return true;
     case Machine::RECORD:
     case Machine::RECORD_NEW:
-        if (isNew && machine.record().tmcState != Machine::RECORD)
-            recorder.show(channel, recorder.firstFreeClip());
+        if (isNew && machine.record().tmcState != Machine::RECORD) {
+            const u16 place = recorder.firstFreeClip();
+            if (!recorder.isPlaceOfClip(place))
+                return true;  // all are taken
+            recorder.show(channel, place);
+        }
         [[fallthrough]];
     default:
         machine.move(motion);

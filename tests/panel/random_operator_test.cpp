@@ -7,10 +7,8 @@
 //     SEED=7 ./test -R RandomOperator/30                    a failure once more
 
 #include "com/core/database.h"
-#include "com/devices/transport.h"
 #include "com/memory/memory.h"
 #include "com/messages/video_object.h"
-#include "panel/areas/machines/machine_control.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
@@ -149,10 +147,7 @@ void RandomOperator::calm(peer::Mainframe& mainframe)
     for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
         CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CMemo::INSTANCE}, CMemo::Operation, u8{CMemo::STOP});
     CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {CD_MASTER_MEMORY, 0}, CMemo::Operation, u8{CMemo::STOP});
-    for (const TCmdDestObj address : mainframe.objects())
-        if (const CMessageTarget* object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
-            dynamic_cast<const CVqVtrDev*>(object))
-            CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, CVqVtrDev::TapeMotion, u8{TAPE_STOP});
+    stopMachines(mainframe);
     taskDelay(OPTIONS_TICKS);
     EXPECT_TRUE(mainframe.waitForPanel(MINUTE)) << "the panel has not come back";
     CControlpanelHardware::GetInstance()->SetTestMode(CControlpanelHardware::USER_MODE);

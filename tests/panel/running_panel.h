@@ -12,8 +12,10 @@
 
 #pragma once
 
-#include "com/messages/command.h"
+#include "com/core/database.h"
 #include "com/core/phases.h"
+#include "com/devices/transport.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "peers/mainframe/mainframe.h"
 #include "platform/electronics/front_panel.h"
@@ -101,6 +103,16 @@ protected:
         for (; ticks > 0 && !isSo(); --ticks)
             taskDelay(1);
         return isSo();
+    }
+
+    // They wind, play and record by themselves.
+    static void stopMachines(const peer::Mainframe& mainframe)
+    {
+        constexpr u8 STOP = 0;
+        for (const TCmdDestObj address : mainframe.objects())
+            if (const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
+                dynamic_cast<const CVqVtrDev*>(object))
+                CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, CVqVtrDev::TapeMotion, STOP);
     }
 
     peer::Mainframe::Setup setup;

@@ -120,6 +120,8 @@ private:
     static constexpr int UNDO = 2;
 };
 
+bool hasRecorder() { return CSystem::GetInstance()->GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) != 0; }
+
 void setLamp(int button, bool isOn)
 {
     CYMCommand(AC_EVENT, PANEL, SET_LAMP).put(static_cast<u8>(button)).put(static_cast<u8>(isOn)).Send(TO_SELF);
@@ -245,8 +247,9 @@ int CYMenuHome::Resolve(int id) const
         id = MID_EMEM;
     if (id == MID_HOME || hasPage(id))
         return id;
-    const auto last = std::ranges::find_if(m_visited, [id](int page) { return standsFor(id, page); });
-    return last != m_visited.end() ? *last : firstOf(id);
+    const auto& visited = m_visited[m_liveMode && hasLivePage(id)];
+    const auto last = std::ranges::find_if(visited, [id](int page) { return standsFor(id, page); });
+    return last != visited.end() ? *last : firstOf(id);
 }
 
 bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
@@ -264,6 +267,8 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
         if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0)
             return;
     }
+    if ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder())
+        id = MID_HOME;
     if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
         workOn(Last::MEMORY, id == MID_EMEM_MASTER ? MASTER_MEMORY : CMemo::INSTANCE);
     id = shownFor(Resolve(id));
@@ -283,8 +288,9 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
         return;
     CYMMOMenu* const page = GetPage();
     if (page) {  // a window of its own only visits the family
-        std::erase(m_visited, id);
-        m_visited.insert(m_visited.begin(), id);
+        auto& visited = m_visited[m_liveMode && hasLivePage(id)];
+        std::erase(visited, id);
+        visited.insert(visited.begin(), id);
     }
     windowManager->Add(m_page.get());
     if (page && isNew)
@@ -475,9 +481,8 @@ void CYMenuHome::UpdateButtonState()
 {
     const CSystem& system = *CSystem::GetInstance();
     const bool isHalfME = workedOn(Last::ME) == 4;  // it has neither
-    const bool hasRecorder = system.GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) != 0;
     for (const auto& [page, button] : m_families) {
-        const bool isAbsent = !HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder);
+        const bool isAbsent = !HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder());
         button->SetAbsent(isAbsent);
         button->SetDisabled(isAbsent || (operationPhase != OP_NORMAL && page != MID_INSTALL) || (isHalfME && (page == MID_DPM || page == MID_WIPES)));
     }

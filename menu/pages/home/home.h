@@ -74,7 +74,7 @@ private:
     std::unique_ptr<CYMWindowBase> m_page;
     std::unique_ptr<Watch> m_watch;
     int m_current = MID_HOME, m_lastFamily = 0;
-    std::vector<int> m_visited;  // pages, the last one first
+    std::vector<int> m_visited[2];  // pages, the last one first; what is shown in live mode is remembered by itself
     std::map<int, CYMButton*> m_families;  // by the page that the button opens
     std::array<u8, 12> m_buttonCounts{};
     unsigned m_consumed = 0;  // menu buttons whose release belongs to a combination

@@ -161,6 +161,7 @@ TEST_P(Answers, LeaveNothingToDrawAnew)
                         row->field.count == 1)
                         mainframe.set(object, kw, static_cast<u8>(below(2)));
                 }
+                stopMachines(mainframe);
                 taskDelay(100);
                 if (ZafWindowObject::windowManager->Last() != home().GetWindow())
                     continue;  // a popup, a keypad or a dialog lies above it

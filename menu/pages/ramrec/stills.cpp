@@ -1,0 +1,81 @@
+// The stills of the recorder, and which one a channel shows.
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/pages/ramrec/ramrec.h"
+#include "menu/params/choices.h"
+
+namespace {
+
+constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
+constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);
+enum Motion { STOP, STILL = 5, NEXT = 14, PREVIOUS };
+
+// A stopped channel shows its input.
+enum Shown { INPUT = 1, RECORDED = 2 };
+int shownNow() { return CYMParameter(MOTION).GetIntValue() == STOP ? INPUT : RECORDED; }
+
+PairMode modeNow() { return static_cast<PairMode>(CYMParameter(pairMode(recorderChannel().co)).GetIntValue()); }
+
+constexpr Behaviour setsMode{
+    .show =
+        [](Look& popup, const Control&) {
+            popup.value = modeNow();
+            popup.text = s_popupVideoKeyMode[popup.value].text;
+        },
+    .choose = [](const Control&, double mode) { CYMParameter(pairMode(recorderChannel().co)).SetIntValue(static_cast<int>(mode)); },
+};
+
+// Also over a still that is there. A key alone needs one that it belongs to.
+constexpr Behaviour recordsStill{
+    .show = [](Look& button, const Control&) { button.disabled |= modeNow() == KEY_ONLY && !stills.has(selected(stills)); },
+    .press =
+        [](const Control&) {
+            toChannel(CRamRecChannel::RecordStill).put(stills.id(selected(stills))).Send(TO_MAINFRAME_AND_MACRO);
+        },
+};
+
+template <Motion motion>
+constexpr Behaviour moves{.press = [](const Control& control) { CYMParameter(control.parm).SetIntValue(motion); }};
+
+constexpr Behaviour renames{.press = [](const Control&) { renameImage(stills); }};
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuEditRamRecStills{
+    .id = MID_RR_STILLS,
+    .base = &CYMenuEditRamRecBase,
+    .title = "Stills",
+    .layout = shownNow,
+    .opened = selectLoaded,
+    .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}},
+    .controls = {
+        {frame({10, 8, 110, 100}, "Delegation"), {
+            pairDelegation({10, 4}),
+        }},
+        {frame({130, 42, 500, 286}, ""), {
+            {table({10, 33, 480, 246}, allStills).as(selects<stills>), stillColumns},
+            label({10, 10, 50}, "No.").left(),
+            label({60, 10, 100}, "Still Name").left(),
+            label({350, 10, 100}, "V+K").left(),
+        }},
+        {frame({10, 118, 110, 100}, "Readout E/E").on(INPUT), {
+            popup({10, 4}, "Readout E/E", channel(CRamRecChannel::ReadOutPlay)),
+        }},
+        {frame({10, 118, 110, 100}, "Readout Still").on(RECORDED), {
+            popup({10, 4}, "Readout Still", channel(CRamRecChannel::ReadOutStill)),
+        }},
+        {frame({10, 228, 110, 100}, "Mode"), {
+            popup({10, 4}, "Mode").of(s_popupVideoKeyMode).when(isSDRecorder).as(setsMode),
+            pairModeButton({10, 4}).when(isHDRecorder),
+        }},
+        event({5, 333}, "Load\nStill", {}).as(does<loadImage, stills>),
+        event({95, 333}, "Next\nStill", MOTION).as(moves<NEXT>),
+        event({185, 333}, "Previous\nStill", MOTION).as(moves<PREVIOUS>),
+        event({275, 333}, "Rename\nStill", {}).as(renames),
+        toggle({365, 333}, "E/E", MOTION).as(between<STILL, STOP>),
+        event({455, 333}, "Delete\nStill", {}).when(isSDRecorder).as(does<deleteImage, stills>),
+        popup({455, 333}, "Modify / Delete").of(s_popupDeleteStills).when(isHDRecorder).as(modifiesStills),
+        event({545, 333}, "Record\nStill", {}).as(recordsStill),
+    },
+};
