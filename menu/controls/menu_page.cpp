@@ -1,7 +1,7 @@
 #include "menu/controls/menu_page.h"
 
 #include "menu/controls/kinds.h"
-#include "menu/controls/typing.h"
+#include "menu/controls/questions.h"
 #include "menu/params/worked_on.h"
 #include "menu/runtime/changes.h"
 #include "menu/widgets/frame.h"
@@ -310,7 +310,7 @@ void CYMMOMenu::Follow()
     if (isAnother) {
         m_workedOn = ObjectsNow();
         // What was about to be typed or chosen is not meant for the new object.
-        m_typing.reset();
+        TakeBackQuestion();
         for (Shown* each : m_shown) {
             if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each))
                 client->ClosePopup();
@@ -355,9 +355,17 @@ void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 
-void CYMMOMenu::Type(const Control& control, const char* text)
+Question& CYMMOMenu::Ask(std::function<bool()> makesSense)
 {
-    if (!m_typing)
-        m_typing = std::make_unique<Typing>();
-    m_typing->Open(control, text);
+    TakeBackQuestion();
+    m_question = std::make_unique<Question>(*this, std::move(makesSense));
+    return *m_question;
+}
+
+void CYMMOMenu::TakeBackQuestion() { std::exchange(m_question, nullptr).reset(); }
+
+CYMButtonBase* CYMMOMenu::ButtonOf(const Control& control) const
+{
+    const auto found = std::ranges::find(m_shown, &control, [](const Shown* each) { return &each->control; });
+    return found == m_shown.end() ? nullptr : dynamic_cast<CYMButtonBase*>(*found);
 }

@@ -9,7 +9,7 @@
 
 class CYMMOMenu;
 class ControlTable;
-class Typing;
+class Question;
 
 // A page or sub-menu comes back as it was left.
 struct TableView {
@@ -74,8 +74,13 @@ public:
     void Ask() const;
     // It has just replaced another page.
     void Opened();
-    // Lets the operator type the control's value, beginning with this text if there is one. A second one closes the first.
+    // Lets the operator type the control's value, beginning with this text if there is one.
     void Type(const Control& control, const char* text = nullptr);
+    // A new question takes the place of the last one.
+    Question& Ask(std::function<bool()> makesSense = {});
+    void TakeBackQuestion();
+    // Null: the control is none of the page's buttons.
+    CYMButtonBase* ButtonOf(const Control& control) const;
 
     const char* GetDlgTitle() override { return m_title.c_str(); }
     const Page& GetPage() const { return m_page; }
@@ -95,7 +100,7 @@ private:
     Objects m_workedOn;
     std::array<TDelegation, 2> m_positions;
     std::string m_title;
-    std::unique_ptr<Typing> m_typing;
+    std::unique_ptr<Question> m_question;
     std::vector<std::unique_ptr<Part>> m_parts;                // the page, then its open sub-menus
     std::vector<std::pair<bool (*)(), bool>> m_conditions;     // of its rows, as they were
     std::vector<Shown*> m_shown;                               // owned by the windows they stand in
