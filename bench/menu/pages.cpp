@@ -3,12 +3,15 @@
 #include "bench/menu/menu.h"
 #include "com/core/database.h"
 #include "com/devices/machine_port.h"
+#include "com/effects/timelines.h"
+#include "com/messages/message_box.h"
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/memory/sequence.h"
 #include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
 #include "menu/widgets/table.h"
+#include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "platform/kernel/host.h"
 
@@ -157,5 +160,32 @@ void drawSteps(benchmark::State& state)
     }
 }
 BENCHMARK(drawSteps)->Unit(benchmark::kMicrosecond);
+
+// An effect with as many keyframes on each line as a message holds, wholly in view: 5 ms at most.
+void scrollTimeline(benchmark::State& state)
+{
+    constexpr s16 KEYFRAMES = (CMsgBox::MOST_FEEDBACK - 30) / sizeof(double);
+    const auto tell = [](u8 kw, auto... header) {
+        std::vector<u8> data(CMsgBox::MOST_FEEDBACK);
+        Writer line(data);
+        (line.put(header), ...);
+        for (int i = 0; i < KEYFRAMES; ++i)
+            line.put(i * 300.0);
+        report(CTimelinesVidObj::ADDRESS, kw, {line.written().begin(), line.written().end()});
+    };
+    for (u8 level = 0; level < CTimelinesVidObj::LEVELS; ++level)
+        tell(CTimelinesVidObj::TimelineDataView, level, u8{CD_PP}, u16{0}, s16{0}, s16{0}, KEYFRAMES, 0.0);
+    tell(CTimelinesVidObj::ProjectedKFLine, u8{CD_PP}, static_cast<u16>(KEYFRAMES));
+    CYMMOMenu page(CYMenuEditTETimelinePopup);
+    menu->windowManager->Add(&page);
+    settle();
+    float offset = 0;
+    for (auto _ : state) {
+        panelState().now.dpmOffset = offset = offset == 0 ? 30.0F : 0.0F;
+        page.updateDisplay();
+        settle();
+    }
+}
+BENCHMARK(scrollTimeline)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -98,6 +98,12 @@ const Behaviour opensWipe{
         },
 };
 
+void openPage(int page)
+{
+    if (CYMMenuHost::s_host)
+        CYMMenuHost::s_host->GotoDialogDelayed(page, 1, -1);
+}
+
 const Behaviour returns{.press = [](const Control&) {
     if (CYMMenuHost::s_host)
         CYMMenuHost::s_host->GotoLastMenu();

@@ -45,8 +45,15 @@ u8 wipeOf(int source);
 // A tab for such a source, with the picture of the generator's pattern: its page works on that wipe.
 extern const Behaviour opensWipe;
 
+void openPage(int page);
 // A button of a page that another one has opened: leads back there.
 extern const Behaviour returns;
+// A toggle between two pages that show the same in two ways, on the one where it is on or off.
+template <int other, bool isOn>
+inline constexpr Behaviour opensOther{
+    .show = [](Look& look, const Control&) { look.pressed = isOn; },
+    .press = [](const Control&) { openPage(other); },
+};
 bool isSubpage();  // has another page opened the one that is shown?
 bool isOwnPage();
 

@@ -88,8 +88,8 @@ private:
 class ChoiceButton : public CYMPopupButton, public Shown {
 public:
     ChoiceButton(const Control& newControl, CYMMOMenu& newPage)
-        : CYMPopupButton(newControl.place.x, newControl.place.y, newControl.text, nullptr, sizeOf(newControl), FONT_18,
-                         CYMPopupWindow::POPUP_CLOSES, FONT_18),
+        : CYMPopupButton(newControl.place.x, newControl.place.y, *newControl.title ? newControl.title : newControl.text,
+                         nullptr, sizeOf(newControl), FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18),
           Shown(newControl, newPage)
     {
     }
@@ -208,6 +208,7 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
     case Kind::lamp:
         return new TextLabel(control, page);
     case Kind::popup:
+    case Kind::actions:
         return new ChoiceButton(control, page);
     case Kind::bits:
         return new BitsButton(control, page);

@@ -83,6 +83,9 @@ Look lookOf(const Control& control)
         look.value = parameter && parameter.GetForm() != Form::event ? parameter.GetIntValue() : -1;
         look.pressed = control.kind == Kind::choice && parameter && look.value == control.number;
         break;
+    case Kind::actions:
+        look.value = -1;
+        break;
     case Kind::tab:
         look.disabled |= CYMMenuHost::s_host && !CYMMenuHost::s_host->HasPage(control.number);
         break;

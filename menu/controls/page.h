@@ -19,6 +19,7 @@
 //   choice      pressed while the value is its own     writes its own value
 //   event                                              triggers a keyword that has no value
 //   popup       the text of its value                  offers the others, many of them in a list
+//   actions     its own text                           offers what can be done
 //   list        its own text                           offers a list
 //   bits        its own text                           switches one bit after the other
 //   number      its value                              the keypad
@@ -97,7 +98,7 @@ struct Bounds {
 
 // clang-format off
 enum class Kind : u8 {
-    frame, label, heading, lamp, toggle, choice, event, popup, list, bits, number, text, tab, tabs, group, line, digipot, table,
+    frame, label, heading, lamp, toggle, choice, event, popup, actions, list, bits, number, text, tab, tabs, group, line, digipot, table,
     modify, picture, own,
 };
 // clang-format on
@@ -185,7 +186,12 @@ constexpr Control choice(Bounds place, const char* text, int value, Parm parm = 
 }
 constexpr Control event(Bounds place, const char* text, Parm parm) { return {Kind::event, place, text, 0, parm}; }
 constexpr Control popup(Bounds place, const char* text, Parm parm = {}) { return {Kind::popup, place, text, 0, parm}; }
-// A button with a text of its own: opens a long list,
+// A button with a text of its own: offers what can be done, and `choose` of its behaviour does it,
+constexpr Control actions(Bounds place, const char* text, const CYMPopupElement* offered)
+{
+    return Control{.kind = Kind::actions, .place = place, .text = text, .choices = offered};
+}
+// opens a long list,
 constexpr Control list(Bounds place, const char* text, const char* title, Parm parm)
 {
     return Control{.kind = Kind::list, .place = place, .text = text, .parm = parm, .title = title};

@@ -126,6 +126,10 @@ void askTime(const char* title, unsigned present, Question::Then then, Question:
     constexpr bool WITH_HOURS = true;
     onPage(std::move(makesSense), [&](Question& question) { question.TypeTime(title, present, WITH_HOURS, then); });
 }
+void askEffectTime(const char* title, double present, Question::Then then, Question::MakesSense makesSense)
+{
+    onPage(std::move(makesSense), [&](Question& question) { question.TypeEffectTime(title, present, then); });
+}
 
 // The control's value, of the object that is worked on now, whatever is chosen meanwhile.
 void CYMMOMenu::Type(const Control& control, const char* text)

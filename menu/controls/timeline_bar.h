@@ -12,6 +12,7 @@ struct Timeline {
     struct Trigger {
         double time;
         std::string label;  // empty: not shown
+        bool operator==(const Trigger&) const = default;
     };
     struct Channel {
         const char* name = "";
@@ -20,6 +21,7 @@ struct Timeline {
         std::vector<double> keyframes = {};
         std::vector<Trigger> triggers = {};
         u8 color = ZAF_CLR_DARKGRAY, activeColor = ZAF_CLR_DARKGRAY;
+        bool operator==(const Channel&) const = default;
     };
 
     int effect = -1;
@@ -29,6 +31,7 @@ struct Timeline {
     std::vector<Trigger> triggers = {};
     std::array<Channel, 5> channels = {};  // four keyers and the global one
 
+    bool operator==(const Timeline&) const = default;
     double visible() const { return zoom > 0 ? (end - start) / zoom : 0; }
 };
 

@@ -114,6 +114,8 @@ constexpr Entry s_pages[]{
     {&CYMenuEditTEReset, &CYMenuDPM},
     {&CYMenuEditTEPriority, &CYMenuDPM},
     {&CYMenuEditTEIntpol, &CYMenuDPM},
+    {&CYMenuEditTETimelinePopup, &CYMenuDPM},
+    {&CYMenuEditTETimelineDirect, &CYMenuDPM},
     {&CYMenuEditEMemTimeline},
     {&CYMenuEditEMemShowTimeline},
     {&CYMenuEditEMemShowText},
@@ -130,6 +132,11 @@ constexpr std::pair<int, int> s_parts[]{
     {MID_EMEM_TIMELINE, MID_EMEM_SAVE_RECALL},
     {MID_EMEM_SHOW, MID_EMEM_SHOW_TIMELINE},
     {MID_EMEM_SHOW, MID_EMEM_SHOW_TEXT},
+    {MID_DPM_TIMELINE, MID_DPM_SHOW_TIMELINE_NORMAL},
+    {MID_DPM_TIMELINE, MID_DPM_SHOW_TIMELINE_DIRECT},
+    {MID_DPM_TIMELINE, MID_DPM_SAVE_RECALL},
+    {MID_DPM_SHOW_TIMELINE, MID_DPM_SHOW_TIMELINE_NORMAL},
+    {MID_DPM_SHOW_TIMELINE, MID_DPM_SHOW_TIMELINE_DIRECT},
 };
 
 const Entry* find(int id)

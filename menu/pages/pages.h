@@ -28,7 +28,8 @@ extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemShowTimeline, CYMenuEdit
 extern const Page CYMenuMPClips;
 extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
-    CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol, CYMenuEditTERegisters, CYMenuDPM;
+    CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol, CYMenuEditTERegisters, CYMenuDPM,
+    CYMenuEditTETimelineDirect, CYMenuEditTETimelinePopup;
 extern const Page CYMenuEditRamRecClipSelect, CYMenuEditRamRecPlay, CYMenuEditRamRecActiveArea;
 extern const Page CYMenuEditRamRecRecord, CYMenuEditRamRecStills, CYMenuRamRecClips, CYMenuRamRecStills;
 extern const Page CYMenuMatte, CYMenuScalar;

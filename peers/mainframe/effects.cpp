@@ -37,6 +37,7 @@ using Effect = std::vector<Keyframe>;
 struct Effects {  // of an M/E
     std::array<Effect, CTEMaster::EFFECTS> stored;
     Effect now;
+    double start = 0;  // when the first keyframe comes
     double position = 0;
     int run = 0;  // counted, so that what runs notices that it was stopped
     bool isBackwards = false;
@@ -99,6 +100,7 @@ public:
     void recall(u8 number)
     {
         own.now = own.stored.at(number);
+        own.start = 0;
         mainframe.set(address(), Kw::RecallRegister, number);
         mainframe.tell(address(), Kw::ChannelEffects, std::array{number, number, number, number});
         goTo(0);
@@ -165,7 +167,7 @@ public:
     // The one that runs, or begins, at the position.
     std::size_t keyframe() const
     {
-        double time = 0;
+        double time = own.start;
         for (std::size_t i = 0; i + 1 < own.now.size(); time += own.now[i++].duration)
             if (own.position < time + own.now[i].duration - 0.5)
                 return i;
@@ -173,12 +175,14 @@ public:
     }
     double timeOf(std::size_t number) const
     {
-        double time = 0;
+        double time = own.start;
         for (std::size_t i = 0; i < std::min(number, own.now.size()); ++i)
             time += own.now[i].duration;
         return time;
     }
     double length() const { return own.now.empty() ? 0 : timeOf(own.now.size() - 1); }
+    double duration() const { return own.now.empty() ? 0 : length() - own.start; }
+    double first() const { return std::min(own.start, 0.0); }
     void goToKeyframe(int number)
     {
         const int last = std::max(static_cast<int>(own.now.size()) - 1, 0);
@@ -230,11 +234,18 @@ public:
     void setLength(double ticks)
     {
         beginEdit();
-        const double factor = length() > 0 ? ticks / length() : 1;
+        const double factor = duration() > 0 ? ticks / duration() : 1;
         for (Keyframe& each : own.now)
             each.duration *= factor;
         tellTimeline();
-        goTo(own.position * factor);
+        goTo(own.start + (own.position - own.start) * factor);
+    }
+    void setStart(double ticks)
+    {
+        beginEdit();
+        own.start = ticks;
+        tellTimeline();
+        goTo(own.position);
     }
     void setKeyframeDuration(float ticks) { mainframe.set(address(), Kw::KeyframeDuration, ticks); }
     void setPause(bool isOn, double ticks)
@@ -260,14 +271,14 @@ public:
         const bool isThere = !own.now.empty();
         mainframe.set(address(), Kw::TapeMotion, motion);
         if (motion == CTEMaster::REWIND || motion == CTEMaster::FAST_FORWARD)
-            goTo(motion == CTEMaster::REWIND ? 0 : length());
+            goTo(motion == CTEMaster::REWIND ? first() : length());
         own.isBackwards = motion == CTEMaster::REVERSE_PLAY;
         if (isThere && (motion == CTEMaster::PLAY || motion == CTEMaster::REVERSE_PLAY))
             go(run);
     }
     void goTo(double position)
     {
-        own.position = std::clamp(position, 0.0, length());
+        own.position = std::clamp(position, first(), std::max(length(), first()));
         if (!own.now.empty())
             replaceAll(mainframe, between(own.position));
         tellPosition();
@@ -345,15 +356,15 @@ private:
         const bool isNew = keyframe() != before;
         if (isNew && reached.waits)
             return setMotion(CTEMaster::PAUSE);
-        if (next < 0 || next > length()) {
+        if (next < first() || next > length()) {
             enum Mode : u8 { ONCE, LOOP, BOUNCE };
             const u8 mode = editing().registers[recalled()].playbackMode;
-            if (mode == ONCE || length() <= 0)
+            if (mode == ONCE || duration() <= 0)
                 return setMotion(own.isBackwards ? CTEMaster::REWIND : CTEMaster::FAST_FORWARD);
             if (mode == BOUNCE)
                 own.isBackwards = !own.isBackwards;
             else
-                own.position = own.isBackwards ? length() : 0;
+                own.position = own.isBackwards ? length() : first();
         }
         const int pause = isNew ? static_cast<int>(reached.pause / STEP) * TICKS : 0;
         mainframe.after(TICKS + pause,
@@ -379,11 +390,11 @@ private:
 
     void tellTimeline()
     {
-        constexpr u8 PAUSE = 1, WAIT = 2;
+        constexpr u8 PAUSE = 3;
         std::vector<CViewTLTriggerNode> triggers;
         for (std::size_t i = 0; i < own.now.size(); ++i)
             if (own.now[i].waits || own.now[i].pause > 0)
-                triggers.push_back({timeOf(i), own.now[i].waits ? WAIT : PAUSE, 0});
+                triggers.push_back({timeOf(i), PAUSE, 0});
         for (u8 level = 0; level < CTimelinesVidObj::LEVELS; ++level) {
             std::array<u8, 1300> bytes;
             Writer data(bytes);
@@ -391,7 +402,7 @@ private:
             data.put(s16{recalled()});
             data.put(static_cast<s16>(triggers.size()));
             data.put(static_cast<s16>(own.now.size()));
-            data.put(0.0);
+            data.put(first());
             for (const CViewTLTriggerNode& trigger : triggers)
                 data.put(trigger);
             for (std::size_t i = 0; i < own.now.size(); ++i)
@@ -405,7 +416,7 @@ private:
         for (std::size_t i = 0; i < own.now.size(); ++i)
             line.put(timeOf(i));
         mainframe.tell(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::ProjectedKFLine, line.written());
-        const auto whole = static_cast<float>(length());
+        const auto whole = static_cast<float>(duration());
         editing().effectDuration = whole;
         mainframe.tell(address(), Kw::EffectDuration, {reinterpret_cast<const u8*>(&whole), sizeof whole});
     }
@@ -462,8 +473,9 @@ void modify(Master& master, Reader& data, const CVideoObjectMsg&)
     const u8 which = data.take<u8>();
     const bool isRange = which == RANGE_RELATIVE || which == RANGE;
     std::size_t first = which == THIS ? master.keyframe() : 0, last = which == THIS ? first : master.now().size();
+    const auto numbered = [&] { return std::max<std::size_t>(data.take<u16>(), 1) - 1; };
     if (isRange)
-        first = data.take<u16>(), last = data.take<u16>();
+        first = numbered(), last = numbered();
     if (!master.isLocked())
         master.modify(first, last, which == ALL_RELATIVE || which == RANGE_RELATIVE);
 }
@@ -475,10 +487,11 @@ void removeKeyframe(Master& master, Reader& data, const CVideoObjectMsg&)
         isAll ? master.remove(0, master.now().size()) : master.remove(master.keyframe(), 1);
 }
 
+// The operator counts keyframes from 1.
 void goToKeyframe(Master& master, Reader& data, const CVideoObjectMsg& msg)
 {
     const int number = data.take<s16>();
-    master.goToKeyframe(msg.isStep() ? static_cast<int>(master.keyframe()) + number : number);
+    master.goToKeyframe(msg.isStep() ? static_cast<int>(master.keyframe()) + number : number - 1);
 }
 
 // A keyframe's time is taken over when it is modified.
@@ -490,6 +503,11 @@ void setEffectTime(Master& master, Reader& data, const CVideoObjectMsg&)
 {
     if (!master.isLocked())
         master.setLength(std::max(data.take<float>(), 2.0F));
+}
+void setStartTime(Master& master, Reader& data, const CVideoObjectMsg&)
+{
+    if (!master.isLocked())
+        master.setStart(data.take<float>());
 }
 void setCursor(Master& master, Reader& data, const CVideoObjectMsg&) { master.goTo(data.take<float>()); }
 void setMotion(Master& master, Reader& data, const CVideoObjectMsg&) { master.setMotion(data.take<u8>()); }
@@ -644,6 +662,7 @@ constexpr Behaviour ROWS[] = {
     ofMaster(Kw::InsertBefore, command<insert<true>>),
     ofMaster(Kw::InsertAfter, command<insert<false>>),
     ofMaster(Kw::EffectDuration, command<setEffectTime>),
+    ofMaster(Kw::StartTime, command<setStartTime>),
     ofMaster(Kw::Modify, command<modify>),
     ofMaster(Kw::DeleteKeyframe, command<removeKeyframe>),
     ofMaster(Kw::EffectCutCopyPasteSwap, copyEffect),

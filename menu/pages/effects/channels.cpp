@@ -3,6 +3,8 @@
 #include "com/effects/master.h"
 #include "menu/params/worked_on.h"
 
+#include <bit>
+
 namespace {
 
 constexpr int FIRST = 0xA1, CHANNELS = 4, GLOBAL = 0xB1;
@@ -98,11 +100,26 @@ bool isChannelInEffect(int channel)
     return (static_cast<unsigned>(CYMParameter(master(CTEMaster::Enable)).GetIntValue()) >> (channel - FIRST) & 1) != 0;
 }
 
+u8 firstChannelInEffect()
+{
+    for (u8 channel = FIRST; channel < FIRST + CHANNELS; ++channel)
+        if (isChannelInEffect(channel))
+            return channel;
+    return 0;
+}
+
 void keepGang()
 {
     const unsigned gang = members<CTEMaster::GangEditMask>(), own = bitOfKey(workedOn(Last::TRANSFORM_CHANNEL));
     if (gang != 0 && (gang & own) == 0)
         setMembers<CTEMaster::GangEditMask>(own);
+}
+
+void followDelegation()
+{
+    const unsigned delegated = members<CTEMaster::Delegate>(), own = s_delegation.bitsOf(shownChannel());
+    if (delegated != 0 && (delegated & own) == 0)
+        show((delegated & OF_KEYS) != 0 ? FIRST + std::countr_zero(delegated) : GLOBAL);
 }
 
 CYMTEEditGangButton::CYMTEEditGangButton(const Control& newControl, CYMMOMenu& newPage)

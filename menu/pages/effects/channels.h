@@ -1,6 +1,7 @@
 // Which channels of the effects work together.
 #pragma once
 
+#include "com/devices/transport.h"
 #include "menu/controls/gang_button.h"
 
 class CYMTEEditGangButton : public GangButton {  // the channels that are edited together
@@ -15,5 +16,18 @@ public:
 // "1·3·G"
 std::string TEChannelMaskToText(unsigned channels);
 bool isChannelInEffect(int channel);
+u8 firstChannelInEffect();  // 0: none
+// Buttons for the states of a tape: the effect of that channel runs.
+template <u8 (*channel)()>
+constexpr Behaviour runs{
+    .show = [](Look& button, const Control&) { button.disabled |= channel() == 0; },
+    .press =
+        [](const Control& button) {
+            if (const u8 running = channel())
+                CYMParameter({MOT_TECHAN, CVqVtrDev::TapeMotion, running}).SetIntValue(button.number);
+        },
+};
 // A channel that others have chosen leaves a gang that it doesn't belong to.
 void keepGang();
+// When the timeline works on other channels from now on, so does the page.
+void followDelegation();

@@ -55,7 +55,7 @@ const Page CYMenuEditTETabs{
     .titleNow = nameOfMe,
     .controls = {
         tab({2, 408}, "Trans-\nform", MID_DPM_TRANSFORM),
-        tab({92, 408}, "Timeline", MID_DPM_SAVE_RECALL),
+        tab({92, 408}, "Timeline", MID_DPM_TIMELINE),
         tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYHD).when(isHD).as(onlyOfKeys),
         tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYSD).when(isNotHD).as(onlyOfKeys),
         tabs({272, 408}, "Misc", "Misc", s_popupMiscMenus),

@@ -12,6 +12,8 @@ const CTEMaster* masterNow();  // null: there is none
 
 // Tabs, delegation and the keyers that a channel moves.
 extern const Page CYMenuEditTETabs, CYMenuEditTEBase;
+// The timeline and the registers have tabs of their own as well.
+extern const Page CYMenuEditTETimelineTabs;
 
 // How the values of an effect go from keyframe to keyframe: the contents of a frame, which begins with the effect's
 // name.

@@ -85,12 +85,7 @@ constexpr CYMPopupElement s_popupEndEdit[]{
     {},
 };
 constexpr Behaviour endsEdit{
-    .show =
-        [](Look& popup, const Control&) {
-            popup.text = "Save /\nDiscard";
-            popup.value = -1;
-            popup.disabled |= !editing().GetBoolValue();
-        },
+    .show = [](Look& button, const Control&) { button.disabled |= !editing().GetBoolValue(); },
     .choose =
         [](const Control&, double how) {
             if (static_cast<int>(how) == DISCARD)
@@ -130,8 +125,6 @@ constexpr Behaviour names{.name = [](const Control& control, const char* text) {
 constexpr Behaviour modifies{
     .show =
         [](Look& popup, const Control&) {
-            popup.text = "Modify";
-            popup.value = -1;
             const bool isThere = masterNow() != nullptr;
             if (isEmpty() || isLocked())
                 popup.withheld = {RENAME, DELETE, CUT};
@@ -176,12 +169,9 @@ constexpr Behaviour modifies{
 // clang-format off
 const Page CYMenuEditTERegisters{
     .id = MID_DPM_SAVE_RECALL,
-    .base = &CYMenuEditTETabs,
-    .title = "Timeline",
+    .base = &CYMenuEditTETimelineTabs,
     .opened = [] { effectNow() = recalled().GetIntValue(); },
     .controls = {
-        tab({458, 408}, "Show\nTimeline", MID_DPM_SHOW_TIMELINE),
-        tab({548, 408}, "Save\nRecall", MID_DPM_SAVE_RECALL),
         {frame({10, 42, 620, 355}, ""), {
             label({50, 3, 140}, "Effect name").left(),
             label({190, 3, 90}, "Keyers").left(),
@@ -198,9 +188,9 @@ const Page CYMenuEditTERegisters{
                 label({410, 0, 80}, "").as(column<loopOf>),
                 label({490, 0, 35}, "").as(column<lockOf>),
             }},
-            popup({10, 280}, "Save / Discard", master(CTEMaster::EditMode)).of(s_popupEndEdit).as(endsEdit),
+            actions({10, 280}, "Save /\nDiscard", s_popupEndEdit).titled("Save / Discard").as(endsEdit),
             event({100, 280}, "Recall", master(CTEMaster::RecallRegister)).as(recalls),
-            popup({190, 280}, "Modify").of(s_popupModifyEffect).as(modifies),
+            actions({190, 280}, "Modify", s_popupModifyEffect).as(modifies),
             toggle({280, 280, 70}, "Use\nPrio.", master(CTEMaster::UsePriorities)).ofLine().as(unlessLocked),
             popup({350, 280, 70}, "Holdmark", master(CTEMaster::SavedHoldmarkMode)).ofLine().as(unlessLocked),
             popup({420, 280, 70}, "Loop", master(CTEMaster::PlaybackMode)).ofLine().as(unlessLocked),

@@ -1,5 +1,4 @@
 // What of the effects is needed during a programme: which one is recalled, and how it runs.
-#include "com/devices/transport.h"
 #include "menu/controls/chosen.h"
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/effects/effects.h"
@@ -46,25 +45,8 @@ constexpr Control effect(int place)
     return choice({x, y}, "", place, master(CTEMaster::RecallRegister)).small().as(recalls);
 }
 
-// --- run: the first channel in the effect takes all others along ---
-
-u8 firstChannel()
-{
-    constexpr u8 FIRST = 0xA1, LAST = 0xA4;
-    for (u8 channel = FIRST; channel <= LAST; ++channel)
-        if (isChannelInEffect(channel))
-            return channel;
-    return 0;
-}
-
-constexpr Behaviour runs{
-    .show = [](Look& button, const Control&) { button.disabled |= firstChannel() == 0; },
-    .press =
-        [](const Control& control) {
-            if (const u8 channel = firstChannel())
-                CYMParameter({MOT_TECHAN, CVqVtrDev::TapeMotion, channel}).SetIntValue(control.number);
-        },
-};
+// It takes all others along.
+constexpr Behaviour runsFirst = runs<firstChannelInEffect>;
 
 }  // namespace
 
@@ -87,11 +69,11 @@ const Page CYMenuDPM{
         }},
         toggle({100, 395, 70}, "Auto\nRun", master(CTEMaster::AutoRun)),
         {frame({175, 390, 460, 80}, ""), {
-            choice({5, 5}, "Begin", CTEMaster::REWIND, master(CTEMaster::TapeMotion)).as(runs),
-            choice({95, 5}, "Rev\nPlay", CTEMaster::REVERSE_PLAY, master(CTEMaster::TapeMotion)).as(runs),
-            choice({185, 5}, "Pause", CTEMaster::PAUSE, master(CTEMaster::TapeMotion)).as(runs),
-            choice({275, 5}, "Play", CTEMaster::PLAY, master(CTEMaster::TapeMotion)).as(runs),
-            choice({365, 5}, "End", CTEMaster::FAST_FORWARD, master(CTEMaster::TapeMotion)).as(runs),
+            choice({5, 5}, "Begin", CTEMaster::REWIND, master(CTEMaster::TapeMotion)).as(runsFirst),
+            choice({95, 5}, "Rev\nPlay", CTEMaster::REVERSE_PLAY, master(CTEMaster::TapeMotion)).as(runsFirst),
+            choice({185, 5}, "Pause", CTEMaster::PAUSE, master(CTEMaster::TapeMotion)).as(runsFirst),
+            choice({275, 5}, "Play", CTEMaster::PLAY, master(CTEMaster::TapeMotion)).as(runsFirst),
+            choice({365, 5}, "End", CTEMaster::FAST_FORWARD, master(CTEMaster::TapeMotion)).as(runsFirst),
         }},
     },
 };

@@ -86,6 +86,7 @@ TEST_F(Effects, AreNamedCopiedAndLocked)
         workOnME1();
         open(MID_DPM);
         hand::touch("Timeline");
+        hand::touch("Save\nRecall");
         EXPECT_EQ(title(), "ME1 DPM - Timeline");
         EXPECT_FALSE(hand::canTouch("Use\nPrio."));
         EXPECT_FALSE(hand::canTouch("Save /\nDiscard"));
