@@ -331,8 +331,10 @@ void CYMMOMenu::Ask() const
         m_page.asks();
 }
 
-void CYMMOMenu::Opened()
+void CYMMOMenu::Opened(bool byOperator)
 {
+    if (byOperator && m_page.leadsPositioner)
+        m_positions = {};
     Lead(true);
     if (!m_page.opened)
         return;
@@ -352,6 +354,8 @@ void CYMMOMenu::Lead(bool isNew)
 
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
 {
+    if (m_page.leadsPositioner)
+        m_positions = {};
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 

@@ -73,7 +73,7 @@ public:
     // Asks the switcher for what it tells of these objects only then.
     void Ask() const;
     // It has just replaced another page.
-    void Opened();
+    void Opened(bool byOperator);
     // Lets the operator type the control's value, beginning with this text if there is one.
     void Type(const Control& control, const char* text = nullptr);
     // A new question takes the place of the last one.

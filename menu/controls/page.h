@@ -259,6 +259,7 @@ struct Page {
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
+    bool leadsPositioner = false;  // also when the operator opens the page, or what is open already
     TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
     int (*leadsTo)() = nullptr;  // opens this group when the page opens, when the answer changes, and for each new object
     std::array<u8, 6> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown

@@ -18,14 +18,15 @@ s64 valueOf(TCmdDestObj address, u8 kw)
     return object ? object->value(kw) : 0;
 }
 
-// A channel that the M/E's effects don't use gives way to the first one that they do.
+// A channel that the M/E's effects don't use gives way to the first one that they do, and so does a global object.
 u8 usedChannel(u8 channel)
 {
-    constexpr u8 MASTER = 0xA0, FIRST = 0xA1, CHANNELS = 4;
-    const auto used = static_cast<unsigned>(valueOf({workedOn(Last::ME), MASTER}, CTEMaster::Enable)) & 0xF;
-    const bool isChannel = channel >= FIRST && channel < FIRST + CHANNELS;
-    return !isChannel || used == 0 || used >> (channel - FIRST) & 1 ? channel
-                                                                    : static_cast<u8>(FIRST + std::countr_zero(used));
+    constexpr u8 MASTER = 0xA0, FIRST = 0xA1, FIRST_GLOBAL = 0xB1, CHANNELS = 4;
+    const auto enabled = static_cast<unsigned>(valueOf({workedOn(Last::ME), MASTER}, CTEMaster::Enable));
+    const unsigned used = enabled & 0xF, usedByAnyone = (enabled | enabled >> CHANNELS) & 0xF;
+    if (channel >= FIRST + CHANNELS)
+        return usedByAnyone == 0 ? channel : static_cast<u8>(FIRST_GLOBAL + std::countr_zero(usedByAnyone));
+    return used == 0 || used >> (channel - FIRST) & 1 ? channel : static_cast<u8>(FIRST + std::countr_zero(used));
 }
 
 // The second recorder channel of a pair that records video with its key has no pictures of its own.
@@ -120,6 +121,8 @@ void delegate(Last kind, u8 object)
     workOn(kind, object);
     if (kind == Last::KEY)
         delegateSection(KEYERS, {workedOn(Last::ME), object});
+    else if (kind == Last::TRANSFORM_CHANNEL)
+        movePositionerTo(object);
 }
 
 void delegatePositioner(const TDelegation& object) { delegateSection(POSITIONER, object); }

@@ -182,6 +182,7 @@ public:
     }
     double length() const { return own.now.empty() ? 0 : timeOf(own.now.size() - 1); }
     double duration() const { return own.now.empty() ? 0 : length() - own.start; }
+    double position() const { return own.position; }
     double first() const { return std::min(own.start, 0.0); }
     void goToKeyframe(int number)
     {
@@ -509,7 +510,11 @@ void setStartTime(Master& master, Reader& data, const CVideoObjectMsg&)
     if (!master.isLocked())
         master.setStart(data.take<float>());
 }
-void setCursor(Master& master, Reader& data, const CVideoObjectMsg&) { master.goTo(data.take<float>()); }
+void setCursor(Master& master, Reader& data, const CVideoObjectMsg& msg)
+{
+    constexpr double STEPS = 3;  // of a knob, to a tick
+    master.goTo(msg.isStep() ? master.position() + data.take<s16>() / STEPS : data.take<float>());
+}
 void setMotion(Master& master, Reader& data, const CVideoObjectMsg&) { master.setMotion(data.take<u8>()); }
 
 void setPause(Master& master, Reader& data, const CVideoObjectMsg&)

@@ -1,6 +1,7 @@
 #include "menu/pages/effects/channels.h"
 
-#include "com/effects/master.h"
+#include "menu/pages/effects/effects.h"
+#include "menu/pages/home/home.h"
 #include "menu/params/worked_on.h"
 
 #include <bit>
@@ -11,7 +12,6 @@ constexpr int FIRST = 0xA1, CHANNELS = 4, GLOBAL = 0xB1;
 constexpr unsigned OF_KEYS = 0xF, OF_GLOBAL = 0xF0;
 
 bool isKey(int channel) { return channel >= FIRST && channel < FIRST + CHANNELS; }
-Parm master(u8 kw) { return {MOT_TEMASTER, kw}; }
 
 constexpr CYMPopupElement s_popupKeyDel[]{
     {"Key 1", "Key 1", 0, 161}, {"Key 2", "Key 2", 0, 162},   {"Key 3", "Key 3", 0, 163},
@@ -21,12 +21,12 @@ constexpr CYMPopupElement s_popupKeyDel[]{
 unsigned bitOfKey(int channel) { return isKey(channel) ? 1u << (channel - FIRST) : 0; }
 
 // The channels that a keyword of the effects' master names, a bit each.
-template <u8 kw>
+template <CTEMaster::Kw kw>
 unsigned members()
 {
     return static_cast<unsigned>(CYMParameter(master(kw)).GetIntValue());
 }
-template <u8 kw>
+template <CTEMaster::Kw kw>
 void setMembers(unsigned channels)
 {
     CYMParameter(master(kw)).SetIntValue(static_cast<int>(channels));
@@ -47,6 +47,14 @@ std::string textOf(int channel, unsigned others, unsigned together)
            (others != 0 ? '\n' + TEChannelMaskToText(together) : "");
 }
 
+// Of the pages with this button, only one is about all channels together.
+bool canBeEdited(int channel)
+{
+    const CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage();
+    return isKey(channel) ? isChannelInEffect(channel)
+                          : page && page->GetPage().id == MID_DPM_TRANSFORM && hasGlobalValue();
+}
+
 constexpr GangButton::Use s_editGang{
     .title = "Edit Gang",
     .channels = s_popupKeyDel,
@@ -56,7 +64,7 @@ constexpr GangButton::Use s_editGang{
     .setGang = setMembers<CTEMaster::GangEditMask>,
     .shown = shownChannel,
     .show = show,
-    .canBeChosen = canBeChosen,
+    .canBeChosen = canBeEdited,
     .text = [](int channel, unsigned gang) { return textOf(channel, gang & ~bitOfKey(channel), gang); },
     .hint =
         [](int channel, unsigned) {

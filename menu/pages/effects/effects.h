@@ -15,6 +15,8 @@ extern const Page CYMenuEditTETabs, CYMenuEditTEBase;
 // The timeline and the registers have tabs of their own as well.
 extern const Page CYMenuEditTETimelineTabs;
 
+bool hasGlobalValue();  // is there one of all channels together for what is open on the transform page?
+
 // How the values of an effect go from keyframe to keyframe: the contents of a frame, which begins with the effect's
 // name.
 template <CTECommonVidObj::Kw path>

@@ -128,6 +128,7 @@ const Page CYMenuEditTEFXLighting{
     .base = &CYMenuEditTEBase,
     .titleNow = titleNow,
     .layout = lightNow,
+    .leadsPositioner = true,
     .positions = {lightPosition},
     .controls = {
         {frame({10, 113, 110, 100}, "Source"), {popup({10, 4}, "Source").of(s_popupLights).as(choosesLight)}},

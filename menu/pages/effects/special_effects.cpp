@@ -46,6 +46,7 @@ const Page CYMenuEditTEDropShadow{
     .base = &CYMenuEditTEBase,
     .titleNow = [] { return titleOfChannel("SpecFX - Drop Shad", "SpecFX - Drop Shadow"); },
     .layout = shadowNow,
+    .leadsPositioner = true,
     .positions = {shadowPosition},
     .controls = {
         {frame({10, 126, 270, 240}, "").on(shadow | shadowWithSoftness), {

@@ -93,12 +93,18 @@ constexpr struct {
     {softPath, 0, 0},
 };
 
-int partNow()
+// Its path's curve may be open meanwhile.
+int groupNow()
 {
     static int last = SOURCE_LOCATE;
     if (const int open = openGroup(CYMenuEditTETransform); open >= 0 && open < CURVE)
         last = open;
-    const int path = s_groups[last].path;
+    return last;
+}
+
+int partNow()
+{
+    const int path = s_groups[groupNow()].path;
     return s_part | ((path & anySpin) != 0 ? path << s_axis : path);
 }
 
@@ -192,11 +198,14 @@ constexpr int ALL_AXES = CTECommonVidObj::ALL_AXES;
 
 }  // namespace
 
+bool hasGlobalValue() { return groupNow() < SKEW || groupNow() == PERSPECTIVE; }
+
 const Page CYMenuEditTETransform{
     .id = MID_DPM_TRANSFORM,
     .base = &CYMenuEditTEBase,
     .titleNow = titleNow,
     .layout = partNow,
+    .leadsPositioner = true,
     .positions = {position},
     .controls = {
         {frame(TOP_LEFT, "Locate").on(source), PLACE<SourceParams, SOURCE_LOCATE, SOURCE_LOCATE_X>},

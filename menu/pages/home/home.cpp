@@ -254,7 +254,7 @@ int CYMenuHome::Resolve(int id) const
 
 bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
 
-void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
+void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
 {
     if (m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
         return;
@@ -294,7 +294,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char, int argument)
     }
     windowManager->Add(m_page.get());
     if (page && isNew)
-        page->Opened();
+        page->Opened(user != 0);
     if (page)
         page->Ask();
 }

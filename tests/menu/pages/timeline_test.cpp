@@ -4,7 +4,9 @@
 #include "com/effects/timelines.h"
 #include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
+#include "panel/areas/positioner/targets.h"
 #include "panel/state/panel_state.h"
+#include "platform/graphics/screen.h"
 #include "tests/menu/look.h"
 #include "tests/menu/pages/panel_menu.h"
 #include "tests/menu/pages/running_menu.h"
@@ -74,6 +76,33 @@ TEST_F(Timelines, AnEffectIsMadeChangedAndRun)
         choose("Insert", "Insert\nPause");
         EXPECT_EQ(place().GetFloatValue(), 6);
         EXPECT_LOOK("effect_timeline");
+    });
+}
+
+TEST_F(Timelines, KnobsAndPositionerWorkOnWhatIsShown)
+{
+    operate([](peer::Mainframe&) {
+        constexpr int POSITION = 0x5C01, CLICKS = 3;
+        const auto moved = [] { return positioner::target(panelState().chosen.positionerDelegation); };
+        workOn(Last::ME, CD_ME1);
+        open(MID_DPM_TIMELINE);
+        for (int i = 0; i < 2; ++i)
+            choose("Insert", "Insert\nAfter");
+        hand::touch("Begin");
+        electronics::frontPanel().turn(POSITION, CLICKS);
+        look();
+        const CYMParameter cursor({MOT_TEMASTER, CTEMaster::EditCursorTime});
+        EXPECT_GT(cursor.GetFloatValue(), 0);
+        EXPECT_LT(cursor.GetFloatValue(), 300);
+
+        hand::touch("Trans-\nform");
+        EXPECT_EQ(moved().object, (TCmdDestObj{CD_ME1, 0xA1}));
+        const u8 option = moved().option;
+        screen::tap(40, 60);  // the edit gang
+        hand::touch("Key 3");
+        hand::touch("OK");
+        EXPECT_EQ(moved().object, (TCmdDestObj{CD_ME1, 0xA3}));
+        EXPECT_EQ(moved().option, option) << "the same value";
     });
 }
 
@@ -188,7 +217,7 @@ TEST(Timeline, DelegatesChannelsAndRunsOne)
         EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA2) << "somebody else has delegated it";
         menu.report(EFFECTS, CTEMaster::Enable, {6, 0});
         menu.report(EFFECTS, CTEMaster::Delegate, {0xF0, 0});
-        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xB1);
+        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xB2) << "the global object of the first keyer in the effect";
         menu.tap("Pause");
         EXPECT_EQ(menu.sent(), "0/a2.41(1) 0a") << "the first keyer in the effect";
         menu.report(EFFECTS, CTEMaster::Enable, {0, 0});
