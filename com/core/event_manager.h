@@ -34,6 +34,7 @@ enum EGlobalEvent : int {
     EV_COLOR_LIMITER = 19,
     EV_PANEL_LAYERED = 21,
     EV_PANEL_APPLICATION = 22,
+    EV_APPLICATION_STORED = 23,  // the device that has stored its part, whether it could
     EV_SYSTEM_OPTION_INDEX = 24,
 };
 

@@ -87,10 +87,19 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     hasEnded = true;
-    if (row.kw == DeleteAppliReady)
-        return AppendAppLoadMessage("deleting done.");
-    const int host = data.take<Reporter>().address[3];
-    if (const auto failure = data.takeText(); !failure.empty())
+    if (row.kw == DeleteAppliReady) {
+        const auto failure = data.takeText();
+        return AppendAppLoadMessage(failure.empty() ? "deleting done." : failure);
+    }
+    const Reporter reporter = data.take<Reporter>();
+    const int host = reporter.address[3];
+    const auto failure = data.takeText();
+    if (row.kw == StoreAppliReady) {
+        u32 device;
+        std::memcpy(&device, reporter.address, sizeof device);
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_APPLICATION_STORED, device, failure.empty());
+    }
+    if (!failure.empty())
         return AppendAppLoadMessage(failure);
     const bool isLoad = row.kw == LoadAppliReady;
     AppendAppLoadMessage("IP" + std::to_string(host) + (isLoad ? ": loading done." : ": storing done."));

@@ -1,6 +1,7 @@
 #include "panel/settings/application_store.h"
 
 #include "com/messages/command.h"
+#include "com/core/event_manager.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/application_archives.h"
@@ -12,8 +13,15 @@
 #include "platform/kernel/shell.h"
 
 #include <memory>
+#include <optional>
+#include <utility>
 
 static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, STORE{CD_STORE, 1};
+
+// The application that a new one replaces lies aside until the mainframe has stored that. Whatever breaks off, a stick
+// that is pulled or a panel without power, the old one comes back. What is no longer needed goes in one step, so that no
+// half of it can come back.
+static constexpr const char *ASIDE = ".replaced", *GONE = ".deleted";
 
 const KeywordTable& CAppArchiveCPStoreSupport::keywords()
 {
@@ -36,9 +44,63 @@ static bool exists(const std::string& path)
     return io::stat(path.c_str(), &status) == OK;
 }
 
+static std::vector<std::string> namesIn(const std::string& directory)
+{
+    std::vector<std::string> names;
+    const std::unique_ptr<io::DIR, io::Closer> list(io::opendir(directory.c_str()));
+    while (const dirent* entry = list ? io::readdir(list.get()) : nullptr)
+        names.emplace_back(entry->d_name);
+    return names;
+}
+
+// --- beside everything else ------------------------------------------------------------------------------------------
+
+// Those who change the directories wait for each other.
+struct Turn {
+    explicit Turn(SEM_ID newMutex) : mutex(newMutex) { semTake(mutex, WAIT_FOREVER); }
+    ~Turn() { semGive(mutex); }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+    const SEM_ID mutex;
+};
+
+template <class Job>
+static void inTask(const char* name, Job job)
+{
+    constexpr int PRIORITY = 230, STACK = 10000;
+    if (taskSpawnJob(name, PRIORITY, STACK, std::move(job)) == ERROR)
+        io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
+}
+
+// Reports of loads and stores begin with who tells it, and the application.
+static void report(u8 kw, std::string_view text = {}, std::optional<u32> device = {})
+{
+    const ModelLock model;
+    CCommandSender sender;
+    sender.New(AC_ANSWER, CONTROL, kw);
+    if (device) {
+        sender.Append(Stored<u32>(*device));
+        sender.Append(u8{0});
+    }
+    if (!text.empty())
+        sender.Append(text);
+    sender.DoSend(TO_SELF);
+}
+
+CAppArchiveCPStoreSupport::CAppArchiveCPStoreSupport()
+    : CVideoObject(keywords()), oneAtATime(semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE))
+{
+}
+
+bool CAppArchiveCPStoreSupport::Init(TCmdDestObj newAddress)
+{
+    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_APPLICATION_STORED, {this, &CAppArchiveCPStoreSupport::stored});
+    return CVideoObject::Init(newAddress);
+}
+
 bool CAppArchiveCPStoreSupport::isName(std::string_view name)
 {
-    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos;
+    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos && name != ASIDE && name != GONE;
 }
 
 // Empty when it is none.
@@ -56,17 +118,17 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
     std::string directory(Reader(msg.data).takeText().substr(0, LONGEST));
     if (directory.size() > 1 && directory.ends_with('/'))
         directory.pop_back();
-    if (io::pathOk(directory) && io::mkdir(directory.c_str()) == OK)
-        base = directory;
+    if (!io::pathOk(directory) || io::mkdir(directory.c_str()) != OK)
+        return;
+    base = directory;
+    if (!isStoring && (exists(pathOf(ASIDE)) || exists(pathOf(GONE))))
+        inTask("tAppSavTmp", [this] { bringBack(); });
 }
 
 std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 {
-    std::vector<std::string> names;
-    const std::unique_ptr<io::DIR, io::Closer> list(io::opendir(base.c_str()));
-    while (const dirent* entry = list ? io::readdir(list.get()) : nullptr)
-        if (exists(pathOf(entry->d_name) + "/devices.ini"))
-            names.emplace_back(entry->d_name);
+    std::vector<std::string> names = namesIn(base);
+    std::erase_if(names, [this](const std::string& name) { return !exists(pathOf(name) + "/devices.ini"); });
     return names;
 }
 
@@ -97,17 +159,30 @@ void CAppArchiveCPStoreSupport::load(CVideoObjectMsg& msg, const Keyword&)
 
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
 {
-    if (exists(pathOf(name)))
-        deleteApplication(name);
-    io::mkdir(pathOf(name).c_str());
-
-    const ModelLock model;
-    const std::string path = use(name);
+    bringBack();
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
+    if (!putAside(name) || io::mkdir(pathOf(name).c_str()) != OK) {
+        bringBack();
+        return report(CAppControl::StoreAppliReady, "Application save failed!", panel);
+    }
+    const ModelLock model;
+    isStoring = true;
+    const std::string path = use(name);
     CCommandSender sender;
     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
     sender.Send(TO_MAINFRAME, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+}
+
+// Its own part is what counts; panels bring theirs when they can.
+void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
+{
+    if (static_cast<u32>(device) != CIPAddress::GetInstance()->MyMFAddress() || !std::exchange(isStoring, false))
+        return;
+    if (isGood && exists(pathOf(ASIDE)))
+        io::rename(pathOf(ASIDE).c_str(), pathOf(GONE).c_str());
+    if (exists(pathOf(ASIDE)) || exists(pathOf(GONE)))
+        inTask("tAppSavTmp", [this] { bringBack(); });
 }
 
 // --- here alone --------------------------------------------------------------------------------------------------
@@ -120,27 +195,11 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
         io::rename(pathOf(from).c_str(), pathOf(to).c_str());
 }
 
-static void report(u8 kw, std::string_view text = {})
-{
-    const ModelLock model;
-    CCommandSender sender;
-    sender.New(AC_ANSWER, CONTROL, kw);
-    if (!text.empty())
-        sender.Append(text);
-    sender.DoSend(TO_SELF);
-}
-
 // Goes on where something can't be removed, and answers false then.
 static bool deleteTree(const std::string& path)
 {
-    std::vector<std::string> names;
-    {
-        const std::unique_ptr<io::DIR, io::Closer> list(io::opendir(path.c_str()));
-        while (const dirent* entry = list ? io::readdir(list.get()) : nullptr)
-            names.emplace_back(entry->d_name);
-    }
     bool isGone = true;
-    for (const std::string& name : names) {
+    for (const std::string& name : namesIn(path)) {
         const std::string below = path + '/' + name;
         struct stat status {};
         report(CAppControl::DeleteAppliInProc, name);
@@ -152,27 +211,51 @@ static bool deleteTree(const std::string& path)
 
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
 {
+    const Turn turn(oneAtATime);
     const std::string path = pathOf(name);
     io::printf("deleting %s ...\n", path.c_str());
     if (!deleteTree(path))
-        return report(CAppControl::DeleteAppliInProc, "failed: " + name);
+        return report(CAppControl::DeleteAppliReady, "deleting failed: " + name);
     report(CAppControl::DeleteAppliReady);
     io::printf("done.\n");
+}
+
+bool CAppArchiveCPStoreSupport::putAside(const std::string& name)
+{
+    const Turn turn(oneAtATime);
+    const std::string path = pathOf(name);
+    return !exists(path) || (io::mkdir(pathOf(ASIDE).c_str()) == OK &&
+                             io::rename(path.c_str(), (pathOf(ASIDE) + '/' + name).c_str()) == OK);
+}
+
+// What a store has left that didn't end.
+void CAppArchiveCPStoreSupport::bringBack()
+{
+    const Turn turn(oneAtATime);
+    const std::string aside = pathOf(ASIDE), gone = pathOf(GONE);
+    if (!exists(aside) && !exists(gone))
+        return;
+    if (exists(gone))
+        deleteTree(gone);
+    for (const std::string& name : namesIn(aside)) {
+        if (exists(pathOf(name)))
+            deleteTree(pathOf(name));
+        io::rename((aside + '/' + name).c_str(), pathOf(name).c_str());
+    }
+    io::rmdir(aside.c_str());
+    report(CAppControl::DeleteAppliReady);
 }
 
 // Both take long.
 void CAppArchiveCPStoreSupport::storeOrDelete(CVideoObjectMsg& msg, const Keyword& row)
 {
-    constexpr int PRIORITY = 230, STACK = 10000;
     Reader data(msg.data);
     const std::string name = takeName(data);
     if (name.empty())
         return;
     const bool isDelete = row.kw == DeleteApplication;
-    const int task = taskSpawnJob(isDelete ? "tAppDelTmp" : "tAppSavTmp", PRIORITY, STACK,
-                                  [=, this] { isDelete ? deleteApplication(name) : storeApplication(name); });
-    if (task == ERROR)
-        io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
+    inTask(isDelete ? "tAppDelTmp" : "tAppSavTmp",
+           [=, this] { isDelete ? deleteApplication(name) : storeApplication(name); });
 }
 
 void CAppArchiveCPStoreSupport::showProgress(CVideoObjectMsg& msg, const Keyword&)

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "com/messages/video_object.h"
+#include "platform/kernel/kernel.h"
 
 #include <string>
 #include <vector>
@@ -16,12 +17,14 @@ public:
         RenameApplication, ProgressDelete,
     };
     // clang-format on
-    CAppArchiveCPStoreSupport() : CVideoObject(keywords()) {}
+    CAppArchiveCPStoreSupport();
+    ~CAppArchiveCPStoreSupport() override { semDelete(oneAtATime); }
 
     // Can a directory be called so? '?' and '*' would stand for several.
     static bool isName(std::string_view name);
     std::vector<std::string> storedApplications() const;  // by name
 
+    bool Init(TCmdDestObj newAddress) override;
     const char* GetName() const override { return "CPStoreSupport"; }
     bool OnShowState() override;
 
@@ -35,8 +38,13 @@ private:
 
     void storeApplication(const std::string& name);
     void deleteApplication(const std::string& name);
+    void stored(Arg device, Arg isGood, Arg);
+    bool putAside(const std::string& name);
+    void bringBack();
     std::string use(const std::string& name);  // its directory, which the files of the store lead to from now on
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
     std::string base, current;
+    bool isStoring = false;  // the mainframe is
+    const SEM_ID oneAtATime;
 };

@@ -45,7 +45,7 @@ struct EventManager {
     unsigned number, highestEvent, capacity;
     std::span<const u8> events;
 };
-constexpr u8 GLOBAL[] = {1, 2, 19, 3, 4, 7, 10, 11, 5, 20, 6, 9, 8, 12, 13, 15, 16, 17, 14, 18, 25, 21, 22, 24};
+constexpr u8 GLOBAL[] = {1, 2, 19, 3, 4, 7, 10, 11, 5, 20, 6, 9, 8, 12, 13, 15, 16, 17, 14, 18, 25, 21, 22, 23, 24};
 constexpr u8 SECTION[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
 constexpr u8 HALF_SECTION[] = {1, 2, 4, 7, 10, 13};
 constexpr EventManager MANAGERS[] = {

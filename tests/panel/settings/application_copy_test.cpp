@@ -1,13 +1,18 @@
 // Applications on their way between the panel, a server, and the panel's own store.
 
+#include "com/core/tasks.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
 #include "com/files/archive.h"
+#include "com/messages/command.h"
+#include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "panel/memory/macros.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "tests/panel/settings/panel_and_server.h"
+
+#include <sys/wait.h>
 
 namespace {
 
@@ -136,6 +141,72 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(control().GetAppLoadMessage(1), "deleting mf1");
     });
     EXPECT_EQ(result, 0);
+}
+
+// The mainframe replaces an application of the panel's store. Until it has done so, the old one isn't lost.
+TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
+{
+    constexpr const char *OLD = "CP1 = old", *NEW = "CP1 = new";
+    struct Case {
+        const char* what;
+        std::function<void()> happens;
+        const char* left;
+    };
+    const auto report = [](const char* device, std::string_view failure) {
+        const ModelLock model;
+        CCommandSender sender;
+        sender.Send(TO_SELF, AC_ANSWER, TCmdDestObj{CD_MAINFRAME, 2}, CAppControl::StoreAppliReady,
+                    Stored<u32>(net::inet_addr(device)), u8{0}, failure);
+    };
+    const std::string stick = folder + "/stick";
+    const Case cases[]{
+        {"all is stored", [&] { report(SERVER, ""); }, NEW},
+        {"a panel alone has stored its part, and the power fails",
+         [&] { report(ADDRESS, ""); }, OLD},
+        {"the mainframe can't store it", [&] { report(SERVER, "Application save failed!"); }, OLD},
+        {"the stick is pulled",
+         [&] {
+             board::stick("");
+             report(SERVER, "Application save failed!");
+         },
+         OLD},
+    };
+    std::filesystem::create_directories(stick);
+    for (const auto& [what, happens, left] : cases) {
+        SCOPED_TRACE(what);
+        const auto live = [&](const std::function<void()>& body) {
+            std::fflush(nullptr);
+            const pid_t child = fork();  // a panel lives only once in a process
+            if (child == 0) {
+                runPanel([&] {
+                    board::stick(stick);
+                    CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
+                    shellCall("cpStoreBase \"/bd/appli\"");
+                    taskDelay(100);
+                    body();
+                });
+                std::_Exit(HasFailure());
+            }
+            int status = 0;
+            waitpid(child, &status, 0);
+            EXPECT_EQ(status, 0) << "see the failure above";
+        };
+        live([&] {
+            io::mkdir("/bd/appli/show");
+            EXPECT_EQ(io::writeWhole("/bd/appli/show/devices.ini", OLD), OK);
+            shellCall("cpStoreSave \"show\"");
+            taskDelay(100);
+            EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", NEW), OK);
+            happens();
+            taskDelay(100);
+        });
+        live([&] {
+            std::string devices;
+            io::readWhole("/bd/appli/show/devices.ini", devices);
+            EXPECT_EQ(devices, left);
+            EXPECT_EQ(object<CAppArchiveCPStoreSupport>({CD_STORE, 1}).storedApplications(), Reports{"show"});
+        });
+    }
 }
 
 }  // namespace
