@@ -126,6 +126,12 @@ void askTime(const char* title, unsigned present, Question::Then then, Question:
     constexpr bool WITH_HOURS = true;
     onPage(std::move(makesSense), [&](Question& question) { question.TypeTime(title, present, WITH_HOURS, then); });
 }
+void askText(const char* title, const std::string& present, int longest, Question::ThenText then,
+             Question::MakesSense makesSense)
+{
+    onPage(std::move(makesSense),
+           [&](Question& question) { question.TypeText(title, present.c_str(), longest, then); });
+}
 void askEffectTime(const char* title, double present, Question::Then then, Question::MakesSense makesSense)
 {
     onPage(std::move(makesSense), [&](Question& question) { question.TypeEffectTime(title, present, then); });

@@ -63,4 +63,6 @@ void askChoice(const Control& touched, Offer offer, Question::Then then, Questio
 void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,
                Question::MakesSense makesSense = {});
 void askTime(const char* title, unsigned present, Question::Then then, Question::MakesSense makesSense = {});
+void askText(const char* title, const std::string& present, int longest, Question::ThenText then,
+             Question::MakesSense makesSense = {});
 void askEffectTime(const char* title, double present, Question::Then then, Question::MakesSense makesSense = {});

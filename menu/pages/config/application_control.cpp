@@ -4,16 +4,15 @@
 #include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
 #include "menu/controls/behaviours.h"
+#include "menu/controls/questions.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/config/device_addresses.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
-#include "menu/widgets/keyboard.h"
 #include "panel/settings/application_store.h"
 #include "platform/io/io.h"
-#include "platform/toolkit/application.h"
 
 namespace {
 
@@ -142,32 +141,20 @@ void saveAs(const std::string& newName)
     isBusy = true;
 }
 
-// Asks again when it can't be the name of a directory.
-class Naming : public CYMKeyboardClient {
-public:
-    void Ask(const char* newTitle, const std::string& present, void (*newThen)(const std::string& name))
-    {
-        constexpr int LONGEST = 31;  // that a panel stores
-        title = newTitle;
-        then = newThen;
-        auto* const keyboard = new CYMKeyboard;
-        keyboard->Init(title, present.c_str(), this, LONGEST);
-        ZafWindowObject::windowManager->Add(keyboard);
-    }
-    void SetTextValue(const char* text) override
-    {
+// Again when it can't be the name of a directory.
+void askName(const char* title, const std::string& present, const std::function<void(const std::string&)>& then)
+{
+    constexpr int LONGEST = 31;  // that a panel stores
+    askText(title, present, LONGEST, [=](const char* text) {
         const std::string typed = text;
         if (Store::isName(typed))
             return then(typed);
         tell("Please enter an application name!");
-        Ask(title, typed, then);
-    }
+        askName(title, typed, then);
+    });
+}
 
-private:
-    const char* title = "";
-    void (*then)(const std::string& name) = nullptr;
-} naming;
-
+constexpr const char* SAVE_AS = "Enter application name";
 constexpr Behaviour saves{
     .show = ifPlugged,
     .press =
@@ -175,12 +162,12 @@ constexpr Behaviour saves{
             if (!isConfirmed("Do you really want to save the Application?"))
                 return;
             const std::string present = CYMParameter(name).GetTextValue();
-            Store::isName(present) ? saveAs(present) : naming.SetTextValue(present.c_str());
+            Store::isName(present) ? saveAs(present) : askName(SAVE_AS, present, saveAs);
         },
 };
 constexpr Behaviour savesAs{
     .show = ifPlugged,
-    .press = [](const Control&) { naming.Ask("Enter application name", CYMParameter(name).GetTextValue(), saveAs); },
+    .press = [](const Control&) { askName(SAVE_AS, CYMParameter(name).GetTextValue(), saveAs); },
 };
 
 // --- use what is there ---
@@ -209,14 +196,13 @@ constexpr Behaviour deletes{
         },
 };
 
-std::string renamed;
 constexpr Behaviour renames{
     .show = ifSelected,
     .press =
         [](const Control&) {
-            renamed = selectedName();
-            naming.Ask("Enter new application name", renamed,
-                       [](const std::string& newName) { send(Store::RenameApplication, renamed, newName); });
+            const std::string renamed = selectedName();
+            askName("Enter new application name", renamed,
+                    [=](const std::string& newName) { send(Store::RenameApplication, renamed, newName); });
         },
 };
 

@@ -1,12 +1,11 @@
 // The registers of a memory: what they are called, and what is stored there, recalled or changed.
 #include "menu/controls/behaviours.h"
 #include "menu/controls/chosen.h"
+#include "menu/controls/questions.h"
 #include "menu/pages/memory/memory.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/dialog.h"
-#include "menu/widgets/keyboard.h"
 #include "panel/state/panel_state.h"
-#include "platform/toolkit/application.h"
 
 #include <utility>
 
@@ -177,37 +176,19 @@ constexpr Behaviour protects{
 
 // --- names, and registers that are moved or copied ---
 
-class Renaming : public CYMKeyboardClient {
-public:
-    enum Name : u8 { SHORT, NORMAL };
-
-    void Start(Name newName)
-    {
-        kind = newName;
-        memory = operation().GetAddress();
-        number = registerNow();
-        const TRegisterListEntry entry = entryOf(number);
-        auto* const keyboard = new CYMKeyboard;
-        if (kind == SHORT)
-            keyboard->Init("Enter new 4 character name", shortName(entry).c_str(), this, 4);
-        else
-            keyboard->Init("Enter new 8 character name", name(entry).c_str(), this, 8);
-        ZafWindowObject::windowManager->Add(keyboard);
-    }
-    void SetTextValue(const char* text) override
-    {
-        if (memory != operation().GetAddress())
-            return;  // somebody has gone on to another one
-        std::vector<u8> data{static_cast<u8>(number), kind, static_cast<u8>(std::strlen(text))};
-        data.insert(data.end(), text, text + std::strlen(text));
+enum Name : u8 { SHORT, NORMAL };
+void rename(Name which)
+{
+    const int number = registerNow();
+    const TRegisterListEntry entry = entryOf(number);
+    const auto store = [=](std::string_view text) {
+        std::vector<u8> data{static_cast<u8>(number), which, static_cast<u8>(text.size())};
+        data.insert(data.end(), text.begin(), text.end());
         operation().Send(AC_SET_ABSOLUTE, CMemo::Name, data);
-    }
-
-private:
-    TCmdDestObj memory;
-    int number = 0;
-    Name kind = SHORT;
-};
+    };
+    which == SHORT ? askText("Enter new 4 character name", shortName(entry), 4, store)
+                   : askText("Enter new 8 character name", name(entry), 8, store);
+}
 
 enum Change { RENAME_SHORT, RENAME, DELETE, CUT, COPY, PASTE };
 constexpr CYMPopupElement s_popupModifyReg[]{
@@ -240,13 +221,12 @@ constexpr Behaviour modifies{
         },
     .choose =
         [](const Control&, double chosen) {
-            static Renaming renaming;
             const int number = registerNow(), change = static_cast<int>(chosen);
             switch (change) {
             case RENAME_SHORT:
-                return renaming.Start(Renaming::SHORT);
+                return rename(SHORT);
             case RENAME:
-                return renaming.Start(Renaming::NORMAL);
+                return rename(NORMAL);
             case DELETE:
                 return tellMemory(AC_EVENT, CMemo::Delete, number);
             case CUT:
