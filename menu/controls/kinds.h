@@ -68,6 +68,7 @@ public:
     void MoveToKnob();
     void update() override;
     void ButtonPressed() override { press(control, page); }
+    Words InWords() const override { return {.text = control.text, .value = look.text}; }
 
 protected:
     void apply(const Look& now) override;

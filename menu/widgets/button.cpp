@@ -66,6 +66,11 @@ void CYMButtonBase::SetBottomText(const char* text)
         Event(S_REDISPLAY);
 }
 
+ZafWindowObject::Words CYMButtonBase::InWords() const
+{
+    return {Text() ? Text() : "", m_bottomText, IsPressed(), TextColor() == ZAF_CLR_YELLOW};
+}
+
 bool CYMButtonBase::IsPressed() const
 {
     return m_pressedState == PRESSED_BY_FINGER ? Depressed() : m_pressedState == PRESSED;

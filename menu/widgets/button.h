@@ -18,6 +18,7 @@ public:
     // Copied; an empty one takes it away.
     virtual void SetBottomText(const char* text);
     virtual void ButtonPressed() {}
+    Words InWords() const override;
 
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
     // What lies behind the button.

@@ -24,6 +24,7 @@ public:
     // Shows the whole text as selected.
     virtual void SetSelectionOn(u8 on, u8 redraw);
     virtual u8 GetSelectionOn() { return m_selectionOn; }
+    Words InWords() const override { return {.text = Text() ? Text() : "", .isLit = m_fgColor == ZAF_CLR_YELLOW}; }
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
     ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code) override;

@@ -98,6 +98,15 @@ CYMMultiValueButton::CYMMultiValueButton(int left, int top, int value, EMVButton
     updateDisplay();
 }
 
+ZafWindowObject::Words CYMMultiValueButton::InWords() const
+{
+    Words words = CYMRadioButton::InWords();
+    words.text.clear();
+    for (const std::string& line : m_lines)
+        words.value += (words.value.empty() ? "" : "\n") + line;
+    return words;
+}
+
 void CYMMultiValueButton::SetLine(int line, const char* text)
 {
     if (line < 0 || line >= static_cast<int>(m_lines.size()))

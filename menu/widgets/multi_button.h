@@ -42,6 +42,7 @@ public:
 
     // 15 characters fit. A line that the button doesn't have is ignored.
     void SetLine(int line, const char* text);
+    Words InWords() const override;
 
 protected:
     ZafBitmapStruct* GetBgdBitmap(bool pressed) override;

@@ -88,6 +88,8 @@ void CYMWindowBase::UpdateDlgTitle()
         m_title->SetText(GetDlgTitle());
 }
 
+bool CYMWindowBase::IsTitle(const ZafWindowObject& object) const { return &object == m_title; }
+
 void CYMWindowBase::UpdateWarning()
 {
     if (m_title)

@@ -13,6 +13,14 @@ CYMTableDigipots* CYMTable::s_digipots = nullptr;
 
 ZafWindowObject* CYMTable::CYMTableRecord::Duplicate() { return new CYMTableRecord(*this); }
 
+ZafWindowObject::Words CYMTable::CYMTableRecord::InWords() const
+{
+    Words words{.isPressed = m_childFocus, .isLit = m_bgColor != ZAF_CLR_WHITE};
+    for (const ZafWindowObject* cell = First(); cell; cell = cell->Next())
+        words.text += (cell == First() ? "" : "\t") + cell->InWords().text;
+    return words;
+}
+
 void CYMTable::CYMTableRecord::SetChildFocus(bool focus)
 {
     if (std::exchange(m_childFocus, focus) != focus)

@@ -47,6 +47,7 @@ public:
         virtual void SetChildFocus(bool focus);
         virtual void SetFgColor(u8 color);
         virtual void SetBgColor(u8 color);
+        Words InWords() const override;  // its columns behind each other
 
     private:
         void UpdateChildren();

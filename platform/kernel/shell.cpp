@@ -104,10 +104,10 @@ private:
     {
         std::string result;
         while (!rest.empty() && rest.front() != '"') {
-            if (rest.front() == '\\' && rest.size() > 1)
-                rest.remove_prefix(1);
-            result += rest.front();
-            rest.remove_prefix(1);
+            const bool isSpecial = rest.front() == '\\' && rest.size() > 1;
+            const char character = rest[isSpecial];
+            result += !isSpecial ? character : character == 'n' ? '\n' : character == 't' ? '\t' : character;
+            rest.remove_prefix(1 + isSpecial);
         }
         if (!accept('"'))
             return std::nullopt;
@@ -194,6 +194,26 @@ bool readArguments(const Symbol& command, const Usage* usage, Line& line, Arg* a
     return line.atEnd() && (!usage || count == usage->parameters);
 }
 
+// Of several commands with one name, the newest whose texts and numbers stand where these arguments have them.
+const Symbol& thatTakes(const Symbol& newest, Line line)
+{
+    std::vector<bool> given;
+    for (line.accept('('); !line.atEnd() && !line.accept(')'); line.accept(',')) {
+        const std::optional<Value> value = line.value();
+        if (!value)
+            return newest;
+        given.push_back(value->isText);
+    }
+    for (const Symbol* each = &newest; each; each = each->older) {
+        unsigned texts = 0;
+        for (std::size_t place = 0; place < given.size(); ++place)
+            texts |= given[place] ? 1u << place : 0;
+        if (std::string_view(each->name) == newest.name && each->kind != Kind::Variable && each->texts == texts)
+            return *each;
+    }
+    return newest;
+}
+
 int callCommand(const Symbol& command, Line& line, bool asTask, std::string* answer)
 {
     Arg arguments[kernel::mostArguments] = {};
@@ -260,7 +280,7 @@ int shellCall(const char* text, std::string* answer)
         name = line.word();
     const Symbol* const symbol = kernel::findSymbol(name);
     if (symbol && symbol->kind != Kind::Variable)
-        return callCommand(*symbol, line, asTask, answer);
+        return callCommand(thatTakes(*symbol, line), line, asTask, answer);
     if (symbol && !asTask)
         return handleVariable(*symbol, line, answer);
     for (const TaskCommand& command : taskCommands)

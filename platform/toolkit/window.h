@@ -44,6 +44,8 @@ public:
     // From the object's coordinates to the screen's. The strip of a titled group counts only once it is on the screen.
     ZafPositionStruct ConvertToScreenPosition(const ZafPositionStruct& position) const;
     ZafPositionStruct ConvertToObjectPosition(const ZafPositionStruct& screen) const;
+    // The part of the screen that it fills, title included, as far as its parents let it show; empty when hidden.
+    ZafRegionStruct VisibleRegion() const;
 
     // On the screen: its window has been added to the manager, hidden or not.
     bool OnScreen() const { return m_stage != OFF; }
@@ -79,6 +81,12 @@ public:
     // For the classes with a text. Copies at once; null counts as "".
     virtual void SetText(const char* text);
     virtual const char* Text() const;
+    // What it tells somebody who reads the screen as text.
+    struct Words {
+        std::string text = {}, value = {};
+        bool isPressed = false, isLit = false;  // lit: the text stands out
+    };
+    virtual Words InWords() const { return {.text = Text() ? Text() : ""}; }
     // Takes no touches. `Disabled` includes the parents.
     virtual bool SetDisabled(bool disabled);
     bool Disabled() const;
@@ -189,7 +197,6 @@ private:
     ZafEventType TakePointer(const ZafEventStruct& event);
     ZafRegionStruct ScreenRegion() const;  // border and title included
     ZafRegionStruct ClientOnScreen() const;
-    ZafRegionStruct VisibleRegion() const;  // the part of it that parents let show; empty when hidden
 
     enum Flags {
         ACCEPT_DROP,

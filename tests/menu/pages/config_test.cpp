@@ -200,6 +200,33 @@ TEST_F(Configuration, AuxPanelTakesItsKeys)
 
 class SystemPages : public RunningMenu {};
 
+TEST_F(SystemPages, AreReadAndTouchedFromTheShell)
+{
+    operate([this](peer::Mainframe&) {
+        const auto page = [this] {
+            look();
+            takeConsole();
+            shellCall("page");
+            return takeConsole();
+        };
+        open(MID_HOME);
+        const std::string home = page();
+        EXPECT_TRUE(home.starts_with("title \"Home\"\n")) << home;
+        EXPECT_NE(home.find("\n269,259 \"Bgnd\\nMattes\"\n"), home.npos) << home;
+        shellCall("touch \"Bgnd\\nMattes\"");
+        EXPECT_TRUE(page().starts_with("title \"Color BGD 1")) << page();
+        shellCall("touch \"Bgnd\\nMattes\"");
+        EXPECT_NE(takeConsole().find("nothing bears \"Bgnd\\nMattes\""), std::string::npos);
+
+        open(MID_CONFIG_GPI);
+        shellCall("touch \"GPI3\\t\\t\\t\"");
+        EXPECT_NE(page().find("\"GPI3\\t\\t\\t\" pressed\n"), std::string::npos) << page();
+        shellCall("touch \"Modify\"");
+        EXPECT_TRUE(page().starts_with("title \"Select Function for GPI 3\"\n")) << "a dialog comes alone";
+        shellCall("touch \"Cancel\"");
+    });
+}
+
 TEST_F(SystemPages, TellThatTheMainframeIsGone)
 {
     operate([](peer::Mainframe& mainframe) {
