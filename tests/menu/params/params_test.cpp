@@ -350,7 +350,7 @@ TEST(Params, FollowTheObjectWorkedOn)
         master.live.enabled = 0x4;
         EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA3);
         workOn(Last::TRANSFORM_CHANNEL, 0xB1);
-        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xB1);
+        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xB3) << "that of the same channel";
     });
 }
 
