@@ -1,0 +1,23 @@
+// Lets the operator choose what machines on the P-Bus do: one trigger, or one register, and the machines that hear it.
+#pragma once
+
+#include "menu/widgets/dialog.h"
+
+struct PBusOrder {
+    enum Kind : u8 { RECALLS = 1, TRIGGERS = 3 };  // as a step of a sequence tells it
+
+    Kind kind = TRIGGERS;
+    u16 number = 0;    // of the trigger or register
+    u32 machines = 0;  // a bit for each
+};
+
+class CYMPBusSelectDlg : public CYMDialogBase {
+public:
+    explicit CYMPBusSelectDlg(const PBusOrder& order);
+
+    const PBusOrder& order() const;
+
+private:
+    class MachineTable;
+    MachineTable* table;
+};
