@@ -258,7 +258,7 @@ TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
 void TextLabel::apply(const Look& now)
 {
     SetText(now.text.c_str());
-    SetFgColor(now.lit ? ZAF_CLR_YELLOW : colorOf(control.kind));
+    SetFgColor(now.color >= 0 ? static_cast<u8>(now.color) : now.lit ? ZAF_CLR_YELLOW : colorOf(control.kind));
 }
 
 // --- groups ---

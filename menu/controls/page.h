@@ -77,6 +77,7 @@ struct Look {
     bool pressed = false, disabled = false;
     bool absent = false;                       // there is no such value or page: disabled for good
     bool lit = false;                          // the text stands out
+    int color = -1;                            // of a label's text, in place of the usual one
     int value = 0;                             // of those that can be chosen
     const ZafBitmapStruct* picture = nullptr;  // above the text
     std::vector<int> withheld = {};            // values that can't be chosen now

@@ -123,9 +123,10 @@ constexpr Behaviour recalls{
 
 constexpr int BUSES = 48;
 
-constexpr Behaviour showsNumber{
-    .show = [](Look& lamp, const Control& control) { lamp.text = std::to_string(control.parm.index >> 8); },
-};
+constexpr Behaviour showsNumber{.show = [](Look& lamp, const Control& control) {
+    lamp.text = std::to_string(control.parm.index >> 8);
+    lamp.color = lamp.lit ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_DARKGRAY;
+}};
 constexpr Control bus(u8 co)
 {
     constexpr int ROW = 12, WIDTH = 20;
@@ -247,7 +248,7 @@ const Page CYMenuEditEMemDefineMemo{
             toggle({80, 155, 70}, "RAM 6", object(CD_RECORDER, 21)),
         }},
         {frame({345, 150, 260, 190}, "AUX Buses").on(internal).when(isHDMainframe), {
-            event({15, 90}, "Modify", object(CD_AUX_BUS, AUX_BUSES)).as(choosesBuses),
+            list({15, 90}, "Modify", "", {}).as(choosesBuses),
             toggle({115, 90}, "All", object(CD_AUX_BUS, AUX_BUSES)),
             bus(1), bus(2), bus(3), bus(4), bus(5), bus(6), bus(7), bus(8), bus(9), bus(10), bus(11), bus(12),
             bus(13), bus(14), bus(15), bus(16), bus(17), bus(18), bus(19), bus(20), bus(21), bus(22), bus(23), bus(24),
