@@ -17,7 +17,8 @@ std::optional<int> pick(const std::string& title, Choices offered, std::optional
     CYMEnumSelectDlg dialog(title.c_str(), offered.Elements());
     if (selected)
         dialog.table().SetSelectedValue(*selected);
-    return dialog.Control() == S_DLG_OK ? std::optional(dialog.table().GetSelectedValue()) : std::nullopt;
+    const bool isChosen = dialog.Control() == S_DLG_OK && offered.size() > 0;
+    return isChosen ? std::optional(dialog.table().GetSelectedValue()) : std::nullopt;
 }
 
 namespace {

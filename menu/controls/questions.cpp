@@ -29,8 +29,10 @@ void Question::receiveAd(EPublisherType, unsigned)
 template <class Next, class Value>
 void Question::Answer(Next next, Value value)
 {
+    const MakesSense stillMakesSense = makesSense;
     page.TakeBackQuestion();
-    next(value);
+    if (!stillMakesSense || stillMakesSense())
+        next(value);
 }
 
 // --- choices ---
