@@ -2,6 +2,30 @@
 
 #include "menu/widgets/host.h"
 
+std::string gangText(unsigned channels)
+{
+    std::string text;
+    for (int i = 0; channels >> i != 0; ++i)
+        if ((channels >> i & 1) != 0)
+            text += (text.empty() ? "" : "\xB7") + std::to_string(i + 1);
+    return text.empty() ? "-" : text;
+}
+
+void chooseTogether(const std::array<u8, 6>& gang, const Control& control, double value)
+{
+    Control each = control;
+    each.behaviour = nullptr;
+    bool isAlone = true;
+    for (const u8 instance : gang)
+        if (instance != 0) {
+            isAlone = false;
+            each.parm.co = instance;
+            choose(each, value);
+        }
+    if (isAlone)
+        choose(each, value);
+}
+
 namespace {
 
 class GangWindow : public CYMPopupWindow {

@@ -4,6 +4,11 @@
 
 #include "menu/controls/kinds.h"
 
+// "1Â·3Â·5": the channels whose bits are set; "-" for none.
+std::string gangText(unsigned channels);
+// Changes a value of each of these instances. All 0: only that of the one that is shown.
+void chooseTogether(const std::array<u8, 6>& gang, const Control& control, double value);
+
 class GangButton : public CYMPopupButton, public Shown {
 public:
     struct Use {

@@ -241,7 +241,8 @@ static u8 colorOf(Kind kind)
 }
 
 TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
-    : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, FONT_14, newControl.text,
+    : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, newControl.isLarge ? FONT_18 : FONT_14,
+               newControl.kind == Kind::line ? newControl.text : "",  // all others show what they look like
                newControl.kind == Kind::heading, colorOf(newControl.kind), ZAF_CLR_BACKGROUND,
                newControl.kind == Kind::line ? hzRight
                : newControl.isLeft           ? hzLeft
@@ -524,7 +525,11 @@ public:
     {
     }
     void update() override { SetDisabled(!table.HasSelected() || lookOf(table.SelectedCell(control.number)).disabled); }
-    void ButtonPressed() override { press(table.SelectedCell(control.number), page); }
+    void ButtonPressed() override
+    {
+        press(table.SelectedCell(control.number), page);
+        page.updateDisplay();  // what is chosen in the menu alone shows at once
+    }
 
 protected:
     void apply(const Look&) override {}

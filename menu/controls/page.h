@@ -142,6 +142,7 @@ struct Control {
     bool (*exists)() = nullptr;                // with this mainframe; null: with any
     bool isLeft = false;                       // a label that isn't centred
     bool isSmall = false;                      // smaller letters, for buttons whose texts have different lengths
+    bool isLarge = false;                      // a label in the letters of buttons
     bool isOfLine = false;                     // of the selected line of a table
     s8 knob = 0;                               // steps through the lines of a table; -1: none
     int line = 0;                              // the value of the line that it shows
@@ -156,6 +157,7 @@ struct Control {
     constexpr Control when(bool (*newExists)()) const { auto copy = *this; copy.exists = newExists; return copy; }
     constexpr Control left() const { auto copy = *this; copy.isLeft = true; return copy; }
     constexpr Control small() const { auto copy = *this; copy.isSmall = true; return copy; }
+    constexpr Control large() const { auto copy = *this; copy.isLarge = true; return copy; }
     constexpr Control of(const CYMPopupElement* list) const { auto copy = *this; copy.choices = list; return copy; }
     constexpr Control offers(Choices (*newChoices)(const Control&)) const { auto copy = *this; copy.makeChoices = newChoices; return copy; }
     constexpr Control ofLine() const { auto copy = *this; copy.isOfLine = true; return copy; }

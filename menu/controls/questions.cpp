@@ -30,9 +30,11 @@ template <class Next, class Value>
 void Question::Answer(Next next, Value value)
 {
     const MakesSense stillMakesSense = makesSense;
-    page.TakeBackQuestion();
+    CYMMOMenu& shown = page;
+    shown.TakeBackQuestion();
     if (!stillMakesSense || stillMakesSense())
         next(value);
+    shown.updateDisplay();  // what is chosen in the menu alone shows at once
 }
 
 // --- choices ---

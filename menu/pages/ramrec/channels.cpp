@@ -72,15 +72,6 @@ std::array<u8, 6> turnedTogether()
     return instances;
 }
 
-std::string RRChannelMaskToText(unsigned channels)
-{
-    std::string text;
-    for (int i = 0; i < CHANNELS; ++i)
-        if ((channels >> i & 1) != 0)
-            text += (text.empty() ? "" : "\xB7") + std::to_string(i + 1);
-    return text.empty() ? "-" : text;
-}
-
 void sendToGang(const CYMCommand& command)
 {
     keepGang();
@@ -89,13 +80,7 @@ void sendToGang(const CYMCommand& command)
 
 const Behaviour toGang{.choose = [](const Control& control, double value) {
     keepGang();
-    Control each = control;
-    each.behaviour = nullptr;
-    const std::vector<u8> gang = members();
-    for (const u8 channel : gang.empty() ? std::vector{recorderChannel().co} : gang) {
-        each.parm.co = channel;
-        choose(each, value);
-    }
+    chooseTogether(turnedTogether(), control, value);
 }};
 
 // --- buttons ---------------------------------------------------------------------------------------------------------
@@ -123,7 +108,7 @@ static const GangButton::Use s_gangUse{
         [](int channel, unsigned gang) {
             const bool isPair = IsChannelInVKMode(static_cast<u8>(channel)) && (isHDRecorder() || IsStillMode());
             return nameOf(channel) + (isPair ? '+' + std::to_string(channel - FIRST + 2) : "") +
-                   ((gang & ~bitOf(channel)) != 0 ? '\n' + RRChannelMaskToText(gang) : "");
+                   ((gang & ~bitOf(channel)) != 0 ? '\n' + gangText(gang) : "");
         },
     .hint = [](int channel, unsigned) { return "Showing values for\nRAMRec channel " + std::to_string(channel - FIRST + 1); },
     .hintLeft = 30,
@@ -148,8 +133,8 @@ const Behaviour worksOnPair{
                 workOn(Last::RECORDER_CHANNEL, static_cast<u8>(--channel));
             popup.value = channel;
             popup.text = modeOf(channel) == VIDEO ? nameOf(channel)
-                                                  : "RAM" + RRChannelMaskToText(bitOf(channel)) + '+' +
-                                                        RRChannelMaskToText(bitOf(channel + 1));
+                                                  : "RAM" + gangText(bitOf(channel)) + '+' +
+                                                        gangText(bitOf(channel + 1));
             for (int second = FIRST + 1; second < FIRST + CHANNELS; second += 2)
                 if (modeOf(second) != VIDEO)
                     popup.withheld.push_back(second);

@@ -109,7 +109,6 @@ bool IsStillMode(u8 channel = recorderChannel().co);  // it shows a still, not a
 unsigned GetGang();
 void SetGang(unsigned channels);
 std::array<u8, 6> turnedTogether();  // its instances, for the digipots
-std::string RRChannelMaskToText(unsigned channels);  // "1·3·5"
 
 // To each channel of the gang, or to the one that is shown.
 void sendToGang(const CYMCommand& command);
