@@ -56,14 +56,19 @@ struct CVTRClipInfo {
 
 class CVqVtrDev {
 public:
+    static constexpr int MODES = 22;  // that TapeMotion takes
     // clang-format off
     enum Kw : u8 {
         TapeMotion = 0x41, StandBy, TrackBall, TransportTBar, Goto, InMark, OutMark, AutoCue = 0x4A,
         TransportState = 0x4F, GetAllFileID, FileID, Duration, StartFile, ActiveFilename, IsFileHandling, WorkingFolder,
         ClearClipList,
     };
+    // What is shown of keyword TransportState, and the ranges of the lever: up to three times the speed, or up to 32.
+    enum Part : u8 {
+        LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
+    };
+    enum Lever : u8 { PLAYS, WINDS };
     // clang-format on
-    static constexpr int MODES = 22;  // that TapeMotion takes
 
     CVqVtrDev(CMessageTarget& newOwner, Field newPlace) : owner(newOwner), place(newPlace) {}
 

@@ -120,7 +120,10 @@ constexpr Entry s_pages[]{
     {&CYMenuEditEMemShowTimeline},
     {&CYMenuEditEMemShowText},
     {&CYMenuEditEMemDefineMemo},
+    {&CYMenuMPPlay},
     {&CYMenuMPClips},
+    {&CYMenuPBusTrigger},
+    {&CYMenuPBusRegister},
     {&CYMenuEditRamRecClipSelect, &CYMenuRamRecClips},
     {&CYMenuEditRamRecStills, &CYMenuRamRecStills},
 };

@@ -25,7 +25,8 @@ extern const Page CYMenuMEMain, CYMenuMEWipeTrans, CYMenuMETransBorder;
 extern const Page CYMenuEditWipe, CYMenuWipe;
 extern const Page CYMenuExtAux;
 extern const Page CYMenuEditEMemTimeline, CYMenuEditEMemShowTimeline, CYMenuEditEMemShowText, CYMenuEditEMemDefineMemo;
-extern const Page CYMenuMPClips;
+extern const Page CYMenuMPPlay, CYMenuMPClips;
+extern const Page CYMenuPBusTrigger, CYMenuPBusRegister;
 extern const Page CYMenuEditTETransform, CYMenuEditTEDropShadow, CYMenuEditTEFXDefocus, CYMenuEditTEFXGlow,
     CYMenuEditTEFXSplits, CYMenuEditTEFXYurl, CYMenuEditTEFXOutrec, CYMenuEditTEFXLighting, CYMenuEditTESetup,
     CYMenuEditTEReset, CYMenuEditTEPriority, CYMenuEditTEIntpol, CYMenuEditTERegisters, CYMenuDPM,

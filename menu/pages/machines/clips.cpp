@@ -2,7 +2,6 @@
 #include "menu/controls/behaviours.h"
 #include "menu/pages/machines/players.h"
 #include "menu/pages/pages.h"
-#include "menu/runtime/command.h"
 #include "menu/widgets/text.h"
 
 #include <algorithm>
@@ -84,10 +83,6 @@ constexpr Behaviour loads{
                 .appendString(chosen.name)
                 .Send(TO_MAINFRAME_AND_MACRO);
         },
-};
-
-constexpr CYMPopupElement s_popupMPDel[]{
-    {"MP 1", "MP 1", 0, 1}, {"MP 2", "MP 2", 0, 2}, {"MP 3", "MP 3", 0, 3}, {"MP 4", "MP 4", 0, 4}, {},
 };
 
 }  // namespace

@@ -10,33 +10,24 @@
 
 namespace {
 
-CYMParameter machine(int number)
+CYMParameter nameOf(int machine)
 {
-    return CYMParameter({MOT_PBUS, CExtPBus::Machine, Parm::theLast, static_cast<u16>(number)});
+    return CYMParameter({MOT_PBUS, CExtPBus::Machine, Parm::theLast, static_cast<u16>(machine)});
 }
-
-// What the machine does at a trigger.
-std::string commandOf(int number, int trigger)
-{
-    const auto* const bus = dynamic_cast<const CExtPBus*>(machine(number).GetObject());
-    return bus ? bus->triggerName(number, trigger) : "???";
-}
-
-void toggle(PBusOrder& order, int number) { order.machines ^= 1u << number; }
 
 // The trigger is one for all machines: who chooses it for one of them changes it for the others.
-void chooseTrigger(PBusOrder& order, int number)
+void chooseTrigger(PBusOrder& order, int machine)
 {
     enum { NOTHING = -1, THE_SAME = -2 };
-    if (!machine(number).GetObject())
+    if (!nameOf(machine).GetObject())
         return;
     Choices commands;
     commands.Add("no command", "", NOTHING);
     commands.Add("default command", "", THE_SAME);
-    for (int trigger = 0; trigger < TExtPBusEnvironment::TRIGGERS; ++trigger)
-        commands.Add(commandOf(number, trigger), "", trigger);
-    const u32 bit = 1u << number;
-    const auto chosen = pick("Select trigger", commands, order.machines & bit ? order.number : int{NOTHING});
+    for (u16 trigger = 0; trigger < TExtPBusEnvironment::TRIGGERS; ++trigger)
+        commands.Add(PBusOrder{.number = trigger}.commandOf(machine), "", trigger);
+    const u32 bit = 1u << machine;
+    const auto chosen = pick("Select trigger", commands, order.isMeant(machine) ? order.number : int{NOTHING});
     if (!chosen)
         return;
     order.machines = *chosen == NOTHING ? order.machines & ~bit : order.machines | bit;
@@ -44,20 +35,38 @@ void chooseTrigger(PBusOrder& order, int number)
         order.number = static_cast<u16>(*chosen);
 }
 
-struct Row {
-    PBusOrder::Kind kind;
-    const char *title, *number, *enterNumber;
-    int last;
-    std::string (*textOf)(int machine, int number);
-    void (*modify)(PBusOrder& order, int machine);
-};
-constexpr Row KINDS[]{
-    {PBusOrder::TRIGGERS, "Select triggers/machines", "Trigger No.", "Enter trigger number",
-     TExtPBusEnvironment::TRIGGERS - 1, commandOf, chooseTrigger},
-    {PBusOrder::RECALLS, "Select register/machines", "Register No.", "Enter register number", 4094,
-     [](int, int) { return std::string("recall"); }, toggle},
-};
-const Row& rowOf(PBusOrder::Kind kind) { return KINDS[kind == PBusOrder::RECALLS]; }
+}  // namespace
+
+std::string PBusOrder::commandOf(int machine) const
+{
+    const auto* const bus = dynamic_cast<const CExtPBus*>(nameOf(machine).GetObject());
+    return bus ? bus->triggerName(machine, number) : "???";
+}
+
+void PBusOrder::Change(int machine)
+{
+    if (kind == TRIGGERS)
+        chooseTrigger(*this, machine);
+    else
+        machines ^= 1u << machine;
+}
+
+const char* PBusOrder::askedNumber() const { return kind == TRIGGERS ? "Enter trigger number" : "Enter register number"; }
+int PBusOrder::lastNumber() const
+{
+    constexpr int LAST_REGISTER = 4094;
+    return kind == TRIGGERS ? TExtPBusEnvironment::TRIGGERS - 1 : LAST_REGISTER;
+}
+
+void PBusOrder::TakeNumber(double typed)
+{
+    if (typed > -1 && typed < lastNumber() + 1)
+        number = static_cast<u16>(std::max(typed, 0.0));
+}
+
+// --- dialog ----------------------------------------------------------------------------------------------------------
+
+namespace {
 
 constexpr CYMTableColumnDef s_machineColDef[]{
     {CYMTableColumnDef::TEXT_LEFT, 30}, {CYMTableColumnDef::TEXT_LEFT, 150}, {CYMTableColumnDef::TEXT_LEFT, 355}, {0, -1}};
@@ -77,23 +86,25 @@ public:
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject*) override
     {
         const int number = static_cast<int>(record.Offset()) - 1;
-        const bool isHead = number < 0, isMeant = !isHead && order.machines >> number & 1;
+        const bool isHead = number < 0, isTrigger = order.kind == PBusOrder::TRIGGERS;
         record(0)->SetText(isHead ? "" : std::to_string(number).c_str());
-        record(1)->SetText(isHead ? row.number : machine(number).GetTextValue().c_str());
-        record(2)->SetText(isHead    ? std::to_string(order.number).c_str()
-                           : isMeant ? row.textOf(number, order.number).c_str()
-                                     : "");
+        record(1)->SetText(isHead    ? isTrigger ? "Trigger No." : "Register No."
+                                     : nameOf(number).GetTextValue().c_str());
+        record(2)->SetText(isHead                   ? std::to_string(order.number).c_str()
+                           : !order.isMeant(number) ? ""
+                           : isTrigger              ? order.commandOf(number).c_str()
+                                                    : "recall");
         return 0;
     }
     void Modify(int) override
     {
         if (GetSelection() > 0) {
-            row.modify(order, GetSelection() - 1);
+            order.Change(GetSelection() - 1);
             return Repopulate(-1);
         }
         auto* const pad = new CYMNumpad;
-        pad->Init(order.number, row.enterNumber, this, 0);
-        pad->ShowRange(("0 to " + std::to_string(row.last)).c_str());
+        pad->Init(order.number, order.askedNumber(), this, 0);
+        pad->ShowRange(("0 to " + std::to_string(order.lastNumber())).c_str());
         windowManager->Add(pad);
     }
 
@@ -102,18 +113,15 @@ public:
 private:
     void SetNumValue(double typed) override
     {
-        if (typed <= -1 || typed >= row.last + 1)
-            return;
-        order.number = static_cast<u16>(std::max(typed, 0.0));
+        order.TakeNumber(typed);
         Repopulate(-1);
     }
     void receiveAd(EPublisherType, unsigned) override { Repopulate(-1); }
-
-    const Row& row = rowOf(order.kind);
 };
 
 CYMPBusSelectDlg::CYMPBusSelectDlg(const PBusOrder& order)
-    : CYMDialogBase(10, 10, 620, 460, rowOf(order.kind).title), table(new MachineTable(order))
+    : CYMDialogBase(10, 10, 620, 460,
+                    order.kind == PBusOrder::TRIGGERS ? "Select triggers/machines" : "Select register/machines"), table(new MachineTable(order))
 {
     const int y = 380 + m_extraHeight;
     Add(table);

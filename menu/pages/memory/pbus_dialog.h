@@ -2,6 +2,9 @@
 #pragma once
 
 #include "menu/widgets/dialog.h"
+#include "platform/kernel/numbers.h"
+
+#include <string>
 
 struct PBusOrder {
     enum Kind : u8 { RECALLS = 1, TRIGGERS = 3 };  // as a step of a sequence tells it
@@ -9,6 +12,14 @@ struct PBusOrder {
     Kind kind = TRIGGERS;
     u16 number = 0;    // of the trigger or register
     u32 machines = 0;  // a bit for each
+
+    bool isMeant(int machine) const { return machines >> machine & 1; }
+    std::string commandOf(int machine) const;  // what it does at the trigger
+    // Asks the operator about a trigger. A register is for the machine, or isn't any more.
+    void Change(int machine);
+    const char* askedNumber() const;  // "Enter trigger number"
+    int lastNumber() const;
+    void TakeNumber(double typed);  // if there is such a trigger or register
 };
 
 class CYMPBusSelectDlg : public CYMDialogBase {

@@ -110,12 +110,8 @@ namespace shown::machine {
 
 using enum CVtrCtl::Kw;
 using enum CVqVtrDev::Kw;
-
-// What the machine says of itself, and its position.
-enum Part : u8 {
-    LOCAL, CONNECTED, LOCKED, END_OF_TAPE, RECORD_INHIBIT, REFERENCE_MISSING, CASSETTE_OUT, CUE_UP_DONE, POSITION,
-};
-enum Lever : u8 { PLAYS, WINDS };  // at up to three times the speed, or at up to 32 times
+using enum CVqVtrDev::Part;
+using enum CVqVtrDev::Lever;
 
 constexpr Row s_transportState[]{
     onOff(LOCAL).at(20), onOff(CONNECTED).at(21), onOff(LOCKED).at(22), onOff(END_OF_TAPE).at(23),

@@ -1,7 +1,8 @@
 // What the operator does with media players on the touch screen, and what the machines make of it.
 #include "com/core/database.h"
 #include "com/devices/machine_port.h"
-#include "menu/controls/kinds.h"
+#include "com/devices/pbus.h"
+#include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
 #include "peers/mainframe/machines.h"
 #include "tests/menu/pages/running_menu.h"
@@ -20,6 +21,11 @@ protected:
         return *player;
     }
     static std::string title() { return home().GetPage()->GetDlgTitle(); }
+    static bool isPressed(std::string_view text)
+    {
+        const auto* const button = dynamic_cast<const Shown*>(hand::find(text));
+        return button && button->look.pressed;
+    }
     static std::string commandsTo(peer::Mainframe& mainframe)
     {
         std::istringstream all(mainframe.takeCommands());
@@ -59,5 +65,124 @@ TEST_F(Players, LoadTheChosenClip)
         hand::touch("Update\nClip List");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 86 = 00 00 07 61 72 63 68 69 76 65\n"
                                          "event VTRCTL2 80\n");
+    });
+}
+
+TEST_F(Players, AGangPlaysTogether)
+{
+    operate([](peer::Mainframe& mainframe) {
+        workOn(Last::MACHINE, 1);
+        open(MID_MEDIA_PLAYER);
+        EXPECT_EQ(title(), "Media Player - Clips Play");
+        EXPECT_TRUE(hand::sees("10:00:00:00")) << hand::screen();
+        hand::touch("MP 1");
+        EXPECT_TRUE(hand::sees("Showing values for\nMedia Player 1"));
+        hand::touch("MP 2");
+        EXPECT_EQ(workedOn(Last::MACHINE), 1) << "not before OK";
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("MP 2\n1\xB7""2")) << hand::screen();
+        EXPECT_TRUE(hand::sees("Opener")) << hand::screen();
+        mainframe.takeCommands();
+
+        hand::touch("Modify");
+        hand::touch("Set\nMark In");
+        EXPECT_EQ(commandsTo(mainframe), "") << hand::screen();
+        for (const char* const digit : {"1", "0", "0", "0"})
+            hand::touch(digit);
+        hand::touch("OK");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 70 = 01 00 00 10 00\n"
+                                         "set VTRCTL2 70 = 01 00 00 10 00\n");
+        EXPECT_TRUE(hand::sees("00:00:10:00")) << hand::screen();
+        hand::touch("Modify");
+        hand::touch("Go to\nMark In");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 69 = 00\n"
+                                         "set VTRCTL2 69 = 00\n");
+        hand::touch("Variable");
+        hand::touch("1");
+        hand::touch("OK");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 68 = 16384\n"
+                                         "set VTRCTL2 68 = 16384\n");
+        hand::touch("Var");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 65 = 8\n"
+                                         "set VTRCTL2 65 = 8\n");
+        EXPECT_GT(player(1).transport().vtrState.speed, 0);
+        hand::touch(">");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 65 = 1\n"
+                                         "set VTRCTL2 65 = 1\n");
+        EXPECT_TRUE(isPressed(">"));
+        EXPECT_FALSE(isPressed("Var"));
+        hand::touch("Record");
+        hand::touch("Cancel");
+        EXPECT_EQ(commandsTo(mainframe), "");
+        hand::touch("Auto\nCue");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 74 = 0\n") << "of the player that is shown";
+
+        // Somebody else goes on to another player: the page stays with the gang.
+        workOn(Last::MACHINE, 3);
+        look();
+        EXPECT_EQ(workedOn(Last::MACHINE), 1);
+        hand::touch("MP 1");
+        hand::touch("MP 1");
+        hand::touch("MP 2");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("MP 2"));
+        hand::touch("Stop");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 65 = 0\n") << "alone again";
+
+        workOn(Last::MACHINE, 4);
+        look();
+        EXPECT_TRUE(hand::sees("(not connected)"));
+        EXPECT_FALSE(hand::canTouch(">"));
+        EXPECT_FALSE(hand::canTouch("Modify"));
+    });
+}
+
+TEST_F(Players, MachinesOnThePBusHearATrigger)
+{
+    operate([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj PBUS{CD_PBUS, 1};
+        mainframe.set(PBUS, CExtPBus::Activate, Stored<u32>(0b100101u));
+        open(MID_PBUS);
+        EXPECT_EQ(title(), "P-Bus - Trigger");
+        hand::touch("Set all\nMachines");
+        EXPECT_TRUE(hand::sees("Trg0")) << hand::screen();
+        hand::touch("Modify");
+        hand::touch("3");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("Trg3")) << hand::screen();
+        mainframe.takeCommands();
+        hand::touch("Trigger");
+        EXPECT_EQ(commandsTo(mainframe), "event PBUS 6: 03 00 25 00 00 00\n");
+        hand::touch("1");  // isn't active
+        EXPECT_FALSE(hand::canTouch("Modify"));
+        hand::touch("2");
+        hand::touch("Modify");
+        hand::touch("no command");
+        hand::touch("OK");
+        mainframe.set(PBUS, CExtPBus::Activate, Stored<u32>(0b000101u));
+        look();
+        hand::touch("Trigger");
+        EXPECT_EQ(commandsTo(mainframe), "event PBUS 6: 03 00 01 00 00 00\n");
+
+        hand::touch("Register");
+        EXPECT_EQ(title(), "P-Bus - Register");
+        hand::touch("Modify");
+        hand::touch("3");
+        hand::touch("0");
+        hand::touch("0");
+        hand::touch("OK");
+        hand::touch("0");
+        hand::touch("Modify");
+        EXPECT_TRUE(hand::sees("save/recall"));
+        hand::touch("Save\nRegister");
+        hand::touch("Recall\nRegister");
+        hand::touch("Enable\nP-Bus");
+        EXPECT_EQ(commandsTo(mainframe), "event PBUS 8: 2c 01 01 00 00 00\n"
+                                         "event PBUS 7: 2c 01 01 00 00 00\n"
+                                         "set PBUS 9 = 0\n");
+        open(MID_HOME);
+        open(MID_PBUS);
+        EXPECT_EQ(title(), "P-Bus - Register") << "as it was left";
+        EXPECT_FALSE(hand::sees("save/recall"));
     });
 }

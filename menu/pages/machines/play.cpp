@@ -1,0 +1,169 @@
+// The transport of a media player, or of a gang of them.
+#include "menu/controls/questions.h"
+#include "menu/pages/machines/players.h"
+#include "menu/pages/pages.h"
+#include "menu/widgets/dialog.h"
+
+namespace {
+
+using Kw = CVqVtrDev::Kw;
+using enum CVqVtrDev::Part;
+using enum CVqVtrDev::Lever;
+
+enum Motion {
+    STOP, PLAY, PLAY_BACK, WIND, REWIND, STILL, SHUTTLES, JOGS, VARIES, RECORD, STEP_FORWARD = 14, STEP_BACK,
+};
+
+constexpr Parm state(CVqVtrDev::Part part) { return player(Kw::TransportState, part); }
+
+// --- what is shown ---------------------------------------------------------------------------------------------------
+
+constexpr Behaviour whileConnected{.show = [](Look& look, const Control& control) {
+    look.disabled |= !isConnected();
+    if (control.kind == Kind::label && !isConnected())
+        look.text.clear();
+}};
+
+// It isn't seen before it lights.
+constexpr Behaviour warns{.show = [](Look& lamp, const Control&) {
+    lamp.lit &= isConnected();
+    if (!lamp.lit)
+        lamp.text.clear();
+}};
+
+bool hasClips() { return CYMParameter(player(Kw::IsFileHandling)).GetBoolValue(); }
+constexpr Behaviour ofClips{.show = [](Look& label, const Control&) {
+    if (!hasClips())
+        label.text.clear();
+}};
+constexpr Behaviour clipName{.show = [](Look& label, const Control&) {
+    label.lit = !isConnected();
+    if (label.lit)
+        label.text = "(not connected)";
+    else if (!hasClips())
+        label.text.clear();
+}};
+
+// --- motion ----------------------------------------------------------------------------------------------------------
+
+constexpr Behaviour moves{.show = whileConnected.show, .choose = chooseForPlayers};
+
+constexpr Behaviour asksFirst{
+    .show =
+        [](Look& button, const Control&) {
+            button.disabled |= !isConnected() || CYMParameter(state(RECORD_INHIBIT)).GetBoolValue();
+        },
+    .press =
+        [](const Control& control) {
+            constexpr const char* QUESTION = "Do you really want to start recording?";
+            if (CYMDialog(CYMDialog::DLG_OK_CANCEL, QUESTION).Control() == S_DLG_OK)
+                chooseForPlayers(control, control.number);
+        },
+};
+
+// Only its knob turns it: no number says where a jog goes.
+constexpr Behaviour onlyTurns{.show = whileConnected.show, .press = [](const Control&) {}};
+
+constexpr Control motion(Bounds place, const char* text, Motion number)
+{
+    return choice(place, text, number, player(Kw::TapeMotion)).as(moves);
+}
+
+// --- positions -------------------------------------------------------------------------------------------------------
+
+enum Modification { GO_TO_TIME, SET_IN, SET_OUT, GO_TO_IN, GO_TO_OUT };
+enum Target : u8 { TO_IN, TO_OUT, TO_TIME };
+
+void goTo(Target mark) { sendToPlayers(toPlayer(Kw::Goto).put(u8{mark})); }
+void askWhereToGo()
+{
+    askTime("Go to time code", 0, [](double time) {
+        sendToPlayers(toPlayer(Kw::Goto).put(u8{TO_TIME}).put(static_cast<u32>(time)));
+    });
+}
+void askMark(const char* title, u8 kw)
+{
+    enum : u8 { IS_SET = 1 };
+    const auto now = static_cast<unsigned>(CYMParameter(state(POSITION)).GetIntValue());
+    askTime(title, now, [kw](double time) { sendToPlayers(toPlayer(kw).put(u8{IS_SET}).put(static_cast<u32>(time))); });
+}
+
+constexpr CYMPopupElement s_popupModify[]{
+    {"Go to\ntimecode", "Go to TC", 0, GO_TO_TIME}, {"Go to\nMark In", "Go to MI", 0, GO_TO_IN},
+    {"Go to\nMark Out", "Go to MO", 0, GO_TO_OUT},  {"Set\nMark In", "Mark In", 1, SET_IN},
+    {"Set\nMark Out", "Mark Out", 1, SET_OUT},      {},
+};
+constexpr Behaviour modifies{
+    .show =
+        [](Look& popup, const Control& control) {
+            popup.text = control.text;
+            popup.value = -1;
+            popup.disabled = !isConnected();
+        },
+    .choose =
+        [](const Control&, double chosen) {
+            switch (static_cast<Modification>(static_cast<int>(chosen))) {
+            case GO_TO_TIME:
+                return askWhereToGo();
+            case SET_IN:
+                return askMark("Set Mark In", Kw::InMark);
+            case SET_OUT:
+                return askMark("Set Mark Out", Kw::OutMark);
+            case GO_TO_IN:
+                return goTo(TO_IN);
+            case GO_TO_OUT:
+                return goTo(TO_OUT);
+            }
+        },
+};
+
+}  // namespace
+
+// clang-format off
+const Page CYMenuMPPlay{
+    .id = MID_MP_CLIPS_PLAY,
+    .base = &CYMenuMPBase,
+    .title = "Clips Play",
+    .gang = playersTogether,
+    .controls = {
+        {frame({10, 8, 110, 100}, "Delegation"), {own<CYMMPDelegateButton>({10, 4})}},
+        {frame({10, 115, 250, 195}, ""), {
+            label({15, 10, 100, 25}, "Clip name").left().as(ofClips),
+            label({125, 10, 120}, player(Kw::ActiveFilename)).left().as(clipName),
+            label({15, 35, 100, 30}, "Timecode").left(),
+            label({125, 32, 120}, state(POSITION)).left().large().as(whileConnected),
+            label({15, 60, 100, 25}, "In").left(),
+            label({125, 60, 120}, player(Kw::InMark)).left().as(whileConnected),
+            label({15, 85, 100, 25}, "Out").left(),
+            label({125, 85, 120}, player(Kw::OutMark)).left().as(whileConnected),
+            lamp({125, 115, 120}, "Record Inhibit", state(RECORD_INHIBIT)).left().as(warns),
+            lamp({125, 135, 120}, "EOT", state(END_OF_TAPE)).left().as(warns),
+            lamp({125, 155, 120}, "Local", state(LOCAL)).left().as(warns),
+            lamp({125, 175, 120, 19}, "Cass. Out", state(CASSETTE_OUT)).left().as(warns),
+            popup({15, 120}, "Modify").of(s_popupModify).as(modifies),
+        }},
+        {frame({440, 82, 198, 76}, ""), {
+            motion({10, 3}, "Var", VARIES),
+            digipot(0, "Variable", player(Kw::TransportTBar, PLAYS)).as(moves),
+        }},
+        {frame({440, 162, 198, 76}, ""), {
+            motion({10, 3}, "Shuttle", SHUTTLES),
+            digipot(1, "Shuttle", player(Kw::TransportTBar, WINDS)).as(moves),
+        }},
+        {frame({440, 242, 198, 76}, ""), {
+            motion({10, 3}, "Jog", JOGS),
+            digipot(2, "Jog", player(Kw::TrackBall)).as(onlyTurns),
+        }},
+        motion({5, 325}, "<<", REWIND),
+        motion({95, 325}, "<", PLAY_BACK),
+        motion({185, 325}, "Step -", STEP_BACK),
+        motion({275, 325}, "Still", STILL),
+        motion({365, 325}, "Step +", STEP_FORWARD),
+        motion({455, 325}, ">", PLAY),
+        motion({545, 325}, ">>", WIND),
+        motion({275, 255}, "Stop", STOP),
+        choice({275, 175}, "Record", RECORD, player(Kw::TapeMotion)).as(asksFirst),
+        toggle({275, 95}, "Auto\nCue", player(Kw::AutoCue)).as(whileConnected),
+    },
+};
+// clang-format on
