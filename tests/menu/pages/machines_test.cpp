@@ -5,6 +5,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
 #include "peers/mainframe/machines.h"
+#include "tests/menu/pages/panel_menu.h"
 #include "tests/menu/pages/running_menu.h"
 
 #include <sstream>
@@ -38,6 +39,20 @@ protected:
 };
 
 }  // namespace
+
+// They tell it only then.
+TEST(PlayerPages, AskEachPlayerForItsClip)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        workOn(Last::MACHINE, 1);
+        menu.open(MID_MEDIA_PLAYER);
+        EXPECT_EQ(menu.sent(), "1d/1.54(3) | 1d/1.55(3)");
+        workOn(Last::MACHINE, 2);
+        settle(menu.application);
+        EXPECT_EQ(menu.sent(), "1d/2.54(3) | 1d/2.55(3)");
+    });
+}
 
 TEST_F(Players, LoadTheChosenClip)
 {
