@@ -204,6 +204,7 @@ public:
 private:
     static constexpr int HEAD = 22, ROW = 20, LINE = 2;
     enum Kind { TRIGGER, WAIT };
+    static constexpr int HIGHEST = 8, ARROW = 0, CIRCLE = HIGHEST + 1, MARKS = CIRCLE + 1;  // between them the levels
 
     int First() const { return region.left + 50; }
     int Last() const { return region.right - 20; }
@@ -235,7 +236,7 @@ private:
         display->Line(to, Row(), to, Row() + ROW, LINE);
     }
 
-    void Loop(const Part& loop, int from, int to) const
+    void Loop(const Part& loop, int from, int to)
     {
         constexpr int TOP = 223, BOTTOM = 245;
         const u8 color = loop.isSelected ? ZAF_CLR_LIGHTRED : ZAF_CLR_DARKGRAY;
@@ -243,10 +244,13 @@ private:
         display->SetBackground(color);
         display->Line(from, TOP + 4, from, BOTTOM, LINE);
         const int arrow[]{from, TOP, from + 4, TOP + 9, from - 4, TOP + 9};
-        display->Polygon(3, arrow, 1, true, true);
+        if (IsSeen(ARROW, {from, color}))
+            display->Polygon(3, arrow, 0, true, true);
         display->Line(std::max(from, First()), BOTTOM, std::min(to, Last()), BOTTOM, LINE);
         display->Line(to, TOP, to, BOTTOM, LINE);
-        display->Ellipse(to - 8, TOP + 4, to + 8, TOP + 20, 0, 360, 1, true);
+        if (!IsSeen(CIRCLE, {to, color, loop.loops}))
+            return;
+        display->Ellipse(to - 8, TOP + 4, to + 8, TOP + 20, 0, 360, 0, true);
         display->SetPalette(label);
         Write(to - 8, TOP + 4, to + 8, TOP + 20, loop.loops == 0 ? "inf" : std::to_string(loop.loops).c_str());
     }
@@ -254,31 +258,44 @@ private:
     // Triggers and waits at the same place stand above each other. There is room for eight; all others lie on the last.
     void Stack(const Part& part, int from, int to, Kind kind)
     {
-        constexpr int HIGHEST = 8;
         if (from != column) {
             column = from;
             level = 0;
             isAnySelected = false;
         }
-        const bool isRest = ++level >= HIGHEST, wasAnySelected = isAnySelected;
-        isAnySelected |= isRest && part.isSelected;
-        const bool isDrawn = level > HIGHEST && isAnySelected == wasAnySelected && kind == last;
-        last = kind;
+        level = std::min(level + 1, HIGHEST);
+        isAnySelected |= level == HIGHEST && part.isSelected;
         const u8 color = part.isSelected || isAnySelected ? ZAF_CLR_LIGHTRED : ZAF_CLR_RED;
-        const int y = Row() - ROW * std::min(level, HIGHEST);
+        const int y = Row() - ROW * level;
         display->SetForeground(color);
         display->SetBackground(color);
         if (part.length > 0) {
             Dotted(from, to, y + 9);
             display->Line(to, y + 9, to, Row() + ROW, LINE);
         }
-        if (isDrawn)
+        if (!IsSeen(level, {from, color, kind}))
             return;
         const int up[]{from - 1, y, from + 8, y + 18, from - 10, y + 18}, down[]{from - 9, y, from + 9, y, from, y + 18};
         display->Polygon(3, kind == TRIGGER ? up : down, 1, true, true);
         display->SetPalette(label);
-        const std::string number = isRest ? "..." : std::to_string(level);
+        const std::string number = level == HIGHEST ? "..." : std::to_string(level);
         display->Text(from - 30, y + (kind == TRIGGER ? 4 : -1), from + 30, y + 12, number.c_str(), -1, hzCenter, vtTop);
+    }
+
+    // A long sequence has more marks than the axis has pixels: one that lies on its like, or a pixel beside it, is left
+    // out.
+    struct Mark {
+        int column = -2;
+        u8 color = 0;
+        int look = 0;
+    };
+    bool IsSeen(int place, const Mark& mark)
+    {
+        Mark& last = marks[place];
+        const bool isSeen = std::abs(mark.column - last.column) > 1 || mark.color != last.color || mark.look != last.look;
+        if (isSeen)
+            last = mark;
+        return isSeen;
     }
 
     const DrawnSequence& drawn;
@@ -287,8 +304,8 @@ private:
     const u8 back;
     ZafPaletteStruct title, label;
     int column = -1, level = 0;  // of the last trigger or wait
-    Kind last = TRIGGER;
-    bool isAnySelected = false;  // of those on the last level
+    bool isAnySelected = false;  // of those on the highest level
+    Mark marks[MARKS];           // the last of each kind
 };
 
 CYMEMemDisplay::CYMEMemDisplay(const Control& newControl, CYMMOMenu& newPage)
