@@ -191,9 +191,9 @@ void Memory::tellSequence()
     const auto count = static_cast<u16>(own.edited->size());
     state().numSeqObjects = static_cast<s16>(count);
     mainframe.tell(object, CMemo::TotalObjects, std::array{static_cast<u8>(count), static_cast<u8>(count >> 8)});
+    moveCursor(state().seqObjectIndex);
     tellSteps(0, count);
     tellLength();
-    moveCursor(state().seqObjectIndex);
 }
 
 static u32 lengthOf(std::span<const SequenceStep> steps)

@@ -2,10 +2,12 @@
 
 #include "com/core/text.h"
 #include "com/network/addresses.h"
+#include "com/settings/mainframe_environment.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
+#include "platform/kernel/kernel.h"
 
 #include <algorithm>
 
@@ -144,6 +146,8 @@ constexpr StepKind KINDS[STEP_TYPES]{
 
 }  // namespace
 
+int framesPerSecond() { return GetCurrentStandard() % 2 == 0 ? 30 : 25; }
+
 const char* nameOfStep(u8 type) { return type < STEP_TYPES ? KINDS[type].name : ""; }
 
 std::string describe(const SequenceStep& step)
@@ -251,12 +255,12 @@ void useClipboard(StepOperation how, u16 index)
 // --- macros --------------------------------------------------------------------------------------------------------
 
 // The mainframe sends the command back: to the panel itself, or to where all other commands arrive.
-static void insertCommand(std::span<const u8> message, bool isForPanel, int index, Place place)
+static void insertCommand(std::span<const u8> message, bool isForPanel, u16 index, Place place)
 {
     constexpr u32 LOOPBACK = 0x0100007F;
     enum Destination : u8 { TO_ADDRESS, TO_PANEL = 2 };
     const auto length = static_cast<u16>(message.size());
-    CYMCommand step = command(AC_EVENT, static_cast<u16>(index), place == AFTER ? INSERT_AFTER : INSERT_STEP);
+    CYMCommand step = command(AC_EVENT, index, place == AFTER ? INSERT_AFTER : INSERT_STEP);
     step.put(u8{COMMAND_STEP}).appendString("Event");
     step.put(isForPanel ? u32{0} : LOOPBACK).put(isForPanel ? u16{0} : MESSAGE_PORT);
     step.put(isForPanel ? TO_PANEL : TO_ADDRESS).put(static_cast<u16>(length + sizeof length)).put(length);
@@ -265,26 +269,33 @@ static void insertCommand(std::span<const u8> message, bool isForPanel, int inde
     step.Send(TO_MAINFRAME_AND_MACRO);
 }
 
+// A pause of the macro becomes a hold.
+static void insertRecorded(std::span<const u8> message, const SequenceStep& current, Place place)
+{
+    const CYMCommand recorded(message);
+    if (recorded.GetDestination() != MACRO_OBJECT || recorded.GetKw() != CMpMaKEMemo::RecordPause)
+        return insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current.seqObjIndex, place);
+    constexpr int TENTHS = 10;
+    SequenceStep hold{};
+    hold.seqObjType = HOLD_STEP;
+    hold.duration = static_cast<u32>((framesPerSecond() * recorded.read().take<u8>() + TENTHS / 2) / TENTHS);
+    insertStep(hold, place);
+}
+
 void insertMacro(int macro, Place place)
 {
-    if (!currentStep())
-        return;
+    constexpr int ANSWER_TICKS = 10;
     CMaKEMemo& macros = *CMaKEMemo::GetInstance();
     if (!macros.OpenMacroForExtraction(macro)) {
         CYMDialog(CYMDialog::DLG_OK, "Macro not found").Control();
         return;
     }
+    // Each step goes next to the cursor, which moves with the one before: the mainframe has to tell where it is now.
     for (auto message = macros.GetNextMacroCommand(); !message.empty(); message = macros.GetNextMacroCommand()) {
-        const CYMCommand recorded(message);
-        if (recorded.GetDestination() == MACRO_OBJECT && recorded.GetKw() == CMpMaKEMemo::RecordPause) {
-            constexpr int TENTHS = 10;
-            const int framesPerSecond = TBinaryTime::FieldsPerSecond() / 2;
-            SequenceStep hold{};
-            hold.seqObjType = HOLD_STEP;
-            hold.duration = static_cast<u32>((framesPerSecond * recorded.read().take<u8>() + TENTHS / 2) / TENTHS);
-            insertStep(hold, place);
-        } else if (const SequenceStep* const current = currentStep()) {
-            insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current->seqObjIndex, place);
-        }
+        const SequenceStep* const current = currentStep();
+        if (!current)
+            return;
+        insertRecorded(message, *current, place);
+        taskDelay(ANSWER_TICKS);
     }
 }

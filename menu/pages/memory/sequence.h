@@ -29,6 +29,8 @@ inline constexpr TCmdDestObj TRIGGERED[]{
 };
 int placeOfTriggered(u16 identity);  // -1: it is none of them
 
+int framesPerSecond();  // 25 or 30, as effects count them
+
 // --- the step at the memory's cursor ---
 
 // Null: there is no memory, or nothing at its cursor.

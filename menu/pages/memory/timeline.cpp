@@ -17,7 +17,7 @@ using Part = DrawnSequence::Part;
 bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
 
 // The zoom and the place in view are those of all timelines. They count as effects do, 300 in a second.
-double ticksOfFrame() { return 600.0 / TBinaryTime::FieldsPerSecond(); }
+double ticksOfFrame() { return 300.0 / framesPerSecond(); }
 constexpr Parm placeInView{MOT_CPOPERAT, CMpControlPanel::YMenuDPMOffset};
 
 std::vector<Part> partsOf(const CMemo& memory)

@@ -2,6 +2,9 @@
 #include "menu/controls/kinds.h"
 #include "menu/pages/memory/timeline.h"
 #include "menu/params/worked_on.h"
+#include "menu/runtime/command.h"
+#include "panel/memory/macros.h"
+#include "panel/state/auto_delegation.h"
 #include "tests/menu/look.h"
 #include "tests/menu/pages/running_menu.h"
 
@@ -60,6 +63,34 @@ TEST_F(Sequences, AreEditedStepByStep)
     });
 }
 
+TEST_F(Sequences, TakeOverAMacro)
+{
+    constexpr int MACRO = 7, ONE_AND_A_HALF_SECONDS = 15;
+    operate([](peer::Mainframe& mainframe) {
+        edit();
+        CMaKEMemo& macros = *CMaKEMemo::GetInstance();
+        macros.ActivateRecorder(MACRO, CMaKEMemo::BEGIN);
+        macros.Record(MACRO, CYMCommand(AC_SET_ABSOLUTE, {CD_ME1, 1}, 1).put(u8{5}).GetRawCommand());
+        macros.InsertPause(MACRO, ONE_AND_A_HALF_SECONDS);
+        macros.Record(MACRO, CYMCommand(AC_SET_ABSOLUTE, {CD_PANEL, 1}, 0x34).put(u8{1}).GetRawCommand());
+        macros.ActivateRecorder(MACRO, CMaKEMemo::END);
+        ASSERT_GT(macros.GetMacroSize(MACRO), 0);
+        mainframe.takeCommands();
+        insertMacro(MACRO, BEFORE);
+        look();
+        EXPECT_EQ(commandsTo(mainframe),
+                  "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 07 00 05 00 24 01 01 01 05\n"
+                  "event ME1_MEMO 33: 02 00 01 0f 2d 00 00 00\n"
+                  "event ME1_MEMO 33: 03 00 01 17 05 45 76 65 6e 74 00 00 00 00 00 00 02 07 00 05 00 24 21 01 34 01\n");
+        const CMemo& memory = *memoryNow();
+        EXPECT_EQ(memory.stepAt(1).seqObjType, COMMAND_STEP);
+        EXPECT_EQ(describe(memory.stepAt(2)), "Hold 45 frames");
+        EXPECT_EQ(memory.stepAt(3).seqObjType, COMMAND_STEP);
+        EXPECT_EQ(memory.stepAt(3).destination, 2) << "the panel's own command";
+        EXPECT_EQ(memory.stepAt(4).seqObjType, END_STEP);
+    });
+}
+
 TEST_F(Sequences, AreDrawn)
 {
     operate([](peer::Mainframe&) {
@@ -88,6 +119,10 @@ TEST_F(Sequences, AreDrawn)
         hand::touch("Show\nTimeline");
         EXPECT_TRUE(hand::sees("Steps"));
         EXPECT_LOOK("sequence_timeline");
+        open(MID_HOME);
+        CAutoDelegation::DelegateToYMenu({CD_ME1, CMemo::INSTANCE, MID_EMEM_SHOW});  // as the keypad does
+        look();
+        EXPECT_TRUE(hand::sees("Zoom")) << hand::screen();
         hand::touch("Save\nRecall");
         hand::touch("Save /\nDiscard");
         hand::touch("Save\nChanges");
