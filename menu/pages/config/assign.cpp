@@ -107,7 +107,6 @@ constexpr CYMPopupElement s_popupResetAssign[]{
 constexpr Behaviour resetsKeys{
     .show =
         [](Look& popup, const Control&) {
-            popup.text = "Reset\nAssign";
             const bool hasBackground = (selectedBus >= 16 && selectedBus <= 19) || (selectedBus >= 112 && selectedBus <= 119);
             if (!hasBackground)
                 popup.withheld.push_back(CAssign::LIKE_ME);
@@ -154,7 +153,7 @@ const Page CYMenuConfigCPAssign{
             label({272, 10, 100}, "Button").left(),
             label({392, 10, 200}, "Assigned Source").left(),
             popup({10, 282}, "Select Bus Row").offers(busesNow).as(choosesBus),
-            popup({120, 282}, "Reset Assignment").of(s_popupResetAssign).as(resetsKeys),
+            actions({120, 282}, "Reset\nAssign", s_popupResetAssign).titled("Reset Assignment").as(resetsKeys),
             event({220, 282}, "Insert", {}).as(insertsSource<keys>),
             event({320, 282}, "Delete", {}).as(deletesSource<keys>),
             event({420, 282}, "Assign None", {}).as(assignsNoSource<keys>),

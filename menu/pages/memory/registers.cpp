@@ -160,7 +160,6 @@ constexpr CYMPopupElement s_popupEndEdit[]{
     {},
 };
 constexpr Behaviour endsEdit{
-    .show = [](Look& popup, const Control&) { popup.text = "Save /\nDiscard"; },
     .choose = [](const Control&, double how) { operation().SetIntValue(static_cast<int>(how)); },
 };
 
@@ -211,7 +210,6 @@ constexpr Behaviour modifies{
     .show =
         [](Look& popup, const Control&) {
             const int number = registerNow();
-            popup.text = "Modify";
             if (isEmpty(number) || isProtected(number))
                 popup.withheld = {RENAME_SHORT, RENAME, DELETE, CUT};
             if (isEmpty(number))
@@ -274,8 +272,8 @@ const Page CYMenuEditEMemTimeline{
             choice({110, 33}, "Auto", CMemo::AUTO, memory(CMemo::Operation)).as(runs),
             event({10, 113}, "Store", memory(CMemo::StoreSnapshot)).as(stores),
             toggle({110, 113}, "Edit", memory(CMemo::Operation)).on(editing).as(edits),
-            popup({110, 113}, "Save / Discard").on(leaving).of(s_popupEndEdit).as(endsEdit),
-            popup({10, 193}, "Modify").of(s_popupModifyReg).as(modifies),
+            actions({110, 113}, "Save /\nDiscard", s_popupEndEdit).titled("Save / Discard").on(leaving).as(endsEdit),
+            actions({10, 193}, "Modify", s_popupModifyReg).as(modifies),
             choice({110, 193}, "Lock\nRegister", 1, memory(CMemo::DeleteProtect)).as(protects),
         }},
         number({10, 330, 70}, "Set auto time", memory(CMemo::AutoTime)).as(keepsItsText),

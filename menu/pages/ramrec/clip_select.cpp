@@ -29,7 +29,7 @@ const Page CYMenuEditRamRecClipSelect{
         event({20, 280}, "Delete\nClip", {}).when(isSDRecorder).as(does<deleteImage, clips>),
         event({20, 115}, "Load\nClip", {}).when(isHDRecorder).as(does<loadImage, clips>),
         event({20, 185}, "Rename\nClip", {}).when(isHDRecorder).as(does<renameImage, clips>),
-        popup({20, 255}, "Modify / Delete").of(s_popupDeleteClips).when(isHDRecorder).as(modifiesClips),
+        actions({20, 255}, "Modify / Delete", s_popupDeleteClips).when(isHDRecorder).as(modifiesClips),
         pairModeButton({20, 325}).when(isHDRecorder),
     },
 };

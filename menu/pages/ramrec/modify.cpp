@@ -179,7 +179,7 @@ void modify(Images images, int change)
     }
 }
 
-void withhold(Look& popup, const Control& control, Images images)
+void withhold(Look& button, Images images)
 {
     const int number = selected(images);
     const bool isThere = images.has(number), hasKey = images.hasKey(number);
@@ -190,15 +190,14 @@ void withhold(Look& popup, const Control& control, Images images)
         {SPLIT, isThere && hasKey},
         {JOIN, isThere && !hasKey},
     };
-    popup.text = control.text;
     for (const auto& [change, isPossible] : possible)
         if (!isPossible)
-            popup.withheld.push_back(change);
+            button.withheld.push_back(change);
 }
 
 template <const Images& images>
 constexpr Behaviour modifies{
-    .show = [](Look& popup, const Control& control) { withhold(popup, control, images); },
+    .show = [](Look& button, const Control&) { withhold(button, images); },
     .choose = [](const Control&, double change) { modify(images, static_cast<int>(change)); },
 };
 

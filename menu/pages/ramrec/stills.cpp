@@ -75,7 +75,7 @@ const Page CYMenuEditRamRecStills{
         event({275, 333}, "Rename\nStill", {}).as(renames),
         toggle({365, 333}, "E/E", MOTION).as(between<STILL, STOP>),
         event({455, 333}, "Delete\nStill", {}).when(isSDRecorder).as(does<deleteImage, stills>),
-        popup({455, 333}, "Modify / Delete").of(s_popupDeleteStills).when(isHDRecorder).as(modifiesStills),
+        actions({455, 333}, "Modify / Delete", s_popupDeleteStills).when(isHDRecorder).as(modifiesStills),
         event({545, 333}, "Record\nStill", {}).as(recordsStill),
     },
 };
