@@ -5,6 +5,7 @@
 #include "frameworkStep2/host_agent.h"
 #include "frameworkStep2/log.h"
 #include "frameworkStep2/modules.h"
+#include "platform/kernel/shell.h"
 
 u8 CfgMgr_is_ready_ = 0;
 
@@ -183,6 +184,7 @@ int CfgMgrStart()
         logPrintf("\n*****ERROR:taskspawn of CfgMgr failed\n");
     return task;
 }
+SHELL_COMMAND(CfgMgrStart);
 
 // --- the record of the protocol modules ---------------------------------------------------------------------------
 

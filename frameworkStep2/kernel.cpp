@@ -6,11 +6,10 @@
 
 u8 Csm_is_ready_ = 0;
 
-static CsmRegistry* registry = nullptr;
+static CsmRegistry registry;  // there from the start: the shell may ask before the services run
 
 static void CsmBkgd()
 {
-    registry = new CsmRegistry;
     Csm_is_ready_ = 1;
     stayForever();
 }
@@ -23,40 +22,40 @@ int CsmStart()
     return task;
 }
 
-RetVal CsmRegisterMsn(CsmNode* node, CsmAddr& addr) { return node ? registry->Register(node, addr) : RV_BAD_PARAM; }
+RetVal CsmRegisterMsn(CsmNode* node, CsmAddr& addr) { return node ? registry.Register(node, addr) : RV_BAD_PARAM; }
 
 RetVal CsmUnregisterMsn(CsmNode* node, CsmAddr& addr)
 {
     if (!node)
         return RV_BAD_PARAM;
     addr = CsmAddr();
-    return registry->Unregister(node);
+    return registry.Unregister(node);
 }
 
 RetVal CsmRegisterCep(CsmNode* node, const char* name, CsmAddr& addr, CepType type, CepProtocol protocol, u32 options)
 {
     if (!name)
         return RV_BAD_PARAM;
-    if (CsmAddr own; registry->ResolveMsnByRef(node, own) != RV_OK) {
+    if (CsmAddr own; registry.ResolveMsnByRef(node, own) != RV_OK) {
         io::printf("\n-ERROR-CsmRegisterCep: MSN is not registered.");
         return RV_BAD_PARAM;
     }
-    return registry->Register(node, name, type, protocol, options, addr);
+    return registry.Register(node, name, type, protocol, options, addr);
 }
 
 RetVal CsmUnregisterCep(CsmNode* node, const char* name, CsmAddr&)
 {
-    if (CsmAddr own; registry->ResolveMsnByRef(node, own) != RV_OK) {
+    if (CsmAddr own; registry.ResolveMsnByRef(node, own) != RV_OK) {
         io::printf("\n-ERROR-CsmUnregisterCep: MSN is not registered.");
         return RV_BAD_PARAM;
     }
-    return name ? registry->Unregister(name) : RV_BAD_PARAM;
+    return name ? registry.Unregister(name) : RV_BAD_PARAM;
 }
 
 RetVal CsmResolveCepByName(const char* name, CsmAddr& addr)
 {
     if (name && *name)
-        return registry->ResolveCepByName(name, addr);
+        return registry.ResolveCepByName(name, addr);
     io::printf("\n-ERROR-CsmResolveCepByName: Bad CEP name");
     return RV_BAD_PARAM;
 }
@@ -64,7 +63,7 @@ RetVal CsmResolveCepByName(const char* name, CsmAddr& addr)
 RetVal CsmResolveCepByAddr(char* name, const CsmAddr& addr)
 {
     if (name && addr != CsmAddr())
-        return registry->ResolveCepByAddr(name, addr);
+        return registry.ResolveCepByAddr(name, addr);
     io::printf(name ? "\n-ERROR-CsmResolveCepByAddr: Bad CEP addr" : "\n-ERROR-CsmResolveCepByAddr: Bad CEP name bfr");
     return RV_BAD_PARAM;
 }
@@ -94,7 +93,7 @@ RetVal CsmDeliverMsg(CsmMsg* msg)
 {
     if (!msg || !msg->Validate())
         return RV_OK;
-    CsmNode* const node = registry->ResolveMsnByAddr(msg->GetDestAddr());
+    CsmNode* const node = registry.ResolveMsnByAddr(msg->GetDestAddr());
     return node ? RouteMsg(msg, node) : RV_FAILED;
 }
 
@@ -104,5 +103,5 @@ RetVal CsmServiceRequest(CsmService service, const char*)
     return RV_OK;
 }
 
-static void ShowAllCeps() { registry->ShowCeps(); }
+static void ShowAllCeps() { registry.ShowCeps(); }
 SHELL_COMMAND(ShowAllCeps);

@@ -88,7 +88,7 @@ bool CModMgrIc::scan(const char* folder, bool isApplication, std::vector<Module>
             continue;
         }
         std::vector<ModuleInformation> blocks = readInformation(contents);
-        if (blocks.empty() || file.size() > LONGEST_FILE || file.find('.') > LONGEST_BASE) {
+        if (blocks.empty() || file.size() > LONGEST_FILE || std::min(file.find('.'), file.size()) > LONGEST_BASE) {
             io::printf("ERROR %s is no protocol module\n", path.c_str());
             continue;
         }
@@ -125,11 +125,15 @@ std::vector<u8> CModMgrIc::FormulateConfigList() const
 {
     constexpr std::size_t MOST = 255;
     std::vector<u8> list{u8(std::min(applications.size(), MOST))};
+    std::string told;
     for (const Module& module : std::span(applications).first(list[0])) {
         const std::string& name = module.information.configuration;
         list.insert(list.end(), name.begin(), name.end());
         list.push_back(0);
+        told += name + ' ';
     }
+    if (mDiag > 0)
+        io::printf("Protocol%s\n MsgLength intern %d, extern %d\n", told.c_str(), int(list.size()), int(list.size()));
     return list;
 }
 

@@ -54,11 +54,12 @@ void logMessage(u8 bit, u32 port, const char* shortForm, const char* longForm, s
     constexpr std::size_t MOST = 50;
     if (!(diagStat & bit) || (diagPort != port && diagPort != ALL_PORTS))
         return;
-    const auto shown = bit == TO_PORT || bit == TRANSFER ? msg.first(std::min(msg.size(), MOST)) : msg;
+    const auto shown = bit == TO_CEP ? msg : msg.first(std::min(msg.size(), MOST));
+    const char* const cut = shown.size() < msg.size() ? " ??? " : "";
     if (diagStat & SHORT) {
         logPrintf("\n%s;%d;%d;", shortForm, int(tickGet()), int(port));
         logBytes("%02X", shown);
-        logPrintf(";");
+        logPrintf("%s;", cut);
         return;
     }
     logPrintf("\n%d CPortDrv::%s %d ", int(tickGet()), longForm, int(port));
@@ -70,8 +71,7 @@ void logMessage(u8 bit, u32 port, const char* shortForm, const char* longForm, s
             logPrintf("%c", byte == '\t' ? ',' : byte);
     else
         logBytes("%02X ", shown);
-    if (shown.size() < msg.size())
-        logPrintf(" ??? ");
+    logPrintf("%s", cut);
 }
 
 void logEvent(u32 port, const char* text, std::span<const u8> bytes = {})
@@ -251,6 +251,8 @@ void CPortDrv::transmit()
             if (!lock || driver->TxMessage(msg.data(), u8(std::min(msg.size(), LONGEST))) == CProtocolDrv::NOT_NOW)
                 return;
             trmQueue.ReleaseMsg();
+            if (trmReady)  // the driver kept it, so no end of a sending wakes the task for the next one
+                semGive(txTaskSem);
             return;
         }
     }

@@ -2,7 +2,9 @@
 #include "frameworkStep2/events.h"
 #include "frameworkStep2/kernel.h"
 #include "frameworkStep2/log.h"
+#include "frameworkStep2/protocol_driver.h"
 #include "frameworkStep2/trace.h"
+#include "platform/kernel/shell.h"
 #include "tests/frameworkStep2/environment.h"
 
 #include <numeric>
@@ -224,6 +226,40 @@ TEST_F(RemoteServicesKernel, ATaskWaitsForItsMessage)
         EXPECT_EQ(answer.GetCode(), 42u);
         answer.ClearContents();
         expectWholePool();
+    });
+}
+
+TEST_F(RemoteServicesKernel, TheShellMayAskBeforeTheServicesRun)
+{
+    live([this] {
+        takePrinted();
+        for (const char* const command : {"ShowAllCeps", "ShowCsmPoolContents", "ShowRSESessions", "ShowHostTrace",
+                                          "ShowPortDrv", "ShowPlugIn 1", "ModMgrShow", "MpkShowDev", "ShowAllCeps"})
+            shellCall(command);
+        EXPECT_TRUE(takePrinted().ends_with("/mta/mpk\n"));
+    });
+}
+
+TEST_F(RemoteServicesKernel, AProtocolDriverMayKeepMessagesForItself)
+{
+    struct Keeping final : CProtocolDrv {
+        using CProtocolDrv::CProtocolDrv;
+        u16 TxMessage(u8* msg, u8 length) override
+        {
+            kept.insert(kept.end(), msg, msg + length);
+            return length;
+        }
+        std::string kept;
+    };
+    live([] {
+        CPortDrv* const port = CPortDrv::GetInstance(5, nullptr);
+        const auto* const driver = new Keeping(5, "KEEPING");
+        taskLock();
+        for (const u8 byte : {u8('a'), u8('b'), u8('c')})
+            EXPECT_EQ(port->MsgToPort(&byte, 1), 0);
+        taskUnlock();
+        taskDelay(5);
+        EXPECT_EQ(driver->kept, "abc");
     });
 }
 

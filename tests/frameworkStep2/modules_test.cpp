@@ -80,6 +80,7 @@ TEST_F(ProtocolModules, TheNewestOneServesAndBadOnesAreNamed)
     fs::resize_file(path("appli") / "broken.1", fs::file_size(path("appli") / "broken.1") - 100);
     std::ofstream(path("appli") / "notes.txt") << "Don't forget the milk.";
     std::ofstream(path("appli") / "text.99") << "37re37tr91221cs6#/test/text#text#/app/text#1#2026#&";
+    std::ofstream(path("appli") / "bare") << "37re37tr91221cs6#/test/bare#bare#/app/bare#1#2026#&";
     fs::create_directories(path("appli") / "folder.1");
     liveWithServices([this](PanelEnd& panel) {
         EXPECT_NE(printed.find("/flash/appli/notes.txt is no protocol module"), printed.npos);
@@ -87,6 +88,8 @@ TEST_F(ProtocolModules, TheNewestOneServesAndBadOnesAreNamed)
         EXPECT_NE(printed.find("file echo.9 failed"), printed.npos);
         EXPECT_EQ(panel.open(1, "/test/text", {1}), 5);
         EXPECT_NE(printed.find("text.99"), printed.npos);
+        EXPECT_EQ(panel.open(1, "/test/bare", {1}), 5);
+        EXPECT_NE(printed.find("Search BAREStart__Fv in file bare failed"), printed.npos) << "a name needs no number";
         takePrinted();
         shellCall("StartLoader \"broken.1\"");
         EXPECT_NE(printed.find("broken.1: a part of the file is missing"), printed.npos);
