@@ -271,6 +271,8 @@ RetVal CBasicAppIfc::sendData(const CsmAddr& to, const CsmAddr& from, std::span<
     const RetVal result =
         send(to, from, CsmMsg::CSM_MSG_TYPE_BINARY_DATA, 0, data, 0, debugMode & 1 ? "MessageToHost" : nullptr);
     if (result != RV_OK)
-        logPrintf("\n\rSendMsg failed - file %s line %d", FILE_NAME, __LINE__);
+        logPrintf(result == RV_NO_MSG ? "\n\rcan not get blank message - file %s line %d"
+                                      : "\n\rSendMsg failed - file %s line %d",
+                  FILE_NAME, __LINE__);
     return result == RV_OK ? RV_OK : RV_FAILED;
 }

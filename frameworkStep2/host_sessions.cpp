@@ -98,12 +98,11 @@ RetVal HostMta::HandleHapConfigMsg(const HapHeader& msg)
 {
     constexpr auto APPLICATION = CsmMsg::CSM_MSG_TYPE_RSE_APP_SERVICE;
     constexpr auto CONFIGURATION = CsmMsg::CSM_MSG_TYPE_CFG_MGR_SERVICE;
+    DumpHapMsg(msg);
     switch (msg.GetCode()) {
     case HST_RQST_PROTOCOLS:
-        DumpHapMsg(msg);
         return forward(msg, configurationManager, CONFIGURATION, CONFIGURATION_LIST);
     case HST_RQST_SESSION:
-        DumpHapMsg(msg);
         return forward(msg, configurationManager, CONFIGURATION, CONFIGURATION_SET_UP);
     case HST_ACTIVATE_SESSION:
         return forwardToSession(msg, APPLICATION, APP_ACTIVATE_SESSION);

@@ -240,7 +240,7 @@ static void dump(const CsmMsg* msg, const char* nullHead, const std::string& hea
     if (!msg) {
         logBufferEntry(nullHead);
         logPrintf("\n ***** ERROR: NULL msg pointer !!!");
-        logPrintf("\n\\\\.....................................................////");
+        logPrintf("\n\\\\\\\\.....................................................////");
         return;
     }
     logBufferEntry(head.c_str());
@@ -264,7 +264,7 @@ void DumpCsmMsg(const CsmMsg* msg)
 {
     if (!dumpCsmMsg)
         return;
-    dump(msg, "\n//// CSM MSG DUMP .......................................\\\\",
+    dump(msg, "\n//// CSM MSG DUMP .......................................\\\\\\\\",
          "\n/ CSM MSG DUMP ..............tick:" + std::to_string(tickGet()) + "....................................\\");
 }
 
@@ -279,7 +279,7 @@ void DumpCsmMsg(const CsmMsg* msg, const char* module, int line, const char* fun
         head += " line:" + std::to_string(line);
     if (function)
         head += std::string(" function:") + function;
-    dump(msg, "\n//// CSM MSG DUMP ............................\\\\", head + "...........\\");
+    dump(msg, "\n//// CSM MSG DUMP ............................\\\\\\\\", head + "...........\\");
 }
 
 void CsmDumpEnable(bool on)

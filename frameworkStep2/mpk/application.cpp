@@ -235,6 +235,8 @@ RetVal CMpkAppIfc::MessageToHost(CsmMsg::MsgType type, CMpkAppObj* object, u8 in
     const CsmAddr from = object ? session->address : index < own->ceps.size() ? own->ceps[index].address : CsmAddr();
     const RetVal result = send(own->host, from, type, 0, {data, length}, 0, debugMode & 1 ? "MessageToHost" : nullptr);
     if (result != RV_OK)
-        logPrintf("\n\rSendMsg failed - file %s line %d", FILE_NAME, __LINE__);
+        logPrintf(result == RV_NO_MSG ? "\n\rcan not get blank message - file %s line %d"
+                                      : "\n\rSendMsg failed - file %s line %d",
+                  FILE_NAME, __LINE__);
     return result == RV_OK ? RV_OK : RV_FAILED;
 }

@@ -12,11 +12,12 @@ enum MpkDiagnosis : u8 {
     MPK_FRAMES = 0x02,
     MPK_COMMANDS = 0x04,
     MPK_ANSWERS = 0x05,
-    MPK_TIMEOUTS = 0x40
+    MPK_TIMEOUTS = 0x40,
+    MPK_ALL = 0xFF,
 };
 
 inline bool isLogged(u8 bits) { return (diagOutFlg & bits) != 0; }
 inline bool isLogged(u8 bits, u8 logical)
 {
-    return diagOutFlg == 0xFF || (isLogged(bits) && (diagOutLogNo == 0xFF || diagOutLogNo == logical));
+    return diagOutFlg == MPK_ALL || (isLogged(bits) && (diagOutLogNo == 0xFF || diagOutLogNo == logical));
 }

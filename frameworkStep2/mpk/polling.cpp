@@ -260,8 +260,9 @@ void CMpkSupvis::tell(Device& device, bool isConnected)
 {
     device.isConnected = isConnected;
     if (diagOutFlg)
-        logPrintf("\n\rMPK: device %X on port %d %s !!!\n\r", device.physical, device.port,
-                  isConnected ? "connected" : "disconnected");
+        logPrintf("\n\rMPK: %s %X on port %d %s !!!\n\r",
+                  isConnected && ports[device.port].tributaryMode ? "trib device" : "device", device.physical,
+                  device.port, isConnected ? "connected" : "disconnected");
     queueSessionMsg(sessionMsgs, {device.objectId, 1, isConnected, {}});
 }
 
@@ -270,8 +271,11 @@ void CMpkSupvis::tell(Device& device, bool isConnected)
 int CMpkSupvis::ProcessTribMpkMsg(u8 number, TMpkCommand command)
 {
     Port& port = ports[number];
-    if (isLogged(MPK_COMMANDS) && (diagOutLogNo == command.logical || diagOutLogNo == ALL || command.logical == ALL))
+    if (isLogged(MPK_COMMANDS, command.logical) || (isLogged(MPK_COMMANDS) && command.logical == ALL)) {
+        constexpr u8 LONGEST_SHOWN = 49;
         logPrintf("\n\rtrib cmd port %d : %x %x %x ", number, command.logical, command.count, command.command);
+        logBytes("%x ", std::span(command.data).first(command.count <= LONGEST_SHOWN ? command.count : 0));
+    }
     const u32 physical =
         u32(command.data[0]) << 24 | u32(command.data[1]) << 16 | u32(command.data[2]) << 8 | command.data[3];
     const bool isForAll = command.logical == ALL;

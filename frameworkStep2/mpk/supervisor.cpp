@@ -14,6 +14,7 @@ u8 diagOutFlg = 0, diagOutLogNo = 0;
 
 namespace {
 
+constexpr const char* FILE_NAME = "frameworkStep2/mpk/mpksupv";
 constexpr const char* DRIVER = "MPK_OUT_DRIVER_V1.0";
 constexpr int REST_PASSES = 30;  // a line that has just been set
 constexpr std::size_t MOST_SESSION_DATA = 120;
@@ -51,7 +52,7 @@ CMpkSupvis::CMpkSupvis()
     for (u8 port = 0; port < PORTS; port++) {
         ports[port].driverName = DRIVER;
         if (mailbox.ResolveCepByName(cepOf(port).c_str(), ports[port].address) != RV_OK && diagOutFlg)
-            logPrintf("\n\rcan not get cep address - name:%s", cepOf(port).c_str());
+            logPrintf("\n\rcan not get cep address - file %s line %d", FILE_NAME, __LINE__);
     }
     struct {
         const char* name;
@@ -132,12 +133,17 @@ int CMpkSupvis::AssignDevice(int application, const char* typeName, u32 physical
     device->physical = physical;
     device->port = number;
     device->slot = u8(free - port.devices.begin());
+    device->tributaryMode = tributaryMode;
     std::snprintf(object->typeName, sizeof object->typeName, "%s", typeName);
     object->objectId = device->objectId;
     object->supervisor = this;
     const int objectId = device->objectId;
     *free = std::move(device);
     updatePorts();
+    if (diagOutFlg == MPK_ALL) {
+        ShowMpkStatus();
+        ShowObjStatus(objectId);
+    }
     return objectId;
 }
 
@@ -190,6 +196,8 @@ void CMpkSupvis::updatePorts()
             serviceMsg(number, PORT_UNSUBSCRIBE);
             continue;
         }
+        if (diagOutFlg == MPK_ALL)
+            logPrintf("\nCMpkSupvis::GetPort %d", number);
         semGive(pollNews);
         port.increment = 2;
         port.lateAnswers = port.previousLate = port.steadyAnswers = 0;
@@ -221,7 +229,8 @@ RetVal CMpkSupvis::serviceMsg(u8 number, u32 code, std::span<const u8> argument)
 {
     Port& port = ports[number];
     if (port.address == CsmAddr() && mailbox.ResolveCepByName(cepOf(number).c_str(), port.address) != RV_OK) {
-        logPrintf("\n\rcan not get cep address - name:%s", cepOf(number).c_str());
+        logPrintf("\n\rcan not get cep address - name:%s - file %s line %d", cepOf(number).c_str(), FILE_NAME,
+                  __LINE__);
         return RV_FAILED;
     }
     CsmMsg* const msg = mailbox.NeedNewMsg();
@@ -239,7 +248,7 @@ RetVal CMpkSupvis::serviceMsg(u8 number, u32 code, std::span<const u8> argument)
     if (result == RV_OK)
         result = mailbox.SendMsg(msg, port.address, address, address);
     if (result != RV_OK) {
-        logPrintf("\n\rSendMsg failed - port %d", number);
+        logPrintf("\n\rSendMsg failed - file %s line %d", FILE_NAME, __LINE__);
         msg->Release();
     }
     return result;
@@ -253,7 +262,7 @@ int CMpkSupvis::SetTributaryMode(u8 number, u8 mode, const char* driverName)
     port.driverName = driverName ? driverName : DRIVER;
     const bool isNew = std::exchange(port.tributaryMode, mode) != mode;
     for (const auto& device : port.devices)
-        if (isNew && device)
+        if (device && device->tributaryMode != mode)
             logPrintf("\nCMpkSupvis::SetTributaryMode - there exist a device %d wich fit not to the new port "
                       "tributary mode !!!",
                       device->slot);
@@ -270,14 +279,19 @@ void CMpkSupvis::MpkMsgHdlTask(CMpkSupvis* own)
         const auto port = std::ranges::find(own->ports, msg->GetSourceAddr(), &Port::address);
         const std::vector<u8> contents = contentsOf(*msg);
         const CsmMsg::MsgType type = msg->GetType();
+        if (diagOutFlg == MPK_ALL)
+            logPrintf("\n\r%d MPK inp from %4X ", int(tickGet()), msg->GetSourceAddr().GetAddr());
         msg->Release();
         if (port == own->ports.end())
             continue;
         const u8 number = u8(port - own->ports.begin());
+        if (diagOutFlg == MPK_ALL)
+            logPrintf("port %d found ", number);
         if (type == CsmMsg::CSM_MSG_TYPE_BINARY_DATA)
             own->ProcessMpkMsg(number, contents);
         else
-            logPrintf("\n\runknown message type %X from %s", type, cepOf(number).c_str());
+            logPrintf("\n\runknown message type %X from %s - file %s line %d", type, cepOf(number).c_str(), FILE_NAME,
+                      __LINE__);
     }
 }
 
@@ -344,8 +358,8 @@ void CMpkSupvis::ShowMpkStatus() const
         for (const auto& device : port.devices)
             if (device)
                 io::printf("\n\r %2d    %2d     %8s  %d    %2d   %8X  %2d %s%s %14s", device->objectId,
-                           device->application, device->typeName, port.tributaryMode, device->logical, device->physical,
-                           device->port, device->isConnected ? "CONNECT" : "DISCONN",
+                           device->application, device->typeName, device->tributaryMode, device->logical,
+                           device->physical, device->port, device->isConnected ? "CONNECT" : "DISCONN",
                            port.isBusy ? " ACTIVE" : "  IDLE ", port.driverName.c_str());
     io::printf("\n\r\n\r");
 }

@@ -64,6 +64,7 @@ private:
         u32 physical = 0;
         u8 logical = NO_NUMBER;
         u8 port = 0, slot = 0;
+        u8 tributaryMode = 0;  // that it was assigned for
         bool isConnected = false;
         int pMain = 5, pNew = 0, upd = 0, pTout = 0;  // passes, except that pTout counts time-outs of a controller
     };
