@@ -200,6 +200,17 @@ protected:
 
 }  // namespace
 
+CYMPopupWindow* makePopupWindow(const Control& control, int left, int top, CYMPopupWindowClient* client)
+{
+    if (control.kind == Kind::bits)
+        return new CYMPCBitfieldPopupWindow(left, top, control, client);
+    Choices made;  // the window needs them only now
+    auto* window = new CYMPopupWindow(left, top, control.text, offeredBy(control, made), nullptr, client, nullptr,
+                                      CYMPopupWindow::POPUP_CLOSES, FONT_18);
+    window->SetValue(lookOf(control).value);
+    return window;
+}
+
 ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
 {
     switch (control.kind) {

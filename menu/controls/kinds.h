@@ -9,6 +9,9 @@
 // Of a row that stands for itself; null for what needs the rows in it or beside it.
 ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page);
 
+// What a row of the kind popup or bits opens.
+CYMPopupWindow* makePopupWindow(const Control& control, int left, int top, CYMPopupWindowClient* client);
+
 class TextLabel : public CYMLabel, public Shown {
 public:
     TextLabel(const Control& newControl, CYMMOMenu& newPage);

@@ -168,8 +168,11 @@ void CYMMOMenu::Type(const Control& control, const char* text)
     case Form::time:
     case Form::timecode:
         return Ask().TypeTime(title, static_cast<unsigned>(parameter.GetIntValue()),
-                              parameter.GetForm() == Form::timecode, [typed](unsigned timecode) {
-                                  CYMParameter(typed.parm).SetIntValue(static_cast<int>(timecode));
+                              parameter.GetForm() == Form::timecode, [typed](double timecode) {
+                                  if (typed.behaviour && typed.behaviour->choose)
+                                      choose(typed, timecode);
+                                  else
+                                      CYMParameter(typed.parm).SetIntValue(static_cast<int>(timecode));
                               });
     case Form::effectTime:
         return Ask().TypeEffectTime(title, parameter.GetFloatValue(), chosen);

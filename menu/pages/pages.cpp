@@ -125,7 +125,9 @@ constexpr Entry s_pages[]{
     {&CYMenuPBusTrigger},
     {&CYMenuPBusRegister},
     {&CYMenuEditRamRecClipSelect, &CYMenuRamRecClips},
+    {&CYMenuEditRamRecPlay, &CYMenuRamRecClips},
     {&CYMenuEditRamRecStills, &CYMenuRamRecStills},
+    {&CYMenuEditRamRecActiveArea},
 };
 
 // Some pages of a family belong together, and an identifier stands for them.

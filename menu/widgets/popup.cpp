@@ -218,8 +218,12 @@ void CYMPopupButton::ButtonPressed()
 {
     // The touch that closed the window by hitting this button doesn't open it again.
     constexpr u32 GUARD_TICKS = 40;
-    if (tickGet() - m_lastClose <= GUARD_TICKS)
-        return;
+    if (tickGet() - m_lastClose > GUARD_TICKS)
+        OpenPopup();
+}
+
+void CYMPopupButton::OpenPopup()
+{
     if (CYMPopupWindow* open = std::exchange(m_window, nullptr)) {
         open->removeClient();
         open->Event(S_CLOSE);

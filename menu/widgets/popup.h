@@ -92,6 +92,7 @@ public:
     int GetNumValue() const { return m_value; }
 
 protected:
+    void OpenPopup();  // in place of one that is open
     void SetFlag(std::vector<unsigned char>& flags, int value, unsigned char flag);
 
     const CYMPopupElement* m_elements = nullptr;

@@ -127,6 +127,32 @@ public:
     void update() override;
 };
 
+// "Modify": offers the rows of a sub-menu, and then what the one can be that is chosen.
+//     own<CYMRRModifyPopup>({420, 110}, "Modify").of(names).opens(settings)
+// The value of a name is the place of its row there: a popup, bits or a number.
+class CYMRRModifyPopup : public CYMPopupButton, public Shown {
+public:
+    CYMRRModifyPopup(const Control& newControl, CYMMOMenu& newPage);
+
+    void ButtonPressed() override;
+    CYMPopupWindow* CreatePopupWindow(int left, int top) override;
+    void SetNumValue(int value) override;
+    void update() override;
+
+protected:
+    void apply(const Look&) override {}
+
+private:
+    const Control* setting = nullptr;  // whose values are offered
+};
+// Of a number that shows where the channel is: sets a mark there, or wherever the operator wants.
+template <u8 kw>
+inline constexpr Behaviour setsMark{.choose = [](const Control& control, double time) {
+    Control mark = control;
+    mark.parm.kw = kw;
+    toGang.choose(mark, time);
+}};
+
 // Chooses the channel, or both of a pair that isn't in the mode VIDEO.
 extern const Behaviour worksOnPair;
 constexpr Control pairDelegation(Bounds place)

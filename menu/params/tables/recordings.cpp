@@ -83,6 +83,22 @@ constexpr Row rows[]{
 namespace shown::recorderChannel {
 using enum CRamRecChannel::Kw;
 using enum CVqVtrDev::Kw;
+
+// A position comes after what shall become of it.
+template <u8 what>
+void setPosition(const CYMParameter& value, int time)
+{
+    const auto bytes = std::bit_cast<std::array<u8, 4>>(time);
+    value.Send(AC_SET_ABSOLUTE, value.GetParm().kw, std::array{what, bytes[0], bytes[1], bytes[2], bytes[3]});
+}
+constexpr Handling mark{.set = setPosition<1>}, goTo{
+    .get = [](const CYMParameter&) { return 0; },  // it is typed from the start
+    .set = setPosition<2>,
+};
+constexpr Handling position{.get = [](const CYMParameter& value) {
+    return std::bit_cast<int>(dynamic_cast<const CVqVtrDev&>(*value.GetObject()).transport().vtrState.position);
+}};
+
 constexpr Row rows[]{
     choice(ReadOutStill, s_popupReadout), choice(ReadOutPlay, s_popupReadout), choice(PlayMode, s_popupPlayMode),
     time(PlayOffset), number(PlayLoopCount), number(RecordClip), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
@@ -92,7 +108,8 @@ constexpr Row rows[]{
     event(SavePlayPosition), number(PlayOutPositionX), number(PlayOutPositionY), event(SetRecordDefault),
     event(SetPlayDefault), onOff(Bounce), choice(BreakOutPreSelect, s_popupBOPreselect), event(BreakOut),
     onOff(StaticKey), bits(AudioRecordEnable), bits(AudioPlayMute), choice(TapeMotion, s_popupTMCState),
-    scaled(TransportTBar, -1, 3).between(0, 32767), time(InMark), time(OutMark), time(TransportState),
+    scaled(TransportTBar, -1, 3).between(0, 32767), time(Goto).by(goTo), time(InMark).by(mark), time(OutMark).by(mark),
+    time(TransportState).by(position),
 };
 }  // namespace shown::recorderChannel
 

@@ -1,0 +1,86 @@
+// Which part of the picture a channel records, which part of that it plays, and where.
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/pages/ramrec/ramrec.h"
+
+namespace {
+
+using enum CRamRecChannel::Kw;
+
+constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
+
+enum Group { RECORD_AREA, PLAYOUT_AREA, PLAYOUT_OFFSET };
+
+// The area that is recorded stays as it is while the channel does something.
+constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) {
+    area.disabled |= CYMParameter(channel(CVqVtrDev::TapeMotion)).GetIntValue() != 0;
+}};
+
+// The panel's positioner places the picture that is played.
+void placePicture()
+{
+    if (openGroup(CYMenuEditRamRecActiveArea) != RECORD_AREA)
+        delegatePositioner({CD_RECORDER, recorderChannel().co, PlayOutPositionX});
+}
+constexpr Behaviour placesPicture{.press = [](const Control&) { placePicture(); }};
+constexpr Behaviour placesPictureOf{
+    .show = [](Look& popup, const Control& control) { showWorkedOn(popup, control, Last::RECORDER_CHANNEL); },
+    .choose =
+        [](const Control&, double chosen) {
+            delegate(Last::RECORDER_CHANNEL, static_cast<u8>(chosen));
+            placePicture();
+        },
+};
+
+// clang-format off
+constexpr Bounds SUBMENU{420, 40, 220, 365};
+constexpr Page s_recordArea{.place = SUBMENU, .controls = {
+    event({10, 165}, "Set to\ndefault", channel(SetRecordDefault)),
+    digipot(0, "Top", channel(ActiveAreaRecordPosY)), digipot(1, "Left", channel(ActiveAreaRecordPosX)),
+    digipot(2, "Right", channel(ActiveAreaRecEndX)), digipot(3, "Bottom", channel(ActiveAreaRecEndY)),
+}};
+constexpr Page s_playoutArea{.place = SUBMENU, .controls = {
+    event({10, 165}, "Set to\ndefault", channel(SetPlayDefault)),
+    digipot(0, "Top", channel(ActiveAreaPlayOutPosY)), digipot(1, "Left", channel(ActiveAreaPlayOutPosX)),
+    digipot(2, "Right", channel(ActiveAreaPlayEndX)), digipot(3, "Bottom", channel(ActiveAreaPlayEndY)),
+}};
+constexpr Page s_playoutOffset{.place = SUBMENU, .controls = {
+    event({10, 165}, "Set to\ndefault", channel(SetPlayDefault)),
+    digipot(0, "Top", channel(PlayOutPositionY)), digipot(1, "Left", channel(PlayOutPositionX)),
+}};
+
+}  // namespace
+
+const Page CYMenuEditRamRecActiveArea{
+    .id = MID_RR_ACTIVE_AREA,
+    .base = &CYMenuEditRamRecBase,
+    .title = "Active Area",
+    .opened = placePicture,
+    .controls = {
+        {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupRAMDel).as(placesPictureOf)}},
+        toggle({130, 25}, "Enable\nPlayout", channel(PlayPositioner)),
+        {frame({10, 126, 140, 122}, "Record Area"), {
+            {group({60, 5}, RECORD_AREA).opens(s_recordArea).as(onlyWhileStopped), {
+                line({5, 8, 50}, "Top", channel(ActiveAreaRecordPosY)),
+                line({5, 26, 50}, "Left", channel(ActiveAreaRecordPosX)),
+                line({5, 44, 50}, "Right", channel(ActiveAreaRecEndX)),
+                line({5, 62, 50}, "Bottom", channel(ActiveAreaRecEndY)),
+            }},
+        }},
+        {frame({10, 261, 140, 122}, "Playout Area"), {
+            {group({60, 5}, PLAYOUT_AREA).opens(s_playoutArea).as(placesPicture), {
+                line({5, 8, 50}, "Top", channel(ActiveAreaPlayOutPosY)),
+                line({5, 26, 50}, "Left", channel(ActiveAreaPlayOutPosX)),
+                line({5, 44, 50}, "Right", channel(ActiveAreaPlayEndX)),
+                line({5, 62, 50}, "Bottom", channel(ActiveAreaPlayEndY)),
+            }},
+        }},
+        {frame({160, 261, 140, 86}, "Playout Offset"), {
+            {group({60, 5}, PLAYOUT_OFFSET).opens(s_playoutOffset).as(placesPicture), {
+                line({5, 8, 50}, "Top", channel(PlayOutPositionY)),
+                line({5, 26, 50}, "Left", channel(PlayOutPositionX)),
+            }},
+        }},
+    },
+};
+// clang-format on
