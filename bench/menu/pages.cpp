@@ -3,6 +3,7 @@
 #include "bench/menu/menu.h"
 #include "com/core/database.h"
 #include "com/devices/machine_port.h"
+#include "com/devices/ram_recorder.h"
 #include "com/effects/timelines.h"
 #include "com/messages/message_box.h"
 #include "com/model/keyer.h"
@@ -14,6 +15,7 @@
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "platform/kernel/host.h"
+#include "tests/com/core/all_objects.h"
 
 namespace {
 
@@ -100,7 +102,7 @@ void dragThrough(const Page& list, int x, int first, benchmark::State& state)
     settle();
 }
 
-// The 2,400 clips of a player.
+// The 2,400 clips of a player, and those of the recorder.
 void dragThroughClips(benchmark::State& state)
 {
     report(PLAYER, CVqVtrDev::GetAllFileID, {0});
@@ -112,7 +114,26 @@ void dragThroughClips(benchmark::State& state)
     }
     dragThrough(CYMenuMPClips, 580, 200, state);
 }
+void dragThroughClipsOfTheRecorder(benchmark::State& state)
+{
+    attachTo(NORVEX_HD_MAINFRAME);
+    for (u16 number = 0; number < 2400; ++number) {
+        struct {
+            Stored<u16> block;
+            Stored<s32> count = 1;
+            TClip clip{};
+        } one;
+        one.block = number;
+        one.clip.id = number;
+        one.clip.length = 250;
+        one.clip.name[0] = 'C';
+        const auto* const bytes = reinterpret_cast<const u8*>(&one);
+        report(CRamRecCommon::ADDRESS, CRamRecCommon::GetListYhd, {bytes, bytes + sizeof one});
+    }
+    dragThrough(CYMenuEditRamRecClipSelect, 580, 200, state);
+}
 BENCHMARK(dragThroughClips)->Unit(benchmark::kMicrosecond);
+BENCHMARK(dragThroughClipsOfTheRecorder)->Unit(benchmark::kMicrosecond);
 
 // As many steps as a memory has, of all types that are drawn.
 void fillMemory()

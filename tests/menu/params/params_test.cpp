@@ -68,7 +68,7 @@ TEST(Params, TablesAreSound)
             each.parts.empty() ? void() : check(each.parts);
         count += type.table.size();
     }
-    EXPECT_EQ(count, 663u + 5 + 7);  // aux panels and displays stand in the list twice
+    EXPECT_EQ(count, 664u + 5 + 7);  // aux panels and displays stand in the list twice
 }
 
 // Keywords that no object has yet: matte sources of other mainframes' keyers, and how a memory runs as a machine.
