@@ -126,6 +126,7 @@ constexpr Entry s_pages[]{
     {&CYMenuPBusRegister},
     {&CYMenuEditRamRecClipSelect, &CYMenuRamRecClips},
     {&CYMenuEditRamRecPlay, &CYMenuRamRecClips},
+    {&CYMenuEditRamRecRecord, &CYMenuRamRecClips},
     {&CYMenuEditRamRecStills, &CYMenuRamRecStills},
     {&CYMenuEditRamRecActiveArea},
 };

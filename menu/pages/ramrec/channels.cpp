@@ -18,21 +18,6 @@ PairMode modeOf(int channel)
     return static_cast<PairMode>(CYMParameter(pairMode(static_cast<u8>(channel))).GetIntValue());
 }
 
-// Who shows a still leaves the gang. The page goes on with those that are left, unless the operator has gone elsewhere.
-void keepGang()
-{
-    const unsigned own = bitOf(workedOn(Last::RECORDER_CHANNEL)), before = s_gang;
-    for (u8 channel = FIRST; channel < FIRST + CHANNELS; ++channel)
-        if (IsStillMode(channel))
-            s_gang &= static_cast<u16>(~bitOf(channel));
-    if (s_gang == 0 || (s_gang & own) != 0)
-        return;
-    if ((before & own) != 0)
-        workOn(Last::RECORDER_CHANNEL, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
-    else
-        s_gang = 0;
-}
-
 std::vector<u8> members()
 {
     std::vector<u8> channels;
@@ -65,6 +50,17 @@ unsigned GetGang()
 }
 void SetGang(unsigned channels) { s_gang = static_cast<u16>(channels); }
 
+// The page goes on with those that are left.
+void CheckGang()
+{
+    const unsigned own = bitOf(workedOn(Last::RECORDER_CHANNEL)), before = s_gang;
+    for (u8 channel = FIRST; channel < FIRST + CHANNELS; ++channel)
+        if (IsStillMode(channel))
+            s_gang &= static_cast<u16>(~bitOf(channel));
+    if (s_gang != 0 && (before & ~s_gang & own) != 0)
+        workOn(Last::RECORDER_CHANNEL, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
+}
+
 std::array<u8, 6> turnedTogether()
 {
     std::array<u8, 6> instances{};
@@ -74,12 +70,15 @@ std::array<u8, 6> turnedTogether()
 
 void sendToGang(const CYMCommand& command)
 {
-    keepGang();
+    CheckGang();
     command.SendToGang(FIRST, GetGang(), TO_MAINFRAME_AND_MACRO);
 }
 
+const Behaviour toWholeGang{
+    .choose = [](const Control& control, double value) { chooseTogether(turnedTogether(), control, value); },
+};
 const Behaviour toGang{.choose = [](const Control& control, double value) {
-    keepGang();
+    CheckGang();
     chooseTogether(turnedTogether(), control, value);
 }};
 
@@ -119,9 +118,11 @@ CYMRRDelegateButton::CYMRRDelegateButton(const Control& newControl, CYMMOMenu& n
 {
 }
 
+// Who goes on to another channel leaves the gang behind.
 void CYMRRDelegateButton::update()
 {
-    keepGang();
+    if ((s_gang & bitOf(workedOn(Last::RECORDER_CHANNEL))) == 0)
+        s_gang = 0;
     GangButton::update();
 }
 

@@ -23,12 +23,17 @@ constexpr CYMPopupElement s_popupTransferMenus_YHD[]{
     {},
 };
 
+constexpr Receiver clip(u8 channel) { return {{MOT_RAMREC, CRamRecChannel::LoadClip, channel}, CheckGang}; }
+constexpr Receiver still(u8 channel) { return {{MOT_RAMREC, CRamRecChannel::LoadStill, channel}, CheckGang}; }
+
 constexpr Behaviour onlyWithClip{.show = [](Look& tab, const Control&) { tab.disabled |= IsStillMode(); }};
 
 }  // namespace
 
 const Page CYMenuEditRamRecBase{
     .title = "RAM Recorder - ",
+    .receive = {clip(0x10), clip(0x11), clip(0x12), clip(0x13), clip(0x14), clip(0x15),
+                still(0x10), still(0x11), still(0x12), still(0x13), still(0x14), still(0x15)},
     .controls = {
         tab({5, 408}, "Stills", MID_RR_STILLS),
         tab({95, 408}, "Clip\nSelect", MID_RR_CLIP_SELECT),

@@ -104,17 +104,17 @@ Parm pairMode(u8 channel);           // of the pair that it belongs to
 bool IsChannelInVKMode(u8 channel);  // that mode is VIDEO_AND_KEY
 bool IsStillMode(u8 channel = recorderChannel().co);  // it shows a still, not a clip
 
-// The channels that do what the operator asks of the one that is shown, a bit each; 0: that one alone. Who shows a still
-// leaves the gang.
+// The channels that do what the operator asks of the one that is shown, a bit each; 0: that one alone.
 unsigned GetGang();
 void SetGang(unsigned channels);
+void CheckGang();  // who shows a still leaves it: when he loads one, and before the others are asked for anything
 std::array<u8, 6> turnedTogether();  // its instances, for the digipots
 
 // To each channel of the gang, or to the one that is shown.
 void sendToGang(const CYMCommand& command);
 inline CYMCommand toChannel(u8 kw) { return {AC_SET_ABSOLUTE, recorderChannel(), kw}; }
-// Of any row that changes a value of a channel.
-extern const Behaviour toGang;
+// Of any row that changes a value of a channel. A new clip can be recorded on all of them, whatever they show.
+extern const Behaviour toGang, toWholeGang;
 
 // --- buttons ---------------------------------------------------------------------------------------------------------
 

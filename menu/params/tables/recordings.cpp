@@ -91,17 +91,15 @@ void setPosition(const CYMParameter& value, int time)
     const auto bytes = std::bit_cast<std::array<u8, 4>>(time);
     value.Send(AC_SET_ABSOLUTE, value.GetParm().kw, std::array{what, bytes[0], bytes[1], bytes[2], bytes[3]});
 }
-constexpr Handling mark{.set = setPosition<1>}, goTo{
-    .get = [](const CYMParameter&) { return 0; },  // it is typed from the start
-    .set = setPosition<2>,
-};
+int nothing(const CYMParameter&) { return 0; }  // it is typed from the start
+constexpr Handling mark{.set = setPosition<1>}, goTo{.get = nothing, .set = setPosition<2>}, clipToRecord{.get = nothing};
 constexpr Handling position{.get = [](const CYMParameter& value) {
     return std::bit_cast<int>(dynamic_cast<const CVqVtrDev&>(*value.GetObject()).transport().vtrState.position);
 }};
 
 constexpr Row rows[]{
     choice(ReadOutStill, s_popupReadout), choice(ReadOutPlay, s_popupReadout), choice(PlayMode, s_popupPlayMode),
-    time(PlayOffset), number(PlayLoopCount), number(RecordClip), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
+    time(PlayOffset), number(PlayLoopCount), number(RecordClip).between(0, 2399).by(clipToRecord), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
     number(ActiveAreaRecordPosX), number(ActiveAreaRecordPosY), number(ActiveAreaPlayOutPosX),
     number(ActiveAreaPlayOutPosY), time(RecordLen), number(LoadClip), number(LoadStill), timecode(FreeNumOfFields),
     number(ActiveAreaPlayEndX), number(ActiveAreaPlayEndY), onOff(PlayPositioner), onOff(HoldPosition),

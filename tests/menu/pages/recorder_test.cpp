@@ -22,7 +22,7 @@ INSTANTIATE_TEST_SUITE_P(Of, Recorder, testing::Values(0x74, 0x84));
 
 }  // namespace
 
-// A guest has left, but his portrait can be shown again.
+// A guest has left: his clip is recorded and trimmed, his portrait grabbed, and both can be shown again.
 TEST_P(Recorder, RecordsAndRecalls)
 {
     operate([](peer::Mainframe& mainframe) {
@@ -44,12 +44,46 @@ TEST_P(Recorder, RecordsAndRecalls)
         hand::touch("Next\nStill");
         EXPECT_TRUE(isPressed("Still") || hand::sees("Readout Still"));
 
+        hand::touch("Clips\nRecord");
+        hand::touch("Modify");
+        hand::touch("Record\nLength");
+        for (const char* digit : {"2", "0", "0", "OK"})
+            hand::touch(digit);
+        mainframe.takeCommands();
+        hand::touch("Record\nNew");
+        EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL1 65 = 17\n");
+        EXPECT_TRUE(isPressed("Record\nEdit")) << "it records";
+        taskDelay(600);
+        EXPECT_TRUE(isPressed("Still")) << "for two seconds";
+        if (isHD()) {
+            hand::touch("Modify");
+            hand::touch("Audio");
+            hand::touch("Group B");
+            hand::touch("Close");
+            EXPECT_FALSE(dynamic_cast<const Shown*>(hand::find("B"))->look.disabled) << hand::screen();
+            EXPECT_TRUE(dynamic_cast<const Shown*>(hand::find("C"))->look.disabled);
+        }
+        for (const char* mark : {"Mark In", "Mark Out"}) {
+            hand::touch("Modify");
+            hand::touch(mark);
+            for (const char* digit : {mark[5] == 'I' ? "1" : "2", "0", "0", "OK"})
+                hand::touch(digit);
+        }
+        hand::touch("Trim");
+        if (isHD())
+            hand::touch("Trim outer");
+        look();
+        EXPECT_TRUE(hand::sees("Do you really want to trim this clip?")) << hand::screen();
+        hand::touch("OK");
+        hand::touch("Clip\nSelect");
+        EXPECT_TRUE(hand::sees("Clip 4") && hand::sees("25")) << hand::screen();
+
         home().ToggleLiveMode();
         look();
-        hand::touch("Clips\nRecall");
         EXPECT_EQ(title(), "RAM Rec Channel 1 - Clips Recall");
+        EXPECT_TRUE(isPressed("Clip 4"));
         hand::touch("Bumper");
-        EXPECT_TRUE(isPressed("Bumper"));
+        EXPECT_TRUE(isPressed("Bumper") && !isPressed("Clip 4"));
         hand::touch("Play");
         EXPECT_TRUE(isPressed("Play"));
         hand::touch("Stills\nRecall");
@@ -59,6 +93,32 @@ TEST_P(Recorder, RecordsAndRecalls)
         look();
         EXPECT_EQ(title(), "RAM Recorder - Stills");
         EXPECT_TRUE(hand::canTouch("Delete\nStill") || isHD());
+    });
+}
+
+// Who shows a still leaves the gang as soon as the others are asked for something else.
+TEST_P(Recorder, RecordsOnAllChannelsOfTheGang)
+{
+    operate([](peer::Mainframe& mainframe) {
+        const u16 still = isHD() ? 0x8001 : 1;
+        open(MID_RR_STILLS);
+        hand::touch("Map");
+        hand::touch("Load\nStill");
+        hand::touch("Clips\nRecord");
+        hand::touch("RAM 1");
+        hand::touch("RAM 4");
+        hand::touch("OK");
+        mainframe.takeCommands();
+        hand::touch("Record\nNew");
+        EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL1 65 = 17\nset RAMRECCHANNEL4 65 = 17\n");
+        EXPECT_EQ(hand::sees("Record\nID"), isHD());
+        EXPECT_FALSE(hand::canTouch("Record\nID")) << "each has a clip of its own";
+        mainframe.set({CD_RECORDER, 0x10}, CRamRecChannel::LoadStill, still);
+        if (!isHD())
+            mainframe.set({CD_RECORDER, 0x10}, CRamRecChannel::LoadClip, u16{0xFF});
+        look();
+        hand::touch("E/E");
+        EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL4 65 = 0\n");
     });
 }
 

@@ -1,0 +1,159 @@
+// How the channels of the recorder record clips.
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/pages/ramrec/ramrec.h"
+#include "menu/widgets/dialog.h"
+
+#include <bit>
+
+namespace {
+
+using enum CRamRecChannel::Kw;
+using enum CVqVtrDev::Kw;
+
+constexpr Parm channel(u8 kw, u16 index = 0) { return {.type = MOT_RAMREC, .kw = kw, .index = index}; }
+
+// clang-format off
+enum Motion {
+    STOP, PLAY, PLAY_REVERSE, TO_END, TO_BEGIN, STILL, RECORD = 9, STEP_FORWARD = 14, STEP_BACK, DELAY, RECORD_NEW,
+    TRIM_OUTER, TRIM_INNER,
+};
+// clang-format on
+constexpr Control motion(Bounds place, const char* text, Motion how)
+{
+    return choice(place, text, how, channel(TapeMotion)).as(how == RECORD_NEW ? toWholeGang : toGang);
+}
+
+// --- trimming ---
+
+void trim(int what)
+{
+    const std::string question =
+        std::string("Do you really want to trim this clip?\nAll frames ") +
+        (what == TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out") + "\nwill be deleted.";
+    if (CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK)
+        sendToGang(toChannel(TapeMotion).put(static_cast<u8>(what)));
+}
+
+constexpr CYMPopupElement s_popupTrim[]{
+    {"Trim inner", "Trim inner", 0, TRIM_INNER},
+    {"Trim outer", "Trim outer", 0, TRIM_OUTER},
+    {},
+};
+constexpr Behaviour trims{
+    .show = [](Look& button, const Control& control) { button.text = control.text; },
+    .press = [](const Control&) { trim(TRIM_OUTER); },
+    .choose = [](const Control&, double what) { trim(static_cast<int>(what)); },
+};
+
+// --- what can be changed ---
+
+// clang-format off
+constexpr CYMPopupElement s_popupModifyYVQ[]{
+    {"Go to\ntimecode", "Go to TC", 0, 0}, {"Mark In", "Mark In", 0, 1}, {"Mark Out", "Mark Out", 0, 2},
+    {"Record\nLength", "Rec Len", 0, 3}, {"Mode", "Mode", 0, 4}, {},
+};
+constexpr CYMPopupElement s_popupModifyYHD[]{
+    {"Go to\ntimecode", "Go to TC", 0, 0}, {"Mark In", "Mark In", 0, 1}, {"Mark Out", "Mark Out", 0, 2},
+    {"Record\nLength", "Rec Len", 0, 3}, {"Mode", "Mode", 0, 4}, {"Audio", "Audio", 0, 5}, {},
+};
+constexpr CYMPopupElement s_popupPlayModeRRRecord[]{
+    {"VTR", "VTR", 0, 0}, {"Clip", "Clip", 0, 1}, {"Simple\nLoop", "Simple Loop", 0, 2},
+    {"Extended\nLoop", "Extended Loop", 0, 3}, {},
+};
+constexpr CYMPopupElement s_popupAudioRecordGroups[]{
+    {"Group A", "Grp A", 0, 0}, {"Group B", "Grp B", 0, 1}, {"Group C", "Grp C", 0, 2}, {"Group D", "Grp D", 0, 3}, {},
+};
+constexpr Page s_settings{.controls = {
+    number({}, "Go to time code", channel(Goto)).as(toGang),
+    number({}, "Set Mark In", channel(TransportState)).as(setsMark<InMark>),
+    number({}, "Set Mark Out", channel(TransportState)).as(setsMark<OutMark>),
+    number({}, "Set Record Length", channel(RecordLen)).as(toGang),
+    popup({}, "Select Mode", channel(PlayMode)).of(s_popupPlayModeRRRecord).as(toGang),
+    bits({}, "Audio", "Record Audio Groups", channel(AudioRecordEnable), s_popupAudioRecordGroups),
+}};
+// clang-format on
+
+// Two channels can't record to one clip.
+constexpr Behaviour choosesClip{
+    .show =
+        [](Look& button, const Control&) {
+            button.text = "Record\nID";
+            button.disabled |= std::popcount(GetGang()) > 1;
+        },
+    .choose =
+        [](const Control& control, double number) {
+            if (number >= 0 && number < clips.count())
+                CYMParameter(control.parm).SetIntValue(clips.id(static_cast<int>(number)));
+        },
+};
+
+constexpr Behaviour onlyInPair{
+    .show = [](Look& button, const Control&) { button.disabled |= !IsChannelInVKMode(recorderChannel().co); },
+};
+
+// --- what is shown ---
+
+// The letter of a group that isn't recorded is grey.
+constexpr Behaviour audioGroup{.show = [](Look& letter, const Control& control) {
+    letter.disabled = !CYMParameter(control.parm).GetBoolValue();
+}};
+constexpr Control soundOf(s16 x, const char* letter, u16 group)
+{
+    Control control = label({x, 65, 20, 25}, letter);
+    control.parm = channel(AudioRecordEnable, group);
+    return control.left().as(audioGroup).when(isHDRecorder);
+}
+
+// clang-format off
+constexpr Layout s_values{
+    label({15, 10, 100, 30}, "Timecode").left(),
+    label({150, 10, 120, 30}, channel(TransportState)).left().large(),
+    label({15, 40, 100, 20}, "In").left(),
+    label({150, 40, 120, 20}, channel(InMark)).left(),
+    label({15, 65, 100, 20}, "Out").left(),
+    label({150, 65, 120, 20}, channel(OutMark)).left(),
+    label({15, 90, 100, 20}, "Rec Length /").left(),
+    label({15, 110, 140, 20}, "Delay Line Offset").left(),
+    label({150, 90, 120, 20}, channel(RecordLen)).left(),
+    label({15, 135, 100, 20}, "Mode").left(),
+    label({150, 135, 110, 20}, channel(PlayMode)).left(),
+    label({15, 160, 100, 20}, "Space left").left(),
+    label({150, 160, 110, 20}, {MOT_RAMRECCOM, CRamRecCommon::FreeMemory}).left(),
+    label({15, 185, 135, 20}, "Space left w/ crop").when(isHDRecorder).left(),
+    label({150, 185, 110, 20}, channel(FreeNumOfFields)).when(isHDRecorder).left(),
+    label({270, 40, 85, 25}, "Rec Audio").when(isHDRecorder).left(),
+    soundOf(270, "A", 0), soundOf(290, "B", 1), soundOf(310, "C", 2), soundOf(330, "D", 3),
+    own<CYMRRModifyPopup>({260, 110}, "Modify").of(s_popupModifyYHD).opens(s_settings).when(isHDRecorder),
+    own<CYMRRModifyPopup>({260, 110}, "Modify").of(s_popupModifyYVQ).opens(s_settings).when(isSDRecorder),
+};
+
+}  // namespace
+
+const Page CYMenuEditRamRecRecord{
+    .id = MID_RR_CLIPS_RECORD,
+    .base = &CYMenuEditRamRecBase,
+    .title = "Clips Record",
+    .controls = {
+        {frame({10, 8, 100, 100}, "Delegation"), {own<CYMRRDelegateButton>({5, 4})}},
+        {frame({115, 8, 100, 100}, "Mode").when(isHDRecorder), {pairModeButton({5, 4})}},
+        toggle({225, 33}, "Static\nKey", channel(StaticKey)).when(isHDRecorder).as(onlyInPair),
+        {frame({10, 115, 360, 185}, "").when(isSDRecorder), s_values},
+        {frame({10, 115, 360, 210}, "").when(isHDRecorder), s_values},
+        motion({545, 260}, "E/E", STOP),
+        motion({410, 65}, "Record\nNew", RECORD_NEW),
+        motion({410, 145}, "Record\nEdit", RECORD),
+        event({510, 65}, "Trim", {}).when(isSDRecorder).as(trims),
+        popup({510, 65}, "Trim").of(s_popupTrim).when(isHDRecorder).as(trims),
+        motion({510, 145}, "Delay\nLine", DELAY),
+        number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDRecorder).as(choosesClip),
+        motion({5, 330}, "Begin", TO_BEGIN),
+        motion({95, 330}, "<", PLAY_REVERSE),
+        motion({185, 330}, "Step -", STEP_BACK),
+        motion({275, 330}, "Still", STILL),
+        motion({365, 330}, "Step +", STEP_FORWARD),
+        motion({455, 330}, ">", PLAY),
+        motion({545, 330}, "End", TO_END),
+    },
+};
+// clang-format on
