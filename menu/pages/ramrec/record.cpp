@@ -96,7 +96,7 @@ constexpr Behaviour onlyInPair{
 
 // The letter of a group that isn't recorded is grey.
 constexpr Behaviour audioGroup{.show = [](Look& letter, const Control& control) {
-    letter.disabled = !CYMParameter(control.parm).GetBoolValue();
+    letter.color = CYMParameter(control.parm).GetBoolValue() ? ZAF_CLR_WHITE : ZAF_CLR_DARKGRAY;
 }};
 constexpr Control soundOf(s16 x, const char* letter, u16 group)
 {

@@ -60,8 +60,8 @@ TEST_P(Recorder, RecordsAndRecalls)
             hand::touch("Audio");
             hand::touch("Group B");
             hand::touch("Close");
-            EXPECT_FALSE(dynamic_cast<const Shown*>(hand::find("B"))->look.disabled) << hand::screen();
-            EXPECT_TRUE(dynamic_cast<const Shown*>(hand::find("C"))->look.disabled);
+            EXPECT_EQ(dynamic_cast<const Shown*>(hand::find("B"))->look.color, ZAF_CLR_WHITE);
+            EXPECT_EQ(dynamic_cast<const Shown*>(hand::find("C"))->look.color, ZAF_CLR_DARKGRAY);
         }
         for (const char* mark : {"Mark In", "Mark Out"}) {
             hand::touch("Modify");
