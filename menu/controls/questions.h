@@ -17,7 +17,7 @@ struct Control;
 
 struct Offer {
     std::string title;
-    Choices choices;
+    Choices choices = {};
     int present = -1;                // looks pressed
     std::vector<int> withheld = {};  // can't be chosen now
     bool stays = false;              // for several choices, until the operator closes it
@@ -58,7 +58,7 @@ private:
     ZafReference<CYMButtonBase> button;  // looks pressed while its popup is open
 };
 
-// On the page that is shown.
+// On the page that is shown. Its controls are there as long as its question: who asks on may name them again.
 void askChoice(const Control& touched, Offer offer, Question::Then then, Question::MakesSense makesSense = {});
 void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,
                Question::MakesSense makesSense = {});
