@@ -9,7 +9,7 @@ extern const Page CYMenuEditEMemBase;
 
 bool isOnMasterMemory();
 const CMemo* memoryNow();  // null: there is none
-bool isAmericanMemory();     // the operator edits sequences in the americanized way
+bool isAmericanMemory();   // the operator edits sequences in the americanized way
 bool isStandardMemory();
 bool isEdited();           // a register
 template <class... Bytes>

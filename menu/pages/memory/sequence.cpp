@@ -158,12 +158,6 @@ std::string describe(const SequenceStep& step)
     return kind.describe ? kind.describe(step) : kind.name;
 }
 
-int placeOfTriggered(u16 identity)
-{
-    const auto found = std::ranges::find(TRIGGERED, identity, &TCmdDestObj::word);
-    return found == std::end(TRIGGERED) ? -1 : static_cast<int>(found - TRIGGERED);
-}
-
 // --- the step at the cursor ----------------------------------------------------------------------------------------
 
 static const SequenceStep& stepAt(int index)

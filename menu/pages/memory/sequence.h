@@ -20,15 +20,6 @@ using SequenceStep = TSequenceObjectTriggerCmdName;
 const char* nameOfStep(u8 type);         // "Keyframe"
 std::string describe(const SequenceStep& step);  // a line
 
-// The machines that a step can start: those that a popup offers have the place in this list as their value.
-inline constexpr TCmdDestObj TRIGGERED[]{
-    {0x13, 1},    {0x13, 2},                                                           // external effects
-    {0x00, 0xA0}, {0x01, 0xA0}, {0x02, 0xA0}, {0x03, 0xA0},                            // the transform engines
-    {0x1D, 1},    {0x1D, 2},    {0x1D, 3},    {0x1D, 4},                               // players
-    {0x1D, 0x10}, {0x1D, 0x11}, {0x1D, 0x12}, {0x1D, 0x13}, {0x1D, 0x14}, {0x1D, 0x15},  // recorder channels
-};
-int placeOfTriggered(u16 identity);  // -1: it is none of them
-
 int framesPerSecond();  // 25 or 30, as effects count them
 
 // --- the step at the memory's cursor ---

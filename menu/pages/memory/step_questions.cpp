@@ -149,31 +149,35 @@ constexpr FamilyRow FAMILIES[]{
 };
 static_assert(std::size(FAMILIES) == FAMILIES_END - EXTERNAL_DVE);
 
-// In the order of TRIGGERED.
 struct Machine {
     int family;
+    TCmdDestObj address;
     const char *text, *name;
     bool isOnlyHD = false;
 };
 constexpr Machine MACHINES[]{
-    {EXTERNAL_DVE, "DVE 1", "DVE 1"},
-    {EXTERNAL_DVE, "DVE 2", "DVE 2"},
-    {DPM, "DPM PP", "DPM PP"},
-    {DPM, "DPM ME1", "DPM ME1"},
-    {DPM, "DPM ME2", "DPM ME2"},
-    {DPM, "DPM ME3", "DPM ME3"},
-    {PLAYER, "MP 1", "Media Player 1"},
-    {PLAYER, "MP 2", "Media Player 2"},
-    {PLAYER, "MP 3", "Media Player 3"},
-    {PLAYER, "MP 4", "Media Player 4"},
-    {RECORDER, "RAM Rec\nChan 1", "RAMRec Ch 1"},
-    {RECORDER, "RAM Rec\nChan 2", "RAMRec Ch 2"},
-    {RECORDER, "RAM Rec\nChan 3", "RAMRec Ch 3"},
-    {RECORDER, "RAM Rec\nChan 4", "RAMRec Ch 4"},
-    {RECORDER, "RAM Rec\nChan 5", "RAMRec Ch 5", true},
-    {RECORDER, "RAM Rec\nChan 6", "RAMRec Ch 6", true},
+    {EXTERNAL_DVE, {CD_DVE, 1}, "DVE 1", "DVE 1"},
+    {EXTERNAL_DVE, {CD_DVE, 2}, "DVE 2", "DVE 2"},
+    {DPM, {CD_PP, 0xA0}, "DPM PP", "DPM PP"},
+    {DPM, {CD_ME1, 0xA0}, "DPM ME1", "DPM ME1"},
+    {DPM, {CD_ME2, 0xA0}, "DPM ME2", "DPM ME2"},
+    {DPM, {CD_ME3, 0xA0}, "DPM ME3", "DPM ME3"},
+    {PLAYER, {CD_RECORDER, 1}, "MP 1", "Media Player 1"},
+    {PLAYER, {CD_RECORDER, 2}, "MP 2", "Media Player 2"},
+    {PLAYER, {CD_RECORDER, 3}, "MP 3", "Media Player 3"},
+    {PLAYER, {CD_RECORDER, 4}, "MP 4", "Media Player 4"},
+    {RECORDER, {CD_RECORDER, 0x10}, "RAM Rec\nChan 1", "RAMRec Ch 1"},
+    {RECORDER, {CD_RECORDER, 0x11}, "RAM Rec\nChan 2", "RAMRec Ch 2"},
+    {RECORDER, {CD_RECORDER, 0x12}, "RAM Rec\nChan 3", "RAMRec Ch 3"},
+    {RECORDER, {CD_RECORDER, 0x13}, "RAM Rec\nChan 4", "RAMRec Ch 4"},
+    {RECORDER, {CD_RECORDER, 0x14}, "RAM Rec\nChan 5", "RAMRec Ch 5", true},
+    {RECORDER, {CD_RECORDER, 0x15}, "RAM Rec\nChan 6", "RAMRec Ch 6", true},
 };
-static_assert(std::size(MACHINES) == std::size(TRIGGERED));
+int placeOf(u16 machine)
+{
+    const auto found = std::ranges::find_if(MACHINES, [&](const Machine& each) { return each.address.word() == machine; });
+    return found == std::end(MACHINES) ? -1 : static_cast<int>(found - MACHINES);
+}
 
 enum Code : u32 { STOPS, PLAYS, VARIES, WINDS, GOES_TO = 6, CUES_IN, CUES_OUT, RECORDS, PLAYS_BACK, RECORDS_CLIP = 17 };
 constexpr u8 of(std::initializer_list<Family> families)
@@ -252,14 +256,14 @@ void askMotion(Draft draft, int place)
         if (MOTIONS[number].families >> (machine.family - EXTERNAL_DVE) & 1)
             motions.Add(MOTIONS[number].text, "", number, MOTIONS[number].line);
     const int present = draft.kind == Draft::NEW ? -1 : motionOf(draft.step);
-    draft.step.objectIdentity = TRIGGERED[place].word();
+    draft.step.objectIdentity = machine.address.word();
     askChoice(draft.touched, {draft.title("trigger ") + machine.name, motions, present},
               [draft](int motion) { takeMotion(draft, MOTIONS[motion]); }, draft.makesSense);
 }
 
 void askFamily(const Draft& draft, const char*)
 {
-    const int place = placeOfTriggered(draft.step.objectIdentity);
+    const int place = placeOf(draft.step.objectIdentity);
     Choices families;
     for (int family = EXTERNAL_DVE; const FamilyRow& row : FAMILIES)
         families.Add(row.text, row.shortText, family++);
@@ -314,7 +318,7 @@ void askMachine(const Draft& draft, int family)
     for (int place = 0; place < std::ssize(MACHINES); ++place)
         if (MACHINES[place].family == family && (isHDMainframe() || !MACHINES[place].isOnlyHD))
             machines.Add(MACHINES[place].text, "", place);
-    const int present = draft.kind == Draft::NEW ? -1 : placeOfTriggered(draft.step.objectIdentity);
+    const int present = draft.kind == Draft::NEW ? -1 : placeOf(draft.step.objectIdentity);
     askChoice(draft.touched, {draft.title(FAMILIES[family - EXTERNAL_DVE].title), machines, present},
               [draft](int place) { askMotion(draft, place); }, draft.makesSense);
 }
