@@ -75,6 +75,7 @@ public:
     bool isEditing() const { return own.edited.has_value(); }
     void undoEdit();
     void change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 clipboard);
+    void changeTransition(std::size_t place, const TSequenceObjectTriggerCmdName& step);
     struct ForAll {  // 0xFF and 0xFFFF: as it is
         Stored<u16> transitionTime, holdTime, first, last;
         u8 transitionType;

@@ -4,7 +4,9 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
+#include "com/system/system.h"
 #include "com/tally/gpo.h"
+#include "peers/mainframe/behaviour.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -78,6 +80,10 @@ void Memory::arrange()
             if (!hasOne)
                 arranged.back().step.duration = static_cast<u32>(state().autoTime);
         }
+        // The sequence may dissolve into its first frame.
+        const bool dissolves = !arranged.empty() && arranged.back().step.seqObjType == START_STEP && isBetween(all[i - 1]);
+        if (dissolves && isFrame(all[i]))
+            arranged.push_back(all[i - 1]);
         arranged.push_back(all[i]);
         if (all[i].step.seqObjType == KEYFRAME)
             arranged.back().step.objectIdentity = ++number;
@@ -120,7 +126,9 @@ void Memory::change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 
             *at = changed;
         break;
     case CHANGE_STEP_VALUE:
-        if (!isLast) {
+        if (isTransition(step.seqObjType)) {
+            changeTransition(place, step);
+        } else if (!isLast) {
             changed.contents = at->contents;
             *at = changed;
         }
@@ -147,6 +155,21 @@ void Memory::change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 
     own.beforeEdit = before;
     arrange();
     tellSequence();
+}
+
+// A transition is changed itself, or for the frame that it belongs to: its time alone then.
+void Memory::changeTransition(std::size_t place, const TSequenceObjectTriggerCmdName& step)
+{
+    constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+    Sequence& all = *own.edited;
+    const bool isBehind = mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedTMem != 0;
+    const std::size_t found = isBetween(all[place]) ? place : isBehind ? place + 1 : place - 1;
+    if (isBetween(all[found]))
+        all[found].step.duration = step.duration;
+    if (found == place)
+        all[found].step.seqObjType = step.seqObjType;
+    else if (place == 1 && !isBehind)
+        all.insert(all.begin() + 1, SequenceStep{step, {}});
 }
 
 // New times and types for all steps. Without any, what the operator has changed since the keyframe at the cursor, or
@@ -317,18 +340,38 @@ void Memory::goOn()
     play(own.run, own.step + 1, 0);
 }
 
-// Starts, stops or winds a machine. The step has the machine's address in one number, and how it moves in its own code.
+// As if an operator had done it.
+static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<const u8> data)
+{
+    CVideoObjectMsg msg;
+    msg.argumentClass = AC_SET_ABSOLUTE;
+    msg.destination = object;
+    msg.kw = kw;
+    msg.data = data;
+    if (!Behaviours::carryOut(mainframe, msg))
+        mainframe.carryOut(msg);
+}
+
+// The step has the machine's address in one number, and how it moves in a code of its own.
 static void drive(Mainframe& mainframe, const TSequenceObject& step)
 {
     enum Motion : u8 { STOPS, PLAYS, PLAYS_BACK, WINDS, REWINDS, VARIES = 8, RECORDS, RECORDS_NEW_CLIP = 17 };
+    enum Place : u8 { IN, OUT, TIME };
     constexpr u32 WIND = 3;
     constexpr std::pair<u32, Motion> MOTIONS[] = {{0, STOPS},   {1, PLAYS},       {2, VARIES},           {WIND, WINDS},
                                                   {9, RECORDS}, {10, PLAYS_BACK}, {17, RECORDS_NEW_CLIP}};
+    constexpr std::pair<u32, Place> PLACES[] = {{6, TIME}, {7, IN}, {8, OUT}};
     const bool isBack = step.tmc == WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0;
     const TCmdDestObj machine{static_cast<u8>(step.objectIdentity), static_cast<u8>(step.objectIdentity >> 8)};
+    if (CDataBase::GetInstance()->GetEntryMsgTarget(machine) == nullptr)
+        return;
     for (const auto& [code, motion] : MOTIONS)
-        if (code == step.tmc && CDataBase::GetInstance()->GetEntryMsgTarget(machine) != nullptr)
-            mainframe.set(machine, CVqVtrDev::TapeMotion, isBack ? REWINDS : motion);
+        if (code == step.tmc)
+            command(mainframe, machine, CVqVtrDev::TapeMotion, std::array<u8, 1>{isBack ? REWINDS : motion});
+    const auto [hours, minutes, seconds, frames] = step.absoluteTime.bcd();
+    for (const auto& [code, place] : PLACES)
+        if (code == step.tmc)
+            command(mainframe, machine, CVqVtrDev::Goto, std::array<u8, 5>{place, hours, minutes, seconds, frames});
 }
 
 void Memory::play(int run, std::size_t place, int loops)

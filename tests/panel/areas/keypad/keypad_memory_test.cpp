@@ -299,11 +299,17 @@ TEST_P(Registers, StartAndWindMachines)
     constexpr int INSERT = 7;
     constexpr TCmdDestObj PLAYER{CD_RECORDER, 1};
     enum Function : u32 { PLAY = 1, WIND = 3 };
-    enum Motion : u8 { PLAYS = 1, REWINDS = 4 };
+    enum Motion : u8 { PLAYS = 1, STANDS = 5 };
     work(standard, [&](peer::Mainframe&) {
         const CVideoObject* const player = CDataBase::GetInstance()->GetEntryVideoObject(PLAYER);
+        const auto position = [&] {
+            TBinaryTime::Bcd time{};
+            dynamic_cast<const CVqVtrDev&>(*player).GetTimecode(time);
+            return TBinaryTime::of(time).Fields();
+        };
+        const int beginning = position();
         int number = 5;
-        for (const auto& [function, motion] : {std::pair{PLAY, PLAYS}, std::pair{WIND, REWINDS}}) {
+        for (const auto& [function, motion] : {std::pair{PLAY, PLAYS}, std::pair{WIND, STANDS}}) {
             type({Pad::EDIT, ++number, Pad::ENTER});
             look();
             type({INSERT});
@@ -316,6 +322,7 @@ TEST_P(Registers, StartAndWindMachines)
             type({number, Pad::CUT});
             second();
             EXPECT_EQ(player->value(CVqVtrDev::TapeMotion), motion);
+            EXPECT_EQ(position() > beginning, function == PLAY) << position();
         }
     });
 }
