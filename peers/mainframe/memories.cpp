@@ -125,8 +125,12 @@ void Memory::countSpace()
 
 void Memory::setMode(u8 mode)
 {
+    enum Motion : u8 { STANDS, PLAYS };
+    const bool plays = mode == CMemo::CUT || mode == CMemo::FADE;
     state().operationMode = mode;
+    state().transport.tmcState = plays ? PLAYS : STANDS;
     mainframe.tell(object, CMemo::Operation, std::array{mode});
+    mainframe.tell(object, CMemo::TapeMotion, std::array{state().transport.tmcState});
 }
 
 void Memory::stop()
@@ -349,13 +353,12 @@ bool goOn(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// The keypad's Cut holds what runs, and lets it go on.
+// Cut holds what runs, and lets it go on.
 bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    constexpr u8 PLAY = 1, PLAY_BACK = 2;
+    constexpr u8 PAUSE = 10;
     Memory memory(mainframe, msg.destination);
-    const u8 motion = byteOf(msg, 0);
-    motion == PLAY || motion == PLAY_BACK ? memory.pause() : memory.goOn();
+    memory.state().waitStatus == 0 && byteOf(msg, 0) == PAUSE ? memory.pause() : memory.goOn();
     return true;
 }
 

@@ -274,7 +274,7 @@ const Page CYMenuEditEMemTimeline{
             toggle({110, 113}, "Edit", memory(CMemo::Operation)).on(editing).as(edits),
             actions({110, 113}, "Save /\nDiscard", s_popupEndEdit).titled("Save / Discard").on(leaving).as(endsEdit),
             actions({10, 193}, "Modify", s_popupModifyReg).as(modifies),
-            choice({110, 193}, "Lock\nRegister", 1, memory(CMemo::DeleteProtect)).as(protects),
+            toggle({110, 193}, "Lock\nRegister", memory(CMemo::DeleteProtect)).as(protects),
         }},
         number({10, 330, 70}, "Set auto time", memory(CMemo::AutoTime)).as(keepsItsText),
         toggle({80, 330}, "Normal\nReverse", memory(CMemo::FlipFlop)),

@@ -54,6 +54,11 @@ constexpr Handling member{
     .step = [](const CYMParameter& value, int steps) { sendMembers(value, AC_INCREMENT_INTP, steps); },
 };
 
+// The keyword has the time as well until which the memory waits.
+constexpr Handling reason{
+    .get = [](const CYMParameter& value) { return int{value.GetObject()->record<TMemoState>().waitForWhat}; },
+};
+
 // In frames. Only a digipot moves it, in small steps and through another keyword.
 constexpr Handling cursor{
     .get = [](const CYMParameter& value) {
@@ -72,7 +77,7 @@ constexpr Handling cursor{
 
 constexpr Row rows[]{
     choice(Operation, s_popupOpMode), event(RecallSnapshot).of(100), event(StoreSnapshot).of(100), event(Undo),
-    onOff(DefineMemo).by(member), onOff(Reverse), onOff(FlipFlop), choice(Pause, s_popupWaitForWhat), number(AutoTime),
+    onOff(DefineMemo).by(member), onOff(Reverse), onOff(FlipFlop), choice(Pause, s_popupWaitForWhat).by(reason), number(AutoTime),
     event(SequenceObject), time(CursorTime).by(cursor), onOff(View), event(Name).of(100), event(Dir),
     event(DeleteProtect).of(100), onOff(UndoEnable), onOff(DefMemoAutoRecall), onOff(AutoRun), event(UndoEdit),
     onOff(EffectDissolve), choice(TapeMotion, s_popupTMCStateEMem), event(TransportTBar),
