@@ -2,6 +2,7 @@
 // cursor at once; otherwise it offers what there is to do.
 #include "com/core/timecode.h"
 #include "menu/pages/memory/sequence.h"
+#include "menu/pages/memory/step_popups.h"
 #include "menu/pages/memory/timeline.h"
 #include "menu/pages/pages.h"
 #include "panel/settings/control_panel.h"
@@ -26,8 +27,13 @@ constexpr Behaviour ofStep{.show = [](Look& button, const Control& control) {
     button.text = std::string(control.text) + "\n" + (step ? nameOfStep(step->seqObjType) : "");
     button.disabled |= isSequenceLocked();
 }};
-constexpr Behaviour inserts{
+constexpr Behaviour modifies{.show = ofStep.show, .press = modifyStep};
+constexpr Behaviour setsDuration{
     .show = [](Look& button, const Control&) { button.disabled |= isSequenceLocked(); },
+    .press = [](const Control&) { setKeyframeDuration(); },
+};
+constexpr Behaviour inserts{
+    .show = setsDuration.show,
     .press =
         [](const Control&) {
             SequenceStep keyframe{};
@@ -137,9 +143,15 @@ const Page editing{
         tab({458, 408}, "Show\nTimeline", MID_EMEM_SHOW_TIMELINE),
         tab({548, 408}, "Save\nRecall", MID_EMEM_SAVE_RECALL),
         toggle({275, 408}, "Direct\nMode", {}).as(switchesMode),
+        event({5, 325}, "Modify", memory(CMemo::SequenceObject)).on(direct).as(modifies),
         event({95, 325}, "Insert\nBefore", memory(CMemo::SequenceObject)).on(direct).as(inserts).when(isStandardMemory),
         event({95, 325}, "Insert\nAfter", memory(CMemo::SequenceObject)).on(direct).as(inserts).when(isAmericanMemory),
         event({185, 325}, "Delete", memory(CMemo::SequenceObject)).on(direct).as(deletes),
+        event({275, 325}, "Keyfrm\nDuration", memory(CMemo::SequenceObject)).on(direct).as(setsDuration),
+        list({5, 325}, "Modify\nMisc", "", memory(CMemo::SequenceObject)).on(offering).as(modifiesSteps),
+        list({95, 325}, "Insert\nMisc", "", memory(CMemo::SequenceObject)).on(offering).as(insertsSteps),
+        list({185, 325}, "Edit\nMisc", "", memory(CMemo::SequenceObject)).on(offering).as(deletesSteps),
+        list({275, 325}, "Duration\nMisc", "", memory(CMemo::SequenceObject)).on(offering).as(setsDurations),
         event({470, 325}, "Undo", memory(CMemo::UndoEdit)).when(isAmericanMemory),
         digipot(0, "Steps", memory(CMemo::CursorTime)).as(onlyTurned),
     },
