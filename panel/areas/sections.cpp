@@ -45,5 +45,3 @@ static constexpr Work SECTIONS[] = {
 };
 
 void createSections() { runAll(SECTIONS); }
-
-void showMissingSections() { showMissing("section", SECTIONS); }

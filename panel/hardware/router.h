@@ -88,4 +88,3 @@ private:
 CEvaluateHwDevice& panelRouter();
 
 void createSections();  // all that the panel can have
-void showMissingSections();

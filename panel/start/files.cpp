@@ -7,7 +7,6 @@
 #include "com/memory/registers.h"
 #include "com/state/state_area.h"
 #include "panel/start/mixer.h"
-#include "panel/start/work.h"
 #include "platform/io/io.h"
 #include "platform/net/transfer.h"
 

@@ -22,6 +22,7 @@
 #include "panel/start/supervision.h"
 #include "panel/start/version.h"
 #include "platform/board/sys.h"
+#include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
 #include <cstdio>
@@ -251,18 +252,6 @@ void writeStep(const char* name)
 
 }  // namespace
 
-void showMissingPhases() { showMissing("phase", PHASES); }
-
-static int MissingShow()
-{
-    showMissingTools();
-    showMissingPhases();
-    showMissingSections();
-    showMissingTasks();
-    return OK;
-}
-SHELL_COMMAND(MissingShow);
-
 // --- the creator -------------------------------------------------------------------------------------------------
 
 int CMixer::nInstanceCount = 0;
@@ -302,8 +291,7 @@ void CMixer::Create()
             writeStep(phase.step);
         if (phase.phase != operationPhase)
             SetOperationPhase(phase.phase);
-        if (phase.run != nullptr)
-            phase.run();
+        phase.run();
         if (phase.done != nullptr)
             traceStart(2, "%s", phase.done);
     }

@@ -22,6 +22,7 @@
 #include "panel/remote/satellite_panel.h"
 #include "panel/start/mixer.h"
 #include "panel/start/work.h"
+#include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
 #include <iterator>
@@ -167,8 +168,6 @@ int spawnTasks()
     int result = OK;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const Task& task = TASKS[i];
-        if (task.run == nullptr)
-            continue;
         noteStartDetail("Spawn %s", task.step);
         traceStart(2, "STRC-Spawn %s\n", task.step);
         ids[i] = taskSpawn(task.name, task.priority, 0, task.stack, task.run);
@@ -195,14 +194,6 @@ void endTasks()
         if (const int task = taskNameToId(name); task != ERROR)
             taskDelete(task);
     mainTasks = {};
-}
-
-void showMissingTasks()
-{
-    showMissing("task", TASKS);
-    showMissing("step", EVERY_TICK);
-    showMissing("step", ON_AIR);
-    showMissing("step", WITH_THE_NETWORK);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

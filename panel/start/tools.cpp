@@ -139,12 +139,9 @@ void createTools()
     for (const Work& tool : TOOLS) {
         noteStartDetail("%s", tool.name);
         traceStart(3, "CMixer: creating %s\n", tool.name);
-        if (tool.run != nullptr)
-            tool.run();
+        tool.run();
     }
 }
-
-void showMissingTools() { showMissing("tool", TOOLS); }
 
 void deleteTools()
 {
