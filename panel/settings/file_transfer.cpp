@@ -42,12 +42,17 @@ private:
 
     void show(u8 kw) const  // the menu reads the panel's memory then
     {
-        const ModelLock model;
-        panel.markToShow(kw);
+        {
+            const ModelLock model;
+            panel.markToShow(kw);
+        }
+        semGive(semBSignalMenu);
     }
 
     io::Descriptor data, control;  // control of FTP; of TFTP what it has to say about errors
 };
+
+int fetching = -1;  // the connection that a file comes through
 
 bool isAborted() { return panelState().now.fileXferMode == ABORT; }
 
@@ -92,7 +97,11 @@ Error Transfer::copyFile()
         SYSTEM_ERROR("FTP Xfer failed, errno 0x%x", static_cast<unsigned>(errno));
         return CONNECTION;
     }
+    constexpr timeval PATIENCE{30, 0};  // a server that is gone doesn't say so
+    net::setsockopt(data, SOL_SOCKET, SO_RCVTIMEO, &PATIENCE, sizeof PATIENCE);
+    fetching = isDownload() ? int{data} : -1;
     const bool isCopied = isDownload() ? copyBlocks(data, file) : copyBlocks(file, data);
+    fetching = -1;
     if (isFtp() && (!isCopied || isAborted()))
         ftpCommand(control, "ABOR");
     if (isAborted())
@@ -132,12 +141,15 @@ bool Transfer::copyBlocks(int from, int to)
     u32 total = 0;
     for (int blocks = 1;; ++blocks) {
         const int count = io::read(from, block.data(), block.size());
+        if (isAborted())
+            return false;
         if (count < 0)
             SYSTEM_ERROR("FTP Xfer failed with read error, errno 0x%x", static_cast<unsigned>(errno));
-        if (count <= 0 || isAborted())
-            return count >= 0;
+        if (count <= 0)
+            return count == 0;
         if (io::write(to, block.data(), count) != count) {
-            SYSTEM_ERROR("FTP Xfer failed with write error, errno 0x%x", static_cast<unsigned>(errno));
+            if (!isAborted())
+                SYSTEM_ERROR("FTP Xfer failed with write error, errno 0x%x", static_cast<unsigned>(errno));
             return false;
         }
         total += static_cast<u32>(count);
@@ -174,8 +186,11 @@ void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
     const u8 mode = data.take<u8>();
     if (msg.argumentClass != AC_SET_ABSOLUTE)
         return;
-    if (running != IDLE && mode == ABORT)
+    if (running != IDLE && mode == ABORT) {
         running = ABORT;
+        // Whoever waits there waits no longer. A server that gets a file would take its end for that of the file.
+        net::shutdown(fetching, 2);
+    }
     if (running != IDLE || mode < TFTP_GET || mode > FTP_PUT)
         return;
     const u32 server = data.take<u32>();

@@ -79,6 +79,11 @@ int Socket::optionSet(int level, int option, const void* value, socklen_t size)
             return 0;
         case SO_REUSEADDR:
             return 0;
+        case SO_RCVTIMEO:
+            if (size < sizeof(timeval))
+                return EINVAL;
+            patienceTicks = static_cast<int>(static_cast<const timeval*>(value)->tv_sec) * sysClkRateGet();
+            return 0;
         case SO_SNDBUF:
             sendSize = number;
             return optionsChanged();
