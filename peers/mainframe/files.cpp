@@ -55,13 +55,12 @@ struct FileServer::Open {
     }
 };
 
-// Clips and stills lie on a disk that panels may mount, and go to and from the recorder through a directory of its own.
+// Clips and stills also lie on a disk that panels may mount.
 static void addDisk(const std::string& folder)
 {
     constexpr int PRIORITY = 25;
     io::volumeAdd("/hd0", {.folder = folder + "/hd0", .slow = true});
-    io::volumeAdd("/pix", {.folder = folder + "/pix", .slow = true});
-    for (const char* directory : {"/hd0/clips", "/hd0/stills", "/pix/ramrec"})
+    for (const char* directory : {"/hd0/clips", "/hd0/stills"})
         io::mkdir(directory);
     nfsdInit(1, 1, PRIORITY, 0, 0, 0);
     nfsExport("/hd0");

@@ -105,6 +105,7 @@ Mainframe::Mainframe(Setup newSetup)
     net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, &membership, sizeof membership);
     server = std::make_unique<FileServer>(files, [this](const std::string& path) { return makeFile(path); },
                                           FileServer::Disk{setup.disk, setup.filesPassword});
+    pictures = std::make_unique<PictureFiles>(*this);
     start<&Mainframe::serve>("mfMessages");
     start<&Mainframe::servePings>("mfPings");
     start<&Mainframe::watchPanels>("mfPanels");
@@ -116,6 +117,8 @@ Mainframe::~Mainframe()
 {
     for (const int task : tasks)
         taskDelete(task);
+    const OnHost there(setup.host);
+    pictures.reset();
     io::close(socket);
     io::close(pingSocket);
     semDelete(newJob);

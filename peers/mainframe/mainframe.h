@@ -18,6 +18,7 @@
 #pragma once
 
 #include "peers/mainframe/files.h"
+#include "peers/mainframe/pictures.h"
 #include "peers/mainframe/unit.h"
 #include "platform/kernel/kernel.h"
 
@@ -94,6 +95,7 @@ public:
         return *static_cast<Own*>(one.get());
     }
     std::string applicationName();
+    u32 ownAddress() const { return address; }  // in network order
     std::vector<TCmdDestObj> objects() const;  // those that somebody has asked for or changed
 
     // --- its panels ---
@@ -142,6 +144,7 @@ private:
     int socket = -1, pingSocket = -1;
     std::vector<int> tasks;
     std::unique_ptr<FileServer> server;
+    std::unique_ptr<PictureFiles> pictures;
 
     std::map<u32, Panel> panels;  // by address
     std::map<unsigned, std::unique_ptr<Unit>> units;

@@ -7,6 +7,7 @@
 #include "com/system/options.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/machines.h"
+#include "peers/mainframe/pictures.h"
 
 #include <algorithm>
 #include <optional>
@@ -29,6 +30,14 @@ struct Picture {
     int frames = 1;
     std::optional<std::string> key = {};  // of a picture that was recorded with its key
     u8 audioGroups = 0;
+    std::shared_ptr<const std::string> file = {}, keyFile = {};  // of a picture that came as one
+};
+// What a panel has asked for, and sends or fetches next.
+struct Transfer {
+    u16 id = 0;
+    std::string name = {};
+    int frames = 1;
+    bool isKey = false;
 };
 struct Memory {
     std::map<u16, Picture> pictures{{1, {"Opener", 250, {}, 3}},
@@ -37,6 +46,8 @@ struct Memory {
                                     {FIRST_STILL, {"Logo"}},
                                     {FIRST_STILL + 1, {"Map"}},
                                     {FIRST_STILL + 2, {"Portrait"}}};
+    std::map<std::string, Transfer> announced = {};  // by the path of their file
+    Transfer wanted = {};
     bool isOn = false;
 };
 
@@ -167,11 +178,11 @@ public:
             mainframe.tell({CD_RECORDER, co}, CRamRecChannel::FreeNumOfFields, left.bcd());
     }
 
-private:
-    static constexpr u16 A_STILL = 0xFF;  // in place of a clip
-
     bool isSD() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_SD; }
     bool isHD() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_HD; }
+
+private:
+    static constexpr u16 A_STILL = 0xFF;  // in place of a clip
 
     void tellTables()
     {
@@ -320,6 +331,7 @@ void trim(Mainframe& mainframe, TCmdDestObj channel, bool isOutside)
     for (const u8 mark : {CVqVtrDev::InMark, CVqVtrDev::OutMark})
         machine.setMark(mark, -1);
     Picture trimmed = *clip;
+    trimmed.file = nullptr;
     trimmed.frames = left / FIELDS_A_FRAME;
     recorder.put(id, trimmed);
     recorder.show(channel, id);
@@ -450,6 +462,73 @@ bool joinOrSplit(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// --- files ---------------------------------------------------------------------------------------------------------
+
+constexpr std::string_view PASSAGE = "/pix/ramrec", END = ".Quelto", KEY_END = "__K";
+
+// On an HD mainframe the file of a picture has its name.
+std::string pathOf(const Recorder& recorder, const Transfer& transfer)
+{
+    const std::string directory = isStill(transfer.id) ? "/stills/" : "/clips/";
+    return recorder.isHD() ? directory + transfer.name + std::string(END) : std::string(PASSAGE);
+}
+
+// The recorder takes a picture that a panel announces, or says why not. The key of a still is announced with its number.
+bool announce(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const bool asStill = msg.kw == CRamRecCommon::PixTransferWriteStill;
+    const auto field = data.takeBytes(sizeof TImage::name);
+    Recorder recorder(mainframe);
+    Transfer transfer{.name = std::string(terminatedIn(field)), .frames = asStill ? 1 : data.take<u16>()};
+    transfer.id = !asStill && recorder.isSD() ? recorder.firstFreeClip() : data.take<u16>();
+    const u16 answered = transfer.id;
+    transfer.id |= asStill ? FIRST_STILL : 0;
+    const bool overwrites = data.take<u8>() != 0 || recorder.isSD();
+    const Picture* const before = recorder.find(transfer.id);
+    transfer.isKey = recorder.isSD() && asStill && transfer.name.ends_with(KEY_END);
+    const bool isTaken = recorder.has(transfer.name, asStill) && !(before != nullptr && before->name == transfer.name);
+    const u16 refusal = isTaken                            ? HAS_THAT_NAME
+                        : before != nullptr && !overwrites ? IS_OCCUPIED
+                                                           : 0;
+    if (refusal == 0)
+        mainframe.own<Memory>().announced[pathOf(recorder, transfer)] = transfer;
+    Bytes answer(field.begin(), field.end());
+    const auto append = [&](int number) { answer.insert(answer.end(), {static_cast<u8>(number), static_cast<u8>(number >> 8)}); };
+    if (!asStill)
+        append(transfer.frames);
+    append(refusal != 0 ? refusal : answered);
+    mainframe.tell(COMMON, msg.kw, answer);
+    return true;
+}
+
+// The next file that a panel of an SD mainframe fetches is this picture, or its key.
+bool want(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const bool isOfStill = msg.kw == CRamRecCommon::PixTransferReadStill;
+    const u16 id = data.take<u16>();
+    mainframe.own<Memory>().wanted = {.id = isOfStill ? u16(id | FIRST_STILL) : id,
+                                      .isKey = isOfStill && data.take<Stored<s32>>() == 0};
+    return true;
+}
+
+// A recorded picture becomes a file with a short piece in place of each frame.
+std::string fileOf(u16 id, const Picture& picture, bool isKey)
+{
+    constexpr std::size_t A_FRAME = 512;
+    std::string text = "numframes=" + std::to_string(picture.frames) + " standard=1080x50i ID=" +
+                       std::to_string(isStill(id) ? id - FIRST_STILL : id);
+    text += picture.key ? " kNumframes=" + std::to_string(picture.frames) : "";
+    for (int group = 0; group < 4; ++group)
+        text += (picture.audioGroups >> group & 1) != 0 ? std::string(" a") + static_cast<char>('A' + group) + "Group" : "";
+    std::string file = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX";
+    file += std::string(5, '\0') + text + '\0';
+    for (int frame = 0; frame < picture.frames; ++frame)
+        file += std::string(A_FRAME, static_cast<char>(frame * 7 + id + isKey));
+    return file;
+}
+
 // --- panels --------------------------------------------------------------------------------------------------------
 
 // Before it reads them.
@@ -458,6 +537,8 @@ bool fillTables(Mainframe& mainframe, const CVideoObjectMsg&)
     constexpr u16 OPENER = 1;
     Recorder recorder(mainframe);
     recorder.fillTables();
+    const u32 address = mainframe.ownAddress();  // it is reached there as well
+    std::memcpy(mainframe.unit(COMMON).record<TRamRecCommonEnvironment>().ipAddress, &address, sizeof address);
     if (!std::exchange(mainframe.own<Memory>().isOn, true))
         for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
             recorder.show({CD_RECORDER, co}, OPENER);
@@ -481,6 +562,10 @@ constexpr Behaviour rows[] = {
     {COMMON, COMMON, CRamRecCommon::DeleteSection, deleteSection},
     {COMMON, COMMON, CRamRecCommon::RenameClip, rename},
     {COMMON, COMMON, CRamRecCommon::RenameStill, rename},
+    {COMMON, COMMON, CRamRecCommon::PixTransferWriteClip, announce},
+    {COMMON, COMMON, CRamRecCommon::PixTransferWriteStill, announce},
+    {COMMON, COMMON, CRamRecCommon::PixTransferReadClip, want},
+    {COMMON, COMMON, CRamRecCommon::PixTransferReadStill, want},
     {COMMON, COMMON, CRamRecCommon::MoveImage, moveImage},
     {COMMON, COMMON, CRamRecCommon::JoinSplitKey, joinOrSplit},
     {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, fillTables},
@@ -489,6 +574,38 @@ constexpr Behaviour rows[] = {
 const Behaviours recorder(rows);
 
 }  // namespace
+
+std::string readPicture(Mainframe& mainframe, const std::string& path)
+{
+    const Memory& memory = mainframe.own<Memory>();
+    for (const auto& [id, picture] : memory.pictures) {
+        const bool isMeant = path == PASSAGE ? id == memory.wanted.id : path == pathOf(Recorder(mainframe), {id, picture.name});
+        const bool isKey = path == PASSAGE && memory.wanted.isKey;
+        if (isMeant)
+            return picture.file && !isKey ? *picture.file : isKey && picture.keyFile ? *picture.keyFile : fileOf(id, picture, isKey);
+    }
+    return "";
+}
+
+bool takePicture(Mainframe& mainframe, const std::string& path, const std::string& file)
+{
+    const auto found = mainframe.own<Memory>().announced.extract(path);
+    if (!found)
+        return false;
+    mainframe.after(0, [&mainframe, transfer = found.mapped(), file = std::make_shared<const std::string>(file)] {
+        Recorder recorder(mainframe);
+        Picture picture{.name = transfer.name, .frames = std::max(transfer.frames, 1), .file = file};
+        if (transfer.isKey && recorder.find(transfer.id) != nullptr) {
+            picture = *recorder.find(transfer.id);
+            picture.key = transfer.name;
+            picture.keyFile = file;
+        } else if (file->find("kNumframes") < 1024) {
+            picture.key = transfer.name + " key";
+        }
+        recorder.put(transfer.id, picture);
+    });
+    return true;
+}
 
 // What was there already stays, with the new part in it.
 int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields)
@@ -502,6 +619,7 @@ int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields)
     if (frames == 0)
         return 0;
     Picture clip = before != nullptr ? *before : Picture{"Clip " + std::to_string(id)};
+    clip.file = nullptr;
     clip.frames = frames;
     clip.audioGroups = mainframe.unit(channel).record<TRamRecChannel>().audioRecordEnable;
     if (pairMode(mainframe, channel) != VIDEO)
