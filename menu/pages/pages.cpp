@@ -129,6 +129,14 @@ constexpr Entry s_pages[]{
     {&CYMenuEditRamRecRecord, &CYMenuRamRecClips},
     {&CYMenuEditRamRecStills, &CYMenuRamRecStills},
     {&CYMenuEditRamRecActiveArea},
+    {&CYMenuTransferClipsUSBToRAM},
+    {&CYMenuTransferClipsHDDToRAM},
+    {&CYMenuTransferClipsRAMToUSB},
+    {&CYMenuTransferClipsRAMToHDD},
+    {&CYMenuTransferStillsUSBToRAM},
+    {&CYMenuTransferStillsHDDToRAM},
+    {&CYMenuTransferStillsRAMToUSB},
+    {&CYMenuTransferStillsRAMToHDD},
 };
 
 // Some pages of a family belong together, and an identifier stands for them.
@@ -147,6 +155,14 @@ constexpr std::pair<int, int> s_parts[]{
     {MID_DPM_TIMELINE, MID_DPM_SAVE_RECALL},
     {MID_DPM_SHOW_TIMELINE, MID_DPM_SHOW_TIMELINE_NORMAL},
     {MID_DPM_SHOW_TIMELINE, MID_DPM_SHOW_TIMELINE_DIRECT},
+    {MID_RR_TRANSFER, MID_RR_CLIPS_USB_TO_RAM},
+    {MID_RR_TRANSFER, MID_RR_CLIPS_HDD_TO_RAM},
+    {MID_RR_TRANSFER, MID_RR_CLIPS_RAM_TO_USB},
+    {MID_RR_TRANSFER, MID_RR_CLIPS_RAM_TO_HDD},
+    {MID_RR_TRANSFER, MID_RR_STILLS_USB_TO_RAM},
+    {MID_RR_TRANSFER, MID_RR_STILLS_HDD_TO_RAM},
+    {MID_RR_TRANSFER, MID_RR_STILLS_RAM_TO_USB},
+    {MID_RR_TRANSFER, MID_RR_STILLS_RAM_TO_HDD},
 };
 
 const Entry* find(int id)

@@ -35,6 +35,9 @@ extern const Page CYMenuEditRamRecClipSelect, CYMenuEditRamRecPlay, CYMenuEditRa
 extern const Page CYMenuEditRamRecRecord, CYMenuEditRamRecStills, CYMenuRamRecClips, CYMenuRamRecStills;
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
+extern const Page CYMenuTransferClipsUSBToRAM, CYMenuTransferClipsHDDToRAM, CYMenuTransferClipsRAMToUSB,
+    CYMenuTransferClipsRAMToHDD, CYMenuTransferStillsUSBToRAM, CYMenuTransferStillsHDDToRAM, CYMenuTransferStillsRAMToUSB,
+    CYMenuTransferStillsRAMToHDD;
 
 // False also while another page is shown in its place.
 bool hasPage(int id);

@@ -82,11 +82,11 @@ namespace {
 
 class Renaming : public CYMKeyboardClient {
 public:
-    void Start(Images newImages)
+    void Start(Images newImages, int newNumber)
     {
         constexpr int LONGEST = 31;
         images = newImages;
-        number = selected(images);
+        number = newNumber;
         auto* const keyboard = new CYMKeyboard;
         keyboard->Init(images.areStills ? "Enter new still name" : "Enter new clip name", images.name(number).c_str(),
                        this, LONGEST);
@@ -107,11 +107,12 @@ private:
 
 }  // namespace
 
-void renameImage(Images images)
+void renameImage(Images images) { renameImage(images, selected(images)); }
+void renameImage(Images images, int number)
 {
     static Renaming renaming;
-    if (images.has(selected(images)))
-        renaming.Start(images);
+    if (images.has(number))
+        renaming.Start(images, number);
 }
 
 // --- modify / delete -------------------------------------------------------------------------------------------------

@@ -71,6 +71,7 @@ void selectLoaded();  // of a page that begins anew whenever it opens
 
 void loadImage(Images images);
 void renameImage(Images images);  // on the keyboard
+void renameImage(Images images, int number);
 void deleteImage(Images images);  // if the operator confirms it
 
 // Of the table: {table(...).as(selects<clips>), clipColumnsHD}.

@@ -1,0 +1,266 @@
+#include "menu/pages/ramrec/server_files.h"
+
+#include "com/core/tasks.h"
+#include "installation/master/config_master.h"
+#include "menu/device_control/slave_events.h"
+#include "menu/pages/home/mainframe_disk.h"
+#include "platform/io/device.h"
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+
+namespace {
+
+struct Listing {
+    FileServer server;
+    std::vector<ServerFile> files[2] = {};  // clips and stills
+    std::optional<double> megabytes = {};  // that are left
+};
+
+// --- reading, beside the menu ----------------------------------------------------------------------------------------
+
+bool endsIn(std::string_view name, std::string_view end)
+{
+    return name.size() > end.size() && io::sameName(name.substr(name.size() - end.size()), end);
+}
+
+// The head of a file that has not changed is known.
+ServerFile readFile(const std::string& path, const std::string& name, const std::vector<ServerFile>& known)
+{
+    struct stat info {};
+    ServerFile file{.name = name};
+    if (io::stat(path.c_str(), &info) != OK)
+        return file;
+    file.size = info.st_size;
+    file.date = info.st_mtime;
+    const auto found = std::ranges::find(known, name, &ServerFile::name);
+    if (found != known.end() && found->size == file.size && found->date == file.date)
+        return *found;
+    char standard[64];
+    short groups = 0;
+    bool hasKey = false;
+    ParsePixHeader(path.c_str(), standard, sizeof standard, file.frames, file.id, hasKey, groups);
+    file.standard = standard;
+    file.hasKey = hasKey && isHDRecorder();
+    file.audioGroups = static_cast<u8>(groups);
+    return file;
+}
+
+std::vector<ServerFile> readDirectory(const FileServer& server, Images images, const std::vector<ServerFile>& known)
+{
+    std::vector<ServerFile> files;
+    std::vector<std::string> keys;
+    const std::string path = server.directory(images);
+    const std::unique_ptr<io::DIR, io::Closer> directory(io::opendir(path.c_str()));
+    while (const dirent* const entry = directory ? io::readdir(directory.get()) : nullptr) {
+        const std::string whole = entry->d_name;
+        if (!endsIn(whole, PICTURE_END))
+            continue;
+        const std::string name = whole.substr(0, whole.size() - std::string_view(PICTURE_END).size());
+        if (images.areStills && endsIn(name, KEY_END))
+            keys.push_back(name.substr(0, name.size() - std::string_view(KEY_END).size()));
+        else
+            files.push_back(readFile(path + "/" + whole, name, known));
+    }
+    for (ServerFile& file : files)  // the SD mainframe has keys in files of their own
+        if (isSDRecorder())
+            file.hasKey = std::ranges::any_of(keys, [&](const std::string& key) { return io::sameName(key, file.name); });
+    return files;
+}
+
+struct {
+    SEM_ID wake = nullptr;
+    bool all = false;
+    FileServer server;
+} s_wanted;
+std::shared_ptr<const Listing> s_read;  // last
+
+void readServer()
+{
+    while (semTake(s_wanted.wake, WAIT_FOREVER) == OK) {
+        const bool isAll = std::exchange(s_wanted.all, false);
+        const std::shared_ptr<const Listing> before = s_read;
+        const FileServer server = s_wanted.server;
+        const auto fresh = std::make_shared<Listing>(before && before->server == server ? *before : Listing{server});
+        if (server.isRemote)
+            mountMainframeDisk(false);
+        fresh->megabytes = spaceOn(server);
+        for (const Images images : {clips, stills})
+            if (auto& files = fresh->files[images.areStills]; isAll)
+                files = readDirectory(server, images, files);
+        s_read = fresh;
+        semGive(semBSignalMenu);
+    }
+}
+
+// A stick has come or gone.
+class Watch : public CYMSubscriber {
+public:
+    Watch() { CYMSlaveEventDispatcher::GetInstance()->subscribe(this, MASTER_MASS_STORAGE, 0); }
+    void receiveAd(EPublisherType, unsigned) override { serverFiles::read(); }
+};
+
+void ask(bool all)
+{
+    constexpr int PRIORITY = 215, STACK = 60000;
+    if (!s_wanted.wake) {
+        s_wanted.wake = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+        taskSpawn("tRRFiles", PRIORITY, 0, STACK, readServer);
+        static Watch* const watch = new Watch;
+        static_cast<void>(watch);
+    }
+    s_wanted.server = CYMRamTransferHandler::GetInstance()->server;
+    s_wanted.all |= all;
+    semGive(s_wanted.wake);
+}
+
+// --- what the menu shows ---------------------------------------------------------------------------------------------
+
+struct {
+    std::shared_ptr<const Listing> from;
+    std::vector<ServerFile> files[2];
+} s_shown;
+ESortMode s_sortMode = SORT_BY_NAME;
+
+void takeNews()
+{
+    static const auto nothing = std::make_shared<const Listing>();
+    const bool isWanted = s_read && s_read->server == CYMRamTransferHandler::GetInstance()->server;
+    const std::shared_ptr<const Listing> news = isWanted ? s_read : nothing;
+    if (s_shown.from == news)
+        return;
+    const bool isSameServer = s_shown.from && s_shown.from->server == news->server;
+    s_shown.from = news;
+    for (const int kind : {0, 1}) {
+        const std::vector<ServerFile> before = isSameServer ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
+        s_shown.files[kind] = arranged(news->files[kind], before, s_sortMode);
+    }
+}
+
+}  // namespace
+
+std::optional<double> spaceOn(const FileServer& server)
+{
+    struct statfs volume {};
+    if (io::statfs(server.volume(), &volume) != OK)
+        return {};
+    constexpr double KILO = 1024;
+    return static_cast<double>(volume.f_bsize) / KILO * (static_cast<double>(static_cast<s64>(volume.f_bavail)) / KILO);
+}
+
+std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode)
+{
+    static int lastLine = 0;
+    const auto placeOf = [&](const ServerFile& file) {
+        const auto found = std::ranges::find(before, file.name, &ServerFile::name);
+        return found == before.end() ? -1 : static_cast<int>(found - before.begin());
+    };
+    const auto lower = [](std::string text) {
+        std::ranges::transform(text, text.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; });
+        return text;
+    };
+    const auto order = [&](const ServerFile& file) {
+        const int position = mode == SORT_BY_POSITION ? file.id : 0;
+        return std::tuple(placeOf(file), position < 0, position, lower(file.name));
+    };
+    std::ranges::stable_sort(files, {}, order);
+    for (ServerFile& file : files) {
+        const int place = placeOf(file);
+        file.line = place >= 0 ? before[static_cast<std::size_t>(place)].line : ++lastLine;
+    }
+    return files;
+}
+
+void serverFiles::read() { ask(true); }
+void serverFiles::readSpace() { ask(false); }
+
+const std::vector<ServerFile>& serverFiles::of(Images images)
+{
+    takeNews();
+    return s_shown.files[images.areStills];
+}
+
+const ServerFile* serverFiles::find(Images images, int line)
+{
+    const auto& files = of(images);
+    const auto found = std::ranges::find(files, line, &ServerFile::line);
+    return found == files.end() ? nullptr : &*found;
+}
+
+bool serverFiles::has(Images images, std::string_view name)
+{
+    return std::ranges::any_of(of(images), [&](const ServerFile& file) { return io::sameName(file.name, name); });
+}
+
+std::string serverFiles::space()
+{
+    constexpr double GIGABYTE = 1024;
+    takeNews();
+    const std::optional<double>& left = s_shown.from->megabytes;
+    if (!left)
+        return "n/a";
+    char text[32];
+    std::snprintf(text, sizeof text, *left >= GIGABYTE ? "%.2f GB" : "%.2f MB", *left >= GIGABYTE ? *left / GIGABYTE : *left);
+    return *left < 0 ? "??? MB" : text;
+}
+
+ESortMode serverFiles::sortMode() { return s_sortMode; }
+void serverFiles::sortBy(ESortMode mode)
+{
+    s_sortMode = mode;
+    takeNews();
+    for (auto& files : s_shown.files) {
+        std::vector<ServerFile> all = arranged(files, {}, mode);
+        for (ServerFile& file : all)  // they are still the same
+            file.line = std::ranges::find(files, file.name, &ServerFile::name)->line;
+        files = std::move(all);
+    }
+}
+
+// --- changing them ---------------------------------------------------------------------------------------------------
+
+bool serverFiles::exists(const std::string& path)
+{
+    struct stat info {};
+    return io::stat(path.c_str(), &info) == OK;
+}
+
+static void removeFile(const std::string& path)
+{
+    if (!path.empty())
+        io::unlink(path.c_str());
+}
+
+bool serverFiles::rename(Images images, int line, const std::string& name)
+{
+    takeNews();
+    auto& files = s_shown.files[images.areStills];
+    const auto file = std::ranges::find(files, line, &ServerFile::line);
+    const FileServer& server = CYMRamTransferHandler::GetInstance()->server;
+    const std::string target = server.file(images, name);
+    if (file == files.end() || target.empty() || file->name == name)
+        return false;
+    // Another file that has the name is replaced: the operator has agreed.
+    const bool isItself = io::sameName(file->name, name);
+    if (const std::string source = server.file(images, file->name);
+        (isItself ? io::rename(source.c_str(), target.c_str()) : io::replace(source.c_str(), target.c_str())) != OK)
+        return false;
+    if (images.areStills && !isItself)
+        removeFile(server.file(images, name + KEY_END));
+    if (images.areStills && file->hasKey)
+        io::rename(server.file(images, file->name + KEY_END).c_str(), server.file(images, name + KEY_END).c_str());
+    std::erase_if(files, [&](const ServerFile& other) { return other.line != line && io::sameName(other.name, name); });
+    std::ranges::find(files, line, &ServerFile::line)->name = name;  // it keeps its place
+    read();
+    return true;
+}
+
+void serverFiles::remove(Images images, const std::string& name)
+{
+    const FileServer& server = CYMRamTransferHandler::GetInstance()->server;
+    removeFile(server.file(images, name));
+    if (images.areStills)
+        removeFile(server.file(images, name + KEY_END));
+    read();
+}

@@ -1,0 +1,46 @@
+// What lies on the file server: clips and stills, each a file. A task of its own reads them, because a stick is slow and
+// a mainframe that is gone doesn't answer; the menu shows what was read last.
+#pragma once
+
+#include "menu/pages/ramrec/transfer_queue.h"
+#include "platform/io/device.h"
+
+#include <optional>
+#include <vector>
+
+struct ServerFile {
+    std::string name;  // without its ending; the recorder takes up to 31 characters of it
+    int frames = 0, id = -1;  // the number that it had in its recorder; -1: none
+    std::string standard = "unknown";
+    bool hasKey = false;
+    u8 audioGroups = 0;  // a bit for each
+    s64 size = 0, date = 0;
+    int line = 0;  // stands for it in tables as long as it is there
+};
+
+enum ESortMode { SORT_BY_NAME, SORT_BY_POSITION };
+// New ones come first, and those that were there before stay in their order.
+std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode);
+
+// In megabytes, negative when the server doesn't know it. Nothing: it isn't there. This waits for it.
+std::optional<double> spaceOn(const FileServer& server);
+
+namespace serverFiles {
+
+void read();       // all of them again, soon
+void readSpace();  // only how much room is left
+
+const std::vector<ServerFile>& of(Images images);
+const ServerFile* find(Images images, int line);  // null: it is gone
+bool has(Images images, std::string_view name);
+std::string space();  // as text
+
+ESortMode sortMode();
+void sortBy(ESortMode mode);
+
+// These wait for the server. False: it refuses. A still's key goes with it.
+bool rename(Images images, int line, const std::string& name);
+void remove(Images images, const std::string& name);
+bool exists(const std::string& path);
+
+}  // namespace serverFiles

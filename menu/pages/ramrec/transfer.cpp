@@ -1,0 +1,484 @@
+// The transfer pages bring clips and stills from the file server into the recorder, or the other way. All eight have the
+// same rows; which of them exist depends on what goes where.
+#include "menu/pages/ramrec/transfer.h"
+
+#include "menu/pages/home/identifiers.h"
+#include "menu/pages/pages.h"
+#include "menu/widgets/dialog.h"
+#include "menu/widgets/keyboard.h"
+#include "panel/settings/control_panel.h"
+
+#include <sys/statvfs.h>
+#include <utility>
+
+namespace {
+
+constexpr int LONGEST_NAME = 31;
+
+CYMRamTransferHandler& queue() { return *CYMRamTransferHandler::GetInstance(); }
+const FileServer& server() { return queue().server; }
+ZafEventType ask(CYMDialog::EDlgType type, const std::string& question) { return CYMDialog(type, question.c_str()).Control(); }
+std::string nameOf(Images images) { return images.areStills ? "still" : "clip"; }
+std::string serverName() { return server().isRemote ? "hard disk" : "USB stick"; }
+
+ZafEventType askToOverwrite()
+{
+    return ask(CYMDialog::DLG_YES_NO_CANCEL, "A file with this name already exists\non the " + serverName() +
+                                                 ". Do you want to overwrite it?");
+}
+
+void openKeyboard(const std::string& title, const std::string& text, CYMKeyboardClient* client)
+{
+    auto* const keyboard = new CYMKeyboard;
+    keyboard->Init(title.c_str(), text.substr(0, LONGEST_NAME).c_str(), client, LONGEST_NAME);
+    ZafWindowObject::windowManager->Add(keyboard);
+}
+
+// --- files on the server ---------------------------------------------------------------------------------------------
+
+int s_selected[2];  // lines of clips and stills
+
+const ServerFile* selectedFile(Images images)
+{
+    const auto& files = serverFiles::of(images);
+    const ServerFile* const selected = serverFiles::find(images, s_selected[images.areStills]);
+    return selected || files.empty() ? selected : &files.front();
+}
+
+template <const Images& images>
+constexpr Lines filesOf{
+    .count = [] { return static_cast<int>(serverFiles::of(images).size()); },
+    .at = [](int row) { return Line{.value = serverFiles::of(images)[static_cast<std::size_t>(row)].line}; },
+};
+template <const Images& images>
+constexpr Behaviour selectsFile{
+    .show =
+        [](Look& table, const Control&) {
+            const ServerFile* const file = selectedFile(images);
+            table.value = file ? file->line : -1;
+        },
+    .choose = [](const Control&, double line) { s_selected[images.areStills] = static_cast<int>(line); },
+};
+
+// Lines have different numbers, whether they stand for clips or stills.
+const ServerFile* fileOf(const Control& control)
+{
+    const ServerFile* const clip = serverFiles::find(clips, control.line);
+    return clip ? clip : serverFiles::find(stills, control.line);
+}
+template <std::string (*text)(const ServerFile&)>
+constexpr Behaviour cell{.show = [](Look& look, const Control& control) {
+    const ServerFile* const file = fileOf(control);
+    look.text = file ? text(*file) : "";
+}};
+std::string rowOf(const ServerFile& file)
+{
+    for (const Images images : {clips, stills}) {
+        const auto& files = serverFiles::of(images);
+        if (const auto found = std::ranges::find(files, file.line, &ServerFile::line); found != files.end())
+            return std::to_string(found - files.begin() + 1);
+    }
+    return "";
+}
+const Behaviour filePosition =
+    cell<[](const ServerFile& file) { return file.id >= 0 ? std::to_string(file.id) : std::string(); }>;
+
+template <const Images& images>
+const Behaviour renamesFile{.press = [](const Control& control) { renameFile(images, control.line); }};
+
+template <const Images& images>
+constexpr Behaviour deletesFile{.press = [](const Control& control) {
+    const ServerFile* const selected = serverFiles::find(images, control.line);
+    if (!selected)
+        return;
+    const std::string name = selected->name;  // the list may change while the question stands there
+    if (ask(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete\n\"" + name + "\"?") == S_DLG_OK)
+        serverFiles::remove(images, name);
+}};
+
+class FileRenaming : public CYMKeyboardClient {
+public:
+    void Start(Images newImages, const ServerFile& file)
+    {
+        images = newImages;
+        line = file.line;
+        openKeyboard("Enter new " + nameOf(images) + " name", file.name, this);
+    }
+    void SetTextValue(const char* text) override
+    {
+        const std::string name = text;
+        const ServerFile* const file = serverFiles::find(images, line);
+        if (!file || file->name == name)
+            return;
+        if (server().file(images, name).empty())
+            return Start(images, *file);  // no file can have that name
+        const bool isNew = io::sameName(file->name, name) || !serverFiles::exists(server().file(images, name));
+        if (isNew || askToOverwrite() == S_DLG_YES)
+            serverFiles::rename(images, line, name);
+    }
+
+private:
+    Images images = clips;
+    int line = 0;
+};
+
+// --- clips and stills of the recorder --------------------------------------------------------------------------------
+
+constexpr Lines ramClips{[] { return clips.last() + 1; }, [](int row) { return Line{.value = row}; }},
+    ramStills{[] { return stills.count(); }, [](int row) { return Line{.value = row}; }};
+
+template <const Images& images>
+constexpr Behaviour renamesImage{
+    .show = [](Look& button, const Control& control) { button.disabled |= !images.has(control.line); },
+    .press = [](const Control& control) { renameImage(images, control.line); },
+};
+template <const Images& images>
+constexpr Behaviour deletesImage{
+    .show = [](Look& button, const Control& control) { button.disabled |= !images.has(control.line); },
+    .press =
+        [](const Control& control) {
+            const int number = control.line;
+            const std::string question = "Do you really want to delete\n" + nameOf(images) + " number " +
+                                         std::to_string(images.shown(number)) + "?";
+            if (ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK)
+                CYMCommand(AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, CRamRecCommon::ClipDelete)
+                    .put(images.id(number))
+                    .Send(TO_MAINFRAME_AND_MACRO);
+        },
+};
+
+// --- one transfer ----------------------------------------------------------------------------------------------------
+
+// Starts a transfer, or stops those that run. What the operator has typed and chosen is meant for as long as the page is
+// open.
+class TransferButton : public CYMButton, public Shown, protected CYMKeyboardClient {
+public:
+    TransferButton(const Control& newControl, CYMMOMenu& newPage)
+        : CYMButton(newControl.place.x, newControl.place.y, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN,
+                    SIZE_90, FONT_18),
+          Shown(newControl, newPage)
+    {
+    }
+    void ButtonPressed() override { queue().IsBusy() ? queue().StopTransfer() : Begin(); }
+
+    template <class Button>
+    static constexpr Behaviour startsOrStops{.show = [](Look& button, const Control& control) {
+        button.text = queue().IsBusy() ? "Stop\nTransfer" : "Start\nTransfer";
+        button.disabled = !queue().IsBusy() && !Button::HasAny(control.line);
+    }};
+
+protected:
+    void apply(const Look& now) override
+    {
+        SetText(now.text.c_str());
+        SetDisabled(now.disabled);
+    }
+    virtual void Begin() = 0;
+};
+
+template <const Images& images>
+class CYMTransferToRAMButton : public TransferButton, CYMRamTransferHandlerClient {
+public:
+    using TransferButton::TransferButton;
+    static bool HasAny(int line) { return serverFiles::find(images, line) != nullptr; }
+
+private:
+    void Begin() override
+    {
+        const ServerFile* const selected = serverFiles::find(images, control.line);
+        if (!selected)
+            return;
+        file = *selected;
+        openKeyboard("Enter name to use in RAM", file.name, this);
+    }
+    // Clips of the SD mainframe go where it wants.
+    void SetTextValue(const char* text) override
+    {
+        ramName = text;
+        if (!io::nameOk(ramName))
+            return openKeyboard("Enter name to use in RAM", file.name, this);
+        slot = 0;
+        if (images.areStills || isHDRecorder()) {
+            const std::optional<int> chosen =
+                pickImage(images.areStills ? "Select a slot for the still" : "Select a slot for the clip", images,
+                          std::max(file.id, 0));
+            if (!chosen)
+                return;
+            slot = *chosen;
+        }
+        Queue(false);
+    }
+    void Queue(bool overwrites)
+    {
+        const bool hasKeyFile = images.areStills && isSDRecorder() && file.hasKey;
+        queue().setItemCount(1 + hasKeyFile);
+        queue().PutToRAM({images, file.name, ramName, slot, images.areStills ? 1 : file.frames, overwrites}, this);
+        if (hasKeyFile)
+            queue().PutToRAM({images, file.name + KEY_END, ramName + KEY_END, slot, 1, overwrites, ramName}, this);
+    }
+    void handleXferEvent(EXferEvent event) override
+    {
+        if (event == XFER_NAME_EXISTS) {
+            const std::string message = "A " + nameOf(images) +
+                                        " with this name already exists.\nPlease enter a different name.";
+            if (ask(CYMDialog::DLG_OK_CANCEL, message) == S_DLG_OK)
+                openKeyboard("Enter name to use in RAM", ramName, this);
+            return;
+        }
+        const ZafEventType answer =
+            ask(CYMDialog::DLG_YES_NO_CANCEL, "This slot is already occupied.\nDo you want to overwrite it?");
+        if (answer == S_DLG_YES)
+            Queue(true);
+        else if (answer == S_DLG_NO)
+            SetTextValue(std::string(ramName).c_str());
+    }
+
+    ServerFile file;
+    std::string ramName;
+    int slot = 0;
+};
+
+template <const Images& images>
+class CYMTransferToUSBButton : public TransferButton {
+public:
+    using TransferButton::TransferButton;
+    static bool HasAny(int number) { return images.has(number); }
+
+private:
+    void Begin() override
+    {
+        constexpr double MEGABYTE = 1048576;
+        number = control.line;
+        if (!images.has(number) || !prepareDirectory(images))
+            return;
+        const double needed = static_cast<double>(images.size(number)) / MEGABYTE, left = spaceOn(server()).value_or(0);
+        if (left > needed || left < 0)
+            return openKeyboard("Enter file name", images.name(number), this);
+        char text[128];
+        std::snprintf(text, sizeof text, "Not enough space left on %s\nEstimated space required: %.2f MB\nAvailable space: %.2f MB",
+                      serverName().c_str(), needed, left);
+        ask(CYMDialog::DLG_OK, text);
+    }
+    void SetTextValue(const char* text) override
+    {
+        const std::string name = text, path = server().file(images, name);
+        if (path.empty())
+            return openKeyboard("Enter file name", images.name(number), this);  // no file can have that name
+        if (serverFiles::exists(path)) {
+            const ZafEventType answer = askToOverwrite();
+            if (answer == S_DLG_NO)
+                return openKeyboard("Enter file name", name, this);
+            if (answer != S_DLG_YES)
+                return;
+            if (isReadOnly()) {
+                ask(CYMDialog::DLG_OK, server().isRemote ? "Couldn't overwrite existing file.\n"
+                                                         : "Couldn't overwrite existing file.\n"
+                                                           "Please check that the USB stick is not write protected.");
+                return;
+            }
+            // The file itself is replaced once the new one is whole; a key of the old still would be taken for the new one's.
+            if (images.areStills && !hasKeyFile())
+                io::unlink(server().file(images, name + KEY_END).c_str());
+        }
+        queue().setItemCount(1 + hasKeyFile());
+        queue().GetFromRAM(images, name, number);
+    }
+
+    bool hasKeyFile() const { return images.areStills && isSDRecorder() && images.hasKey(number); }
+    static bool isReadOnly()
+    {
+        struct statfs volume {};
+        return io::statfs(server().volume(), &volume) != OK || (volume.f_flags & ST_RDONLY) != 0;
+    }
+
+    int number = 0;
+};
+
+template <class Button>
+constexpr Control transferButton(Bounds place)
+{
+    return own<Button>(place, "Start\nTransfer").ofLine().as(TransferButton::startsOrStops<Button>);
+}
+
+// --- status ----------------------------------------------------------------------------------------------------------
+
+std::string statusText()
+{
+    const auto [state, current, failed, total] = queue().GetProgress();
+    const std::string count = std::to_string(current + failed) + " of " + std::to_string(total);
+    switch (state) {
+    case XFER_IDLE:
+        return failed > 0  ? "idle (transferred " + std::to_string(current) + " files, " + std::to_string(failed) + " failed)"
+               : total > 1 ? "idle (transferred " + std::to_string(current) + " files)"
+                           : "idle";
+    case XFER_UPLOADING:
+        return total > 1 ? "uploading file " + count : "uploading data";
+    case XFER_DOWNLOADING:
+        return total > 1 ? "downloading file " + count : "downloading data";
+    default:
+        return "cancelling transfer";
+    }
+}
+constexpr Behaviour status{.show = [](Look& label, const Control&) { label.text = statusText(); }};
+constexpr Behaviour spaceLeft{.show = [](Look& label, const Control&) { label.text = serverFiles::space(); }};
+
+template <const Images& images, bool isToRAM>
+constexpr Behaviour transfersMany{.press = [](const Control&) { transferMany(images, isToRAM); }};
+
+constexpr CYMPopupElement s_popupSortBy[]{
+    {"Sort by name", "Sort by name", 0, SORT_BY_NAME}, {"Sort by position", "Sort by pos", 0, SORT_BY_POSITION}, {},
+};
+constexpr Behaviour sorts{
+    .show =
+        [](Look& popup, const Control&) {
+            popup.value = serverFiles::sortMode();
+            popup.text = s_popupSortBy[popup.value].text;
+        },
+    .choose = [](const Control&, double mode) { serverFiles::sortBy(static_cast<ESortMode>(static_cast<int>(mode))); },
+};
+
+constexpr Parm copied(CMpControlPanel::Kw kw) { return {MOT_CPOPERAT, kw}; }
+
+// clang-format off
+constexpr Bounds TABLE{10, 30, 500, 276};
+constexpr Page rows{
+    .base = &CYMenuEditRamRecBase,
+    .receive = {
+        {copied(CMpControlPanel::FileTransfer), serverFiles::read},
+        {copied(CMpControlPanel::FileTransferProgress), serverFiles::readSpace},
+    },
+    .controls = {
+        {frame({110, 42, 520, 355}, ""), {
+            {table(TABLE, filesOf<clips>).on(PG_CLIPS_USB_TO_RAM | PG_CLIPS_HDD_TO_RAM).when(isHDRecorder).as(selectsFile<clips>), {
+                label({0, 0, 50}, "").as(fileNumber), label({50, 0, 140}, "").as(fileName),
+                label({190, 0, 40}, "").as(fileFrames), label({230, 0, 50}, "").as(fileKey),
+                picture({280, 0, 20}).as(fileSound), label({300, 0, 80}, "").as(fileFormat),
+                label({380, 0, 45}, "").as(filePosition),
+            }},
+            {table(TABLE, filesOf<clips>).on(PG_CLIPS_USB_TO_RAM).when(isSDRecorder).as(selectsFile<clips>), {
+                label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName),
+                label({240, 0, 50}, "").as(fileFrames), label({290, 0, 80}, "").as(fileFormat),
+                label({370, 0, 55}, ""),
+            }},
+            {table(TABLE, filesOf<stills>).on(PG_STILLS_USB_TO_RAM | PG_STILLS_HDD_TO_RAM).as(selectsFile<stills>), {
+                label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName),
+                label({240, 0, 50}, "").as(fileKey), label({290, 0, 80}, "").as(fileFormat),
+                label({370, 0, 55}, "").as(filePosition),
+            }},
+            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isHDRecorder), clipColumnsHD},
+            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isSDRecorder), clipColumnsSD},
+            {table(TABLE, ramStills).on(PG_STILLS_RAM_TO_SERVER), stillColumns},
+
+            label({10, 8, 50}, "No.").left(),
+            label({60, 8, 100}, "Clip Name").on(ALL_CLIPS).left(),
+            label({60, 8, 100}, "Still Name").on(ALL_STILLS).left(),
+            label({250, 8, 50}, "Frms").on(ALL_CLIPS & INTO_RAM).when(isSDRecorder).left(),
+            label({200, 8, 50}, "Frms").on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).left(),
+            label({250, 8, 50}, "V+K").on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).left(),
+            label({360, 8, 100}, "Frames").on(PG_CLIPS_RAM_TO_SERVER).when(isSDRecorder).left(),
+            label({290, 8, 70}, "Frames").on(PG_CLIPS_RAM_TO_SERVER).when(isHDRecorder).left(),
+            label({360, 8, 100}, "V+K").on(PG_CLIPS_RAM_TO_SERVER).when(isHDRecorder).left(),
+            label({250, 8, 50}, "V+K").on(ALL_STILLS & INTO_RAM).left(),
+            label({350, 8, 100}, "V+K").on(PG_STILLS_RAM_TO_SERVER).left(),
+            label({300, 8, 80}, "Format").on(INTO_RAM).left(),
+            label({380, 8, 100}, "Tgt pos").on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).left(),
+            label({380, 8, 100}, "Tgt pos").on(ALL_STILLS & INTO_RAM).left(),
+
+            label({10, 312, 60}, "Status:").left(),
+            label({80, 312, 230}, "").as(status).left(),
+            label({320, 312, 80}, "Progress:").left(),
+            label({410, 312, 90}, copied(CMpControlPanel::FileTransferProgress)).left(),
+            label({10, 332, 60}, "Errors:").left(),
+            label({80, 332, 230}, copied(CMpControlPanel::FileTransferError)).left(),
+            label({320, 332, 80}, "Av. space:").left(),
+            label({410, 332, 90}, "").on(OUT_OF_RAM).as(spaceLeft).left(),
+            label({410, 332, 90}, {MOT_RAMRECCOM, CRamRecCommon::FreeMemory}).on(INTO_RAM).left(),
+        }},
+
+        event({10, 60}, "Rename\nClip", {}).on(PG_CLIPS_RAM_TO_SERVER).ofLine().as(renamesImage<clips>),
+        event({10, 140}, "Delete\nClip", {}).on(PG_CLIPS_RAM_TO_SERVER).ofLine().as(deletesImage<clips>),
+        transferButton<CYMTransferToUSBButton<clips>>({10, 220}).on(PG_CLIPS_RAM_TO_SERVER),
+        event({10, 300}, "Multi\nTransfer", {}).on(PG_CLIPS_RAM_TO_SERVER).as(transfersMany<clips, false>),
+
+        event({10, 60}, "Rename\nClip", {}).on(PG_CLIPS_USB_TO_RAM).when(isSDRecorder).ofLine().as(renamesFile<clips>),
+        event({10, 140}, "Delete\nClip", {}).on(ALL_CLIPS & INTO_RAM).when(isSDRecorder).ofLine().as(deletesFile<clips>),
+        transferButton<CYMTransferToRAMButton<clips>>({10, 220}).on(ALL_CLIPS & INTO_RAM).when(isSDRecorder),
+        event({10, 300}, "Multi\nTransfer", {}).on(ALL_CLIPS & INTO_RAM).when(isSDRecorder).as(transfersMany<clips, true>),
+        event({10, 20}, "Rename\nClip", {}).on(PG_CLIPS_USB_TO_RAM).when(isHDRecorder).ofLine().as(renamesFile<clips>),
+        event({10, 95}, "Delete\nClip", {}).on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).ofLine().as(deletesFile<clips>),
+        transferButton<CYMTransferToRAMButton<clips>>({10, 170}).on(ALL_CLIPS & INTO_RAM).when(isHDRecorder),
+        event({10, 245}, "Multi\nTransfer", {}).on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).as(transfersMany<clips, true>),
+
+        event({10, 60}, "Rename\nStill", {}).on(PG_STILLS_RAM_TO_SERVER).ofLine().as(renamesImage<stills>),
+        event({10, 140}, "Delete\nStill", {}).on(PG_STILLS_RAM_TO_SERVER).when(isHDRecorder).ofLine().as(deletesImage<stills>),
+        transferButton<CYMTransferToUSBButton<stills>>({10, 220}).on(PG_STILLS_RAM_TO_SERVER),
+        event({10, 300}, "Multi\nTransfer", {}).on(PG_STILLS_RAM_TO_SERVER).as(transfersMany<stills, false>),
+
+        event({10, 60}, "Rename\nStill", {}).on(PG_STILLS_USB_TO_RAM).when(isSDRecorder).ofLine().as(renamesFile<stills>),
+        event({10, 140}, "Delete\nStill", {}).on(ALL_STILLS & INTO_RAM).when(isSDRecorder).ofLine().as(deletesFile<stills>),
+        transferButton<CYMTransferToRAMButton<stills>>({10, 220}).on(ALL_STILLS & INTO_RAM).when(isSDRecorder),
+        event({10, 300}, "Multi\nTransfer", {}).on(ALL_STILLS & INTO_RAM).when(isSDRecorder).as(transfersMany<stills, true>),
+        event({10, 20}, "Rename\nStill", {}).on(PG_STILLS_USB_TO_RAM).when(isHDRecorder).ofLine().as(renamesFile<stills>),
+        event({10, 95}, "Delete\nStill", {}).on(ALL_STILLS & INTO_RAM).when(isHDRecorder).ofLine().as(deletesFile<stills>),
+        transferButton<CYMTransferToRAMButton<stills>>({10, 170}).on(ALL_STILLS & INTO_RAM).when(isHDRecorder),
+        event({10, 245}, "Multi\nTransfer", {}).on(ALL_STILLS & INTO_RAM).when(isHDRecorder).as(transfersMany<stills, true>),
+
+        popup({10, 320}, "Sort by...").on(INTO_RAM).when(isHDRecorder).of(s_popupSortBy).as(sorts),
+    },
+};
+// clang-format on
+
+template <bool isRemote>
+void opened()
+{
+    queue().server = {isRemote};
+    serverFiles::read();
+    // The address to copy from and to has to be that of today.
+    if (isHDRecorder())
+        CYMCommand(AC_READ, CRamRecCommon::ADDRESS, CRamRecCommon::IpAddr).Send(TO_MAINFRAME);
+}
+
+template <EParmGroup group, bool isRemote>
+constexpr Page transferPage(int id, const char* title)
+{
+    return {.id = id, .base = &rows, .title = title, .layout = [] { return int{group}; }, .opened = opened<isRemote>};
+}
+
+}  // namespace
+
+const Page CYMenuTransferClipsUSBToRAM = transferPage<PG_CLIPS_USB_TO_RAM, false>(MID_RR_CLIPS_USB_TO_RAM, "Transf. Clips USB->RAM"),
+           CYMenuTransferClipsHDDToRAM = transferPage<PG_CLIPS_HDD_TO_RAM, true>(MID_RR_CLIPS_HDD_TO_RAM, "Transf. Clips HDD->RAM"),
+           CYMenuTransferClipsRAMToUSB = transferPage<PG_CLIPS_RAM_TO_SERVER, false>(MID_RR_CLIPS_RAM_TO_USB, "Transf. Clips RAM->USB"),
+           CYMenuTransferClipsRAMToHDD = transferPage<PG_CLIPS_RAM_TO_SERVER, true>(MID_RR_CLIPS_RAM_TO_HDD, "Transf. Clips RAM->HDD"),
+           CYMenuTransferStillsUSBToRAM = transferPage<PG_STILLS_USB_TO_RAM, false>(MID_RR_STILLS_USB_TO_RAM, "Transf. Stills USB->RAM"),
+           CYMenuTransferStillsHDDToRAM = transferPage<PG_STILLS_HDD_TO_RAM, true>(MID_RR_STILLS_HDD_TO_RAM, "Transf. Stills HDD->RAM"),
+           CYMenuTransferStillsRAMToUSB = transferPage<PG_STILLS_RAM_TO_SERVER, false>(MID_RR_STILLS_RAM_TO_USB, "Transf. Stills RAM->USB"),
+           CYMenuTransferStillsRAMToHDD = transferPage<PG_STILLS_RAM_TO_SERVER, true>(MID_RR_STILLS_RAM_TO_HDD, "Transf. Stills RAM->HDD");
+
+const Behaviour fileNumber = cell<rowOf>, fileName = cell<[](const ServerFile& file) { return file.name.substr(0, LONGEST_NAME); }>,
+                fileFrames = cell<[](const ServerFile& file) { return std::to_string(file.frames); }>,
+                fileKey = cell<[](const ServerFile& file) { return std::string(file.hasKey ? "V+K" : ""); }>,
+                fileFormat = cell<[](const ServerFile& file) { return file.standard; }>;
+const Behaviour fileSound{.show = [](Look& look, const Control& control) {
+    const ServerFile* const file = fileOf(control);
+    look.picture = file && file->audioGroups != 0 ? ReadBMPFromFile("audio.bmp", 1) : nullptr;
+}};
+
+void renameFile(Images images, int line)
+{
+    static FileRenaming renaming;
+    if (const ServerFile* const file = serverFiles::find(images, line))
+        renaming.Start(images, *file);
+}
+
+bool prepareDirectory(Images images)
+{
+    const std::string directory = server().directory(images);
+    if (io::mkdir(directory.c_str()) == OK)
+        return true;
+    const std::string message = "Failed to create directory\n\"" + directory + "\"\non ";
+    ask(CYMDialog::DLG_OK, message + (server().isRemote ? "hard disk."
+                                                        : "USB stick.\nPlease check that the USB stick is inserted\n"
+                                                          "and is not write protected."));
+    return false;
+}

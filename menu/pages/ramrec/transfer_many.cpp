@@ -1,0 +1,456 @@
+// Many clips or stills at once: the operator marks them, and sees where each one will go before it goes.
+#include "menu/controls/kinds.h"
+#include "menu/pages/ramrec/transfer.h"
+#include "menu/runtime/changes.h"
+#include "menu/widgets/dialog.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <utility>
+
+// --- where they go ---------------------------------------------------------------------------------------------------
+
+Targets targetsOf(const std::vector<int>& chosen, ETransferMode mode, int last, const std::function<bool(int)>& isOccupied)
+{
+    Targets targets;
+    auto& positions = targets.positions;
+    const auto isGiven = [&](int position) { return std::ranges::count(positions, position) > 0; };
+    for (auto own = chosen.begin(); own != chosen.end(); ++own) {
+        // What a later file has been given by the operator stays free for it.
+        const auto isWanted = [&](int position) { return position != *own && std::find(own + 1, chosen.end(), position) != chosen.end(); };
+        int position = *own;
+        if (position < 0) {
+            position = TPOS_NONE;
+        } else if (mode == TM_NEXT_FREE) {
+            while (position <= last && (isOccupied(position) || isGiven(position) || isWanted(position)))
+                ++position;
+        } else if (isGiven(position) || (mode == TM_SKIP && isOccupied(position))) {
+            position = mode == TM_SKIP ? TPOS_SKIPPED : TPOS_NO_SLOT;
+        }
+        positions.push_back(position > last ? TPOS_NO_SLOT : position);
+        targets.isPossible &= positions.back() >= 0 || positions.back() == TPOS_SKIPPED;
+    }
+    return targets;
+}
+
+Targets targetsFrom(int start, std::size_t count, ETransferMode mode, int last, const std::function<bool(int)>& isOccupied)
+{
+    Targets targets;
+    for (int position = start; targets.positions.size() < count; ++position) {
+        while (mode == TM_NEXT_FREE && position <= last && isOccupied(position))
+            ++position;
+        const bool isSkipped = mode == TM_SKIP && position <= last && isOccupied(position);
+        targets.positions.push_back(position > last ? TPOS_NO_SLOT : isSkipped ? TPOS_SKIPPED : position);
+        targets.isPossible &= position <= last;
+    }
+    return targets;
+}
+
+namespace {
+
+// --- the dialog ------------------------------------------------------------------------------------------------------
+
+constexpr CYMPopupElement s_popupOverwriteMode[]{
+    {"Over-\nwrite", "Over-\nwrite", 0, TM_OVERWRITE}, {"Skip", "Skip", 0, TM_SKIP}, {"Next Free", "Next Free", 0, TM_NEXT_FREE}, {},
+};
+
+class ActButton : public CYMButton {
+public:
+    ActButton(int x, int y, const char* text, EButtonSize size, std::function<void()> newAct)
+        : CYMButton(x, y, new ZafStringData(text), 0, nullptr, TYPE_PLAIN, size, size == SIZE_90 ? FONT_18 : FONT_14),
+          act(std::move(newAct))
+    {
+    }
+    void ButtonPressed() override { act(); }
+
+private:
+    const std::function<void()> act;
+};
+
+class ModeButton : public CYMPopupButton {
+public:
+    ModeButton(int x, int y, std::function<void(ETransferMode)> newChoose)
+        : CYMPopupButton(x, y, "Transfer mode (ID conflict resolution)", s_popupOverwriteMode, SIZE_70, FONT_14,
+                         CYMPopupWindow::POPUP_CLOSES, FONT_18),
+          chooseMode(std::move(newChoose))
+    {
+        CYMPopupButton::SetNumValue(TM_OVERWRITE);
+    }
+    void SetNumValue(int mode) override
+    {
+        CYMPopupButton::SetNumValue(mode);
+        chooseMode(static_cast<ETransferMode>(mode));
+    }
+
+private:
+    const std::function<void(ETransferMode)> chooseMode;
+};
+
+class MarkTable : public LinesTable {
+public:
+    using LinesTable::LinesTable;
+    void SelectionChanged() override;
+};
+
+class CYMStillClipMultiSelectDlg : public CYMDialogBase, CYMSubscriber {
+public:
+    CYMStillClipMultiSelectDlg(Images newImages, bool isIntoRAM);
+    ~CYMStillClipMultiSelectDlg() override;
+
+    // Lines stand for files, or for numbers of the recorder.
+    int Count() const;
+    Line At(int row) const;
+    std::string TargetText(int line) const;
+    void ShowPositionButton();  // for the selected line
+
+    static CYMStillClipMultiSelectDlg* running;
+
+private:
+    static const Item& TableFor(Images images, bool isIntoRAM);
+    void AddButtons();
+    void AddHeadings();
+    void receiveAd(EPublisherType, unsigned) override { Update(); }
+
+    int LineOf(int row) const { return isToRAM ? files()[static_cast<std::size_t>(row)].line : row; }
+    int SelectedLine() const { return list->HasSelected() ? LineOf(list->GetSelection()) : -1; }
+    bool IsMarked(int line) const { return marked.contains(line); }
+    bool HasPositions() const { return isToRAM && (images.areStills || isHDRecorder()); }
+    const std::vector<ServerFile>& files() const { return serverFiles::of(images); }
+    std::vector<int> MarkedLines() const;  // in the order of the table
+    int ChosenFor(int line) const;
+    bool HasConflict(int line) const;
+
+    void MarkRange(int first, int last, bool isOn = true);
+    void Toggle();
+    void ChoosePosition();
+    void Rename();
+    void Update();
+    void FindTargets();
+    void Start();
+    void StartIntoRAM();
+    void StartOutOfRAM();
+
+    const Images images;
+    const bool isToRAM;
+    LinesTable* list;
+    CYMButton *individual = nullptr, *position = nullptr, *ok = nullptr;
+
+    std::set<int> marked;
+    std::map<int, int> chosen, targets;  // positions, by line
+    int rangeStart = 0, rangeEnd = -1, start = 0;
+    bool isIndividual = true, isPossible = false;
+    ETransferMode mode = TM_OVERWRITE;
+};
+CYMStillClipMultiSelectDlg* CYMStillClipMultiSelectDlg::running = nullptr;
+
+void MarkTable::SelectionChanged()
+{
+    if (CYMStillClipMultiSelectDlg::running)
+        CYMStillClipMultiSelectDlg::running->ShowPositionButton();
+}
+
+constexpr Lines lines{
+    .count = [] { return CYMStillClipMultiSelectDlg::running->Count(); },
+    .at = [](int row) { return CYMStillClipMultiSelectDlg::running->At(row); },
+};
+constexpr Behaviour fileTarget{.show = [](Look& cell, const Control& control) {
+    cell.text = CYMStillClipMultiSelectDlg::running->TargetText(control.line);
+}};
+
+const Item& CYMStillClipMultiSelectDlg::TableFor(Images images, bool isIntoRAM)
+{
+    constexpr static Bounds PLACE{110, 68, 500, 306};
+    // clang-format off
+    static constexpr Item clipFilesHD{table(PLACE, lines), {
+        label({0, 0, 50}, "").as(fileNumber), label({50, 0, 140}, "").as(fileName), label({190, 0, 40}, "").as(fileFrames),
+        label({230, 0, 50}, "").as(fileKey), picture({280, 0, 20}).as(fileSound), label({300, 0, 80}, "").as(fileFormat),
+        label({380, 0, 45}, "").as(fileTarget),
+    }};
+    static constexpr Item clipFilesSD{table(PLACE, lines), {
+        label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName), label({240, 0, 50}, "").as(fileFrames),
+        label({290, 0, 80}, "").as(fileFormat), label({370, 0, 55}, "").as(fileTarget),
+    }};
+    static constexpr Item stillFiles{table(PLACE, lines), {
+        label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName), label({240, 0, 50}, "").as(fileKey),
+        label({290, 0, 80}, "").as(fileFormat), label({370, 0, 55}, "").as(fileTarget),
+    }};
+    // clang-format on
+    static constexpr Item ramClipsHD{table(PLACE, lines), clipColumnsHD}, ramClipsSD{table(PLACE, lines), clipColumnsSD},
+        ramStills{table(PLACE, lines), stillColumns};
+    return isIntoRAM ? (images.areStills ? stillFiles : isHDRecorder() ? clipFilesHD : clipFilesSD)
+                     : (images.areStills ? ramStills : isHDRecorder() ? ramClipsHD : ramClipsSD);
+}
+
+CYMStillClipMultiSelectDlg::CYMStillClipMultiSelectDlg(Images newImages, bool isIntoRAM)
+    : CYMDialogBase(10, 10, 620, 460, newImages.areStills ? "Select Stills" : "Select Clips"),
+      images(newImages),
+      isToRAM(isIntoRAM)
+{
+    running = this;
+    Add(list = new MarkTable(TableFor(images, isToRAM)));
+    AddButtons();
+    AddHeadings();
+    Update();
+    CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
+}
+
+CYMStillClipMultiSelectDlg::~CYMStillClipMultiSelectDlg()
+{
+    CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
+    Destroy();
+    running = nullptr;
+}
+
+void CYMStillClipMultiSelectDlg::AddButtons()
+{
+    const auto add = [this](int x, int y, const char* text, CYMButton::EButtonSize size, std::function<void()> act) {
+        auto* const button = new ActButton(x, y, text, size, std::move(act));
+        Add(button);
+        return button;
+    };
+    using enum CYMButton::EButtonSize;
+    const auto last = [this] { return Count() - 1; };
+    const auto here = [this] { return list->GetSelection(); };
+    add(10, 68, "Select\nAll", SIZE_90, [=, this] { MarkRange(0, last()); });
+    add(10, 146, "Deselect\nAll", SIZE_90, [=, this] { MarkRange(0, last(), false); });
+    add(10, 224, "Start\nSelection", SIZE_90, [=, this] { MarkRange(here(), rangeEnd < here() ? last() : rangeEnd); });
+    add(10, 302, "End\nSelection", SIZE_90, [=, this] { MarkRange(here() < rangeStart ? 0 : rangeStart, here()); });
+    add(10, 380, "Toggle\nSelected", SIZE_90, [this] { Toggle(); });
+    add(110, 380, "Rename", isToRAM ? SIZE_70 : SIZE_90, [this] { Rename(); });
+    if (HasPositions()) {
+        individual = add(188, 380, "Individ.\npositions", SIZE_70, [this] {
+            isIndividual = !isIndividual;
+            Update();
+        });
+        position = add(266, 380, "", SIZE_70, [this] { ChoosePosition(); });
+        Add(new ModeButton(344, 380, [this](ETransferMode newMode) {
+            mode = newMode;
+            Update();
+        }));
+    }
+    ok = add(422, 380, "OK", SIZE_90, [this] { Start(); });
+    Add(new CYMButton(520, 380, new ZafStringData("Cancel"), S_DLG_CANCEL, nullptr, CYMButton::TYPE_PLAIN, SIZE_90, FONT_18));
+}
+
+void CYMStillClipMultiSelectDlg::AddHeadings()
+{
+    struct Heading {
+        int x;
+        const char* text;
+        bool exists;
+    };
+    const bool isHD = isHDRecorder(), areClips = !images.areStills;
+    constexpr int ABOVE_TABLE = 19;
+    for (const auto& [x, text, exists] :
+         {Heading{110, "No.", true}, Heading{160, areClips ? "Clip Name" : "Still Name", true},
+          Heading{350, "Frms", isToRAM && areClips && !isHD}, Heading{300, "Frms", isToRAM && areClips && isHD},
+          Heading{350, "V+K", isToRAM && (!areClips || isHD)}, Heading{460, "Frames", !isToRAM && areClips && !isHD},
+          Heading{390, "Frames", !isToRAM && areClips && isHD}, Heading{460, "V+K", !isToRAM && areClips && isHD},
+          Heading{450, "V+K", !isToRAM && !areClips}, Heading{400, "Format", isToRAM},
+          Heading{480, "Tgt pos", HasPositions()}})
+        if (exists) {
+            auto* const heading =
+                new CYMLabel(x, 48, 100, FONT_14, text, false, ZAF_CLR_WHITE, GetColor(COLOR_FRAME), hzLeft, false);
+            heading->SetHeight(ABOVE_TABLE);
+            Add(heading);
+        }
+}
+
+// --- what it shows ---------------------------------------------------------------------------------------------------
+
+int CYMStillClipMultiSelectDlg::Count() const
+{
+    return isToRAM ? static_cast<int>(files().size()) : images.areStills ? images.count() : images.last() + 1;
+}
+
+Line CYMStillClipMultiSelectDlg::At(int row) const
+{
+    const int line = LineOf(row);
+    const auto target = targets.find(line);
+    const int goesTo = target == targets.end() ? 0 : target->second;
+    const bool isWrong = HasConflict(line) || (goesTo < 0 && goesTo != TPOS_SKIPPED), isSkipped = goesTo == TPOS_SKIPPED;
+    return {.value = line,
+            .isMarked = IsMarked(line) && !isWrong && !isSkipped,
+            .isLit = IsMarked(line) && !isWrong && isSkipped,
+            .isWrong = IsMarked(line) && isWrong};
+}
+
+std::string CYMStillClipMultiSelectDlg::TargetText(int line) const
+{
+    const int wish = ChosenFor(line);
+    if (IsMarked(line) && HasConflict(line))
+        return "name!";
+    if (!HasPositions())
+        return "";
+    const auto target = targets.find(line);
+    const int goesTo = IsMarked(line) && target != targets.end() ? target->second : wish;
+    return goesTo == TPOS_SKIPPED   ? "skip"
+           : goesTo == TPOS_NO_SLOT ? std::to_string(wish) + "!"
+           : goesTo >= 0            ? std::to_string(goesTo)
+           : IsMarked(line)         ? "pos?"
+                                    : "";
+}
+
+int CYMStillClipMultiSelectDlg::ChosenFor(int line) const
+{
+    const auto wish = chosen.find(line);
+    const ServerFile* const file = serverFiles::find(images, line);
+    return wish != chosen.end() ? wish->second : file ? file->id : -1;
+}
+
+std::vector<int> CYMStillClipMultiSelectDlg::MarkedLines() const
+{
+    std::vector<int> all;
+    for (int row = 0; row < Count(); ++row)
+        if (IsMarked(LineOf(row)))
+            all.push_back(LineOf(row));
+    return all;
+}
+
+// What would have the name of another one: in the recorder, or as a file.
+bool CYMStillClipMultiSelectDlg::HasConflict(int line) const
+{
+    constexpr std::size_t LONGEST = 31;
+    if (isToRAM) {
+        const ServerFile* const file = serverFiles::find(images, line);
+        return file && images.has(std::string_view(file->name).substr(0, LONGEST));
+    }
+    const std::string name = images.name(line);
+    const auto isNamesake = [&](int other) { return other != line && io::sameName(images.name(other), name); };
+    return serverFiles::has(images, name) || CYMRamTransferHandler::GetInstance()->server.file(images, name).empty() ||
+           std::any_of(marked.begin(), marked.end(), isNamesake);
+}
+
+void CYMStillClipMultiSelectDlg::Update()
+{
+    std::erase_if(marked, [this](int line) { return isToRAM ? !serverFiles::find(images, line) : !images.has(line); });
+    FindTargets();
+    ok->SetDisabled(marked.empty() || !isPossible);
+    list->LookAgain();
+    ShowPositionButton();
+}
+
+void CYMStillClipMultiSelectDlg::ShowPositionButton()
+{
+    if (!position)
+        return;
+    individual->SetPressedState(isIndividual ? CYMButton::PRESSED : CYMButton::RELEASED);
+    position->SetText(isIndividual ? "Change\nposition" : "Set\nstart\nposition");
+    position->SetDisabled(isIndividual && !IsMarked(SelectedLine()));
+}
+
+void CYMStillClipMultiSelectDlg::FindTargets()
+{
+    const std::vector<int> all = MarkedLines();
+    const auto isOccupied = [this](int place) { return images.has(place); };
+    const int last = images.count() - 1;
+    targets.clear();
+    isPossible = !(isIndividual || !isToRAM) || std::ranges::none_of(all, [this](int line) { return HasConflict(line); });
+    if (!HasPositions())
+        return;
+    // Where a name is in the way, no position is found.
+    std::vector<int> wanted, wishes;
+    for (const int line : all)
+        if (!isIndividual || !HasConflict(line)) {
+            wanted.push_back(line);
+            wishes.push_back(ChosenFor(line));
+        }
+    const Targets found = isIndividual ? targetsOf(wishes, mode, last, isOccupied)
+                                       : targetsFrom(start, wanted.size(), mode, last, isOccupied);
+    for (std::size_t i = 0; i < wanted.size(); ++i)
+        targets[wanted[i]] = found.positions[i];
+    isPossible &= found.isPossible;
+}
+
+// --- what the operator does ------------------------------------------------------------------------------------------
+
+// In place of the range that was marked last. What was marked by itself stays.
+void CYMStillClipMultiSelectDlg::MarkRange(int first, int last, bool isOn)
+{
+    for (int row = std::max(rangeStart, 0); row <= std::min(rangeEnd, Count() - 1); ++row)
+        marked.erase(LineOf(row));
+    rangeStart = first;
+    rangeEnd = last;
+    for (int row = std::max(first, 0); row <= std::min(last, Count() - 1); ++row)
+        if (const int line = LineOf(row); !isOn)
+            marked.erase(line);
+        else if (isToRAM || images.has(line))
+            marked.insert(line);
+    Update();
+}
+
+void CYMStillClipMultiSelectDlg::Toggle()
+{
+    const int line = SelectedLine();
+    if (line >= 0 && marked.erase(line) == 0)
+        marked.insert(line);
+    Update();
+}
+
+void CYMStillClipMultiSelectDlg::ChoosePosition()
+{
+    const int line = SelectedLine();
+    const auto place = pickImage(isIndividual ? "Select target position" : "Select start position", images,
+                                 isIndividual ? std::max(ChosenFor(line), 0) : start);
+    if (place)
+        (isIndividual ? chosen[line] : start) = *place;
+    Update();
+}
+
+void CYMStillClipMultiSelectDlg::Rename()
+{
+    const int line = SelectedLine();
+    isToRAM ? renameFile(images, line) : renameImage(images, line);
+}
+
+void CYMStillClipMultiSelectDlg::Start()
+{
+    isToRAM ? StartIntoRAM() : StartOutOfRAM();
+    eventManager->Put(ZafEventStruct(S_DLG_OK));
+}
+
+void CYMStillClipMultiSelectDlg::StartIntoRAM()
+{
+    CYMRamTransferHandler& queue = *CYMRamTransferHandler::GetInstance();
+    std::vector<std::pair<ServerFile, int>> all;
+    int count = 0;
+    for (const int line : MarkedLines()) {
+        const int place = HasPositions() ? targets.at(line) : 0;
+        if (place < 0)
+            continue;
+        all.emplace_back(*serverFiles::find(images, line), place);
+        count += 1 + (images.areStills && isSDRecorder() && all.back().first.hasKey);
+    }
+    queue.setItemCount(count);
+    // A place that was free when the operator looked isn't taken from somebody who has filled it meanwhile.
+    const bool overwrites = mode == TM_OVERWRITE;
+    for (const auto& [file, place] : all) {
+        const std::string name = file.name.substr(0, 31);
+        queue.PutToRAM({images, file.name, name, place, images.areStills ? 1 : file.frames, overwrites});
+        if (images.areStills && isSDRecorder() && file.hasKey)
+            queue.PutToRAM({images, file.name + KEY_END, name + KEY_END, place, 1, overwrites, name});
+    }
+}
+
+void CYMStillClipMultiSelectDlg::StartOutOfRAM()
+{
+    CYMRamTransferHandler& queue = *CYMRamTransferHandler::GetInstance();
+    const std::vector<int> all = MarkedLines();
+    if (!prepareDirectory(images))
+        return;
+    int count = 0;
+    for (const int number : all)
+        count += 1 + (images.areStills && isSDRecorder() && images.hasKey(number));
+    queue.setItemCount(count);
+    for (const int number : all)
+        queue.GetFromRAM(images, images.name(number), number);
+}
+
+}  // namespace
+
+void transferMany(Images images, bool isToRAM)
+{
+    CYMStillClipMultiSelectDlg(images, isToRAM).Control();
+    serverFiles::read();
+}
