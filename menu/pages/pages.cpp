@@ -129,14 +129,14 @@ constexpr Entry s_pages[]{
     {&CYMenuEditRamRecRecord, &CYMenuRamRecClips},
     {&CYMenuEditRamRecStills, &CYMenuRamRecStills},
     {&CYMenuEditRamRecActiveArea},
-    {&CYMenuTransferClipsUSBToRAM},
-    {&CYMenuTransferClipsHDDToRAM},
-    {&CYMenuTransferClipsRAMToUSB},
-    {&CYMenuTransferClipsRAMToHDD},
-    {&CYMenuTransferStillsUSBToRAM},
-    {&CYMenuTransferStillsHDDToRAM},
-    {&CYMenuTransferStillsRAMToUSB},
-    {&CYMenuTransferStillsRAMToHDD},
+    {&CYMenuTransferClipsUSBToRAM, &CYMenuRamRecClips},
+    {&CYMenuTransferClipsHDDToRAM, &CYMenuRamRecClips},
+    {&CYMenuTransferClipsRAMToUSB, &CYMenuRamRecClips},
+    {&CYMenuTransferClipsRAMToHDD, &CYMenuRamRecClips},
+    {&CYMenuTransferStillsUSBToRAM, &CYMenuRamRecStills},
+    {&CYMenuTransferStillsHDDToRAM, &CYMenuRamRecStills},
+    {&CYMenuTransferStillsRAMToUSB, &CYMenuRamRecStills},
+    {&CYMenuTransferStillsRAMToHDD, &CYMenuRamRecStills},
 };
 
 // Some pages of a family belong together, and an identifier stands for them.

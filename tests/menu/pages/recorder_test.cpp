@@ -143,6 +143,9 @@ TEST(Recall, FindsClipsAndStillsInTheirBanks)
         menu.open(MID_RAM_RECORDER);
         menu.report(CRamRecCommon::ADDRESS, CRamRecCommon::GetListYhd, list);
         EXPECT_EQ(menu.title(), "RAM Rec Channel 1 - Clips Recall") << "whatever was open before";
+        menu.open(MID_RR_STILLS_USB_TO_RAM);
+        EXPECT_EQ(menu.title(), "RAM Rec Channel 1 - Stills Recall");
+        menu.open(MID_RR_CLIPS_USB_TO_RAM);
         EXPECT_FALSE(lit("0 - 19"));
         menu.tap("Select Bank");
         EXPECT_TRUE(hand::canTouch("Bank 23"));
