@@ -21,6 +21,7 @@ struct LanRules {
     int lostOf1000 = 0;
     int doubledOf1000 = 0;
     int swappedOf1000 = 0;                   // how many are late, so that those sent meanwhile overtake them
+    int sparedBoard = -1;                    // what is sent there arrives, once and in order
     std::vector<std::string> unreachable{};  // networks as "10.1.0.0/16": sending there fails with ENETUNREACH
 };
 

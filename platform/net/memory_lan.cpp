@@ -66,11 +66,12 @@ int inOrder(int from, int to, int delay)
 
 void carry(const Board& by, const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
 {
-    if (happens(rules.lostOf1000))
+    const bool isSpared = to.number == rules.sparedBoard;
+    if (!isSpared && happens(rules.lostOf1000))
         return;
-    for (int copies = happens(rules.doubledOf1000) ? 2 : 1; copies > 0; --copies) {
+    for (int copies = !isSpared && happens(rules.doubledOf1000) ? 2 : 1; copies > 0; --copies) {
         const int delay = delayTicks();
-        const int ticks = happens(rules.swappedOf1000) ? delay + SWAP_TICKS : inOrder(by.number, to.number, delay);
+        const int ticks = !isSpared && happens(rules.swappedOf1000) ? delay + SWAP_TICKS : inOrder(by.number, to.number, delay);
         after(ticks, [&to, target, from, kept = std::string(bytes)] {
             if (to.plugged)
                 deliver(to, target, from, kept);

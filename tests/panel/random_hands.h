@@ -1,0 +1,36 @@
+// Somebody who touches whatever he finds on a panel, in any order, while the switcher tells this and that by itself.
+
+#pragma once
+
+#include "tests/panel/story.h"
+
+#include <random>
+
+class RandomHands : public PanelStory {
+protected:
+    RandomHands(int newModel, unsigned seed) : PanelStory(newModel), chance(seed) {}
+
+    void lookAround();  // what this panel has
+    void touch();
+    void report(peer::Mainframe& mainframe);
+
+    // Nothing moves by itself any more. So the panel's model is that of the mainframe, and the panel shows it.
+    void calm(peer::Mainframe& mainframe);
+    static std::string differences(peer::Mainframe& mainframe);
+    std::string shown(bool (*counts)(Address lamp) = [](Address) { return true; }) const;
+    void expectTrue(peer::Mainframe& mainframe);
+
+    template <class List>
+    const auto& any(const List& list)
+    {
+        return list[chance() % std::size(list)];
+    }
+    bool oneOf(unsigned many) { return chance() % many == 0; }
+
+    static constexpr Address FIRST_AXIS = 0x5700;  // of the joystick, which springs back to its middle
+    static constexpr int AT_REST = 2048;
+
+    std::mt19937 chance;
+    std::vector<Address> held;
+    std::vector<Address> keys, digipots, faders, lamps, displays;  // that this panel has
+};

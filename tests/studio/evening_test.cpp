@@ -1,0 +1,225 @@
+// An evening in the studio. The panel with its touch screen, a satellite panel and an aux panel works on a live programme
+// while a second panel does, too; the network loses and confuses what goes to the mainframe. The mainframe restarts once,
+// and once the panel has no power. Whatever has happened: the panel shows what the mainframe holds, nothing is lost that
+// was confirmed, and the error log tells of nothing else.
+//
+//     ./test -R Evening                            ten minutes of programme with 20 operators
+//     SEEDS=2000 MINUTES=120 ./test -R Evening     two hours with 2000 of them
+
+#include "com/core/tasks.h"
+#include "com/model/crossbar.h"
+#include "com/network/attach.h"
+#include "com/remote/aux_panel.h"
+#include "com/tally/gpi.h"
+#include "menu/pages/home/home.h"
+#include "panel/areas/on_air.h"
+#include "panel/remote/satellite_panel.h"
+#include "peers/devices/bus.h"
+#include "peers/devices/device.h"
+#include "platform/graphics/screen.h"
+#include "tests/frameworkStep2/line.h"
+#include "tests/menu/hand.h"
+#include "tests/panel/random_hands.h"
+#include "tests/studio/outliving.h"
+#include "tests/studio/second_panel.h"
+
+#include <regex>
+#include <sstream>
+
+namespace {
+
+constexpr int MINUTE = 12'000, OPERATORS = 20;
+
+int setting(const char* name, int otherwise)
+{
+    const char* const text = std::getenv(name);
+    return text != nullptr ? std::atoi(text) : otherwise;
+}
+
+// Of the touch screen, what an operator has open during a programme.
+constexpr int PAGES[] = {MID_HOME,       MID_AUX,    MID_YUV_CORR_BUS, MID_EMEM_TIMELINE, MID_KEY_MODE,     MID_KEY_MASK,
+                         MID_KEY_MATTES, MID_ME,     MID_ME_MAIN,      MID_ME_WIPE_TRANS, MID_BGND_MATTES,  MID_SCALARS,
+                         MID_WIPES,      MID_ROUTER, MID_DPM_TRANSFORM, MID_DPM_GLOW,     MID_MP_CLIPS_PLAY};
+
+class Evening : public RandomHands {
+protected:
+    static constexpr int WITH_TOUCH_SCREEN = 30;
+    static constexpr u8 HD = 0x84;
+
+    explicit Evening(unsigned seed) : RandomHands(WITH_TOUCH_SCREEN, seed)
+    {
+        setup.type = HD;
+        lan = {.seed = seed, .mostDelayTicks = 3, .lostOf1000 = 10, .doubledOf1000 = 10, .swappedOf1000 = 10, .sparedBoard = 0};
+        for (const char* const file : {"appli/devices.1", "drv/line.1"}) {
+            const std::filesystem::path installed = folder + "/flash1/" + file;
+            std::filesystem::create_directories(installed.parent_path());
+            std::filesystem::copy_file(std::filesystem::path(PROTOCOL_MODULES) / file, installed);
+        }
+    }
+
+    void TestBody() override {}
+
+    void firstHalf(int ticks);
+    void secondHalf(int ticks);
+
+private:
+    struct Studio {
+        explicit Studio(const char* mainframe) : colleague(mainframe) {}
+        device::Satellite satellite{{}, 7};
+        device::Bus bus;
+        device::BusPanel& auxPanel = bus.plug(0x01020304);
+        Line<device::Satellite> first{1, satellite};
+        Line<device::Bus> second{2, bus};
+        SecondPanel colleague;
+    };
+
+    void openTheStudio();
+    void operate(peer::Mainframe& mainframe, Studio& studio, int ticks);
+    void touchTheScreen();
+    void useDevices(Studio& studio);
+    void workElsewhere(SecondPanel& colleague);
+    static void parkLevers();
+    static void expectNoRiddles();
+
+    static bool isOfBuses(Address lamp);
+    const std::string kept = folder + "/mainframe.kept", seen = folder + "/seen.txt";
+};
+
+void Evening::openTheStudio()
+{
+    ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+    std::filesystem::copy(PICTURES, io::hostPath("/flash"), std::filesystem::copy_options::overwrite_existing);
+    shellCall("BelvaneMenu");
+    ASSERT_TRUE(hand::waitFor("Home"));
+    shellCall("RseStart 0");
+    lookAround();
+    onAirSource(CD_PP, 1).isOnAir = true;
+}
+
+void Evening::touchTheScreen()
+{
+    CYMenuHome& home = *CYMenuHome::GetInstance();
+    const int page = home.GetCurrentDlgID();
+    if (oneOf(40) || std::ranges::find(PAGES, page) == std::end(PAGES))
+        return home.GotoDialogDelayed(any(PAGES), 1, -1);
+    constexpr unsigned WIDTH = 640, HEIGHT = 480;
+    screen::touch(static_cast<int>(chance() % WIDTH), static_cast<int>(chance() % HEIGHT));
+    taskDelay(static_cast<int>(1 + chance() % 20));
+    screen::lift();
+}
+
+void Evening::useDevices(Studio& studio)
+{
+    const u8 key = static_cast<u8>(chance() % 22);  // without those for learning
+    oneOf(2) ? studio.satellite.press(0, key) : studio.satellite.release(0, key);
+    studio.auxPanel.press(key, oneOf(2));
+}
+
+void Evening::workElsewhere(SecondPanel& colleague)
+{
+    constexpr TCmdDestObj CONTACT{CD_GPI, 1};
+    if (!CInitPhase::GetInstance()->IsSystemRunning())
+        return;  // what is told to a panel that loads its settings is lost to it
+    const TCmdDestObj crossbar{static_cast<u8>(chance() % 4), 1};
+    colleague.say(AC_SET_ABSOLUTE, crossbar, oneOf(2) ? CCrossbar::SetProgram : CCrossbar::SetPreset, u32(1 + chance() % 20));
+    if (oneOf(10))
+        colleague.say(AC_EVENT, CONTACT, CGPI::Trigger, u8{1});
+}
+
+void Evening::operate(peer::Mainframe& mainframe, Studio& studio, int ticks)
+{
+    for (const u32 begin = tickGet(); tickGet() - begin < static_cast<u32>(ticks) && !HasFailure();) {
+        touch();
+        if (oneOf(3))
+            touchTheScreen();
+        if (oneOf(10))
+            useDevices(studio);
+        if (oneOf(20))
+            workElsewhere(studio.colleague);
+        taskDelay(static_cast<int>(1 + chance() % 40));
+    }
+    expectTrue(mainframe);
+    mainframe.takeCommands();
+}
+
+// Much else of the panel begins anew: what a row is for, an entry on the keypad, a preview.
+bool Evening::isOfBuses(Address lamp)
+{
+    constexpr int PROGRAM_AND_PRESET = 0x80;
+    return (lamp >> 8 & 0x0F) == 0 && (lamp & 0xFF) < PROGRAM_AND_PRESET;
+}
+
+// A panel without power doesn't notice that they are moved.
+void Evening::parkLevers()
+{
+    constexpr int LOWER_END = 4095;
+    for (const Address fader : frontPanel().fitted(electronics::Kind::fader))
+        frontPanel().move(fader, fader < FIRST_AXIS ? LOWER_END : AT_REST);
+}
+
+// The error log tells of each start, and that the first one found nothing of an earlier life.
+void Evening::expectNoRiddles()
+{
+    static const std::regex known("|[0-9]{2}-[0-9]{2}-[0-9]{4}  [0-9:]{8}( created\\.)?|Reset Ident => POWER_ON .*"
+                                  "|Current SoftwareVersion: .*|    CacheEnvironmentProfile: open failed"
+                                  "|    CMixer :: CheckVideoObjects: new SW-Version detected, |\tclear VideoObjects, .*");
+    std::istringstream log(contents("/ramdisk/error.log"));
+    for (std::string line; std::getline(log, line);)
+        EXPECT_TRUE(std::regex_match(line, known)) << line;
+}
+
+void Evening::firstHalf(int ticks)
+{
+    start([&](peer::Mainframe& mainframe) {
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        mainframe.restart();  // from now on its values are those of its kind
+        EXPECT_TRUE(waitFor(MINUTE, [] { return operationPhase != OP_NORMAL; }));
+        openTheStudio();
+        Studio studio(setup.address);
+        operate(mainframe, studio, ticks / 2);
+        mainframe.restart();
+        operate(mainframe, studio, ticks / 2);
+        parkLevers();
+        look();
+        calm(mainframe);
+        keep(mainframe, kept);
+        std::ofstream(seen) << shown(isOfBuses);
+        expectNoRiddles();
+    });
+}
+
+void Evening::secondHalf(int ticks)
+{
+    start([&](peer::Mainframe& mainframe) {
+        goOn(mainframe, kept);
+        parkLevers();
+        openTheStudio();
+        std::stringstream before;
+        before << std::ifstream(seen).rdbuf();
+        look();
+        EXPECT_EQ(shown(isOfBuses), before.str()) << "what was on the buses before the power cut";
+        EXPECT_EQ(differences(mainframe), "");
+        Studio studio(setup.address);
+        operate(mainframe, studio, ticks);
+        expectNoRiddles();
+    });
+}
+
+class Operator : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Evening, Operator, testing::Range(1, OPERATORS + 1));
+
+}  // namespace
+
+TEST_P(Operator, EndsWithAPanelThatIsRight)
+{
+    const int seeds = setting("SEEDS", OPERATORS), ticks = setting("MINUTES", 10) * MINUTE;
+    for (int seed = GetParam(); seed <= seeds && !HasFailure(); seed += OPERATORS) {
+        SCOPED_TRACE("operator " + std::to_string(seed));
+        struct Night : Evening {
+            explicit Night(int itsSeed) : Evening(static_cast<unsigned>(itsSeed)) {}
+            using Evening::firstHalf, Evening::secondHalf;
+        } evening(seed);
+        evening.firstHalf(ticks / 2);
+        evening.secondHalf(ticks / 2);
+    }
+}

@@ -1,0 +1,95 @@
+// Another panel that works with the same mainframe. It takes sources to air, and remembers what it is told.
+
+#pragma once
+
+#include "com/messages/command.h"
+#include "com/network/addresses.h"
+#include "platform/kernel/job.h"
+#include "platform/kernel/kernel.h"
+#include "platform/net/lan.h"
+#include "platform/net/net.h"
+
+#include <map>
+
+class SecondPanel {
+public:
+    explicit SecondPanel(const char* newMainframe) : mainframe(newMainframe)
+    {
+        taskSpawnJob("tSecond", 20, 30000, [this] { run(); });
+    }
+
+    template <class... Values>
+    void say(EArgClass argumentClass, TCmdDestObj object, u8 kw, const Values&... values)
+    {
+        CCommandComposer message;
+        message.New(argumentClass, object, kw);
+        (message.Append(values), ...);
+        send(MESSAGE_PORT, message.Complete());
+    }
+
+    std::map<std::pair<unsigned, u8>, std::vector<u8>> told;  // by object and keyword
+
+private:
+    static constexpr int HOST = 2;
+    static constexpr u16 PING_PORT = 20249;
+
+    void run()
+    {
+        constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+        constexpr u8 CONNECT = 4;
+        taskHostSet(HOST);
+        net::boardAddressSet(ADDRESS);
+        messages = open(MESSAGE_PORT);
+        pings = open(PING_PORT);
+        const u32 itsAddress = net::inet_addr(mainframe);
+        const ip_mreq group{{htonl(0xEF010000 | (ntohl(itsAddress) & 0xFFFF))}, {INADDR_ANY}};
+        net::setsockopt(messages, IPPROTO_IP, IP_ADD_MEMBERSHIP, &group, sizeof group);
+        for (u32 tick = 0;; ++tick) {
+            if (tick % 200 == 0)  // a mainframe that has forgotten it takes it again
+                say(AC_SET_ABSOLUTE, SYSTEM, CONNECT, net::inet_addr(ADDRESS), u8{0}, u8{6}, std::array{'S', 'e', 'c', 'o', 'n', 'd'});
+            std::array<u8, 1500> datagram;
+            for (int length; (length = receive(messages, datagram)) > 0;) {
+                auto left = std::span<const u8>(datagram).subspan(2, static_cast<std::size_t>(length - 2));
+                for (CVideoObjectMsg msg; takeMessage(left, msg);)
+                    told[{msg.destination.word(), msg.kw}].assign(msg.data.begin(), msg.data.end());
+            }
+            for (int length; (length = receive(pings, datagram)) > 0;) {
+                const std::size_t size = static_cast<std::size_t>(length);
+                datagram[size - 1] = 0;  // the answer
+                const u32 own = net::inet_addr(ADDRESS);
+                std::memcpy(&datagram[size - 5], &own, sizeof own);
+                transmit(pings, PING_PORT, std::span<const u8>(datagram).first(size));
+            }
+            taskDelay(1);
+        }
+    }
+
+    static int open(u16 port)
+    {
+        const int opened = net::socket(AF_INET, SOCK_DGRAM, 0);
+        const sockaddr_in any = socketAddress(0, port);
+        net::bind(opened, reinterpret_cast<const sockaddr*>(&any), sizeof any);
+        return opened;
+    }
+    static int receive(int socket, std::span<u8> datagram)
+    {
+        return net::recvfrom(socket, datagram.data(), datagram.size(), MSG_DONTWAIT, nullptr, nullptr);
+    }
+    void transmit(int socket, u16 port, std::span<const u8> datagram) const
+    {
+        const sockaddr_in to = socketAddress(net::inet_addr(mainframe), port);
+        net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+    }
+    void send(u16 port, std::span<const u8> command) const
+    {
+        std::array<u8, 1400> bytes;
+        Writer datagram(bytes);
+        datagram.put(static_cast<u16>(command.size()));
+        datagram.putBytes(command);
+        transmit(messages, port, datagram.written());
+    }
+
+    static constexpr const char* ADDRESS = "10.1.2.4";
+    const char* const mainframe;
+    int messages = -1, pings = -1;
+};
