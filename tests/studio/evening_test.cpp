@@ -49,6 +49,8 @@ protected:
     explicit Evening(unsigned seed) : RandomHands(WITH_TOUCH_SCREEN, seed)
     {
         setup.type = HD;
+        setup.disk = folder + "/disk";
+        std::filesystem::create_directory(setup.disk);
         lan = {.seed = seed, .mostDelayTicks = 3, .lostOf1000 = 10, .doubledOf1000 = 10, .swappedOf1000 = 10, .sparedBoard = 0};
         for (const char* const file : {"appli/devices.1", "drv/line.1"}) {
             const std::filesystem::path installed = folder + "/flash1/" + file;
