@@ -219,7 +219,7 @@ const Page CYMenuConfigAppCtrl{
     .base = &CYMenuConfigBase,
     .title = "Application Control",
     .stickChanged = useStick,
-    .opened = [] { isBusy = false; useStick(); },
+    .opened = [] { isBusy = false; selected = 0; useStick(); },
     .receive = {
         {report(CAppControl::LoadAppliReady), end},
         {report(CAppControl::DeleteAppliReady), end},

@@ -2,7 +2,7 @@
 //
 //     [Transitions]
 //     PP_Cut      0  8 6 7
-//     Aux1        18 1 1 1 %1 0 0 0
+//     Aux1        10 1 1 1 %1 0 0 0
 //
 // A name, then all in hexadecimal: class code, instance code, keyword, argument class, and the bytes that follow. One of
 // them can be left open; the number behind its "%" says what the operator chooses for it. Lines that begin with anything

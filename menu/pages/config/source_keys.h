@@ -30,7 +30,12 @@ std::string levelName(int level);  // "", "2nd", "3rd"
 extern const Lines SOURCE_INPUTS;
 extern const Behaviour choosesSourceInput, choosesSourceKey, sourceKeyNumber;
 
-inline int levelOf(const SourceKeys& keys, int key) { return (key - 1) / std::max(keys.inALevel(), 1); }
+// Keys that aren't divided are all on the first one.
+inline int levelOf(const SourceKeys& keys, int key)
+{
+    const int inALevel = keys.inALevel();
+    return inALevel > 0 ? (key - 1) / inALevel : 0;
+}
 inline void selectNextKey(const SourceKeys& keys) { selectedKey = std::min(selectedKey + 1, keys.count()); }
 
 template <const SourceKeys& keys>

@@ -382,7 +382,7 @@ void CYMenuHome::WarningChanged(u8 kw)
 {
     if (kw == CWarningTarget::WarningDialog) {
         m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
-        SetWarningMenuLock(isWaitingForAnAnswer());
+        SetWarningMenuLock(takeQuestion());
         GotoDialogDelayed(MID_WARNING, 0, -1);
     } else if (m_current == MID_WARNING) {
         SetWarningMenuLock(false);

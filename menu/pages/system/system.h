@@ -5,8 +5,8 @@
 
 #include <memory>
 
-// A question has come that the menu may not be left for.
-bool isWaitingForAnAnswer();
+// The page with the switcher's questions shows the last one from now on. Does the operator have to answer it?
+bool takeQuestion();
 
 // What the installation wants everybody to read when the menu starts; null: nothing.
 std::unique_ptr<CYMWindowBase> makeStartupInfo();

@@ -1,4 +1,5 @@
 // The switcher asks the operator something, or one of its devices does. He goes on when he has answered.
+#include "com/core/tasks.h"
 #include "com/messages/warning_dialog.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/home/home.h"
@@ -22,10 +23,13 @@ struct Question {
     std::vector<Choice> choices;
 };
 
-Question lastQuestion()
+// The message of the question that is shown: the operator answers this one, whatever has come since.
+std::vector<u8> shown;
+
+Question shownQuestion()
 {
     Question question;
-    std::span<const u8> stored = CWarningTarget::GetInstance()->GetLastWarnDlgMsg();
+    std::span<const u8> stored = shown;
     CVideoObjectMsg msg;
     if (!takeMessage(stored, msg))
         return question;
@@ -51,7 +55,7 @@ Question lastQuestion()
 
 template <int which>
 constexpr Behaviour asked{.show = [](Look& label, const Control&) {
-    label.text = lastQuestion().texts[which];
+    label.text = shownQuestion().texts[which];
     label.lit = which == 0;
 }};
 
@@ -69,24 +73,24 @@ void answer(const Question& question, std::size_t choice)
 constexpr Behaviour answers{
     .show =
         [](Look& button, const Control& control) {
-            const Question question = lastQuestion();
+            const Question question = shownQuestion();
             const auto choice = static_cast<std::size_t>(control.number);
             button.text = choice < question.choices.size() ? question.choices[choice].label : "";
         },
     .press =
         [](const Control& control) {
-            const Question question = lastQuestion();
+            const Question question = shownQuestion();
             if (static_cast<std::size_t>(control.number) < question.choices.size())
                 answer(question, static_cast<std::size_t>(control.number));
         },
 };
 template <std::size_t choice>
 constexpr Behaviour explained{.show = [](Look& label, const Control&) {
-    const Question question = lastQuestion();
+    const Question question = shownQuestion();
     label.text = choice < question.choices.size() ? question.choices[choice].text : "";
 }};
 
-int choicesNow() { return (1 << lastQuestion().choices.size()) - 1; }  // a bit each
+int choicesNow() { return (1 << shownQuestion().choices.size()) - 1; }  // a bit each
 
 constexpr Control button(int choice)
 {
@@ -95,7 +99,15 @@ constexpr Control button(int choice)
 
 }  // namespace
 
-bool isWaitingForAnAnswer() { return choicesNow() != 0; }
+bool takeQuestion()
+{
+    {
+        const ModelLock lock;
+        const auto last = CWarningTarget::GetInstance()->GetLastWarnDlgMsg();
+        shown.assign(last.begin(), last.end());
+    }
+    return choicesNow() != 0;
+}
 
 // clang-format off
 const Page CYMenuWarning{

@@ -114,7 +114,7 @@ TEST(GpiCommands, AreReadFromTheirFile)
 {
     const auto sections = gpiCommandsIn("Early 1 2 3 1\n"
                                         "[Empty]\r\n[Aux\n"
-                                        "Source1 \t 18 1 1 1 %1 0 0 0\r\n"
+                                        "Source1 \t 10 1 1 1 %1 0 0 0\r\n"
                                         " Remark 1 2 3 1\n; 1 2 3 4 1\nWrong 1 2 x 1\n"
                                         "Cut 0 8 6 7 1ff zz 3");
     ASSERT_EQ(sections.size(), 2u);
@@ -124,7 +124,7 @@ TEST(GpiCommands, AreReadFromTheirFile)
     ASSERT_EQ(sections[1].commands.size(), 2u);
     const auto& [source, cut] = std::tie(sections[1].commands[0], sections[1].commands[1]);
     EXPECT_EQ(source.open(), GpiCommand::INPUT);
-    EXPECT_EQ(source.command.GetRawCommand(7), (std::vector<u8>{0x27, 0x18, 1, 1, 7, 0, 0, 0}));
+    EXPECT_EQ(source.command.GetRawCommand(7), (std::vector<u8>{0x27, 0x10, 1, 1, 7, 0, 0, 0}));
     EXPECT_EQ(cut.command.GetRawCommand(), (std::vector<u8>{0xE4, 0, 8, 6, 0xFF}));
     EXPECT_EQ(sections[1].find(CYMCommand(source.command.GetRawCommand(9))), 0);
     EXPECT_EQ(source.chosenIn(CYMCommand(source.command.GetRawCommand(9))), 9);
@@ -188,6 +188,10 @@ TEST_F(Configuration, AuxPanelTakesItsKeys)
         open(MID_CONFIG_PANEL_AUX_CP);
         open(MID_CONFIG_AUX_CP);
         hand::touch("Assign");
+        EXPECT_TRUE(hand::sees("2nd")) << hand::screen();
+        mainframe.set(THIRD, CAuxCp::NoOfKeys, u8{12}, u8{4}, u8{0});
+        look();
+        EXPECT_FALSE(hand::sees("2nd")) << "keys that aren't divided are on one level";
         hand::touch("Reset\nAssign");
         hand::touch("All to\nNone");
         EXPECT_TRUE(hand::sees("none")) << hand::screen();
