@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int MARGIN = 3;  // left and right of the caption
+constexpr int LEAST_MARGIN = 2;  // before it loses letters
 constexpr int BESIDE = 4;  // between the button's own picture and the caption
 
 bool isTall(EFont font) { return font == FONT_FIXED_18 || font == FONT_18; }
@@ -119,7 +120,7 @@ void CYMButtonBase::DrawCaption(ZafRegionStruct region)
         palette.font = GetFont(FONT_14);  // rather smaller than cut off
         display->SetPalette(palette);
     }
-    CutText(&caption, room, display);
+    CutText(&caption, region.Width() - 2 * LEAST_MARGIN, display);
     CalcTextSize(&caption, width, height, display);
 
     const ZafBitmapData* own = BitmapData();
