@@ -248,7 +248,7 @@ bool serverFiles::rename(Images images, int line, const std::string& name)
         return false;
     if (images.areStills && !isItself)
         removeFile(server.file(images, name + KEY_END));
-    if (images.areStills && file->hasKey)
+    if (images.areStills)  // its key may lie there, whether this mainframe uses it or not
         io::rename(server.file(images, file->name + KEY_END).c_str(), server.file(images, name + KEY_END).c_str());
     std::erase_if(files, [&](const ServerFile& other) { return other.line != line && io::sameName(other.name, name); });
     std::ranges::find(files, line, &ServerFile::line)->name = name;  // it keeps its place

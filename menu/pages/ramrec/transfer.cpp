@@ -276,9 +276,6 @@ private:
                                                            "Please check that the USB stick is not write protected.");
                 return;
             }
-            // The file itself is replaced once the new one is whole; a key of the old still would be taken for the new one's.
-            if (images.areStills && !hasKeyFile())
-                io::unlink(server().file(images, name + KEY_END).c_str());
         }
         queue().setItemCount(1 + hasKeyFile());
         queue().GetFromRAM(images, name, number);

@@ -5,6 +5,7 @@
 #include "menu/widgets/dialog.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <map>
 #include <set>
 #include <utility>
@@ -129,7 +130,7 @@ private:
     void FindTargets();
     void Start();
     void StartIntoRAM();
-    void StartOutOfRAM();
+    bool StartOutOfRAM();  // false: the operator has to look again
 
     const Images images;
     const bool isToRAM;
@@ -406,7 +407,10 @@ void CYMStillClipMultiSelectDlg::Rename()
 
 void CYMStillClipMultiSelectDlg::Start()
 {
-    isToRAM ? StartIntoRAM() : StartOutOfRAM();
+    if (isToRAM)
+        StartIntoRAM();
+    else if (!StartOutOfRAM())
+        return;
     eventManager->Put(ZafEventStruct(S_DLG_OK));
 }
 
@@ -433,18 +437,29 @@ void CYMStillClipMultiSelectDlg::StartIntoRAM()
     }
 }
 
-void CYMStillClipMultiSelectDlg::StartOutOfRAM()
+bool CYMStillClipMultiSelectDlg::StartOutOfRAM()
 {
     CYMRamTransferHandler& queue = *CYMRamTransferHandler::GetInstance();
     const std::vector<int> all = MarkedLines();
     if (!prepareDirectory(images))
-        return;
+        return true;
+    // The list may be older than a file, or not be read yet. Nobody has agreed to lose that file. A server that doesn't
+    // answer is asked only once.
+    const auto mayBeThere = [&](int number) {
+        struct stat info {};
+        return io::stat(queue.server.file(images, images.name(number)).c_str(), &info) == OK || errno != ENOENT;
+    };
+    if (std::ranges::any_of(all, mayBeThere)) {
+        serverFiles::read();
+        return false;
+    }
     int count = 0;
     for (const int number : all)
         count += 1 + (images.areStills && isSDRecorder() && images.hasKey(number));
     queue.setItemCount(count);
     for (const int number : all)
         queue.GetFromRAM(images, images.name(number), number);
+    return true;
 }
 
 }  // namespace

@@ -259,7 +259,16 @@ void CYMRamTransferHandler::Copy()
         Fail();
 }
 
-void CYMRamTransferHandler::Finish() { Remove(panelState().now.fileXferError != 0); }
+void CYMRamTransferHandler::Finish()
+{
+    const CTransferItem& item = items.front();
+    const bool isFailed = panelState().now.fileXferError != 0;
+    // The key that lies beside a new still is that of the one before. Its own comes next.
+    if (!isFailed && item.type == ITEM_STILL_TO_USB && !item.isKey)
+        if (const std::string key = item.server.file(stills, item.localName + KEY_END); !key.empty())
+            io::unlink(key.c_str());
+    Remove(isFailed);
+}
 void CYMRamTransferHandler::Fail() { Remove(true); }
 void CYMRamTransferHandler::GiveUp() { items.front().state = GIVEN_UP; }
 

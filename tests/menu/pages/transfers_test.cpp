@@ -1,5 +1,5 @@
 // Clips and stills between the recorder and the stick, as the operator moves them. What arrives is compared byte for byte.
-// TRANSFER_SEED=7 TRANSFER_TURNS=5000 test_menu --gtest_filter=*AnythingHappens
+// TRANSFER_SEED=7 TRANSFER_TURNS=5000 test_menu --gtest_filter=*GoOnWhateverHappens
 #include "menu/controls/menu_page.h"
 #include "menu/pages/ramrec/transfer.h"
 #include "tests/menu/pages/running_menu.h"
@@ -138,6 +138,38 @@ TEST_F(Transfers, FortyClipsComeBack)
     });
 }
 
+// It has come to the stick since the menu looked.
+TEST_F(Transfers, AFileThatNobodyHasSeenStays)
+{
+    transfer([&](peer::Mainframe&) {
+        open(MID_RR_CLIPS_RAM_TO_USB);
+        hand::touch("Opener");
+        hand::touch("Multi\nTransfer");
+        hand::touch("Select\nAll");
+        ASSERT_TRUE(hand::canTouch("OK")) << hand::screen();
+        write(stick / "clips/Opener.Quelto", "precious");
+        hand::touch("OK");
+        EXPECT_TRUE(waitFor(5 * SECOND, [] { return hand::find("Select\nAll") && !hand::canTouch("OK"); })) << hand::screen();
+        hand::touch("Cancel");
+        ASSERT_TRUE(waitUntilIdle()) << hand::screen();
+        EXPECT_EQ(contentsOf(stick / "clips/Opener.Quelto"), "precious");
+    });
+}
+
+TEST_F(Transfers, AStillDoesNotInheritAKey)
+{
+    write(stick / "stills/Logo__K.Quelto", "of another Logo");
+    transfer([&](peer::Mainframe&) {
+        open(MID_RR_STILLS_RAM_TO_USB);
+        hand::touch("Logo");
+        hand::touch("Start\nTransfer");
+        hand::type("Logo");
+        ASSERT_TRUE(waitUntilIdle()) << hand::screen();
+        EXPECT_TRUE(fs::exists(stick / "stills/Logo.Quelto"));
+        EXPECT_FALSE(fs::exists(stick / "stills/Logo__K.Quelto"));
+    });
+}
+
 // Its key is a file of its own.
 TEST_F(SDTransfers, AStillTakesItsKeyAlong)
 {
@@ -163,7 +195,7 @@ TEST_F(SDTransfers, AStillTakesItsKeyAlong)
     });
 }
 
-// Sticks are pulled, mainframes restart, the operator stops and begins again. Afterwards all is quiet, and each file is
+// The stick and the cable of the mainframe are pulled, the operator stops and begins again. Afterwards all is quiet, and each file is
 // whole.
 TEST_F(Transfers, GoOnWhateverHappens)
 {
