@@ -152,17 +152,17 @@ bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTrigger
 
 // --- names ---------------------------------------------------------------------------------------------------------
 
-// A port has its kind in the high half, and its number in the low one.
+// A port has its kind in the high half, and its number in the low one, which counts from 1.
 static std::string portName(unsigned port, bool isInput)
 {
-    const unsigned kind = port >> 4, number = (port & 0xF) + 1;
+    const unsigned kind = port >> 4, number = port & 0xF;
     std::string name = isInput ? (kind == 0 ? "GPI  " : kind == 8 ? "PGPI " : "GPI??")
                        : kind == 0               ? "GPO  "
                        : kind == 1               ? "EGPO "
                        : kind == 4 || kind == 12 ? "TGPI "
                        : kind == 8               ? "PGPO "
                                                  : "GPO??";
-    name.back() = number <= ((port & 0x80) != 0 ? 6u : 8u) ? static_cast<char>('0' + number) : '?';
+    name.back() = number > 0 && number <= ((port & 0x80) != 0 ? 6u : 8u) ? static_cast<char>('0' + number) : '?';
     return name;
 }
 
@@ -176,7 +176,8 @@ std::string SeqObjTypeName(const TSequenceObjectTriggerCmdName& step)
     switch (step.seqObjType) {
     case GPO_STEP:
     case GPI_STEP:
-        return portName(step.objectIdentity, step.seqObjType == GPI_STEP);
+        return step.objectIdentity == 0 ? NAMES[step.seqObjType]
+                                        : portName(step.objectIdentity, step.seqObjType == GPI_STEP);
     case TRANSPORT_STEP:
         if (step.tmc == SHUTTLE && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0)
             return "Frew";

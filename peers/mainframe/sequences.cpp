@@ -267,9 +267,10 @@ enum Reason : u8 { GOES_ON, UNTIL_USER, UNTIL_CONTACT = 3, PAUSED, UNTIL_TIME, U
 
 void Memory::wait(u8 reason, const TSequenceObject& until)
 {
+    constexpr u8 FIRST_CONTACT = 1;
     state().waitForWhat = reason;
     state().waitStatus = reason != GOES_ON;
-    state().waitGpi = static_cast<u8>((until.objectIdentity & 0xFF) + 1);
+    state().waitGpi = std::max(static_cast<u8>(until.objectIdentity), FIRST_CONTACT);
     const auto [hours, minutes, seconds, frames] = until.absoluteTime.bcd();
     mainframe.tell(object, CMemo::Pause, std::array<u8, 6>{reason, hours, minutes, seconds, frames, state().waitGpi});
 }
@@ -297,16 +298,27 @@ void Memory::waitForTime(int run, const TSequenceObject& until)
 // An output closes, or it is as if an input had closed: of the mainframe or of the panel.
 void Memory::trigger(u8 port)
 {
-    enum Kind : u8 { OUTPUT, INPUT = 4, PANEL_OUTPUT = 8, PANEL_INPUT = 12 };
+    enum Kind { OUTPUT, INPUT, PANEL_OUTPUT, PANEL_INPUT };
+    struct Ports {
+        u8 first, last;
+        Kind kind;
+        u8 number;  // of the first one
+    };
+    static constexpr Ports ALL[]{{0x01, 0x40, OUTPUT, 1},          {0x41, 0x60, INPUT, 1},
+                                 {0x81, 0x86, PANEL_OUTPUT, 0x81}, {0xA0, 0xBF, OUTPUT, 65},
+                                 {0xC1, 0xC6, PANEL_INPUT, 0x81},  {0xE0, 0xFF, OUTPUT, 97}};
     constexpr u8 TRIGGER_INPUT = 4;
     constexpr int PULSE_TICKS = 20;
-    const auto number = static_cast<u8>((port & 0xF) + 1);
+    const auto ports = std::ranges::find_if(ALL, [&](const Ports& each) { return port >= each.first && port <= each.last; });
+    if (ports == std::end(ALL))
+        return;
+    const auto number = static_cast<u8>(ports->number + port - ports->first);
     const TCmdDestObj output{CD_GPO, number};
     const auto show = [&mainframe = mainframe, output](u8 isClosed) {
         mainframe.unit(output).record<TGPO>().status = isClosed;
         mainframe.tell(output, CGPO::Status, std::array{isClosed});
     };
-    switch (port >> 4) {
+    switch (ports->kind) {
     case OUTPUT:
         show(1);
         return mainframe.after(PULSE_TICKS, [show] { show(0); });
@@ -315,11 +327,9 @@ void Memory::trigger(u8 port)
             [&](CMemo& each) { Memory(mainframe, each.GetCmdDestObj()).contactClosed(number); });
         return;
     case PANEL_OUTPUT:
-        return mainframe.ask({CD_GPO, static_cast<u8>(0x80 + number)}, CGPO::Trigger, {});
+        return mainframe.ask(output, CGPO::Trigger, {});
     case PANEL_INPUT:
-        return mainframe.ask({CD_GPI, static_cast<u8>(0x80 + number)}, TRIGGER_INPUT, {});
-    default:
-        return;
+        return mainframe.ask({CD_GPI, number}, TRIGGER_INPUT, {});
     }
 }
 

@@ -2,6 +2,7 @@
 #include "com/core/database.h"
 #include "com/memory/memory.h"
 #include "com/system/system.h"
+#include "com/tally/gpo.h"
 #include "menu/params/worked_on.h"
 #include "panel/memory/macros.h"
 #include "tests/menu/look.h"
@@ -84,6 +85,29 @@ TEST_F(StepPopups, MakeASequenceOfASnapshot)
         hand::touch("Resume");
         taskDelay(600);
         EXPECT_TRUE(hand::sees("Cut")) << "the sequence has ended: " << hand::screen();
+    });
+}
+
+// The contacts that the operator chose are those that the mainframe closes and waits for.
+TEST_F(StepPopups, MeanTheContactsThatAreNamed)
+{
+    operate([](peer::Mainframe&) {
+        edit();
+        through({"Insert\nMisc", "Current\nKeyframe", "Insert\nMisc", "Wait", "Number\nof frames", "5", "0", "OK"});
+        through({"Insert\nMisc", "Trigger", "GPO", "GPO 3", "OK"});
+        through({"Insert\nMisc", "Wait", "GPI", "GPI 2", "OK"});
+        through({"Save\nRecall", "Save /\nDiscard", "Save\nChanges", "Cut"});
+        constexpr u8 OUTPUTS = 8;
+        int closed = 0;
+        for (int tick = 0; closed == 0 && tick < 800; ++tick, taskDelay(1))
+            for (u8 number = 1; number <= OUTPUTS; ++number) {
+                const CGPO* const output = CDataBase::GetInstance()->GetEntry({CD_GPO, number});
+                closed = output->record<TGPO>().status != 0 ? number : closed;
+            }
+        EXPECT_EQ(closed, 3) << hand::screen();
+        look();
+        const CMemo* const memory = CDataBase::GetInstance()->GetEntry(MEMORY);
+        EXPECT_EQ(memory->record<TMemoState>().waitGpi, 2);
     });
 }
 

@@ -259,8 +259,10 @@ TEST_P(Registers, WaitForAContact)
         type({INSERT});
         look();
         type({Pad::BANK_0, Pad::BANK_0});  // an output, or rather an input
-        EXPECT_EQ(line(), "INS GPI 1 00    ");
-        type({0, 1, Pad::ENTER});
+        EXPECT_EQ(line(), "INS GPI   00    ");
+        type({0, 1});
+        EXPECT_EQ(line(), "INS GPI   01    ");
+        type({Pad::ENTER});
         look();
         press(programKey(5));
         type({INSERT, Pad::EDIT});
@@ -273,7 +275,7 @@ TEST_P(Registers, WaitForAContact)
             type({Pad::EDIT, 6, Pad::ENTER});
             look();
             CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, MEMORY, CMemo::SequenceObject, step, u8{CHANGE_STEP},
-                                  u8{GPI_STEP}, static_cast<u16>(kind + 1));
+                                  u8{GPI_STEP}, static_cast<u16>(kind + 2));
             type({Pad::EDIT});
             look();
             press(programKey(1));
