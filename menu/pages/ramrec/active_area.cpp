@@ -11,16 +11,24 @@ constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
 
 enum Group { RECORD_AREA, PLAYOUT_AREA, PLAYOUT_OFFSET };
 
+constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);
+bool isStopped() { return CYMParameter(MOTION).GetIntValue() == 0; }
+
 // The area that is recorded stays as it is while the channel does something.
-constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) {
-    area.disabled |= CYMParameter(channel(CVqVtrDev::TapeMotion)).GetIntValue() != 0;
-}};
+constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) { area.disabled |= !isStopped(); }};
 
 // The panel's positioner places the picture that is played.
+void positionPicture() { delegatePositioner({CD_RECORDER, recorderChannel().co, PlayOutPositionX}); }
 void placePicture()
 {
     if (openGroup(CYMenuEditRamRecActiveArea) != RECORD_AREA)
-        delegatePositioner({CD_RECORDER, recorderChannel().co, PlayOutPositionX});
+        positionPicture();
+}
+// When the channel starts, the page goes on from the area that is recorded to the one that is played.
+void leaveRecordArea()
+{
+    if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA && !isStopped())
+        positionPicture();
 }
 constexpr Behaviour placesPicture{.press = [](const Control&) { placePicture(); }};
 constexpr Behaviour placesPictureOf{
@@ -56,6 +64,7 @@ const Page CYMenuEditRamRecActiveArea{
     .base = &CYMenuEditRamRecBase,
     .title = "Active Area",
     .opened = placePicture,
+    .receive = {{MOTION, leaveRecordArea}},
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupRAMDel).as(placesPictureOf)}},
         toggle({130, 25}, "Enable\nPlayout", channel(PlayPositioner)),

@@ -40,9 +40,9 @@ constexpr CYMPopupElement s_popupTrim[]{
     {"Trim outer", "Trim outer", 0, TRIM_OUTER},
     {},
 };
+constexpr Behaviour trimsOuter{.press = [](const Control&) { trim(TRIM_OUTER); }};
 constexpr Behaviour trims{
     .show = [](Look& button, const Control& control) { button.text = control.text; },
-    .press = [](const Control&) { trim(TRIM_OUTER); },
     .choose = [](const Control&, double what) { trim(static_cast<int>(what)); },
 };
 
@@ -143,7 +143,7 @@ const Page CYMenuEditRamRecRecord{
         motion({545, 260}, "E/E", STOP),
         motion({410, 65}, "Record\nNew", RECORD_NEW),
         motion({410, 145}, "Record\nEdit", RECORD),
-        event({510, 65}, "Trim", {}).when(isSDRecorder).as(trims),
+        choice({510, 65}, "Trim", TRIM_OUTER, channel(TapeMotion)).when(isSDRecorder).as(trimsOuter),
         popup({510, 65}, "Trim").of(s_popupTrim).when(isHDRecorder).as(trims),
         motion({510, 145}, "Delay\nLine", DELAY),
         number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDRecorder).as(choosesClip),

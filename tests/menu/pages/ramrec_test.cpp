@@ -222,8 +222,10 @@ TEST_F(HDRecorder, PlacesThePictureThatItPlays)
 
         touchGroup(10, 126);
         EXPECT_EQ(openGroup(CYMenuEditRamRecActiveArea), 0);
+        panelState().chosen.positionerDelegation = static_cast<u16>(positioner);
         move(PLAY);
         EXPECT_EQ(openGroup(CYMenuEditRamRecActiveArea), 1) << "what is recorded can't change now";
+        EXPECT_NE(panelState().chosen.positionerDelegation, positioner) << "but what is played can be placed";
         touchGroup(10, 126);
         EXPECT_EQ(openGroup(CYMenuEditRamRecActiveArea), 1);
     });
