@@ -44,6 +44,7 @@ public:
     enum SourcePart : u8 {
         SIZE = 1, SOURCE_LOCATE_X, SOURCE_LOCATE_Y, SOURCE_LOCATE_Z, SOURCE_AXIS_X, SOURCE_AXIS_Y, SOURCE_AXIS_Z,
         SOURCE_SPIN_X, SOURCE_SPIN_Y, SOURCE_SPIN_Z,
+        SOURCE_ROTATION_X, SOURCE_ROTATION_Y, SOURCE_ROTATION_Z,  // only turned: it shows in the target's rotation
     };
     enum TargetPart : u8 {
         LOCATE_X = 1, LOCATE_Y, LOCATE_Z, AXIS_X, AXIS_Y, AXIS_Z, SPIN_X, SPIN_Y, SPIN_Z, ROTATION_X, ROTATION_Y,

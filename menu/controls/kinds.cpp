@@ -349,9 +349,9 @@ void DigipotButton::MoveToKnob()
 void DigipotButton::update()
 {
     Shown::update();
-    const CYMParameter parameter(control.parm);
-    if (look.disabled || !parameter)
+    if (look.disabled || !CYMParameter(control.parm))
         return claim.turn({});
+    const CYMParameter parameter(control.turned.type != MOT_NONE ? control.turned : control.parm);
     const auto [kw, factor] = parameter.GetTurned();
     const u8 number = parameter.IsArray() ? static_cast<u8>(parameter.GetParm().index) : DigipotClaim::WHOLE;
     claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor,

@@ -125,9 +125,9 @@ void CYMMOMenu::Part::Open(ZafWindow& window)
         return next.Build(*inside, -1);
     }
     int number = 0;
-    for (const Item& line : open->inside)
-        if (line.control.kind == Kind::line && page.Exists(line.control) && number < 4)
-            Put(new DigipotButton(digipot(number++, line.control.text, line.control.parm), page), window);
+    for (const auto& [line, inside] : open->inside)
+        if (line.kind == Kind::line && line.knob >= 0 && page.Exists(line) && number < 4)
+            Put(new DigipotButton(digipot(number++, line.text, line.parm).turns(line.turned), page), window);
 }
 
 // What several pages have in common comes first.

@@ -42,6 +42,7 @@
 //   .offers(function) choices that are made when the operator asks for them
 //   .ofLine()        shows and changes the object of the selected line of the last table above it in the page's rows
 //   .titled(text)    stands in the page's title while this group's lines are on the knobs
+//   .turns(value)    the knob of this line turns another value than the line shows; .turnedBy(-1): it has no knob
 //
 // OBJECTS. A parameter's type says which object is meant: the one worked on last. When the operator goes on to another
 // one, the page shows that; it is not built anew, and nothing has to be done for it. `Parm::co` names a fixed instance.
@@ -134,6 +135,7 @@ struct Control {
     int number = 0;
     Parm parm = {};         // shown and changed
     Parm onOff = {};        // while this is off, a line says so
+    Parm turned = {};       // by the knob of a line, in place of the value that it shows
     int layouts = 0;        // the bits of its page's layout that it exists in; 0: all
     const Behaviour* behaviour = nullptr;
     const Page* submenu = nullptr;             // what a group opens; without one its lines go on the digipots
@@ -144,7 +146,7 @@ struct Control {
     bool isSmall = false;                      // smaller letters, for buttons whose texts have different lengths
     bool isLarge = false;                      // a label in the letters of buttons
     bool isOfLine = false;                     // of the selected line of a table
-    s8 knob = 0;                               // steps through the lines of a table; -1: none
+    s8 knob = 0;                               // steps through the lines of a table; -1: none, also of a line
     int line = 0;                              // the value of the line that it shows
     const Lines* lines = nullptr;              // of a table, if their number isn't fixed
     Choices (*makeChoices)(const Control&) = nullptr;
@@ -163,6 +165,7 @@ struct Control {
     constexpr Control ofLine() const { auto copy = *this; copy.isOfLine = true; return copy; }
     constexpr Control upTo(int characters) const { auto copy = *this; copy.number = characters; return copy; }
     constexpr Control titled(const char* newTitle) const { auto copy = *this; copy.title = newTitle; return copy; }
+    constexpr Control turns(Parm other) const { auto copy = *this; copy.turned = other; return copy; }
     constexpr Control turnedBy(s8 digipot) const { auto copy = *this; copy.knob = digipot; return copy; }
     // clang-format on
     constexpr operator Item() const;
@@ -269,6 +272,7 @@ struct Page {
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
     // Asks the switcher for what it tells only then: whenever the page is built, and for each new object.
     void (*asks)() = nullptr;
+    void (*toOpen)(int group) = nullptr;  // this group is asked for: it may need another layout
     void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
     std::initializer_list<Receiver> receive = {};
     Layout controls = {};

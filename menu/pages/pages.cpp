@@ -30,6 +30,8 @@ struct Entry {
     Made make(int group, bool isLive) const
     {
         const Page* const page = isLive && live ? live : rows;
+        if (page && page->toOpen && group >= 0)
+            page->toOpen(group);
         return page ? std::make_unique<CYMMOMenu>(*page, group) : makeWindow();
     }
 };
@@ -150,6 +152,9 @@ constexpr std::pair<int, int> s_parts[]{
     {MID_EMEM_SHOW_TIMELINE_NORMAL, MID_EMEM_SHOW_TIMELINE},
     {MID_EMEM_SHOW_TEXT_DIRECT, MID_EMEM_SHOW_TEXT},
     {MID_EMEM_SHOW_TEXT_NORMAL, MID_EMEM_SHOW_TEXT},
+    {MID_DPM_LOCATE_SOURCE, MID_DPM_TRANSFORM},
+    {MID_DPM_LOCATE_TARGET, MID_DPM_TRANSFORM},
+    {MID_DPM_SKEW, MID_DPM_TRANSFORM},
     {MID_DPM_TIMELINE, MID_DPM_SHOW_TIMELINE_NORMAL},
     {MID_DPM_TIMELINE, MID_DPM_SHOW_TIMELINE_DIRECT},
     {MID_DPM_TIMELINE, MID_DPM_SAVE_RECALL},

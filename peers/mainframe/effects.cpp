@@ -587,35 +587,54 @@ void nameEffect(Master& master, Reader& data, const CVideoObjectMsg&)
 // --- commands of channels --------------------------------------------------------------------------------------------
 
 // One of the values of the view. Rotations go on from where the picture is.
-template <const auto& places>
-bool setView(Mainframe& mainframe, const CVideoObjectMsg& msg)
+bool setView(Mainframe& mainframe, const CVideoObjectMsg& msg, CTECommonVidObj::Kw kw, int number,
+             CVectorQuat::Space space)
 {
+    const std::span<const u8> places = kw == CTECommonVidObj::SourceParams
+                                           ? std::span<const u8>(CTECommonVidObj::SOURCE_PLACES)
+                                           : std::span<const u8>(CTECommonVidObj::TARGET_PLACES);
     Reader data(msg.data);
-    const u8 number = data.take<u8>();
-    if (number == 0 || number > std::size(places) || !msg.hasValue())
+    data.take<u8>();
+    if (number <= 0 || number > static_cast<int>(places.size()) || !msg.hasValue())
         return true;
     const auto record = mainframe.unit(msg.destination).record(State::operational);
-    float value = Reader(record.subspan(places[number - 1u])).take<float>();
+    const u8 place = places[static_cast<std::size_t>(number - 1)];
+    float value = Reader(record.subspan(place)).take<float>();
     const s16 steps = msg.isStep() ? data.take<s16>() : s16{0};
     value = msg.isStep() ? value + steps / 1024.0F : data.take<float>();
-    if (msg.kw == CTECommonVidObj::TargetParams && number >= CTECommonVidObj::ROTATION_X &&
+    if (kw == CTECommonVidObj::TargetParams && number >= CTECommonVidObj::ROTATION_X &&
         number <= CTECommonVidObj::ROTATION_Z) {
         constexpr CVectorQuat::Axis AXES[] = {CVectorQuat::X, CVectorQuat::Y, CVectorQuat::Z};
         const auto rotation = record.subspan(offsetof(CTEBasicDataPlusUserView, mRotate));
-        const std::size_t axis = number - CTECommonVidObj::ROTATION_X;
-        const float before = Reader(record.subspan(places[number - 1u])).take<float>();
+        const auto axis = static_cast<std::size_t>(number - CTECommonVidObj::ROTATION_X);
+        const float before = Reader(record.subspan(place)).take<float>();
         const auto turn = static_cast<s16>(std::lround((value - before) * 1024));
         Reader now(rotation);
         CVectorQuat is{now.take<float>(), now.take<float>(), now.take<float>(), now.take<float>()};
-        is = is.norm().turned(AXES[axis], turn);
+        is = is.norm().turned(AXES[axis], turn, space);
         std::memcpy(rotation.data(), &is, sizeof is);
     }
-    std::memcpy(record.data() + places[number - 1u], &value, sizeof value);
+    std::memcpy(record.data() + place, &value, sizeof value);
     Bytes told{0};
-    for (const u8 place : places)
-        told.insert(told.end(), record.begin() + place, record.begin() + place + sizeof value);
-    mainframe.tell(msg.destination, msg.kw, told);
+    for (const u8 each : places)
+        told.insert(told.end(), record.begin() + each, record.begin() + each + sizeof value);
+    mainframe.tell(msg.destination, kw, told);
     return true;
+}
+
+// A picture that turns about its own axes shows it in the same angles.
+bool setSource(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    using enum CTECommonVidObj::SourcePart;
+    const int number = Reader(msg.data).take<u8>();
+    if (number < SOURCE_ROTATION_X || number > SOURCE_ROTATION_Z)
+        return setView(mainframe, msg, CTECommonVidObj::SourceParams, number, CVectorQuat::SOURCE);
+    return setView(mainframe, msg, CTECommonVidObj::TargetParams, number - SOURCE_ROTATION_X + CTECommonVidObj::ROTATION_X,
+                   CVectorQuat::SOURCE);
+}
+bool setTarget(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    return setView(mainframe, msg, CTECommonVidObj::TargetParams, Reader(msg.data).take<u8>(), CVectorQuat::TARGET);
 }
 
 bool resetChannel(Mainframe& mainframe, const CVideoObjectMsg& msg)
@@ -680,8 +699,8 @@ constexpr Behaviour ROWS[] = {
     ofMaster(Kw::EditMode, command<edit>),
     ofMaster(Kw::EffectName, command<nameEffect>),
     ofMaster(Kw::TapeMotion, command<setMotion>),
-    ofChannels(CTECommonVidObj::SourceParams, setView<CTECommonVidObj::SOURCE_PLACES>),
-    ofChannels(CTECommonVidObj::TargetParams, setView<CTECommonVidObj::TARGET_PLACES>),
+    ofChannels(CTECommonVidObj::SourceParams, setSource),
+    ofChannels(CTECommonVidObj::TargetParams, setTarget),
     ofChannels(CTECommonVidObj::SetToDefaults, resetChannel),
     ofChannels(CVqVtrDev::TapeMotion, runChannel),
     {CDVxCommon::ADDRESS, CDVxCommon::ADDRESS, CDVxCommon::LoadPlay, playDveEffect},

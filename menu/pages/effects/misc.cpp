@@ -6,7 +6,7 @@
 #include "menu/runtime/command.h"
 
 #include <algorithm>
-#include <bit>
+#include <set>
 
 namespace {
 
@@ -64,13 +64,25 @@ Levels levelsNow()
     return levels;
 }
 
-constexpr int at(int key, int level) { return 1 << (CHANNELS * level + key); }
-int prioritiesNow()
+// The keys of a level stand side by side. Each place has a bit and a number.
+constexpr int placeOn(int level, int place) { return CHANNELS * level + place; }
+int placesNow()
 {
-    int bits = 0;
-    for (int key = 0; const int level : levelsNow())
-        bits |= at(key++, std::clamp(level, 0, CHANNELS - 1));
+    int bits = 0, taken[CHANNELS]{};
+    for (const int level : levelsNow())
+        if (level >= 0 && level < CHANNELS)
+            bits |= 1 << placeOn(level, taken[level]++);
     return bits;
+}
+int keyAt(int place)
+{
+    int before = place % CHANNELS;
+    for (int key = 0; const int level : levelsNow()) {
+        if (level == place / CHANNELS && before-- == 0)
+            return key;
+        ++key;
+    }
+    return s_chosen;  // it has just left
 }
 
 // Two places for each level, so that there is room between any two of them.
@@ -86,21 +98,32 @@ void move(const Control& control)
     moved = control.number == TOP      ? -1
             : control.number == BOTTOM ? 2 * CHANNELS
                                        : moved + (isAlone ? 2 : 1) * (control.number == UP ? -1 : 1);
+    const std::set<int> inOrder(places.begin(), places.end());
     for (int i = 0; i < CHANNELS; ++i) {
-        const int place = places[static_cast<std::size_t>(i)];
-        unsigned inFront = 0;  // each place counts once
-        for (const int other : places)
-            inFront |= other < place ? 1u << (other + 1) : 0;
-        const int level = std::popcount(inFront);
+        const auto place = inOrder.find(places[static_cast<std::size_t>(i)]);
+        const int level = static_cast<int>(std::distance(inOrder.begin(), place));
         if (level != before[static_cast<std::size_t>(i)])
-            CYMParameter(ofChannel(i, CTECommonVidObj::ChannelPriority)).SetIntValue(level);
+            CYMCommand(AC_SET_ABSOLUTE, CYMParameter(ofChannel(i, CTECommonVidObj::ChannelPriority)).GetAddress(),
+                       CTECommonVidObj::ChannelPriority)
+                .put(static_cast<u16>(level))
+                .Send(TO_MAINFRAME_AND_MACRO);
     }
 }
 constexpr Behaviour moves{.show = [](Look& look, const Control&) { look.pressed = false; }, .press = move};
 constexpr Behaviour choosesKey{
-    .show = [](Look& look, const Control& control) { look.pressed = control.number == s_chosen; },
-    .press = [](const Control& control) { s_chosen = control.number; },
+    .show =
+        [](Look& look, const Control& control) {
+            const int key = keyAt(control.number);
+            look.text = "Key " + std::to_string(key + 1);
+            look.pressed = key == s_chosen;
+        },
+    .press = [](const Control& control) { s_chosen = keyAt(control.number); },
 };
+constexpr Control key(int level, int place)
+{
+    const s16 x = static_cast<s16>(120 + 100 * place), y = static_cast<s16>(10 + 80 * level);
+    return choice({x, y}, "", placeOn(level, place)).on(1 << placeOn(level, place)).as(choosesKey);
+}
 
 }  // namespace
 
@@ -143,33 +166,24 @@ const Page CYMenuEditTEReset{
 };
 #undef RESETS
 
-#define KEYS(level)                                                                    \
-    choice({120, 10 + 80 * level}, "Key 1", 0).on(at(0, level)).as(choosesKey),        \
-    choice({220, 10 + 80 * level}, "Key 2", 1).on(at(1, level)).as(choosesKey),        \
-    choice({320, 10 + 80 * level}, "Key 3", 2).on(at(2, level)).as(choosesKey),        \
-    choice({420, 10 + 80 * level}, "Key 4", 3).on(at(3, level)).as(choosesKey)
 const Page CYMenuEditTEPriority{
     .id = MID_DPM_PRIORITY,
     .base = &CYMenuEditTETabs,
     .title = "Misc - Priority",
-    .layout = prioritiesNow,
+    .layout = placesNow,
     .controls = {
         {frame({60, 50, 520, 330}, ""), {
             choice({10, 10}, "Top", TOP).as(moves),
             choice({10, 90}, "Move\nUp", UP).as(moves),
             choice({10, 170}, "Move\nDown", DOWN).as(moves),
             choice({10, 250}, "Bottom", BOTTOM).as(moves),
-            KEYS(0), KEYS(1), KEYS(2),
-            // One at most: the levels have no gaps.
-            choice({120, 250}, "Key 1", 0).on(at(0, 3)).as(choosesKey),
-            choice({120, 250}, "Key 2", 1).on(at(1, 3)).as(choosesKey),
-            choice({120, 250}, "Key 3", 2).on(at(2, 3)).as(choosesKey),
-            choice({120, 250}, "Key 4", 3).on(at(3, 3)).as(choosesKey),
+            key(0, 0), key(0, 1), key(0, 2), key(0, 3), key(1, 0), key(1, 1), key(1, 2), key(1, 3),
+            key(2, 0), key(2, 1), key(2, 2), key(2, 3),
+            key(3, 0),  // one at most: the levels have no gaps
             label({220, 265, 290, 40}, "The priority of keyers on the same level\nis determined by their Z location"),
         }},
     },
 };
-#undef KEYS
 
 const Page CYMenuEditTEIntpol{
     .id = MID_DPM_INTERPOLATION,

@@ -3,7 +3,10 @@
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
+#include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
+
+#include <map>
 
 using enum CTECommonVidObj::Kw;
 using enum CTECommonVidObj::SourcePart;
@@ -12,31 +15,11 @@ using enum CTECommonVidObj::FramePart;
 
 namespace {
 
-// --- the parts ---
-
 enum Part : int { source = 1, target = 2, skew = 4, crop = 8, locate = source | target };
-Part s_part = source, s_locate = source;
-
-template <Part part>
-constexpr Behaviour shows{
-    .show = [](Look& look, const Control&) { look.pressed = (s_part & part) != 0; },
-    .press =
-        [](const Control&) {
-            s_part = part == locate ? s_locate : part;
-            s_locate = (s_part & locate) != 0 ? s_part : s_locate;
-        },
-};
+Part s_part = source;
 
 bool isGlobal() { return workedOn(Last::TRANSFORM_CHANNEL) >= 0xB1; }
 constexpr Behaviour onlyOfKeys{.show = [](Look& look, const Control&) { look.disabled |= isGlobal(); }};
-constexpr Behaviour showsCrop{
-    .show =
-        [](Look& look, const Control&) {
-            look.pressed = s_part == crop;
-            look.disabled |= isGlobal();
-        },
-    .press = [](const Control&) { s_part = crop; },
-};
 
 // --- the path of the values that were opened last: a bit for each row of paths ---
 
@@ -93,14 +76,52 @@ constexpr struct {
     {softPath, 0, 0},
 };
 
+// Source and target have the same groups, in turn.
+constexpr Part partOf(int group)
+{
+    return group >= CROP_EDGE ? crop : group >= SKEW ? skew : group % 2 != 0 ? target : source;
+}
+// That was open last in each part.
+std::map<Part, int> s_last{
+    {source, SOURCE_LOCATE}, {target, TARGET_LOCATE}, {skew, SKEW}, {crop, CROP_EDGE}, {locate, SOURCE_LOCATE},
+};
+
 // Its path's curve may be open meanwhile.
 int groupNow()
 {
     static int last = SOURCE_LOCATE;
-    if (const int open = openGroup(CYMenuEditTETransform); open >= 0 && open < CURVE)
-        last = open;
+    if (const int open = openGroup(CYMenuEditTETransform); open >= 0 && open < CURVE) {
+        last = s_last[partOf(open)] = open;
+        if (open < SKEW)
+            s_last[locate] = open;
+    }
     return last;
 }
+
+// --- the parts: each comes back with the group that was open in it ---
+
+template <Part part>
+void show(const Control&)
+{
+    const int now = groupNow();
+    const bool staysOpen = (part == source || part == target) && now < SKEW;
+    const int group = staysOpen ? now - now % 2 + (part == target) : s_last[part];
+    if (CYMMenuHost::s_host)
+        CYMMenuHost::s_host->GotoDialogDelayed(MID_DPM_TRANSFORM, 1, group);
+}
+template <Part part>
+constexpr Behaviour shows{
+    .show = [](Look& look, const Control&) { look.pressed = (s_part & part) != 0; },
+    .press = show<part>,
+};
+constexpr Behaviour showsCrop{
+    .show =
+        [](Look& look, const Control&) {
+            look.pressed = s_part == crop;
+            look.disabled |= isGlobal();
+        },
+    .press = show<crop>,
+};
 
 int partNow()
 {
@@ -207,10 +228,17 @@ const Page CYMenuEditTETransform{
     .layout = partNow,
     .leadsPositioner = true,
     .positions = {position},
+    .toOpen = [](int group) { s_part = partOf(group); },
     .controls = {
         {frame(TOP_LEFT, "Locate").on(source), PLACE<SourceParams, SOURCE_LOCATE, SOURCE_LOCATE_X>},
         {frame(TOP_RIGHT, "Locate Axis").on(source), THREE<SourceParams, SOURCE_AXIS, SOURCE_AXIS_X>},
-        {frame(BOTTOM_LEFT, "Target Rot.").on(source), THREE<TargetParams, SOURCE_ROTATION, ROTATION_X>},
+        {frame(BOTTOM_LEFT, "Target Rot.").on(source), {
+            {group({60, 15}, SOURCE_ROTATION), {
+                line({5, 18, 50}, "X", channel(TargetParams, ROTATION_X)).turns(channel(SourceParams, SOURCE_ROTATION_X)),
+                line({5, 36, 50}, "Y", channel(TargetParams, ROTATION_Y)).turns(channel(SourceParams, SOURCE_ROTATION_Y)),
+                line({5, 54, 50}, "Z", channel(TargetParams, ROTATION_Z)).turns(channel(SourceParams, SOURCE_ROTATION_Z)),
+            }},
+        }},
         {frame(BOTTOM_RIGHT, "Spin").on(source), THREE<SourceParams, SOURCE_SPIN, SOURCE_SPIN_X>},
         {frame(TOP_LEFT, "Locate").on(target), PLACE<TargetParams, TARGET_LOCATE, LOCATE_X>},
         {frame(TOP_RIGHT, "Locate Axis").on(target), THREE<TargetParams, TARGET_AXIS, AXIS_X>},

@@ -67,6 +67,12 @@ constexpr CYMPopupElement s_popupWarpModeYVQ[]{
     {"Pos/Size\nModul.", "Pos/Size\nModul.", 0, 3}, {"Slits", "Slits", 0, 4}, {"Off", "Off", 1, 0}, {},
 };
 // clang-format on
+// Its short names are those of patterns that only rise.
+constexpr Behaviour patternOfRipple{.show = [](Look& look, const Control& control) {
+    if (!CYMParameter(channel(RipplePatternPlusOnly)).GetBoolValue())
+        look.text = CYMParameter(control.parm).GetTextValue();
+}};
+
 bool isSD() { return CSystem::GetInstance()->IsNorvexMF_SD(); }
 bool isNotSD() { return !isSD(); }
 
@@ -116,15 +122,15 @@ const Page CYMenuEditTEFXYurl{
             label({55, 5, 70}, "Horizontal"),
             label({130, 5, 70}, "Vertical"),
             {group({55, 25}, 4), {
-                line({5, 28, 45}, "Mode", channel(ModHorMode)),
-                line({5, 46, 45}, "Patt", channel(ModHorPattern)),
+                line({5, 28, 45}, "Mode", channel(ModHorMode)).turnedBy(-1),
+                line({5, 46, 45}, "Patt", channel(ModHorPattern)).turnedBy(-1),
                 line({5, 64, 45}, "Amp", channel(ModHorAmpFreqPhase, 1)),
                 line({5, 82, 45}, "Freq", channel(ModHorAmpFreqPhase, 2)),
                 line({5, 100, 45}, "Phase", channel(ModHorAmpFreqPhase, 3)),
             }},
             {group({130, 25}, 7), {
-                line({5, 28, 45}, "Mode", channel(ModVertMode)),
-                line({5, 46, 45}, "Patt", channel(ModVertPattern)),
+                line({5, 28, 45}, "Mode", channel(ModVertMode)).turnedBy(-1),
+                line({5, 46, 45}, "Patt", channel(ModVertPattern)).turnedBy(-1),
                 line({5, 64, 45}, "Amp", channel(ModVertAmpFreqPhase, 1)),
                 line({5, 82, 45}, "Freq", channel(ModVertAmpFreqPhase, 2)),
                 line({5, 100, 45}, "Phase", channel(ModVertAmpFreqPhase, 3)),
@@ -194,7 +200,7 @@ const Page CYMenuEditTEFXYurl{
         }},
         {frame({10, 120, 140, 160}, "Modulation").on(ripple | ripplePosition), {
             {group({65, 3}, 14), {
-                line({5, 6, 55}, "Pattern", channel(RipplePattern)),
+                line({5, 6, 55}, "Pattern", channel(RipplePattern)).turnedBy(-1).as(patternOfRipple),
                 line({5, 24, 55}, "Amp", channel(RippleAmpFreqPhase, 1)),
                 line({5, 42, 55}, "Freq", channel(RippleAmpFreqPhase, 2)),
                 line({5, 60, 55}, "Phase", channel(RippleAmpFreqPhase, 3)),

@@ -1,7 +1,10 @@
 // What the operator does with the effects of an M/E on the touch screen, and what the mainframe makes of it.
+#include "com/effects/channel.h"
 #include "com/effects/master.h"
 #include "menu/controls/menu_page.h"
+#include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
+#include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
 
@@ -133,5 +136,56 @@ TEST_F(Effects, AreNamedCopiedAndLocked)
         EXPECT_EQ(commandsTo(mainframe), "event ME1_TE_MASTER1 30: 08 01 03 01 05\n"
                                          "set ME1_TE_MASTER1 41[5] = 1\n"
                                          "event ME1_TE_MASTER1 30: 10 ff ff ff ff\n");
+    });
+}
+
+TEST_F(Effects, LieOnTheKnobs)
+{
+    using Kw = CTECommonVidObj::Kw;
+    const auto turns = [](int knob, Kw kw, int index) {
+        const auto& knobs = panelState().now.digipots;
+        return knobs.kw[knob] == kw && knobs.fifth[knob] == index;
+    };
+    operate([&](peer::Mainframe& mainframe) {
+        workOnME1();
+        workOn(Last::TRANSFORM_CHANNEL, 0xA1);
+        home().GotoDialogDelayed(MID_DPM_LOCATE_SOURCE, 1, 4);
+        look();
+        EXPECT_TRUE(turns(1, Kw::SourceParams, CTECommonVidObj::SOURCE_ROTATION_Y)) << "about its own axis";
+        hand::touch("Target");
+        look();
+        EXPECT_TRUE(turns(1, Kw::TargetParams, CTECommonVidObj::ROTATION_Y)) << "the same group stays open";
+        hand::touch("Skew\n+ ...");
+        look();
+        EXPECT_TRUE(turns(1, Kw::FrameParams, CTECommonVidObj::SKEW_Y));
+        hand::touch("Locate\n+ ...");
+        look();
+        EXPECT_TRUE(turns(1, Kw::TargetParams, CTECommonVidObj::ROTATION_Y)) << "as it was left";
+
+        constexpr u8 MODULATION = 3;
+        mainframe.set({CD_ME1, 0xA1}, Kw::WarpMode, MODULATION);
+        open(MID_DPM_YURL);
+        for (int knob = 0; knob < 3; ++knob)
+            EXPECT_TRUE(turns(knob, Kw::ModHorAmpFreqPhase, knob + 1)) << "its mode and pattern have none";
+    });
+}
+
+TEST_F(Effects, HaveKeyersInFrontOfOthers)
+{
+    operate([](peer::Mainframe& mainframe) {
+        workOnME1();
+        for (u8 key = 0; key < 4; ++key)
+            mainframe.set({CD_ME1, static_cast<u8>(0xA1 + key)}, CTECommonVidObj::ChannelPriority, u16{key});
+        open(MID_DPM_PRIORITY);
+        hand::touch("Key 1");
+        mainframe.takeCommands();
+        hand::touch("Move\nUp");
+        EXPECT_EQ(commandsTo(mainframe), "") << "it is in front";
+        hand::touch("Key 3");
+        hand::touch("Move\nUp");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_CHAN3 45 = 1\nset ME1_TE_CHAN4 45 = 2\n");
+        EXPECT_TRUE(isPressed("Key 3"));
+        hand::touch("Move\nUp");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_CHAN2 45 = 2\nset ME1_TE_CHAN4 45 = 3\n");
     });
 }
