@@ -195,6 +195,28 @@ TEST_F(SDTransfers, AStillTakesItsKeyAlong)
     });
 }
 
+TEST_F(Transfers, AFullStickIsLeftAlone)
+{
+    transfer([&](peer::Mainframe&) {
+        constexpr s64 TOO_LITTLE = 50'000;
+        io::volumeRemove("/bd");
+        io::volumeAdd("/bd", {.folder = stick, .capacity = TOO_LITTLE});
+        open(MID_RR_CLIPS_RAM_TO_USB);
+        hand::touch("Opener");
+        hand::touch("Start\nTransfer");
+        EXPECT_TRUE(hand::sees("Not enough space left on USB stick")) << hand::screen();
+        hand::touch("OK");
+        EXPECT_TRUE(fs::is_empty(stick / "clips"));
+        board::stick("");
+        board::stick(stick);
+        taskDelay(SECOND);
+        hand::touch("Start\nTransfer");
+        hand::type("Later");
+        ASSERT_TRUE(waitUntilIdle()) << hand::screen();
+        EXPECT_GT(contentsOf(stick / "clips/Later.Quelto").size(), 100000u);
+    });
+}
+
 // The stick and the cable of the mainframe are pulled, the operator stops and begins again. Afterwards all is quiet, and each file is
 // whole.
 TEST_F(Transfers, GoOnWhateverHappens)
