@@ -24,12 +24,16 @@ std::string nameOfShown()
     return shownNow() == testPattern ? "Test Pattern" : "Color BGD " + std::to_string(workedOn(Last::COLOR_BACKGROUND));
 }
 
-// Who changes what the background shows wants to adjust that.
+// Who changes what the background shows wants to adjust that. For the special wash, which only the panel's keys choose,
+// what is open stays.
 int groupOfOutput()
 {
-    constexpr int FLAT_MATTE_1 = 0, WASHED = 1;
+    constexpr int FLAT_MATTE_1 = 0, WASHED = 1, FLAT_MATTE_2 = 3;
     const int output = CYMParameter(colour(Colour::ColGenFloat)).GetIntValue();
-    return output == FLAT_MATTE_1 ? MATTE_1 : output == WASHED ? WASH : MATTE_2;
+    return output == FLAT_MATTE_1   ? MATTE_1
+           : output == WASHED       ? WASH
+           : output == FLAT_MATTE_2 ? MATTE_2
+                                    : openGroup(CYMenuMatte);
 }
 
 constexpr Behaviour resetsWash{.press = [](const Control&) {

@@ -263,6 +263,8 @@ TEST(Stories, ColourBackground)
         EXPECT_EQ(menu.title(), "Color BGD 1 - Matte 2") << "to be adjusted next";
         menu.report(BACKGROUND, CColorBackground::ColGenFloat, {1});
         EXPECT_EQ(menu.title(), "Color BGD 1 - Wash");
+        menu.report(BACKGROUND, CColorBackground::ColGenFloat, {2});
+        EXPECT_EQ(menu.title(), "Color BGD 1 - Wash") << "a special one";
         menu.tap("Reset");
         EXPECT_EQ(menu.done(), "12/1.63(1) 00 00 | 12/1.64(1) 00 00 | 12/1.65(1) 00 00");
         menu.tap("Select Color BGD");
