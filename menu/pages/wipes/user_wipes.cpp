@@ -20,12 +20,14 @@ int selectedNow()
 {
     const CYMParameter now(wipe(CWipe::PatternNoUser));
     const bool isTouched = touched.wipe == now.GetAddress() && touched.reported == now.GetIntValue();
+    if (!isTouched)
+        touched = {};  // for good, even if the generator comes back to what it had
     return isTouched ? touched.slot : now.GetIntValue();
 }
 
-void send(u8 kw)
+void send(u8 kw, int selected)
 {
-    const u8 slot = static_cast<u8>(selectedNow());
+    const u8 slot = static_cast<u8>(selected);
     CYMParameter(wipe(CWipe::PatternNoUser)).Send(AC_SET_ABSOLUTE, kw, {&slot, 1});
 }
 
@@ -86,7 +88,7 @@ constexpr Page slots{
 u16 selectedSlot() { return static_cast<u16>(selectedNow()); }
 void selectOwnSlot() { touched = {}; }
 
-const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser); }};
+const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, selectedNow()); }};
 const Behaviour renames{.show = needSlot};
 const Behaviour stores{
     .show = needSlot,
@@ -104,8 +106,9 @@ const Behaviour deletes{
     .show = needSlot,
     .press =
         [](const Control&) {
+            const int slot = selectedNow();  // that is meant, even if another one is recalled before the answer
             if (CYMDialog(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete this UserWipe?").Control() == S_DLG_OK)
-                send(CWipe::DeleteUserWipe);
+                send(CWipe::DeleteUserWipe, slot);
         },
 };
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr TCmdDestObj TRANSITION{CD_ME1, 8}, WIPE_2{CD_ME1, 17}, KEY_2{CD_ME1, 33};
+constexpr TCmdDestObj TRANSITION{CD_ME1, 8}, WIPE_1{CD_ME1, 16}, WIPE_2{CD_ME1, 17}, KEY_2{CD_ME1, 33};
 
 void onSwitcher(const std::function<void(PanelMenu&)>& story)
 {
@@ -170,6 +170,19 @@ TEST(Stories, UserWipe)
         menu.meanwhile([] { hand::touch("Cancel"); });
         menu.tap("Delete");
         EXPECT_EQ(menu.sent(), "");
+        menu.meanwhile([] {
+            PanelMenu::feedBack(WIPE_1, CWipe::PatternNoUser, {3});  // another panel recalls a wipe
+            taskDelay(50);
+            hand::touch("OK");
+        });
+        menu.tap("Delete");
+        EXPECT_EQ(menu.sent(), "1/10.3f(1) 07") << "the one that the operator was asked about";
+        menu.tap(305 + 10 + 85 + 30, 40 + 5 + 21 + 5 + 30);  // the second
+        menu.report(WIPE_1, CWipe::PatternNoUser, {7});
+        menu.report(WIPE_1, CWipe::PatternNoUser, {3});
+        menu.tap("Recall");
+        EXPECT_EQ(menu.sent(), "1/10.3(1) 03") << "what was touched before is forgotten";
+        menu.report(WIPE_1, CWipe::PatternNoUser, {7});
 
         menu.home().ToggleLiveMode();
         settle(menu.application);
