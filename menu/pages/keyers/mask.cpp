@@ -148,6 +148,14 @@ constexpr Page maskOnly{
     },
 };
 
+// Only a box has edges. When its mask gets another source, that mask stays open and not the other one.
+int openMask()
+{
+    const int group = openGroup(CYMenuEditKeyMask);
+    const Mask& mask = group < INHIBIT ? force : inhibit;
+    return sourcesNow() & mask.from(box) ? group : group & ~1;
+}
+
 }  // namespace
 
 const Page CYMenuEditKeyMask{
@@ -157,4 +165,5 @@ const Page CYMenuEditKeyMask{
     .layout = sourcesNow,
     .instead = insteadOfMasks,
     .positions = {boxPosition<force>, boxPosition<inhibit>},
+    .leadsTo = openMask,
 };

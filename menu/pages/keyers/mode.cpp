@@ -140,14 +140,6 @@ const Page CYMenuEditKeyMode{
         {frame({133, 130, 110, 100}, "Patt. Sel/Adj").on(wipePatterns), {
             tab({20, 4, 70}, "", WIPE_PAGE, key(CKey::PresetPatternType)).as(opensWipe),
         }},
-        {frame({133, 130, 168, 100}, "").on(box), {
-            {group({67, 10}, 10), {
-                line({5, 13, 60}, "Top", key(CKey::MaskTop)),
-                line({5, 31, 60}, "Left", key(CKey::MaskLeft)),
-                line({5, 49, 60}, "Right", key(CKey::MaskRight)),
-                line({5, 67, 60}, "Bottom", key(CKey::MaskBottom)),
-            }},
-        }},
         {frame({10, 250, 291, 100}, "").on(patterns), {
             {group({67, 10}, 8).opens(CYMSubmenuKeyModePPatSize).on(utilityBus | wipePatterns), {
                 line({5, 13, 60}, "Invert", key(CKey::KeyInvert)),
@@ -156,16 +148,25 @@ const Page CYMenuEditKeyMode{
                 line({5, 67, 60}, "Size", key(CKey::PresetPatternSize)).on(wipePatterns),
                 line({5, 67, 60}, "Offset", key(CKey::PresetPatternSize)).on(utilityBus),
             }},
-            {group({67, 19}, 8).opens(CYMSubmenuKeyModePPatSize).on(box), {
-                line({5, 22, 60}, "Invert", key(CKey::KeyInvert)),
-                line({5, 40, 60}, "Matte", key(CKey::FillMatte)),
-                line({5, 58, 60}, "Opacity", key(CKey::KeyOpacity)),
-            }},
+            // Of a box, the border opens first.
             {group({215, 10}, 9).opens(CYMSubmenuKeyModePPatBorder), {
                 line({150, 13, 60}, "B-Width", key(CKey::BorderWidth), key(CKey::BorderOn)),
                 line({150, 31, 60}, "B-Opac", key(CKey::BorderOpacity), key(CKey::BorderOn)),
                 line({150, 49, 60}, "Soft", key(CKey::MaskBoxSoft), key(CKey::MaskBoxSoftOn)),
                 line({150, 67, 60}, "Symm", key(CKey::PresetPatternBorderSoftSymmetry), key(CKey::MaskBoxSoftOn)),
+            }},
+            {group({67, 19}, 8).opens(CYMSubmenuKeyModePPatSize).on(box), {
+                line({5, 22, 60}, "Invert", key(CKey::KeyInvert)),
+                line({5, 40, 60}, "Matte", key(CKey::FillMatte)),
+                line({5, 58, 60}, "Opacity", key(CKey::KeyOpacity)),
+            }},
+        }},
+        {frame({133, 130, 168, 100}, "").on(box), {
+            {group({67, 10}, 10), {
+                line({5, 13, 60}, "Top", key(CKey::MaskTop)),
+                line({5, 31, 60}, "Left", key(CKey::MaskLeft)),
+                line({5, 49, 60}, "Right", key(CKey::MaskRight)),
+                line({5, 67, 60}, "Bottom", key(CKey::MaskBottom)),
             }},
         }},
     },

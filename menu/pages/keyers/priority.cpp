@@ -52,6 +52,7 @@ const Page CYMenuEditKeyPriority{
     .id = MID_KEY_PRIORITY_MISC,
     .base = &CYMenuEditKeyTabs,
     .title = "Priority / Misc",
+    .opened = [] { selected = NEXT | HIGHEST; },
     .controls = {
         {frame({10, 45, 100, 345}, "Delegation"), {
             popup({5, 3}, "Delegation").of(s_popupKeyDel).as(worksOn<Last::KEY>),

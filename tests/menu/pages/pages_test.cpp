@@ -189,6 +189,11 @@ TEST(Pages, MasksAndMattesFollowTheirSources)
             settle(menu.application);
             EXPECT_EQ(turns(0, KEY, CKey::InhibitMaskSoft), part == 4);
         }
+        menu.tap(10 + 205 + 30, 115 + 21 + 13 + 30);  // the edges of the force mask's box
+        EXPECT_TRUE(turns(0, KEY, CKey::MaskTop));
+        menu.report(KEY, CKey::MaskType, {17});
+        EXPECT_TRUE(turns(0, KEY, CKey::ForceMaskSize)) << "the digipots stay on that mask";
+        menu.report(KEY, CKey::MaskType, {15});
         menu.sent();
         menu.report(KEY, CKey::InhibitMaskOn, {1});
         EXPECT_EQ(menu.sent(), "");
