@@ -1,7 +1,7 @@
 // How the channels of the recorder play their clips.
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
-#include "menu/pages/ramrec/ramrec.h"
+#include "menu/pages/ramrec/transport.h"
 
 namespace {
 
@@ -88,14 +88,11 @@ constexpr Page s_settings{.controls = {
     bits({}, "Mute", "Mute Audio Groups", channel(AudioPlayMute), s_popupMuteGroups),
 }};
 
-enum Motion { STOP, PLAY, PLAY_REVERSE, TO_END, TO_BEGIN, STILL, VARIABLE_SPEED = 8, STEP_FORWARD = 14, STEP_BACK };
-constexpr Control motion(Bounds place, const char* text, Motion how) { return choice(place, text, how, channel(TapeMotion)).as(toGang); }
-
 }  // namespace
 
 const Page CYMenuEditRamRecPlay{
     .id = MID_RR_CLIPS_PLAY,
-    .base = &CYMenuEditRamRecBase,
+    .base = &CYMenuEditRamRecTransport,
     .title = "Clips Play",
     .gang = turnedTogether,
     .controls = {
@@ -135,14 +132,6 @@ const Page CYMenuEditRamRecPlay{
             own<CYMRRModifyPopup>({420, 110}, "Modify").of(s_popupModifyYHD).opens(s_settings).when(isHDRecorder),
             own<CYMRRModifyPopup>({420, 110}, "Modify").of(s_popupModifyYVQ).opens(s_settings).when(isSDRecorder),
         }},
-        motion({5, 330}, "Begin", TO_BEGIN),
-        motion({95, 330}, "<", PLAY_REVERSE),
-        motion({185, 330}, "Step -", STEP_BACK),
-        motion({275, 330}, "Still", STILL),
-        motion({365, 330}, "Step +", STEP_FORWARD),
-        motion({455, 330}, ">", PLAY),
-        motion({545, 330}, "End", TO_END),
-        motion({545, 260}, "E/E", STOP),
     },
 };
 // clang-format on

@@ -1,4 +1,4 @@
-#include "menu/pages/ramrec/ramrec.h"
+#include "menu/pages/ramrec/transport.h"
 
 #include "menu/pages/home/identifiers.h"
 #include "menu/widgets/host.h"
@@ -42,6 +42,20 @@ const Page CYMenuEditRamRecBase{
         tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YHD).when(isHDRecorder).small(),
         tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YVQ).when(isSDRecorder),
         tab({455, 408}, "Active\nArea", MID_RR_ACTIVE_AREA).when(isHDRecorder),
+    },
+};
+
+const Page CYMenuEditRamRecTransport{
+    .base = &CYMenuEditRamRecBase,
+    .controls = {
+        motion({5, 330}, "Begin", TO_BEGIN),
+        motion({95, 330}, "<", PLAY_REVERSE),
+        motion({185, 330}, "Step -", STEP_BACK),
+        motion({275, 330}, "Still", STILL),
+        motion({365, 330}, "Step +", STEP_FORWARD),
+        motion({455, 330}, ">", PLAY),
+        motion({545, 330}, "End", TO_END),
+        motion({545, 260}, "E/E", STOP),
     },
 };
 // clang-format on

@@ -1,7 +1,7 @@
 // How the channels of the recorder record clips.
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
-#include "menu/pages/ramrec/ramrec.h"
+#include "menu/pages/ramrec/transport.h"
 #include "menu/widgets/dialog.h"
 
 #include <bit>
@@ -12,17 +12,6 @@ using enum CRamRecChannel::Kw;
 using enum CVqVtrDev::Kw;
 
 constexpr Parm channel(u8 kw, u16 index = 0) { return {.type = MOT_RAMREC, .kw = kw, .index = index}; }
-
-// clang-format off
-enum Motion {
-    STOP, PLAY, PLAY_REVERSE, TO_END, TO_BEGIN, STILL, RECORD = 9, STEP_FORWARD = 14, STEP_BACK, DELAY, RECORD_NEW,
-    TRIM_OUTER, TRIM_INNER,
-};
-// clang-format on
-constexpr Control motion(Bounds place, const char* text, Motion how)
-{
-    return choice(place, text, how, channel(TapeMotion)).as(how == RECORD_NEW ? toWholeGang : toGang);
-}
 
 // --- trimming ---
 
@@ -132,7 +121,7 @@ constexpr Layout s_values{
 
 const Page CYMenuEditRamRecRecord{
     .id = MID_RR_CLIPS_RECORD,
-    .base = &CYMenuEditRamRecBase,
+    .base = &CYMenuEditRamRecTransport,
     .title = "Clips Record",
     .controls = {
         {frame({10, 8, 100, 100}, "Delegation"), {own<CYMRRDelegateButton>({5, 4})}},
@@ -140,20 +129,12 @@ const Page CYMenuEditRamRecRecord{
         toggle({225, 33}, "Static\nKey", channel(StaticKey)).when(isHDRecorder).as(onlyInPair),
         {frame({10, 115, 360, 185}, "").when(isSDRecorder), s_values},
         {frame({10, 115, 360, 210}, "").when(isHDRecorder), s_values},
-        motion({545, 260}, "E/E", STOP),
         motion({410, 65}, "Record\nNew", RECORD_NEW),
         motion({410, 145}, "Record\nEdit", RECORD),
         choice({510, 65}, "Trim", TRIM_OUTER, channel(TapeMotion)).when(isSDRecorder).as(trimsOuter),
         popup({510, 65}, "Trim").of(s_popupTrim).when(isHDRecorder).as(trims),
         motion({510, 145}, "Delay\nLine", DELAY),
         number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDRecorder).as(choosesClip),
-        motion({5, 330}, "Begin", TO_BEGIN),
-        motion({95, 330}, "<", PLAY_REVERSE),
-        motion({185, 330}, "Step -", STEP_BACK),
-        motion({275, 330}, "Still", STILL),
-        motion({365, 330}, "Step +", STEP_FORWARD),
-        motion({455, 330}, ">", PLAY),
-        motion({545, 330}, "End", TO_END),
     },
 };
 // clang-format on

@@ -7,6 +7,7 @@
 #include "tests/panel/running_panel.h"
 
 #include <fstream>
+#include <sstream>
 
 class RunningMenu : public RunningPanel {
 protected:
@@ -30,6 +31,17 @@ protected:
             mainframe.takeCommands();
             body(mainframe);
         });
+    }
+
+    // Without questions, and what the panel tells by itself.
+    static std::string commandsToMemory(peer::Mainframe& mainframe)
+    {
+        std::istringstream all(mainframe.takeCommands());
+        std::string commands;
+        for (std::string line; std::getline(all, line);)
+            if (line.find("_MEMO 32: ") == std::string::npos && !line.starts_with("answer"))
+                commands += line + '\n';
+        return commands;
     }
 
     static void look() { taskDelay(20); }

@@ -8,22 +8,10 @@
 #include "tests/menu/look.h"
 #include "tests/menu/pages/running_menu.h"
 
-#include <sstream>
-
 namespace {
 
 class Sequences : public RunningMenu {
 protected:
-    // What the operator has commanded the memory; questions are left out.
-    static std::string commandsTo(peer::Mainframe& mainframe)
-    {
-        std::istringstream all(mainframe.takeCommands());
-        std::string commands;
-        for (std::string line; std::getline(all, line);)
-            if (line.find("_MEMO 32: ") == std::string::npos && !line.starts_with("answer"))
-                commands += line + '\n';
-        return commands;
-    }
     // Opens the memory of M/E 1 and edits register 3 as a list.
     static void edit()
     {
@@ -49,16 +37,16 @@ TEST_F(Sequences, AreEditedStepByStep)
         mainframe.takeCommands();
         for (int keyframe = 0; keyframe < 3; ++keyframe)
             hand::touch("Insert\nBefore");
-        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 33: 01 00 01 03 00 00 00 00 00 00\n"
+        EXPECT_EQ(commandsToMemory(mainframe), "event ME1_MEMO 33: 01 00 01 03 00 00 00 00 00 00\n"
                                          "event ME1_MEMO 33: 02 00 01 03 00 00 00 00 00 00\n"
                                          "event ME1_MEMO 33: 04 00 01 03 00 00 00 00 00 00\n");
         EXPECT_TRUE(hand::sees("KF 3 hold time: 0")) << hand::screen();
         hand::touch("KF 2 hold time");
-        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 36 = 3\n");
+        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 36 = 3\n");
         EXPECT_TRUE(hand::canTouch("Delete\nKeyframe")) << hand::screen();
         EXPECT_LOOK("sequence_text");
         hand::touch("Delete\nKeyframe");
-        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 33: 03 00 03\n");
+        EXPECT_EQ(commandsToMemory(mainframe), "event ME1_MEMO 33: 03 00 03\n");
         EXPECT_FALSE(hand::sees("KF 3"));
     });
 }
@@ -78,7 +66,7 @@ TEST_F(Sequences, TakeOverAMacro)
         mainframe.takeCommands();
         insertMacro(MACRO, BEFORE);
         look();
-        EXPECT_EQ(commandsTo(mainframe),
+        EXPECT_EQ(commandsToMemory(mainframe),
                   "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 07 00 05 00 24 01 01 01 05\n"
                   "event ME1_MEMO 33: 02 00 01 0f 2d 00 00 00\n"
                   "event ME1_MEMO 33: 03 00 01 17 05 45 76 65 6e 74 00 00 00 00 00 00 02 07 00 05 00 24 21 01 34 01\n");
