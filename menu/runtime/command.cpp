@@ -1,6 +1,7 @@
 #include "menu/runtime/command.h"
 
 #include "com/core/tasks.h"
+#include "com/logs/trace.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -87,7 +88,7 @@ void CYMCommand::Trace() const
     if (!cmddebug)
         return;
     io::printf("\nSending ac %02x cd %02x co %02x kw %02x\n", m_class, m_to.cd, m_to.co, m_kw);
-    if (m_data.empty())
+    if (m_data.empty() || isConfidential(m_to, m_kw))
         return;
     io::printf("Parameters:");
     for (const u8 byte : m_data)
