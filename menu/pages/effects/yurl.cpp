@@ -3,7 +3,7 @@
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
-#include "menu/widgets/popup.h"
+#include "menu/params/choices.h"
 
 using enum CTECommonVidObj::Kw;
 
@@ -61,12 +61,6 @@ int modeNow()
     }
 }
 
-// clang-format off
-constexpr CYMPopupElement s_popupWarpModeYVQ[]{
-    {"Page\nTurn", "Page\nTurn", 0, 1}, {"Page\nRoll", "Page\nRoll", 0, 2},
-    {"Pos/Size\nModul.", "Pos/Size\nModul.", 0, 3}, {"Slits", "Slits", 0, 4}, {"Off", "Off", 1, 0}, {},
-};
-// clang-format on
 // Its short names are those of patterns that only rise.
 constexpr Behaviour patternOfRipple{.show = [](Look& look, const Control& control) {
     if (!CYMParameter(channel(RipplePatternPlusOnly)).GetBoolValue())
