@@ -162,14 +162,9 @@ constexpr Page CYMSubmenuRGBCorrection{
     },
 };
 
-constexpr Behaviour busTab{.show = [](Look& tab, const Control&) {
-    tab.lit = anyBus();
-    tab.disabled |= isOnMEh();
-}};
-
 constexpr Page CYMenuRGBCorrBase{
     .controls = {
-        tab({10, 400}, "Bus", MID_RGB_CORR_BUS).as(busTab),
+        tab({10, 400}, "Bus", MID_RGB_CORR_BUS).as(litWhile<anyBus>),
         tab({100, 400}, "Input", MID_RGB_CORR_INPUT).as(litWhile<anyInput>),
     },
 };
@@ -238,6 +233,7 @@ const Page CYMenuRGBCorrBus{
     .base = &colours<false>,
     .title = "RGB Bus Correction",
     .layout = adjustModeNow,
+    .instead = [] { return isOnMEh() ? int{MID_RGB_CORR_INPUT} : 0; },
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Select Bus").of(s_popupBuses).as(choosesBus)}},
     },

@@ -122,6 +122,13 @@ private:
 
 bool hasRecorder() { return CSystem::GetInstance()->GetSOVecIdx(HardwareOptions::RAMREC_CHANNEL) != 0; }
 
+// The half M/E has neither effects nor wipes.
+bool lacksFamily(int id)
+{
+    const int family = id & MID_FAMILY;
+    return isOnMEh() && (family == MID_DPM || family == MID_WIPES);
+}
+
 void setLamp(int button, bool isOn)
 {
     CYMCommand(AC_EVENT, PANEL, SET_LAMP).put(static_cast<u8>(button)).put(static_cast<u8>(isOn)).Send(TO_SELF);
@@ -267,7 +274,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
         if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0)
             return;
     }
-    if ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder())
+    if (lacksFamily(id) || ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder()))
         id = MID_HOME;
     if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
         workOn(Last::MEMORY, id == MID_EMEM_MASTER ? MASTER_MEMORY : CMemo::INSTANCE);
@@ -480,15 +487,13 @@ void CYMenuHome::FollowPanel()
 void CYMenuHome::UpdateButtonState()
 {
     const CSystem& system = *CSystem::GetInstance();
-    const bool isHalfME = workedOn(Last::ME) == 4;  // it has neither
     for (const auto& [page, button] : m_families) {
         const bool isAbsent = !HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder());
         button->SetAbsent(isAbsent);
-        button->SetDisabled(isAbsent || (operationPhase != OP_NORMAL && page != MID_INSTALL) || (isHalfME && (page == MID_DPM || page == MID_WIPES)));
+        button->SetDisabled(isAbsent || (operationPhase != OP_NORMAL && page != MID_INSTALL) || lacksFamily(page));
     }
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
-    const int family = m_current & MID_FAMILY;
-    if (isHalfME && (family == MID_DPM || family == MID_WIPES))
+    if (lacksFamily(m_current))
         GotoDialogDelayed(MID_HOME, 0, -1);
 }
 

@@ -119,6 +119,10 @@ TEST(Stories, WipeWithASoftBorderInColour)
         workOn(Last::ME, CD_HALF_ME);
         settle(menu.application);
         EXPECT_EQ(menu.title(), "MEh - Main") << "it has no wipes";
+        menu.open(MID_WIPES);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_HOME);
+        menu.open(MID_RGB_CORR);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_RGB_CORR_INPUT) << "nor corrections of its buses";
     });
 }
 
