@@ -99,12 +99,11 @@ static Command CmdFunc_MemoMEOutput(const Section& section, const Place& place)
     return isInside(section) ? select(Section::busAt(section.target()), GetMEOutput(place)) : Command{};
 }
 
-// A key signal goes its own way.
-static void splitKeyer(const Section& section, const Touch&)
+static Press prepareOutput(const Section& section, const Touch& touch)
 {
-    const CXBarGroup::Bus bus = Section::busAt(section.target());
-    if (bus.isKeyer() && bus.isSecondSource())
-        send(set(CKey::CoupledMode, 0).to(bus.object), 1);
+    if (CmdFunc_MemoMEOutput(section, touch))
+        splitKeyer(Section::busAt(section.target()));
+    return goesOn;
 }
 
 static bool isOutput(const Section& section, const Place& place)
@@ -124,6 +123,7 @@ enum : u8 { CROSSBAR = 1, FILL = 1, KEY = 2, PROGRAM = 1, PRESET = 2 };
 // In layered mode keyers 3 and 4 are the background.
 TVideoInputNumber signalOfKey(const Section& section, const Place& place)
 {
+    constexpr int SIGNALS = 5;
     const u8 me = section.signalME(), part = place.delegation % LEVELS == 1 ? KEY : FILL;
     const bool isLayered = CControlpanelState::IsLayered(me);
     if (place.index < 2 && isLayered)
@@ -132,7 +132,7 @@ TVideoInputNumber signalOfKey(const Section& section, const Place& place)
         return {0xFF, me, CROSSBAR, place.index == 0 ? PRESET : PROGRAM};
     const u8 keyer = static_cast<u8>(FIRST_KEYER + place.index - 2);
     const bool isInUse = keyer != KEYER_3 || valueOf({me, CTransi::INSTANCE}, CTransi::NonLayeredKey3) != 0;
-    return isInUse ? TVideoInputNumber(0xFF, me, keyer, part) : TVideoInputNumber();
+    return place.index < SIGNALS && isInUse ? TVideoInputNumber(0xFF, me, keyer, part) : TVideoInputNumber();
 }
 
 // Fill and key of the four keyers have a memory key each.
@@ -149,15 +149,17 @@ TVideoInputNumber signalOfMemoryKey(const Section& section, const Place& place)
                : TVideoInputNumber();
 }
 
-bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
+bool hasSource(const CXBarGroup::Bus& bus, auto fits)  // aux buses can have several
 {
     constexpr u8 LAST_AUX = 48;
-    if (!signal.isExtended())
-        return false;
     const bool hasSeveral = bus.object.cd == CD_AUX_BUS && bus.object.co <= LAST_AUX;
-    const CAuxCrosspoint* const aux =
-        hasSeveral ? CDataBase::GetInstance()->GetEntry(bus.object) : PDataBaseEntry();
-    return aux != nullptr ? std::ranges::find(aux->sources(), signal) != aux->sources().end() : sourceOf(bus) == signal;
+    const CAuxCrosspoint* const aux = hasSeveral ? CDataBase::GetInstance()->GetEntry(bus.object) : PDataBaseEntry();
+    return aux != nullptr ? std::ranges::any_of(aux->sources(), fits) : fits(sourceOf(bus));
+}
+
+bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
+{
+    return signal.isExtended() && hasSource(bus, [=](TVideoInputNumber source) { return source == signal; });
 }
 
 // All that are held go out together.
@@ -245,7 +247,7 @@ void CAUXGroup::chooseSignalME(u8 me)
 // The source whose key is held goes to the bus that is chosen now.
 static bool CheckForPressedInputButton(const Section& section, int target)
 {
-    constexpr int LAST_OUTPUT = 0x28, MEMORY_KEY = 0x60, MEMORY_KEYS = 16;
+    constexpr int MEMORY_KEY = 0x60, MEMORY_KEYS = 16;
     const CXBarGroup::Bus bus = Section::busAt(target);
     const auto take = [&](u8 input) {
         const bool isInput = input <= 0xF0;
@@ -255,7 +257,7 @@ static bool CheckForPressedInputButton(const Section& section, int target)
         }
         return isInput;
     };
-    for (int key = 0; key <= LAST_OUTPUT; ++key)
+    for (int key = 0; key <= Section::LAST_OUTPUT; ++key)
         if (section.IsButtonPressed(key) && take(bus.GetInput(panelState().chosen.auxInputLevel % LEVELS, key)))
             return true;
     for (int key = 0; key < MEMORY_KEYS; ++key) {
@@ -296,7 +298,8 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
     const int now = section.target(), level = section.GetBusRowLevel(PROGRAM_ROW);
     const auto isDve = [](int target) { return Range(Section::DVE_1, Section::RECORDER_1 - 1).has(target); };
     if (touch.value == 0) {
-        if (isDve(now) && (now - Section::DVE_1) % 2 != 0)
+        const bool isItsKey = section.keyOf(now) == touch.argument + touch.index;
+        if (isItsKey && isDve(now) && (now - Section::DVE_1) % 2 != 0)
             section.choose(now - 1, level);
         return;
     }
@@ -308,7 +311,8 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
         section.choose(menuOf(target), level);
         return;
     }
-    const auto hunt = Section::Hunt{!CheckForPressedInputButton(section, target)};
+    const bool isOutside = target >= Section::EXTERNAL_1;  // a router's buses are only chosen
+    const auto hunt = Section::Hunt{!isOutside && !CheckForPressedInputButton(section, target)};
     const CXBarGroup::Bus bus = Section::busAt(target);
     if (bus.object.cd == CD_VIDEO_STORE)
         CAutoDelegation().DelegateToAuxBus({bus.object.cd, bus.object.co, bus.kw,
@@ -328,12 +332,12 @@ static bool isChosen(const Section& section, const Place& place)
 // Each page remembers its last bus.
 static void showPage(Section& section, const Touch& touch)
 {
-    constexpr int FIRST_OUTSIDE = 4;
     const TControlPanel& chosen = panelState().chosen;
     if (section.target() >= Section::MENU_1)
         return;
-    const int now = section.pageOf(section.target()), first = now >= FIRST_OUTSIDE ? FIRST_OUTSIDE : 0,
-              wanted = first + touch.index + 1, page = now == wanted ? first : wanted;
+    const int now = section.pageOf(section.target()),
+              first = now >= Section::FIRST_OUTSIDE ? Section::FIRST_OUTSIDE : 0, wanted = first + touch.index + 1,
+              page = now == wanted ? first : wanted;
     const int last = page < std::ssize(chosen.lastAuxDelegation) ? chosen.lastAuxDelegation[page] : 0;
     section.choose(section.pageOf(last) == page ? last : section.firstOf(page), section.GetBusRowLevel(BACKGROUND_ROW));
 }
@@ -341,7 +345,7 @@ static void showPage(Section& section, const Touch& touch)
 static bool isPage(const Section& section, const Place& place)
 {
     const int page = section.pageOf(section.target());
-    return page == place.index + 1 || (page == 5 && place.index == 0);
+    return page == place.index + 1 || (page == Section::FIRST_OUTSIDE + 1 && place.index == 0);
 }
 
 static void CmdFunc_ExternAux(Section& section, const Touch&)
@@ -424,7 +428,7 @@ Rows CAUXGroup::keys() const
         {{0x60, 0x6F}, macros, calls<CmdFunc_MemoMaKE>, lit<lampOfMacro>},
         {{0x60, 0x6F}, registers, sends<CmdFunc_MemoTiME>, lit<memoryLamp>},
         {{0x60, 0x6F}, signals, calls<sendSignals<signalOfMemoryKey>>, lit<isSignalOfMemoryKey>},
-        {{0x60, 0x6F}, outputs, sends<CmdFunc_MemoMEOutput>, calls<splitKeyer>, lit<isOutput>},
+        {{0x60, 0x6F}, outputs, first<prepareOutput>, sends<CmdFunc_MemoMEOutput>, lit<isOutput>},
         {{0x70, 0x75}, calls<CmdFunc_MemoDel>, lit<isMemoryUse>},
         {{0x76, 0x78}, calls<CmdFunc_MemoME>, lit<isMemoryME>, 1},
         {0x79, calls<CmdFunc_MemoME>, lit<isMemoryME>, 0},
@@ -437,17 +441,18 @@ Rows CAUXGroup::keys() const
 
 // --- names -----------------------------------------------------------------------------------------------------------
 
-// Signals are named for their M/E, and those that cut have small letters.
+// Signals are named for their M/E, in small letters when all of them cut.
 static Cell nameOfSource(int target)
 {
     static constexpr std::string_view MES[] = {"-PP-", "-M1-", "-M2-", "-M3-", "-Mh-"};
     const CXBarGroup::Bus bus = Section::busAt(target);
     const TVideoInputNumber source = sourceOf(bus);
-    if (source.isExtended())
-        return source.me < std::size(MES)
-                   ? cellOf(MES[source.me], source.signal == FILL ? Letters::upper : Letters::lower)
-                   : BLANK;
-    return nameOf(bus, source.input);
+    if (!source.isExtended())
+        return nameOf(bus, source.input);
+    const bool hasFill = hasSource(bus, [](TVideoInputNumber any) { return any.isExtended() && any.signal == FILL; });
+    return source.me < std::size(MES)
+               ? cellOf(MES[source.me], hasFill && !bus.isSecondSource() ? Letters::upper : Letters::lower)
+               : BLANK;
 }
 
 static Cell busName(const Section& section, const Place&) { return nameOfSource(section.target()); }
@@ -458,7 +463,7 @@ static Cell nameOfChoice(const Section& section, const Place& place)
     const int function = Section::CHOOSE + place.index, now = section.target();
     const bool isNow = section.keyOf(now) == function && now < Section::MENU_1;
     const int page = section.pageOf(now);
-    const bool isOutside = page > 3 && function >= Section::DEVICE_KEYS;
+    const bool isOutside = page >= Section::FIRST_OUTSIDE && function >= Section::DEVICE_KEYS;
     const int target = isNow ? now : isOutside ? -1 : section.chosenBy(function, page);
     return target >= 0 ? nameOfSource(target) : BLANK;
 }

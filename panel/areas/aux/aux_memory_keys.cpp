@@ -97,29 +97,7 @@ static int macroOf(const Place& place)
     return KEYS * ((place.delegation - Section::MEMORY_KEYS) % PAGES) + place.index;
 }
 
-// With an edit key of a key row held, the macro is recorded or deleted.
-void CmdFunc_MemoMaKE(const Touch& touch)
-{
-    enum : u8 { RECORD = 5, DELETE = 7 };
-    constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
-    constexpr int ROWS = 4;
-    const int macro = macroOf(touch);
-    const auto isHeld = [](CXBarPPGroup::EMacroEditFunction function) {
-        for (int row = 0; row < ROWS; ++row)
-            if (const CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
-                keys != nullptr && keys->IsMacroEditButtonPressed(function))
-                return true;
-        return false;
-    };
-    if (isHeld(CXBarPPGroup::RECORD))
-        send(set(RECORD, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
-    else if (isHeld(CXBarPPGroup::INSERT_PAUSE))
-        return;
-    else if (isHeld(CXBarPPGroup::DELETE))
-        send(set(DELETE, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
-    else if (macroAttachments != nullptr)
-        macroAttachments->Play(macro);
-}
+void CmdFunc_MemoMaKE(const Touch& touch) { CXBarPPGroup::pressMacro(macroOf(touch), {0, 3}); }
 
 Lamp lampOfMacro(const Place& place)
 {

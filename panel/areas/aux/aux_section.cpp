@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-static constexpr int LEVELS = 3, FIRST_OUTSIDE = 4;  // pages before those of the buses outside the switcher
+static constexpr int LEVELS = 3;
 static constexpr u8 KEYER_3 = 0x22, MEMORY = 14;
 
 CAUXGroup::CAUXGroup()
@@ -128,7 +128,11 @@ bool CAUXGroup::SetDelegation(const TDelegation& to)
 {
     const int delegation = GetDelegationFromCdCo(to);
     const bool isLevel = to.level < LEVELS;
-    return delegation >= 0 && choose(targetOf(delegation), isLevel ? to.level : 0, Hunt{!isLevel});
+    if (delegation < 0 || !choose(targetOf(delegation), isLevel ? to.level : 0, Hunt{!isLevel}))
+        return false;
+    if (isLevel)
+        SetBusRowLevel(PROGRAM_ROW, to.level);
+    return true;
 }
 
 bool CAUXGroup::choose(int target, int level, Hunt hunt)

@@ -18,7 +18,9 @@
 class CAUXGroup final : public CXBarGroup {
 public:
     static constexpr u8 ID = 0x40;
-    static constexpr u8 MENU = 0xF0;  // as a keyword: the soft keys of the object
+    static constexpr u8 MENU = 0xF0;          // as a keyword: the soft keys of the object
+    static constexpr int LAST_OUTPUT = 0x28;  // of the keys for sources
+    static constexpr int FIRST_OUTSIDE = 4;   // page of the keys that choose buses: those outside the switcher
 
     // The buses, by the numbers that the panel remembers.
     enum Target : int {
@@ -103,7 +105,6 @@ protected:
     Place again(const Place& first) const override { return {first.number, GetDelegation(first.number)}; }
 
 private:
-    static constexpr int LAST_OUTPUT = 0x28;
     enum Layout : u8 { STANDARD, MIXED, EXTENDED };
     std::span<const u8> auxKeys() const;
     int lastPage() const { return layout == EXTENDED ? 1 : 3; }

@@ -119,9 +119,10 @@ void createBusRows();
 
 Press takeSourceKey(CXBarGroup& section, const Touch& touch);  // as a shift key, or for the menu that assigns inputs
 Command CmdFunc_Select(const CXBarGroup& section, const Place& place);  // a source on its bus
-void holdSource(CXBarGroup& section, const Touch& touch);               // then, for the keyer's memory
-void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);           // argument: the level
-void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);            // argument: which programmable key of the row
+void splitKeyer(const CXBarGroup::Bus& bus);                   // before a key signal is selected: it goes its own way
+void holdSource(CXBarGroup& section, const Touch& touch);      // then, for the keyer's memory
+void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch);  // argument: the level
+void CmdFunc_Extra(CXBarGroup& section, const Touch& touch);   // argument: which programmable key of the row
 
 void followKey(const CXBarGroup& section, const Touch& touch);  // other sections open what the source comes from
 TCmdDestObj followSource(u8 me, u8 input);                      // whose bus was opened; {0xFF, 0xFF}: none

@@ -28,6 +28,12 @@ static bool assignInput(const CXBarGroup& section, const Touch& touch)
     return true;
 }
 
+void splitKeyer(const CXBarGroup::Bus& bus)
+{
+    if (bus.isKeyer() && bus.kw == CKey::KeySource)
+        send(set(CKey::CoupledMode, 0).to(bus.object), 1);
+}
+
 Press takeSourceKey(CXBarGroup& section, const Touch& touch)
 {
     const EBusRow row = CXBarGroup::rowOf(touch.number);
@@ -40,8 +46,8 @@ Press takeSourceKey(CXBarGroup& section, const Touch& touch)
         CXBarGroup::shiftOf(touch.index) != 0)
         return isTaken;
     const CXBarGroup::Bus bus = section.busOf(row, touch.delegation);
-    if (bus.isKeyer() && bus.kw == CKey::KeySource)
-        send(set(CKey::CoupledMode, 0).to(bus.object), 1);  // the key signal goes its own way
+    if (bus.GetInput(touch.delegation % 3, touch.index) != TAssignTable::NO_INPUT)
+        splitKeyer(bus);
     return goesOn;
 }
 

@@ -109,8 +109,9 @@ Cell nameOf(const CXBarGroup::Bus& bus, u8 input)
 {
     if (bus.assignment == 0 && !isSpecialInput(input)) {
         const CExtAuxBusName* const names = CDataBase::GetInstance()->GetEntry(CExtAuxBusName::ADDRESS);
-        return names != nullptr ? cellOf(names->GetInputName(bus.object.co - FIRST_ROUTER_BUS, input - 1), Letters::upper)
-                                : BLANK;
+        return names != nullptr
+                   ? cellOf(names->GetInputName(bus.object.co - FIRST_ROUTER_BUS, input - 1), Letters::upper)
+                   : BLANK;
     }
     return cellOf(CAssign::GetInputName(input), bus.isSecondSource() ? Letters::lower : Letters::upper);
 }

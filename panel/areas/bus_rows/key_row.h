@@ -59,6 +59,8 @@ public:
 
     enum EMacroEditFunction { RECORD, INSERT_PAUSE, DELETE };
     bool IsMacroEditButtonPressed(EMacroEditFunction function) const;
+    // The key of a macro plays it. While an edit key of these rows of the panel is held, it is recorded or deleted.
+    static void pressMacro(int macro, Range rows);
     // While it is held, the key row serves pauses, whatever it does otherwise.
     static constexpr int PAUSE_KEY = 0xAF;
     static int macroPageSize();            // the last keys of the row may be for editing

@@ -89,6 +89,25 @@ int CXBarPPGroup::macroOf(const Place& key)
     return place < macroPageSize() ? key.delegation % 3 * macroPageSize() + place : -1;
 }
 
+void CXBarPPGroup::pressMacro(int macro, Range rows)
+{
+    const auto isHeld = [=](EMacroEditFunction function) {
+        for (int row = rows.first; row <= rows.last; ++row)
+            if (const CXBarPPGroup* const keys = GetInstance(row);
+                keys != nullptr && keys->IsMacroEditButtonPressed(function))
+                return true;
+        return false;
+    };
+    if (isHeld(RECORD))
+        send(set(CMpMaKEMemo::Record, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    else if (isHeld(INSERT_PAUSE))
+        return;
+    else if (isHeld(DELETE))
+        send(set(CMpMaKEMemo::Delete, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+    else if (macroAttachments != nullptr)
+        macroAttachments->Play(macro);
+}
+
 static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
 {
     const int macro = CXBarPPGroup::macroOf(touch);
@@ -99,12 +118,7 @@ static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
     const bool isPress = touch.value != 0;
     if (section.BusLevelChanged(KEY_ROW_1, touch.index, isPress) || !isPress || CXBarGroup::shiftOf(touch.index) != 0)
         return;
-    if (section.IsMacroEditButtonPressed(CXBarPPGroup::RECORD))
-        send(set(CMpMaKEMemo::Record, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
-    else if (section.IsMacroEditButtonPressed(CXBarPPGroup::DELETE))
-        send(set(CMpMaKEMemo::Delete, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
-    else if (macroAttachments != nullptr)
-        macroAttachments->Play(macro);
+    CXBarPPGroup::pressMacro(macro, section.row);
 }
 
 // Each key is a pause of so many tenths of a second.

@@ -111,8 +111,9 @@ TEST_P(AuxPanels, ReturnToTheFirstBusWhenAMemoryIsRecalledOnAnotherPage)
     work([&](peer::Mainframe&) {
         const auto recall = [] {
             const TControlPanel stored = panelState().chosen;
-            CDataBase::GetInstance()->GetEntryVideoObject({CD_PANEL, 1})->RecallExtra(
-                {reinterpret_cast<const u8*>(&stored), sizeof stored});
+            CDataBase::GetInstance()
+                ->GetEntryVideoObject({CD_PANEL, 1})
+                ->RecallExtra({reinterpret_cast<const u8*>(&stored), sizeof stored});
         };
         press(AUX_2);
         recall();
@@ -274,6 +275,23 @@ TEST_P(AuxPanels, ShowTheSoftKeysOfAWipe)
     });
 }
 
+TEST_F(StandardAux, ShowsTheFarSideOfAnEffectWhileItsKeyIsHeld)
+{
+    constexpr Address DVE_1 = 0x4042, DVE_2 = 0x4044;
+    constexpr int FRONT_1 = Section::DVE_1, FAR_2 = Section::DVE_1 + 3;
+    work([&](peer::Mainframe&) {
+        press(DVE_1);
+        EXPECT_EQ(target(), FRONT_1);
+        hold(DVE_1);
+        EXPECT_EQ(target(), FRONT_1 + 1);
+        hold(DVE_2);
+        release(DVE_1);
+        EXPECT_EQ(target(), FAR_2) << "this key is still held";
+        release(DVE_2);
+        EXPECT_EQ(target(), FAR_2 - 1);
+    });
+}
+
 // Standard panels have keys for the signals inside an M/E. All that are held go out together.
 TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
 {
@@ -298,6 +316,14 @@ TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
         EXPECT_EQ(bus->sources()[1].number(), TVideoInputNumber(0xFF, 2, 0x20, 1).number());
         EXPECT_TRUE(isLit(PRESET) && isLit(KEYER_1) && isLit(ME2));
         EXPECT_FALSE(isLit(OUTPUT_OF_ME1));
+
+        // While the key of the bus is held, the keys stand for what cuts.
+        hold(AUX_1);
+        press(KEYER_1);
+        release(AUX_1);
+        look();
+        ASSERT_EQ(bus->sources().size(), 1u) << mainframe.takeCommands();
+        EXPECT_EQ(bus->sources()[0].number(), TVideoInputNumber(0xFF, 2, 0x20, 2).number());
     });
 }
 

@@ -325,6 +325,10 @@ TEST_P(BusRows, SelectKeySignalsWhileTheSplitKeyIsHeld)
         std::string name = nameOf(signal);
         std::ranges::transform(name, name.begin(), [](char letter) { return static_cast<char>(std::tolower(letter)); });
         EXPECT_EQ(text(key(0xA2)), GetParam() > 17 ? name : "    ");
+
+        CAssign::GetInstance()->SetAssignment(CAssign::ME_KEYERS + me(), 11, TAssignTable::NO_INPUT);
+        press(key(KEYER_1, 11));
+        EXPECT_EQ(mainframe.takeCommands(), "") << "a key without a source leaves the keyer as it is";
         release(split);
     });
 }
