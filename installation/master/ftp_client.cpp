@@ -1,8 +1,5 @@
 #include "installation/master/ftp_client.h"
 
-#include "installation/transport/listing.h"
-#include "platform/board/sys.h"
-#include "platform/io/device.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/transfer.h"
@@ -252,47 +249,18 @@ bool CUniFtp::Get(const char* remotePath, const char* localPath)
     return isComplete && draft.place() == OK ? done() : failed("UFTP ERROR while get FTP_COMPLEATE command!\n");
 }
 
-bool CUniFtp::change(const char* remotePath, const char* what, const char* command, const char* action)
+bool CUniFtp::MkDir(const char* remotePath)
 {
     const RemotePath remote(remotePath);
     const Turn turn;
-    io::printf("%s \"%s\" on \"%s\" ... ", what, remote.name.c_str(), host.c_str());
+    io::printf("Create directory \"%s\" on \"%s\" ... ", remote.name.c_str(), host.c_str());
     if (ftpCommand(control, "CWD %s", "/flash") != COMPLETE)
         return failed("UFTP ERROR while change directory to /flash !\n");
     if (!remote.directory.empty() && ftpCommand(control, "CWD %s", remote.directory.c_str()) != COMPLETE)
         return failed("UFTP ERROR while change to working directory %s !\n", remote.directory.c_str());
-    if (!io::nameOk(remote.name) || ftpCommand(control, command, remote.name.c_str()) != COMPLETE)
-        return failed("UFTP ERROR while %s %s !\n", action, remote.name.c_str());
+    if (!io::nameOk(remote.name) || ftpCommand(control, "MKD %s", remote.name.c_str()) != COMPLETE)
+        return failed("UFTP ERROR while create directory %s !\n", remote.name.c_str());
     return done();
-}
-
-bool CUniFtp::XCopy(const char* sourceDirectory, const char* remoteDirectory)
-{
-    const TreeListing listing("/rdDirList" + host, 50000, "list" + host + ".dat", "/flash/list" + host + ".dat");
-    if (!listing.isOnDisk())
-        io::printf("UFTP WARNING: no RAM disk for the list of files\n");
-    if (!listing.write(sourceDirectory))
-        return failed("UFTP ERROR can not create %s!\n", listing.path());
-    const std::unique_ptr<SysFileList, void (*)(SysFileList*)> list(sysFileListInfoPrepare(listing.path()),
-                                                                    sysFileListInfoEnd);
-    if (!list)
-        return failed("UFTP ERROR can not read %s!\n", listing.path());
-    std::string from = sourceDirectory, to = remoteDirectory;
-    for (SysFileEntry entry; sysFileListInfoNext(list.get(), &entry) == OK;) {
-        if (!entry.isDirectory) {
-            if (!Put((from + '/' + entry.name).c_str(), (to + '/' + entry.name).c_str()))
-                return false;
-            continue;
-        }
-        char relative[256];
-        if (sysBaseDirEtch(entry.name, sourceDirectory, relative, sizeof relative) != OK)
-            return failed("UFTP ERROR invalid directory %s!\n", entry.name);
-        from = entry.name;
-        to = relative[0] == '.' ? remoteDirectory : std::string(remoteDirectory) + '/' + relative;
-        if (relative[0] != '.' && !MkDir(to.c_str()))
-            return false;
-    }
-    return true;
 }
 
 void CUniFtp::State() const

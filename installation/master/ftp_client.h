@@ -14,9 +14,7 @@ public:
     bool Put(const char* localPath, const char* remotePath);
     bool PutWithRetries(const char* localPath, const char* remotePath);
     bool Get(const char* remotePath, const char* localPath);
-    bool MkDir(const char* remotePath) { return change(remotePath, "Create directory", "MKD %s", "create directory"); }
-    bool Del(const char* remotePath) { return change(remotePath, "Delete file", "DELE %s", "delete file"); }
-    bool XCopy(const char* sourceDirectory, const char* remoteDirectory);  // the whole tree
+    bool MkDir(const char* remotePath);
     void State() const;
     static void Info();
 
@@ -30,7 +28,6 @@ private:
     bool open(const char* command, const std::string& name, const std::string& directory);
     bool openActive(const char* command, const std::string& name);
     bool enter(const std::string& directory);
-    bool change(const char* remotePath, const char* what, const char* command, const char* action);
     bool transfer(int from, int to, const char* file, const char* shortWrite);
     void closeData();
     void closeAll();
