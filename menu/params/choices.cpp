@@ -11,6 +11,39 @@ constexpr CYMPopupElement is(int value, const char* text, const char* shortText 
 }  // namespace
 
 // clang-format off
+// What several lists have in common.
+#define TRANSPORT_STATES \
+    is(0, "Stop"), is(1, "Play"), is(2, "Rev. Play"), is(3, "Fast Fwd"), is(4, "Rewind"), is(5, "Still"), \
+    is(6, "Shuttle"), is(7, "Jog"), is(8, "Variable"), is(9, "Record"), is(10, "Pause"), is(11, "Play TC"), \
+    is(12, "Play Fader A"), is(13, "Play Fader R"), is(14, "Step Fwd"), is(15, "Step Rev")
+#define RECORDER_STATES \
+    is(16, "Delay Line"), is(17, "Rec New Clip"), is(18, "Trim Clip")
+#define AUX_BUSES \
+    is(1, "Aux 1"), is(2, "Aux 2"), is(3, "Aux 3"), is(4, "Aux 4"), is(5, "Aux 5"), is(6, "Aux 6"), is(7, "Aux 7"), \
+    is(8, "Aux 8"), is(9, "Aux 9"), is(10, "Aux 10"), is(11, "Aux 11"), is(12, "Aux 12"), is(13, "Aux 13"), \
+    is(14, "Aux 14"), is(15, "Aux 15"), is(16, "Aux 16"), is(17, "Aux 17"), is(18, "Aux 18"), is(19, "Aux 19"), \
+    is(20, "Aux 20"), is(21, "Aux 21"), is(22, "Aux 22"), is(23, "Aux 23"), is(24, "Aux 24"), is(25, "Aux 25"), \
+    is(26, "Aux 26"), is(27, "Aux 27"), is(28, "Aux 28"), is(29, "Aux 29"), is(30, "Aux 30"), is(31, "Aux 31"), \
+    is(32, "Aux 32"), is(33, "Aux 33"), is(34, "Aux 34"), is(35, "Aux 35"), is(36, "Aux 36"), is(37, "Aux 37"), \
+    is(38, "Aux 38"), is(39, "Aux 39"), is(40, "Aux 40"), is(41, "Aux 41"), is(42, "Aux 42"), is(43, "Aux 43"), \
+    is(44, "Aux 44"), is(45, "Aux 45"), is(46, "Aux 46"), is(47, "Aux 47"), is(48, "Aux 48")
+#define USER_KEY_TRANSITIONS \
+    is(0, "Default"), is(1, "None"), is(38, "Next transition BGD"), is(40, "Next transition Key 1"), \
+    is(41, "Next transition Key 2"), is(21, "Next transition Key 3"), is(43, "Next transition Key 4"), \
+    is(48, "Next transition Ext DSK 1"), is(49, "Next transition Ext DSK 2"), is(50, "Next transition Ext DSK 3"), \
+    is(19, "Next transition Misc 1"), is(20, "Next transition Misc 2"), is(57, "Half ME"), \
+    is(54, "Priority Trans"), is(7, "DPM"), is(6, "Add"), is(22, "Mix"), is(4, "Wipe")
+#define USER_KEY_OTHERS \
+    is(34, "Transition Preview"), is(35, "Cut Key 1"), is(36, "Cut Key 2"), is(37, "Cut Key 3"), \
+    is(45, "Cut Key 4"), is(23, "Auto transition Key 1"), is(24, "Auto transition Key 2"), \
+    is(25, "Auto transition Key 3"), is(44, "Auto transition Key 4"), is(56, "Cut FTB (current ME)"), \
+    is(63, "Cut FTB PP"), is(64, "Cut FTB ME1"), is(65, "Cut FTB ME2"), is(66, "Cut FTB ME3"), \
+    is(67, "Cut FTB MEh"), is(55, "Auto Trans FTB (current ME)"), is(58, "Auto Trans FTB PP"), \
+    is(59, "Auto Trans FTB ME1"), is(60, "Auto Trans FTB ME2"), is(61, "Auto Trans FTB ME3"), \
+    is(62, "Auto Trans FTB MEh"), is(30, "Simulcast Master"), is(31, "Simulcast Slave"), \
+    is(32, "Show button macro attachments"), is(8, "GPO 1"), is(9, "GPO 2"), is(10, "GPO 3"), is(11, "GPO 4"), \
+    is(12, "GPO 5"), is(13, "GPO 6"), is(14, "GPO 7"), is(15, "GPO 8")
+
 const CYMPopupElement s_popupCpAuxCpDel[]{
     {"Aux\nCP 1", "Aux\nCP 1", 0, 0x21}, {"Aux\nCP 2", "Aux\nCP 2", 0, 0x22}, {"Aux\nCP 3", "Aux\nCP 3", 0, 0x23},
     {"Aux\nCP 4", "Aux\nCP 4", 0, 0x24}, {"Aux\nCP 5", "Aux\nCP 5", 0, 0x25}, {"Aux\nCP 6", "Aux\nCP 6", 1, 0x26},
@@ -97,37 +130,17 @@ const CYMPopupElement s_popupPgmPstMode[]{
 const CYMPopupElement s_popupCutRight[]{is(0, "Cut btn\nleft"), is(1, "Cut btn\nright"), {}};
 const CYMPopupElement s_popupNumShiftButtons[]{is(0, "None"), is(1, "2nd"), is(2, "2nd+3rd"), {}};
 const CYMPopupElement s_popupUPKFunctions[]{
-    is(0, "Default"), is(1, "None"), is(38, "Next transition BGD"), is(40, "Next transition Key 1"),
-    is(41, "Next transition Key 2"), is(21, "Next transition Key 3"), is(43, "Next transition Key 4"),
-    is(48, "Next transition Ext DSK 1"), is(49, "Next transition Ext DSK 2"), is(50, "Next transition Ext DSK 3"),
-    is(19, "Next transition Misc 1"), is(20, "Next transition Misc 2"), is(57, "Half ME"), is(54, "Priority Trans"),
-    is(7, "DPM"), is(6, "Add"), is(22, "Mix"), is(4, "Wipe"), is(5, "Key Wipe"), is(2, "Limit Set"),
-    is(3, "Limit On"), is(26, "Enable/Disable V-Fade 1 way"), is(27, "Enable/Disable V-Fade 2 way"),
-    is(28, "Enable/Disable V-Fade 1 way + key"), is(29, "Enable/Disable V-Fade 2 way + key"),
-    is(34, "Transition Preview"), is(35, "Cut Key 1"), is(36, "Cut Key 2"), is(37, "Cut Key 3"), is(45, "Cut Key 4"),
-    is(23, "Auto transition Key 1"), is(24, "Auto transition Key 2"), is(25, "Auto transition Key 3"),
-    is(44, "Auto transition Key 4"), is(56, "Cut FTB (current ME)"), is(63, "Cut FTB PP"), is(64, "Cut FTB ME1"),
-    is(65, "Cut FTB ME2"), is(66, "Cut FTB ME3"), is(67, "Cut FTB MEh"), is(55, "Auto Trans FTB (current ME)"),
-    is(58, "Auto Trans FTB PP"), is(59, "Auto Trans FTB ME1"), is(60, "Auto Trans FTB ME2"),
-    is(61, "Auto Trans FTB ME3"), is(62, "Auto Trans FTB MEh"), is(30, "Simulcast Master"),
-    is(31, "Simulcast Slave"), is(32, "Show button macro attachments"), is(8, "GPO 1"), is(9, "GPO 2"),
-    is(10, "GPO 3"), is(11, "GPO 4"), is(12, "GPO 5"), is(13, "GPO 6"), is(14, "GPO 7"), is(15, "GPO 8"), {},
+    USER_KEY_TRANSITIONS,
+    is(5, "Key Wipe"), is(2, "Limit Set"), is(3, "Limit On"), is(26, "Enable/Disable V-Fade 1 way"),
+    is(27, "Enable/Disable V-Fade 2 way"), is(28, "Enable/Disable V-Fade 1 way + key"),
+    is(29, "Enable/Disable V-Fade 2 way + key"),
+    USER_KEY_OTHERS, {},
 };
 const CYMPopupElement s_popupUPKFunctionsYVQ[]{
-    is(0, "Default"), is(1, "None"), is(38, "Next transition BGD"), is(40, "Next transition Key 1"),
-    is(41, "Next transition Key 2"), is(21, "Next transition Key 3"), is(43, "Next transition Key 4"),
-    is(48, "Next transition Ext DSK 1"), is(49, "Next transition Ext DSK 2"), is(50, "Next transition Ext DSK 3"),
-    is(19, "Next transition Misc 1"), is(20, "Next transition Misc 2"), is(57, "Half ME"), is(54, "Priority Trans"),
-    is(7, "DPM"), is(6, "Add"), is(22, "Mix"), is(4, "Wipe"), is(26, "Enable/Disable V-Fade 1"),
-    is(27, "Enable/Disable V-Fade 2"), is(28, "Enable/Disable V-Fade 3"), is(29, "Enable/Disable V-Fade 4"),
-    is(34, "Transition Preview"), is(35, "Cut Key 1"), is(36, "Cut Key 2"), is(37, "Cut Key 3"), is(45, "Cut Key 4"),
-    is(23, "Auto transition Key 1"), is(24, "Auto transition Key 2"), is(25, "Auto transition Key 3"),
-    is(44, "Auto transition Key 4"), is(56, "Cut FTB (current ME)"), is(63, "Cut FTB PP"), is(64, "Cut FTB ME1"),
-    is(65, "Cut FTB ME2"), is(66, "Cut FTB ME3"), is(67, "Cut FTB MEh"), is(55, "Auto Trans FTB (current ME)"),
-    is(58, "Auto Trans FTB PP"), is(59, "Auto Trans FTB ME1"), is(60, "Auto Trans FTB ME2"),
-    is(61, "Auto Trans FTB ME3"), is(62, "Auto Trans FTB MEh"), is(30, "Simulcast Master"),
-    is(31, "Simulcast Slave"), is(32, "Show button macro attachments"), is(8, "GPO 1"), is(9, "GPO 2"),
-    is(10, "GPO 3"), is(11, "GPO 4"), is(12, "GPO 5"), is(13, "GPO 6"), is(14, "GPO 7"), is(15, "GPO 8"), {},
+    USER_KEY_TRANSITIONS,
+    is(26, "Enable/Disable V-Fade 1"), is(27, "Enable/Disable V-Fade 2"), is(28, "Enable/Disable V-Fade 3"),
+    is(29, "Enable/Disable V-Fade 4"),
+    USER_KEY_OTHERS, {},
 };
 const CYMPopupElement s_popupMEDelAss[]{
     is(5, "None"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {},
@@ -166,11 +179,7 @@ const CYMPopupElement s_popupDefocusMode[]{
     is(0, "Off"), is(1, "Defocus"), is(2, "Defocus\nNAM +", "Def NAM+"), is(3, "Defocus\nNAM -", "Def NAM-"), {},
 };
 const CYMPopupElement s_popupGlowMode[]{is(0, "Off"), is(1, "Glow"), is(2, "Glow Only"), is(3, "OutLine"), {}};
-const CYMPopupElement s_popupTMCStateTEChan[]{
-    is(0, "Stop"), is(1, "Play"), is(2, "Rev. Play"), is(3, "Fast Fwd"), is(4, "Rewind"), is(5, "Still"),
-    is(6, "Shuttle"), is(7, "Jog"), is(8, "Variable"), is(9, "Record"), is(10, "Pause"), is(11, "Play TC"),
-    is(12, "Play Fader A"), is(13, "Play Fader R"), is(14, "Step Fwd"), is(15, "Step Rev"), {},
-};
+const CYMPopupElement s_popupTMCStateTEChan[]{TRANSPORT_STATES, {}};
 const CYMPopupElement s_popupLightType[]{is(0, "Off"), is(1, "Point"), is(2, "Bar"), is(3, "Plane"), {}};
 const CYMPopupElement s_popupORMode[]{
     is(0, "Off"), is(1, "Trails"), is(2, "Freeze"), is(3, "Montage"), is(4, "Motion\nDecay"), {},
@@ -188,11 +197,7 @@ const CYMPopupElement s_popupLoop[]{is(1, "loop"), is(2, "bounce"), is(0, "off")
 const CYMPopupElement s_popupSavedHoldmark[]{
     is(0, "No\nHoldmrk", "HM-Trad"), is(1, "Parallel", "HM-Par"), is(2, "Convrg", "HM-Convg"), {},
 };
-const CYMPopupElement s_popupTMCStateTE[]{
-    is(0, "Stop"), is(1, "Play"), is(2, "Rev. Play"), is(3, "Fast Fwd"), is(4, "Rewind"), is(5, "Still"),
-    is(6, "Shuttle"), is(7, "Jog"), is(8, "Variable"), is(9, "Record"), is(10, "Pause"), is(11, "Play TC"),
-    is(12, "Play Fader A"), is(13, "Play Fader R"), is(14, "Step Fwd"), is(15, "Step Rev"), {},
-};
+const CYMPopupElement s_popupTMCStateTE[]{TRANSPORT_STATES, {}};
 const CYMPopupElement s_popupHoldmarkMode[]{
     is(0, "As\nSaved", "Saved"), is(1, "No\nHoldmrk", "No HM"), is(2, "Parallel", "Par"), is(3, "Convrg", "Convg"),
     {},
@@ -255,16 +260,7 @@ const CYMPopupElement s_popupIState[]{is(0, "open"), is(1, "closed"), {}};
 const CYMPopupElement s_popupKeyKnown[]{is(0, "no key"), is(1, "linear"), {}};
 const CYMPopupElement s_popupShapedVideo[]{is(0, "unshaped"), is(1, "shaped"), {}};
 const CYMPopupElement s_popupMEMapping[]{is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {}};
-const CYMPopupElement s_popupAuxMapping[]{
-    is(1, "Aux 1"), is(2, "Aux 2"), is(3, "Aux 3"), is(4, "Aux 4"), is(5, "Aux 5"), is(6, "Aux 6"), is(7, "Aux 7"),
-    is(8, "Aux 8"), is(9, "Aux 9"), is(10, "Aux 10"), is(11, "Aux 11"), is(12, "Aux 12"), is(13, "Aux 13"),
-    is(14, "Aux 14"), is(15, "Aux 15"), is(16, "Aux 16"), is(17, "Aux 17"), is(18, "Aux 18"), is(19, "Aux 19"),
-    is(20, "Aux 20"), is(21, "Aux 21"), is(22, "Aux 22"), is(23, "Aux 23"), is(24, "Aux 24"), is(25, "Aux 25"),
-    is(26, "Aux 26"), is(27, "Aux 27"), is(28, "Aux 28"), is(29, "Aux 29"), is(30, "Aux 30"), is(31, "Aux 31"),
-    is(32, "Aux 32"), is(33, "Aux 33"), is(34, "Aux 34"), is(35, "Aux 35"), is(36, "Aux 36"), is(37, "Aux 37"),
-    is(38, "Aux 38"), is(39, "Aux 39"), is(40, "Aux 40"), is(41, "Aux 41"), is(42, "Aux 42"), is(43, "Aux 43"),
-    is(44, "Aux 44"), is(45, "Aux 45"), is(46, "Aux 46"), is(47, "Aux 47"), is(48, "Aux 48"), {},
-};
+const CYMPopupElement s_popupAuxMapping[]{AUX_BUSES, {}};
 const CYMPopupElement s_popupCoupleMode[]{is(0, "normal"), is(1, "exclusive"), {}};
 const CYMPopupElement s_popupDefaultPreview[]{
     is(0, "Look Ahead Preview", "Look Ahead PVW"), is(1, "Perm Key Preview", "Perm Key PVW"), {},
@@ -292,36 +288,17 @@ const CYMPopupElement s_popupPlayMode[]{
     is(5, "Slow Motion"), {},
 };
 const CYMPopupElement s_popupReadout[]{is(0, "Field 1/2"), is(1, "Field 1"), is(2, "Field 2"), is(3, "Frame"), {}};
-const CYMPopupElement s_popupTMCState[]{
-    is(0, "Stop"), is(1, "Play"), is(2, "Rev. Play"), is(3, "Fast Fwd"), is(4, "Rewind"), is(5, "Still"),
-    is(6, "Shuttle"), is(7, "Jog"), is(8, "Variable"), is(9, "Record"), is(10, "Pause"), is(11, "Play TC"),
-    is(12, "Play Fader A"), is(13, "Play Fader R"), is(14, "Step Fwd"), is(15, "Step Rev"), is(16, "Delay Line"),
-    is(17, "Rec New Clip"), is(18, "Trim Clip"), {},
-};
+const CYMPopupElement s_popupTMCState[]{TRANSPORT_STATES, RECORDER_STATES, {}};
 const CYMPopupElement s_popupBOPreselect[]{is(0, "off"), is(1, "Anywhere"), is(2, "Mark In"), is(3, "Mark Out"), {}};
 const CYMPopupElement s_popupVideoKeyMode[]{is(0, "Video"), is(1, "Vid/Key"), is(2, "Key only"), {}};
 const CYMPopupElement s_popupFieldDom[]{is(0, "Any\nField", "Any"), is(1, "Field 1"), is(2, "Field 2"), {}};
 const CYMPopupElement s_popup16by9[]{is(0, "4 : 3", "4:3"), is(1, "16 : 9", "16:9"), {}};
-const CYMPopupElement s_popupAuxPVWBus[]{
-    is(0, "None"), is(1, "Aux 1"), is(2, "Aux 2"), is(3, "Aux 3"), is(4, "Aux 4"), is(5, "Aux 5"), is(6, "Aux 6"),
-    is(7, "Aux 7"), is(8, "Aux 8"), is(9, "Aux 9"), is(10, "Aux 10"), is(11, "Aux 11"), is(12, "Aux 12"),
-    is(13, "Aux 13"), is(14, "Aux 14"), is(15, "Aux 15"), is(16, "Aux 16"), is(17, "Aux 17"), is(18, "Aux 18"),
-    is(19, "Aux 19"), is(20, "Aux 20"), is(21, "Aux 21"), is(22, "Aux 22"), is(23, "Aux 23"), is(24, "Aux 24"),
-    is(25, "Aux 25"), is(26, "Aux 26"), is(27, "Aux 27"), is(28, "Aux 28"), is(29, "Aux 29"), is(30, "Aux 30"),
-    is(31, "Aux 31"), is(32, "Aux 32"), is(33, "Aux 33"), is(34, "Aux 34"), is(35, "Aux 35"), is(36, "Aux 36"),
-    is(37, "Aux 37"), is(38, "Aux 38"), is(39, "Aux 39"), is(40, "Aux 40"), is(41, "Aux 41"), is(42, "Aux 42"),
-    is(43, "Aux 43"), is(44, "Aux 44"), is(45, "Aux 45"), is(46, "Aux 46"), is(47, "Aux 47"), is(48, "Aux 48"), {},
-};
+const CYMPopupElement s_popupAuxPVWBus[]{is(0, "None"), AUX_BUSES, {}};
 const CYMPopupElement s_popupHalfMECoupleMode[]{is(0, "Not coupled"), is(1, "DSK"), {}};
 const CYMPopupElement s_popupHalfMECoupledTo[]{
     is(255, "None"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), {},
 };
-const CYMPopupElement s_popupMPTMCState[]{
-    is(0, "Stop"), is(1, "Play"), is(2, "Rev. Play"), is(3, "Fast Fwd"), is(4, "Rewind"), is(5, "Still"),
-    is(6, "Shuttle"), is(7, "Jog"), is(8, "Variable"), is(9, "Record"), is(10, "Pause"), is(11, "Play TC"),
-    is(12, "Play Fader A"), is(13, "Play Fader R"), is(14, "Step Fwd"), is(15, "Step Rev"), is(16, "Delay Line"),
-    is(17, "Rec New Clip"), is(18, "Trim Clip"), {},
-};
+const CYMPopupElement s_popupMPTMCState[]{TRANSPORT_STATES, RECORDER_STATES, {}};
 const CYMPopupElement s_popupOpMode[]{
     is(0, "Stop"), is(1, "Cut"), is(2, "Auto"), is(3, "Cancel"), is(4, "Edit"), is(5, "Fade"), is(6, "ATL"), {},
 };
@@ -329,12 +306,7 @@ const CYMPopupElement s_popupWaitForWhat[]{
     is(0, "Continue"), is(1, "User"), is(2, "Time"), is(3, "GPI In"), is(4, "Pause"), is(5, "Time Of Day"),
     is(6, "Master Track"), is(7, "Timecode"), is(8, "Stop Next KF"), {},
 };
-const CYMPopupElement s_popupTMCStateEMem[]{
-    is(0, "Stop"), is(1, "Play"), is(2, "Rev. Play"), is(3, "Fast Fwd"), is(4, "Rewind"), is(5, "Still"),
-    is(6, "Shuttle"), is(7, "Jog"), is(8, "Variable"), is(9, "Record"), is(10, "Pause"), is(11, "Play TC"),
-    is(12, "Play Fader A"), is(13, "Play Fader R"), is(14, "Step Fwd"), is(15, "Step Rev"), is(16, "Delay Line"),
-    is(17, "Rec New Clip"), is(18, "Trim Clip"), {},
-};
+const CYMPopupElement s_popupTMCStateEMem[]{TRANSPORT_STATES, RECORDER_STATES, {}};
 const CYMPopupElement s_popupTallyMode[]{
     is(0, "red / red", "rd-rd"), is(1, "red / yellow", "rd-y"), is(2, "red / off", "rd-off"), {},
 };
