@@ -4,6 +4,7 @@
 #include "com/settings/application_settings.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
@@ -51,8 +52,11 @@ void DriveMEDelegation()
             enable(row, kind, me);
         enable(row, Section::KEYER, isOfMenuPanel ? chosen.norvexYMPDelegation : me);
     }
-    if (hasMenuPanel())
-        CAutoDelegation::DelegateToYMenu({chosen.norvexYMPDelegation});
+    if (!hasMenuPanel())
+        return;
+    if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
+        positioner->DelegateME(chosen.norvexYMPDelegation);
+    CAutoDelegation::DelegateToYMenu({chosen.norvexYMPDelegation});
 }
 
 u8 GetBusME(int row)
