@@ -58,6 +58,8 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     const int last = std::exchange(faders[index].last, place);
     if (place == last)
         return;
+    if (traces(TRACE_EVENTS, 2))
+        io::printf("fader corrValue=0x%-4.4x\n", place);
     section->touch(Control::fader, static_cast<int>(fader & 0xFF), place);
     if (!isAxis)
         learn(Control::fader, fader, place - last);

@@ -99,9 +99,10 @@ void CControlpanelHardware::EvaluateButton(unsigned input, bool isPressed)
     if (isModeKey(key, isPressed))
         return;
     if (IsUserMode())
-        panelRouter().EvaluateButton(key, isPressed);
-    else
-        TestShowButton(input, key, isPressed);
+        return panelRouter().EvaluateButton(key, isPressed);
+    if (!isPressed)  // the test keys were pressed before the test began
+        panelRouter().LetGo(key);
+    TestShowButton(input, key, isPressed);
 }
 
 void CControlpanelHardware::evaluateDigipot(int input, int steps, int counted, int scale)

@@ -90,6 +90,7 @@ private:
 
     void showTestMenu();
     void showTestKeys(bool on);
+    void showTouched(unsigned control, int value);
     void testDisplays(unsigned key, bool isPressed);
     void testLamps(unsigned key, bool isPressed);
     void testRows(unsigned key);

@@ -149,6 +149,12 @@ void CLamp::SetBusOnAirHighlight(int onAirLamp, bool on)
         CControlpanelHardware::GetInstance()->SetBusOnAirHighlight(onAirLamp, on);
 }
 
+void CLamp::SetEffectsColorRGB(int row, u8 red, u8 green, u8 blue)
+{
+    if (isOpen())
+        CControlpanelHardware::GetInstance()->SetEffectsColorRGB(row, red, green, blue);
+}
+
 void CLamp::drawBrightness()
 {
     const TCpPersonalSettings& likes = *panelState().personal;

@@ -20,7 +20,8 @@ public:
     void EndOverrides();
     void SetFaderLamps(unsigned fader, const LampColumn& column);
     void SetBusOnAirHighlight(int onAirLamp, bool on);  // the strip along a bus row, or the colour of its keys
-    void drawBrightness();                              // of everything that shines, as the operator likes it
+    void SetEffectsColorRGB(int row, u8 red, u8 green, u8 blue);  // of the keys of that row's keypad
+    void drawBrightness();                                        // of everything that shines, as the operator likes it
 
     void StartBlinking();
 

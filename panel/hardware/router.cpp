@@ -47,11 +47,18 @@ bool CEvaluateHwDevice::Key::accepts(bool isPress)
     constexpr int BOUNCE_TICKS = 6;
     const int elapsed = tickGet() - lastTick;
     lastTick += elapsed;
-    if (isPress && elapsed < BOUNCE_TICKS)
-        isReleaseRefused = true;
-    else if (isPress || !std::exchange(isReleaseRefused, false))
-        return true;
-    return false;
+    if (!isPress)
+        return !std::exchange(isReleaseRefused, false);
+    isReleaseRefused = elapsed < BOUNCE_TICKS;
+    return !isReleaseRefused;
+}
+
+void CEvaluateHwDevice::LetGo(unsigned key)
+{
+    if (!IsButtonPressed(key))
+        return;
+    keys[key].isPressed = false;
+    ++keys[key].actions;
 }
 
 std::string CEvaluateHwDevice::textOf(const TDelegation& object)
@@ -66,8 +73,13 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
 {
     constexpr int CLICK_MS = 5;
     CPanelSection* const section = GetGroupFromLogAddr(key);
-    if (!isHeard(key) || key >= keys.size())
+    if (key >= keys.size())
         return;
+    if (!isHeard(key)) {
+        if (satellite == nullptr && !isPressed)
+            LetGo(key);
+        return;
+    }
     if (traces(TRACE_EVENTS, 2))
         io::printf("CEvaluateHwDevice : button=0x%-4.4x press=%d remote=%d %s\n", key, isPressed, satellite != nullptr,
                    textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str());

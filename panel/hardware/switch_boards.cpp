@@ -170,7 +170,8 @@ void SwitchHardware::readInputs(bool withDigipots)
             inputs.faders[i] = before.faders[i];
 }
 
-// The contacts of a digipot bounce when it turns round: the first reading in another direction doesn't count.
+// The contacts of a digipot bounce when it turns round: the first reading in another direction doesn't count. Nor does
+// the very first one, since nobody knows where the counter stood when the panel started.
 void SwitchHardware::evaluateDigipots()
 {
     constexpr int FAST = 8;
@@ -194,7 +195,7 @@ void SwitchHardware::evaluateDigipots()
         if (!IsUserMode())
             io::printf(isWide ? "digipot %d: incr=%d (val=0x%04x)\n" : "digipot %d: incr=%d\n", static_cast<int>(i), steps,
                        now);
-        if (std::exchange(directions[i], direction) != -direction)
+        if (std::exchange(directions[i], direction) == direction)
             evaluateDigipot(static_cast<int>(i), steps, counted, isWide ? 1 : FAST);
     }
 }

@@ -141,20 +141,21 @@ void CControlpanelHardware::TestShowButton(unsigned input, unsigned key, bool is
     }
 }
 
+// On the control's display; all displays show what has none.
+void CControlpanelHardware::showTouched(unsigned control, int value)
+{
+    char text[8];
+    std::snprintf(text, sizeof text, "%-4.4X", value & 0xFFFF);
+    const unsigned display = displayOf(wiring, control);
+    display != NOTHING ? WriteDisplay(display, text) : WriteAllDisplays(text);
+}
+
 void CControlpanelHardware::testDisplays(unsigned key, bool isPressed)
 {
-    const unsigned display = displayOf(wiring, key);
-    char address[8];
-    std::snprintf(address, sizeof address, "%-4.4X", key);
-    if (!isPressed) {
-        WriteAllDisplays("test");
-    } else if (display == NOTHING) {
-        WriteAllDisplays(address);
-    } else {
-        WriteAllDisplays("----");
-        WriteDisplay(display, address);
-    }
-    SetLamp(key, isPressed != (display != NOTHING));
+    WriteAllDisplays(isPressed ? "----" : "test");
+    if (isPressed)
+        showTouched(key, static_cast<int>(key));
+    SetLamp(key, isPressed != (displayOf(wiring, key) != NOTHING));
 }
 
 void CControlpanelHardware::testRows(unsigned key)
@@ -168,11 +169,8 @@ void CControlpanelHardware::testRows(unsigned key)
 void CControlpanelHardware::testDigipot(int input, unsigned digipot, int steps, int counted)
 {
     turned[input] += steps;
-    if (const unsigned display = displayOf(wiring, digipot); testMode == DISPLAY_TEST && display != NOTHING) {
-        char sum[12];
-        std::snprintf(sum, sizeof sum, "%-4.4X", turned[input] & 0xFFFF);
-        WriteDisplay(display, sum);
-    }
+    if (testMode == DISPLAY_TEST)
+        showTouched(digipot, turned[input]);
     if (isPrinting) {
         io::printf("DP 0x%-4.4x : incr=%d diff=%d", digipot, steps, counted);
         endLine();
@@ -182,11 +180,8 @@ void CControlpanelHardware::testDigipot(int input, unsigned digipot, int steps, 
 void CControlpanelHardware::testFader(unsigned fader, int value)
 {
     constexpr int LOWEST = 512, HIGHEST = 3584;
-    if (const unsigned display = displayOf(wiring, fader); testMode == DISPLAY_TEST && display != NOTHING) {
-        char text[12];
-        std::snprintf(text, sizeof text, "%-4.4X", value);
-        WriteDisplay(display, text);
-    }
+    if (testMode == DISPLAY_TEST)
+        showTouched(fader, value);
     if (isPrinting) {
         io::printf("FD %-4.4x : %d", fader, value);
         endLine();

@@ -2,7 +2,7 @@
 
 #include "panel/areas/text_menu/text_menu.h"
 #include "panel/hardware/displays.h"
-#include "panel/hardware/hardware.h"
+#include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -283,7 +283,7 @@ void CExtraGroup::draw() const
     CMEControlAreaGroup::draw();
     const auto [red, green, blue] = modeOf(mode()).colour;
     if (IsGroupEnabled())
-        CControlpanelHardware::GetInstance()->SetEffectsColorRGB(row, red, green, blue);
+        panelLamps().SetEffectsColorRGB(row, red, green, blue);
 }
 
 bool CExtraGroup::OnShowState()

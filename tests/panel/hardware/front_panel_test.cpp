@@ -1,5 +1,6 @@
 // What is touched on the panel, and what is shown there: through the driver of each family of panels, on all wires.
 
+#include "com/core/panel.h"
 #include "com/model/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
@@ -114,7 +115,8 @@ TEST_P(PanelModels, TurnsAndMovesInTheRightDirection)
                     taskDelay(DIGIPOT_TICKS);
                 }
                 const auto heard = ears.take();
-                ASSERT_FALSE(heard.empty()) << std::hex << digipot;
+                ASSERT_EQ(heard.size(), isNorvexPanel() ? 2u : 3u)
+                    << std::hex << digipot << ": there the first step in another direction may be a bounce";
                 for (const auto& [control, address, value] : heard)
                     EXPECT_TRUE(control == Control::digipot && address == digipot && value * direction > 0) << value;
             }

@@ -255,6 +255,8 @@ TEST_F(PanelHardware, TestsItself)
 
         // Another mainframe is typed on the keypad.
         press(CONNECTION);
+        hold(A, false);
+        hold(B, false);
         EXPECT_EQ(text(0x0303), "009 ");
         for (const unsigned key : {0x030A, 0x0302, 0x0305, 0x0306})
             press(key);
@@ -262,11 +264,32 @@ TEST_F(PanelHardware, TestsItself)
         press(0x0309);
         press(0x030B);
         EXPECT_TRUE(CControlpanelHardware::GetInstance()->IsUserMode());
+        EXPECT_FALSE(panelRouter().IsButtonPressed(A)) << "it was released during the test";
         EXPECT_TRUE(mainframe.waitForPanel(2000)) << "the same one";
 
         panelState().now.isLocked = 1;
+        hold(A);
+        hold(B);
         press(DISPLAYS);
         EXPECT_TRUE(CControlpanelHardware::GetInstance()->IsUserMode()) << "nobody tests a locked panel";
+    });
+}
+
+TEST_F(PanelHardware, TriesTheColoursOfAGroup)
+{
+    setBoard("type = 10\n");
+    live([](peer::Mainframe&) {
+        constexpr unsigned A = 0x010C, B = 0x010E, COLOURS = 0x0170, RED = 0x0105, KEYPAD = 0x0300, GROUP = 0x0305;
+        for (const unsigned key : {A, B})
+            hold(key);
+        press(COLOURS);
+        for (const unsigned key : {A, B})
+            hold(key, false);
+        press(GROUP);
+        press(RED);
+        taskDelay(60);
+        EXPECT_EQ(frontPanel().lamp(KEYPAD), (electronics::Light{.own = 255, .red = 255}))
+            << "the keypad's section leaves its keys alone";
     });
 }
 
