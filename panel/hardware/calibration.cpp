@@ -67,9 +67,14 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
 
 // --- levers ------------------------------------------------------------------------------------------------------
 
-static void reportWrongValue(const char* what, unsigned fader, int value)
+// False: it was none that a fader can reach, and is the standard one now.
+static bool check(const char* what, unsigned fader, int highest, int& value, int standard)
 {
+    if (0 <= value && value <= highest)
+        return true;
     io::printf("Wrong values in %s ==> setting to default (#%-4.4x val=%-4.4x)\n", what, fader, value);
+    value = standard;
+    return false;
 }
 
 static void reportWrongSum(const char* what, unsigned fader)
@@ -90,21 +95,14 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
         }
         const auto& stored = panelState().environment->faderAdjust[i];
         int lower = stored.lower, upper = stored.upper;
-        const auto repair = [&](int& value, int standard) {
-            if (0 <= value && value <= HIGHEST_END)
-                return;
-            reportWrongValue(NAME, FADERS[i], value);
-            areFadersAdjusted = false;
-            value = standard;
-        };
         if (lower + upper != stored.checksum) {
             reportWrongSum(NAME, FADERS[i]);
             areFadersAdjusted = false;
             lower = LOWEST;
             upper = HIGHEST;
         }
-        repair(upper, HIGHEST);
-        repair(lower, LOWEST);
+        areFadersAdjusted &= check(NAME, FADERS[i], HIGHEST_END, upper, HIGHEST);
+        areFadersAdjusted &= check(NAME, FADERS[i], HIGHEST_END, lower, LOWEST);
         if (upper < lower) {
             CErrorBox::GetInstance()->SystemError(__FILE__, __LINE__, "CheckFaderAdjustValues",
                                                   "Wrong values in FaderAdjust ==> setting to default.");
@@ -160,13 +158,6 @@ void CEvaluateHwDevice::CheckJoystickAdjustValues()
             panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, true);
             continue;
         }
-        const auto repair = [&](int& value, int standard) {
-            if (0 <= value && value <= HIGHEST_END)
-                return;
-            reportWrongValue(NAME, fader, value);
-            isJoystickAdjusted = false;
-            value = standard;
-        };
         if (low + middle + high != settings.joystickChecksum[axis]) {
             reportWrongSum(NAME, fader);
             isJoystickAdjusted = false;
@@ -174,9 +165,9 @@ void CEvaluateHwDevice::CheckJoystickAdjustValues()
             middle = MIDDLE;
             high = HIGHEST;
         }
-        repair(high, HIGHEST);
-        repair(middle, MIDDLE);
-        repair(low, LOWEST);
+        isJoystickAdjusted &= check(NAME, fader, HIGHEST_END, high, HIGHEST);
+        isJoystickAdjusted &= check(NAME, fader, HIGHEST_END, middle, MIDDLE);
+        isJoystickAdjusted &= check(NAME, fader, HIGHEST_END, low, LOWEST);
         if (!isJoystickAdjusted)
             panelState().SetJoystickAdjust(axis, low, middle, high, false);
     }

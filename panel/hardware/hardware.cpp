@@ -161,20 +161,41 @@ void CControlpanelHardware::WriteAllDisplays(std::string_view text)
         WriteDisplay(display, text);
 }
 
-void CControlpanelHardware::SetFaderLamps(unsigned fader, const LampColumn& bar)
+int CControlpanelHardware::litLamps(const LampColumn& column, int part)
 {
-    constexpr int LAMPS = 15;
+    const int range = column.maximum - column.minimum;
+    if (column.mode == FADER_LAMPS_OFF || range <= 0)
+        return 0;
+    return std::clamp((column.value - column.minimum + range / part) * COLUMN_LAMPS / range, 0, COLUMN_LAMPS);
+}
+
+void CControlpanelHardware::SetFaderLamps(unsigned fader, const LampColumn& column)
+{
     if (faderLampDisplayEnabled == 0)
         return;
-    const int range = bar.maximum - bar.minimum;
-    const int lit = range > 0 ? (bar.value - bar.minimum + range / 30) * LAMPS / range : 0;
-    std::string column(LAMPS, '-');
-    for (int i = 0; i < std::min(lit, LAMPS); ++i)
-        column[bar.mode == FADER_LAMPS_DOWN ? i : LAMPS - 1 - i] = '#';
-    io::printf("FD%-4.4x:%s\r", fader, column.c_str());
+    std::string text(COLUMN_LAMPS, '-');
+    for (int i = 0; i < litLamps(column, 2 * COLUMN_LAMPS); ++i)
+        text[column.mode == FADER_LAMPS_DOWN ? i : COLUMN_LAMPS - 1 - i] = '#';
+    io::printf("FD%-4.4x:%s\r", fader, text.c_str());
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------
+
+template <class Value>
+static void show(const char* title, std::span<const Value> values)
+{
+    constexpr std::size_t IN_LINE = 16 / sizeof(Value);
+    io::printf("%s", title);
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        if (i % IN_LINE == 0)
+            io::printf("\n%3zu-%3zu:", i, i + IN_LINE - 1);
+        io::printf("%0*x ", static_cast<int>(2 * sizeof(Value)), values[i]);
+    }
+    io::printf("\n");
+}
+
+void CControlpanelHardware::showValues(const char* title, std::span<const u8> values) { show(title, values); }
+void CControlpanelHardware::showValues(const char* title, std::span<const u16> values) { show(title, values); }
 
 static void CPanelLampSet(unsigned lamp, bool on) { CControlpanelHardware::GetInstance()->SetLamp(lamp, on); }
 SHELL_COMMAND(CPanelLampSet);

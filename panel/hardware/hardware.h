@@ -73,6 +73,14 @@ protected:
     void evaluateDigipot(int input, int steps, int counted, int scale);
     void evaluateFader(int input, int value);
 
+    // How many lamps beside a lever are lit: one is from this part of its step on.
+    static constexpr int COLUMN_LAMPS = 15;
+    static int litLamps(const LampColumn& column, int part);
+
+    // For the shell: in hexadecimal, each line begins with the numbers of its values.
+    static void showValues(const char* title, std::span<const u8> values);
+    static void showValues(const char* title, std::span<const u16> values);
+
     const electronics::Wiring& wiring;
     u8 lowLightLevel = 0;  // the electronics take the upper four bits
     ETestModeType testMode = USER_MODE;

@@ -288,15 +288,13 @@ void ShiftHardware::SetLowLightLevel(u8 level)
 
 void ShiftHardware::SetFaderLamps(unsigned fader, const LampColumn& column)
 {
-    constexpr int LAMPS = 15;
     if (!isPlus)
         return CControlpanelHardware::SetFaderLamps(fader, column);
     const unsigned first = (fader & 0xFF00) + 0x30;
-    const int range = column.maximum - column.minimum;
-    const int lit = range > 0 ? (column.value - column.minimum + range / LAMPS) * LAMPS / range : 0;
-    for (int i = 0; i < LAMPS; ++i) {
-        const int place = column.mode == FADER_LAMPS_DOWN ? LAMPS - 1 - i : i;
-        SetLamp(first + static_cast<unsigned>(place), column.mode != FADER_LAMPS_OFF && i < lit);
+    const int lit = litLamps(column, COLUMN_LAMPS);
+    for (int i = 0; i < COLUMN_LAMPS; ++i) {
+        const int place = column.mode == FADER_LAMPS_DOWN ? COLUMN_LAMPS - 1 - i : i;
+        SetLamp(first + static_cast<unsigned>(place), i < lit);
     }
 }
 
@@ -321,27 +319,15 @@ void ShiftHardware::WriteDisplay(unsigned display, std::string_view text)
 
 // --- for the shell -----------------------------------------------------------------------------------------------
 
-template <class Words>
-void showWords(const char* title, const Words& words)
-{
-    io::printf("%s", title);
-    for (std::size_t i = 0; i < words.size(); ++i) {
-        if (i % 8 == 0)
-            io::printf("\n%3zu-%3zu:", i, i + 7);
-        io::printf("%04x ", words[i]);
-    }
-    io::printf("\n");
-}
-
 bool ShiftHardware::OnShowState()
 {
     constexpr const char* LINE = "****************************************\n";
     io::printf("%s\n%s", isPlus ? "CControlpanelHardwarePlus" : "CControlpanelHardwareVQ70", LINE);
-    showWords("Outmap:\n", outputs);
+    showValues("Outmap:\n", outputs);
     io::printf("%s", LINE);
-    showWords("Inmap (Buttons):", inputs.keys);
-    showWords("\nInmap (Digipots):", inputs.digipots);
-    showWords("\nInmap (Faders):", inputs.faders);
+    showValues("Inmap (Buttons):", inputs.keys);
+    showValues("\nInmap (Digipots):", inputs.digipots);
+    showValues("\nInmap (Faders):", inputs.faders);
     io::printf("%s", LINE);
     return true;
 }

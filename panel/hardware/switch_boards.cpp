@@ -1,6 +1,5 @@
 #include "com/logs/error_log.h"
 #include "panel/hardware/switch_hardware.h"
-#include "platform/board/bus.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -10,21 +9,9 @@
 using electronics::NO_WIRE;
 
 constexpr u32 CONTROL = 0x1000, STREAM = 0x1100, DATA = 0x1300;
-constexpr u32 SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
 constexpr u32 FAN = 0xC2000090;
 constexpr int BEEPER_PORT = 0x61, BEEPER_BIT = 2;
 constexpr u8 KEYS = 0xC0, DIGIPOTS = 0xF0, FADERS = 0xE0, LAMPS = 0x00, INTENSITIES = 0x80, LOW_LIGHTS = 0xA0;
-
-static void write(int board, u32 place, unsigned value)
-{
-    bus::write8(FIRST_SWITCH_BOARD + static_cast<u32>(board) * SWITCH_BOARD_DISTANCE + place,
-                static_cast<u8>(value));
-}
-
-static u8 read(int board, u32 place)
-{
-    return bus::read8(FIRST_SWITCH_BOARD + static_cast<u32>(board) * SWITCH_BOARD_DISTANCE + place);
-}
 
 // --- start -------------------------------------------------------------------------------------------------------
 
@@ -52,8 +39,11 @@ SwitchHardware::SwitchHardware(const electronics::Wiring& newWiring)
     inputs.keys.fill(0xFF);
     before = inputs;
     intensities.fill(0xFF);
-    for (std::size_t i = 0; i < displays.size(); ++i)
+    for (std::size_t i = 0; i < displays.size(); ++i) {
         displays[i].length = wiring.lineLengths[i];
+        for (auto& line : displays[i].text)
+            line.fill(' ');
+    }
 
     lampOf.fill(electronics::NO_CONTROL);
     for (const electronics::Address lamp : wiring.lamps.fitted())
@@ -77,7 +67,7 @@ SwitchHardware::SwitchHardware(const electronics::Wiring& newWiring)
     if (wiring.panel.model == 31)
         contrasts[0] = CONTRAST_OF_SCREEN;
     updateContrast();
-    write(1, CONTROL, read(1, CONTROL) | ENABLE);
+    writeBoard(1, CONTROL, readBoard(1, CONTROL) | ENABLE);
     writeLamps();
     startDisplays();
     io::printf("control panel hardware initialized %s !\n", isLoaded ? "successfully" : "with errors");
@@ -112,7 +102,7 @@ bool SwitchHardware::loadLogic()
         }
         char path[64];
         std::snprintf(path, sizeof path, "%s/sw%04d.%03d", FOLDER, kinds[board], version);
-        const u32 base = FIRST_SWITCH_BOARD + static_cast<u32>(board) * SWITCH_BOARD_DISTANCE;
+        const u32 base = boardAddress(board);
         io::printf("loading %s to 0x%08x...\n", path, base);
         lcaPrepare(base, 1, 1, 1, 0x80, 0);
         if (lcaLoad(path, 0) == FAILURE) {
@@ -152,9 +142,9 @@ void SwitchHardware::readInputs(bool withDigipots)
     constexpr int HIGHEST = 0x0FFF << 2;
     const auto readStream = [this](u8 stream, int count, auto take) {
         for (int board = 0; board < wiring.boards; ++board) {
-            write(board, STREAM, stream);
+            writeBoard(board, STREAM, stream);
             for (int i = 0; i < count; ++i)
-                take(board * count + i, read(board, DATA));
+                take(board * count + i, readBoard(board, DATA));
         }
     };
     readStream(KEYS, 32, [this](int place, u8 byte) { inputs.keys[place] = byte; });
@@ -221,9 +211,9 @@ void SwitchHardware::writeLamps()
 {
     constexpr u8 SHOW = 0x80;
     const auto writeStream = [](int board, u8 stream, const auto& bytes, int count) {
-        write(board, STREAM, stream);
+        writeBoard(board, STREAM, stream);
         for (int i = 0; i < count; ++i)
-            write(board, DATA, bytes(board * count + i));
+            writeBoard(board, DATA, bytes(board * count + i));
     };
     for (int board = 0; board < wiring.boards; ++board) {
         // Some LEDs of this board are mounted the other way round.
@@ -241,10 +231,10 @@ void SwitchHardware::writeLamps()
             board, LOW_LIGHTS, [this](int i) { return lowLights[i]; }, GROUPS);
     }
     for (int board = 0; board < wiring.boards; ++board)
-        write(board, CONTROL, read(board, CONTROL) | SHOW);
+        writeBoard(board, CONTROL, readBoard(board, CONTROL) | SHOW);
     sysUSecDelay(10);
     for (int board = 0; board < wiring.boards; ++board)
-        write(board, CONTROL, read(board, CONTROL) & ~SHOW);
+        writeBoard(board, CONTROL, readBoard(board, CONTROL) & ~SHOW);
 }
 
 void SwitchHardware::setOutput(int board, int group, int bit, bool on)
@@ -371,9 +361,9 @@ void SwitchHardware::updateContrast()
     constexpr u8 CONTRAST = 0x10;
     semTake(registers, WAIT_FOREVER);
     for (int board = 0; board < wiring.boards; ++board) {
-        write(board, SELECT, CONTRAST);
-        write(board, ADDRESS, 0);
-        write(board, VALUE, contrasts[board]);
+        writeBoard(board, SELECT, CONTRAST);
+        writeBoard(board, ADDRESS, 0);
+        writeBoard(board, VALUE, contrasts[board]);
     }
     semGive(registers);
 }

@@ -4,13 +4,12 @@
 #include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "panel/hardware/switch_hardware.h"
-#include "platform/board/bus.h"
 #include "platform/board/sys.h"
 #include "platform/electronics/display_font.h"
 
 constexpr int CONTROLLERS = 16;   // of a board
 constexpr int FIRST_GRAPHIC = 8;  // those before it draw characters
-constexpr u32 SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200, DOTS = 0x2300;
+constexpr u32 DOTS = 0x2300;
 
 // --- a controller ------------------------------------------------------------------------------------------------
 
@@ -25,15 +24,12 @@ enum Command : u8 {
 };
 enum Register { COMMANDS, CHARACTERS };
 
-static u32 boardOf(int display)
-{
-    return FIRST_SWITCH_BOARD + static_cast<u32>(display / CONTROLLERS) * SWITCH_BOARD_DISTANCE;
-}
+static int boardOf(int display) { return display / CONTROLLERS; }
 
 static void select(int display, Register which)
 {
-    bus::write8(boardOf(display) + SELECT, static_cast<u8>(display % CONTROLLERS * 2 + which));
-    bus::write8(boardOf(display) + ADDRESS, 0);
+    writeBoard(boardOf(display), SELECT, static_cast<unsigned>(display % CONTROLLERS * 2 + which));
+    writeBoard(boardOf(display), ADDRESS, 0);
 }
 
 // A display that doesn't answer costs time on every character: after five time-outs in a row it is given up.
@@ -46,7 +42,7 @@ bool SwitchHardware::isReady(int display)
     select(display, COMMANDS);
     sysUSecDelay(1);
     for (int poll = 0; poll <= MOST_POLLS; ++poll) {
-        if ((bus::read8(boardOf(display) + VALUE) & BUSY) == 0) {
+        if ((readBoard(boardOf(display), VALUE) & BUSY) == 0) {
             shown.credit = CREDIT;
             return true;
         }
@@ -79,7 +75,7 @@ void SwitchHardware::startDisplays()
         if (displays[display].length > 0 && display % CONTROLLERS < FIRST_GRAPHIC) {
             select(display, COMMANDS);
             for (const auto& [command, ticks] : STEPS) {
-                bus::write8(boardOf(display) + VALUE, command);
+                writeBoard(boardOf(display), VALUE, command);
                 if (ticks > 0)
                     taskDelay(ticks);
             }
@@ -127,7 +123,7 @@ void SwitchHardware::drawCharacters()
     const auto command = [this](int display, Command what) {
         if (!isReady(display))
             return false;
-        bus::write8(boardOf(display) + VALUE, what);
+        writeBoard(boardOf(display), VALUE, what);
         return true;
     };
     for (int display = 0; display < DISPLAYS; ++display) {
@@ -140,9 +136,8 @@ void SwitchHardware::drawCharacters()
                 isThere = isReady(display);
                 if (!isThere)
                     break;
-                const char character = displays[display].text[line][column];
                 select(display, CHARACTERS);
-                bus::write8(boardOf(display) + VALUE, static_cast<u8>(character != '\0' ? character : ' '));
+                writeBoard(boardOf(display), VALUE, static_cast<u8>(displays[display].text[line][column]));
             }
         }
     }
@@ -171,23 +166,22 @@ void SwitchHardware::drawGraphics()
     std::array<u8, COLUMNS * CELL_WIDTH / 8 + 1> dots;
     for (int board = 0; board < wiring.boards; ++board) {
         const int first = board * CONTROLLERS;
-        bus::write8(boardOf(first) + SELECT, 0);
-        bus::write8(boardOf(first) + ADDRESS, BEGIN);
+        writeBoard(board, SELECT, 0);
+        writeBoard(board, ADDRESS, BEGIN);
         for (int row = 0; row < LINES * CELL_HEIGHT; ++row)
             for (int display = first + FIRST_GRAPHIC; display < first + CONTROLLERS; ++display) {
                 const Display& shown = displays[display];
                 const unsigned inversion = isInverted(display) ? (1u << CELL_WIDTH) - 1 : 0;
                 dots.fill(0);
                 for (int column = 0; column < shown.length; ++column) {
-                    const char character = shown.text[row / CELL_HEIGHT][column];
-                    const auto& lines = displayLines()[static_cast<u8>(character != '\0' ? character : ' ')];
+                    const auto& lines = displayLines()[static_cast<u8>(shown.text[row / CELL_HEIGHT][column])];
                     const unsigned line = lines[row % CELL_HEIGHT] ^ inversion;
                     const int place = column * CELL_WIDTH, rest = 16 - CELL_WIDTH - place % 8;
                     dots[place / 8] |= static_cast<u8>(line << rest >> 8);
                     dots[place / 8 + 1] |= static_cast<u8>(line << rest);
                 }
                 for (int byte = shown.length * CELL_WIDTH / 8; byte-- > 0;)
-                    bus::write8(boardOf(first) + DOTS, dots[byte]);
+                    writeBoard(board, DOTS, dots[byte]);
             }
     }
 }

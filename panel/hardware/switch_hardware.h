@@ -5,9 +5,18 @@
 
 #include "com/core/types.h"
 #include "panel/hardware/hardware.h"
+#include "platform/board/bus.h"
 #include "platform/kernel/kernel.h"
 
-inline constexpr u32 FIRST_SWITCH_BOARD = 0xA0000000, SWITCH_BOARD_DISTANCE = 0x10000;
+constexpr u32 boardAddress(int board) { return 0xA0000000 + static_cast<u32>(board) * 0x10000; }
+inline void writeBoard(int board, u32 place, unsigned value)
+{
+    bus::write8(boardAddress(board) + place, static_cast<u8>(value));
+}
+inline u8 readBoard(int board, u32 place) { return bus::read8(boardAddress(board) + place); }
+
+// Displays and contrast are worked through three of its registers: what is meant, where, and the value.
+inline constexpr u32 SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
 
 class SwitchHardware final : public CControlpanelHardware {
 public:
@@ -35,6 +44,7 @@ public:
     enum class Lights : u8 { keys, indicators, displays, evenNames, oddNames };
     void SetIntensities(Lights which, u8 value);
     void setOutput(int board, int group, int bit, bool on);
+    unsigned wireOf(unsigned lamp) const { return wiring.lamps[lamp]; }
 
     const char* GetName() const override { return "CPHARDWARE__BLV"; }
     bool OnShowState() override;
@@ -51,7 +61,7 @@ private:
     struct Display {
         int length = 0;  // of a line; 0: none, or given up
         int credit = 5;  // time-outs that are left
-        std::array<std::array<char, COLUMNS>, LINES> text{};
+        std::array<std::array<char, COLUMNS>, LINES> text;
     };
 
     // --- boards (switch_boards.cpp) ---

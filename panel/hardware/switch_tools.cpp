@@ -1,7 +1,6 @@
 // For who services a Belvane panel: its lights by group, a test of all colours, and the state of its boards.
 
 #include "panel/hardware/switch_hardware.h"
-#include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -116,40 +115,24 @@ void SwitchHardware::testColours(unsigned key)
 
 // --- for the shell -----------------------------------------------------------------------------------------------
 
-template <class Values>
-static void showValues(const char* title, const Values& values, int perLine, const char* format)
-{
-    io::printf("%s", title);
-    for (int i = 0; i < static_cast<int>(values.size()); ++i) {
-        if (i % perLine == 0)
-            io::printf("\n%3d-%3d:", i, i + perLine - 1);
-        io::printf(format, values[i]);
-    }
-    io::printf("\n");
-}
-
 bool SwitchHardware::OnShowState()
 {
     io::printf("CControlpanelHardwareBelvane\n****************************************\n");
     for (int board = 0; board < wiring.boards; ++board)
-        io::printf("PCB%d base addr = 0x%08x\n", board,
-                   FIRST_SWITCH_BOARD + static_cast<unsigned>(board) * SWITCH_BOARD_DISTANCE);
-    showValues("Outmap (Lamps):", lamps, 16, "%02x ");
-    showValues("Outmap (Intensity PWM):", intensities, 16, "%02x ");
-    showValues("Outmap (Lowlight PWM):", lowLights, 16, "%02x ");
-    showValues("Inmap (Buttons):", inputs.keys, 16, "%02x ");
-    showValues("Inmap (Digipots):", inputs.digipots, 16, "%02x ");
-    showValues("Inmap (Faders):", inputs.faders, 8, "%04x ");
+        io::printf("PCB%d base addr = 0x%08x\n", board, boardAddress(board));
+    showValues("Outmap (Lamps):", lamps);
+    showValues("Outmap (Intensity PWM):", intensities);
+    showValues("Outmap (Lowlight PWM):", lowLights);
+    showValues("Inmap (Buttons):", inputs.keys);
+    showValues("Inmap (Digipots):", inputs.digipots);
+    showValues("Inmap (Faders):", inputs.faders);
     io::printf("DisplayBuffer:\n");
     for (int i = 0; i < DISPLAYS; ++i) {
         if (displays[i].length == 0)
             continue;
         io::printf("\nDisp %02d:\n", i);
-        for (int line = 0; line < LINES; ++line) {
-            std::string text(displays[i].text[line].data(), COLUMNS);
-            std::ranges::replace(text, '\0', ' ');
-            io::printf("line %02d: \"%s\"\n", line, text.c_str());
-        }
+        for (int line = 0; line < LINES; ++line)
+            io::printf("line %02d: \"%.*s\"\n", line, COLUMNS, displays[i].text[line].data());
     }
     return true;
 }
@@ -186,9 +169,8 @@ SHELL_COMMAND(btlll);
 
 static void btl2p(unsigned lamp)
 {
-    const electronics::Wiring& wiring = electronics::wiring(sysDeviceTypeGet() | 16, sysDilSwitchGet());
     if (switchHardware() != nullptr)
-        io::printf("log addr 0x%04x translates to phys addr 0x%04x\n", lamp, wiring.lamps[lamp]);
+        io::printf("log addr 0x%04x translates to phys addr 0x%04x\n", lamp, switchHardware()->wireOf(lamp));
 }
 SHELL_COMMAND(btl2p);
 
