@@ -38,14 +38,6 @@ protected:
         std::ifstream file(stick + "/appli/" + name + "/devices.ini", std::ios::binary);
         return {std::istreambuf_iterator(file), {}};
     }
-    static std::string commandsTo(peer::Mainframe& mainframe)
-    {
-        std::string all = mainframe.takeCommands(), commands;
-        std::istringstream lines(all);
-        for (std::string line; std::getline(lines, line);)
-            commands += line.starts_with("answer") ? "" : line + '\n';
-        return commands;
-    }
 
     const std::string stick = folder + "/stick";
     Master master;
@@ -60,7 +52,7 @@ TEST_F(Applications, AreSavedAndLoadedWithAStick)
         const auto isInverted = [] { return CYMParameter({MOT_KEY, CKey::KeyInvert, 32, 0, CD_ME1}).GetBoolValue(); };
         open(MID_CONFIG);
         hand::touch("Appli\nControl");
-        EXPECT_EQ(std::string(home().GetPage()->GetDlgTitle()), "Config - Application Control");
+        EXPECT_EQ(title(), "Config - Application Control");
         EXPECT_FALSE(hand::canTouch("Save"));
         plug(true);
         EXPECT_TRUE(hand::canTouch("Save"));

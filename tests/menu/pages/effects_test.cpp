@@ -16,22 +16,6 @@ constexpr TCmdDestObj ME1_EFFECTS{CD_ME1, CTEMaster::INSTANCE};
 
 class Effects : public RunningMenu {
 protected:
-    static std::string title() { return home().GetPage()->GetDlgTitle(); }
-    static bool isPressed(std::string_view text)
-    {
-        const auto* button = dynamic_cast<const Shown*>(hand::find(text));
-        return button && button->look.pressed;
-    }
-    // Without questions.
-    static std::string commandsTo(peer::Mainframe& mainframe)
-    {
-        std::istringstream all(mainframe.takeCommands());
-        std::string commands;
-        for (std::string line; std::getline(all, line);)
-            if (line.starts_with("set ") || line.starts_with("event "))
-                commands += line + '\n';
-        return commands;
-    }
     static void workOnME1()
     {
         workOn(Last::ME, CD_ME1);

@@ -21,21 +21,6 @@ protected:
         const CVtrCtl* const player = CDataBase::GetInstance()->GetEntry({CD_RECORDER, number});
         return *player;
     }
-    static std::string title() { return home().GetPage()->GetDlgTitle(); }
-    static bool isPressed(std::string_view text)
-    {
-        const auto* const button = dynamic_cast<const Shown*>(hand::find(text));
-        return button && button->look.pressed;
-    }
-    static std::string commandsTo(peer::Mainframe& mainframe)
-    {
-        std::istringstream all(mainframe.takeCommands());
-        std::string commands;
-        for (std::string line; std::getline(all, line);)
-            if (!line.starts_with("answer"))
-                commands += line + '\n';
-        return commands;
-    }
 };
 
 }  // namespace

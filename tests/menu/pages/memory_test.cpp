@@ -8,12 +8,6 @@ namespace {
 
 class Memories : public RunningMenu {
 protected:
-    static std::string title() { return home().GetPage()->GetDlgTitle(); }
-    static bool isPressed(std::string_view text)
-    {
-        const auto* button = dynamic_cast<const Shown*>(hand::find(text));
-        return button && button->look.pressed;
-    }
 };
 
 }  // namespace
@@ -68,40 +62,40 @@ TEST_F(Memories, StoreRecallAndRenameRegisters)
         EXPECT_EQ(title(), "ME1 E-Mem - Timeline");
         mainframe.takeCommands();
         hand::touch(" 3");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 1 = 01 03\n");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 1 = 01 03\n");
         EXPECT_FALSE(hand::canTouch("Resume"));
         hand::touch("Store");
         EXPECT_TRUE(hand::sees("Do you really want to store the current state\nto register 3")) << hand::screen();
         hand::touch("OK");
-        EXPECT_EQ(commandsToMemory(mainframe), "event ME1_MEMO 4: 03 fe ff\n");
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 4: 03 fe ff\n");
         EXPECT_TRUE(hand::sees("SN")) << hand::screen();
         hand::touch("Modify");
         hand::touch("Rename\nShort");
         hand::type("AB");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 39 = 03 00 02 41 42\n");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 39 = 03 00 02 41 42\n");
         EXPECT_TRUE(hand::sees("AB")) << hand::screen();
         hand::touch("Cut");
-        EXPECT_EQ(commandsToMemory(mainframe), "event ME1_MEMO 3: 03 fe ff\n");
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 3: 03 fe ff\n");
         hand::touch("Modify");
         hand::touch("Copy");
         hand::touch(" 5");
         hand::touch("Modify");
         hand::touch("Paste");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 1 = 01 05\n"
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 1 = 01 05\n"
                                          "event ME1_MEMO 45: 03 05\n");
         hand::touch("Lock\nRegister");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 47 = 05 01\n");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 47 = 05 01\n");
         EXPECT_FALSE(hand::canTouch("Store"));
         EXPECT_FALSE(hand::canTouch("Edit"));
         hand::touch(" 3");
         hand::touch("Edit");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 1 = 01 03\n"
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 1 = 01 03\n"
                                          "set ME1_MEMO 1 = 01 03\n"
                                          "set ME1_MEMO 2 = 4\n");
         EXPECT_FALSE(hand::canTouch("Store"));
         hand::touch("Save /\nDiscard");
         hand::touch("Discard\nChanges");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 2 = 3\n");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 2 = 3\n");
         EXPECT_TRUE(hand::canTouch("Edit"));
     });
 }

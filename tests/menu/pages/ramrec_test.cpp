@@ -14,22 +14,10 @@ class Recorder : public RunningMenu {
 protected:
     using RunningMenu::RunningMenu;
 
-    static std::string title() { return home().GetPage()->GetDlgTitle(); }
     static const TRamRecChannel& channel(u8 number)
     {
         const CRamRecChannel* const found = CDataBase::GetInstance()->GetEntry({CD_RECORDER, static_cast<u8>(15 + number)});
         return found->record<TRamRecChannel>();
-    }
-    static void dial(std::string_view digits)
-    {
-        for (const char& digit : digits)
-            hand::touch({&digit, 1});
-        hand::touch("OK");
-    }
-    static bool isPressed(std::string_view text)
-    {
-        const auto* button = dynamic_cast<const Shown*>(hand::find(text));
-        return button && button->look.pressed;
     }
 };
 

@@ -11,12 +11,6 @@ class Recorder : public RunningMenu, public testing::WithParamInterface<int> {
 protected:
     Recorder() : RunningMenu(static_cast<Mainframe>(GetParam())) {}
     static bool isHD() { return GetParam() == NORVEX_HD; }
-    static std::string title() { return home().GetPage()->GetDlgTitle(); }
-    static bool isPressed(std::string_view text)
-    {
-        const auto* const button = dynamic_cast<const Shown*>(hand::find(text));
-        return button && button->look.pressed;
-    }
 };
 INSTANTIATE_TEST_SUITE_P(Of, Recorder, testing::Values(0x74, 0x84));
 

@@ -2,6 +2,7 @@
 // answers is shown.
 #pragma once
 
+#include "menu/controls/menu_page.h"
 #include "menu/pages/home/home.h"
 #include "tests/menu/hand.h"
 #include "tests/panel/running_panel.h"
@@ -12,7 +13,7 @@
 class RunningMenu : public RunningPanel {
 protected:
     enum Mainframe : u8 { NORVEX_SD = 0x74, NORVEX_HD = 0x84 };
-    explicit RunningMenu(Mainframe type = NORVEX_HD) 
+    explicit RunningMenu(Mainframe type = NORVEX_HD)
     {
         setup.type = type;
         std::ofstream(folder + "/board.ini") << "type = 14\n";  // a panel that has a menu
@@ -33,13 +34,14 @@ protected:
         });
     }
 
-    // Without questions, and what the panel tells by itself.
-    static std::string commandsToMemory(peer::Mainframe& mainframe)
+    // What was asked of it since the last call, without questions and what the panel tells by itself.
+    static std::string commandsTo(peer::Mainframe& mainframe)
     {
         std::istringstream all(mainframe.takeCommands());
         std::string commands;
         for (std::string line; std::getline(all, line);)
-            if (line.find("_MEMO 32: ") == std::string::npos && !line.starts_with("answer"))
+            if (!line.starts_with("answer") && !line.starts_with("read") &&
+                line.find("_MEMO 32: ") == std::string::npos)
                 commands += line + '\n';
         return commands;
     }
@@ -50,5 +52,17 @@ protected:
     {
         home().GotoDialogDelayed(page, 1, -1);
         look();
+    }
+    static std::string title() { return home().GetPage()->GetDlgTitle(); }
+    static bool isPressed(std::string_view text)
+    {
+        const auto* const button = dynamic_cast<const Shown*>(hand::find(text));
+        return button != nullptr && button->look.pressed;
+    }
+    static void dial(std::string_view digits)
+    {
+        for (const char& digit : digits)
+            hand::touch({&digit, 1});
+        hand::touch("OK");
     }
 };

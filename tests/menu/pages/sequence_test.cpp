@@ -30,23 +30,23 @@ TEST_F(Sequences, AreEditedStepByStep)
 {
     operate([](peer::Mainframe& mainframe) {
         edit();
-        EXPECT_EQ(home().GetPage()->GetDlgTitle(), std::string("ME1 E-Mem - Timeline"));
+        EXPECT_EQ(title(), "ME1 E-Mem - Timeline");
         EXPECT_TRUE(hand::sees("-------- Start --------")) << hand::screen();
         EXPECT_TRUE(hand::sees("--------  End  --------"));
         EXPECT_TRUE(hand::canTouch("Delete\nEnd"));
         mainframe.takeCommands();
         for (int keyframe = 0; keyframe < 3; ++keyframe)
             hand::touch("Insert\nBefore");
-        EXPECT_EQ(commandsToMemory(mainframe), "event ME1_MEMO 33: 01 00 01 03 00 00 00 00 00 00\n"
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 33: 01 00 01 03 00 00 00 00 00 00\n"
                                          "event ME1_MEMO 33: 02 00 01 03 00 00 00 00 00 00\n"
                                          "event ME1_MEMO 33: 04 00 01 03 00 00 00 00 00 00\n");
         EXPECT_TRUE(hand::sees("KF 3 hold time: 0")) << hand::screen();
         hand::touch("KF 2 hold time");
-        EXPECT_EQ(commandsToMemory(mainframe), "set ME1_MEMO 36 = 3\n");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 36 = 3\n");
         EXPECT_TRUE(hand::canTouch("Delete\nKeyframe")) << hand::screen();
         EXPECT_LOOK("sequence_text");
         hand::touch("Delete\nKeyframe");
-        EXPECT_EQ(commandsToMemory(mainframe), "event ME1_MEMO 33: 03 00 03\n");
+        EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 33: 03 00 03\n");
         EXPECT_FALSE(hand::sees("KF 3"));
     });
 }
@@ -66,7 +66,7 @@ TEST_F(Sequences, TakeOverAMacro)
         mainframe.takeCommands();
         insertMacro(MACRO, BEFORE);
         look();
-        EXPECT_EQ(commandsToMemory(mainframe),
+        EXPECT_EQ(commandsTo(mainframe),
                   "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 07 00 05 00 24 01 01 01 05\n"
                   "event ME1_MEMO 33: 02 00 01 0f 2d 00 00 00\n"
                   "event ME1_MEMO 33: 03 00 01 17 05 45 76 65 6e 74 00 00 00 00 00 00 02 07 00 05 00 24 21 01 34 01\n");

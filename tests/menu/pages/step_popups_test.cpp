@@ -38,11 +38,10 @@ protected:
     static std::string changes(peer::Mainframe& mainframe)
     {
         constexpr std::string_view STEP = "event ME1_MEMO 33: ";
-        std::istringstream all(mainframe.takeCommands());
+        std::istringstream all(commandsTo(mainframe));
         std::string changes;
         for (std::string line; std::getline(all, line);)
-            if (line.find("_MEMO 32: ") == std::string::npos)
-                changes += (changes.empty() ? "" : " | ") + (line.starts_with(STEP) ? line.substr(STEP.size()) : line);
+            changes += (changes.empty() ? "" : " | ") + (line.starts_with(STEP) ? line.substr(STEP.size()) : line);
         return changes;
     }
 
@@ -50,6 +49,16 @@ protected:
         std::initializer_list<const char*> touches;
         const char* command;
     };
+    static void insertEach(peer::Mainframe& mainframe, std::initializer_list<Case> cases)
+    {
+        for (const auto& [touches, command] : cases) {
+            goTo(mainframe, 1);
+            changes(mainframe);
+            hand::touch("Insert\nMisc");
+            through(touches);
+            EXPECT_EQ(changes(mainframe), command) << *(touches.end() - 1) << "\n" << hand::screen();
+        }
+    }
 };
 
 }  // namespace
@@ -142,13 +151,7 @@ TEST_F(StepPopups, InsertEachTypeOfStep)
         CMaKEMemo::GetInstance()->ActivateRecorder(3, CMaKEMemo::BEGIN);
         edit();
         CMaKEMemo::GetInstance()->ActivateRecorder(3, CMaKEMemo::END);
-        for (const auto& [touches, command] : CASES) {
-            goTo(mainframe, 1);
-            changes(mainframe);
-            hand::touch("Insert\nMisc");
-            through(touches);
-            EXPECT_EQ(changes(mainframe), command) << *(touches.end() - 1) << "\n" << hand::screen();
-        }
+        insertEach(mainframe, CASES);
     });
 }
 
@@ -247,13 +250,7 @@ TEST_F(StepPopups, AskWhereAStepGoesInTheAmericanizedWay)
     operate([](peer::Mainframe& mainframe) {
         mainframe.set({CD_SYSTEM, 1}, CSystem::SetAmericanizedTMem, u8{1});
         edit();
-        for (const auto& [touches, command] : CASES) {
-            goTo(mainframe, 1);
-            changes(mainframe);
-            hand::touch("Insert\nMisc");
-            through(touches);
-            EXPECT_EQ(changes(mainframe), command) << *(touches.end() - 1) << "\n" << hand::screen();
-        }
+        insertEach(mainframe, CASES);
         through({"Edit\nMisc", "Paste\nAfter"});
         EXPECT_EQ(changes(mainframe), "set ME1_MEMO 33 = 01 00 09 00");
     });

@@ -20,14 +20,7 @@ constexpr TCmdDestObj MASTER{CD_ME1, CTEMaster::INSTANCE};
 
 class Timelines : public RunningMenu {
 protected:
-    static std::string title() { return home().GetPage()->GetDlgTitle(); }
     static CYMParameter place() { return CYMParameter({MOT_TECHAN, Channel::TargetParams, 0xA1, Channel::LOCATE_X}); }
-    static void dial(std::string_view digits)
-    {
-        for (const char& digit : digits)
-            hand::touch({&digit, 1});
-        hand::touch("OK");
-    }
     static void choose(const char* menu, const char* what)
     {
         hand::touch(menu);
@@ -89,8 +82,10 @@ TEST_F(Timelines, KnobsAndPositionerWorkOnWhatIsShown)
         for (int i = 0; i < 2; ++i)
             choose("Insert", "Insert\nAfter");
         hand::touch("Begin");
-        electronics::frontPanel().turn(POSITION, CLICKS);
-        look();
+        for (int turn = 0; turn < 2; ++turn) {  // the first step of a digipot doesn't count
+            electronics::frontPanel().turn(POSITION, CLICKS);
+            look();
+        }
         const CYMParameter cursor({MOT_TEMASTER, CTEMaster::EditCursorTime});
         EXPECT_GT(cursor.GetFloatValue(), 0);
         EXPECT_LT(cursor.GetFloatValue(), 300);

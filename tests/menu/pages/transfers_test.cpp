@@ -91,7 +91,7 @@ TEST_F(Transfers, AClipGoesToTheStickAndBackUnderAnotherName)
 {
     transfer([&](peer::Mainframe& mainframe) {
         open(MID_RR_CLIPS_RAM_TO_USB);
-        EXPECT_STREQ(home().GetPage()->GetDlgTitle(), "RAM Recorder - Transf. Clips RAM->USB");
+        EXPECT_EQ(title(), "RAM Recorder - Transf. Clips RAM->USB");
         hand::touch("Opener");
         hand::touch("Start\nTransfer");
         hand::type("News");
