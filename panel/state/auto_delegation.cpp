@@ -10,6 +10,7 @@
 #include "com/system/system.h"
 #include "com/model/transition.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
@@ -175,21 +176,6 @@ bool CAutoDelegation::AutoDelegationBySection(u8 section, const TDelegation& to,
 
 // --- keyers --------------------------------------------------------------------------------------------------------
 
-static bool isKey3InUse(u8 me)
-{
-    return valueOf({me, CTransi::INSTANCE}, CTransi::Layered) != 0 ||
-           valueOf({me, CTransi::INSTANCE}, CTransi::NonLayeredKey3) != 0;
-}
-
-static bool isInUse(TCmdDestObj keyer)
-{
-    const TCmdDestObj transition{keyer.cd, CTransi::INSTANCE};
-    constexpr u8 KEYER_3 = 0x22;
-    if (keyer.co <= KEYER_3)
-        return keyer.co < KEYER_3 || isKey3InUse(keyer.cd);
-    return valueOf(transition, CTransi::Layered) != 0 || valueOf(transition, CTransi::Key4NonReturn) != 0;
-}
-
 // A pattern key is moved with its pattern.
 static void leadPositionerToPattern(TCmdDestObj keyer)
 {
@@ -262,9 +248,9 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     DelegateToMask(keyer);
     if (mode == CKey::PATTERN_KEY_1 || mode == CKey::PATTERN_KEY_2)
         DelegateToWipe({cd, static_cast<u8>(WIPE_1 + mode - CKey::PATTERN_KEY_1)});
-    if (row != 0 && cd != CD_PP && co == 0x22 && isKey3InUse(cd))
+    if (row != 0 && cd != CD_PP && co == 0x22 && isKeyerInUse(keyer))
         DelegateToAuxBus({cd, co, auxKeyword != 0 ? auxKeyword : u8{CKey::FillSource}, HUNT});
-    if (menus == openMenus && isInUse(keyer))
+    if (menus == openMenus && isKeyerInUse(keyer))
         openKeyerMenus(keyer);
     return true;
 }

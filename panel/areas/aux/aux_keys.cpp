@@ -19,7 +19,7 @@
 
 using Section = CAUXGroup;
 
-static constexpr int ROWS = 4, LEVELS = 3;
+static constexpr int ROWS = 4, LEVELS = Section::LEVELS;
 static constexpr u8 FIRST_KEYER = 0x20, KEYER_3 = 0x22;
 
 static constexpr Range on(int firstTarget, int lastTarget)
@@ -46,28 +46,31 @@ static Command select(const CXBarGroup::Bus& bus, u8 input)
 static Command CmdFunc_Input(const Section& section, const Place& place)
 {
     const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, place.delegation);
-    const u8 input = bus.GetInput(place.delegation % LEVELS, place.index);
+    const u8 input = bus.GetInput(place);
     const bool isForMemory = bus.isKeyer() && !bus.isSecondSource() && place.index < CXBarGroup::KEYS;
     return select(bus, input).by(isForMemory && input == bus.GetCurrentInput() ? TO_MACRO : TO_MAINFRAME_AND_MACRO);
 }
 
-// Some sources are pictures that the switcher makes: their menus open.
+// Some sources are pictures that the switcher makes: their menus open, if the operator likes that.
 static void follow(u8 input)
 {
     enum : u8 { STORE = 0x80, MONTAGE_1, MONTAGE_2, BACKGROUND_1 = 0x90, BACKGROUND_3 = 0x92 };
     enum { MONTAGE_MENU = 0x12, BACKGROUND_MENU = 0x15, STORE_MENU };
     const CSystem& system = *CSystem::GetInstance();
-    if (input == STORE && system.GetSOVecIdx(HardwareOptions::VID_STORE) != 0)
+    const bool opensMenus = panelState().personal->xbarToSPDelegationEnabled != 0;
+    if (opensMenus && input == STORE && system.GetSOVecIdx(HardwareOptions::VID_STORE) != 0)
         CAutoDelegation::DelegateToSidepanel({CD_VIDEO_STORE, 1}, STORE_MENU);
-    if ((input == MONTAGE_1 || input == MONTAGE_2) && system.GetSOVecIdx(HardwareOptions::MNTG_PROC) != 0) {
+    if (opensMenus && (input == MONTAGE_1 || input == MONTAGE_2) &&
+        system.GetSOVecIdx(HardwareOptions::MNTG_PROC) != 0) {
         const TCmdDestObj processor{CD_VIDEO_STORE, static_cast<u8>(2 + input - MONTAGE_1)};
-        if (CAutoDelegation::DelegateToSidepanel(processor, MONTAGE_MENU))
-            CAutoDelegation().DelegateToMatte(processor);
+        CAutoDelegation::DelegateToSidepanel(processor, MONTAGE_MENU);
+        CAutoDelegation().DelegateToMatte(processor);
     }
     if (input >= BACKGROUND_1 && input <= BACKGROUND_3 && system.GetSysOptionColbgd(input - BACKGROUND_1)) {
         const TCmdDestObj background{CD_COLOR_BACKGROUND, static_cast<u8>(1 + input - BACKGROUND_1)};
         CAutoDelegation().AutoDelegation(background);
-        CAutoDelegation::DelegateToSidepanel(background, BACKGROUND_MENU);
+        if (opensMenus)
+            CAutoDelegation::DelegateToSidepanel(background, BACKGROUND_MENU);
     }
 }
 
@@ -75,7 +78,7 @@ static void followInput(const Section& section, const Touch& touch)
 {
     const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, touch.delegation);
     if (bus.assignment != 0)
-        follow(bus.GetInput(touch.delegation % LEVELS, touch.index));
+        follow(bus.GetInput(touch));
 }
 
 // --- outputs of M/Es on the memory keys ------------------------------------------------------------------------------

@@ -20,7 +20,6 @@
 
 #include <algorithm>
 
-static constexpr int LEVELS = 3;
 static constexpr u8 KEYER_3 = 0x22, MEMORY = 14;
 
 CAUXGroup::CAUXGroup()
@@ -392,6 +391,7 @@ bool CAUXGroup::OnShowState()
 
 static bool SetAuxDelegationTest(int delegation)
 {
+    constexpr int LEVELS = CAUXGroup::LEVELS;
     const ModelLock model;
     CAUXGroup* const section = CAUXGroup::GetInstance();
     return section != nullptr && delegation >= 0 && section->choose(delegation / LEVELS, delegation % LEVELS);

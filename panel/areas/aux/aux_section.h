@@ -37,7 +37,7 @@ public:
         MENU_1 = 105,
         TARGETS = 116
     };
-    enum : int { FIRST = DELEGATIONS, MEMORY_KEYS = FIRST + 3 * TARGETS, END = MEMORY_KEYS + 68 };
+    enum : int { FIRST = DELEGATIONS, MEMORY_KEYS = FIRST + LEVELS * TARGETS, END = MEMORY_KEYS + 68 };
 
     // What keys do that the operator or the panel's layout decides on.
     enum Function : int {
@@ -79,7 +79,7 @@ public:
     int target() const;
     enum Hunt : bool { keepLevel, toSource };  // also to the level with its source, if the operator likes that
     bool choose(int target, int level, Hunt hunt = keepLevel);
-    static int targetOf(int delegation) { return (delegation - FIRST) / 3; }
+    static int targetOf(int delegation) { return (delegation - FIRST) / LEVELS; }
     static Bus busAt(int target);
 
     int pageOf(int target) const;  // of the keys that choose buses: four, and two of buses outside the switcher

@@ -27,7 +27,7 @@ const char* CXBarGroup::GetName() const
 
 TDelegation CXBarGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
-    const u8 level = static_cast<u8>(delegation % 3);
+    const u8 level = static_cast<u8>(delegation % LEVELS);
     switch (delegation - level) {
     case SOURCES:
         return {me, 1, CCrossbar::FillSource, level};
@@ -178,7 +178,7 @@ int CXBarGroup::Bus::levelOf(u8 source, int first) const
     };
     if (isOn(first))
         return first;
-    for (int level = 0; level < TAssignTable::LEVELS; ++level)
+    for (int level = 0; level < LEVELS; ++level)
         if (isOn(level))
             return level;
     return -1;
@@ -194,7 +194,7 @@ u8 CXBarGroup::Bus::GetInput(int level, int key) const
     }
     return key < KEYS ? CAssign::GetInstance()->GetInput(assignment, level * KEYS + key)
                       : CAssign::GetInstance()->GetInput(hasAllOutputs ? int{CAssign::AUX} : assignment,
-                                                         (TAssignTable::LEVELS - 1) * KEYS + key);
+                                                         (LEVELS - 1) * KEYS + key);
 }
 
 // --- shift levels --------------------------------------------------------------------------------------------------

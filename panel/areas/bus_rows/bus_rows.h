@@ -28,7 +28,8 @@ public:
         DELEGATIONS = 15
     };
     static constexpr Range sources{0, 2}, memories{3, 8}, noSources{3, 11}, keySignals{12, 14};
-    static constexpr int KEYS = 32;  // of a bus, without those for M/Es
+    static constexpr int LEVELS = 3;  // of the shift keys
+    static constexpr int KEYS = 32;   // of a bus, without those for M/Es
 
     explicit CXBarGroup(u8 newRow, int newDelegations = DELEGATIONS)
         : CMEControlAreaGroup(newRow, BUS_ROWS, newDelegations)
@@ -60,7 +61,8 @@ public:
         bool isKeyer() const { return object.cd <= CD_HALF_ME && object.co >= 0x20 && object.co <= 0x26; }
         bool isSecondSource() const;  // a keyer's key signal, a DVE's far side: its names have small letters
         u8 GetCurrentInput() const;
-        u8 GetInput(int level, int key) const;    // keys from 32 on are those for M/Es
+        u8 GetInput(int level, int key) const;  // keys from 32 on are those for M/Es
+        u8 GetInput(const Place& key) const { return GetInput(key.delegation % LEVELS, key.index); }
         int levelOf(u8 source, int first) const;  // the first one if it has a key for it, or the lowest; -1: none
     };
     virtual Bus busOf(EBusRow row, int delegation) const;

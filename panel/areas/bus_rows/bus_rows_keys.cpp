@@ -15,7 +15,7 @@ static bool assignInput(const CXBarGroup& section, const Touch& touch)
     if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS || CXBarGroup::memories.has(touch.delegation))
         return false;
     constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
-    const int keys = panelKeys().sources, level = touch.delegation % 3;
+    const int keys = panelKeys().sources, level = touch.delegation % CXBarGroup::LEVELS;
     constexpr u8 ALL_BUSES = 0xFF;
     const u8 bus = CAssign::AssignToBus(section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment);
     if (bus == ALL_BUSES)
@@ -46,7 +46,7 @@ Press takeSourceKey(CXBarGroup& section, const Touch& touch)
         CXBarGroup::shiftOf(touch.index) != 0)
         return isTaken;
     const CXBarGroup::Bus bus = section.busOf(row, touch.delegation);
-    if (bus.GetInput(touch.delegation % 3, touch.index) != TAssignTable::NO_INPUT)
+    if (bus.GetInput(touch) != TAssignTable::NO_INPUT)
         splitKeyer(bus);
     return goesOn;
 }
@@ -55,7 +55,7 @@ Command CmdFunc_Select(const CXBarGroup& section, const Place& place)
 {
     const EBusRow row = CXBarGroup::rowOf(place.number);
     const CXBarGroup::Bus bus = section.busOf(row, place.delegation);
-    const u8 input = bus.GetInput(place.delegation % 3, place.index);
+    const u8 input = bus.GetInput(place);
     if (input == TAssignTable::NO_INPUT || bus.assignment == CAssign::NO_BUS)
         return {};
     if (!bus.isKeyer())
@@ -72,7 +72,7 @@ void holdSource(CXBarGroup& section, const Touch& touch)
 {
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
     if (touch.value != 0 && bus.isKeyer() && bus.kw == CKey::FillSource && touch.index < CXBarGroup::KEYS &&
-        bus.GetInput(touch.delegation % 3, touch.index) == bus.GetCurrentInput())
+        bus.GetInput(touch) == bus.GetCurrentInput())
         section.beginKeyMemory(touch, bus.object);
 }
 

@@ -9,7 +9,7 @@
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
 
-static constexpr int LEVELS = TAssignTable::LEVELS, KEYS = CXBarGroup::KEYS;
+static constexpr int LEVELS = CXBarGroup::LEVELS, KEYS = CXBarGroup::KEYS;
 static constexpr u8 NO_INPUT = TAssignTable::NO_INPUT;
 
 static bool fallsBack()  // the shift keys of this panel always let go to the first level
@@ -121,7 +121,7 @@ Cell keyName(const CXBarGroup& section, const Place& place)
     if (CXBarGroup::noSources.has(place.delegation))
         return BLANK;
     const CXBarGroup::Bus bus = section.busOf(static_cast<EBusRow>(place.argument), place.delegation);
-    return nameOf(bus, bus.GetInput(place.delegation % LEVELS, place.index));
+    return nameOf(bus, bus.GetInput(place));
 }
 
 // Which layer lies where: A and B the backgrounds, 1 and 2 the keys, the first one on top.

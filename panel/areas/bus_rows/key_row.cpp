@@ -12,11 +12,11 @@
 #include "panel/state/assignment.h"
 #include "platform/io/io.h"
 
-static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER, LEVELS = 3;
+static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER;
 static constexpr u8 FIRST_KEYER = 0x20, LAST_OF_ME = 0x23, LAST_KEYER = 0x26, MACRO_OBJECT = 2, PAUSE = 0x11;
 static constexpr Range keyRow{0x80, 0xA2};
 
-static constexpr int baseOf(int delegation) { return delegation - delegation % LEVELS; }
+static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
 
 CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 {
@@ -251,8 +251,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) &&
-             panelState().keyDelegation(0) == ownKeyer() / PER_KEYER)
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && panelState().keyDelegation(0) == ownKeyer() / PER_KEYER)
         latched = touch.index;
     return latched >= 0;
 }

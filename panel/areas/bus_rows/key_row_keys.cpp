@@ -42,7 +42,7 @@ static Press takeKey(CXBarPPGroup& section, const Touch& touch)
 static Command CmdFunc_MaKEMemoAuxIn(const CXBarPPGroup& section, const Place& place)
 {
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, place.delegation);
-    const u8 input = bus.GetInput(place.delegation % 3, place.index);
+    const u8 input = bus.GetInput(place);
     return input != TAssignTable::NO_INPUT && !isSpecialInput(input) ? set(bus.kw, u32{input}).to(bus.object)
                                                                      : Command{};
 }
@@ -51,7 +51,7 @@ static void followDestination(const CXBarPPGroup& section, const Touch& touch)
 {
     constexpr u8 FIRST_OUTPUT = 0xA0;  // of M/Es: nothing opens for them, nor for higher numbers
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, touch.delegation);
-    if (const u8 input = bus.GetInput(touch.delegation % 3, touch.index); input < FIRST_OUTPUT)
+    if (const u8 input = bus.GetInput(touch); input < FIRST_OUTPUT)
         followSource(section.GetMyCD(), input);
 }
 
@@ -60,7 +60,7 @@ static void followBackground(CXBarPPGroup& section, const Touch& touch)
 {
     constexpr u8 CROSSBAR = 1;
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
-    const TCmdDestObj opened = followSource(section.GetMyCD(), bus.GetInput(touch.delegation % 3, touch.index));
+    const TCmdDestObj opened = followSource(section.GetMyCD(), bus.GetInput(touch));
     if (opened.cd == CD_RECORDER && bus.object.co == CROSSBAR && isNorvexPanel())
         section.SetMaKEMemoAuxDelegation(destinationNumber(opened));
 }
@@ -86,7 +86,7 @@ int CXBarPPGroup::placeOfKey(int index) { return index - KEYS + panelKeys().sour
 int CXBarPPGroup::macroOf(const Place& key)
 {
     const int place = placeOfKey(key.index);
-    return place < macroPageSize() ? key.delegation % 3 * macroPageSize() + place : -1;
+    return place < macroPageSize() ? key.delegation % LEVELS * macroPageSize() + place : -1;
 }
 
 void CXBarPPGroup::pressMacro(int macro, Range rows)

@@ -21,7 +21,7 @@ static bool serves(const CXBarPPGroup& section, int number)
 static bool isOutput(const CXBarPPGroup& section, const Place& place)
 {
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(place.number), place.delegation);
-    return bus.GetInput(place.delegation % 3, place.index) == bus.GetCurrentInput();
+    return bus.GetInput(place) == bus.GetCurrentInput();
 }
 
 static Lamp keySourceLamp(const CXBarPPGroup& section, const Place& place)
@@ -52,10 +52,7 @@ static bool isKeyLevel(const CXBarPPGroup& section, const Place& place)
     return section.GetBusRowLevel(KEY_DISPLAY_ROW) == place.argument;
 }
 
-static Lamp recordingLamp()
-{
-    return macroAttachments != nullptr && macroAttachments->isRecording() ? Slow : Dark;
-}
+static Lamp recordingLamp() { return macroAttachments != nullptr && macroAttachments->isRecording() ? Slow : Dark; }
 
 static Lamp macroModeLamp(const CXBarPPGroup& section, const Place&)
 {

@@ -10,9 +10,8 @@
 // They are counted over the keys that this panel has, and over the shift levels.
 static int registerOf(const Place& place)
 {
-    constexpr int LEVELS = 3;
     const int keys = panelKeys().sources, column = place.index - (CXBarGroup::KEYS - keys);
-    return column < 0 ? -1 : place.delegation % LEVELS * keys + column;
+    return column < 0 ? -1 : place.delegation % CXBarGroup::LEVELS * keys + column;
 }
 
 static const CMemo* memoryOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }

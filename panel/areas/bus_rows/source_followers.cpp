@@ -79,5 +79,5 @@ TCmdDestObj followSource(u8 me, u8 input)
 void followKey(const CXBarGroup& section, const Touch& touch)
 {
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
-    followSource(section.GetMyCD(), bus.GetInput(touch.delegation % 3, touch.index));
+    followSource(section.GetMyCD(), bus.GetInput(touch));
 }

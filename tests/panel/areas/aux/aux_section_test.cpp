@@ -292,6 +292,21 @@ TEST_F(StandardAux, ShowsTheFarSideOfAnEffectWhileItsKeyIsHeld)
     });
 }
 
+TEST_F(StandardAux, OpensWhatASourceComesFromIfTheOperatorLikesThat)
+{
+    constexpr u8 MONTAGE_1 = 0x81, MATTE_OF_MONTAGE_1 = 50;
+    work([&](peer::Mainframe&) {
+        CAssign::GetInstance()->SetAssignment(CAssign::AUX, 12, MONTAGE_1);
+        press(AUX_1);
+        panelState().personal->xbarToSPDelegationEnabled = 0;
+        press(source(12));
+        EXPECT_NE(panelState().chosen.matteDelegation, MATTE_OF_MONTAGE_1);
+        panelState().personal->xbarToSPDelegationEnabled = 1;
+        press(source(12));
+        EXPECT_EQ(panelState().chosen.matteDelegation, MATTE_OF_MONTAGE_1);
+    });
+}
+
 // Standard panels have keys for the signals inside an M/E. All that are held go out together.
 TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
 {
