@@ -143,6 +143,17 @@ void CKeyGroup::settle()
         chosen = static_cast<u8>(now);
 }
 
+// --- priority --------------------------------------------------------------------------------------------------------
+
+KeyerOrder orderOf(TCmdDestObj keyer)
+{
+    constexpr int LAYERS[] = {2, 3, 0, 1};  // keyer 3 is the lowest one
+    const int number = keyer.co - FIRST_KEYER;
+    if (CControlpanelState::IsLayered(keyer.cd))
+        return {CTransi::LayerPriority, LAYERS[number], std::size(LAYERS)};
+    return {CTransi::KeyPriority, number, 2 + isKeyerInUse({keyer.cd, 0x22}) + isKeyerInUse({keyer.cd, 0x23})};
+}
+
 // --- preview ---------------------------------------------------------------------------------------------------------
 
 int componentOf(TCmdDestObj keyer)

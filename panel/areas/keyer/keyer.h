@@ -79,5 +79,12 @@ void createKeyers();
 
 inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > 0x23; }
 int componentOf(TCmdDestObj keyer);  // of its M/E's transition
+// An M/E lays its keyers one over another: the transition's keyword says how, each keyer has a place in its values, and
+// so many of them count.
+struct KeyerOrder {
+    u8 kw;
+    int place, places;
+};
+KeyerOrder orderOf(TCmdDestObj keyer);
 int defaultPreviewOf(u8 me);         // 0: the preview key decides; 1: the keyer that is worked on is in the preview
 int permanentPreviewOf(u8 me);       // a bit for each keyer

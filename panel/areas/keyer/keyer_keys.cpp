@@ -143,17 +143,12 @@ static Press beginFadePriorities(Section& section, const Touch& touch)
 
 static Press CmdFunc_KeyOver(const Touch& touch)
 {
-    constexpr int LAYERS[] = {2, 3, 0, 1};  // keyer 3 is the lowest one
     if (isAmericanized())
         return goesOn;
     if (isExternal(touch))
         return isTaken;
-    const u8 me = touch.object.cd;
-    const TCmdDestObj transition{me, CTransi::INSTANCE};
-    const bool isLayered = CControlpanelState::IsLayered(me);
-    const int place = isLayered ? LAYERS[numberOf(touch)] : numberOf(touch);
-    const int places = isLayered ? 4 : 2 + isKeyerInUse({me, 0x22}) + isKeyerInUse({me, 0x23});
-    const u8 kw = isLayered ? CTransi::LayerPriority : CTransi::KeyPriority;
+    const TCmdDestObj transition{touch.object.cd, CTransi::INSTANCE};
+    const auto [kw, place, places] = orderOf(touch.object.address());
     send(set(kw, place, (valueOf(transition, kw, place) + 1) % places).to(transition), 1);
     return isTaken;
 }

@@ -42,6 +42,21 @@ static bool isFading(const Place& place)
            (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY);
 }
 
+// The keyer lies over all others of its M/E. Of equal ones the first does.
+static bool isOnTop(const Place& place)
+{
+    const TCmdDestObj keyer = place.object.address(), transition{keyer.cd, CTransi::INSTANCE};
+    if (isExternalKeyer(keyer))
+        return false;
+    const auto [kw, own, places] = orderOf(keyer);
+    int highest = 0;
+    for (int other = 1; other < places; ++other)
+        if (valueOf(transition, kw, other) > valueOf(transition, kw, highest))
+            highest = other;
+    return own == highest;
+}
+static bool isOver(const Place& place) { return isAmericanized() ? isFading(place) : isOnTop(place); }
+
 static bool selectsChroma(const Section& section, const Place& place) { return section.selectsChroma(place); }
 
 static bool isInverted(const Place& place)
@@ -127,7 +142,7 @@ Rows CKeyGroup::lamps() const
         {ALIGN, lit<isAligning>},
         {FOREGROUND_FADE, lit<isFading>},
         {CHROMA_SELECT, lit<::selectsChroma>},
-        {KEY_OVER, lit<isFading>},
+        {KEY_OVER, lit<isOver>},
         {INVERT, lit<isInverted>},
         {MASK_ON, lit<isMasked>, CKey::MaskOn},
         {MASK_KEY, lit<isMode>, CKey::MASK_KEY},

@@ -100,6 +100,20 @@ TEST_P(Keyers, MayBeInThePreviewForGood)
     });
 }
 
+TEST_P(Keyers, TellWhichOneLiesOnTop)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        constexpr u8 SECOND = 1, HIGHEST = 3;
+        EXPECT_FALSE(isLit(ROW_3 + Section::KEY_OVER));
+        mainframe.set({CD_ME1, CTransi::INSTANCE}, CTransi::KeyPriority, SECOND, HIGHEST);
+        look();
+        EXPECT_TRUE(isLit(ROW_3 + Section::KEY_OVER));
+        press(ROW_3 + Section::KEY_OVER);
+        look();
+        EXPECT_FALSE(isLit(ROW_3 + Section::KEY_OVER)) << "it is the lowest one now";
+    });
+}
+
 TEST_P(Keyers, ComeWithTheMeOfTheRow)
 {
     begin([&](peer::Mainframe&) {
