@@ -94,8 +94,10 @@ int CMeMisc::RecallExtra(std::span<const u8> stored, unsigned modifiers)
     TMeMisc& settings = record<TMeMisc>();
     const auto blackHd = settings.vIntervalBlackHd, blackHd2 = settings.vIntervalBlackHd2;
     const int count = CVideoObject::RecallExtra(stored, modifiers);
-    settings.vIntervalBlackHd = blackHd;
-    settings.vIntervalBlackHd2 = blackHd2;
+    if ((modifiers & FROM_FILE) == 0) {
+        settings.vIntervalBlackHd = blackHd;
+        settings.vIntervalBlackHd2 = blackHd2;
+    }
     CheckStateDataConsistence(false);
     return count;
 }

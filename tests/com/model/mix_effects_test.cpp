@@ -185,6 +185,8 @@ TEST_F(MixEffectsTest, FxSendBlocksEffects)
         const TMeMisc& now = settings.record<TMeMisc>();
         EXPECT_EQ(now.selectedDve + now.myAuxPvwBus + now.vIntervalBlackHd, 0u);
         EXPECT_EQ(now.format16To9, 1);
+        settings.RecallExtra({reinterpret_cast<u8*>(&stored), sizeof stored}, CVideoObject::FROM_FILE);
+        EXPECT_EQ(now.myAuxPvwBus + now.vIntervalBlackHd, 8u) << "a state file brings all";
         CMessageTarget::SetPtrToCommandSender(nullptr);
     });
 }
