@@ -47,6 +47,13 @@ bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.unit(msg.destination).reset();
+    mainframe.tellNews(msg.destination);
+    return true;
+}
+
 void setToDefaults(Mainframe& mainframe, TCmdDestObj object, std::span<const u8> keywords)
 {
     for (const u8 kw : keywords)

@@ -62,6 +62,9 @@ private:
 // For rows: the mainframe says that it has done it, and the panel does the rest.
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);
 
+// For rows: the object gets its defaults, and keeps what the application and the installation say.
+bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg);
+
 // For rows: these values of the object get their defaults.
 void setToDefaults(Mainframe& mainframe, TCmdDestObj object, std::span<const u8> keywords);
 template <u8... keywords>
@@ -69,6 +72,16 @@ bool toDefaults(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     static constexpr u8 all[] = {keywords...};
     setToDefaults(mainframe, msg.destination, all);
+    return true;
+}
+
+// For rows: a position goes back to the middle. The command names one of its values, 1 or 2, or 0 for both.
+template <u8 horizontal, u8 vertical>
+bool toCentre(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    static constexpr u8 both[] = {horizontal, vertical};
+    const u8 one = msg.data.empty() ? u8{0} : msg.data[0];
+    setToDefaults(mainframe, msg.destination, one == 1 || one == 2 ? std::span(both).subspan(one - 1u, 1) : both);
     return true;
 }
 

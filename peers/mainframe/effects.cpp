@@ -637,13 +637,6 @@ bool setTarget(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return setView(mainframe, msg, CTECommonVidObj::TargetParams, Reader(msg.data).take<u8>(), CVectorQuat::TARGET);
 }
 
-bool resetChannel(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    mainframe.unit(msg.destination).setAllToDefaults();
-    mainframe.tellNews(msg.destination);
-    return true;
-}
-
 bool runChannel(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Master(mainframe, msg.destination).setMotion(Reader(msg.data).take<u8>());
@@ -701,7 +694,7 @@ constexpr Behaviour ROWS[] = {
     ofMaster(Kw::TapeMotion, command<setMotion>),
     ofChannels(CTECommonVidObj::SourceParams, setSource),
     ofChannels(CTECommonVidObj::TargetParams, setTarget),
-    ofChannels(CTECommonVidObj::SetToDefaults, resetChannel),
+    ofChannels(CTECommonVidObj::SetToDefaults, reset),
     ofChannels(CVqVtrDev::TapeMotion, runChannel),
     {CDVxCommon::ADDRESS, CDVxCommon::ADDRESS, CDVxCommon::LoadPlay, playDveEffect},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},

@@ -33,15 +33,7 @@ static bool freezeBoth(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-static bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    mainframe.unit(msg.destination).setAllToDefaults();
-    mainframe.tellNews(msg.destination);
-    return true;
-}
-
-// --- key memories: a keyer has settings for each source
-// ----------------------------------------------------------------
+// --- key memories: a keyer has settings for each source --------------------------------------------------------------
 
 struct KeyMemories {
     std::map<std::pair<unsigned, u32>, Bytes> of;  // by keyer and fill source
@@ -79,22 +71,20 @@ static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23}, firstOutside{CD_PP, 0x24},
-    lastOutside{CD_PP, 0x26};
+static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23}, lastOutside{CD_HALF_ME, 0x26};
 // clang-format off
 static constexpr Behaviour rows[] = {
-    {first, last, CKey::KeyMode,          chooseMode},
-    {firstOutside, lastOutside, CKey::KeyMode, chooseMode},
-    {first, last, CKey::NoiseReductionOn, freezeBoth},
-    {first, last, CKey::KeyMemorySave,    saveMemory},
-    {first, last, CKey::FillSource,       chooseFill},
-    {first, last, CKey::KeyReset,         reset},
-    {first, last, CKey::ShadStoreCenter,  toDefaults<CKey::ShadStorePosH, CKey::ShadStorePosV>},
-    {first, last, CKey::PSSReset,         toDefaults<CKey::PSSPos, CKey::PSSSize, CKey::PSSSoft>},
-    {first, last, CKey::AutoCurCenter,    toDefaults<CKey::AutoCurPosH, CKey::AutoCurPosV>},
-    {first, last, CKey::MaskBoxCenter,    toDefaults<CKey::MaskPosH, CKey::MaskPosV>},
-    {first, last, CKey::MaskBoxReset,     toDefaults<CKey::MaskPosH, CKey::MaskPosV, CKey::MaskLeft, CKey::MaskRight,
-                                                     CKey::MaskTop, CKey::MaskBottom>},
+    {first, lastOutside, CKey::KeyMode,       chooseMode},
+    {first, lastOutside, CKey::KeyReset,      reset},
+    {first, lastOutside, CKey::MaskBoxCenter, toCentre<CKey::MaskPosH, CKey::MaskPosV>},
+    {first, lastOutside, CKey::MaskBoxReset,  toDefaults<CKey::MaskPosH, CKey::MaskPosV, CKey::MaskLeft, CKey::MaskRight,
+                                                         CKey::MaskTop, CKey::MaskBottom>},
+    {first, last, CKey::NoiseReductionOn,     freezeBoth},
+    {first, last, CKey::KeyMemorySave,        saveMemory},
+    {first, last, CKey::FillSource,           chooseFill},
+    {first, last, CKey::ShadStoreCenter,      toCentre<CKey::ShadStorePosH, CKey::ShadStorePosV>},
+    {first, last, CKey::PSSReset,             toDefaults<CKey::PSSPos, CKey::PSSSize, CKey::PSSSoft>},
+    {first, last, CKey::AutoCurCenter,        toCentre<CKey::AutoCurPosH, CKey::AutoCurPosV>},
 };
 // clang-format on
 static const Behaviours keyers(rows);

@@ -17,6 +17,7 @@ static bool prepareScalers(Mainframe& mainframe, const CVideoObjectMsg&)
 }
 
 static constexpr Behaviour rows[] = {
+    {{CD_INPUT_SCALER, 1}, {CD_OUTPUT_SCALER, 30}, CScaler::DefaultSetting, reset},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, prepareScalers},
 };
 static const Behaviours scalers(rows);

@@ -209,7 +209,7 @@ bool chooseFunctions(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // The files that a panel fetches don't say what is visible.
 bool tellVisible(Mainframe& mainframe, const CVideoObjectMsg&)
 {
-    for (u8 me = CD_PP; me <= CD_ME3; ++me) {
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me) {
         Unit& transition = mainframe.unit({me, CTransi::INSTANCE});
         transition.record<TLever>().visibleComponents = 0;
         Transition(mainframe, {me, CTransi::INSTANCE}).tellVisible();
@@ -217,7 +217,7 @@ bool tellVisible(Mainframe& mainframe, const CVideoObjectMsg&)
     return false;
 }
 
-constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_ME3, CTransi::INSTANCE};
+constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
 constexpr Behaviour rows[] = {
     {first, last, CTransi::Cut, cut},
     {first, last, CTransi::StartAuto, startAuto},

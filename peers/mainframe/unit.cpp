@@ -97,6 +97,18 @@ void Unit::setAllToDefaults()
     news = {0};
 }
 
+void Unit::reset()
+{
+    const auto contentsOf = [this](State state) {
+        const auto record = object->record(state);
+        return Bytes(record.begin(), record.end());
+    };
+    const Bytes application = contentsOf(State::application), environment = contentsOf(State::environment);
+    setAllToDefaults();
+    std::ranges::copy(application, object->record(State::application).begin());
+    std::ranges::copy(environment, object->record(State::environment).begin());
+}
+
 const Keyword* Unit::plainRow(u8 kw) const
 {
     const Keyword* const found = object->row(kw);

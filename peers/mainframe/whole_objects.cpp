@@ -52,7 +52,7 @@ void replaceAll(Mainframe& mainframe, const Contents& contents)
 
 // --- presets -----------------------------------------------------------------------------------------------------
 
-static bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)
+static bool resetAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     constexpr u8 OPERATIONAL = 1;
     auto& [beforeReset, beforeTransfer, operationalPreset] = mainframe.own<Kept>();
@@ -62,7 +62,7 @@ static bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)
     } else {
         for (const TCmdDestObj object : mainframe.objects())
             if (isInMes(object)) {
-                mainframe.unit(object).setAllToDefaults();
+                mainframe.unit(object).reset();
                 mainframe.tellNews(object);
             }
     }
@@ -123,7 +123,7 @@ static bool undoTransfer(Mainframe& mainframe, const CVideoObjectMsg&)
 static constexpr TCmdDestObj misc{CD_MAINFRAME, 0x10};
 static constexpr Behaviour rows[] = {
     {misc, misc, CMFMisc::TransferME, transferMe},     {misc, misc, CMFMisc::TransferObject, transferObject},
-    {misc, misc, CMFMisc::UndoTransfer, undoTransfer}, {misc, misc, CMFMisc::Reset, reset},
+    {misc, misc, CMFMisc::UndoTransfer, undoTransfer}, {misc, misc, CMFMisc::Reset, resetAll},
     {misc, misc, CMFMisc::UndoReset, undoReset},       {misc, misc, CMFMisc::DefineDefault, defineDefault},
 };
 static const Behaviours wholeObjects(rows);

@@ -71,9 +71,17 @@ static bool erase(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// A pattern moves only while its position is on.
+static bool centre(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    return mainframe.unit(msg.destination).value(CWipe::PositionOn) != 0 &&
+           toCentre<CWipe::PositionH, CWipe::PositionV>(mainframe, msg);
+}
+
 static constexpr Behaviour rows[] = {
     {first, last, CWipe::StoreUserWipe, store},  {first, last, CWipe::UserWipeName, name},
     {first, last, CWipe::PatternNoUser, recall}, {first, last, CWipe::DeleteUserWipe, erase},
+    {first, last, CWipe::PositionCenter, centre},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellNames},
 };
 static const Behaviours wipes(rows);

@@ -70,6 +70,11 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
 
             {WIPE, CWipe::HMulti, SET, {7, 0}, WIPE, CWipe::HMulti, 7},
             {WIPE, CWipe::ResetModifiers, EVENT, {}, WIPE, CWipe::HMulti, 0},
+            {WIPE, CWipe::PositionOn, SET, {1}, WIPE, CWipe::PositionOn, 1},
+            {WIPE, CWipe::PositionH, SET, {7, 0}, WIPE, CWipe::PositionH, 7},
+            {WIPE, CWipe::PositionV, SET, {8, 0}, WIPE, CWipe::PositionV, 8},
+            {WIPE, CWipe::PositionCenter, SET, {1}, WIPE, CWipe::PositionH, 0},
+            {WIPE, CWipe::PositionV, AC_READ, {}, WIPE, CWipe::PositionV, 8},
             {WIPE, CWipe::PatternNo, SET, {122, 0}, WIPE, CWipe::PatternNo, 122},
             {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME2, 0x10, CD_ME1, 0x10}, WIPE, CWipe::PatternNo, 1},
             {WIPE, CWipe::PatternNo, AC_READ, {}, WIPE, CWipe::PatternNo, 1},
