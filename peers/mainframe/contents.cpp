@@ -59,14 +59,32 @@ std::string Mainframe::applicationName()
     return told.empty() ? setup.application : std::string(Reader(told[0]).takeText());
 }
 
+// Most objects have their settings of the application in one record, beside those of all others. The rest have a section
+// of their own in the file.
 std::string Mainframe::makeApplicationFile()
 {
+    constexpr const char* FILE = "appli.ini";
+    constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
     TAppSet settings{};
-    if (Unit* const application = find({CD_APPLICATION, 0}); application != nullptr && application->has<TAppSet>())
+    if (Unit* const application = find(APPLICATION); application != nullptr && application->has<TAppSet>())
         settings = application->record<TAppSet>();
+    const CDataBase& objects = *CDataBase::GetInstance();
+    const CMessageTarget* const whole = objects.GetEntryMsgTarget(APPLICATION);
+    std::string sections;
+    objects.forEach<CVideoObject>([&](const CVideoObject& original) {
+        const Records::One& its = original.keywordTable().records.of[static_cast<u8>(State::application)];
+        if (original.isOfPanel() || its.size == 0 || original.GetCmdDestObj() == APPLICATION)
+            return;
+        const auto now = unit(original.GetCmdDestObj()).record(State::application);
+        const auto lines = original.applicationLines(FILE);
+        if (const auto part = original.record(State::application); its.inSettings != 0 && !part.empty())
+            std::ranges::copy(now, reinterpret_cast<u8*>(&settings) + (part.data() - whole->record(State::application).data()));
+        else if (!lines.empty())
+            sections += std::string("[") + original.GetName() + "]\r\n" + textOf(lines, now) + "\r\n";
+    });
     storeText(settings.name, applicationName());
     const TFileHeader head{"DEVICE:VQ70", "APPLI_MF", "ASCII", {"VERSION: 1.0"}};
-    return GenerateHeader(head, 0) + applicationText(settings, 0);
+    return GenerateHeader(head, 0) + applicationText(settings, 0) + sections;
 }
 
 // The records of all objects that live in the mainframe.

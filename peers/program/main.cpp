@@ -3,6 +3,7 @@
 
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
+#include "com/settings/application_record.h"
 #include "com/system/system.h"
 #include "panel/start/mixer.h"
 #include "panel/start/objects.h"
@@ -89,6 +90,11 @@ int main(int count, char** arguments)
         CSystem& system = *CSystem::GetInstance();
         std::vector<u8> environment(system.keywordTable().records.of[static_cast<u8>(State::environment)].size);
         system.bind(State::environment, environment);
+        // So does the part of the application's settings that belongs to each object.
+        const CDataBase& objects = *CDataBase::GetInstance();
+        std::vector<u8> settings(sizeof(TAppSet));
+        objects.GetEntryVideoObject({CD_APPLICATION, 0})->bind(State::application, settings);
+        objects.forEach<CVideoObject>([](CVideoObject& object) { object.InitApplicationSettings(); });
         const auto hardware = peer::Mainframe::hardwareOf(setup.type);
         CVideoObjectMsg options;
         options.argumentClass = AC_ANSWER;

@@ -4,6 +4,8 @@
 #include "com/core/tasks.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
+#include "com/model/me_settings.h"
+#include "com/model/substitution.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/mainframe_misc.h"
@@ -12,7 +14,7 @@
 namespace {
 
 constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME1, CTransi::INSTANCE},
-    WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10};
+    WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
 
 struct Asked {
@@ -102,6 +104,8 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
         constexpr int MINUTE = 12'000;
         mainframe.restart();
         mainframe.set(TRANSITION, CTransi::TransCurve, u8{1});
+        mainframe.set(SETTINGS, CMeMisc::MeCoupleTo, u8{CD_ME3});
+        mainframe.set(SUBSTITUTION, CSrcSubstTable::TableName, std::array<u8, 5>{4, 'N', 'E', 'W', 'S'});
         EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
         taskDelay(20);
         const CMessageTarget* const panels = CDataBase::GetInstance()->GetEntryMsgTarget(TRANSITION);
@@ -109,6 +113,8 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
             EXPECT_EQ(panels->value(CTransi::TransDir, component),
                       mainframe.unit(TRANSITION).value(CTransi::TransDir, component))
                 << component;
+        EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(SETTINGS)->value(CMeMisc::MeCoupleTo), CD_ME3);
+        EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(SUBSTITUTION)->textValue(CSrcSubstTable::TableName), "NEWS");
     });
 }
 
