@@ -1,5 +1,6 @@
 #include "tests/board/program.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <pty.h>
@@ -11,9 +12,19 @@ namespace fs = std::filesystem;
 
 static constexpr int PATIENCE_MS = 60'000;
 
-Program::Program(const fs::path& folder, std::vector<std::string> arguments, Console console)
+static std::vector<std::string> board(const fs::path& folder, std::vector<std::string> arguments)
 {
     arguments.insert(arguments.begin(), {"board", "--folder", folder.string()});
+    return arguments;
+}
+
+Program::Program(const fs::path& folder, std::vector<std::string> arguments, Console console)
+    : Program(board(folder, std::move(arguments)), console)
+{
+}
+
+Program::Program(std::vector<std::string> command, Console console)
+{
     int in[2], out[2];
     if (console == Console::terminal) {
         EXPECT_EQ(openpty(&in[1], &in[0], nullptr, nullptr, nullptr), 0);
@@ -30,10 +41,10 @@ Program::Program(const fs::path& folder, std::vector<std::string> arguments, Con
         dup2(out[1], 2);
         close_range(3, ~0u, 0);
         std::vector<char*> pointers;
-        for (std::string& argument : arguments)
+        for (std::string& argument : command)
             pointers.push_back(argument.data());
         pointers.push_back(nullptr);
-        const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
+        const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / command[0]).string();
         execv(program.c_str(), pointers.data());
         std::_Exit(127);
     }
@@ -78,6 +89,29 @@ std::string Program::rest()
 }
 
 void Program::signal(int number) const { kill(process, number); }
+
+static double numberFrom(const std::string& file, int field)
+{
+    std::ifstream words(file);
+    std::string word;
+    for (int at = 0; at <= field; ++at)
+        words >> word;
+    return std::atof(word.c_str());
+}
+
+double Program::memoryMB() const
+{
+    constexpr int RESIDENT = 1;  // in pages
+    const std::string itself = "/proc/" + std::to_string(process);
+    return numberFrom(itself + "/statm", RESIDENT) * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+double Program::processorSeconds() const
+{
+    constexpr int USER = 13, SYSTEM = 14;
+    const std::string file = "/proc/" + std::to_string(process) + "/stat";
+    return (numberFrom(file, USER) + numberFrom(file, SYSTEM)) / static_cast<double>(sysconf(_SC_CLK_TCK));
+}
 
 int Program::end()
 {

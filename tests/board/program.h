@@ -1,4 +1,4 @@
-// The program `board` as a process, driven as a script or an operator drives it.
+// The product's programs as processes, driven as a script or an operator drives them.
 #pragma once
 
 #include <filesystem>
@@ -11,6 +11,8 @@ class Program {
 public:
     enum class Console { pipe, terminal };
 
+    explicit Program(std::vector<std::string> command, Console console = Console::pipe);
+    // The program `board`.
     Program(const std::filesystem::path& folder, std::vector<std::string> arguments, Console console = Console::pipe);
     ~Program();
     Program(const Program&) = delete;
@@ -25,6 +27,10 @@ public:
     std::string rest();
 
     void signal(int number) const;
+
+    // What it has of the machine.
+    double memoryMB() const;
+    double processorSeconds() const;
 
     // How the process ended.
     int end();

@@ -32,29 +32,6 @@ private:
     }
 };
 
-// The stand-in for the mainframe, until it is switched off.
-class Mainframe {
-public:
-    explicit Mainframe(const std::string& address) : process(fork())
-    {
-        const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "mainframe";
-        if (process == 0) {
-            execl(program.c_str(), "mainframe", "--address", address.c_str(), nullptr);
-            std::_Exit(127);
-        }
-    }
-    ~Mainframe()
-    {
-        kill(process, SIGKILL);
-        waitpid(process, nullptr, 0);
-    }
-    Mainframe(const Mainframe&) = delete;
-    Mainframe& operator=(const Mainframe&) = delete;
-
-private:
-    const pid_t process;
-};
-
 class ProgramTest : public testing::Test {
 protected:
     ProgramTest()
@@ -250,7 +227,7 @@ TEST_F(MachineLanPanel, FindsItsMainframeAgain)
     const std::string mainframe = network + ".100";
     Program panel(folder, {"--headless", "--no-peer", "--address", network + ".2", "--mainframe", mainframe});
     {
-        const Mainframe first(mainframe);
+        const Program first({"mainframe", "--address", mainframe});
         panel.until("OP_NORMAL");
         panel.type("DevtabSetPongThreshold 2\n");
         const std::string connected = "> " + std::string(15 - mainframe.size(), ' ') + mainframe;
@@ -262,7 +239,7 @@ TEST_F(MachineLanPanel, FindsItsMainframeAgain)
         EXPECT_NE(table.find(connected), table.npos) << table;
     }
     panel.until("OP_INIT");
-    const Mainframe second(mainframe);
+    const Program second({"mainframe", "--address", mainframe});
     panel.until("OP_NORMAL");
     panel.type("exit\n");
     EXPECT_EQ(panel.end(), 0);

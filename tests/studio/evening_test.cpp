@@ -3,8 +3,8 @@
 // and once the panel has no power. Whatever has happened: the panel shows what the mainframe holds, nothing is lost that
 // was confirmed, and the error log tells of nothing else.
 //
-//     ./test -R Evening                            ten minutes of programme with 20 operators
-//     SEEDS=2000 MINUTES=120 ./test -R Evening     two hours with 2000 of them
+//     ./test -R Evening/                           ten minutes of programme with 20 operators
+//     SEEDS=2000 MINUTES=120 ./test -R Evening/    two hours with 2000 of them
 
 #include "com/core/tasks.h"
 #include "com/model/crossbar.h"
@@ -20,10 +20,10 @@
 #include "tests/frameworkStep2/line.h"
 #include "tests/menu/hand.h"
 #include "tests/panel/random_hands.h"
+#include "tests/studio/error_log.h"
 #include "tests/studio/outliving.h"
 #include "tests/studio/second_panel.h"
 
-#include <regex>
 #include <sstream>
 
 namespace {
@@ -81,7 +81,7 @@ private:
     void useDevices(Studio& studio);
     void workElsewhere(SecondPanel& colleague);
     static void parkLevers();
-    static void expectNoRiddles();
+    static void expectNoRiddles() { EXPECT_EQ(riddlesIn(io::hostPath("/ramdisk/error.log")), ""); }
 
     static bool isOfBuses(Address lamp);
     const std::string kept = folder + "/mainframe.kept", seen = folder + "/seen.txt";
@@ -157,17 +157,6 @@ void Evening::parkLevers()
     constexpr int LOWER_END = 4095;
     for (const Address fader : frontPanel().fitted(electronics::Kind::fader))
         frontPanel().move(fader, fader < FIRST_AXIS ? LOWER_END : AT_REST);
-}
-
-// The error log tells of each start, and that the first one found nothing of an earlier life.
-void Evening::expectNoRiddles()
-{
-    static const std::regex known("|[0-9]{2}-[0-9]{2}-[0-9]{4}  [0-9:]{8}( created\\.)?|Reset Ident => POWER_ON .*"
-                                  "|Current SoftwareVersion: .*|    CacheEnvironmentProfile: open failed"
-                                  "|    CMixer :: CheckVideoObjects: new SW-Version detected, |\tclear VideoObjects, .*");
-    std::istringstream log(contents("/ramdisk/error.log"));
-    for (std::string line; std::getline(log, line);)
-        EXPECT_TRUE(std::regex_match(line, known)) << line;
 }
 
 void Evening::firstHalf(int ticks)

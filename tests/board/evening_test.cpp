@@ -1,0 +1,179 @@
+// An evening with the programs themselves: an operator touches whatever he finds on keys, levers and touch screen,
+// others press the keys of a satellite panel and an aux panel. The mainframe restarts, the panel loses its power. Nothing
+// crashes, the mainframe finds no fault with what it is told, and the panel's memory ends as it began.
+//
+//     ./test -R RealEvening                            twenty seconds
+//     PRESET=asan MINUTES=30 ./test -R RealEvening     half an hour, with sanitizers
+
+#include "tests/board/program.h"
+#include "tests/platform/net/lives.h"
+#include "tests/studio/error_log.h"
+
+#include <chrono>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <random>
+#include <regex>
+#include <signal.h>
+#include <sstream>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+double setting(const char* name, double otherwise)
+{
+    const char* const text = std::getenv(name);
+    return text != nullptr ? std::atof(text) : otherwise;
+}
+
+class MachineLanRealEvening : public testing::Test {
+protected:
+    MachineLanRealEvening()
+    {
+        networkSeparate();
+        // What is freed is soon used again, or the panel's memory would grow with what it has done.
+        setenv("ASAN_OPTIONS", "quarantine_size_mb=4", 0);
+        std::string name = (fs::temp_directory_path() / "evening.XXXXXX").string();
+        folder = mkdtemp(name.data());
+        switchMainframeOn();
+        for (const char* const kind : {"satellite", "aux"}) {
+            devices.push_back(std::make_unique<Program>(std::vector<std::string>{"device", kind}));
+            std::string line = devices.back()->until("\n");
+            line.pop_back();
+            ports.push_back("port" + std::to_string(devices.size()) + '=' + line);
+        }
+    }
+    ~MachineLanRealEvening() override
+    {
+        panel.reset();
+        mainframe.reset();
+        fs::remove_all(folder);
+    }
+
+    void switchMainframeOn()
+    {
+        mainframe.reset();
+        mainframe = std::make_unique<Program>(
+            std::vector<std::string>{"mainframe", "--address", MAINFRAME, "--disk", (folder / "disk").string()});
+    }
+    void switchPanelOn();
+    void operate(double minutes);
+    static std::string faultsIn(const std::string& told);
+    std::string riddles() const { return riddlesIn(folder / "panel" / "ramdisk" / "error.log"); }
+
+    std::unique_ptr<Program> panel, mainframe;
+
+private:
+    static constexpr const char* MAINFRAME = "127.0.1.100";
+
+    std::string ask(const std::string& commands);
+    void touchSomething(std::ostream& commands);
+    unsigned below(unsigned limit) { return static_cast<unsigned>(chance() % limit); }
+    const std::string& any(const std::vector<std::string>& list) { return list[below(static_cast<unsigned>(list.size()))]; }
+
+    fs::path folder;
+    std::vector<std::unique_ptr<Program>> devices;
+    std::vector<std::string> ports;
+    std::vector<std::string> keys, digipots, faders;
+    std::mt19937 chance{static_cast<unsigned>(setting("SEED", 1))};
+};
+
+void MachineLanRealEvening::switchPanelOn()
+{
+    panel.reset();
+    panel = std::make_unique<Program>(
+        folder / "panel", std::vector<std::string>{"--headless", "--no-peer", "--address", "127.0.1.2", "--mainframe",
+                                                   MAINFRAME, "--set", ports[0], "--set", ports[1]});
+    panel->until("The panel is ready");
+    const std::string all = ask("keys\n");
+    for (auto* const list : {&keys, &digipots, &faders})
+        list->clear();
+    static const std::regex WORD("press|turn|move|0x[0-9A-F]{4}");
+    std::vector<std::string>* list = &keys;
+    for (std::sregex_iterator word(all.begin(), all.end(), WORD); word != std::sregex_iterator(); ++word)
+        if (const std::string text = word->str(); text[0] == '0')
+            list->push_back(text);
+        else
+            list = text == "press" ? &keys : text == "turn" ? &digipots : &faders;
+}
+
+// Answers what the panel has said up to the end of the last one.
+std::string MachineLanRealEvening::ask(const std::string& commands)
+{
+    panel->type(commands + "sysModel\n");
+    return panel->until("panel board\n");
+}
+
+void MachineLanRealEvening::touchSomething(std::ostream& commands)
+{
+    constexpr unsigned WIDTH = 640, HEIGHT = 480, FADER = 4096;
+    switch (below(10)) {
+    case 0:
+        commands << "turn " << any(digipots) << ',' << static_cast<int>(below(9)) - 4 << '\n';
+        break;
+    case 1:
+        commands << "move " << any(faders) << ',' << below(FADER) << '\n';
+        break;
+    case 2:
+    case 3:
+    case 4:
+        commands << "touch " << below(WIDTH) << ',' << below(HEIGHT) << '\n';
+        break;
+    case 5: {
+        const std::string& first = any(keys);
+        commands << "hold " << first << "\npress " << any(keys) << "\nrelease " << first << '\n';
+        break;
+    }
+    default:
+        commands << "press " << any(keys) << '\n';
+    }
+    if (below(4) == 0)
+        commands << "wait " << below(20) << '\n';
+}
+
+void MachineLanRealEvening::operate(double minutes)
+{
+    constexpr int TOUCHES = 20;
+    const auto end = Clock::now() + std::chrono::duration<double, std::ratio<60>>(minutes);
+    while (Clock::now() < end && !HasFailure()) {
+        std::ostringstream commands;
+        for (int i = 0; i < TOUCHES; ++i)
+            touchSomething(commands);
+        ask(commands.str());
+        devices[0]->type("press 0," + std::to_string(below(22)) + '\n');
+        devices[1]->type("press " + std::to_string(below(22)) + '\n');
+    }
+}
+
+// The keys for mattes are there for all mainframes, and this one has other types of fills. It keeps the one it has.
+std::string MachineLanRealEvening::faultsIn(const std::string& told)
+{
+    static const std::regex expected("mainframe: set [A-Z0-9]+_KEY[0-9] (98|114) = [1-3]: it can't have this value\n");
+    return std::regex_replace(told, expected, "");
+}
+
+}  // namespace
+
+TEST_F(MachineLanRealEvening, EndsAsItBegan)
+{
+    const double minutes = setting("MINUTES", 0.3);
+    switchPanelOn();
+    operate(minutes / 8);
+    switchMainframeOn();
+    operate(minutes / 8);
+    panel->signal(SIGKILL);
+    switchPanelOn();
+    for (int part = 0; part < 6 && !HasFailure(); ++part) {
+        operate(minutes / 8);
+        std::printf("%.1f MB\n", panel->memoryMB());
+    }
+    panel->type("exit\n");
+    const std::string last = panel->rest();
+    EXPECT_EQ(panel->end(), 0) << last;
+    mainframe->signal(SIGTERM);
+    EXPECT_EQ(faultsIn(mainframe->rest()), "");
+    EXPECT_EQ(riddles(), "");
+}
