@@ -176,6 +176,8 @@ int CXBarGroup::Bus::levelOf(u8 source, int first) const
                 return true;
         return false;
     };
+    if (source == TAssignTable::NO_INPUT)
+        return -1;
     if (isOn(first))
         return first;
     for (int level = 0; level < LEVELS; ++level)

@@ -20,15 +20,6 @@ static bool fallsBack()  // the shift keys of this panel always let go to the fi
 
 // --- lamps ---------------------------------------------------------------------------------------------------------
 
-// The lowest level on which a key of the row has this source; LEVELS: none.
-static int levelOf(const CXBarGroup::Bus& bus, u8 source)
-{
-    for (int place = 0; place < LEVELS * KEYS; ++place)
-        if (bus.GetInput(place / KEYS, place % KEYS) == source)
-            return place / KEYS;
-    return LEVELS;
-}
-
 // The other level on which a key of this place has the source; LEVELS: none.
 static int otherLevelOf(const CXBarGroup::Bus& bus, const Place& key, u8 source)
 {
@@ -49,7 +40,7 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
     const u8 source = bus.GetCurrentInput();
     const int level = key.delegation % LEVELS;
     if (const int shift = CXBarGroup::shiftOf(key.index); shift != 0)
-        return Lamp(shift == section.GetBusRowLevel(row) || (fallsBack() && levelOf(bus, source) == shift));
+        return Lamp(shift == section.GetBusRowLevel(row) || (fallsBack() && bus.levelOf(source, 0) == shift));
     if (source == NO_INPUT || isSpecialInput(source))
         return Dark;
     if (bus.GetInput(level, key.index) == source)
@@ -57,7 +48,7 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
     const int other = key.index < KEYS ? otherLevelOf(bus, key, source) : LEVELS;
     if (other == LEVELS)
         return Dark;
-    if (level == 0 && fallsBack() && levelOf(bus, source) == other)
+    if (level == 0 && fallsBack() && bus.levelOf(source, 0) == other)
         return Lit;
     return panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
 }

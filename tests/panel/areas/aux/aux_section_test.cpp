@@ -332,6 +332,16 @@ TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
         EXPECT_TRUE(isLit(PRESET) && isLit(KEYER_1) && isLit(ME2));
         EXPECT_FALSE(isLit(OUTPUT_OF_ME1));
 
+        // Such a signal lies on no shift level, also where keys without a source do.
+        TCpPersonalSettings& likes = *panelState().personal;
+        constexpr int SHIFT_KEY = 30, BACK_TO_FIRST = 2;
+        likes.busLevelDelAssignment[SHIFT_KEY] = 0xF9;
+        likes.shiftButtonsPerBusRow = 1;
+        likes.momentaryMode = BACK_TO_FIRST;
+        look();
+        EXPECT_FALSE(isLit(source(SHIFT_KEY)));
+        likes.shiftButtonsPerBusRow = likes.momentaryMode = 0;
+
         // While the key of the bus is held, the keys stand for what cuts.
         hold(AUX_1);
         press(KEYER_1);
