@@ -14,14 +14,13 @@ void CAppSettings::CreateApplicationFiles()
         file.objects = area == nullptr ? 0 : area->GetObjectCount();
         to.push_back(std::make_shared<CObjectFile>(file));
     };
+    files.clear();
     if (!io::nameOk(name))
         return;
-    if (files.empty()) {
-        const std::string directory = "/appli/" + name + '/';
-        add(files, directory + "devices.ini", "DEVICES_MF");
-        add(files, directory + "state.bin", "STATE_MF", &stateArea(Area::video));
-        add(files, directory + "appli.ini", "APPLI_MF");
-    }
+    const std::string directory = "/appli/" + name + '/';
+    add(files, directory + "devices.ini", "DEVICES_MF");
+    add(files, directory + "state.bin", "STATE_MF", &stateArea(Area::video));
+    add(files, directory + "appli.ini", "APPLI_MF");
     if (panelFiles.empty()) {
         add(panelFiles, "/appli/current/state_cp.bin", "STATE_CP", &stateArea(Area::panelVideo));
         if (application == 0)

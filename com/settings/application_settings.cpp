@@ -89,17 +89,14 @@ void CAppSettings::tell(int event) const
 
 void CAppSettings::renewFiles(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (!msg.changed)
-        return;
-    DeleteApplicationFiles();
-    CreateApplicationFiles();
+    if (msg.changed)
+        CreateApplicationFiles();
 }
 
 // The default application always has a name.
 void CAppSettings::checkName(CVideoObjectMsg& msg, const Keyword& row)
 {
     TAppSet& now = appSet();
-    DeleteApplicationFiles();
     msg.returnValue = check(row, msg.bfd.andInit);
     if (!hasVisible(textIn(now.name))) {
         storeText(now.name, row.start.text);
@@ -225,6 +222,7 @@ void CAppSettings::ClearSettings()
 void CAppSettings::DriveSettingsLoad(const TAppSet& loaded)
 {
     TAppSet& now = appSet();
+    const std::string name(GetAppName());
     TAppSet next = loaded;
     if (!asserted(loaded.name[0] > 0, "FALSE"))
         std::ranges::copy(now.name, next.name);
@@ -235,6 +233,8 @@ void CAppSettings::DriveSettingsLoad(const TAppSet& loaded)
     std::ranges::copy(now.dvxChannels, next.dvxChannels);
     std::ranges::copy(now.reserved2, next.reserved2);
     now = next;
+    if (GetAppName() != name)
+        CreateApplicationFiles();
 
     for (int kw = ApplicationName; kw < ProductionCropUnity; ++kw)
         if (KeywordType(kw) != '-' && kw != ReportSP && kw != ServerSP && kw != AllocateDevice)

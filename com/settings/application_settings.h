@@ -38,7 +38,8 @@ public:
 
     void DriveSettingsLoad(const TAppSet& loaded);  // from a file
 
-    // The files of the application, which the mainframe reads and writes. They exist while it has a name.
+    // The files of the application, which the mainframe reads and writes. They bear its present name, and there are none
+    // without one.
     void CreateApplicationFiles();
     void DeleteApplicationFiles();
 

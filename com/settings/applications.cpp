@@ -36,7 +36,6 @@ bool CAppSettings::RenameApplication(u32 report, u32 server, std::string_view na
     if (name.empty())
         return false;
     TAppSet& now = appSet();
-    DeleteApplicationFiles();
     storeText(now.name, name);
     storeText(now.storageLocation, storageLocation);
     now.reportAddress = report;

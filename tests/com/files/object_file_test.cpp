@@ -108,6 +108,17 @@ TEST_F(ObjectFileTest, ReadsBackWhatItWrites)
     });
 }
 
+TEST_F(ObjectFileTest, BearTheNameOfTheApplication)
+{
+    runModel([] {
+        std::string show = read("/appli/default/appli.ini");
+        show.replace(show.find("\"default\""), 9, "\"show\"");
+        EXPECT_EQ(write("/appli/default/appli.ini", show, 1), OK);
+        EXPECT_TRUE(read("/appli/show/appli.ini") == show);
+        EXPECT_EQ(io::open("/appli/default/appli.ini", O_RDONLY), ERROR);
+    });
+}
+
 TEST_F(ObjectFileTest, OnlyThePanelAndItsMainframeWriteThem)
 {
     runModel([&] {
