@@ -224,18 +224,18 @@ int Open::close()
 // --- calls of the I/O system ---------------------------------------------------------------------------------------
 
 // Everybody on the network may read the panel's files. What changes the panel comes from itself or from its mainframe.
-bool mayWrite()
+bool mayWrite(const ObjectFile& file)
 {
     const CIPAddress& addresses = *CIPAddress::GetInstance();
     const u32 client = net::tftpdClient();
-    return client == 0 || client == htonl(INADDR_LOOPBACK) || client == addresses.MyAddress() ||
+    return file.isForAll || client == 0 || client == htonl(INADDR_LOOPBACK) || client == addresses.MyAddress() ||
            client == addresses.MyMFAddress();
 }
 
 Arg openFile(io::Device* entry, char* name, int flags, int)
 {
     auto& device = *static_cast<CObjectFile::Device*>(entry);
-    if (device.isOpen || ((flags & 0xFF) != O_RDONLY && !mayWrite()))
+    if (device.isOpen || ((flags & 0xFF) != O_RDONLY && !mayWrite(device.file)))
         return refuse(EACCES);
     auto file = std::make_unique<Open>(device);
     return file->open(name, flags) ? reinterpret_cast<Arg>(file.release()) : ERROR;

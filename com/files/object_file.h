@@ -29,6 +29,7 @@ struct ObjectFile {
     int objects = 0;
     std::span<u8> memory = {};  // copied when the file is opened, and written when one that came whole is closed,
     SEM_ID guard = nullptr;     // under this mutex
+    bool isForAll = false;      // any device may write it, not only the panel and its mainframe
 };
 
 class CObjectFile : public CObject {

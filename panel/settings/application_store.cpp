@@ -18,9 +18,9 @@
 
 static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, STORE{CD_STORE, 1};
 
-// The application that a new one replaces lies aside until the mainframe has stored that. Whatever breaks off, a stick
-// that is pulled or a panel without power, the old one comes back. What is no longer needed goes in one step, so that no
-// half of it can come back.
+// The application that a new one replaces lies aside until the mainframe has stored its part of that. Whatever breaks
+// off, a stick that is pulled or a panel without power, the old one comes back. Then the new one counts, and the old one
+// has the second name until all panels have stored theirs: it comes back only if one of them tells that it can't.
 static constexpr const char *ASIDE = ".replaced", *GONE = ".deleted";
 
 const KeywordTable& CAppArchiveCPStoreSupport::keywords()
@@ -121,7 +121,7 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
     if (!io::pathOk(directory) || io::mkdir(directory.c_str()) != OK)
         return;
     base = directory;
-    if (!isStoring && (exists(pathOf(ASIDE)) || exists(pathOf(GONE))))
+    if (storing.name.empty() && (exists(pathOf(ASIDE)) || exists(pathOf(GONE))))
         inTask("tAppSavTmp", [this] { bringBack(); });
 }
 
@@ -166,7 +166,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
         return report(CAppControl::StoreAppliReady, "Application save failed!", panel);
     }
     const ModelLock model;
-    isStoring = true;
+    storing = {name, {}, true};
     const std::string path = use(name);
     CCommandSender sender;
     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
@@ -174,13 +174,26 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
     sender.Send(TO_MAINFRAME, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
 }
 
-// Its own part is what counts; panels bring theirs when they can.
+// Nothing is moved or decided before the mainframe has ended: it writes into the directory.
 void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
 {
-    if (static_cast<u32>(device) != CIPAddress::GetInstance()->MyMFAddress() || !std::exchange(isStoring, false))
+    if (storing.name.empty())
         return;
-    if (isGood && exists(pathOf(ASIDE)))
+    storing.ended.insert(static_cast<u32>(device));
+    storing.isGood &= isGood != 0;
+    if (!storing.ended.contains(CIPAddress::GetInstance()->MyMFAddress()))
+        return;
+    const std::string path = pathOf(storing.name);
+    if (storing.isGood) {
         io::rename(pathOf(ASIDE).c_str(), pathOf(GONE).c_str());
+        if (namesIn(path).size() > storing.ended.size() + 1)  // a directory for each device, and their list
+            return;
+    } else {
+        io::rename(pathOf(GONE).c_str(), pathOf(ASIDE).c_str());
+        if (exists(pathOf(ASIDE)) && GetApplicationDir() == path)
+            SetApplicationDir({});  // who still stores his part must not write into the old one
+    }
+    storing = {};
     if (exists(pathOf(ASIDE)) || exists(pathOf(GONE)))
         inTask("tAppSavTmp", [this] { bringBack(); });
 }

@@ -6,6 +6,7 @@
 #include "com/messages/video_object.h"
 #include "platform/kernel/kernel.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -44,7 +45,14 @@ private:
     std::string use(const std::string& name);  // its directory, which the files of the store lead to from now on
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
+    // An application that the mainframe and its panels store, each its own part.
+    struct Storing {
+        std::string name;     // empty: there is none
+        std::set<u32> ended;  // the addresses of those who have told their end
+        bool isGood = true;
+    };
+
     std::string base, current;
-    bool isStoring = false;  // the mainframe is
+    Storing storing;
     const SEM_ID oneAtATime;
 };

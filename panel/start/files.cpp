@@ -56,8 +56,11 @@ void installFiles()
             const std::string path = OWN_ARCHIVES + std::string(type.name);
             add({path, std::string(type.name), "BIN_BYTE"}, path.c_str());
         }
-    for (const ApplicationFileType& type : applicationFileTypes)
-        add({STORE_ARCHIVES + std::string(type.name), std::string(type.name), "BIN_BYTE"});
+    for (const ApplicationFileType& type : applicationFileTypes) {
+        ObjectFile archive{STORE_ARCHIVES + std::string(type.name), std::string(type.name), "BIN_BYTE"};
+        archive.isForAll = true;  // other panels store their part of an application here
+        add(std::move(archive));
+    }
     tftpdDirectoryAdd("/cpStore");
 
     ObjectFile devices{"/devFiles/devices.ini", "devices.ini", "BIN_BYTE"};

@@ -116,6 +116,12 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         struct stat status {};
         EXPECT_EQ(io::stat("/flash3/appli/show/mf1", &status), OK);
         EXPECT_EQ(io::stat("/flash3/appli/show/cp3", &status), ERROR) << "it has no name";
+        onServer([] {  // another panel
+            const io::Descriptor file(io::open("/flash/macros", O_RDWR | O_CREAT));
+            EXPECT_EQ(tftpCopy(ADDRESS, 0, "/appfiles/upk", "get", "binary", file), OK);
+            io::lseek(file, 0, SEEK_SET);
+            EXPECT_EQ(tftpCopy(ADDRESS, 0, "/cpStore/upk.cp2", "put", "binary", file), OK);
+        });
         settings().logoOnAir = 2;
         record(3);
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2).back(), "IP3: storing done.");
@@ -146,7 +152,7 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
 // The mainframe replaces an application of the panel's store. Until it has done so, the old one isn't lost.
 TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
 {
-    constexpr const char *OLD = "CP1 = old", *NEW = "CP1 = new";
+    constexpr const char *OLD = "CP1 = old", *NEW = "MF1 = new\nCP1 = new", *FAILED = "Application save failed!";
     struct Case {
         const char* what;
         std::function<void()> happens;
@@ -160,14 +166,17 @@ TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
     };
     const std::string stick = folder + "/stick";
     const Case cases[]{
-        {"all is stored", [&] { report(SERVER, ""); }, NEW},
+        {"all is stored", [&] { report(SERVER, ""), report(ADDRESS, ""); }, NEW},
+        {"the mainframe alone has stored its part, and the power fails", [&] { report(SERVER, ""); }, NEW},
+        {"a panel can't store its part", [&] { report(SERVER, ""), report(ADDRESS, FAILED); }, OLD},
+        {"a panel can't, and tells it first", [&] { report(ADDRESS, FAILED), report(SERVER, ""); }, OLD},
         {"a panel alone has stored its part, and the power fails",
          [&] { report(ADDRESS, ""); }, OLD},
-        {"the mainframe can't store it", [&] { report(SERVER, "Application save failed!"); }, OLD},
+        {"the mainframe can't store it", [&] { report(SERVER, FAILED); }, OLD},
         {"the stick is pulled",
          [&] {
              board::stick("");
-             report(SERVER, "Application save failed!");
+             report(SERVER, FAILED);
          },
          OLD},
     };
