@@ -101,6 +101,7 @@ public:
     int memoryPageBefore = 0;  // its key was pressed
 
 protected:
+    u8 levelAfterShift(EBusRow bus) const override { return GetBusRowLevel(bus); }  // a bus opens on its source's level
     bool isOfBus(int key) const override { return key <= LAST_OUTPUT && target() < MENU_1; }
     Place again(const Place& first) const override { return {first.number, GetDelegation(first.number)}; }
 

@@ -238,9 +238,17 @@ int CXBarGroup::shiftOf(int key)
     return mark == NONE ? 0 : mark == SECOND ? 1 : 2;
 }
 
+bool CXBarGroup::fallsBack()
+{
+    constexpr u8 BACK_TO_FIRST = 2;
+    return panelState().personal->momentaryMode == BACK_TO_FIRST;
+}
+
+u8 CXBarGroup::levelAfterShift(EBusRow bus) const { return fallsBack() ? u8{0} : GetBusRowLevel(bus); }
+
 bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
 {
-    enum : u8 { LATCHING, BACK, BACK_TO_FIRST };
+    constexpr u8 LATCHING = 0;
     const u8 mode = panelState().personal->momentaryMode;
     const int level = shiftOf(key);
     Shift& shift = shifts[bus];
@@ -248,10 +256,10 @@ bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
         return false;
     shift.isHeld = isPressed;
     if (isPressed) {
-        shift.before = mode == BACK_TO_FIRST ? u8{0} : GetBusRowLevel(bus);
+        shift.before = levelAfterShift(bus);
         SetBusRowLevel(bus, shift.before == level ? 0 : level);
     } else if (mode != LATCHING) {
-        SetBusRowLevel(bus, mode == BACK ? shift.before : 0);
+        SetBusRowLevel(bus, shift.before);
     }
     return isPressed || mode != LATCHING;
 }

@@ -79,6 +79,7 @@ public:
     // A source key that the operator has made a shift key of its row. True: it has done its work.
     static int shiftOf(int key);  // the level that it stands for; 0: it is none
     bool BusLevelChanged(EBusRow bus, int key, bool isPressed);
+    static bool fallsBack();  // the shift keys of this panel always let go to the first level
 
     // --- other modes: what the row's programmable keys do ---
 
@@ -94,7 +95,8 @@ public:
     void endKeyMemory(EBusRow bus);
 
 protected:
-    int use() const;  // of the whole row
+    virtual u8 levelAfterShift(EBusRow bus) const;  // when a key that is pressed now is let go
+    int use() const;                                // of the whole row
     virtual bool isOfBus(int key) const { return (key & 0x3F) <= 0x22; }
     virtual Place again(const Place& first) const { return first; }  // the key that was held all the time
 

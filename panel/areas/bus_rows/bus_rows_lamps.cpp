@@ -12,12 +12,6 @@
 static constexpr int LEVELS = CXBarGroup::LEVELS, KEYS = CXBarGroup::KEYS;
 static constexpr u8 NO_INPUT = TAssignTable::NO_INPUT;
 
-static bool fallsBack()  // the shift keys of this panel always let go to the first level
-{
-    constexpr u8 BACK_TO_FIRST = 2;
-    return panelState().personal->momentaryMode == BACK_TO_FIRST;
-}
-
 // --- lamps ---------------------------------------------------------------------------------------------------------
 
 // The other level on which a key of this place has the source; LEVELS: none.
@@ -40,7 +34,8 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
     const u8 source = bus.GetCurrentInput();
     const int level = key.delegation % LEVELS;
     if (const int shift = CXBarGroup::shiftOf(key.index); shift != 0)
-        return Lamp(shift == section.GetBusRowLevel(row) || (fallsBack() && bus.levelOf(source, 0) == shift));
+        return Lamp(shift == section.GetBusRowLevel(row) ||
+                    (CXBarGroup::fallsBack() && bus.levelOf(source, 0) == shift));
     if (source == NO_INPUT || isSpecialInput(source))
         return Dark;
     if (bus.GetInput(level, key.index) == source)
@@ -48,7 +43,7 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
     const int other = key.index < KEYS ? otherLevelOf(bus, key, source) : LEVELS;
     if (other == LEVELS)
         return Dark;
-    if (level == 0 && fallsBack() && bus.levelOf(source, 0) == other)
+    if (level == 0 && CXBarGroup::fallsBack() && bus.levelOf(source, 0) == other)
         return Lit;
     return panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
 }

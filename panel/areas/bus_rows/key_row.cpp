@@ -246,8 +246,7 @@ void CXBarPPGroup::unlatchShift()
 
 bool CXBarPPGroup::latchesShift(const Touch& touch)
 {
-    constexpr u8 BACK_TO_FIRST = 2;
-    if (touch.value != 0 || panelState().personal->momentaryMode != BACK_TO_FIRST)
+    if (touch.value != 0 || !fallsBack())
         return false;
     if (latched >= 0)
         unlatchShift();

@@ -307,6 +307,24 @@ TEST_F(StandardAux, OpensWhatASourceComesFromIfTheOperatorLikesThat)
     });
 }
 
+// The section stands on the level with the source of its bus. Another one shows while its shift key is held.
+TEST_F(StandardAux, ReturnsToTheLevelOfItsSource)
+{
+    constexpr int SHIFT_KEY = 30, THIRD = 2, BACK_TO_FIRST = 2;
+    work([&](peer::Mainframe&) {
+        TCpPersonalSettings& likes = *panelState().personal;
+        likes.busLevelDelAssignment[SHIFT_KEY] = 0xFA;
+        likes.shiftButtonsPerBusRow = 1;
+        likes.momentaryMode = BACK_TO_FIRST;
+        press(AUX_1);
+        section().SetBusRowLevel(PROGRAM_ROW, 1);
+        hold(source(SHIFT_KEY));
+        EXPECT_EQ(section().GetBusRowLevel(PROGRAM_ROW), THIRD);
+        release(source(SHIFT_KEY));
+        EXPECT_EQ(section().GetBusRowLevel(PROGRAM_ROW), 1);
+    });
+}
+
 // Standard panels have keys for the signals inside an M/E. All that are held go out together.
 TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
 {
