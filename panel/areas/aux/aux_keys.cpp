@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
+#include "com/effects/dve_channel.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
@@ -152,12 +153,23 @@ TVideoInputNumber signalOfMemoryKey(const Section& section, const Place& place)
                : TVideoInputNumber();
 }
 
-bool hasSource(const CXBarGroup::Bus& bus, auto fits)  // aux buses can have several
+// Aux buses and DVE channels can have several.
+bool hasSource(const CXBarGroup::Bus& bus, auto fits)
 {
     constexpr u8 LAST_AUX = 48;
-    const bool hasSeveral = bus.object.cd == CD_AUX_BUS && bus.object.co <= LAST_AUX;
-    const CAuxCrosspoint* const aux = hasSeveral ? CDataBase::GetInstance()->GetEntry(bus.object) : PDataBaseEntry();
-    return aux != nullptr ? std::ranges::any_of(aux->sources(), fits) : fits(sourceOf(bus));
+    const auto objectOf = [&](bool isOfClass) {
+        return isOfClass ? CDataBase::GetInstance()->GetEntry(bus.object) : PDataBaseEntry();
+    };
+    const CAuxCrosspoint* const aux = objectOf(bus.object.cd == CD_AUX_BUS && bus.object.co <= LAST_AUX);
+    if (aux != nullptr)
+        return std::ranges::any_of(aux->sources(), fits);
+    const CDVxChannel* const dve = objectOf(bus.object.cd == CD_DVE && !bus.isSecondSource());
+    if (dve == nullptr)
+        return fits(sourceOf(bus));
+    const TDVxChannel& channel = dve->record<TDVxChannel>();
+    const auto isOne = [=](u32 source) { return fits(TVideoInputNumber(source)); };
+    return std::ranges::any_of(std::span(channel.front).first(std::min<int>(channel.frontCount, channel.SOURCES)),
+                               isOne);
 }
 
 bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
@@ -170,9 +182,11 @@ template <auto signalOf>
 void sendSignals(const Section& section, const Touch& touch)
 {
     constexpr int MOST = 7;
-    constexpr u8 NONE = 0, OF_DVE = 2;
+    constexpr u8 NONE = 0;
     const TCmdDestObj object = Section::busAt(section.target()).object;
-    const u8 kw = object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux} : object.cd == CD_DVE ? OF_DVE : NONE;
+    const u8 kw = object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux}
+                  : object.cd == CD_DVE   ? u8{CDVxChannel::SourceExt}
+                                          : NONE;
     CCommandSender sender;
     u8 count = 0;
     std::array<TVideoInputNumber, MOST> held;

@@ -328,7 +328,7 @@ TEST_F(StandardAux, ReturnsToTheLevelOfItsSource)
 // Standard panels have keys for the signals inside an M/E. All that are held go out together.
 TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
 {
-    constexpr Address PRESET = 0x4029, KEYER_1 = 0x402B, ME2 = 0x402F;
+    constexpr Address PRESET = 0x4029, KEYER_1 = 0x402B, ME2 = 0x402F, DVE_1 = 0x4042;
     work([&](peer::Mainframe& mainframe) {
         press(AUX_1);
         press(OUTPUT_OF_ME1);
@@ -349,6 +349,15 @@ TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
         EXPECT_EQ(bus->sources()[1].number(), TVideoInputNumber(0xFF, 2, 0x20, 1).number());
         EXPECT_TRUE(isLit(PRESET) && isLit(KEYER_1) && isLit(ME2));
         EXPECT_FALSE(isLit(OUTPUT_OF_ME1));
+
+        // So can the channel of a DVE.
+        press(DVE_1);
+        hold(PRESET);
+        press(KEYER_1);
+        release(PRESET);
+        look();
+        EXPECT_TRUE(isLit(PRESET) && isLit(KEYER_1));
+        press(AUX_1);
 
         // Such a signal lies on no shift level, also where keys without a source do.
         TCpPersonalSettings& likes = *panelState().personal;
