@@ -3,7 +3,9 @@
 #include "com/core/database.h"
 #include "com/effects/master.h"
 #include "com/model/keyer.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
+#include "panel/hardware/model.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
@@ -137,6 +139,19 @@ TEST_P(Joystick, ShowsWhereAPictureOfTheDveIs)
         choose(LOCATION_OF_CHANNEL_1);
         look();
         EXPECT_EQ(name(), "C1Loc.Z:   0.000");
+    });
+}
+
+// After a start the positioner moves what a panel's menu shows.
+TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
+{
+    constexpr int WIPE_OF_ME1 = 0;
+    work([&](peer::Mainframe&) {
+        choose(WIPE_OF_ME1);
+        DriveMEDelegation();
+        const u8 shown = panelState().chosen.norvexYMPDelegation;
+        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(Control::digipot, 0).cd, hasMenuPanel() ? shown : u8{CD_ME1});
+        EXPECT_NE(shown, CD_ME1);
     });
 }
 
