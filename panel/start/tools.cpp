@@ -22,6 +22,8 @@
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
 #include "panel/areas/aux/aux_section.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/command_log.h"
 #include "panel/hardware/displays.h"
@@ -184,7 +186,6 @@ private:
     CAppLoad& loader;
 };
 
-// What is asked of sections comes with them.
 class Panel final : public PanelPort {
     void clear() override
     {
@@ -215,6 +216,13 @@ class Panel final : public PanelPort {
             DelegateME(row, me);
     }
     void swapProgramPreset(u8 me) override { ::swapProgramPreset(me); }
+    bool isMachine(TCmdDestObj device) const override { return machineNumber(device) >= 0; }
+    void lendKeypad(bool toSidePanel) override
+    {
+        CExtraGroup* const keypad = CExtraGroup::GetInstance(0);
+        if (keypad != nullptr && toSidePanel != (keypad->mode() == CExtraGroup::SIDE_PANEL_KEYS))
+            keypad->SetSPNumericKeypad(toSidePanel);
+    }
     void settle() override
     {
         if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)

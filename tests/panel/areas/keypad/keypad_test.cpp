@@ -3,8 +3,10 @@
 #include "panel/areas/keypad/keypad.h"
 
 #include "com/core/database.h"
+#include "com/core/tasks.h"
 #include "com/model/transition.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -89,10 +91,16 @@ TEST_P(Keypad, ComesBackToItsLastingMode)
     work([&](peer::Mainframe&) {
         keypad().enter(CExtraGroup::MACROS);
         press(DSK_1_DURATION);
-        keypad().SetSPNumericKeypad(true);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::SIDE_PANEL_KEYS);
+        const auto lendToSidePanel = [](bool isOn) {
+            const ModelLock lock;
+            CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, CMpControlPanel::TMemoKeypadActivate, u8{isOn});
+        };
+        for (const int request : {1, 2}) {
+            lendToSidePanel(true);
+            EXPECT_EQ(keypad().mode(), CExtraGroup::SIDE_PANEL_KEYS) << "request " << request;
+        }
         EXPECT_EQ(panelState().chosen.transDuration[0], CExtraGroup::NO_DURATION);
-        keypad().SetSPNumericKeypad(false);
+        lendToSidePanel(false);
         EXPECT_EQ(keypad().mode(), CExtraGroup::MACROS);
     });
 }

@@ -3,9 +3,11 @@
 #include "panel/areas/machines/machine_control.h"
 
 #include "com/core/database.h"
+#include "com/core/tasks.h"
 #include "com/devices/ram_recorder_channel.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/positioner/positioner.h"
+#include "panel/settings/application.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -128,6 +130,19 @@ TEST_P(KeypadTransport, WorksPlayersAndChannels)
         mainframe.takeCommands();
         press(padKey(8));
         EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL3 65 = 0\nset RAMRECCHANNEL5 65 = 0\n");
+    });
+}
+
+TEST_P(Machines, AreAllThatAButtonCanBeAssigned)
+{
+    work([&](peer::Mainframe&) {
+        constexpr TCmdDestObj APPLICATION{CD_PANEL, 4}, TAPE{CD_RECORDER, 2}, KEYER{CD_PP, 0x20};
+        const ModelLock lock;
+        for (const TCmdDestObj object : {TAPE, KEYER})
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, APPLICATION, CMpCpApplication::MachineCtrlAssign, u8{1},
+                                  u8{2}, object);
+        const CMpCpApplication* const settings = CDataBase::GetInstance()->GetEntry(APPLICATION);
+        EXPECT_EQ(settings->value(CMpCpApplication::MachineCtrlAssign, 6), 0x1D02);
     });
 }
 
