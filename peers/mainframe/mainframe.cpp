@@ -346,11 +346,12 @@ void Mainframe::takeAnnouncement(const CVideoObjectMsg& msg)
 void Mainframe::announce(u8 kw, u32 to)
 {
     static constexpr std::string_view NAME = "Stand-in";
+    constexpr int ALL_MES = 4;  // a device has 0 in its type for them
     std::array<u8, 64> bytes;
     Writer data(bytes);
     data.put(std::array<u8, 6>{2, 0, 0, 1, 0, static_cast<u8>(ntohl(address))});
     data.put(u32(address));
-    data.put(setup.type);
+    data.put(static_cast<u8>((setup.type & 15) == ALL_MES ? setup.type & 0xF0 : setup.type));
     data.putText(NAME);
     if (kw != I_TRY)
         data.put(std::array<u8, 9>{});
