@@ -166,10 +166,10 @@ int CIPAddress::LanDelMulti(Group group) { return changeMembership(IP_DROP_MEMBE
 bool CIPAddress::OnShowState()
 {
     const std::pair<const char*, u32> addresses[] = {{"myAddr", own},
-                                                               {"myMFAddr", mainframe},
-                                                               {"mySPAddr", sidePanel},
-                                                               {"multicastAddr", everybody},
-                                                               {"panelMulticastAddr", panelGroup}};
+                                                     {"myMFAddr", mainframe},
+                                                     {"mySPAddr", sidePanel},
+                                                     {"multicastAddr", everybody},
+                                                     {"panelMulticastAddr", panelGroup}};
     io::printf("***CIPAdress***\n");
     for (const auto& [name, address] : addresses) {
         const unsigned number = ntohl(address);

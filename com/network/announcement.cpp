@@ -1,16 +1,14 @@
 #include "com/network/announcement.h"
 
-#include "com/core/database.h"
 #include "com/logs/error_log.h"
-#include "com/messages/keywords.h"
 #include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
-#include "com/core/text.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
+#include "com/system/system.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 
@@ -26,27 +24,18 @@ CITry* CITry::GetInstance()
 
 // --- who the panel is --------------------------------------------------------------------------------------------
 
-// The name that the operator gave, which the system object keeps.
-static std::string_view givenName()
-{
-    constexpr u8 DEVICE_NAME = 24;
-    const CMessageTarget* const system = CDataBase::GetInstance()->GetEntryMsgTarget(SYSTEM);
-    const Keyword* const row = system ? system->row(DEVICE_NAME) : nullptr;
-    return row && row->field.size != 0 ? textIn(system->bytes(row->field)) : std::string_view{};
-}
-
 void CITry::refreshNameAndType()
 {
     constexpr std::size_t LONGEST = 32;
     devType = static_cast<u8>(panelModel());
-    name = givenName();
+    name = CSystem::GetInstance()->GetDeviceName();
     if (name.empty() || name.size() > LONGEST)
         name = (isNorvexPanel() ? "NorvexCP-" : "VQ70-") +
                std::to_string(ntohl(CIPAddress::GetInstance()->MyAddress()) & 0xFF);
 }
 
 // Partners are told when the panel works with them.
-void CITry::compose(CCommandComposer& message, Kw kw, EArgClass argumentClass) const
+void CITry::compose(CCommandComposer& message, u8 kw, EArgClass argumentClass) const
 {
     const CIPAddress& addresses = *CIPAddress::GetInstance();
     message.New(argumentClass, SYSTEM, kw);
@@ -54,9 +43,9 @@ void CITry::compose(CCommandComposer& message, Kw kw, EArgClass argumentClass) c
     message.Append(u32(addresses.MyAddress()));
     message.Append(devType);
     message.Append(std::string_view(name));
-    if (kw == I_TRY)
+    if (kw == CSystem::ITry)
         return;
-    const bool hasPartners = kw == I_AM_READY || operationPhase == OP_NORMAL;
+    const bool hasPartners = kw == CSystem::IAmReady || operationPhase == OP_NORMAL;
     message.Append(u32(hasPartners ? addresses.MyMFAddress() : 0));
     message.Append(u32(hasPartners ? addresses.MySPAddress() : 0));
     message.Append(hasPartners ? CInitPhase::GetInstance()->GetMyApplication() : u8{0});
@@ -67,18 +56,20 @@ void CITry::compose(CCommandComposer& message, Kw kw, EArgClass argumentClass) c
 bool CITry::SendITry(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass)
 {
     CCommandComposer message;
-    compose(message, I_TRY, argumentClass);
+    compose(message, CSystem::ITry, argumentClass);
     return CMsgBox::GetInstance()->SendMessageTo(message.Complete(), kind, device);
 }
 
 void CITry::SendIAmReady()
 {
     refreshNameAndType();
-    announce(I_AM_READY);
+    announce(CSystem::IAmReady);
 }
 
+void CITry::ITryRecvd() { announce(CSystem::IAm); }
+
 // The panel's own entry in the device table follows what everybody hears.
-void CITry::announce(Kw kw)
+void CITry::announce(u8 kw)
 {
     CCommandComposer message;
     compose(message, kw);
@@ -111,7 +102,7 @@ bool CITry::ITryStart()
     }
     CIPAddress::GetInstance()->LanAddMulti(CIPAddress::EVERYBODY);
     CCommandComposer message;
-    compose(message, I_TRY);
+    compose(message, CSystem::ITry);
     enterIntoDeviceTable(message.Complete());
     return isOpen;
 }

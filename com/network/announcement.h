@@ -19,7 +19,7 @@ public:
     // Who is there? False: it couldn't be sent.
     bool SendITry(EMsgBoxAddrKind kind, u32 device = 0, EArgClass argumentClass = AC_SET_ABSOLUTE);
     void SendIAmReady();
-    void ITryRecvd() { announce(I_AM); }
+    void ITryRecvd();
     void IAmRecvd(std::span<const u8> data);  // another device has announced itself
 
     const std::string& GetMyName() const { return name; }
@@ -28,11 +28,9 @@ public:
     bool OnShowState() override;
 
 private:
-    enum Kw : u8 { I_TRY = 1, I_AM, I_AM_READY };
-
     void refreshNameAndType();
-    void compose(CCommandComposer& message, Kw kw, EArgClass argumentClass = AC_SET_ABSOLUTE) const;
-    void announce(Kw kw);
+    void compose(CCommandComposer& message, u8 kw, EArgClass argumentClass = AC_SET_ABSOLUTE) const;
+    void announce(u8 kw);
     void enterIntoDeviceTable(std::span<const u8> message) const;
 
     std::array<u8, 6> ethernetAddr{};

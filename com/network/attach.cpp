@@ -11,13 +11,13 @@
 #include "com/network/announcement.h"
 #include "com/network/device_table.h"
 #include "com/network/mainframe_files.h"
+#include "com/system/system.h"
 #include "com/system/task_list.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 
 static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
-enum SystemKw : u8 { CONNECT_MF = 4, REINIT = 12, NORMAL_OPERATION = 47, HW_OPTIONS = 49 };
 
 static ApplicationPort noApplication;
 ApplicationPort* theApplication = &noApplication;
@@ -77,7 +77,7 @@ bool CInitPhase::beginOperation()
     traceFrom(1, "%s initSuccess\n", "ExecuteInitPhase");
     enter(SYSTEM_RUNNING);
     CCommandSender options;
-    options.New(AC_READ, SYSTEM, HW_OPTIONS);
+    options.New(AC_READ, SYSTEM, CSystem::HWOptions);
     options.DoSendTo(ADDR_MAINFRAME);
     thePanel->wake();
     sendNormalOperation(ADDR_MAINFRAME);
@@ -237,7 +237,7 @@ void CInitPhase::sendConnect()
 {
     const CITry& me = *CITry::GetInstance();
     CCommandSender sender;
-    sender.New(AC_SET_ABSOLUTE, SYSTEM, CONNECT_MF);
+    sender.New(AC_SET_ABSOLUTE, SYSTEM, CSystem::ConnectMF);
     sender.Append(u32(CIPAddress::GetInstance()->MyAddress()));
     sender.Append(static_cast<u8>(panelModel()));
     sender.Append(std::string_view(me.GetMyName()));
@@ -247,14 +247,14 @@ void CInitPhase::sendConnect()
 void CInitPhase::sendNormalOperation(EMsgBoxAddrKind kind)
 {
     CCommandSender sender;
-    sender.New(AC_SET_ABSOLUTE, SYSTEM, NORMAL_OPERATION);
+    sender.New(AC_SET_ABSOLUTE, SYSTEM, CSystem::PanelToNormalOperation);
     sender.DoSendTo(kind);
 }
 
 void CInitPhase::SendReInit(EMsgBoxAddrKind kind, u32 device)
 {
     CCommandSender sender;
-    sender.New(AC_EVENT, SYSTEM, REINIT);
+    sender.New(AC_EVENT, SYSTEM, CSystem::Reinit);
     sender.DoSendTo(kind, device);
 }
 

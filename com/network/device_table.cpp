@@ -3,6 +3,7 @@
 #include "com/messages/command.h"
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "platform/board/sys.h"
@@ -178,8 +179,8 @@ void CDeviceTable::IAmCommand(EAnnounced who, std::span<const u8> data)
     updateErrorBits();
 }
 
-// The network of a mainframe has fewer. Whoever sends made-up announcements must not fill the memory, nor keep the panel
-// from its partners, for whom there is always a place.
+// The network of a mainframe has fewer. Whoever sends made-up announcements must not fill the memory, nor keep the
+// panel from its partners, for whom there is always a place.
 static constexpr std::size_t MOST_DEVICES = 256;
 
 bool CDeviceTable::hasPlaceFor(u32 address)
@@ -294,7 +295,8 @@ void CDeviceTable::printDevice(const TDEVICE_INFO& info, int mode) const
                    enet[2], enet[3], enet[4], enet[5], type, info.devName.c_str());
 }
 
-void CDeviceTable::Show(int mode) const
+// How it goes with the pings and the side panel.
+void CDeviceTable::showCondition() const
 {
     io::printf("\nDevice Table:\n=============\nAllocated: %d, known Devices: %d\nPingableHosts: %d",
                static_cast<int>(entries.capacity()), static_cast<int>(entries.size()), pingableDevices());
@@ -314,34 +316,48 @@ void CDeviceTable::Show(int mode) const
         io::printf("\nFastPongSocket: errno=%#x, ENOBUFs=%d;PingSocket: ENOBUFS=%d; I_TRY: errno=%#x ",
                    static_cast<unsigned>(fastPongErrno), pongsWithoutBuffer, pingsWithoutBuffer,
                    static_cast<unsigned>(iTryErrno));
+}
 
-    if (mode == 10)
+void CDeviceTable::showPings() const
+{
+    if (own.ipAddr != 0)
         io::printf("\nPing statistics of %s", dotted(own.ipAddr).c_str());
     else
-        io::printf("\nNetwork Device Table\n====================\n");
-    if (own.ipAddr == 0)
         io::printf("\nNo information about myself...");
-    if (mode == 10)
-        io::printf("\n=======================================\n\n %15s %12s %12s %12s errno", "IP Addr", "sentPings",
-                   "rcvdPongs", "wait time");
-    else if (mode == 1)
+    io::printf("\n=======================================\n\n %15s %12s %12s %12s errno", "IP Addr", "sentPings",
+               "rcvdPongs", "wait time");
+    for (const Entry& entry : entries)
+        io::printf("\n %15s %12d %12d %12d %#x%s", dotted(entry.info.ipAddr).c_str(), entry.sentPings, entry.rcvdPongs,
+                   entry.waitTime, static_cast<unsigned>(entry.lastErrno), entry.isWaiting ? " wait" : "");
+}
+
+void CDeviceTable::showDevices(int mode) const
+{
+    io::printf("\nNetwork Device Table\n====================\n");
+    if (mode == 1)
         io::printf("\n %c %15s %10s %3s %15s %15s %s", ' ', "IP Addr", "Type", "App", "Connected", "Attached", "Name");
     else if (mode == 0)
         io::printf("\n C  IPAddress----- EnetAddress------ DevType----- DevName--------");
-    if (mode != 10 && own.ipAddr != 0)
+    if (own.ipAddr != 0)
         printDevice(own, mode);
+    else
+        io::printf("\nNo information about myself...");
     for (const Entry& entry : entries)
-        if (mode == 10)
-            io::printf("\n %15s %12d %12d %12d %#x%s", dotted(entry.info.ipAddr).c_str(), entry.sentPings,
-                       entry.rcvdPongs, entry.waitTime, static_cast<unsigned>(entry.lastErrno),
-                       entry.isWaiting ? " wait" : "");
-        else
-            printDevice(entry.info, mode);
+        printDevice(entry.info, mode);
+}
+
+void CDeviceTable::Show(int mode) const
+{
+    constexpr int PING_STATISTICS = 10;
+    const ModelLock model;
+    showCondition();
+    mode == PING_STATISTICS ? showPings() : showDevices(mode);
     io::printf("\n");
 }
 
 int CDeviceTable::ShowType(const char* title, EDeviceType type) const
 {
+    const ModelLock model;
     const auto devices = GetDevices(type);
     io::printf("%s", title);
     for (const TDEVICE_INFO& info : devices)

@@ -76,10 +76,10 @@ private:
     struct Entry {
         TDEVICE_INFO info;
         u32 sentPings = 0, rcvdPongs = 0, lostPongs = 0;
-        bool isWaiting = false;      // for a pong
-        u32 sentAt = 0;    // tick of the last ping
-        int waitTime = 0;            // ticks that the last answer took
-        u16 sequence = 0;  // of the last ping
+        bool isWaiting = false;  // for a pong
+        u32 sentAt = 0;          // tick of the last ping
+        int waitTime = 0;        // ticks that the last answer took
+        u16 sequence = 0;        // of the last ping
         int lastErrno = 0;
         bool isErrorLogged = false;
         ErrorCounts errors;
@@ -111,6 +111,9 @@ private:
     void answerPing();
 
     void traceCall(const char* operation) const;
+    void showCondition() const;
+    void showPings() const;
+    void showDevices(int mode) const;
     void printDevice(const TDEVICE_INFO& info, int mode) const;
 
     TDEVICE_INFO own;

@@ -7,6 +7,7 @@
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
+#include "com/system/system.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 
@@ -21,10 +22,10 @@ struct TPing {
     Stored<u16> length = 11;
     u8 header = AC_EVENT << 5 | 10;
     TCmdDestObj destination{CD_SYSTEM, 1};
-    u8 kw = 51;
+    u8 kw = CSystem::VQPing;
     Stored<u16> sequence = 0;
     Stored<u32> address = 0;  // of who sends it
-    u8 isPing = 1;    // 0: an answer
+    u8 isPing = 1;            // 0: an answer
 
     bool isFor(bool asksForAnswer) const
     {
@@ -89,7 +90,7 @@ void CDeviceTable::pingTask()
         traceFrom(1, "\n%s:%d %s", __FILE_NAME__, __LINE__, count > 0 ? "Got Message" : "No Message");
         if (count > 0)
             receivePongs();
-        else if (pingInterval > 0 && ticksToNextCycle() <= 1)
+        if (pingInterval > 0 && ticksToNextCycle() <= 1)
             runCycle();
     }
 }

@@ -21,8 +21,7 @@
 static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION_LOADER{CD_SYSTEM, 3};
 
 template <class... Values>
-static void sendTo(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass, CSystem::Kw kw,
-                   const Values&... values)
+static void sendTo(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass, CSystem::Kw kw, const Values&... values)
 {
     CCommandSender sender;
     sender.New(argumentClass, SYSTEM, kw);
@@ -139,14 +138,11 @@ void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
         CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
 }
 
-// Why the panel doesn't do what it was asked for is told in the trace alone. Answers false.
-[[gnu::format(printf, 2, 3)]] static bool trace(const CObject& system, const char* format, ...)
+// Why the panel doesn't do what it was asked for is told in the trace alone.
+template <class... Values>
+static bool refuse(const CObject& system, const char* format, Values... values)
 {
-    std::va_list arguments;
-    va_start(arguments, format);
-    if (system.traces(~0u, 3))
-        io::vprintf(format, arguments);
-    va_end(arguments);
+    system.traceFrom(1, format, values...);
     return false;
 }
 
@@ -157,9 +153,9 @@ static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe
     const u32 myMainframe = CIPAddress::GetInstance()->MyMFAddress();
     const u8 myApplication = CInitPhase::GetInstance()->GetMyApplication();
     if (mainframe != myMainframe)
-        return trace(system, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
+        return refuse(system, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
     if (job.application != myApplication)
-        return trace(system, "%s: different storage AppNr. (locAppNr=%i)\n", COPY, myApplication);
+        return refuse(system, "%s: different storage AppNr. (locAppNr=%i)\n", COPY, myApplication);
     const bool isComplete = job.server != 0 && job.unit != 0 && !job.storageLocation.empty() && !job.name.empty();
     if (!isComplete)
         SYSTEM_ERROR("incomplete storage data!");
@@ -169,11 +165,11 @@ static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe
 static bool isAcceptable(const CObject& system, const CAppLoad& loader, const TAppLoad& job, u32 mainframe)
 {
     if (operationPhase != OP_NORMAL)
-        return trace(system, "operationPhase = %i", operationPhase);
+        return refuse(system, "operationPhase = %i", operationPhase);
     if (job.mode == TAppLoad::STORE && !isStorable(system, job, mainframe))
         return false;
     if (loader.AppLoadActive())
-        return trace(system, "loader already active!\n");
+        return refuse(system, "loader already active!\n");
     if (mainframe == 0)
         SYSTEM_ERROR("New mainframe address == 0!");
     return mainframe != 0;
@@ -193,19 +189,19 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
     job.unit = data.take<u8>();
     job.storageLocation = data.takeText();
     job.name = data.takeText();
-    trace(*this, "%s\n\tsave = %i\n\tmainfrIp = 0x%08x\n\treportIp = 0x%08x\n\tserverIP = 0x%08x\n", COPY, isStore,
+    traceFrom(1, "%s\n\tsave = %i\n\tmainfrIp = 0x%08x\n\treportIp = 0x%08x\n\tserverIP = 0x%08x\n", COPY, isStore,
           mainframe, job.report, job.server);
-    trace(*this, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
+    traceFrom(1, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
           job.storageLocation.c_str(), job.name.c_str());
 
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, *loader, job, mainframe))
         return;
     if (semTake(semMAppModify, NO_WAIT) != OK) {
-        trace(*this, "semTake(semMAppModify) failed!\n");
+        traceFrom(1, "semTake(semMAppModify) failed!\n");
         return;
     }
-    trace(*this, "start %s application data\n", isStore ? "store" : "load");
+    traceFrom(1, "start %s application data\n", isStore ? "store" : "load");
     const bool isTaken = loader->Request(job);
     semGive(semMAppModify);
     if (!isTaken || isStore)

@@ -31,8 +31,7 @@ bool CNetLogFile::Init(const char* newServer, int port)
     }
     device = CIPAddress::GetInstance()->MyAddress();
     serverName = newServer != nullptr ? newServer : "";
-    server =
-        socketAddress(net::inet_addr(serverName.c_str()), static_cast<u16>(port != 0 ? port : USUAL_PORT));
+    server = socketAddress(net::inet_addr(serverName.c_str()), static_cast<u16>(port != 0 ? port : USUAL_PORT));
     if (server.sin_addr.s_addr != INADDR_NONE)
         return true;
     io::printf("ERROR: CNetLogFile::Init() - couldn't inet_addr a socket\n");

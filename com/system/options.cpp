@@ -68,7 +68,7 @@ bool HardwareOptions::GetSysOptionOutputScaler(u8 n) const
 bool HardwareOptions::GetSysOptionVideoStandard(EVideoStandard standard) const
 {
     static constexpr u32 BITS[] = {0,  1,  2,  37, 38, 36, 174, 206, 172, 204, 45,
-                                             77, 46, 78, 44, 76, 13, 14,  12,  10,  8,   258};
+                                   77, 46, 78, 44, 76, 13, 14,  12,  10,  8,   258};
     const auto place = static_cast<int>(std::ranges::find(BITS, u32{standard}) - BITS);
     return place < std::ssize(BITS) && has(VID_STAND_1 + place / 8, place);
 }

@@ -316,8 +316,7 @@ void CSnmpDevice::SetDeviceName(std::string_view name)
         setText(data.deviceName, name);
 }
 
-void CSnmpDevice::SetDescription(std::string_view text1, std::string_view text2, u32 kind,
-                                 std::string_view text3)
+void CSnmpDevice::SetDescription(std::string_view text1, std::string_view text2, u32 kind, std::string_view text3)
 {
     setText(data.description1, text1);
     setText(data.description2, text2);
@@ -502,8 +501,7 @@ void CSnmpDevice::updateTrapTarget(int index)
     SnmpTrapTarget& target = data.trapTargets[index];
     target.status = target.address != 0 && target.community[0] != 0 ? ACTIVE : INACTIVE;
     const auto free = std::ranges::find_if(data.trapTargets, [](const auto& other) { return other.status != ACTIVE; });
-    data.nextTrapTarget =
-        free != std::end(data.trapTargets) ? static_cast<u32>(free - data.trapTargets) + 1 : 0;
+    data.nextTrapTarget = free != std::end(data.trapTargets) ? static_cast<u32>(free - data.trapTargets) + 1 : 0;
 }
 
 bool CSnmpDevice::SetTrapTargetIPAddress(int index, u32 address)

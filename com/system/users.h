@@ -15,13 +15,8 @@ public:
 
     enum Right : u8 { UserAdministration = 8 };  // the other bits are the mainframe's
     enum LoginResult : u8 { UNKNOWN, WRONG_PASSWORD, GRANTED };
-    enum ListResult : u8 {
-        DONE,
-        REFUSED,
-        LIST_FULL,
-        OTHER_USER,
-        INSTALL_REFUSED = 255
-    };  // a user too many, or too few
+    // OTHER_USER: one of this name is there already, or none.
+    enum ListResult : u8 { DONE, REFUSED, LIST_FULL, OTHER_USER, INSTALL_REFUSED = 255 };
 
     ListResult install(std::string_view name, std::string_view password, u8 rights);
     ListResult remove(std::string_view name);

@@ -25,22 +25,20 @@ void subscribeEnvironmentSave()
 // --- writing -----------------------------------------------------------------------------------------------------
 
 static constexpr const char* WHERE = "CMixer :: WriteEnvironmentSettings";
-static constexpr u32 TRACE_SAVING = 0x10;
 
 // The model may change between two sections, but not within one.
 static bool writeSections(std::FILE* file)
 {
     bool isGood = std::fputs("device:VQ70 CONTROLPANEL\r\nENVIR_CP.INI\r\nASCII\r\nVERSION:0.0\r\n\r\n", file) >= 0;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
-        if (object.traces(TRACE_SAVING, 12))
-            io::printf("%s->SaveEnvironmentSettings..\n", object.GetName());
+        object.traceFrom(12, "%s->SaveEnvironmentSettings..\n", object.GetName());
         int result = 0;
         {
             const ModelLock model;
             result = object.SaveEnvironmentSettings(file);
         }
-        if (object.traces(TRACE_SAVING, 11))
-            io::printf("%s->SaveEnvironmentSettings.. result = %x\n", object.GetName(), static_cast<unsigned>(result));
+        object.traceFrom(11, "%s->SaveEnvironmentSettings.. result = %x\n", object.GetName(),
+                         static_cast<unsigned>(result));
         isGood &= result >= 0 && (result == 0 || std::fputs("\r\n", file) >= 0);
     });
     return isGood;

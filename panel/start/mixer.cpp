@@ -143,9 +143,16 @@ static void driveSettings()
 static void checkStatus()
 {
     const CObject* const services[] = {
-        CDataBase::GetInstance(),      &stateArea(Area::video),  CMessageTarget::m_pCommandSender,
-        CMsgDispatcher::GetInstance(), CActuate::GetInstance(),  CEventManager::GetInstance(EVENTS_GLOBAL),
-        CITry::GetInstance(),          CInitPhase::GetInstance()};
+        public_pthePanel,
+        CDataBase::GetInstance(),
+        &stateArea(Area::video),
+        CMessageTarget::m_pCommandSender,
+        CMsgDispatcher::GetInstance(),
+        CActuate::GetInstance(),
+        CEventManager::GetInstance(EVENTS_GLOBAL),
+        CITry::GetInstance(),
+        CInitPhase::GetInstance(),
+    };
     for (const CObject* service : services)
         asserted(service != nullptr && service->GetStatus() == 0, "GetStatus() == CObject::ST_READY",
                  service != nullptr ? service->GetName() : "CheckObjects");
@@ -214,32 +221,32 @@ struct Phase {
 
 // clang-format off
 constexpr Phase PHASES[] = {
-    {OP_CREATE_ERROR_BOX,        "Create Errorbox",       "Create Errorbox",            openErrorLog},
-    {OP_INSTALL_EVNT_MGRS,       "InstallEventManagers",  "InstallEventManagers",       installEventManagers},
-    {OP_CREATE_TOOL_OBJECTS,     "CreateToolObjects",     "CreateToolObjects",          createTools,              "\nTool objects created!\n"},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame1",      "CVideoState::CheckStateFrame()",         [] { checkStateFrame(Area::video, "CVideoState"); }},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",   [] { checkStateFrame(Area::application, "CApplicationState"); }},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame3",      "CEnvironmentState:CheckStateFrame()",    [] { checkStateFrame(Area::environment, "CEnvironmentState"); }},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame4",      "CEnvironmentStateCp:CheckStateFrame()",  [] { checkStateFrame(Area::panelEnvironment, "CEnvironmentStateCp"); }},
-    {OP_CREATE_TOOL_OBJECTS,     "CheckStateFrame5",      "CApplicationCpState:CheckStateFrame()",  [] { checkStateFrame(Area::panelApplication, "CApplicationCpState"); }},
-    {OP_CREATE_VIDEO_OBJECTS,    "CreateVideoObjects",    "CreateVideoObjects",         createObjects,            "Video objects created!\n"},
-    {OP_INIT_TOOL_OBJECTS,       "InitToolObjects",       "InitToolObjects",            subscribeEnvironmentSave},
-    {OP_INIT_VIDEO_OBJECTS,      "InitVideoObjects",      "InitVideoObjects",           initObjects},
-    {OP_INIT_ENVIRONMENT_SETTINGS, nullptr,               "InitEnvironmentSettings",    initEnvironmentSettings},
-    {OP_INIT_APPLICATION_SETTINGS, nullptr,               "InitApplicationSettings",    initApplicationSettings},
-    {OP_MAKE_OBJECTS_KNOWN,      nullptr,                 "MakeObjectsKnown",           connectApplication,       "Tool- & video objects initialized!\n"},
-    {OP_CHECK_VIDEO_OBJECTS,     nullptr,                 "CheckVideoObjects('O')",     checkObjects<'O'>},
-    {OP_CHECK_APPLICATION_OBJECTS, nullptr,               "CheckVideoObjects('A')",     checkObjects<'A'>},
-    {OP_CHECK_APPLICATION_OBJECTS, nullptr,               "CheckVideoObjects('o')",     checkObjects<'o'>},
-    {OP_CHECK_APPLICATION_OBJECTS, nullptr,               "CheckVideoObjects('a')",     checkObjects<'a'>},
-    {OP_CHECK_DATA_CONSISTENCE,  nullptr,                 "CheckVideoObjectStateConsistence", checkConsistence,   "Video objects consistence checked!\n"},
-    {OP_DRIVE_ENVIR_AND_APPLI,   "DriveEnvirAndAppli",    "DriveEnvirAndAppli",         driveSettings,            "DriveEnvirAndAppli done!\n"},
-    {OP_INSTALL_RAM_FILES,       "InstallRamFiles",       "InstallRamFiles",            installFiles,             "RAM-Files installed!\n"},
-    {OP_CHECK_OBJECTS,           "CheckObjects",          "CheckObjects",               checkStatus,              "Objects initialization check done!\n"},
-    {OP_CHECK_OBJECTS,           nullptr,                 "ResetAllMulticastFeedbackBits", forgetFeedback},
-    {OP_CHECK_OBJECTS,           nullptr,                 "InitBeforeTaskStart",     startHardware},
-    {OP_CREATE_LOOKUP_TABLES,    "FinalizeCreationPhase", "FinalizeCreationPhase",      startCommandTrace},
-    {OP_SPAWN_AND_START_TASKS,   "SpawnAndStartTasks",    "SpawnAndStartTasks",         startTasks,               "Tasks spawned!\n"},
+    {OP_CREATE_ERROR_BOX,          "Create Errorbox",       "Create Errorbox",                       openErrorLog},
+    {OP_INSTALL_EVNT_MGRS,         "InstallEventManagers",  "InstallEventManagers",                  installEventManagers},
+    {OP_CREATE_TOOL_OBJECTS,       "CreateToolObjects",     "CreateToolObjects",                     createTools,        "\nTool objects created!\n"},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame1",      "CVideoState::CheckStateFrame()",        [] { checkStateFrame(Area::video, "CVideoState"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",  [] { checkStateFrame(Area::application, "CApplicationState"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame3",      "CEnvironmentState:CheckStateFrame()",   [] { checkStateFrame(Area::environment, "CEnvironmentState"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame4",      "CEnvironmentStateCp:CheckStateFrame()", [] { checkStateFrame(Area::panelEnvironment, "CEnvironmentStateCp"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame5",      "CApplicationCpState:CheckStateFrame()", [] { checkStateFrame(Area::panelApplication, "CApplicationCpState"); }},
+    {OP_CREATE_VIDEO_OBJECTS,      "CreateVideoObjects",    "CreateVideoObjects",                    createObjects,      "Video objects created!\n"},
+    {OP_INIT_TOOL_OBJECTS,         "InitToolObjects",       "InitToolObjects",                       subscribeEnvironmentSave},
+    {OP_INIT_VIDEO_OBJECTS,        "InitVideoObjects",      "InitVideoObjects",                      initObjects},
+    {OP_INIT_ENVIRONMENT_SETTINGS, nullptr,                 "InitEnvironmentSettings",               initEnvironmentSettings},
+    {OP_INIT_APPLICATION_SETTINGS, nullptr,                 "InitApplicationSettings",               initApplicationSettings},
+    {OP_MAKE_OBJECTS_KNOWN,        nullptr,                 "MakeObjectsKnown",                      connectApplication, "Tool- & video objects initialized!\n"},
+    {OP_CHECK_VIDEO_OBJECTS,       nullptr,                 "CheckVideoObjects('O')",                checkObjects<'O'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('A')",                checkObjects<'A'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('o')",                checkObjects<'o'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('a')",                checkObjects<'a'>},
+    {OP_CHECK_DATA_CONSISTENCE,    nullptr,                 "CheckVideoObjectStateConsistence",      checkConsistence,   "Video objects consistence checked!\n"},
+    {OP_DRIVE_ENVIR_AND_APPLI,     "DriveEnvirAndAppli",    "DriveEnvirAndAppli",                    driveSettings,      "DriveEnvirAndAppli done!\n"},
+    {OP_INSTALL_RAM_FILES,         "InstallRamFiles",       "InstallRamFiles",                       installFiles,       "RAM-Files installed!\n"},
+    {OP_CHECK_OBJECTS,             "CheckObjects",          "CheckObjects",                          checkStatus,        "Objects initialization check done!\n"},
+    {OP_CHECK_OBJECTS,             nullptr,                 "ResetAllMulticastFeedbackBits",         forgetFeedback},
+    {OP_CHECK_OBJECTS,             nullptr,                 "InitBeforeTaskStart",                   startHardware},
+    {OP_CREATE_LOOKUP_TABLES,      "FinalizeCreationPhase", "FinalizeCreationPhase",                 startCommandTrace},
+    {OP_SPAWN_AND_START_TASKS,     "SpawnAndStartTasks",    "SpawnAndStartTasks",                    startTasks,         "Tasks spawned!\n"},
 };
 // clang-format on
 

@@ -15,12 +15,13 @@ public:
 
     int GetStatus() const override;  // 0: all services exist
     const char* GetName() const override { return "MIXER"; }
-    static int GetInstanceCount() { return nInstanceCount; }
 
 private:
     static int nInstanceCount;
     bool isTheOne = false;
 };
+
+extern CMixer* public_pthePanel;  // null while the panel's software isn't started
 
 // --- the phases, by file -----------------------------------------------------------------------------------------
 

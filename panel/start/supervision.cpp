@@ -47,7 +47,7 @@ static void traceTask(int task)
 static void reportHalted(const TASK_DESC& task)
 {
     SYSTEM_ERROR("%s", "");
-    CErrorBox::GetInstance()->WriteToLogFile("%s: Task '%s' is SUSPENDED or DEAD!\n", __FILE__, task.name.c_str());
+    CErrorBox::GetInstance()->WriteToLogFile("%s: Task '%s' is SUSPENDED or DEAD!\n", __FILE_NAME__, task.name.c_str());
     if (std::exchange(troubleOf(task.id).isHalted, true))  // the console repeats what the log has told
         io::printf("\n%s: Task '%s' is %s!\n", "MainTaskCheck", task.name.c_str(),
                    (task.status & TASK_SUSPENDED) != 0 ? "SUSPENDED" : "DEAD");

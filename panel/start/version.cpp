@@ -3,59 +3,65 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <cstring>
 #include <ctime>
 #include <dlfcn.h>
 #include <link.h>
+#include <span>
 #include <sys/stat.h>
 
 static constexpr char NAME[] = "panelcore", NUMBER[] = "SW4410.693";
 
 // --- what the linker knows of the module -------------------------------------------------------------------------
 
-// It puts a checksum over everything into a note: no two builds with a difference have the same.
+// It puts a checksum over everything into a note. In digits; empty when it isn't among these.
+static std::string checksumIn(std::span<const char> notes)
+{
+    constexpr auto padded = [](std::size_t size) { return (size + 3) / 4 * 4; };
+    for (ElfW(Nhdr) header; notes.size() >= sizeof header;) {
+        std::memcpy(&header, notes.data(), sizeof header);
+        const auto value = notes.subspan(std::min(sizeof header + padded(header.n_namesz), notes.size()));
+        const std::size_t length = std::min<std::size_t>(header.n_descsz, value.size());
+        if (header.n_type != NT_GNU_BUILD_ID) {
+            notes = value.subspan(std::min(padded(length), value.size()));
+            continue;
+        }
+        std::string digits;
+        for (const char byte : value.first(length)) {
+            char two[3];
+            std::snprintf(two, sizeof two, "%02x", byte & 0xFF);
+            digits += two;
+        }
+        return digits;
+    }
+    return {};
+}
+
+// No two builds with a difference have the same.
 std::string buildTag(const void* here)
 {
     struct Search {
         const void* here;
         std::string tag;
     } search{here, "-unknown"};
-    dl_iterate_phdr(
-        [](dl_phdr_info* module, std::size_t, void* argument) {
-            constexpr std::size_t DIGITS = 9;
-            Search& wanted = *static_cast<Search*>(argument);
-            const auto at = [&](std::uintptr_t address) {
-                return reinterpret_cast<const char*>(module->dlpi_addr + address);
-            };
-            bool isHere = false;
-            for (const auto& part : std::span(module->dlpi_phdr, module->dlpi_phnum))
-                isHere |= part.p_type == PT_LOAD && at(part.p_vaddr) <= wanted.here &&
-                          wanted.here < at(part.p_vaddr + part.p_memsz);
-            if (!isHere)
-                return 0;
-            for (const auto& part : std::span(module->dlpi_phdr, module->dlpi_phnum)) {
-                const char* note = at(part.p_vaddr);
-                const char* const end = note + part.p_memsz;
-                while (part.p_type == PT_NOTE && note + sizeof(ElfW(Nhdr)) <= end) {
-                    ElfW(Nhdr) header;
-                    std::memcpy(&header, note, sizeof header);
-                    const char* const value = note + sizeof header + (header.n_namesz + 3) / 4 * 4;
-                    if (header.n_type == NT_GNU_BUILD_ID) {
-                        wanted.tag = "-";
-                        for (const char byte : std::span(value, header.n_descsz)) {
-                            char digits[3];
-                            std::snprintf(digits, sizeof digits, "%02x", byte & 0xFF);
-                            wanted.tag += digits;
-                        }
-                        wanted.tag.resize(1 + DIGITS);
-                        return 1;
-                    }
-                    note = value + (header.n_descsz + 3) / 4 * 4;
-                }
-            }
-            return 1;
-        },
-        &search);
+    const auto lookInto = [](dl_phdr_info* module, std::size_t, void* argument) {
+        constexpr std::size_t DIGITS = 9;
+        Search& wanted = *static_cast<Search*>(argument);
+        const std::span parts(module->dlpi_phdr, module->dlpi_phnum);
+        const auto contents = [&](const ElfW(Phdr) & part) {
+            return std::span(reinterpret_cast<const char*>(module->dlpi_addr + part.p_vaddr), part.p_memsz);
+        };
+        const bool isHere = std::ranges::any_of(parts, [&](const ElfW(Phdr) & part) {
+            const auto bytes = contents(part);
+            return part.p_type == PT_LOAD && bytes.data() <= wanted.here && wanted.here < bytes.data() + bytes.size();
+        });
+        for (const ElfW(Phdr) & part : parts)
+            if (const auto tag = isHere && part.p_type == PT_NOTE ? checksumIn(contents(part)) : ""; !tag.empty())
+                wanted.tag = '-' + tag.substr(0, DIGITS);
+        return int{isHere};
+    };
+    dl_iterate_phdr(lookInto, &search);
     return search.tag;
 }
 

@@ -80,7 +80,7 @@ static void ShS(int number) { show(GetObject(number), &CObject::OnShowState, "On
 static int setDebug(CObject* object, unsigned level, unsigned selector)
 {
     static constexpr u16 MASKS[16] = {0xFFF0, 0x0010, 0x0020, 0x0040, 0x0080, 0x0100,
-                                                0x0200, 0x0400, 0x0800, 0x0000, 0x1000};
+                                      0x0200, 0x0400, 0x0800, 0x0000, 0x1000};
     if (object == nullptr)
         return ERROR;
     object->SetDebugLevel(level);
