@@ -97,10 +97,6 @@ void CMsgBox::RecvMsgFromSocket()
         ++receiveErrors;
     if (length <= 0)
         return;
-    if (from.sin_addr.s_addr != lastSender.sin_addr.s_addr || from.sin_port != lastSender.sin_port) {
-        SendFeedback();  // the answers collected so far belong to the last one
-        lastSender = from;
-    }
     ++receivedCount;
     if (const unsigned port = ntohs(from.sin_port); port != MESSAGE_PORT && traces(TRACE_DATAGRAMS, 3)) {
         const auto octet = std::bit_cast<std::array<u8, 4>>(from.sin_addr.s_addr);
@@ -109,6 +105,10 @@ void CMsgBox::RecvMsgFromSocket()
     }
     if (!isForUs(from.sin_addr.s_addr))
         return;
+    if (from.sin_addr.s_addr != lastSender.sin_addr.s_addr || from.sin_port != lastSender.sin_port) {
+        SendFeedback();  // the answers collected so far belong to the last one
+        lastSender = from;
+    }
     Reader reader({received.data(), static_cast<std::size_t>(length)});
     const std::size_t announced = reader.take<u16>();
     const auto messages = reader.rest().first(std::min(announced, reader.rest().size()));
@@ -249,7 +249,6 @@ void CMsgBox::AddFeedbackMsg(std::span<const u8> message, EMsgBoxAddrKind kind)
     if (kind != feedbackKind || feedbackLength + message.size() > MOST_FEEDBACK) {
         SendFeedback();
         feedbackKind = kind;
-        hasFedBack = true;
     }
     std::copy(message.begin(), message.end(), feedback.begin() + static_cast<std::ptrdiff_t>(feedbackLength));
     feedbackLength += message.size();
@@ -301,9 +300,8 @@ bool CMsgBox::OnShowState()
 {
     const auto address = [](const sockaddr_in& shown) { return static_cast<unsigned>(ntohl(shown.sin_addr.s_addr)); };
     const sockaddr_in simulcast = simulcastAddress != 0 ? socketAddress(simulcastAddress) : sockaddr_in{};
-    constexpr int NOBODY = 255;
     io::printf("---- %s-------------------\n", "TBool CMsgBox::OnShowState ()");
-    io::printf("feedbackToWhom:%d\n", hasFedBack ? int{feedbackKind} : NOBODY);
+    io::printf("feedbackToWhom:%d\n", feedbackKind);
     io::printf("recvsAddress s_fam=%04x, s_port=%04x, s_addr=%08x\n", lastSender.sin_family, ntohs(lastSender.sin_port),
                address(lastSender));
     io::printf("Received: %d. \tSend: %d.\n", receivedCount, sentCount);

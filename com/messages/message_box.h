@@ -1,5 +1,5 @@
 // The panel's end of the network: datagrams of messages on one UDP port. Commands leave at once; feedback is collected
-// and leaves as one datagram for each receiver. Addresses are numbers in network order, 0 where none is known.
+// and leaves as one datagram for each receiver, at the latest when no other datagram waits to be handled. Addresses are numbers in network order, 0 where none is known.
 
 #pragma once
 
@@ -38,7 +38,6 @@ public:
     void SetSimulcastMode(u8 mode) { simulcastMode = mode; }  // 0, 1: mainframe, 2: only its second, 3: both
     void SetSimulcastAddress(u8 lastOctet);  // the second mainframe's; it lives on the network of the first. 0: none
 
-    u32 GetSenderAddress() const { return lastSender.sin_addr.s_addr; }
     int SocketDescriptor() const { return descriptor; }
 
     const char* GetName() const override { return "MSGBOX"; }
@@ -67,8 +66,7 @@ private:
 
     std::array<u8, MOST_FEEDBACK> feedback{};
     std::size_t feedbackLength = 0;
-    EMsgBoxAddrKind feedbackKind = ADDR_GIVEN;
-    bool hasFedBack = false;  // since the start
+    EMsgBoxAddrKind feedbackKind{0xFF};  // nobody's
 
     int sentCount = 0, receivedCount = 0, receiveErrors = 0;
     int sendErrors = 0, mostSendErrors = 0;  // without a success between them

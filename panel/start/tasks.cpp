@@ -77,6 +77,8 @@ static void handleNetwork()
     runAll(WITH_THE_NETWORK);
     if (waiting > 0)
         CMsgBox::GetInstance()->RecvMsgFromSocket();
+    else
+        CMsgBox::GetInstance()->SendFeedback();  // whoever asked waits for it
     if (operationPhase != OP_NORMAL)
         tellPhase();
 }

@@ -159,6 +159,17 @@ TEST_F(MessagesOnTheWay, AnswersReachWhoAsked)
         taskDelay(2);
         EXPECT_EQ(other.take(), Datagrams{answer8});
 
+        // What the panel tells all panels comes back to it, and asks nothing.
+        CIPAddress::GetInstance()->LanAddMulti(CIPAddress::PANEL_GROUP);
+        mainframe.send(read7);
+        receive();
+        box->SendMessageTo(read8, ADDR_PANEL);
+        receive();
+        CCommandSender().Send(TO_REQUESTER, AC_ANSWER, {0, 1}, 8, u8{9});
+        box->SendFeedback();
+        taskDelay(2);
+        EXPECT_EQ(mainframe.take(), Datagrams{answer7 + answer8});
+
         // A command that a handler gives to the panel itself doesn't take the answer along.
         first->meanwhile = [&] {
             first->meanwhile = nullptr;
