@@ -6,7 +6,6 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 
 void reportArgumentClass(const CVideoObjectMsg& msg)
@@ -24,19 +23,6 @@ bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data)
         time += TBinaryTime::of(sent);
     else
         time = TBinaryTime::of(sent);
-    return true;
-}
-
-bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, float low, float high)
-{
-    Stored<float> sent;
-    if (!data.take(sent) || msg.argumentClass == AC_READ || std::isnan(sent))
-        return false;
-    if (!msg.hasValue()) {
-        reportArgumentClass(msg);
-        return false;
-    }
-    number = std::clamp(msg.isStep() ? number + sent : sent + 0, low, high);
     return true;
 }
 

@@ -10,9 +10,8 @@
 
 void reportArgumentClass(const CVideoObjectMsg& msg);  // one that the value can't be set with
 
-// For values that no row can hold: what a message does with a time or a real number. False: it has no value for it.
+// For times, which no row can hold: what a message does with one. False: it has no value for it.
 bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data);
-bool applyReal(Stored<float>& number, const CVideoObjectMsg& msg, Reader& data, float low, float high);
 
 class CActuate : public CObject {
 public:

@@ -1,6 +1,5 @@
 #include "com/settings/application_settings.h"
 
-#include "com/messages/actuation.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
@@ -15,12 +14,19 @@ const KeywordTable& CAppSettings::keywords()
     using T = TAppSet;
     static constexpr u32 coupleModes[] = {0, 1, 2, 3, 4};
     static constexpr Special enable{.manner = resets | silent};
+    // The production crop: the part of the picture that the keyers work on, with its left, right, top and bottom edge,
+    // for productions in 4:3 and then in 16:9.
+    // clang-format off
+    static constexpr PartRule edges[] = {
+        {-4.18F, -4.318F,  -3.5F},  {4.18F, 3.5F,  4.318F},  {3.06F, 2.5F, 3.33F},  {-3.06F, -3.33F,  -2.5F},
+        {-16.7F, -16.771F, -15.5F}, {16.7F, 15.5F, 16.771F}, {9.16F, 8.5F, 9.613F}, {-9.16F, -9.613F, -8.5F},
+    };
+    // clang-format on
     static constexpr auto crop = [](Kw edge) constexpr {
-        constexpr u16 SIZE = sizeof(float);
+        const std::size_t place = edge - ProductionCrop4To3Left;
         Field field = AT(T, productionCrop[0]);
-        field.offset = static_cast<u16>(field.offset + (edge - ProductionCrop4To3Left) * SIZE);
-        return Keyword{edge, {.manner = unmarked, .actuate = call<&CAppSettings::setCrop>,
-                              .check = call<&CAppSettings::checkCrop>, .at = field}};
+        field.offset = static_cast<u16>(field.offset + place * sizeof(float));
+        return Keyword{edge, field, parts(std::span(edges).subspan(place, 1)), 0, {unmarked}};
     };
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -115,18 +121,20 @@ void CAppSettings::setLocation(CVideoObjectMsg& msg, const Keyword& row)
 }
 
 // Masks say which bits the values set: both words, or only the first one.
-void CAppSettings::setBlackMask(CVideoObjectMsg& msg, const Keyword&)
+void takeBlackMask(TAppSet& settings, std::span<const u8> data)
 {
-    const std::size_t words = msg.data.size() < 4 * sizeof(Stored<u32>) ? 1 : 2;
-    if (msg.data.size() < words * 2 * sizeof(Stored<u32>))
+    const std::size_t words = data.size() < 4 * sizeof(Stored<u32>) ? 1 : 2;
+    if (data.size() < words * 2 * sizeof(Stored<u32>))
         return;
-    Reader masks(msg.data), values(msg.data.subspan(words * sizeof(Stored<u32>)));
+    Reader masks(data), values(data.subspan(words * sizeof(Stored<u32>)));
     for (std::size_t i = 0; i < words; ++i) {
         const u32 mask = masks.take<u32>(), value = values.take<u32>();
-        Stored<u32>& bits = appSet().vIntervalBlackHD[i];
+        Stored<u32>& bits = settings.vIntervalBlackHD[i];
         bits = (bits & ~mask) | (mask & value);
     }
 }
+
+void CAppSettings::setBlackMask(CVideoObjectMsg& msg, const Keyword&) { takeBlackMask(appSet(), msg.data); }
 
 // --- the half M/E works with another M/E, or alone -----------------------------------------------------------------
 
@@ -151,30 +159,6 @@ void CAppSettings::leavePartner(CVideoObjectMsg&, const Keyword&)
         return;
     now.halfMeCoupleMode = isAlone ? 0 : 1;
     feedbackBits.Set(HalfMeCoupleMode);
-}
-
-// --- production crop: the part of the picture that the keyers work on -----------------------------------------------
-
-static constexpr struct {
-    float low, high, start;
-} CROPS[] = {{-4.318F, -3.5F, -4.18F},   {3.5F, 4.318F, 4.18F},   {2.5F, 3.33F, 3.06F},  {-3.33F, -2.5F, -3.06F},
-             {-16.771F, -15.5F, -16.7F}, {15.5F, 16.771F, 16.7F}, {8.5F, 9.613F, 9.16F}, {-9.613F, -8.5F, -9.16F}};
-
-void CAppSettings::setCrop(CVideoObjectMsg& msg, const Keyword& row)
-{
-    const int edge = row.kw - ProductionCrop4To3Left;
-    Reader data(msg.data);
-    applyReal(appSet().productionCrop[edge], msg, data, CROPS[edge].low, CROPS[edge].high);
-}
-
-void CAppSettings::checkCrop(CVideoObjectMsg& msg, const Keyword& row)
-{
-    const auto& [low, high, start] = CROPS[row.kw - ProductionCrop4To3Left];
-    Stored<float>& edge = appSet().productionCrop[row.kw - ProductionCrop4To3Left];
-    const bool isSound = edge >= low && edge <= high;
-    if (!isSound || msg.bfd.andInit)
-        edge = start;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
 }
 
 // --- all at once -------------------------------------------------------------------------------------------------
