@@ -27,6 +27,7 @@ static constexpr struct {
     {CD_RECORDER, CD_RECORDER, 0x10, 0x15},
     {CD_VTR_EMULATION, CD_VTR_EMULATION, 1, 5},
     {CD_PBUS, CD_PBUS, 1, 1},
+    {CD_DISK_RECORDER, CD_DISK_RECORDER, 1, 4},
 };
 
 static std::unique_ptr<CMessageTarget> makeSelfContained(TCmdDestObj address)

@@ -8,13 +8,15 @@
 #include "com/model/substitution.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
+#include "com/settings/application_settings.h"
 #include "com/system/mainframe_misc.h"
 #include "tests/panel/running_panel.h"
 
 namespace {
 
 constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME1, CTransi::INSTANCE},
-    WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2};
+    WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2},
+    APPLICATION{CD_APPLICATION, 0};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
 
 struct Asked {
@@ -80,6 +82,15 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {WIPE, CWipe::PatternNo, SET, {122, 0}, WIPE, CWipe::PatternNo, 122},
             {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME2, 0x10, CD_ME1, 0x10}, WIPE, CWipe::PatternNo, 1},
             {WIPE, CWipe::PatternNo, AC_READ, {}, WIPE, CWipe::PatternNo, 1},
+
+            {APPLICATION, CAppSettings::ProductionCrop4To3Left, SET, {0, 0, 0x80, 0xC0}, APPLICATION,
+             CAppSettings::ProductionCrop4To3Left, 0xC0800000},
+            {APPLICATION, CAppSettings::ProductionCrop4To3Left, STEP, {128, 0}, APPLICATION,
+             CAppSettings::ProductionCrop4To3Left, 0xC0780000},
+            {APPLICATION, CAppSettings::ProductionCropUnity, EVENT, {}, APPLICATION,
+             CAppSettings::ProductionCrop4To3Left, 0xC085C28F},
+            {APPLICATION, CAppSettings::VIntervalBlackHD, SET, {6, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0},
+             APPLICATION, CAppSettings::VIntervalBlackHD, 2},
 
             {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
             {TRANSITION, CTransi::Cut, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
