@@ -17,7 +17,7 @@ std::optional<int> pick(const std::string& title, Choices offered, std::optional
     CYMEnumSelectDlg dialog(title.c_str(), offered.Elements());
     if (selected)
         dialog.table().SetSelectedValue(*selected);
-    const bool isChosen = dialog.Control() == S_DLG_OK && offered.size() > 0;
+    const bool isChosen = dialog.Control() == S_DLG_OK && dialog.table().HasSelected();
     return isChosen ? std::optional(dialog.table().GetSelectedValue()) : std::nullopt;
 }
 

@@ -96,13 +96,15 @@ public:
 
     void ButtonPressed() override
     {
-        const CYMPopupElement* offered = offeredBy(control, made);
+        const CYMPopupElement* const offered = offeredBy(control, made);
         int rows[4]{}, longest = 0;
         for (const CYMPopupElement* element = offered; element && element->text; ++element)
             longest = std::max(longest, ++rows[element->line & 3]);
         constexpr int SCREEN = 6;  // buttons side by side
-        if (longest == 0 || longest > SCREEN)
-            return press(control, page);
+        if (longest == 0 || longest > SCREEN) {
+            press(control, page);
+            return page.updateDisplay();
+        }
         SetElementList(offered);
         ShowFlags();
         m_value = look.value;
@@ -406,20 +408,27 @@ static std::vector<CYMTableColumnDef> columnsOf(const Item& table)
 
 LinesTable::LinesTable(const Item& item)
     : CYMTable(item.control.place.x, item.control.place.y, item.control.place.width, item.control.place.height,
-               linesOf(item.control), columnsOf(item).data(), SM_SINGLE, item.control.knob, nullptr,
-               needsScrollBar(item)),
+               linesOf(item.control), columnsOf(item).data(), SM_SINGLE, item.control.knob, needsScrollBar(item)),
       rows(item)
 {
 }
 
 Line LinesTable::At(int row) const { return lineOf(rows.control, row); }
 
-void LinesTable::Select(int line)
+int LinesTable::RowOf(int line) const
 {
-    int row = line < 0 || MaxOffset() < 0 ? -1 : 0;
+    int row = static_cast<int>(MaxOffset());
     while (row >= 0 && At(row).value != line)
-        row = row < MaxOffset() ? row + 1 : -1;
-    SetSelection(row);
+        --row;
+    return row;
+}
+
+void LinesTable::Select(int line) { SetSelection(line < 0 ? -1 : RowOf(line)); }
+
+void LinesTable::SelectionChanged()
+{
+    if (HasSelected())
+        selected = At(GetSelection()).value;
 }
 
 namespace {
@@ -462,11 +471,13 @@ int LinesTable::ReadRecordData(ZafTableRecord& record, ZafWindowObject*)
 
 void LinesTable::LookAgain()
 {
-    if (const long last = linesOf(rows.control) - 1; last != MaxOffset()) {
+    if (const long last = linesOf(rows.control) - 1; last != MaxOffset())
         SetMaxOffset(last);
-        if (GetSelection() > last && last >= 0)
-            SetSelection(static_cast<int>(last));
-        UpdateSelection();  // the first line may be new
+    if (int row = std::min(GetSelection(), static_cast<int>(MaxOffset())); row >= 0) {
+        if (const int now = selected && At(row).value != *selected ? RowOf(*selected) : row; now >= 0)
+            row = now;  // else it has gone, and the line in its place is selected
+        selected = At(row).value;
+        MoveSelection(row);
     }
     Repopulate(-1);
 }
@@ -497,6 +508,7 @@ Control ControlTable::SelectedCell(int column) const
 void ControlTable::update()
 {
     LookAgain();
+    remembered.selected = GetSelection();
     FollowChoice();
 }
 
@@ -515,6 +527,7 @@ void ControlTable::FollowChoice()
 
 void ControlTable::SelectionChanged()
 {
+    LinesTable::SelectionChanged();
     remembered.selected = GetSelection();
     if (m_isFollowing || !HasSelected())
         return;

@@ -6,6 +6,8 @@
 #include "menu/widgets/label.h"
 #include "menu/widgets/multi_button.h"
 
+#include <optional>
+
 // Of a row that stands for itself; null for what needs the rows in it or beside it.
 ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page);
 
@@ -93,13 +95,18 @@ public:
     Line At(int row) const;
     // By its value. One that the table doesn't have: no line is selected.
     void Select(int line);
-    bool HasSelected() const { return GetSelection() >= 0 && GetSelection() <= MaxOffset(); }
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
-    // A text that stays the same is not painted.
+    void SelectionChanged() override;
+    // The selected line stays selected, wherever it stands now. A text that stays the same is not painted.
     void LookAgain();
 
 protected:
     const Item& rows;
+
+private:
+    int RowOf(int line) const;  // -1
+
+    std::optional<int> selected;  // the value of that line
 };
 
 class ControlTable : public LinesTable, public Shown {

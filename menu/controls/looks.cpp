@@ -115,10 +115,11 @@ void choose(const Control& control, double value)
 namespace {
 
 // Shows what can be chosen now, also when that changes before the operator has chosen.
-class Question : public CYMEnumSelectDlg, CYMSubscriber {
+class ChoiceDialog : public CYMEnumSelectDlg, CYMSubscriber {
 public:
-    Question(const ::Control& newControl, const CYMPopupElement* offered, const CYMTableColumnDef* columns)
-        : CYMEnumSelectDlg(*newControl.title ? newControl.title : newControl.text, offered, CYMTable::SM_SINGLE, columns),
+    ChoiceDialog(const ::Control& newControl, const CYMPopupElement* offered, const CYMTableColumnDef* columns)
+        : CYMEnumSelectDlg(*newControl.title ? newControl.title : newControl.text, offered, CYMTable::SM_SINGLE,
+                           columns),
           control(newControl)
     {
         const Look look = lookOf(control);
@@ -127,7 +128,7 @@ public:
             table().HighlightValue(value, true);
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    ~Question() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
+    ~ChoiceDialog() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
 
 private:
     void receiveAd(EPublisherType, unsigned) override
@@ -146,8 +147,8 @@ void ask(const Control& control)
     const CYMPopupElement* offered = offeredBy(control, made);
     if (!offered)
         return;
-    Question dialog(control, offered, made.columns);
-    const bool isConfirmed = dialog.Control() == S_DLG_OK;
+    ChoiceDialog dialog(control, offered, made.columns);
+    const bool isConfirmed = dialog.Control() == S_DLG_OK && dialog.table().HasSelected();
     // Meanwhile somebody may have gone on to another object: the answer isn't meant for that one.
     if (isConfirmed && CYMParameter(control.parm).GetAddress() == parameter.GetAddress())
         choose(control, dialog.table().GetSelectedValue());

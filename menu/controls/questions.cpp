@@ -164,19 +164,21 @@ void CYMMOMenu::Type(const Control& control, const char* text)
         const std::string begin = text != nullptr ? text : parameter.GetTextValue();
         return Ask().TypeText(whole.c_str(), begin.c_str(), typed.number ? typed.number : 256, name);
     }
+    const auto set = [typed](double timecode) {
+        if (typed.behaviour && typed.behaviour->choose)
+            choose(typed, timecode);
+        else
+            CYMParameter(typed.parm).SetIntValue(static_cast<int>(static_cast<unsigned>(timecode)));
+    };
     switch (parameter.GetForm()) {
     case Form::time:
     case Form::timecode:
         return Ask().TypeTime(title, static_cast<unsigned>(parameter.GetIntValue()),
-                              parameter.GetForm() == Form::timecode, [typed](double timecode) {
-                                  if (typed.behaviour && typed.behaviour->choose)
-                                      choose(typed, timecode);
-                                  else
-                                      CYMParameter(typed.parm).SetIntValue(static_cast<int>(timecode));
-                              });
+                              parameter.GetForm() == Form::timecode, set);
     case Form::effectTime:
         return Ask().TypeEffectTime(title, parameter.GetFloatValue(), chosen);
     default:
-        return Ask().Type(title, parameter.GetFloatValue(), parameter.GetEditPrecision(), parameter.GetRangeText(), chosen);
+        return Ask().Type(title, parameter.GetFloatValue(), parameter.GetEditPrecision(), parameter.GetRangeText(),
+                          chosen);
     }
 }

@@ -10,7 +10,7 @@ constexpr CYMTableColumnDef s_coldef[]{{CYMTableColumnDef::TEXT_LEFT, 640}, {0, 
 
 CYMEnumTable::CYMEnumTable(int x, int y, int width, int height, const CYMPopupElement* list, ESelectionMode mode,
                            int digipot, const CYMTableColumnDef* columns)
-    : CYMTable(x, y, width, height, 0, columns ? columns : s_coldef, mode, digipot, nullptr, true)
+    : CYMTable(x, y, width, height, 0, columns ? columns : s_coldef, mode, digipot, true)
 {
     SetList(list);
 }
@@ -24,15 +24,13 @@ void CYMEnumTable::SetList(const CYMPopupElement* list)
     }
     if (elements == m_elements)
         return;
-    const bool isFirst = m_elements.empty();
+    const bool hadSelected = HasSelected();
     const int selected = CYMEnumTable::GetSelectedValue();
-    const bool isLonger = elements.size() != m_elements.size();
     m_elements = std::move(elements);
-    if (isLonger) {
-        CYMTable::SetMaxOffset(static_cast<long>(m_elements.size()) - 1);
-        if (!isFirst)
-            CYMEnumTable::SetSelectedValue(selected);
-    }
+    if (const long last = static_cast<long>(m_elements.size()) - 1; last != MaxOffset())
+        CYMTable::SetMaxOffset(last);
+    const bool isStill = HasSelected() && CYMEnumTable::GetSelectedValue() == selected;
+    MoveSelection(isStill || !hadSelected ? GetSelection() : RowOf(selected));
     Repopulate(-1);
 }
 

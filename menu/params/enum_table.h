@@ -14,7 +14,7 @@ public:
     // Copies the list, which ends with an element without a text. Without columns there is one for the text.
     CYMEnumTable(int x, int y, int width, int height, const CYMPopupElement* list, ESelectionMode mode, int digipot,
                  const CYMTableColumnDef* columns = nullptr);
-    // The same list with the texts that it has now; for another one the operator keeps his value, if it is in there.
+    // The same list as it is now. What is selected stays so; nothing is when its value has gone.
     void SetList(const CYMPopupElement* list);
 
     // Of several elements with the value the first one is meant; without any nothing happens.

@@ -50,19 +50,6 @@ CYMCommand& CYMCommand::appendString(std::string_view text)
     return *this;
 }
 
-CYMCommand& CYMCommand::appendCString(std::string_view text)
-{
-    m_data.insert(m_data.end(), text.begin(), text.end());
-    return put(u8{0});
-}
-
-CYMCommand& CYMCommand::appendCommand(const CYMCommand& other)
-{
-    const std::vector<u8> message = other.GetRawCommand();
-    m_data.insert(m_data.end(), message.begin(), message.end());
-    return *this;
-}
-
 bool CYMCommand::operator==(const CYMCommand& other) const
 {
     if (m_class != other.m_class || m_to != other.m_to || m_kw != other.m_kw || m_data.size() != other.m_data.size())
@@ -74,11 +61,13 @@ bool CYMCommand::operator==(const CYMCommand& other) const
 
 std::vector<u8> CYMCommand::GetRawCommand(int variable) const
 {
-    std::vector<u8> message(HEADER_ROOM);
-    message.insert(message.end(), {m_to.cd, m_to.co, m_kw});
-    message.insert(message.end(), m_data.begin(), m_data.end());
+    const std::array<u8, 3> target{m_to.cd, m_to.co, m_kw};
+    std::vector<u8> message(HEADER_ROOM + target.size() + m_data.size());
+    const std::span<u8> data = std::span(message).subspan(HEADER_ROOM + target.size());
+    std::ranges::copy(target, message.begin() + HEADER_ROOM);
+    std::ranges::copy(m_data, data.begin());
     if (variable >= 0 && m_variable >= 0 && m_variable < getParmLength())
-        message[HEADER_ROOM + 3 + static_cast<std::size_t>(m_variable)] = static_cast<u8>(variable);
+        data[static_cast<std::size_t>(m_variable)] = static_cast<u8>(variable);
     const std::span<u8> whole = closeMessage(message, m_class);
     return {whole.begin(), whole.end()};
 }

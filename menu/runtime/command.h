@@ -22,9 +22,7 @@ public:
     {
         return append({reinterpret_cast<const u8*>(&value), sizeof value});
     }
-    CYMCommand& appendString(std::string_view text);     // behind a byte with its length, at most 255 characters
-    CYMCommand& appendCString(std::string_view text);    // with a terminator
-    CYMCommand& appendCommand(const CYMCommand& other);  // as a whole message
+    CYMCommand& appendString(std::string_view text);  // behind a byte with its length, at most 255 characters
     Reader read() const { return Reader(m_data); }
 
     EArgClass GetAc() const { return m_class; }

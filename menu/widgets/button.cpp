@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int MARGIN = 3;  // left and right of the caption
+constexpr int MARGIN = 3;        // left and right of the caption
 constexpr int LEAST_MARGIN = 2;  // before it loses letters
-constexpr int BESIDE = 4;  // between the button's own picture and the caption
+constexpr int BESIDE = 4;        // between the button's own picture and the caption
 
 bool isTall(EFont font) { return font == FONT_FIXED_18 || font == FONT_18; }
 
@@ -91,7 +91,6 @@ ZafEventType CYMButtonBase::Draw(const ZafEventStruct&, ZafEventType code)
             ++region.top, ++region.bottom;
         }
         DrawChildren(region);
-        region.top += GetLabelOffsetTop();
         region.bottom += GetLabelOffsetBottom();
         DrawCaption(region);
     }
@@ -140,17 +139,7 @@ void CYMButtonBase::DrawCaption(ZafRegionStruct region)
 
 ZafEventType CYMButtonBase::DrawBackground(ZafRegionStruct& region, ZafEventType code)
 {
-    const u8 behind = Parent() ? Parent()->BackgroundColor() : GetColor(COLOR_PAGE);
-    const ZafBitmapStruct* page = behind == GetColor(COLOR_PAGE) ? GetBgndBMP() : nullptr;
-    if (page) {
-        const ZafPositionStruct place = ConvertToScreenPosition({region.left, region.top});
-        const ZafRegionStruct part{place.column, place.line, place.column + region.Width() - 1,
-                                   place.line + region.Height() - 1};
-        display->Bitmap(region.left, region.top, *page, &part);
-    } else {
-        display->SetBackground(behind);
-        display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
-    }
+    DrawGround(*this, region, Parent() ? Parent()->BackgroundColor() : GetColor(COLOR_PAGE));
     return code;
 }
 
@@ -204,7 +193,10 @@ CYMButton::CYMButton(int left, int top, int width, int height, EFont font)
 ZafBitmapStruct* CYMButton::GetBgdBitmap(bool pressed)
 {
     const Pictures& pictures = picturesOf(m_type, m_size);
-    return m_isAbsent ? pictures.absent : Disabled() ? pictures.disabled : pressed ? pictures.pressed : pictures.released;
+    return m_isAbsent   ? pictures.absent
+           : Disabled() ? pictures.disabled
+           : pressed    ? pictures.pressed
+                        : pictures.released;
 }
 
 void CYMButton::SetAbsent(bool isAbsent)

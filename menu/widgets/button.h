@@ -28,8 +28,7 @@ protected:
     // Between picture and caption.
     virtual void DrawChildren(ZafRegionStruct) {}
     virtual ZafBitmapStruct* GetBgdBitmap(bool pressed) = 0;
-    // Added to top and bottom of the caption's area.
-    virtual int GetLabelOffsetTop() { return 0; }
+    // Added to the bottom of the caption's area.
     virtual int GetLabelOffsetBottom() { return 0; }
 
 private:

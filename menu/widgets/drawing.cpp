@@ -215,6 +215,40 @@ void RoundedRect(const ZafRegionStruct& region, ZafDisplay* display, int radius,
     display->Rectangle(left + isRound(4) * inset, bottom - radius, right - isRound(8) * inset, bottom, 0, true);
 }
 
+void DrawGround(const ZafWindowObject& object, const ZafRegionStruct& region, u8 color, int linesAbove)
+{
+    ZafDisplay* const display = ZafWindowObject::display;
+    if (const ZafBitmapStruct* page = color == GetColor(COLOR_PAGE) ? GetBgndBMP() : nullptr) {
+        const ZafPositionStruct place = object.ConvertToScreenPosition({region.left, region.top});
+        const int top = place.line - linesAbove;
+        const ZafRegionStruct part{place.column, top, place.column + region.Width() - 1, top + region.Height() - 1};
+        display->Bitmap(region.left, region.top, *page, &part);
+        return;
+    }
+    display->SetBackground(color);
+    display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
+}
+
+ZafRegionStruct DrawBlackBorder(const ZafRegionStruct& region, ZafDisplay* display, EBorderType type, bool isFilled)
+{
+    const int left = region.left, top = region.top, right = region.right - 1, bottom = region.bottom - 1;
+    const int width = type == BORDER_THIN ? 2 : 4;
+    display->SetForeground(ZAF_CLR_BLACK);
+    if (type == BORDER_THIN || type == BORDER_CLOSED) {
+        display->Rectangle(left, top, right, bottom, width, isFilled);
+        return {left + width, top + width, region.right - width, region.bottom - width};
+    }
+    if (isFilled)
+        display->Rectangle(left, top, region.right, region.bottom, 0, true);
+    if (type == BORDER_LEFT)
+        display->Line(left, top, left, bottom, width);
+    display->Line(left, top, right, top, width);
+    display->Line(left, bottom, right, bottom, width);
+    if (type == BORDER_RIGHT)
+        display->Line(right, top, right, bottom, width);
+    return region;
+}
+
 void DrawPanel(const ZafRegionStruct& region, ZafDisplay* display)
 {
     constexpr int RIM = 4, ALL_CORNERS = 15;

@@ -6,6 +6,7 @@
 
 class ZafBitmapStruct;
 class ZafDisplay;
+class ZafWindowObject;
 
 // All are bold.
 enum EFont { FONT_FIXED_14, FONT_FIXED_18, FONT_10, FONT_14, FONT_18 };
@@ -35,6 +36,15 @@ ZafBitmapStruct* GetWipePatternBMP(int pattern);
 // Fills the region in the display's colours, with round corners: bit 0 top left, 1 top right, 2 bottom left, 3 bottom
 // right.
 void RoundedRect(const ZafRegionStruct& region, ZafDisplay* display, int radius, int corners);
+
+// Fills a region of an object with what lies behind it: the picture of all pages if that has the pages' colour, else
+// the colour. `linesAbove`: the region stands for one that begins so much further up.
+void DrawGround(const ZafWindowObject& object, const ZafRegionStruct& region, u8 color, int linesAbove = 0);
+
+// Cells in a row share a frame, which only the first and the last one close at their sides.
+enum EBorderType { BORDER_THIN, BORDER_CLOSED, BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT };
+// Inside the region, if wanted with the display's background in it. Answers what a closed one leaves free.
+ZafRegionStruct DrawBlackBorder(const ZafRegionStruct& region, ZafDisplay* display, EBorderType type, bool isFilled);
 
 // The body of popups and dialogs: round, with a dark rim.
 void DrawPanel(const ZafRegionStruct& region, ZafDisplay* display);

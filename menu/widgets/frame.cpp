@@ -29,15 +29,7 @@ CYMFrame::CYMFrame(int left, int top, int width, int height, const char* title, 
 void CYMFrame::DrawBehind(const ZafRegionStruct& region, int linesAbove)
 {
     const bool isInFrame = dynamic_cast<CYMFrame*>(Parent()) != nullptr;
-    if (const ZafBitmapStruct* page = isInFrame ? nullptr : GetBgndBMP()) {
-        const ZafPositionStruct place = ConvertToScreenPosition({region.left, region.top});
-        const int top = place.line - linesAbove;
-        const ZafRegionStruct part{place.column, top, place.column + region.Width() - 1, top + region.Height() - 1};
-        display->Bitmap(region.left, region.top, *page, &part);
-        return;
-    }
-    display->SetBackground(GetColor(isInFrame ? COLOR_FRAME : COLOR_PAGE));
-    display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
+    DrawGround(*this, region, GetColor(isInFrame ? COLOR_FRAME : COLOR_PAGE), linesAbove);
 }
 
 ZafEventType CYMFrame::Draw(const ZafEventStruct&, ZafEventType code)

@@ -45,7 +45,8 @@ void tell(const ZafWindow& window, std::vector<Told>& all)
         if (inner != nullptr)
             tell(*inner, all);
         else if (!(words.text.empty() && dynamic_cast<const ZafPrompt*>(child)))
-            all.push_back({child, middleOf(region), words, child->Disabled(), isRow || dynamic_cast<const ZafButton*>(child)});
+            all.push_back({child, middleOf(region), words, child->Disabled(),
+                           isRow || dynamic_cast<const ZafButton*>(child)});
     }
 }
 
@@ -90,7 +91,9 @@ void page()
     for (const auto& [object, middle, words, isDisabled, canBeTouched] : all) {
         lines += std::to_string(middle.column) + ',' + std::to_string(middle.line) + ' ' + quoted(words.text);
         lines += words.value.empty() ? "" : ' ' + quoted(words.value);
-        lines += std::string(words.isPressed ? " pressed" : "") + (words.isLit ? " lit" : "") + (isDisabled ? " disabled" : "") + '\n';
+        lines += words.isPressed ? " pressed" : "";
+        lines += words.isLit ? " lit" : "";
+        lines += isDisabled ? " disabled\n" : "\n";
     }
     io::printf("%s", lines.c_str());
 }

@@ -5,21 +5,7 @@
 
 #include <utility>
 
-namespace {
-
-constexpr int LEAST_TEXT_HEIGHT = 21;
-
-ZafRegionStruct inside(const ZafRegionStruct& region, int width)
-{
-    return {region.left + width, region.top + width, region.right - width, region.bottom - width};
-}
-
-int widthOf(ZafDisplay& display, std::string_view text)
-{
-    return text.empty() ? 0 : display.TextSize(text.data(), static_cast<int>(text.size())).Width();
-}
-
-}  // namespace
+static constexpr int LEAST_TEXT_HEIGHT = 21;
 
 CYMLabel::CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
                    u8 bgColor, ZafHzJustify hzJustify, bool wrap)
@@ -90,37 +76,15 @@ ZafEventType CYMLabel::ClassDraw(const ZafEventStruct&, ZafEventType code)
     return code;
 }
 
-ZafEventType CYMLabel::DrawBorder(ZafRegionStruct& region, ZafEventType code)
-{
-    const int left = region.left, top = region.top, right = region.right - 1, bottom = region.bottom - 1;
-    display->SetBackground(m_bgColor);
-    display->SetForeground(ZAF_CLR_BLACK);
-    if (m_borderType == BORDER_THIN || m_borderType == BORDER_CLOSED) {
-        const int width = m_borderType == BORDER_THIN ? 2 : 4;
-        display->Rectangle(left, top, right, bottom, width, true);
-        region = inside(region, width);
-        return code;
-    }
-    display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
-    if (m_borderType == BORDER_LEFT)
-        display->Line(left, top, left, bottom, 4);
-    display->Line(left, top, right, top, 4);
-    display->Line(left, bottom, right, bottom, 4);
-    if (m_borderType == BORDER_RIGHT)
-        display->Line(right, top, right, bottom, 4);
-    return code;
-}
-
 void CYMLabel::DrawLabel(ZafRegionStruct region)
 {
     constexpr int CELL_MARGIN = 6;
     const ZafRegionStruct cell = region;
-    if (m_borderOn) {
-        DrawBorder(region, 0);
-    } else {
-        display->SetBackground(m_bgColor);
+    display->SetBackground(m_bgColor);
+    if (m_borderOn)
+        region = DrawBlackBorder(region, display, m_borderType, true);
+    else
         display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
-    }
     if (!StringData()->Text() || Disabled())
         return;
     if (m_borderType != BORDER_THIN)  // in a row the text stays where it is, whether the row has its frame or not
@@ -168,7 +132,7 @@ void CYMLabel::DrawEntry(const ZafRegionStruct& region)
     // The text scrolls so that the cursor stays in sight.
     std::string shown = Text();
     std::size_t cursor = static_cast<std::size_t>(m_cursor);
-    while (!shown.empty() && widthOf(*display, shown) > region.Width()) {
+    while (!shown.empty() && WidthOf(*display, shown) > region.Width()) {
         if (cursor > 0) {
             shown.erase(0, 1);
             --cursor;
@@ -181,7 +145,7 @@ void CYMLabel::DrawEntry(const ZafRegionStruct& region)
         std::swap(under[0], shown[cursor]);
 
     const int top = region.top + 2, bottom = region.bottom - 2;
-    const int width = widthOf(*display, shown), left = region.left + (region.Width() - width) / 2;
+    const int width = WidthOf(*display, shown), left = region.left + (region.Width() - width) / 2;
     if (m_selectionOn && width > 0) {
         display->SetForeground(ZAF_CLR_WHITE);
         display->SetBackground(ZAF_CLR_BLUE);
@@ -189,9 +153,9 @@ void CYMLabel::DrawEntry(const ZafRegionStruct& region)
     } else {
         display->Text(region.left, top, region.right, bottom, shown.c_str(), -1, hzCenter, vtCenter);
     }
-    const int cell = left + widthOf(*display, std::string_view(shown).substr(0, cursor));
+    const int cell = left + WidthOf(*display, std::string_view(shown).substr(0, cursor));
     display->SetForeground(ZAF_CLR_WHITE);
     display->SetBackground(m_fgColor);
-    display->Text(cell, top, cell + widthOf(*display, under) - 1, bottom, under.c_str(), -1, hzCenter, vtCenter, -1,
+    display->Text(cell, top, cell + WidthOf(*display, under) - 1, bottom, under.c_str(), -1, hzCenter, vtCenter, -1,
                   true);
 }

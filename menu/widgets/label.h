@@ -7,8 +7,6 @@
 // entry field of keyboard and keypads.
 class CYMLabel : public ZafPrompt {
 public:
-    enum EBorderType { BORDER_THIN, BORDER_CLOSED, BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT };
-
     // A bordered one is white.
     CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
              u8 bgColor, ZafHzJustify hzJustify, bool wrap);
@@ -27,7 +25,6 @@ public:
     Words InWords() const override { return {.text = Text() ? Text() : "", .isLit = m_fgColor == ZAF_CLR_YELLOW}; }
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
-    ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code) override;
 
 protected:
     // What does not fit is gone from the label's text afterwards.

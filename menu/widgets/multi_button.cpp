@@ -29,7 +29,8 @@ CYMMultiMenuButton::CYMMultiMenuButton(int left, int top, int current, const cha
         for (const CYMPopupElement* page = m_elements; page && page->text; ++page)
             if (isPage(page->value) && !host->HasPage(page->value - static_cast<int>(YM_EVENT_GOTO_MENU)))
                 EnableValue(page->value, 0);
-    CYMMultiMenuButton::updateState();
+    CYMPopupButton::SetPressedState(Shown() ? PRESSED : PRESSED_BY_FINGER);
+    CYMMultiMenuButton::updateButtonText();
 }
 
 const CYMPopupElement* CYMMultiMenuButton::Shown() const
@@ -38,12 +39,6 @@ const CYMPopupElement* CYMMultiMenuButton::Shown() const
         if (page->value == m_value)
             return page;
     return nullptr;
-}
-
-void CYMMultiMenuButton::updateState()
-{
-    CYMPopupButton::SetPressedState(Shown() ? PRESSED : PRESSED_BY_FINGER);
-    updateButtonText();
 }
 
 void CYMMultiMenuButton::SetPressedState(EPressedState state)
@@ -66,26 +61,6 @@ void CYMMultiMenuButton::SetNumValue(int value)
     ZafEventStruct event(value);
     event.target = this;  // and so the page around it
     eventManager->Put(event);
-}
-
-// --- a group of parts of a page ---
-
-CYMMultiSubmenuButton::CYMMultiSubmenuButton(int left, int top, int current, const char* label, const char* title,
-                                             const CYMPopupElement* pages, EButtonSize size, EFont font)
-    : CYMMultiMenuButton(left, top, current, label, title, pages, size, font, FONT_18)
-{
-}
-
-void CYMMultiSubmenuButton::SetNumValue(int value)
-{
-    if (CYMRadioGroup* group = CYMRadioGroup::Around(*this))
-        group->SelectButton(value);
-}
-
-void CYMMultiSubmenuButton::UpdateValue(int value)
-{
-    m_value = value;
-    updateState();
 }
 
 // --- several values ---

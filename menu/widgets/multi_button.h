@@ -15,22 +15,11 @@ public:
     void SetPressedState(EPressedState state) override;
     void updateButtonText() override;
     void SetNumValue(int value) override;
-    virtual void updateState();
 
 private:
     const CYMPopupElement* Shown() const;  // null when the page is none of this group
 
     std::string m_label;
-};
-
-// Hands the choice to the radio group that it stands in; shows another one only with UpdateValue.
-class CYMMultiSubmenuButton : public CYMMultiMenuButton {
-public:
-    CYMMultiSubmenuButton(int left, int top, int current, const char* label, const char* title,
-                          const CYMPopupElement* pages, EButtonSize size, EFont font);
-
-    void SetNumValue(int value) override;
-    virtual void UpdateValue(int value);
 };
 
 // A radio button with two to five short lines.

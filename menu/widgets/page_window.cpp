@@ -123,16 +123,7 @@ ZafEventType CYMWindowBase::Event(const ZafEventStruct& event)
 
 ZafEventType CYMWindowBase::Draw(const ZafEventStruct&, ZafEventType code)
 {
-    const ZafRegionStruct region = BeginDraw();
-    if (const ZafBitmapStruct* page = GetBgndBMP()) {
-        const ZafPositionStruct place = ConvertToScreenPosition({region.left, region.top});
-        const ZafRegionStruct part{place.column, place.line, place.column + region.Width() - 1,
-                                   place.line + region.Height() - 1};
-        display->Bitmap(region.left, region.top, *page, &part);
-    } else {
-        display->SetBackground(GetColor(COLOR_PAGE));
-        display->Rectangle(region.left, region.top, region.right, region.bottom, 0, true);
-    }
+    DrawGround(*this, BeginDraw(), GetColor(COLOR_PAGE));
     EndDraw();
     return code;
 }

@@ -1,12 +1,11 @@
 #pragma once
 
+#include "menu/widgets/drawing.h"
 #include "platform/toolkit/controls.h"
 
 // Shows a picture in a fixed place. With borders open at their sides, several in a row read as one framed strip.
 class CYMBitmap : public ZafBitmap {
 public:
-    enum EBorderType { BORDER_CLOSED, BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT };
-
     // The picture comes with SetBitmapData.
     CYMBitmap(int left, int top, int width, int height);
     ZafWindowObject* Duplicate() override;
@@ -15,7 +14,6 @@ public:
     virtual void SetBorderType(EBorderType type);
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
-    ZafEventType DrawBorder(ZafRegionStruct& region, ZafEventType code) override;
 
 private:
     EBorderType m_borderType = BORDER_CLOSED;

@@ -89,7 +89,6 @@ public:
 
     void SetNumValue(int value) override;
     void PreCloseWindow() override;
-    int GetNumValue() const { return m_value; }
 
 protected:
     void OpenPopup();  // in place of one that is open

@@ -13,8 +13,8 @@ class CYMPublisher;
 class CYMSubscriber {
 public:
     CYMSubscriber() = default;
-    CYMSubscriber(const CYMSubscriber&) {}
-    CYMSubscriber& operator=(const CYMSubscriber&) { return *this; }
+    CYMSubscriber(const CYMSubscriber&) = delete;
+    CYMSubscriber& operator=(const CYMSubscriber&) = delete;
     virtual ~CYMSubscriber();
     virtual void receiveAd(EPublisherType publisher, unsigned key) = 0;
 

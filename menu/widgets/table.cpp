@@ -59,12 +59,8 @@ namespace {
 
 constexpr int ROW_HEIGHT = 30;
 
-// The frames of a row's cells join into one around the whole row: which sides does a cell close?
-struct Sides {
-    bool left, right;
-};
-
-Sides sidesOf(const CYMTableColumnDef* columns, int index)
+// The frames of a row's cells join into one around the whole row.
+EBorderType borderOf(const CYMTableColumnDef* columns, int index)
 {
     const auto isHidden = [&](int other) { return columns[other].width == 0; };
     int before = index - 1, behind = index + 1;
@@ -72,20 +68,15 @@ Sides sidesOf(const CYMTableColumnDef* columns, int index)
         --before;
     while (isHidden(behind))
         ++behind;
-    return {before < 0, columns[behind].width < 0};
-}
-
-template <class Type>
-Type borderOf(Sides sides, Type closed, Type left, Type middle, Type right)
-{
-    return sides.left ? (sides.right ? closed : left) : sides.right ? right : middle;
+    const bool isFirst = before < 0, isLast = columns[behind].width < 0;
+    return isFirst && isLast ? BORDER_CLOSED : isFirst ? BORDER_LEFT : isLast ? BORDER_RIGHT : BORDER_MIDDLE;
 }
 
 }  // namespace
 
 CYMTable::CYMTable(int left, int top, int width, int height, int rows, const CYMTableColumnDef* columns,
-                   ESelectionMode mode, int digipot, CYMTableClient* client, bool scrollBar)
-    : ZafTable(left, top, width, height), m_mode(mode), m_client(client), m_digipot(digipot)
+                   ESelectionMode mode, int digipot, bool scrollBar)
+    : ZafTable(left, top, width, height), m_mode(mode), m_digipot(digipot)
 {
     SetBordered(true);
     SetBackgroundColor(ZAF_CLR_WHITE);
@@ -112,19 +103,16 @@ void CYMTable::AddColumns(const CYMTableColumnDef* columns, ZafTableRecord& reco
     int x = 0;
     for (int index = 0; columns[index].width >= 0; ++index) {
         const int type = columns[index].type, width = std::min(columns[index].width, std::max(room - x, 0));
-        const Sides sides = sidesOf(columns, index);
         if (type == CYMTableColumnDef::PICTURE) {
             auto* cell = new CYMBitmap(x, 0, width, ROW_HEIGHT);
-            cell->SetBorderType(borderOf(sides, CYMBitmap::BORDER_CLOSED, CYMBitmap::BORDER_LEFT,
-                                         CYMBitmap::BORDER_MIDDLE, CYMBitmap::BORDER_RIGHT));
+            cell->SetBorderType(borderOf(columns, index));
             cell->SetBackgroundColor(ZAF_CLR_WHITE);
             record.Add(cell);
         } else if (type >= CYMTableColumnDef::TEXT_LEFT && type <= CYMTableColumnDef::TEXT_CENTER) {
             auto* cell = new CYMLabel(x, 0, width, FONT_18, "", false, ZAF_CLR_BLACK, ZAF_CLR_WHITE,
                                       static_cast<ZafHzJustify>(type), false);
             cell->SetVtJustify(vtCenter);
-            cell->SetBorderType(borderOf(sides, CYMLabel::BORDER_CLOSED, CYMLabel::BORDER_LEFT, CYMLabel::BORDER_MIDDLE,
-                                         CYMLabel::BORDER_RIGHT));
+            cell->SetBorderType(borderOf(columns, index));
             record.Add(cell);
         } else {
             io::printf("CYMTable ctor: unknown column type %d\n", type);
@@ -176,12 +164,18 @@ void CYMTable::CheckScrollbar()
 void CYMTable::SetSelection(int row)
 {
     m_selection = row;
-    if (HasSelection())
+    if (SelectsOne())
         EnsureVisible(row);
     else
         SetMultiSel(row, !GetMultiSel(row));
     UpdateSelection();
     SelectionChanged();
+}
+
+void CYMTable::MoveSelection(int row)
+{
+    m_selection = row;
+    UpdateSelection();
 }
 
 void CYMTable::SetMultiSel(int row, bool on)
@@ -211,22 +205,16 @@ void CYMTable::UpdateSelection()
         if (!record)
             continue;
         const int row = static_cast<int>(record->Offset());
-        if (HasSelection())
+        if (SelectsOne())
             record->SetChildFocus(row == m_selection);
         if (m_mode != SM_SINGLE)
             record->SetBgColor(GetMultiSelColor(row));
     }
 }
 
-void CYMTable::SelectionChanged()
-{
-    if (m_client)
-        m_client->SetTableRow(m_selection);
-}
-
 void CYMTable::Step(int increment)
 {
-    if (!HasSelection())
+    if (!SelectsOne())
         return;
     int row = m_selection;
     if (increment > 0 && row > 0)

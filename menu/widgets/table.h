@@ -15,13 +15,6 @@ struct CYMTableColumnDef {
     int width;  // 0: hidden; -1 ends the list
 };
 
-// Told of every change of the selection.
-class CYMTableClient {
-public:
-    virtual ~CYMTableClient() = default;
-    virtual void SetTableRow(int row) = 0;
-};
-
 // What lets a digipot of the panel step through a table. Without a panel there is none.
 class CYMTableDigipots {
 public:
@@ -55,9 +48,9 @@ public:
         bool m_childFocus = false;
     };
 
-    // `digipot` is -1 for none, or 0 to 3. The client may be null.
+    // `digipot` is -1 for none, or 0 to 3.
     CYMTable(int left, int top, int width, int height, int rows, const CYMTableColumnDef* columns, ESelectionMode mode,
-             int digipot, CYMTableClient* client, bool scrollBar);
+             int digipot, bool scrollBar);
     ~CYMTable() override;
 
     // Fills the cells of row `record.Offset()`: they are its children, in the order of the columns.
@@ -70,13 +63,14 @@ public:
 
     virtual void SetSelection(int row);  // -1: none
     virtual int GetSelection() const { return m_selection; }
+    bool HasSelected() const { return m_selection >= 0 && m_selection <= MaxOffset(); }
     virtual void SetMultiSel(int row, bool on);
     virtual bool GetMultiSel(int row) const;
     virtual u8 GetMultiSelColor(int row) const;
     virtual void EnsureVisible(int row);
     // Shows selection and marks on the rows in view.
     virtual void UpdateSelection();
-    virtual void SelectionChanged();
+    virtual void SelectionChanged() {}
     // Edits the selected row. The argument is the column or choice of the button that was pressed.
     virtual void Modify(int) {}
     // A positive increment moves the selection up, by one row.
@@ -88,17 +82,18 @@ public:
 
 protected:
     virtual void CheckScrollbar();
+    // What is selected stands in this row now: nobody has chosen, and the view stays.
+    void MoveSelection(int row);
 
 private:
     void AddColumns(const CYMTableColumnDef* columns, ZafTableRecord& record);
-    bool HasSelection() const { return m_mode != SM_MULTI; }
+    bool SelectsOne() const { return m_mode != SM_MULTI; }
     void Press(const ZafPositionStruct& position);
 
     long m_topOffset = 0;  // as last set
     int m_selection = 0;
     ESelectionMode m_mode;
     std::vector<bool> m_marks;
-    CYMTableClient* m_client;
     CYMScrollBar* m_scrollBar = nullptr;
     int m_digipot;
 };

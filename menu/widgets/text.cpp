@@ -6,12 +6,12 @@
 #include <cstdio>
 #include <cstring>
 
-namespace {
-
-int widthOf(ZafDisplay& display, std::string_view text)
+int WidthOf(ZafDisplay& display, std::string_view text)
 {
     return text.empty() ? 0 : display.TextSize(text.data(), static_cast<int>(text.size())).Width();
 }
+
+namespace {
 
 std::string_view textOf(const ZafStringData* text) { return text && text->Text() ? text->Text() : ""; }
 
@@ -19,7 +19,7 @@ std::string_view textOf(const ZafStringData* text) { return text && text->Text()
 std::size_t blankThatFits(ZafDisplay& display, std::string_view text, int maxWidth)
 {
     std::size_t length = text.size();
-    while (length > 0 && widthOf(display, text.substr(0, length)) > maxWidth)
+    while (length > 0 && WidthOf(display, text.substr(0, length)) > maxWidth)
         do
             --length;
         while (length > 0 && text[length] != ' ');
@@ -29,7 +29,7 @@ std::size_t blankThatFits(ZafDisplay& display, std::string_view text, int maxWid
 std::size_t charactersThatFit(ZafDisplay& display, std::string_view text, int maxWidth)
 {
     std::size_t length = text.size();
-    while (length > 0 && widthOf(display, text.substr(0, length)) > maxWidth)
+    while (length > 0 && WidthOf(display, text.substr(0, length)) > maxWidth)
         --length;
     return length;
 }
@@ -46,7 +46,7 @@ void CalcTextSize(ZafStringData* text, int& width, int& height, ZafDisplay* disp
         const std::size_t length = std::min(rest.find('\n'), rest.size());
         // An empty line is as high as any other.
         height += display->TextSize(length ? rest.data() : " ", length ? static_cast<int>(length) : 1).Height();
-        width = std::max(width, widthOf(*display, rest.substr(0, length)));
+        width = std::max(width, WidthOf(*display, rest.substr(0, length)));
         if (length == rest.size())
             break;
         rest.remove_prefix(length + 1);
@@ -60,7 +60,7 @@ bool WrapText(ZafStringData* text, int maxWidth, ZafDisplay* display, bool break
     std::string_view rest = whole;
     int position = 0;
     bool changed = false;
-    while (widthOf(*display, rest) > maxWidth) {
+    while (WidthOf(*display, rest) > maxWidth) {
         std::size_t length = blankThatFits(*display, rest, maxWidth);
         if (length > 0) {
             text->SetChar(position + static_cast<int>(length), '\n');

@@ -3,10 +3,14 @@
 
 #include "platform/toolkit/types.h"
 
+#include <string_view>
+
 class ZafDisplay;
 class ZafStringData;
 
-// Of all lines, in the display's font, with some room above and below; 0 for an empty text.
+// Of one line, in the display's font.
+int WidthOf(ZafDisplay& display, std::string_view text);
+// Of all lines, with some room above and below; 0 for an empty text.
 void CalcTextSize(ZafStringData* text, int& width, int& height, ZafDisplay* display);
 // Breaks a line that is too wide, at blanks or, if wanted, also within words. True when the text was changed.
 bool WrapText(ZafStringData* text, int maxWidth, ZafDisplay* display, bool breakWords);

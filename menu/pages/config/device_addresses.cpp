@@ -40,7 +40,7 @@ constexpr CYMTableColumnDef COLUMNS[]{{0, 50}, {0, 50}, {0, 425}, {0, -1}};
 class DeviceTable : public CYMTable {
 public:
     explicit DeviceTable(const std::string& newText)
-        : CYMTable(10, 58, 600, 306, 20, COLUMNS, SM_SINGLE, 0, nullptr, true), text(newText)
+        : CYMTable(10, 58, 600, 306, 20, COLUMNS, SM_SINGLE, 0, true), text(newText)
     {
         LookAgain();
     }

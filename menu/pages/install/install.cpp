@@ -77,17 +77,15 @@ private:
             for (const CYMPopupElement* each = options.GetEnumTexts(); each && each->text; ++each)
                 lines.Add(lineOf(*each, options.GetBit(each->value)), "", each->value);
             SetList(lines.Elements());
-            isEmpty = lines.size() == 0;
         }
         void Modify(int) override
         {
-            if (!isEmpty)
+            if (HasSelected())
                 options.SetBit(GetSelectedValue(), !options.GetBit(GetSelectedValue()));
         }
 
     private:
         const CYMParameter options;
-        bool isEmpty = true;
     };
 
     void receiveAd(EPublisherType, unsigned) override { m_table->Show(); }

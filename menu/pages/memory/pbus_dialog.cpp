@@ -77,7 +77,7 @@ constexpr int LINES = 1 + TExtPBusEnvironment::MACHINES;  // the first one has t
 class CYMPBusSelectDlg::MachineTable : public CYMTable, public CYMNumpadClient, CYMSubscriber {
 public:
     explicit MachineTable(const PBusOrder& newOrder)
-        : CYMTable(10, 58, 600, 306, LINES, s_machineColDef, SM_SINGLE, 0, nullptr, true), order(newOrder)
+        : CYMTable(10, 58, 600, 306, LINES, s_machineColDef, SM_SINGLE, 0, true), order(newOrder)
     {
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }

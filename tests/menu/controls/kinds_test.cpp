@@ -3,6 +3,7 @@
 #include "com/model/wipe.h"
 #include "com/tally/gpo.h"
 #include "menu/controls/timecode_pad.h"
+#include "menu/params/inputs.h"
 #include "menu/widgets/popup.h"
 #include "tests/menu/controls/sample.h"
 #include "tests/menu/device_control/master.h"
@@ -24,6 +25,40 @@ void touch(PanelMenu& menu, std::string_view text)
     const ZafPositionStruct place = found->ConvertToScreenPosition({10, 10});
     menu.tap(place.column, place.line);
 }
+
+// Clips that come and go. The operator chooses one to load, and one to play.
+std::vector<int> clips;
+std::string loaded, played;
+std::string nameOf(int clip) { return "Clip " + std::to_string(clip); }
+void change(std::vector<int> now)
+{
+    clips = std::move(now);
+    PanelMenu::feedBack({CD_GPO, 1}, CGPO::PulseDuration, {static_cast<u8>(clips.size())});
+}
+Choices clipsNow(const Control&)
+{
+    Choices all;
+    for (const int clip : clips)
+        all.Add(nameOf(clip), "", clip);
+    return all;
+}
+constexpr Lines CLIPS{[] { return static_cast<int>(clips.size()); },
+                      [](int row) { return Line{.value = clips[static_cast<std::size_t>(row)]}; }};
+constexpr Behaviour name{.show = [](Look& cell, const Control& control) { cell.text = nameOf(control.line); }};
+constexpr Behaviour loads{
+    .show = [](Look& look, const Control&) { look.value = 5; },
+    .choose = [](const Control&, double clip) { loaded += nameOf(static_cast<int>(clip)); },
+};
+constexpr Behaviour plays{.press = [](const Control& control) { played += nameOf(control.line); }};
+const Page CHANGING{
+    .title = "Clips",
+    .controls = {
+        {table({10, 50, 220, 304}, CLIPS).as(loads), {label({0, 0, 140}, "").as(name)}},
+        {table({240, 50, 220, 304}, CLIPS), {label({0, 0, 140}, "").as(name)}},
+        event({480, 50}, "Play", {}).ofLine().as(plays),
+        list({480, 130}, "Load", "Load Clip", {}).offers(clipsNow).as(loads),
+    },
+};
 
 }  // namespace
 
@@ -100,6 +135,33 @@ TEST(Kinds, LongListStaysWhileItChooses)
         menu.tap("Clip");
         touch(menu, "Clip 3");
         EXPECT_TRUE(menu.sent().ends_with("16/1.12(1) 03"));
+    });
+}
+
+TEST(Kinds, ChangedListsChooseNothing)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        clips = {1, 2, 3, 4, 5};
+        menu.show(CHANGING);
+        menu.tap(260, 50 + 75);  // clip 3
+        change({0, 1, 2, 3});
+        settle(menu.application);
+        EXPECT_EQ(loaded, "") << "clip 5 has gone, but nobody has touched another one";
+        menu.tap("Play");
+        EXPECT_EQ(played, "Clip 3") << "wherever it stands now";
+
+        change({3, 5});
+        menu.meanwhile([] {
+            change({3});
+            taskDelay(10);
+            screen::tap(450, 420);  // OK
+        });
+        menu.tap("Load");
+        EXPECT_EQ(loaded, "") << "what was selected has gone";
+        menu.meanwhile([] { screen::tap(450, 420); });
+        menu.tap("Load");
+        EXPECT_EQ(loaded, "Clip 3");
     });
 }
 

@@ -46,6 +46,7 @@ TEST_F(Configuration, SubstitutionTableIsSortedByItsInputs)
         add("IN05", "IN02");
         add("IN01", "IN09");
         EXPECT_GT(placeOf("IN01"), placeOf("IN05")) << "the screen is read from its end";
+        hand::touch("IN01");
         hand::touch("Modify\nSubst.");
         EXPECT_TRUE(hand::sees("Select new input substitution for IN01"));
         choose("none");

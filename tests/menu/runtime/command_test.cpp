@@ -29,12 +29,6 @@ TEST(Command, ThereAndBack)
     one.SetVarParmStart(2);
     EXPECT_EQ(one, other);
     EXPECT_EQ(CYMCommand(one.GetRawCommand(9)), of({1, 2, 9, 4}));
-
-    CYMCommand outer(AC_EVENT, KEYER, 1);
-    outer.appendString("Cam 1").appendCommand(one);
-    Reader reader = outer.read();
-    EXPECT_EQ(reader.takeText(), "Cam 1");
-    EXPECT_EQ(CYMCommand(reader.rest()), of({1, 2, 3, 4}));
 }
 
 TEST(Command, GoesToAGangAndTakesTheAuxSectionAlong)

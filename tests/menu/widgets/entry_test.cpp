@@ -69,7 +69,7 @@ TEST(Popup, ChoiceCloseAndTouchOutside)
         ASSERT_TRUE(isOpen());
         tap(500, 450);
         EXPECT_FALSE(isOpen()) << "a touch outside closes it";
-        EXPECT_EQ(button->GetNumValue(), 11);
+        EXPECT_STREQ(button->Text(), "Chroma");
 
         taskDelay(41);
         tap(60, 50);

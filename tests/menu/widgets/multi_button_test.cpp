@@ -6,15 +6,13 @@ namespace {
 
 constexpr CYMPopupElement PAGES[]{{"Mainframe\nMisc", "Misc", 0, 10020}, {"Aux Buses", "Aux", 0, 10021}, {}};
 
-struct GroupPage : TestPage, CYMRadioGroup {
-    void SelectButton(int value) override { selected = value; }
+struct GroupPage : TestPage {
     ZafEventType Event(const ZafEventStruct& event) override
     {
         if (event.type >= 10000)
             opened = event.type;
         return TestPage::Event(event);
     }
-    int selected = 0;
     ZafEventType opened = 0;
 };
 
@@ -33,8 +31,9 @@ TEST(MultiButton, GroupsOfPagesAndOfValues)
                                              FONT_18, FONT_18);
         auto* other = new CYMMultiMenuButton(120, 20, 10099, "Install", "Installation", PAGES, CYMButton::SIZE_90,
                                              FONT_18, FONT_18);
-        auto* part = new CYMMultiSubmenuButton(220, 20, 10020, "Part", "Parts", PAGES, CYMButton::SIZE_90, FONT_18);
-        for (CYMMultiMenuButton* button : {shown, other, static_cast<CYMMultiMenuButton*>(part)})
+        auto* misc = new CYMMultiMenuButton(220, 20, 10020, "Part", "Parts", PAGES, CYMButton::SIZE_90, FONT_18,
+                                            FONT_18);
+        for (CYMMultiMenuButton* button : {shown, other, misc})
             page.Add(button);
         CYMMultiValueButton* values[4];
         for (int size = 0; size < 4; ++size) {
@@ -61,11 +60,5 @@ TEST(MultiButton, GroupsOfPagesAndOfValues)
         tap(60, 89 + 60 + 20);
         EXPECT_EQ(page.opened, 10020);
         EXPECT_STREQ(shown->Text(), "Config\nAux") << "until the page has changed";
-        tap(250, 50);
-        tap(360, 89 + 60 + 20);
-        EXPECT_EQ(page.selected, 10021);
-        EXPECT_STREQ(part->Text(), "Part\nMisc");
-        part->UpdateValue(10021);
-        EXPECT_STREQ(part->Text(), "Part\nAux");
     });
 }

@@ -40,7 +40,7 @@ TEST(Picture, ThreeWithOpenBordersAreOneStrip)
         };
         EXPECT_EQ(shown(120), "............") << "no border, no picture";
 
-        const CYMBitmap::EBorderType types[]{CYMBitmap::BORDER_LEFT, CYMBitmap::BORDER_MIDDLE, CYMBitmap::BORDER_RIGHT};
+        const EBorderType types[]{BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT};
         for (int place = 0; place < 3; ++place) {
             pictures[place]->SetBorderOn(true);
             pictures[place]->SetBorderType(types[place]);
@@ -50,7 +50,7 @@ TEST(Picture, ThreeWithOpenBordersAreOneStrip)
         EXPECT_EQ(shown(120), "#...........");
         EXPECT_EQ(line(218, 218, 120), "#");
 
-        pictures[1]->SetBorderType(CYMBitmap::BORDER_CLOSED);
+        pictures[1]->SetBorderType(BORDER_CLOSED);
         pictures[1]->SetBitmapData(new ZafBitmapData(*ReadBMPFromFile("bgnd.bmp", 1)));
         EXPECT_EQ(shown(120), "#...#???....") << "larger than its place: cut";
         application.windowManager->Subtract(&window);

@@ -17,7 +17,7 @@ constexpr CYMPopupElement CHOICES[]{{"One", "1", 0, 1}, {"Two", "2", 0, 2}, {"Th
 constexpr CYMTableColumnDef COLUMNS[]{{CYMTableColumnDef::TEXT_LEFT, 120}, {0, -1}};
 
 struct Rows : CYMTable {
-    Rows() : CYMTable(10, 100, 200, 200, 30, COLUMNS, SM_SINGLE, -1, nullptr, true) {}
+    Rows() : CYMTable(10, 100, 200, 200, 30, COLUMNS, SM_SINGLE, -1, true) {}
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject*) override
     {
         record(0)->SetText(std::to_string(record.Offset()).c_str());

@@ -13,9 +13,9 @@ constexpr CYMTableColumnDef COLUMNS[]{{CYMTableColumnDef::TEXT_RIGHT, 0},  {CYMT
                                       {CYMTableColumnDef::TEXT_LEFT, 0},   {0, -1}};
 
 // Ten rows are in view.
-struct Devices : CYMTable, CYMTableClient {
+struct Devices : CYMTable {
     explicit Devices(int rows, ESelectionMode mode = SM_SINGLE)
-        : CYMTable(20, 20, 345, 304, rows, COLUMNS, mode, -1, this, true)
+        : CYMTable(20, 20, 345, 304, rows, COLUMNS, mode, -1, true)
     {
     }
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject*) override
@@ -27,7 +27,7 @@ struct Devices : CYMTable, CYMTableClient {
         record(3)->SetText(number.c_str());
         return 0;
     }
-    void SetTableRow(int row) override { told += std::to_string(row) + " "; }
+    void SelectionChanged() override { told += std::to_string(GetSelection()) + " "; }
     std::string take() { return std::exchange(told, ""); }
 
     std::string told;
