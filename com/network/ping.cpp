@@ -79,7 +79,7 @@ void CDeviceTable::pingTask()
 {
     while (true) {
         const int rate = sysClkRateGet();
-        const int ticks = std::min(ticksToNextCycle(), rate);  // the interval may be changed meanwhile
+        const int ticks = std::clamp(ticksToNextCycle(), 1, rate);  // the interval may be changed meanwhile
         fd_set readable;
         FD_ZERO(&readable);
         if (pingSocket >= 0)
@@ -90,16 +90,16 @@ void CDeviceTable::pingTask()
         traceFrom(1, "\n%s:%d %s", __FILE_NAME__, __LINE__, count > 0 ? "Got Message" : "No Message");
         if (count > 0)
             receivePongs();
-        if (pingInterval > 0 && ticksToNextCycle() <= 1)
+        if (ticksToNextCycle() <= 0)
             runCycle();
     }
 }
 
+// 0 or less: it is due. There is at most one a tick.
 int CDeviceTable::ticksToNextCycle() const
 {
-    const int cycle = std::max(pingInterval / 10, 0) * sysClkRateGet();
-    const int passed = static_cast<int>(tickGet() - lastCycle);
-    return pingInterval > 0 ? std::max(cycle - passed, 1) : sysClkRateGet();
+    const int rate = sysClkRateGet(), cycle = std::max(pingInterval / 10 * rate, 1);
+    return pingInterval > 0 ? cycle - static_cast<int>(tickGet() - lastCycle) : rate;
 }
 
 void CDeviceTable::runCycle()

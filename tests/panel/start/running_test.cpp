@@ -7,6 +7,7 @@
 #include "com/core/tasks.h"
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
+#include "com/network/device_table.h"
 #include "com/system/system.h"
 #include "tests/panel/running_panel.h"
 
@@ -144,6 +145,30 @@ TEST_F(RunningPanel, IsLeftAloneByOtherMainframes)
         EXPECT_EQ(mainframe.connects, 1);
         EXPECT_EQ(other.connects, 0);
         EXPECT_EQ(other.takeCommands(), "");
+    });
+}
+
+// The shortest interval gives one ping a tick, however fast the answers come.
+TEST_F(RunningPanel, PingsAtTheIntervalThatIsSet)
+{
+    constexpr int MOST_PINGS_A_SECOND[][2] = {{5, 200}, {10, 1}, {0, 0}};
+    live([&](peer::Mainframe&) {
+        for (const auto& [tenthsOfASecond, most] : MOST_PINGS_A_SECOND) {
+            CDeviceTable::GetInstance()->SetPingInterval(tenthsOfASecond);
+            const auto pings = [&] {
+                int sent = -1;
+                takeConsole();
+                shellCall("DevtabShow 10");
+                const auto line = console.find(" 10.1.2.9 ");
+                std::sscanf(console.c_str() + std::min(line, console.size()), "%*s %d", &sent);
+                return sent;
+            };
+            taskDelay(200);
+            const int before = pings();
+            taskDelay(200);
+            const int sent = pings() - before;
+            EXPECT_TRUE(before >= 0 && sent <= most && sent >= most / 3) << sent << " of " << most;
+        }
     });
 }
 
