@@ -128,14 +128,14 @@ struct File {
 };
 constexpr File FILES[] = {
     // clang-format off
-    {APPLICATION, "La ",        "/appli/%s/appli.ini", fetchBuffered, 0,                  UNTIL_LOADED, 1, false},
-    {STATE,       "Ls ",        "/appli/%s/state.bin", fetchDirectly, APPLICATION,        UNTIL_LOADED, 1, false},
+    {APPLICATION, "La ",        "/appli/%s/appli.ini", fetchBuffered, 0,                   UNTIL_LOADED, 1, false},
+    {STATE,       "Ls ",        "/appli/%s/state.bin", fetchDirectly, APPLICATION,         UNTIL_LOADED, 1, false},
     {REGISTERS,   "Lt ",        "reglst.bin",          fetchDirectly, APPLICATION | STATE, UNTIL_LOADED, 1, false},
-    {ENVIRONMENT, "Le ",        "/envir_mf.bin",       fetchDirectly, OPERATION,          UNTIL_LOADED, 1, false},
-    {RECORDER,    "Lr ",        "/rr_meta.bin",        fetchDirectly, BASE,               4,            1, true},
-    {STORE_1,     "Lv1 ",       "/fr_meta1.bin",       fetchDirectly, BASE,               1,            1, false},
-    {STORE_2,     "Lv2 ",       "/fr_meta2.bin",       fetchDirectly, OPERATION | STORE_1, 1,           1, false},
-    {EFFECTS,     "TLEffHdrs ", "/tl_eff%d",           fetchDirectly, BASE,               UNTIL_LOADED, 4, true},
+    {ENVIRONMENT, "Le ",        "/envir_mf.bin",       fetchDirectly, OPERATION,           UNTIL_LOADED, 1, false},
+    {RECORDER,    "Lr ",        "/rr_meta.bin",        fetchDirectly, BASE,                4,            1, true},
+    {STORE_1,     "Lv1 ",       "/fr_meta1.bin",       fetchDirectly, BASE,                1,            1, false},
+    {STORE_2,     "Lv2 ",       "/fr_meta2.bin",       fetchDirectly, OPERATION | STORE_1, 1,            1, false},
+    {EFFECTS,     "TLEffHdrs ", "/tl_eff%d",           fetchDirectly, BASE,                UNTIL_LOADED, 4, true},
     // clang-format on
 };
 

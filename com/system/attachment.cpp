@@ -190,9 +190,9 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
     job.storageLocation = data.takeText();
     job.name = data.takeText();
     traceFrom(1, "%s\n\tsave = %i\n\tmainfrIp = 0x%08x\n\treportIp = 0x%08x\n\tserverIP = 0x%08x\n", COPY, isStore,
-          mainframe, job.report, job.server);
+              mainframe, job.report, job.server);
     traceFrom(1, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
-          job.storageLocation.c_str(), job.name.c_str());
+              job.storageLocation.c_str(), job.name.c_str());
 
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, *loader, job, mainframe))
