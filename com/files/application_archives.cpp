@@ -61,9 +61,10 @@ public:
             if (!io::nameOk(unit))
                 return ERROR;
             directory = GetApplicationDir() + '/' + unit + '/' + std::string(type.directory);
-            if (io::mkdir(directory.c_str()) != OK)
-                return ERROR;
         }
+        const bool isOnDisk = isInStore || type.onlyFile.empty();  // and not an object of the panel
+        if (isOnDisk && io::mkdir(directory.c_str()) != OK)
+            return ERROR;
         if (mode == O_RDONLY)
             packer.emplace(directory, type.onlyFile);
         return OK;

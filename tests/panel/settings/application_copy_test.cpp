@@ -62,6 +62,7 @@ using Reports = std::vector<std::string>;
 
 TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
 {
+    constexpr const char *SATELLITE = "/appdisk/satpanel", *LEARNED = "/appdisk/satpanel/key1.sat";
     lan.seed = 3;
     lan.mostDelayTicks = 3;
     lan.lostOf1000 = 100;
@@ -73,15 +74,20 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         });
         settings().logoOnAir = 2;
         record(3);
+        io::mkdir(SATELLITE);
+        io::writeWhole(LEARNED, "macro");
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER),
                   (Reports{"IP3: st appli_cp.ini", "IP3: st state_cp.bin", "IP3: st MaKE-Memo",
                            "IP3: st SatPanel Macros", "IP3: storing done."}));
         unpackOnServer("/apps/show/appli_cp_ini.cp1", "/apps/show/cp1");
         unpackOnServer("/apps/show/state_cp_bin.cp1", "/apps/show/cp1/state");
 
+        // As on another panel, which has never had a satellite.
         settings().logoOnAir = 0;
         CMaKEMemo::GetInstance()->Delete(3);
         record(4);
+        io::remove(LEARNED);
+        EXPECT_EQ(io::rmdir(SATELLITE), OK);
         Reports loaded = copyApplication(TAppLoad::LOAD, "\\apps\\show", SERVER);
         ASSERT_EQ(loaded.size(), 6u);
         loaded.pop_back();  // the time
@@ -90,6 +96,7 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         EXPECT_EQ(settings().logoOnAir, 2);
         EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
         EXPECT_EQ(CMaKEMemo::GetInstance()->GetMacroSize(4), 0) << "it was none of the application's";
+        EXPECT_EQ(contents(LEARNED), "macro");
 
         // Without its file the application is not loaded, and nothing changes. No panel has the number 0.
         settings().logoOnAir = 1;
