@@ -6,9 +6,11 @@
 #include "com/core/panel.h"
 #include "com/network/addresses.h"
 #include "com/system/system.h"
+#include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
 #include "panel/settings/file_transfer.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
@@ -161,16 +163,23 @@ void CMpControlPanel::activateKeypad(CVideoObjectMsg& msg, const Keyword& row)
     thePanel->lendKeypad(record<TControlPanel>().tmemoKeypadActive != 0);
 }
 
-// Wipes and machine control work with the same one.
+// Wipes and machine control work with the same one. A wipe section that works on it goes on with the one that takes its
+// place.
 void CMpControlPanel::mapDve(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     u8 dve = 0;
     if (!data.take(dve) || dve > 1)
         return msg.refuse();
-    apply(row, msg, data, dve);
     TControlPanel& now = record<TControlPanel>();
-    now.machineDve[dve] = now.wipeDve[dve];
+    const TCmdDestObj before{CD_DVE, now.wipeDve[dve]};
+    apply(row, msg, data, dve);
+    const TCmdDestObj next{CD_DVE, now.wipeDve[dve]};
+    now.machineDve[dve] = next.co;
+    if (next == before || CWipeGroup::objectOf(now.wipeDelegation) != before)
+        return;
+    CAutoDelegation().DelegateToWipe(next);
+    CAutoDelegation().AutoDelegation(next, openMenus);
 }
 
 void CMpControlPanel::KeyPressed(int key)

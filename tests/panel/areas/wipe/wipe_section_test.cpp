@@ -1,13 +1,18 @@
 // Patterns chosen from the panel, on the levels where they stand.
 
 #include "com/core/database.h"
+#include "com/core/tasks.h"
+#include "com/messages/command.h"
 #include "com/model/wipe.h"
+#include "panel/areas/wipe/wipe_section.h"
+#include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
 namespace {
 
-constexpr Address TRICK = 0x5800, LEVEL_1 = 0x581E, USER_LEVEL = 0x5820, ME1_WIPE_1 = 0x5827, PP_WIPE_1 = 0x582D;
+constexpr Address TRICK = 0x5800, LEVEL_1 = 0x581E, USER_LEVEL = 0x5820, DVE_1 = 0x5825, ME1_WIPE_1 = 0x5827,
+                  PP_WIPE_1 = 0x582D;
 
 class Wipes : public PanelStory, public testing::WithParamInterface<int> {
 protected:
@@ -54,5 +59,22 @@ TEST_P(Wipes, AreFollowedToTheirLevel)
         mainframe.set({CD_PP, 0x10}, CWipe::PatternNo, u16{210});
         look();
         EXPECT_TRUE(isLit(LEVEL_1)) << "that generator isn't shown";
+    });
+}
+
+// Whoever works on a DVE by its key goes on with the one that is assigned to the key now.
+TEST_P(Wipes, FollowTheDveOfTheirKey)
+{
+    work([&](peer::Mainframe&) {
+        press(DVE_1);
+        look();
+        EXPECT_TRUE(isLit(DVE_1));
+        {
+            const ModelLock lock;
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 1}, CMpControlPanel::MappingDve, u8{0}, u8{0x11});
+        }
+        look();
+        EXPECT_TRUE(isLit(DVE_1));
+        EXPECT_EQ(CWipeGroup::objectOf(panelState().chosen.wipeDelegation), (TCmdDestObj{CD_DVE, 0x11}));
     });
 }
