@@ -5,7 +5,6 @@
 #include "com/devices/ram_recorder.h"
 #include "com/devices/video_store.h"
 #include "com/files/object_file.h"
-#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -25,43 +24,21 @@ public:
     int Open(int mode, const char* name) override
     {
         tables = find(name);
-        isWritten = mode == O_WRONLY;
-        if (tables.empty() || (!isWritten && mode != O_RDONLY))
-            return ERROR;
         for (const auto table : tables) {
             Stored<u32> size = static_cast<u32>(table.size());
-            room += sizeof size + table.size();
-            if (isWritten)
-                continue;
-            const auto length = bytesOf(size);
-            image.insert(image.end(), length.begin(), length.end());
-            image.insert(image.end(), table.begin(), table.end());
+            add(bytesOf(size));
+            add(table);
         }
-        return OK;
-    }
-
-    int Read(char* block, int size) override
-    {
-        const auto count = std::min(static_cast<std::size_t>(std::max(size, 0)), image.size() - position);
-        std::copy_n(image.begin() + static_cast<std::ptrdiff_t>(position), count, block);
-        position += count;
-        return static_cast<int>(count);
-    }
-
-    int Write(const char* block, int length) override
-    {
-        if (!isWritten || image.size() + static_cast<std::size_t>(length) > room) {
-            SYSTEM_ERROR("a file of tables has %d bytes at most", static_cast<int>(room));
-            return ERROR;
-        }
-        image.insert(image.end(), block, block + length);
-        return length;
+        most = contents.size();
+        if (mode == O_WRONLY)
+            contents.clear();
+        return tables.empty() ? ERROR : OK;
     }
 
     int Take(int) override
     {
         std::vector<std::span<const u8>> sent;
-        Reader data(image);
+        Reader data(bytes());
         for (const auto table : tables) {
             Stored<u32> size;
             if (!data.take(size) || size > table.size() || size > data.rest().size())
@@ -78,9 +55,6 @@ protected:
 
 private:
     Tables tables;
-    std::vector<u8> image;
-    std::size_t room = 0, position = 0;
-    bool isWritten = false;
 };
 
 struct CRamRecFileDriver : TableFile {

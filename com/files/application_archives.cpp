@@ -69,28 +69,19 @@ public:
             packer.emplace(directory, type.onlyFile);
         return OK;
     }
-    int Read(char* block, int room) override
-    {
-        return stream.Read(block, room, [this](std::string& more) { return packer->next(more); });
-    }
-    int Write(const char* block, int length) override
-    {
-        written.insert(written.end(), block, block + length);
-        return length;
-    }
     int Take(int) override
     {
         const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
-        return unpackArchive(written, directory, isWhole ? io::Others::go : io::Others::stay) ? OK : ERROR;
+        return unpackArchive(bytes(), directory, isWhole ? io::Others::go : io::Others::stay) ? OK : ERROR;
     }
 
 private:
+    bool makeMore() override { return packer->next(contents); }
+
     const ApplicationFileType& type;
     const bool isInStore;
     std::string directory;
     std::optional<ArchivePacker> packer;
-    CLineInterface stream;
-    std::vector<u8> written;
 };
 
 std::unique_ptr<CFileDriver> serve(const ObjectFile& file)

@@ -1,6 +1,7 @@
 // "devices.ini" lists the mainframes and panels of an application. In the panel's store each of them gets a directory,
 // into which its archives are unpacked.
 
+#include "com/core/lines.h"
 #include "com/files/application_archives.h"
 #include "com/files/object_file.h"
 #include "platform/io/io.h"
@@ -12,15 +13,9 @@ public:
     explicit CDevicesIniFileDriver(const ObjectFile&) : directory(GetApplicationDir()) {}
 
     int Open(int mode, const char*) override { return mode == O_WRONLY ? OK : ERROR; }
-    int Read(char*, int) override { return 0; }
-    int Write(const char* block, int length) override
-    {
-        text.append(block, static_cast<std::size_t>(length));
-        return length;
-    }
     int Take(int) override
     {
-        const bool isWritten = io::writeWhole((directory + "/devices.ini").c_str(), text) == OK;
+        const bool isWritten = io::writeWhole((directory + "/devices.ini").c_str(), contents) == OK;
         return isWritten && createDirectories() ? OK : ERROR;
     }
 
@@ -28,9 +23,8 @@ private:
     bool createDirectories() const
     {
         bool isGood = true;
-        for (std::string_view left = text; !left.empty();) {
-            const std::string line(left.substr(0, left.find('\n')));
-            left.remove_prefix(std::min(line.size() + 1, left.size()));
+        for (std::string_view left = contents; !left.empty();) {
+            const std::string line(takeLine(left));
             unsigned number = 0;
             char name[2];
             const bool isMainframe = std::sscanf(line.c_str(), "MF%u = %1s", &number, name) == 2;
@@ -46,7 +40,6 @@ private:
     }
 
     const std::string directory;
-    std::string text;
 };
 
 const ObjectFileType served("devices.ini", serveWith<CDevicesIniFileDriver>);

@@ -28,42 +28,28 @@ static const ObjectFileType* typeOf(const ObjectFile& file)
 
 // --- a file that is a piece of memory ------------------------------------------------------------------------------
 
-// Works on a copy: the memory changes all at once, or not at all. What a shorter file doesn't bring stays.
+// The memory changes all at once, or not at all. What a shorter file doesn't bring stays.
 class CDefaultFiledriver : public CFileDriver {
 public:
-    explicit CDefaultFiledriver(const ObjectFile& file) : memory(file.memory), guard(file.guard) {}
+    explicit CDefaultFiledriver(const ObjectFile& file) : memory(file.memory), guard(file.guard)
+    {
+        most = memory.size();
+    }
 
-    int Open(int, const char*) override
+    int Open(int mode, const char*) override
     {
+        if (mode == O_WRONLY)
+            return OK;
         const Hold hold(guard, WAIT_FOREVER);
-        copy.assign(memory.begin(), memory.end());
+        add(memory);
         return hold ? OK : ERROR;
-    }
-    int Read(char* block, int room) override
-    {
-        const auto left = std::span(copy).subspan(position);
-        const auto count = std::min(left.size(), static_cast<std::size_t>(std::max(room, 0)));
-        std::copy_n(left.begin(), count, block);
-        position += count;
-        return static_cast<int>(count);
-    }
-    int Write(const char* block, int length) override
-    {
-        const auto room = std::span(copy).subspan(position);
-        if (static_cast<std::size_t>(length) > room.size()) {
-            SYSTEM_ERROR("illegal file size!");
-            return ERROR;
-        }
-        std::copy_n(block, length, room.begin());
-        position += static_cast<std::size_t>(length);
-        return length;
     }
     int Take(int) override
     {
         constexpr int PATIENCE_TICKS = 100;
         const Hold hold(guard, PATIENCE_TICKS);
         if (hold)
-            std::ranges::copy(copy, memory.begin());
+            std::ranges::copy(bytes(), memory.begin());
         return hold ? OK : ERROR;
     }
 
@@ -85,8 +71,6 @@ private:
 
     std::span<u8> memory;
     SEM_ID guard;
-    std::vector<u8> copy;
-    std::size_t position = 0;
 };
 
 // --- the files in the name space -----------------------------------------------------------------------------------
@@ -174,8 +158,7 @@ bool Open::open(std::string_view name, int flags)
     if (!asserted(driver != nullptr, "FALSE"))
         return false;
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
-        if (!driver->OpenFailedIsOk())
-            SYSTEM_ERROR("spec. filedriver Open() failure!");
+        SYSTEM_ERROR("spec. filedriver Open() failure!");
         errno = EACCES;
         return false;
     }

@@ -1,5 +1,6 @@
 #include "com/files/settings_file.h"
 
+#include "com/core/lines.h"
 #include "com/core/tasks.h"
 
 #include <fcntl.h>
@@ -12,24 +13,10 @@ int CSettingsFileDriver::Open(int mode, const char*)
     return 0;
 }
 
-int CSettingsFileDriver::Read(char* block, int room)
-{
-    return lines.Read(block, room, [this](std::string& to) {
-        to += contents;
-        return !std::exchange(contents, {}).empty();
-    });
-}
-
-int CSettingsFileDriver::Write(const char* block, int length)
-{
-    lines.Write({block, static_cast<std::size_t>(length)}, [this](std::string_view line) { ParseLine(line); });
-    return length;
-}
-
 int CSettingsFileDriver::Take(int)
 {
-    if (!lines.GetLastLine().empty())
-        ParseLine(lines.GetLastLine());
+    for (std::string_view left = contents; !left.empty();)
+        ParseLine(takeLine(left));
     const ModelLock model;
     driveOwn();
     objects.drive();

@@ -13,9 +13,7 @@ public:
     CSettingsFileDriver(std::string_view file, int application) : objects(file, static_cast<unsigned>(application)) {}
 
     int Open(int mode, const char* name) override;
-    int Read(char* block, int room) override;
-    int Write(const char* block, int length) override;
-    int Take(int) override;
+    int Take(int objects) override;
 
 protected:
     // Under the model mutex.
@@ -28,6 +26,4 @@ private:
     TextSection DetectSectionKey(std::string_view name) override;
 
     CAppSettingsDriver objects;
-    CLineInterface lines;
-    std::string contents;
 };

@@ -1,5 +1,6 @@
 #include "com/files/tftp_directory.h"
 
+#include "com/core/lines.h"
 #include "com/logs/error_log.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/addresses.h"
@@ -105,9 +106,7 @@ static bool copyListed(const std::string& directory, const char* failure, Copy c
         return false;
     }
     for (std::string_view left = list; !left.empty();) {
-        const auto end = std::min(left.find('\n'), left.size() - 1) + 1;
-        const std::string name = fileNameIn(left.substr(0, end));
-        left.remove_prefix(end);
+        const std::string name = fileNameIn(takeLine(left));
         if (io::nameOk(name) && !copyOne(name.c_str()))
             SYSTEM_ERROR("%s\n", failure);
     }

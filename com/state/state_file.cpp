@@ -11,8 +11,6 @@
 #include "com/state/state_area.h"
 #include "platform/io/io.h"
 
-#include <algorithm>
-
 namespace {
 
 // What a check of stored records finds.
@@ -61,22 +59,9 @@ public:
     {
         const ModelLock model;
         if (mode == O_RDONLY)
-            records.assign(area.GetUsed().begin(), area.GetUsed().end());
+            add(area.GetUsed());
+        most = area.GetCapacity();
         return OK;
-    }
-    int Read(char* block, int room) override
-    {
-        const auto count = std::min(records.size() - position, static_cast<std::size_t>(std::max(room, 0)));
-        std::copy_n(records.begin() + static_cast<std::ptrdiff_t>(position), count, block);
-        position += count;
-        return static_cast<int>(count);
-    }
-    int Write(const char* block, int length) override
-    {
-        if (records.size() + static_cast<std::size_t>(length) > area.GetCapacity())
-            return ERROR;
-        records.insert(records.end(), block, block + length);
-        return length;
     }
     int Take(int objects) override
     {
@@ -111,7 +96,7 @@ private:
     {
         const ModelLock model;
         const CDataBase& database = *CDataBase::GetInstance();
-        std::span<u8> left = records;
+        std::span<u8> left = bytes();
         StateRecord record;
         for (int i = 0; i < objectCount && takeRecord(left, record); ++i) {
             const auto entry = isEnvironment ? database.GetEntry(record.address)
@@ -124,8 +109,6 @@ private:
     const bool isEnvironment, isOfPanel;
     CStateArea& area;
     const unsigned application;
-    std::vector<u8> records;
-    std::size_t position = 0;
     int objectCount = 0;  // that the header announced
 };
 

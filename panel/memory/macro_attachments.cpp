@@ -1,5 +1,6 @@
 #include "panel/memory/macro_attachments.h"
 
+#include "com/core/lines.h"
 #include "com/core/panel.h"
 #include "com/messages/command.h"
 #include "panel/areas/keypad/keypad.h"
@@ -157,15 +158,10 @@ bool CMaKEMemoAttachment::LoadFile()
         return false;
     }
     std::string_view rest = file;
-    const auto takeLine = [&] {
-        const std::string_view line = rest.substr(0, rest.find('\n'));
-        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
-        return line;
-    };
-    while (!rest.empty() && !takeLine().starts_with("EndHeader")) {
+    while (!rest.empty() && !takeLine(rest).starts_with("EndHeader")) {
     }
     while (!rest.empty() && table.size() < MOST) {
-        const std::string_view line = takeLine();
+        const std::string_view line = takeLine(rest);
         if (line.empty() || !std::isxdigit(static_cast<u8>(line.front())))
             continue;
         const auto [key, cd, co, keyword, level, before, after, option] = numbersIn(line);

@@ -1,6 +1,7 @@
 // Scripts of what a satellite panel has learned. A script is a packed text file of shell commands: the first ones clear
 // the satellite, each further line teaches one element. Whatever doesn't begin with "SatPanel" is a comment.
 
+#include "com/core/lines.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/logs/error_log.h"
@@ -146,8 +147,7 @@ constexpr struct {
 void CSatPanel::execute(std::string_view script)
 {
     for (int number = 1; !script.empty(); ++number) {
-        const std::string_view line = script.substr(0, script.find('\n'));
-        script.remove_prefix(std::min(line.size() + 1, script.size()));
+        const std::string_view line = takeLine(script);
         if (!line.starts_with(LINE_HEADER))
             continue;
         const std::string_view text = line.substr(LINE_HEADER.size());
