@@ -3,6 +3,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/command.h"
 
 #include <algorithm>
@@ -81,9 +82,8 @@ void layOutProtocols()
         return;
     for (const std::string folder : {"/appli", "/drv"}) {
         io::mkdir(("/flash" + folder).c_str());
-        const std::unique_ptr<io::DIR, io::Closer> modules(io::opendir((PROTOCOLS + folder).c_str()));
-        while (const dirent* const module = modules ? io::readdir(modules.get()) : nullptr)
-            layOut(PROTOCOLS + folder + '/' + module->d_name, "/flash" + folder + '/' + module->d_name);
+        for (const std::string& module : io::namesIn(PROTOCOLS + folder))
+            layOut(PROTOCOLS + folder + '/' + module, "/flash" + folder + '/' + module);
     }
 }
 
@@ -129,9 +129,8 @@ void layOutPackages()
     }
     for (const std::string& place : places) {
         io::mkdir(place.c_str());
-        const std::unique_ptr<io::DIR, io::Closer> packages(io::opendir(PACKAGES));
-        while (const dirent* const package = packages ? io::readdir(packages.get()) : nullptr)
-            layOut(PACKAGES + ('/' + std::string(package->d_name)), place + '/' + package->d_name);
+        for (const std::string& package : io::namesIn(PACKAGES))
+            layOut(PACKAGES + ('/' + package), place + '/' + package);
     }
 }
 

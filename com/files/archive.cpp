@@ -3,9 +3,9 @@
 #include "com/logs/error_log.h"
 #include "com/messages/messages.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 #include <algorithm>
-#include <memory>
 #include <optional>
 
 static constexpr u32 TO_THE_END = 0xFFFFFFFF;
@@ -17,10 +17,8 @@ ArchivePacker::ArchivePacker(std::string newDirectory, std::string_view onlyFile
         files.emplace_back(onlyFile);
         return;
     }
-    const std::unique_ptr<io::DIR, io::Closer> list(io::opendir(directory.c_str()));
-    while (const dirent* entry = list ? io::readdir(list.get()) : nullptr)
-        if (std::string_view(entry->d_name) != "contents.cnt")
-            files.emplace_back(entry->d_name);
+    files = io::namesIn(directory);
+    std::erase(files, "contents.cnt");
     std::ranges::reverse(files);
 }
 

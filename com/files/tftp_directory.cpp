@@ -5,11 +5,11 @@
 #include "com/files/tftp_copy.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 
 #include <algorithm>
-#include <memory>
 #include <vector>
 
 static constexpr char LIST[] = "contents.cnt";
@@ -77,15 +77,11 @@ static bool putFile(const char* name, const std::string& from, const char* host,
 
 static bool writeList(const std::string& directory)
 {
-    const std::unique_ptr<io::DIR, io::Closer> files(io::opendir(directory.c_str()));
     std::string list;
-    while (const dirent* entry = files ? io::readdir(files.get()) : nullptr) {
-        struct stat status {};
-        const std::string path = directory + entry->d_name;
-        if (std::string_view(entry->d_name) != LIST && io::stat(path.c_str(), &status) == OK && S_ISREG(status.st_mode))
-            list += std::string(entry->d_name) + "\r\n";
-    }
-    return files && io::writeWhole((directory + LIST).c_str(), list.empty() ? "\r\n" : list) == OK;
+    for (const std::string& name : io::namesIn(directory))
+        if (name != LIST && !io::isDirectory(directory + name))
+            list += name + "\r\n";
+    return io::isDirectory(directory) && io::writeWhole((directory + LIST).c_str(), list.empty() ? "\r\n" : list) == OK;
 }
 
 std::string fileNameIn(std::string_view line)
@@ -139,19 +135,12 @@ bool PutFiles(const std::string& from, const char* host, const std::string& to)
 
 int ClearDirectory(const std::string& directory)
 {
-    std::vector<std::string> names;
-    {
-        const std::unique_ptr<io::DIR, io::Closer> files(io::opendir(directory.c_str()));
-        if (!files)
-            return ERROR;
-        while (const dirent* entry = io::readdir(files.get()))
-            names.emplace_back(entry->d_name);
-    }
+    if (!io::isDirectory(directory))
+        return ERROR;
     int result = OK;
-    for (const std::string& name : names) {
+    for (const std::string& name : io::namesIn(directory)) {
         const std::string path = directory + '/' + name;
-        struct stat status {};
-        if (io::stat(path.c_str(), &status) == OK && (!S_ISREG(status.st_mode) || io::remove(path.c_str()) == OK))
+        if (io::isDirectory(path) || io::remove(path.c_str()) == OK)
             continue;
         SYSTEM_ERROR("can not delete file\n");
         result = ERROR;

@@ -12,6 +12,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
@@ -43,12 +44,9 @@ static constexpr const char* FINISHING = "finish installation ...";
 static std::vector<u16> numbersIn(const std::string& directory, const char* form)
 {
     std::vector<u16> numbers;
-    const std::unique_ptr<io::DIR, io::Closer> entries(io::opendir(directory.c_str()));
-    for (dirent* entry = nullptr; entries && (entry = io::readdir(entries.get())) != nullptr;) {
-        unsigned number = 0;
-        if (std::sscanf(entry->d_name, form, &number) == 1)
+    for (const std::string& name : io::namesIn(directory))
+        if (unsigned number = 0; std::sscanf(name.c_str(), form, &number) == 1)
             numbers.push_back(static_cast<u16>(number));
-    }
     return numbers;
 }
 

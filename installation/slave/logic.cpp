@@ -2,6 +2,7 @@
 
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 #include <algorithm>
 #include <optional>
@@ -97,11 +98,10 @@ std::optional<u16> findVersion(const std::string& directory, int logic, int base
 {
     char form[20];
     std::snprintf(form, sizeof form, "sw%04d.%%3u%%n", logic);
-    const std::unique_ptr<io::DIR, io::Closer> entries(io::opendir((directory + "/firmware").c_str()));
-    while (const dirent* const entry = entries ? io::readdir(entries.get()) : nullptr) {
+    for (const std::string& name : io::namesIn(directory + "/firmware")) {
         unsigned version = 0;
         int length = 0;
-        if (std::sscanf(entry->d_name, form, &version, &length) == 1 && entry->d_name[length] == '\0' &&
+        if (std::sscanf(name.c_str(), form, &version, &length) == 1 && name.size() == static_cast<std::size_t>(length) &&
             static_cast<int>(version) >= base && static_cast<int>(version) < base + 100)
             return static_cast<u16>(version);
     }

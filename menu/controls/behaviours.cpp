@@ -11,6 +11,7 @@
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 std::optional<int> pick(const std::string& title, Choices offered, std::optional<int> selected)
 {
@@ -123,12 +124,6 @@ bool stick::isPlugged()
     return master && master->MassStorageDevicePresent();
 }
 
-bool stick::has(const std::string& path)
-{
-    struct stat status;
-    return io::stat(path.c_str(), &status) == OK;
-}
-
 bool stick::mayOverwrite(const std::string& file)
 {
     const std::string question =
@@ -146,7 +141,7 @@ const char* fileOf(const Control& control)
     return CYMParameter(control.parm).IsLocal() ? "envir_cp.ini" : "environ.ini";
 }
 
-bool isCopied(const Control& control) { return stick::has(std::string(DIRECTORY) + "/" + fileOf(control)); }
+bool isCopied(const Control& control) { return io::exists(std::string(DIRECTORY) + "/" + fileOf(control)); }
 
 void copyEnvironment(const Control& control)
 {
@@ -154,7 +149,7 @@ void copyEnvironment(const Control& control)
     const bool loads = control.parm.kw == LOAD, isThere = isCopied(control);
     if (loads ? !isThere : isThere && !stick::mayOverwrite(fileOf(control)))
         return;
-    if (!stick::has(DIRECTORY))
+    if (!io::exists(DIRECTORY))
         io::mkdir(DIRECTORY);
     const CYMParameter parameter(control.parm);
     CYMCommand(AC_EVENT, parameter.GetAddress(), control.parm.kw)

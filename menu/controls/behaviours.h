@@ -67,6 +67,5 @@ extern const Behaviour copiesEnvironment;
 // The USB stick, for settings that people carry from one panel to another.
 namespace stick {
 bool isPlugged();
-bool has(const std::string& path);
 bool mayOverwrite(const std::string& file);  // asks the operator
 }  // namespace stick

@@ -8,6 +8,7 @@
 #include "com/settings/parser.h"
 #include "com/settings/settings.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 #include <algorithm>
 
@@ -78,15 +79,12 @@ static constexpr const char *BUILT_IN = "/flash/satpanel", *LEARNED = "/appdisk/
 void CSatPanel::RefreshMacroList()
 {
     scriptFiles.clear();
-    for (const char* const directory : {BUILT_IN, LEARNED}) {
-        const std::unique_ptr<io::DIR, io::Closer> files(io::opendir(directory));
-        while (const dirent* const entry = files ? io::readdir(files.get()) : nullptr) {
-            std::string name = entry->d_name;
+    for (const char* const directory : {BUILT_IN, LEARNED})
+        for (std::string& name : io::namesIn(directory)) {
             std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
             if (name.size() > 4 && name.ends_with(".sat"))
                 scriptFiles.push_back(std::string(directory) + '/' + name);
         }
-    }
     std::ranges::sort(scriptFiles);
 }
 

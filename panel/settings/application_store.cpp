@@ -9,10 +9,10 @@
 #include "com/network/addresses.h"
 #include "com/settings/application_settings.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/job.h"
 #include "platform/kernel/shell.h"
 
-#include <memory>
 #include <optional>
 #include <utility>
 
@@ -34,23 +34,6 @@ const KeywordTable& CAppArchiveCPStoreSupport::keywords()
     };
     static constexpr KeywordTable table(records<>(), rows, ProgressDelete, unmarked, "---------");
     return table;
-}
-
-// --- names and directories ---------------------------------------------------------------------------------------
-
-static bool exists(const std::string& path)
-{
-    struct stat status {};
-    return io::stat(path.c_str(), &status) == OK;
-}
-
-static std::vector<std::string> namesIn(const std::string& directory)
-{
-    std::vector<std::string> names;
-    const std::unique_ptr<io::DIR, io::Closer> list(io::opendir(directory.c_str()));
-    while (const dirent* entry = list ? io::readdir(list.get()) : nullptr)
-        names.emplace_back(entry->d_name);
-    return names;
 }
 
 // --- beside everything else ------------------------------------------------------------------------------------------
@@ -121,14 +104,14 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
     if (!io::pathOk(directory) || io::mkdir(directory.c_str()) != OK)
         return;
     base = directory;
-    if (storing.name.empty() && (exists(pathOf(ASIDE)) || exists(pathOf(GONE))))
+    if (storing.name.empty() && (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE))))
         inTask("tAppSavTmp", [this] { bringBack(); });
 }
 
 std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 {
-    std::vector<std::string> names = namesIn(base);
-    std::erase_if(names, [this](const std::string& name) { return !exists(pathOf(name) + "/devices.ini"); });
+    std::vector<std::string> names = io::namesIn(base);
+    std::erase_if(names, [this](const std::string& name) { return !io::exists(pathOf(name) + "/devices.ini"); });
     return names;
 }
 
@@ -146,7 +129,7 @@ void CAppArchiveCPStoreSupport::load(CVideoObjectMsg& msg, const Keyword&)
     constexpr u8 BREAK = 3;
     Reader data(msg.data);
     const std::string name = takeName(data);
-    if (name.empty() || !exists(pathOf(name))) {
+    if (name.empty() || !io::exists(pathOf(name))) {
         io::printf("%s does not exist.\n", pathOf(name).c_str());
         return;
     }
@@ -186,15 +169,15 @@ void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
     const std::string path = pathOf(storing.name);
     if (storing.isGood) {
         io::rename(pathOf(ASIDE).c_str(), pathOf(GONE).c_str());
-        if (namesIn(path).size() > storing.ended.size() + 1)  // a directory for each device, and their list
+        if (io::namesIn(path).size() > storing.ended.size() + 1)  // a directory for each device, and their list
             return;
     } else {
         io::rename(pathOf(GONE).c_str(), pathOf(ASIDE).c_str());
-        if (exists(pathOf(ASIDE)) && GetApplicationDir() == path)
+        if (io::exists(pathOf(ASIDE)) && GetApplicationDir() == path)
             SetApplicationDir({});  // who still stores his part must not write into the old one
     }
     storing = {};
-    if (exists(pathOf(ASIDE)) || exists(pathOf(GONE)))
+    if (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE)))
         inTask("tAppSavTmp", [this] { bringBack(); });
 }
 
@@ -212,12 +195,10 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
 static bool deleteTree(const std::string& path)
 {
     bool isGone = true;
-    for (const std::string& name : namesIn(path)) {
+    for (const std::string& name : io::namesIn(path)) {
         const std::string below = path + '/' + name;
-        struct stat status {};
         report(CAppControl::DeleteAppliInProc, name);
-        const bool isDirectory = io::stat(below.c_str(), &status) == OK && S_ISDIR(status.st_mode);
-        isGone &= isDirectory ? deleteTree(below) : io::unlink(below.c_str()) == OK;
+        isGone &= io::isDirectory(below) ? deleteTree(below) : io::unlink(below.c_str()) == OK;
     }
     return io::rmdir(path.c_str()) == OK && isGone;
 }
@@ -237,7 +218,7 @@ bool CAppArchiveCPStoreSupport::putAside(const std::string& name)
 {
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name);
-    return !exists(path) || (io::mkdir(pathOf(ASIDE).c_str()) == OK &&
+    return !io::exists(path) || (io::mkdir(pathOf(ASIDE).c_str()) == OK &&
                              io::rename(path.c_str(), (pathOf(ASIDE) + '/' + name).c_str()) == OK);
 }
 
@@ -246,12 +227,12 @@ void CAppArchiveCPStoreSupport::bringBack()
 {
     const Turn turn(oneAtATime);
     const std::string aside = pathOf(ASIDE), gone = pathOf(GONE);
-    if (!exists(aside) && !exists(gone))
+    if (!io::exists(aside) && !io::exists(gone))
         return;
-    if (exists(gone))
+    if (io::exists(gone))
         deleteTree(gone);
-    for (const std::string& name : namesIn(aside)) {
-        if (exists(pathOf(name)))
+    for (const std::string& name : io::namesIn(aside)) {
+        if (io::exists(pathOf(name)))
             deleteTree(pathOf(name));
         io::rename((aside + '/' + name).c_str(), pathOf(name).c_str());
     }

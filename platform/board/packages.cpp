@@ -2,6 +2,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 #include <cctype>
 #include <climits>
@@ -35,13 +36,12 @@ std::string newest(const char* directory, int number, int& version)
 {
     version = -1;
     std::string found;
-    const std::unique_ptr<io::DIR, io::Closer> opened(directory ? io::opendir(directory) : nullptr);
-    while (const dirent* const entry = opened ? io::readdir(opened.get()) : nullptr) {
-        const int each = versionIn(entry->d_name, number);
+    for (const std::string& name : directory ? io::namesIn(directory) : std::vector<std::string>()) {
+        const int each = versionIn(name.c_str(), number);
         if (each <= version)
             continue;
         version = each;
-        found = entry->d_name;
+        found = name;
     }
     return found;
 }
@@ -104,8 +104,7 @@ u32 hash(const std::string& text)
 
 int sysFileExists(const char* path)
 {
-    struct stat info;
-    return path && io::stat(path, &info) == OK ? 0 : 1;
+    return path && io::exists(path) ? 0 : 1;
 }
 
 int sysDSVersionFind(const char* directory, int number, int* version)

@@ -4,6 +4,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
+#include "platform/io/listing.h"
 
 #include <climits>
 #include <strings.h>
@@ -29,34 +30,19 @@ std::string partition(const char* directory)
 
 // --- trees of files ---
 
-std::vector<std::string> namesIn(const std::string& directory)
-{
-    std::vector<std::string> names;
-    const std::unique_ptr<io::DIR, io::Closer> opened(io::opendir(directory.c_str()));
-    while (const dirent* const entry = opened ? io::readdir(opened.get()) : nullptr)
-        names.push_back(entry->d_name);
-    return names;
-}
-
-bool isDirectory(const std::string& path)
-{
-    struct stat info;
-    return io::stat(path.c_str(), &info) == OK && S_ISDIR(info.st_mode);
-}
-
 // Copies what is in a directory, its version record last: a copy that breaks off is not taken for the new version.
 int copyTree(const std::string& from, const std::string& to, const std::string& prefix = "")
 {
-    if (!isDirectory(from) || io::mkdir(to.c_str()) != OK)
+    if (!io::isDirectory(from) || io::mkdir(to.c_str()) != OK)
         return ERROR;
     std::vector<std::string> records;
-    for (const std::string& name : namesIn(from)) {
+    for (const std::string& name : io::namesIn(from)) {
         if (strncasecmp(name.c_str(), prefix.c_str(), prefix.size()))
             continue;
         const std::string source = from + '/' + name, target = to + '/' + name;
         if (name.size() > 4 && !strcasecmp(name.c_str() + name.size() - 4, ".ver"))
             records.push_back(name);
-        else if ((isDirectory(source) ? copyTree(source, target) : copy(source.c_str(), target.c_str())) != OK)
+        else if ((io::isDirectory(source) ? copyTree(source, target) : copy(source.c_str(), target.c_str())) != OK)
             return ERROR;
     }
     for (const std::string& name : records)
@@ -67,8 +53,8 @@ int copyTree(const std::string& from, const std::string& to, const std::string& 
 
 void removeTree(const std::string& path)
 {
-    if (isDirectory(path))
-        for (const std::string& name : namesIn(path))
+    if (io::isDirectory(path))
+        for (const std::string& name : io::namesIn(path))
             removeTree(path + '/' + name);
     io::remove(path.c_str());
 }
@@ -76,11 +62,11 @@ void removeTree(const std::string& path)
 // Removes what the other tree does not have.
 void prune(const std::string& tree, const std::string& other)
 {
-    for (const std::string& name : namesIn(tree)) {
+    for (const std::string& name : io::namesIn(tree)) {
         const std::string path = tree + '/' + name, same = other + '/' + name;
-        if (sysFileExists(same.c_str()) != 0 || isDirectory(path) != isDirectory(same))
+        if (sysFileExists(same.c_str()) != 0 || io::isDirectory(path) != io::isDirectory(same))
             removeTree(path);
-        else if (isDirectory(path))
+        else if (io::isDirectory(path))
             prune(path, same);
     }
 }
@@ -204,7 +190,7 @@ int saveSystemFilesToRamdisk()
 
 int restoreSystemFilesFromRamdisk()
 {
-    if (!isDirectory(SAVED))
+    if (!io::isDirectory(SAVED))
         return ERROR;
     prune(SYSTEM, SAVED);  // makes room: the partition may be full of what didn't fit
     return copyTree(SAVED, SYSTEM);

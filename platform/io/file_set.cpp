@@ -4,27 +4,13 @@
 #include "platform/io/file_set.h"
 
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 #include "platform/io/space.h"
 
 namespace io {
 namespace {
 
 constexpr const char *WHOLE_SET = "/set.~whole", *ONLY_SET = "/set.~only";
-
-std::vector<std::string> namesIn(const std::string& directory)
-{
-    std::vector<std::string> names;
-    const std::unique_ptr<DIR, Closer> entries(opendir(directory.c_str()));
-    while (const dirent* entry = entries ? readdir(entries.get()) : nullptr)
-        names.emplace_back(entry->d_name);
-    return names;
-}
-
-bool isDirectory(const std::string& path)
-{
-    struct stat found;
-    return io::stat(path.c_str(), &found) == 0 && S_ISDIR(found.st_mode);
-}
 
 // With all that is in it, when it is a directory.
 void removeTree(const std::string& path)

@@ -13,6 +13,7 @@
 #include "menu/widgets/dialog.h"
 #include "panel/settings/application_store.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 namespace {
 
@@ -133,7 +134,7 @@ void saveAs(const std::string& newName)
     clearReports();
     if (!hasRoom())
         return tell("Not enough space left on USB stick\n(less than 10 MB)");
-    if (stick::has(std::string(FOLDER) + '/' + newName) &&
+    if (io::exists(std::string(FOLDER) + '/' + newName) &&
         !isConfirmed("An application with this name already exists\non the USB stick. Do you want to overwrite it?"))
         return;
     send(Store::SetApplicationBase, FOLDER);

@@ -1,6 +1,7 @@
 #include "menu/pages/home/home.h"
 #include "platform/graphics/graphics.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/display.h"
 #include "platform/toolkit/files.h"
@@ -9,12 +10,6 @@ namespace {
 
 constexpr const char* FOLDER = "/flash/screenshots";
 
-bool exists(const char* path)
-{
-    struct stat info;
-    return io::stat(path, &info) == 0;
-}
-
 // Of those not used by this run or an earlier one; empty when all 200 are.
 std::string nextName()
 {
@@ -22,7 +17,7 @@ std::string nextName()
     while (next < 200) {
         char name[64];
         std::snprintf(name, sizeof name, "%s/sshot%03d.jpg", FOLDER, next++);
-        if (!exists(name))
+        if (!io::exists(name))
             return name;
     }
     return "";
@@ -33,7 +28,7 @@ std::string nextName()
 void CYMenuHome::Screenshot()
 {
     constexpr long ROOM = 1048576;
-    if (!exists(FOLDER))
+    if (!io::exists(FOLDER))
         io::mkdir(FOLDER);
     struct statfs volume;
     if (io::statfs(FOLDER, &volume) != 0)

@@ -5,6 +5,7 @@
 #include "menu/device_control/slave_events.h"
 #include "menu/pages/home/mainframe_disk.h"
 #include "platform/io/device.h"
+#include "platform/io/listing.h"
 
 #include <algorithm>
 #include <optional>
@@ -52,9 +53,7 @@ std::vector<ServerFile> readDirectory(const FileServer& server, Images images, c
     std::vector<ServerFile> files;
     std::vector<std::string> keys;
     const std::string path = server.directory(images);
-    const std::unique_ptr<io::DIR, io::Closer> directory(io::opendir(path.c_str()));
-    while (const dirent* const entry = directory ? io::readdir(directory.get()) : nullptr) {
-        const std::string whole = entry->d_name;
+    for (const std::string& whole : io::namesIn(path)) {
         if (!endsIn(whole, PICTURE_END))
             continue;
         const std::string name = whole.substr(0, whole.size() - std::string_view(PICTURE_END).size());
@@ -219,12 +218,6 @@ void serverFiles::sortBy(ESortMode mode)
 }
 
 // --- changing them ---------------------------------------------------------------------------------------------------
-
-bool serverFiles::exists(const std::string& path)
-{
-    struct stat info {};
-    return io::stat(path.c_str(), &info) == OK;
-}
 
 static void removeFile(const std::string& path)
 {

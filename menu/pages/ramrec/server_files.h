@@ -41,6 +41,5 @@ void sortBy(ESortMode mode);
 // These wait for the server. False: it refuses. A still's key goes with it.
 bool rename(Images images, int line, const std::string& name);
 void remove(Images images, const std::string& name);
-bool exists(const std::string& path);
 
 }  // namespace serverFiles

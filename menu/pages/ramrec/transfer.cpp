@@ -7,6 +7,7 @@
 #include "menu/widgets/dialog.h"
 #include "menu/widgets/keyboard.h"
 #include "panel/settings/control_panel.h"
+#include "platform/io/listing.h"
 
 #include <sys/statvfs.h>
 #include <utility>
@@ -112,7 +113,7 @@ public:
             return;
         if (server().file(images, name).empty())
             return Start(images, *file);  // no file can have that name
-        const bool isNew = io::sameName(file->name, name) || !serverFiles::exists(server().file(images, name));
+        const bool isNew = io::sameName(file->name, name) || !io::exists(server().file(images, name));
         if (isNew || askToOverwrite() == S_DLG_YES)
             serverFiles::rename(images, line, name);
     }
@@ -264,7 +265,7 @@ private:
         const std::string name = text, path = server().file(images, name);
         if (path.empty())
             return openKeyboard("Enter file name", images.name(number), this);  // no file can have that name
-        if (serverFiles::exists(path)) {
+        if (io::exists(path)) {
             const ZafEventType answer = askToOverwrite();
             if (answer == S_DLG_NO)
                 return openKeyboard("Enter file name", name, this);

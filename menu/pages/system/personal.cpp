@@ -8,6 +8,7 @@
 #include "panel/settings/personal.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 namespace {
 
@@ -46,11 +47,11 @@ void showAnew()
 }
 
 constexpr Behaviour loads{
-    .show = [](Look& look, const Control&) { look.disabled = !stick::isPlugged() || !stick::has(PATH); },
+    .show = [](Look& look, const Control&) { look.disabled = !stick::isPlugged() || !io::exists(PATH); },
     .press =
         [](const Control&) {
             const ModelLock lock;
-            if (Settings* const settings = Settings::find(); settings && stick::has(PATH))
+            if (Settings* const settings = Settings::find(); settings && io::exists(PATH))
                 settings->ReadFromFile(PATH);
             showAnew();
         },
@@ -60,9 +61,9 @@ constexpr Behaviour saves{
     .press =
         [](const Control&) {
             const Settings* const settings = Settings::find();
-            if (!settings || (stick::has(PATH) && !stick::mayOverwrite(NAME)))
+            if (!settings || (io::exists(PATH) && !stick::mayOverwrite(NAME)))
                 return;
-            if (!stick::has(FOLDER))
+            if (!io::exists(FOLDER))
                 io::mkdir(FOLDER);
             const ModelLock lock;
             settings->WriteToFile(PATH);
