@@ -22,8 +22,7 @@ public:
 
     int Open(int mode, const char* name) override
     {
-        settings =
-            dynamic_cast<CAppSettings*>(CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application}).operator->());
+        settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
         if (settings != nullptr)
             return CSettingsFileDriver::Open(mode, name);
         CErrorBox::GetInstance()->WriteToLogFile("Error: Illegal appNr = %i\n", application);

@@ -18,12 +18,6 @@
 static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2};
 enum : u8 { LOAD_READY = 33, LOAD_PROGRESS = 34, STORE_READY = 42, STORE_PROGRESS = 43 };
 
-static CAppSettings* settingsOf(u8 application)
-{
-    CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
-    return settings;
-}
-
 static const KeywordTable noKeywords(records<>(), {}, 0);
 
 CAppLoad::CAppLoad() : CMessageTarget(noKeywords) {}
@@ -81,7 +75,7 @@ static bool isUnit(int number) { return number >= 1 && number <= 999; }
 
 static bool isRunning(u8 application)
 {
-    const CAppSettings* const settings = settingsOf(application);
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
     return settings != nullptr && settings->IsRunning();
 }
 

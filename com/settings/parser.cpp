@@ -271,7 +271,7 @@ void CParser::ParseLine(std::string_view line)
         entry = nullptr;
         isSeparated = false;
         if (section.lines.empty())
-            Error("Error, illegal section key name");
+            Error(("Error, illegal section key name:" + std::string(name)).c_str());
     } else {
         detectEntryKey(name);
         isSeparated = true;
