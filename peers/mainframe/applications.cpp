@@ -45,6 +45,8 @@ public:
         Reader location(told.empty() ? std::span<const u8>() : told[0]);
         const u32 server = location.take<u32>();
         const std::string directory(location.takeText());
+        if (server == 0 || directory.empty())  // nobody has said where
+            return report(CAppControl::StoreAppliReady, "Application save failed!");
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
         std::string devices = devicesList(), state = ownState();
         bool isStored = copy(server, "/devFiles/devices.ini", "put", devices);

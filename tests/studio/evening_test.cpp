@@ -6,7 +6,10 @@
 //     ./test -R Evening/                           ten minutes of programme with 20 operators
 //     SEEDS=2000 MINUTES=120 ./test -R Evening/    two hours with 2000 of them
 
+#include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/files/application_control.h"
+#include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
 #include "com/remote/aux_panel.h"
@@ -14,8 +17,10 @@
 #include "menu/pages/home/home.h"
 #include "panel/areas/on_air.h"
 #include "panel/remote/satellite_panel.h"
+#include "panel/settings/application_store.h"
 #include "peers/devices/bus.h"
 #include "peers/devices/device.h"
+#include "platform/board/outside.h"
 #include "platform/graphics/screen.h"
 #include "tests/frameworkStep2/line.h"
 #include "tests/menu/hand.h"
@@ -78,12 +83,15 @@ private:
     void openTheStudio();
     void operate(peer::Mainframe& mainframe, Studio& studio, int ticks);
     void touchTheScreen();
+    void workOnASection();
+    void changeProduction();
     void useDevices(Studio& studio);
     void workElsewhere(SecondPanel& colleague);
     static void parkLevers();
     static void expectNoRiddles() { EXPECT_EQ(riddlesIn(io::hostPath("/ramdisk/error.log")), ""); }
 
     static bool isOfBuses(Address lamp);
+    std::string saved;  // the last production
     const std::string kept = folder + "/mainframe.kept", seen = folder + "/seen.txt";
 };
 
@@ -94,6 +102,9 @@ void Evening::openTheStudio()
     shellCall("BelvaneMenu");
     ASSERT_TRUE(hand::waitFor("Home"));
     shellCall("RseStart 0");
+    net::serversStart(nullptr);  // the mainframe brings its part of an application there
+    std::filesystem::create_directories(folder + "/stick/appli");
+    board::stick(folder + "/stick");
     lookAround();
     onAirSource(CD_PP, 1).isOnAir = true;
 }
@@ -110,6 +121,59 @@ void Evening::touchTheScreen()
     screen::lift();
 }
 
+// What takes several keys of one section: a memory, macro or effect on the keypad, a machine, a source for an aux bus.
+void Evening::workOnASection()
+{
+    constexpr Address KEYPADS[] = {0x0300, 0x1300}, MACHINES = 0x5400, AUX_BUSES = 0x4000;
+    const Address section = any(std::array{KEYPADS[0], KEYPADS[1], MACHINES, AUX_BUSES});
+    std::vector<Address> itsKeys;
+    std::ranges::copy_if(keys, std::back_inserter(itsKeys), [=](Address key) { return (key & 0xFF00) == section; });
+    for (unsigned left = 2 + chance() % 8; left > 0 && !itsKeys.empty(); --left)
+        press(any(itsKeys));
+}
+
+// The present application is saved on a stick, and one that was saved before is loaded.
+void Evening::changeProduction()
+{
+    using Store = CAppArchiveCPStoreSupport;
+    constexpr TCmdDestObj STORE{CD_STORE, 1}, CONTROL{CD_MAINFRAME, 2};
+    constexpr const char* NAMES[] = {"NEWS", "SPORT", "GALA"};
+    CAppControl* const found = CDataBase::GetInstance()->GetEntry(CONTROL);
+    CAppControl& control = *found;
+    const auto send = [&](Store::Kw kw, std::string_view text) {
+        const ModelLock lock;
+        control.ClearAppLoadMessages();
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, STORE, kw, text);
+    };
+    // What the network loses on the way to the mainframe is asked for again.
+    const auto carryOut = [&](Store::Kw kw, std::string_view text) {
+        constexpr int TRIES = 5;
+        const std::string end = kw == Store::StoreApplication ? "IP3: storing done." : "IP3: loading done.";
+        const auto isDone = [&] {
+            int age = 0;
+            while (age < control.GetAppLoadMessageCount() && control.GetAppLoadMessage(age) != end)
+                ++age;
+            return age < control.GetAppLoadMessageCount() && control.HasEnded() && operationPhase == OP_NORMAL;
+        };
+        for (int left = TRIES; left > 0; --left) {
+            send(kw, text);
+            if (waitFor(MINUTE, isDone))
+                return;
+        }
+        ADD_FAILURE() << int{kw} << ' ' << text << ": " << control.GetAppLoadMessage(0);
+    };
+    if (!CInitPhase::GetInstance()->IsSystemRunning())
+        return;
+    send(Store::SetApplicationBase, "/bd/appli");
+    saved = NAMES[chance() % std::size(NAMES)];
+    carryOut(Store::StoreApplication, saved);
+    const Store* const store = CDataBase::GetInstance()->GetEntry(STORE);
+    const auto all = store->storedApplications();
+    EXPECT_TRUE(std::ranges::count(all, saved)) << saved;
+    if (!all.empty())
+        carryOut(Store::LoadApplication, any(all));
+}
+
 void Evening::useDevices(Studio& studio)
 {
     const u8 key = static_cast<u8>(chance() % 22);  // without those for learning
@@ -120,12 +184,16 @@ void Evening::useDevices(Studio& studio)
 void Evening::workElsewhere(SecondPanel& colleague)
 {
     constexpr TCmdDestObj CONTACT{CD_GPI, 1};
+    constexpr u16 ALL_OBJECTS = 0xFFFE;
     if (!CInitPhase::GetInstance()->IsSystemRunning())
         return;  // what is told to a panel that loads its settings is lost to it
     const TCmdDestObj crossbar{static_cast<u8>(chance() % 4), 1};
     colleague.say(AC_SET_ABSOLUTE, crossbar, oneOf(2) ? CCrossbar::SetProgram : CCrossbar::SetPreset, u32(1 + chance() % 20));
     if (oneOf(10))
         colleague.say(AC_EVENT, CONTACT, CGPI::Trigger, u8{1});
+    if (oneOf(5))
+        colleague.say(AC_EVENT, {crossbar.cd, CMemo::INSTANCE}, oneOf(2) ? CMemo::StoreSnapshot : CMemo::RecallSnapshot,
+                      u8(1 + chance() % 9), ALL_OBJECTS);
 }
 
 void Evening::operate(peer::Mainframe& mainframe, Studio& studio, int ticks)
@@ -138,6 +206,10 @@ void Evening::operate(peer::Mainframe& mainframe, Studio& studio, int ticks)
             useDevices(studio);
         if (oneOf(20))
             workElsewhere(studio.colleague);
+        if (oneOf(30))
+            workOnASection();
+        if (oneOf(1000))
+            changeProduction();
         taskDelay(static_cast<int>(1 + chance() % 40));
     }
     expectTrue(mainframe);

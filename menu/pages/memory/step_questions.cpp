@@ -328,7 +328,7 @@ void askMacro(const Draft& draft, const char* title)
     const CMaKEMemo& macros = *CMaKEMemo::GetInstance();
     Choices all;
     for (int macro = 0; macro < CMaKEMemo::MACROS; ++macro) {
-        char number[8];
+        char number[20];
         std::snprintf(number, sizeof number, "%02d - ", macro + 1);
         if (macros.GetMacroSize(macro) != 0)
             all.Add(number + std::string(macros.GetMaKEMemoName(macro)), "", macro);
