@@ -4,6 +4,7 @@
 #include "com/devices/transport.h"
 #include "com/memory/memory.h"
 #include "com/messages/video_object.h"
+#include "com/model/transition.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
@@ -77,8 +78,10 @@ void RandomHands::calm(peer::Mainframe& mainframe)
             frontPanel().move(axis, AT_REST);
     panelState().personal->maKEMemoAttachmentBlinking = 0;
     CMaKEMemo::GetInstance()->StopPlay();
-    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me) {
+        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CTransi::INSTANCE}, CTransi::AllStop);
         CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CMemo::INSTANCE}, CMemo::Operation, u8{CMemo::STOP});
+    }
     CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {CD_MASTER_MEMORY, 0}, CMemo::Operation, u8{CMemo::STOP});
     for (const TCmdDestObj address : mainframe.objects())
         if (const CMessageTarget* object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
