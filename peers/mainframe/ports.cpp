@@ -28,6 +28,7 @@ const Port PORTS[] = {
     {{CD_XBAR, 1}, 1, CXBar::Type, CXBar::OptionList, CXBar::SetOption, {"None", "Router"}},
     {{CD_PBUS, 1}, 1, CExtPBus::Type, NO_OPTIONS, NO_OPTIONS, {"None", "P-Bus"}},
     {{CD_DISK_RECORDER, 1}, 4, CVsdCtl::Type, CVsdCtl::OptionList, CVsdCtl::SetOption, {"None", "native", "hxl"}},
+    {{CD_AUX_PANEL, 1}, 4, CAuxCp::Type, NO_OPTIONS, NO_OPTIONS, {"None", "MPK"}},
 };
 
 const Port* portOf(TCmdDestObj object)
@@ -52,6 +53,14 @@ Bytes listOf(u8 first, const std::initializer_list<std::string_view>& texts)
     return data;
 }
 
+// An aux panel answers as soon as its protocol runs: it tells how many keys it has.
+void findAuxPanel(Mainframe& mainframe, TCmdDestObj panel)
+{
+    const bool isThere = textIn(mainframe.unit(panel).record<TAuxPanelEnvironment>().protocol) != "None";
+    constexpr std::array<u8, 3> NONE{}, KEYS{32, 8, 16};  // inputs, delegations, inputs before the shift
+    mainframe.set(panel, CAuxCp::NoOfKeys, isThere ? KEYS : NONE);
+}
+
 // The chosen protocol stands after a zero and a byte without a meaning.
 bool choose(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -63,6 +72,8 @@ bool choose(Mainframe& mainframe, const CVideoObjectMsg& msg)
     constexpr std::size_t NAME_SIZE = 32;  // in front of all settings
     storeText(mainframe.unit(msg.destination).record(State::environment).first(NAME_SIZE), data.takeText());
     mainframe.tell(msg.destination, msg.kw, msg.data);
+    if (msg.destination.cd == CD_AUX_PANEL)
+        findAuxPanel(mainframe, msg.destination);
     return true;
 }
 
@@ -110,17 +121,45 @@ bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
     return false;
 }
 
-// The keys of an aux panel: all as usual, or none with a source.
+// --- the keys of aux panels ----------------------------------------------------------------------------------------
+
+TAuxPanelApplication& keysOf(Mainframe& mainframe, TCmdDestObj panel)
+{
+    return mainframe.unit(panel).record<TAuxPanelApplication>();
+}
+
+bool beginWithUsualKeys(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    for (u8 panel = 1; panel <= 4; ++panel)
+        if (auto& inputs = keysOf(mainframe, {CD_AUX_PANEL, panel}).inputs;
+            std::ranges::count(inputs, 0) == std::ssize(inputs))
+            std::ranges::copy(CAuxCp::usualInputs(), inputs);
+    return false;
+}
+
+// All as usual, or none with a source.
 bool resetKeys(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     constexpr u8 USUAL = 0;
-    Unit& panel = mainframe.unit(msg.destination);
+    auto& inputs = keysOf(mainframe, msg.destination).inputs;
     if (Reader(msg.data).take<u8>() == USUAL)
-        panel.setToDefault(CAuxCp::Assign);
+        std::ranges::copy(CAuxCp::usualInputs(), inputs);
     else
-        std::ranges::fill(panel.record<TAuxPanelApplication>().inputs, TAuxPanelApplication::NO_INPUT);
-    for (const Bytes& data : panel.answers(CAuxCp::Assign))
+        std::ranges::fill(inputs, TAuxPanelApplication::NO_INPUT);
+    for (const Bytes& data : mainframe.unit(msg.destination).answers(CAuxCp::Assign))
         mainframe.tell(msg.destination, CAuxCp::Assign, data);
+    return true;
+}
+
+bool delegateKey(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const u8 key = data.take<u8>();
+    if (key >= TAuxPanelApplication::DELEGATIONS || data.rest().size() != 4)
+        return false;
+    keysOf(mainframe, msg.destination).delegations[key] = {
+        data.take<u8>(), data.take<u8>(), data.take<u8>(), data.take<u8>(), {}};
+    mainframe.tell(msg.destination, msg.kw, msg.data);
     return true;
 }
 
@@ -133,6 +172,8 @@ constexpr Behaviour rows[] = {
     {ALL_FIRST, ALL_LAST, CXBar::SetOption, setOption},
     {ALL_FIRST, ALL_LAST, CVsdCtl::SetOption, setOption},
     {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::ResetAssign, resetKeys},
+    {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::DelegationFunct, delegateKey},
+    {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, beginWithUsualKeys},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
 const Behaviours ports(rows);

@@ -28,6 +28,8 @@ static constexpr struct {
     {CD_VTR_EMULATION, CD_VTR_EMULATION, 1, 5},
     {CD_PBUS, CD_PBUS, 1, 1},
     {CD_DISK_RECORDER, CD_DISK_RECORDER, 1, 4},
+    {CD_AUX_BUS, CD_AUX_BUS, 0x90, 0x90},
+    {CD_INPUT_SCALER, CD_OUTPUT_SCALER, 0xE0, 0xE0},
 };
 
 static std::unique_ptr<CMessageTarget> makeSelfContained(TCmdDestObj address)

@@ -8,6 +8,7 @@
 #include "com/model/substitution.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
+#include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
 #include "com/system/mainframe_misc.h"
 #include "tests/panel/running_panel.h"
@@ -16,7 +17,7 @@ namespace {
 
 constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME1, CTransi::INSTANCE},
     WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2},
-    APPLICATION{CD_APPLICATION, 0};
+    APPLICATION{CD_APPLICATION, 0}, AUX_PANEL{CD_AUX_PANEL, 1};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
 
 struct Asked {
@@ -125,7 +126,10 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
                       mainframe.unit(TRANSITION).value(CTransi::TransDir, component))
                 << component;
         EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(SETTINGS)->value(CMeMisc::MeCoupleTo), CD_ME3);
-        EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(SUBSTITUTION)->textValue(CSrcSubstTable::TableName), "NEWS");
+        EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(SUBSTITUTION)->textValue(CSrcSubstTable::TableName),
+                  "NEWS");
+        constexpr int SECOND_KEY = 1;
+        EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(AUX_PANEL)->value(CAuxCp::Assign, SECOND_KEY), 1);
     });
 }
 
