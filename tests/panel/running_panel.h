@@ -100,9 +100,10 @@ protected:
 
     static bool waitFor(int ticks, const std::function<bool()>& isSo)
     {
-        for (; ticks > 0 && !isSo(); --ticks)
-            taskDelay(1);
-        return isSo();
+        for (; !isSo(); --ticks, taskDelay(1))
+            if (ticks <= 0)
+                return false;
+        return true;
     }
 
     // They wind, play and record by themselves.
