@@ -321,8 +321,6 @@ constexpr Behaviour choosesFunction{
     .press = chooseFunction,
 };
 
-constexpr Lines LINES{.count = [] { return isHDMainframe() ? 32 : 8; }};
-
 }  // namespace
 
 // clang-format off
@@ -333,7 +331,7 @@ const Page CYMenuConfigGPI{
     .opened = [] { sections = readGpiCommands(); },
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, LINES), {
+            {table({10, 33, 600, 246}, GPI_LINES), {
                 label({0, 0, 70}, "").as(name),
                 label({70, 0, 110}, {MOT_GPI, CGPI::Command}).as(choosesFunction),
                 label({180, 0, 110}, {MOT_GPI, CGPI::Command}).as(parameters),

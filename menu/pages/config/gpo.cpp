@@ -30,9 +30,6 @@ Trigger triggerOf(const Control& cell)
     return trigger;
 }
 
-constexpr Lines LINES{
-    .count = [] { return isHDMainframe() ? 128 : 32; },
-};
 constexpr Behaviour name{
     .show = [](Look& cell, const Control& control) { cell.text = "GPO" + std::to_string(control.line); },
 };
@@ -87,7 +84,7 @@ const Page CYMenuConfigGPO{
     .title = "GPO / Tally",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 3, 600, 276}, LINES), {
+            {table({10, 3, 600, 276}, GPO_LINES), {
                 label({0, 0, 80}, "").as(name),
                 label({80, 0, 80}, {MOT_GPO, CGPO::TriggerEvent}).as(colour),
                 label({160, 0, 365}, {MOT_GPO, CGPO::TriggerEvent}).as(chooses),

@@ -45,5 +45,13 @@ constexpr Layout PATH{
 };
 inline constexpr Bounds PATH_FRAME{400, 50, 130, 326}, PATH_FRAME_RIGHT{410, 50, 130, 326};
 
+// The values of a colour: the contents of a group, beside names of this width.
+template <CTECommonVidObj::Kw colour, int width>
+constexpr Layout COLOUR{
+    line({5, 8, width}, "Hue", channel(colour, 1)),
+    line({5, 26, width}, "Sat", channel(colour, 2)),
+    line({5, 44, width}, "Bright", channel(colour, 3)),
+};
+
 // "SpecFX - Glow - Key 2". A global object is that of no key.
 std::string titleOfChannel(const char* ofKey, const char* ofGlobal);

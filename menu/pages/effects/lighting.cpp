@@ -69,20 +69,12 @@ std::string titleNow()
 template <int light>
 constexpr Parm ofLight(u16 part) { return {MOT_TECHAN, numbered(Light1, light), Parm::theLast, part}; }
 
-template <int light>
-constexpr Layout POSITION{
-    {group({30, 0}, 1), {
-line({5, 3, 20}, "X", ofLight<light>(3)),
-line({5, 21, 20}, "Y", ofLight<light>(4)),
-line({5, 39, 20}, "Z", ofLight<light>(5)),
-    }},
-};
-template <int light>
-constexpr Layout ROTATION{
-    {group({30, 0}, 2), {
-line({5, 3, 20}, "X", ofLight<light>(6)),
-line({5, 21, 20}, "Y", ofLight<light>(7)),
-line({5, 39, 20}, "Z", ofLight<light>(8)),
+template <int light, int number, u16 first>
+constexpr Layout AXES{
+    {group({30, 0}, number), {
+        line({5, 3, 20}, "X", ofLight<light>(first)),
+        line({5, 21, 20}, "Y", ofLight<light>(first + 1)),
+        line({5, 39, 20}, "Z", ofLight<light>(first + 2)),
     }},
 };
 template <int light>
@@ -92,30 +84,30 @@ constexpr Layout ATTRIBUTES{
     label({150, 3, 100}, "Light Color"),
     label({150, 85, 100}, "Flare Color"),
     {group({75, 20}, 3), {
-line({5, 23, 65}, "Intensity", ofLight<light>(9)),
-line({5, 41, 65}, "Softness", ofLight<light>(10)),
-line({5, 59, 65}, "Gloss", ofLight<light>(11)),
+        line({5, 23, 65}, "Intensity", ofLight<light>(9)),
+        line({5, 41, 65}, "Softness", ofLight<light>(10)),
+        line({5, 59, 65}, "Gloss", ofLight<light>(11)),
     }},
     {group({75, 105}, 4), {
-line({5, 108, 65}, "Intensity", ofLight<light>(15)),
-line({5, 126, 65}, "Ratio", ofLight<light>(16)),
+        line({5, 108, 65}, "Intensity", ofLight<light>(15)),
+        line({5, 126, 65}, "Ratio", ofLight<light>(16)),
     }},
     {group({195, 20}, 5), {
-line({150, 23, 45}, "Hue", ofLight<light>(12)),
-line({150, 41, 45}, "Sat", ofLight<light>(13)),
-line({150, 59, 45}, "Bright", ofLight<light>(14)),
+        line({150, 23, 45}, "Hue", ofLight<light>(12)),
+        line({150, 41, 45}, "Sat", ofLight<light>(13)),
+        line({150, 59, 45}, "Bright", ofLight<light>(14)),
     }},
     {group({195, 105}, 6), {
-line({150, 108, 45}, "Hue", ofLight<light>(17)),
-line({150, 126, 45}, "Sat", ofLight<light>(18)),
-line({150, 144, 45}, "Bright", ofLight<light>(19)),
+        line({150, 108, 45}, "Hue", ofLight<light>(17)),
+        line({150, 126, 45}, "Sat", ofLight<light>(18)),
+        line({150, 144, 45}, "Bright", ofLight<light>(19)),
     }},
 };
 #define LIGHT(light)                                                                                                    \
     {frame({210, 8, 110, 100}, "Light Type").on(of(light, anyType)),                                                    \
      {popup({10, 4}, "Light Type", ofLight<light>(CTECommonVidObj::LIGHT_TYPE))}},                                      \
-    {frame({10, 218, 110, 90}, "Position").on(of(light, point | bar)), POSITION<light>},                                \
-    {frame({10, 313, 110, 90}, "Rotation").on(of(light, bar | plane)), ROTATION<light>},                                \
+    {frame({10, 218, 110, 90}, "Position").on(of(light, point | bar)), AXES<light, 1, 3>},                              \
+    {frame({10, 313, 110, 90}, "Rotation").on(of(light, bar | plane)), AXES<light, 2, 6>},                              \
     {frame({125, 228, 270, 175}, "").on(of(light, lit)), ATTRIBUTES<light>},                                            \
     toggle({130, 138}, "Indep.\nFlare\nIntensity", ofLight<light>(CTECommonVidObj::INDEPENDENT_FLARE)).on(of(light, lit)), \
     {frame(PATH_FRAME, "").on(ofPosition << light), PATH<s_position, static_cast<CTECommonVidObj::Kw>(Light1PositionPath + light), 7>}, \

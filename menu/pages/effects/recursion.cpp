@@ -103,11 +103,7 @@ const Page CYMenuEditTEFXOutrec{
             popup({10, 4}, "Select Matte Control", channel(ORMatteMode)),
         }},
         {frame({240, 120, 165, 100}, "Fill Color").on(matteFill), {
-            {group({90, 5}, 5), {
-                line({5, 8, 80}, "Hue", channel(ORMatteHueSatBrightSpeed, 1)),
-                line({5, 26, 80}, "Sat", channel(ORMatteHueSatBrightSpeed, 2)),
-                line({5, 44, 80}, "Bright", channel(ORMatteHueSatBrightSpeed, 3)),
-            }},
+            {group({90, 5}, 5), COLOUR<ORMatteHueSatBrightSpeed, 80>},
         }},
         {frame({240, 120, 165, 100}, "Rainbow Color").on(rainbowFill), {
             {group({90, 5}, 6), {

@@ -118,11 +118,7 @@ const Page CYMenuEditTEFXDefocus{
         }},
         {frame({10, 230, 260, 100}, "NAM Matte").on(withMatte), {
             toggle({160, 2}, "NAM Mat\nEnable", channel(DefocusNAMMatteEnable)),
-            {group({80, 5}, 1), {
-                line({5, 8, 70}, "Hue", channel(DefocusNAMMatteHueSatBright, 1)),
-                line({5, 26, 70}, "Sat", channel(DefocusNAMMatteHueSatBright, 2)),
-                line({5, 44, 70}, "Bright", channel(DefocusNAMMatteHueSatBright, 3)),
-            }},
+            {group({80, 5}, 1), COLOUR<DefocusNAMMatteHueSatBright, 70>},
         }},
         {frame(PATH_FRAME, ""), PATH<s_defocus, DefocusPath, 2>},
     },
@@ -145,11 +141,7 @@ const Page CYMenuEditTEFXGlow{
             }},
         }},
         {frame({10, 250, 160, 100}, "Glow Matte"), {
-            {group({80, 5}, 1), {
-                line({5, 8, 70}, "Hue", channel(GlowHueSatBright, 1)),
-                line({5, 26, 70}, "Sat", channel(GlowHueSatBright, 2)),
-                line({5, 44, 70}, "Bright", channel(GlowHueSatBright, 3)),
-            }},
+            {group({80, 5}, 1), COLOUR<GlowHueSatBright, 70>},
         }},
         {frame(PATH_FRAME, ""), PATH<s_glow, GlowPath, 2>},
     },

@@ -91,11 +91,7 @@ const Page CYMenuEditTEFXYurl{
             }},
         }},
         {frame({10, 220, 140, 97}, "Back Color").on(pageTurn), {
-            {group({60, 5}, 1), {
-                line({5, 8, 50}, "Hue", channel(PageTurnBackHueSatBright, 1)),
-                line({5, 26, 50}, "Sat", channel(PageTurnBackHueSatBright, 2)),
-                line({5, 44, 50}, "Bright", channel(PageTurnBackHueSatBright, 3)),
-            }},
+            {group({60, 5}, 1), COLOUR<PageTurnBackHueSatBright, 50>},
         }},
         {frame({10, 320, 140, 79}, "Split Axis").on(pageTurn), {
             {group({60, 5}, 2), {

@@ -10,9 +10,6 @@ namespace {
 
 constexpr char GPI_NAME[] = "GPI%d", GPO_NAME[] = "GPO%d";
 
-constexpr Lines inputs{.count = [] { return isHDMainframe() ? 32 : 8; }};
-constexpr Lines outputs{.count = [] { return isHDMainframe() ? 128 : 32; }};
-
 }  // namespace
 
 // clang-format off
@@ -22,7 +19,7 @@ const Page CYMenuInstallGPI{
     .title = "GPI",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, inputs), {
+            {table({10, 33, 600, 246}, GPI_LINES), {
                 label({0, 0, 70}, "").as(numbered<GPI_NAME>),
                 popup({70, 0, 455}, "Select Edge", {MOT_GPI, CGPI::Edge}),
             }},
@@ -39,7 +36,7 @@ const Page CYMenuInstallGPO{
     .title = "GPO",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, outputs), {
+            {table({10, 33, 600, 246}, GPO_LINES), {
                 label({0, 0, 100}, "").as(numbered<GPO_NAME>),
                 popup({100, 0, 100}, "Select Shape", {MOT_GPO, CGPO::Shape}),
                 popup({200, 0, 170}, "Select Idle State", {MOT_GPO, CGPO::IdleState}),
