@@ -172,6 +172,9 @@ public:
     // Points of change: the first follows what may have woken somebody, the second opens each call that may wait.
     void afterWaking();
     void beforeWaiting(int ticks);
+    // What a call waits for or takes from; null with the reason in errno. An interrupt can't wait.
+    template <class T>
+    T* findToWait(const void* handle, int ticks);
     void checkOrder() const;  // ends or restarts the caller
     // The caller waits; answers 0 or an error number.
     int wait(Wait kind, const void* object, TaskList* waiters, int ticks);
@@ -291,6 +294,20 @@ Processor& processor();
 Processor& processorForAll();
 
 int fail(int error);  // sets errno, answers ERROR
+
+template <class T>
+T* Processor::findToWait(const void* handle, int waitTicks)
+{
+    if (level > 0 && waitTicks != NO_WAIT) {
+        fail(KERNEL_AT_INTERRUPT);
+        return nullptr;
+    }
+    beforeWaiting(waitTicks);
+    T* const found = objects.find<T>(handle);
+    if (!found)
+        fail(KERNEL_NO_OBJECT);
+    return found;
+}
 
 void print(int stream, std::string_view text);
 std::string describe(const Task& task);

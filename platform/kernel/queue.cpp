@@ -87,12 +87,9 @@ MSG_Q_ID msgQCreate(int count, int size, int)
 int msgQSend(MSG_Q_ID id, const void* bytes, unsigned length, int ticks, int)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0 && ticks != NO_WAIT)
-        return fail(KERNEL_AT_INTERRUPT);
-    cpu.beforeWaiting(ticks);
-    auto* const queue = cpu.objects.find<Queue>(id);
+    auto* const queue = cpu.findToWait<Queue>(id, ticks);
     if (!queue)
-        return fail(KERNEL_NO_OBJECT);
+        return ERROR;
     if (length > queue->size)
         return fail(KERNEL_TOO_LONG);
     if (Task* const receiver = queue->receivers.first()) {
@@ -118,12 +115,9 @@ int msgQSend(MSG_Q_ID id, const void* bytes, unsigned length, int ticks, int)
 int msgQReceive(MSG_Q_ID id, void* bytes, unsigned room, int ticks)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0 && ticks != NO_WAIT)
-        return fail(KERNEL_AT_INTERRUPT);
-    cpu.beforeWaiting(ticks);
-    auto* const queue = cpu.objects.find<Queue>(id);
+    auto* const queue = cpu.findToWait<Queue>(id, ticks);
     if (!queue)
-        return fail(KERNEL_NO_OBJECT);
+        return ERROR;
     if (queue->count > 0) {
         const unsigned length = queue->pop(bytes, room);
         if (Task* const sender = queue->senders.first()) {

@@ -118,12 +118,9 @@ SEM_ID semMCreate(int options) { return kernel::create(options, true, 0, 0); }
 int semTake(SEM_ID id, int ticks)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0 && ticks != NO_WAIT)
-        return fail(KERNEL_AT_INTERRUPT);
-    cpu.beforeWaiting(ticks);
-    auto* const semaphore = cpu.objects.find<Semaphore>(id);
+    auto* const semaphore = cpu.findToWait<Semaphore>(id, ticks);
     if (!semaphore)
-        return fail(KERNEL_NO_OBJECT);
+        return ERROR;
     if (cpu.level > 0 && semaphore->mutex)
         return fail(KERNEL_AT_INTERRUPT);
     Task& task = cpu.self();

@@ -74,12 +74,19 @@ const char* taskName(int task)
     return found ? found->name.c_str() : "";
 }
 
+// The task that a call changes; null: there is none, or the caller is an interrupt.
+static Task* reach(Processor& cpu, int task)
+{
+    if (cpu.level == 0)
+        return cpu.find(task);
+    fail(KERNEL_AT_INTERRUPT);
+    return nullptr;
+}
+
 int taskPrioritySet(int task, int priority)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0)
-        return fail(KERNEL_AT_INTERRUPT);
-    Task* const found = cpu.find(task);
+    Task* const found = reach(cpu, task);
     if (!found)
         return ERROR;
     if (priority < 0 || priority > 255)
@@ -102,9 +109,7 @@ int taskPriorityGet(int task, int* priority)
 int taskDelete(int task)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0)
-        return fail(KERNEL_AT_INTERRUPT);
-    Task* target = cpu.find(task);
+    Task* target = reach(cpu, task);
     if (!target)
         return ERROR;
     if (target == &cpu.self()) {
@@ -124,9 +129,7 @@ int taskDelete(int task)
 int taskRestart(int task)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0)
-        return fail(KERNEL_AT_INTERRUPT);
-    Task* const target = cpu.find(task);
+    Task* const target = reach(cpu, task);
     if (!target)
         return ERROR;
     if (target == &cpu.self()) {
@@ -141,9 +144,7 @@ int taskRestart(int task)
 int taskSuspend(int task)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0)
-        return fail(KERNEL_AT_INTERRUPT);
-    Task* const target = cpu.find(task);
+    Task* const target = reach(cpu, task);
     if (!target)
         return ERROR;
     if (target == &cpu.self())
@@ -155,9 +156,7 @@ int taskSuspend(int task)
 int taskResume(int task)
 {
     Processor& cpu = processor();
-    if (cpu.level > 0)
-        return fail(KERNEL_AT_INTERRUPT);
-    Task* const target = cpu.find(task);
+    Task* const target = reach(cpu, task);
     if (!target)
         return ERROR;
     cpu.resume(*target);
