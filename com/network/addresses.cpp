@@ -14,13 +14,6 @@ SHELL_VARIABLE(g_cMulticastTTL);
 static constexpr u32 TRACE_LEVEL = 3;
 static CIPAddress* instance = nullptr;
 
-std::string dotted(u32 address)
-{
-    char text[18];
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 CIPAddress* CIPAddress::GetInstance()
 {
     if (instance == nullptr)

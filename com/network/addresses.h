@@ -3,21 +3,14 @@
 #pragma once
 
 #include "com/core/objects.h"
+#include "platform/net/net.h"
 
-#include <netinet/in.h>
 #include <string>
 
 inline constexpr u16 MESSAGE_PORT = 20247;
 
-inline sockaddr_in socketAddress(u32 address, u16 port = MESSAGE_PORT)
-{
-    sockaddr_in result{};
-    result.sin_family = AF_INET;
-    result.sin_port = htons(port);
-    result.sin_addr.s_addr = address;
-    return result;
-}
-std::string dotted(u32 address);  // "10.0.0.7"
+inline sockaddr_in socketAddress(u32 address, u16 port = MESSAGE_PORT) { return net::socketAddress(address, port); }
+using net::dotted;
 inline bool isMulticast(u32 address) { return ntohl(address) >> 29 == 7; }
 
 class CIPAddress : public CObject {

@@ -11,22 +11,6 @@
 int netDrvDebug = 0;
 SHELL_VARIABLE(netDrvDebug);
 
-static sockaddr_in socketAddress(u32 address, u16 port)
-{
-    sockaddr_in result{};
-    result.sin_family = AF_INET;
-    result.sin_port = htons(port);
-    result.sin_addr.s_addr = address;
-    return result;
-}
-
-std::string dotted(u32 address)
-{
-    char text[18];
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 static int openSocket(u16 port)
 {
     const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);
@@ -36,7 +20,7 @@ static int openSocket(u16 port)
     }
     const int on = 1;
     net::setsockopt(socket, SOL_SOCKET, SO_BROADCAST, &on, sizeof on);
-    const sockaddr_in any = socketAddress(0, port);
+    const sockaddr_in any = net::socketAddress(0, port);
     if (port == 0 || net::bind(socket, reinterpret_cast<const sockaddr*>(&any), sizeof any) == 0)
         return socket;
     io::printf("socket %d: failed to bind the socket to port %d\n", socket, port);
@@ -117,7 +101,7 @@ bool Y2YStation::transmit(const Y2YDatagram& datagram, u32 address, u16 port) co
     if (netDrvDebug != 0)
         io::printf("--> (%s) sending %d bytes %s (port %d).\n", traceName, static_cast<int>(sizeof datagram),
                    wayTo(address).c_str(), port);
-    const sockaddr_in to = socketAddress(address, port);
+    const sockaddr_in to = net::socketAddress(address, port);
     const bool isSent = net::sendto(sending, &datagram, sizeof datagram, 0, reinterpret_cast<const sockaddr*>(&to),
                                     sizeof to) == static_cast<int>(sizeof datagram);
     if (!isSent)

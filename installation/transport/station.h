@@ -4,6 +4,7 @@
 #pragma once
 
 #include "installation/transport/datagram.h"
+#include "platform/net/net.h"
 
 #include <concepts>
 
@@ -60,4 +61,4 @@ private:
     const char* traceName = "";
 };
 
-std::string dotted(u32 address);  // of an address in network order
+using net::dotted;

@@ -79,11 +79,8 @@ void CCpTestD::send(std::span<const u8> message)
         sender = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (sender < 0)
         return reportFailure("SetLamp: socket()");
-    sockaddr_in to{};
-    to.sin_family = AF_INET;
-    to.sin_port = htons(PORT);
-    to.sin_addr = client;
-    if (net::sendto(sender, message.data(), message.size(), 0, reinterpret_cast<sockaddr*>(&to), sizeof to) < 0) {
+    const sockaddr_in to = net::socketAddress(client.s_addr, PORT);
+    if (net::sendto(sender, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to) < 0) {
         reportFailure("SetLamp: sendto()");
         closeSender();
     }
@@ -100,17 +97,16 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
         return at + 1 < message.size() ? static_cast<s16>(message[at] << 8 | message[at + 1])
                                        : s16{0};
     };
-    char name[20];
-    inet_ntoa_b(from, name);
+    const std::string name = net::dotted(from.s_addr);
     const u8 command = message[0];
     if (command == CONNECT) {
         client = from;
         closeSender();
-        io::printf("CpTestD: connected to %s\n", name);
+        io::printf("CpTestD: connected to %s\n", name.c_str());
         return;
     }
     if (command < CONNECT || (command > TURN_DIGIPOT && command != REFRESH)) {
-        io::printf("CpTestD: rcvd unknown cmd 0x%02x from %s\n", static_cast<signed char>(command), name);
+        io::printf("CpTestD: rcvd unknown cmd 0x%02x from %s\n", static_cast<signed char>(command), name.c_str());
         return;
     }
     const std::size_t needed = command == DISCONNECT || command == REFRESH ? 1 : command <= RELEASE ? 3 : 5;
@@ -150,10 +146,8 @@ void CCpTestD::ListenTask()
     const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (socket < 0)
         return reportFailure("ListenTask: socket()");
-    sockaddr_in own{};
-    own.sin_family = AF_INET;
-    own.sin_port = htons(PORT);
-    bool isOpen = net::bind(socket, reinterpret_cast<sockaddr*>(&own), sizeof own) == 0;
+    const sockaddr_in own = net::socketAddress(0, PORT);
+    bool isOpen = net::bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0;
     if (!isOpen)
         reportFailure("ListenTask: bind()");
     while (isOpen && isRunning) {

@@ -63,9 +63,8 @@ void start(Request&& request, void (*run)(const Request&))
 bool copyFile(const Request& request, const char* command, int file)
 {
     constexpr int REPEATS = 3, PAUSE_TICKS = 3;
-    char host[18];
-    inet_ntoa_b({request.host}, host);
-    return appTFTPCopy(host, request.remote.c_str(), command, file, REPEATS, PAUSE_TICKS) == OK;
+    return appTFTPCopy(net::dotted(request.host).c_str(), request.remote.c_str(), command, file, REPEATS,
+                       PAUSE_TICKS) == OK;
 }
 
 }  // namespace

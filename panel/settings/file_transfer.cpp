@@ -113,17 +113,18 @@ Error Transfer::copyFile()
 
 bool Transfer::connect()
 {
-    char host[18], user[32], password[32];
-    inet_ntoa_b({server}, host);
+    char user[32], password[32];
+    const std::string host = net::dotted(server);
     int dataSocket = -1, controlSocket = -1;
     int result = ERROR;
     if (!isFtp()) {
-        result = tftpXfer(host, 0, remote.c_str(), isDownload() ? "get" : "put", "binary", &dataSocket, &controlSocket);
+        result = tftpXfer(host.c_str(), 0, remote.c_str(), isDownload() ? "get" : "put", "binary", &dataSocket,
+                          &controlSocket);
     } else if (sysFileServerUserGet(user, sizeof user) == OK &&
                sysFileServerPasswordGet(password, sizeof password) == OK) {
         const auto slash = remote.rfind('/');
         const std::string directory = remote.substr(0, slash == remote.npos ? 0 : slash);
-        result = ftpXfer(host, user, password, "", isDownload() ? "RETR %s" : "STOR %s", directory.c_str(),
+        result = ftpXfer(host.c_str(), user, password, "", isDownload() ? "RETR %s" : "STOR %s", directory.c_str(),
                          remote.c_str() + slash + 1, &controlSocket, &dataSocket);
     }
     if (result == OK) {

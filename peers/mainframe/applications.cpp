@@ -17,13 +17,6 @@ namespace {
 
 constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, SYSTEM{CD_SYSTEM, 1};
 
-std::string textOf(u32 address)
-{
-    char text[18];
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 void putText(Bytes& data, std::string_view text)
 {
     data.push_back(static_cast<u8>(text.size()));
@@ -94,7 +87,8 @@ private:
         const bool isPut = std::string_view(command) == "put";
         mainframe.files[LOCAL] = contents;
         io::Descriptor file(io::open(LOCAL, isPut ? O_RDONLY : O_WRONLY | O_CREAT));
-        const bool isCopied = file >= 0 && tftpCopy(textOf(host).c_str(), 0, remote.c_str(), command, "binary", file) == OK;
+        const bool isCopied =
+            file >= 0 && tftpCopy(net::dotted(host).c_str(), 0, remote.c_str(), command, "binary", file) == OK;
         file.close();
         contents = std::move(mainframe.files[LOCAL]);
         mainframe.files.erase(LOCAL);
@@ -103,9 +97,9 @@ private:
 
     std::string devicesList() const
     {
-        std::string list = "[Devices]\r\nMF1 = \"" + textOf(mainframe.address) + "\"\r\n";
+        std::string list = "[Devices]\r\nMF1 = \"" + net::dotted(mainframe.address) + "\"\r\n";
         for (int number = 1; const u32 panel : mainframe.panelAddresses())
-            list += "CP" + std::to_string(number++) + " = \"" + textOf(panel) + "\"\r\n";
+            list += "CP" + std::to_string(number++) + " = \"" + net::dotted(panel) + "\"\r\n";
         return list;
     }
 

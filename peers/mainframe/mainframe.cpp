@@ -68,13 +68,6 @@ int openSocket(u16 port)
 
 std::span<const u8> bytesOf(const auto& value) { return {reinterpret_cast<const u8*>(&value), sizeof value}; }
 
-std::string textOf(u32 address)
-{
-    char text[18];
-    inet_ntoa_b({address}, text);
-    return text;
-}
-
 }  // namespace
 
 // --- its life ----------------------------------------------------------------------------------------------------
@@ -315,7 +308,7 @@ void Mainframe::takePanel(const CVideoObjectMsg& msg)
     data.take<u8>();  // its model
     const std::string_view name = data.takeText();
     if (itsAddress != msg.sender || name.empty() || !data.rest().empty())
-        fault("the panel at " + textOf(msg.sender) + " asks to be taken as " + textOf(itsAddress) + ", \"" +
+        fault("the panel at " + net::dotted(msg.sender) + " asks to be taken as " + net::dotted(itsAddress) + ", \"" +
               std::string(name) + '"');
     ++connects;
     if (!acceptsPanels)
@@ -337,7 +330,7 @@ void Mainframe::takeAnnouncement(const CVideoObjectMsg& msg)
     const u32 itsMainframe = data.take<u32>();
     data.take<u32>();  // side panel
     if (itsAddress != msg.sender || name.empty() || data.rest().size() != 1)
-        fault("the device at " + textOf(msg.sender) + " announces itself as " + textOf(itsAddress) + ", \"" +
+        fault("the device at " + net::dotted(msg.sender) + " announces itself as " + net::dotted(itsAddress) + ", \"" +
               std::string(name) + '"');
     if (itsMainframe == address && !panels.contains(msg.sender))
         send(msg.sender, AC_EVENT, SYSTEM, REINIT);
@@ -380,7 +373,8 @@ void Mainframe::servePings()
         }
         auto& ping = *reinterpret_cast<Ping*>(datagram.data() + (msg.data.data() - whole.data()));
         if (ping.address != from.sin_addr.s_addr)
-            fault("a ping from " + textOf(from.sin_addr.s_addr) + " says that it is from " + textOf(ping.address));
+            fault("a ping from " + net::dotted(from.sin_addr.s_addr) + " says that it is from " +
+                  net::dotted(ping.address));
         if (ping.isPing == 0) {
             if (const auto panel = panels.find(from.sin_addr.s_addr); panel != panels.end())
                 panel->second.lostPongs = 0;

@@ -59,7 +59,7 @@ Board& board() { return board(taskHostGet()); }
 
 const std::map<int, Board>& boards() { return table(); }
 
-std::string textOf(u32 address)
+std::string dotted(u32 address)
 {
     char text[18];
     inet_ntoa_b({address}, text);

@@ -1,12 +1,11 @@
 // The boards of a LAN, as platform/net itself sees them. All of it belongs to whoever holds the processor.
 #pragma once
 
-#include "platform/kernel/numbers.h"
+#include "platform/net/net.h"
 
 #include <cstdint>
 #include <map>
 #include <string>
-#include <netinet/in.h>
 
 namespace net {
 
@@ -24,9 +23,6 @@ inline constexpr u32 BROADCAST = INADDR_BROADCAST;
 Board& board();
 Board& board(int number);
 const std::map<int, Board>& boards();
-
-std::string textOf(u32 address);
-sockaddr_in socketAddress(u32 address, int port);
 
 inline bool multicast(u32 address) { return IN_MULTICAST(ntohl(address)); }
 

@@ -76,7 +76,7 @@ bool lineRead(Socket& control, std::string& line, int seconds)
 
 std::string placeText(const sockaddr_in& place)
 {
-    std::string text = textOf(place.sin_addr.s_addr);
+    std::string text = dotted(place.sin_addr.s_addr);
     std::ranges::replace(text, '.', ',');
     const int port = ntohs(place.sin_port);
     return text + "," + std::to_string(port >> 8) + "," + std::to_string(port & 255);

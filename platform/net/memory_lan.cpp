@@ -233,7 +233,7 @@ int memoryAddressCheck(const Board& own, u32 address)
 {
     for (const auto& [number, other] : boards())
         if (&other != &own && other.address == address)
-            logMsg("board %d is using my IP address %s\n", number, textOf(address).c_str());
+            logMsg("board %d is using my IP address %s\n", number, dotted(address).c_str());
     return 0;
 }
 

@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <netinet/in.h>
+#include <string>
 #include <sys/select.h>
 #include <sys/socket.h>
 #include <sys/time.h>
@@ -55,6 +56,9 @@ u32 inet_addr(const char* text);
 
 // 1 when the text is an address, 0 when it is not.
 int inet_aton(const char* text, in_addr* address);
+
+std::string dotted(u32 address);  // "10.0.0.7"
+sockaddr_in socketAddress(u32 address, int port);
 
 // The board's own name in its host table.
 const char* ownName();

@@ -375,7 +375,7 @@ void serve(const char* service, std::span<const Program> programs)
         return;
     auto& replies = server().replies;
     for (Datagram datagram; socket->receive(datagram, 0) == 0;) {
-        const std::string key = textOf(datagram.from.sin_addr.s_addr) + ":" + std::to_string(datagram.from.sin_port) +
+        const std::string key = dotted(datagram.from.sin_addr.s_addr) + ":" + std::to_string(datagram.from.sin_port) +
                                 datagram.bytes.substr(0, 4);
         auto known = std::ranges::find(replies, key, &Reply::key);
         if (known == replies.end()) {

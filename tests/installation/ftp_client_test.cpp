@@ -25,14 +25,6 @@ public:
     std::string stored;
 
 private:
-    static sockaddr_in place(u32 address, int port)
-    {
-        sockaddr_in result{};
-        result.sin_family = AF_INET;
-        result.sin_port = htons(static_cast<u16>(port));
-        result.sin_addr.s_addr = address;
-        return result;
-    }
     static void say(int to, const std::string& reply)
     {
         io::write(to, (reply + " so\r\n").c_str(), int(reply.size()) + 5);
@@ -41,7 +33,7 @@ private:
     void live()
     {
         const io::Descriptor door(net::socket(AF_INET, SOCK_STREAM, 0));
-        const sockaddr_in own = place(0, 21);
+        const sockaddr_in own = net::socketAddress(0, 21);
         net::bind(door, reinterpret_cast<const sockaddr*>(&own), sizeof own);
         net::listen(door, 5);
         while (true) {
@@ -68,7 +60,7 @@ private:
         if (command != "STOR" || replies[command] != "150")
             return;
         const io::Descriptor data(net::socket(AF_INET, SOCK_STREAM, 0));
-        const sockaddr_in there = place(addressOf(DEVICE), port);
+        const sockaddr_in there = net::socketAddress(addressOf(DEVICE), port);
         net::connect(data, reinterpret_cast<const sockaddr*>(&there), sizeof there);
         char piece[4096];
         for (int count; (count = io::read(data, piece, sizeof piece)) > 0;)

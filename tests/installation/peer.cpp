@@ -21,22 +21,13 @@ std::string textOf(const Y2YDatagram& datagram, std::size_t from)
 
 Stored<u32> addressOf(const std::string& dottedText) { return net::inet_addr(dottedText.c_str()); }
 
-static sockaddr_in place(u32 address, u16 port)
-{
-    sockaddr_in result{};
-    result.sin_family = AF_INET;
-    result.sin_port = htons(port);
-    result.sin_addr.s_addr = address;
-    return result;
-}
-
 Peer::Peer(int newBoard, u16 port, u16 newOtherPort)
     : board(newBoard),
       address("127.0.0." + std::to_string(newBoard + 2)),
       mac{2, 0, 0, 0, 9, static_cast<u8>(newBoard)},
       otherPort(newOtherPort)
 {
-    const sockaddr_in own = place(0, port);
+    const sockaddr_in own = net::socketAddress(0, port);
     const int on1 = 1;
     socket = on(board, [] { return net::socket(AF_INET, SOCK_DGRAM, 0); });
     net::setsockopt(socket, SOL_SOCKET, SO_BROADCAST, &on1, sizeof on1);
@@ -59,7 +50,7 @@ Y2YDatagram Peer::datagram(Y2YMsgType type, u8 command, const std::vector<u8>& p
 
 void Peer::sendBytes(const std::string& to, const std::string& bytes) const
 {
-    const sockaddr_in target = place(addressOf(to), otherPort);
+    const sockaddr_in target = net::socketAddress(addressOf(to), otherPort);
     net::sendto(socket, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&target), sizeof target);
 }
 

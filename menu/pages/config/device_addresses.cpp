@@ -103,9 +103,7 @@ public:
         const DeviceEntry* const entry = table.Selected();
         if (!entry)
             return;
-        char dotted[18];
-        inet_ntoa_b({static_cast<in_addr_t>(address)}, dotted);
-        text.replace(entry->place, entry->address.size(), dotted);
+        text.replace(entry->place, entry->address.size(), net::dotted(static_cast<u32>(address)));
         table.LookAgain();
     }
 

@@ -17,8 +17,7 @@ bool mountMainframeDisk(bool anew)
     static std::string mounted;  // the mainframe's address
     semTake(oneAtATime, WAIT_FOREVER);
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
-    char address[18];
-    inet_ntoa_b({mainframe}, address);
+    const std::string address = dotted(mainframe);
     const bool hasDisk = mainframe != 0 && CSystem::GetInstance()->IsNorvexVO_DI();
     if (!mounted.empty() && (anew || !hasDisk || mounted != address)) {
         nfsUnmount(DISK);
@@ -26,11 +25,11 @@ bool mountMainframeDisk(bool anew)
         mounted.clear();
     }
     if (hasDisk && mounted.empty()) {
-        hostAdd(HOST, address);
+        hostAdd(HOST, address.c_str());
         mounted = address;
         if (nfs2Mount(HOST, "/hd0", DISK) != OK) {
             SYSTEM_ERROR("Failed to mount YHD hard disk via NFS");
-            hostDelete(HOST, address);
+            hostDelete(HOST, address.c_str());
             mounted.clear();
         }
     }

@@ -373,13 +373,7 @@ TEST_F(PanelHardware, IsWorkedFromTheNetwork)
         constexpr u16 PORT = 55000;
         Ears ears;
         shellCall("startCpTestD");
-        const auto address = [](const char* text) {
-            sockaddr_in result{};
-            result.sin_family = AF_INET;
-            result.sin_port = htons(PORT);
-            result.sin_addr.s_addr = net::inet_addr(text);
-            return result;
-        };
+        const auto address = [](const char* text) { return net::socketAddress(net::inet_addr(text), PORT); };
         std::string received;
         const auto talk = [&](int host, const char* own, std::initializer_list<std::vector<u8>> messages) {
             taskHostSet(host);

@@ -16,14 +16,7 @@ namespace {
 
 constexpr u16 PORT = 20999;
 
-sockaddr_in place(const char* address)
-{
-    sockaddr_in result{};
-    result.sin_family = AF_INET;
-    result.sin_port = htons(PORT);
-    result.sin_addr.s_addr = net::inet_addr(address);
-    return result;
-}
+sockaddr_in place(const char* address) { return net::socketAddress(net::inet_addr(address), PORT); }
 
 // Calls to everybody and to a group with every tick, until both boards have heard both calls of the other. Each leaves
 // a file when it has.
