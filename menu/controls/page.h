@@ -56,11 +56,12 @@
 // TABLES. `table(place, 16)` has a line for each of the instances 1 to 16; `table(place, lines)` asks a function for
 // each line that is in view. The controls inside a table are its columns. They are ordinary rows, repeated with the
 // object and element of each line, and behaviours find the number of their line in `Control::line`. A table with a
-// `choose` is told which line the operator touches; its `show` sets `Look::value` to the line that is chosen now, or to -1.
-// Looking through a list chooses nothing. The first knob steps through the lines; `.turnedBy(1)` names another one.
+// `choose` is told which line the operator touches; its `show` sets `Look::value` to the line that is chosen now, or to
+// -1. Looking through a list chooses nothing, and neither does a list that changes: the selected line stays selected.
+// The first knob steps through the lines; `.turnedBy(1)` names another one.
 //
-// EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a row
-// names a keyword and the function that is called at each change of it. A value that is merely shown needs none.
+// EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a
+// row names a keyword and the function that is called at each change of it. A value that is merely shown needs none.
 #pragma once
 
 #include "menu/params/parameter.h"
@@ -260,20 +261,24 @@ struct Receiver {
 struct Page {
     int id = 0;
     Bounds place = {0, 0, 640, 480};
-    const Page* base = nullptr;  // its controls, title, events and gang come first
-    const char* title = "";      // of a sub-menu: stands after the page's
+    const Page* base = nullptr;           // its controls, title, events and gang come first
+    const char* title = "";               // of a sub-menu: stands after the page's
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
-    bool leadsPositioner = false;  // also when the operator opens the page, or what is open already
-    TDelegation (*positions[2])() = {};   // what the panel's positioner turns to when the answer changes; or nothing
-    int (*leadsTo)() = nullptr;  // opens this group when the page opens, when the answer changes, and for each new object
-    std::array<u8, 6> (*gang)() = nullptr;  // the instances that its digipots turn together; all 0: only the one shown
+    // The panel's positioner turns to what `positions` answer when that changes, or to nothing. With `leadsPositioner` it
+    // also does so when the operator opens the page, or a group that is open already.
+    bool leadsPositioner = false;
+    TDelegation (*positions[2])() = {};
+    // Opens this group when the page opens, when the answer changes, and for each new object.
+    int (*leadsTo)() = nullptr;
+    // The instances that its digipots turn together; all 0: only the one shown.
+    std::array<u8, 6> (*gang)() = nullptr;
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
     // Asks the switcher for what it tells only then: whenever the page is built, and for each new object.
     void (*asks)() = nullptr;
     void (*toOpen)(int group) = nullptr;  // this group is asked for: it may need another layout
-    void (*opened)() = nullptr;  // asks for what the switcher tells only then; not called when it is built anew
+    void (*opened)() = nullptr;           // the page has replaced another one; not called when it is built anew
     std::initializer_list<Receiver> receive = {};
     Layout controls = {};
 };

@@ -102,7 +102,7 @@ void CYMLabel::DrawLabel(ZafRegionStruct region)
 
 void CYMLabel::DrawFitted(const ZafRegionStruct& region, ZafPaletteStruct palette)
 {
-    ZafStringData& text = *StringData();
+    ZafStringData text(Text());
     const bool isOneLine = std::string_view(text.Text()).find('\n') == std::string_view::npos;
     // A long text gets more lines where there is room for them, else smaller letters, and only then loses its end.
     if (isOneLine && m_wrap && region.Height() >= 2 * display->TextSize("").Height())

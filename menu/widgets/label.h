@@ -26,11 +26,8 @@ public:
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
 
-protected:
-    // What does not fit is gone from the label's text afterwards.
-    virtual void DrawLabel(ZafRegionStruct region);
-
 private:
+    void DrawLabel(ZafRegionStruct region);
     void DrawFitted(const ZafRegionStruct& region, ZafPaletteStruct palette);
     void DrawEntry(const ZafRegionStruct& region);
 
