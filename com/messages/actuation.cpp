@@ -14,18 +14,6 @@ void reportArgumentClass(const CVideoObjectMsg& msg)
     CErrorBox::GetInstance()->WriteToLogFile("0x%02x\n", msg.argumentClass);
 }
 
-bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data)
-{
-    TBinaryTime::Bcd sent;
-    if (!data.take(sent) || !msg.hasValue() || msg.argumentClass == AC_READ)
-        return false;
-    if (msg.isStep())
-        time += TBinaryTime::of(sent);
-    else
-        time = TBinaryTime::of(sent);
-    return true;
-}
-
 static constexpr int TICKS = 4;  // that a change takes
 static constexpr u32 TRACE_VALUES = 0x10, TRACE_INPUTS = 0x20, TRACE_CHANGES = 0x8000;
 
@@ -65,8 +53,7 @@ void CActuate::trace(const CMessageTarget& object, const Keyword& row, const CVi
                    static_cast<long long>(now));
 }
 
-bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent,
-                           s64 now)
+bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent, s64 now)
 {
     auto change = std::ranges::find_if(changes, [&](const Change& other) {
         return other.isBusy && other.address == address && other.kw == kw && other.index == index;
@@ -84,8 +71,8 @@ bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoOb
     change->plan();
     if (traces(TRACE_CHANGES, 1))
         io::printf("+++ Dest=%x  mInc=%x  mSign=%x  mDelta=%x  mRest=%x\n\r", static_cast<unsigned>(now),
-                   static_cast<unsigned>(change->total), static_cast<unsigned>(change->sign()), static_cast<unsigned>(change->step),
-                   static_cast<unsigned>(change->rest));
+                   static_cast<unsigned>(change->total), static_cast<unsigned>(change->sign()),
+                   static_cast<unsigned>(change->step), static_cast<unsigned>(change->rest));
     return true;
 }
 
@@ -121,7 +108,8 @@ void CActuate::PeriodicActuate(Arg, Arg, Arg)
         step.put(static_cast<s16>(change.next()));
         if (traces(TRACE_CHANGES, 1))
             io::printf("--- xx  mInc=%x  mSign=%x mDelta=%x mRest=%x \n\r", static_cast<unsigned>(change.total),
-                       static_cast<unsigned>(change.sign()), static_cast<unsigned>(change.step), static_cast<unsigned>(change.rest));
+                       static_cast<unsigned>(change.sign()), static_cast<unsigned>(change.step),
+                       static_cast<unsigned>(change.rest));
         change.isBusy = change.total != 0;
         step.SendToObject(change.address, change.kw, AC_INCREMENT);
     }

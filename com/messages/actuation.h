@@ -5,13 +5,9 @@
 
 #include "com/messages/keywords.h"
 #include "com/core/objects.h"
-#include "com/core/timecode.h"
 #include "platform/kernel/kernel.h"
 
 void reportArgumentClass(const CVideoObjectMsg& msg);  // one that the value can't be set with
-
-// For times, which no row can hold: what a message does with one. False: it has no value for it.
-bool applyTime(TBinaryTime& time, const CVideoObjectMsg& msg, Reader& data);
 
 class CActuate : public CObject {
 public:
@@ -20,8 +16,7 @@ public:
 
     // Starts a change of a keyword's value, or of one of its values, or changes the one that is under way. False: there
     // are too many, and the value must take the change at once.
-    bool interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent,
-                     s64 now);
+    bool interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent, s64 now);
 
     void PeriodicActuate(Arg, Arg, Arg);  // every tick
 
@@ -37,7 +32,7 @@ private:
         TCmdDestObj address;
         u8 kw = 0;
         int index = -1;                     // -1: the keyword has one value
-        u32 sender = 0;           // who wants it
+        u32 sender = 0;                     // who wants it
         int total = 0, step = 0, rest = 0;  // still to go, in steps, of which the first few take one more
 
         int sign() const { return (total > 0) - (total < 0); }

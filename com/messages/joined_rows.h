@@ -6,7 +6,7 @@
 
 #include <utility>
 
-// Two sets of rows as one, in the order of their keywords. Where both have the same keyword, the first one's row counts.
+// Sets of rows as one, in the order of their keywords. Where both have the same keyword, the first one's row counts.
 template <std::size_t firsts, std::size_t seconds>
 constexpr std::array<Keyword, firsts + seconds> joined(const std::array<Keyword, firsts>& first,
                                                        const std::array<Keyword, seconds>& second)
@@ -26,4 +26,10 @@ template <std::size_t firsts, std::size_t seconds>
 constexpr auto joined(const Keyword (&first)[firsts], const std::array<Keyword, seconds>& second)
 {
     return joined(std::to_array(first), second);
+}
+template <std::size_t firsts, std::size_t seconds, class... More>
+requires(sizeof...(More) > 0) constexpr auto joined(const std::array<Keyword, firsts>& first,
+                                                    const std::array<Keyword, seconds>& second, const More&... more)
+{
+    return joined(joined(first, second), more...);
 }

@@ -280,8 +280,7 @@ void CMsgBox::traceAddresses() const
     }
 }
 
-void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messages,
-                    const sockaddr_in& peer) const
+void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const
 {
     if (!traces(category, 3))
         return;

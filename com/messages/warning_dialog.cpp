@@ -8,8 +8,7 @@ static constexpr TCmdDestObj TARGET{CD_SYSTEM, 2};
 
 // --- asking ------------------------------------------------------------------------------------------------------
 
-void CWarningDialog::New(u8 type, std::string_view title, std::string_view line1, std::string_view line2,
-                         u32 address)
+void CWarningDialog::New(u8 type, std::string_view title, std::string_view line1, std::string_view line2, u32 address)
 {
     hasCancel = false;
     sender.New(AC_SET_ABSOLUTE, TARGET, CWarningTarget::WarningDialog);

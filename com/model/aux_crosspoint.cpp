@@ -95,7 +95,7 @@ void CAuxCrosspoint::answerSources(CVideoObjectMsg& msg, const Keyword&)
     answer(msg, writer.written());
 }
 
-// Tells the displays under the monitors.
+// Each new source is an event.
 void CAuxCrosspoint::drive(const CVideoObjectMsg& msg)
 {
     const auto count = record<TAuxCrosspoint>().extNum;

@@ -35,9 +35,6 @@ public:
 
     std::span<const TVideoInputNumber> sources() const;
 
-    // The key or DVE that takes its source from this bus, and the keyword by which it does. 0, 0: none.
-    TDelegation user() const { return usedBy; }
-
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     unsigned CheckExtra(std::span<u8> stored, bool andInit) override;
     using CVideoObject::CheckExtra;
@@ -59,5 +56,5 @@ private:
     void setUser(CVideoObjectMsg& msg, const Keyword&);
     void drive(const CVideoObjectMsg& msg) override;
 
-    TDelegation usedBy;
+    TDelegation usedBy;  // the key or DVE that takes its source from this bus, and the keyword by which it does
 };

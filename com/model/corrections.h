@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "com/messages/joined_rows.h"
 #include "com/messages/video_object.h"
 
 struct TYuvCorrection {
@@ -58,18 +59,4 @@ constexpr std::array<Keyword, 8> rgbRows(int first, int color, CorrectionPlace p
         {kw(7), at(AT(T, black[0])),        aroundZero},
     }};
     // clang-format on
-}
-
-template <std::size_t... sizes>
-constexpr auto joined(const std::array<Keyword, sizes>&... parts)
-{
-    const std::span<const Keyword> all[] = {parts...};
-    const auto at = [&all](std::size_t i) {
-        auto part = std::begin(all);
-        for (; i >= part->size(); ++part)
-            i -= part->size();
-        return (*part)[i];
-    };
-    return [&at]<std::size_t... i>(std::index_sequence<i...>) { return std::array<Keyword, sizeof...(i)>{at(i)...}; }
-    (std::make_index_sequence<(sizes + ...)>());
 }

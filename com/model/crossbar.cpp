@@ -35,7 +35,7 @@ void CCrossbar::setHold(CVideoObjectMsg& msg, const Keyword& row)
     memory >= 0 ? apply(row, msg, data, memory) : msg.refuse();
 }
 
-// Tells the displays under the monitors. A recall comes with events of its own.
+// Each new source is an event. A recall raises none: the mainframe tells of the sources by itself.
 void CCrossbar::drive(const CVideoObjectMsg& msg)
 {
     const auto tell = [this](Arg bus, TVideoInputNumber source) {

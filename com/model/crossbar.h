@@ -18,13 +18,11 @@ public:
     enum Kw : u8 { SetProgram = 1, SetPreset, FillSource, KeySource, MemoPgmHold = 7, MemoPstHold };
     CCrossbar() : CVideoObject(keywords()) {}
 
-    // Which of the hold flags belongs to a memory; -1: none.
-    int GetMemoHoldOffset(TCmdDestObj memory) const;
-
     bool OnShowState() override;
 
 private:
     static const KeywordTable& keywords();
+    int GetMemoHoldOffset(TCmdDestObj memory) const;  // which of the hold flags belongs to a memory; -1: none
     void setHold(CVideoObjectMsg& msg, const Keyword& row);
     void drive(const CVideoObjectMsg& msg) override;
 };

@@ -11,11 +11,11 @@ const KeywordTable& CKey::keywords()
     using T = TKey;
     static constexpr Rule level = range(0, 4095), around = range(-2048, 2047), turning = range(-2048, 2047, wraps),
                           hue = turning.keptUpTo(4095);
-    static constexpr u32 keyModes[] = {1, 2, 3, 4, 5, 6}, alignModes[] = {0, 1, 2, 3, 4, 5},
-                                   outputModes[] = {0, 1, 2}, washSources[] = {0, 1, 2}, masks[] = {0, 1, 2, 3, 4},
-                                   norvexMasks[] = {5, 6, 15, 16, 17, 4}, norvexFloats[] = {0, 5, 6, 16, 17, 4},
-                                   keyModeDisplays[] = {0x10, 0x11, 0x12, 0x20, 0x21, 0x22, 0x23,
-                                                        0x30, 0x31, 0x32, 0x33, 0x40, 0x50, 0x60};
+    static constexpr u32 keyModes[] = {1, 2, 3, 4, 5, 6}, alignModes[] = {0, 1, 2, 3, 4, 5}, outputModes[] = {0, 1, 2},
+                         washSources[] = {0, 1, 2}, masks[] = {0, 1, 2, 3, 4}, norvexMasks[] = {5, 6, 15, 16, 17, 4},
+                         norvexFloats[] = {0, 5, 6, 16, 17, 4},
+                         keyModeDisplays[] = {0x10, 0x11, 0x12, 0x20, 0x21, 0x22, 0x23,
+                                              0x30, 0x31, 0x32, 0x33, 0x40, 0x50, 0x60};
     static constexpr Special norvex{.on = NORVEX_MF}, sd{.on = NORVEX_SD}, hd{.on = NORVEX_HD};
     static constexpr Special floating{.check = call<&CKey::checkFloat>, .then = call<&CKey::settleFloat>};
     // The secondary hue lies there, and has a check of its own.

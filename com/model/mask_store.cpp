@@ -36,10 +36,11 @@ void CMaskStore::ParseMessage(CVideoObjectMsg& msg)
     CVideoObject::ParseMessage(msg);
 }
 
+// Which key the paint cursor serves comes first, and only the mainframe needs it.
 void CMaskStore::setForKey(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
-    if (!data.take(key))
+    if (u8 key = 0; !data.take(key))
         return msg.refuse();
     apply(row, msg, data);
 }

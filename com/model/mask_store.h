@@ -22,8 +22,6 @@ public:
     // clang-format on
     CMaskStore() : CVideoObject(keywords()) {}
 
-    u8 keyCO() const { return key; }  // the key that the paint cursor serves
-
     void ParseMessage(CVideoObjectMsg& msg) override;
     bool OnShowState() override;
 
@@ -35,6 +33,4 @@ private:
     void followMode(CVideoObjectMsg&, const Keyword& row);
     void freezeWithCursor(CVideoObjectMsg&, const Keyword&);
     void center(CVideoObjectMsg& msg, const Keyword&);
-
-    u8 key = 0x20;
 };

@@ -11,7 +11,7 @@ const KeywordTable& CScaler::keywords()
     using O = TScalerOperational;
     static constexpr Rule u12 = range(0, 4095), s12 = range(-2048, 2047), offset = range(-2048, 4095, wraps);
     static constexpr u32 standards[] = {0,  1,  2,  258, 37, 38, 36, 174, 172, 206, 204,
-                                                  45, 13, 46, 44,  14, 12, 10, 8,   77,  78,  76};
+                                        45, 13, 46, 44,  14, 12, 10, 8,   77,  78,  76};
     static constexpr Special standard{.actuate = call<&CScaler::setStandard>};
     // The limiter follows the application's: a message doesn't change it, and neither does a memory.
     static constexpr Special limiter{.manner = stays,

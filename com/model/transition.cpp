@@ -15,8 +15,8 @@ const KeywordTable& CTransi::keywords()
     static constexpr Rule amount = range(0, VC_AMOUNT_MAX), level = range(0, 4095), around = range(-2048, 2047),
                           turning = range(-2048, 2047, wraps), order = range(0, 3, wraps);
     static constexpr u32 vias[] = {0, 240, 254, 253}, functions[] = {0, 1, 2, 3, 4, 5, 6}, either[] = {0, 1},
-                                   patterns[] = {5, 6, 16, 17}, washLimits[] = {0, 1, 2, 3},
-                                   washFloats[] = {0, 3, 5, 6, 16, 17}, borderSources[] = {0, 1, 2};
+                         patterns[] = {5, 6, 16, 17}, washLimits[] = {0, 1, 2, 3}, washFloats[] = {0, 3, 5, 6, 16, 17},
+                         borderSources[] = {0, 1, 2};
     static constexpr int HALF_SECOND = 100;  // in ticks
     static constexpr Step reset = call<&CTransi::resetAndMark>;
     static constexpr Special never{.on = PP}, quiet{unmarked};
@@ -216,8 +216,8 @@ void CTransi::moveLever(CVideoObjectMsg& msg, const Keyword& row)
     if (record<TTransi>().limitOn == 0)
         lever.direction = position <= VC_AMOUNT_MAX / 2;
     lever.position = static_cast<s16>(position >= VC_AMOUNT_MAX - NEAR ? VC_AMOUNT_MAX
-                                               : position <= NEAR               ? 0
-                                                                                : position + 0);
+                                      : position <= NEAR               ? 0
+                                                                       : position + 0);
 }
 
 void CTransi::checkAmounts(CVideoObjectMsg& msg, const Keyword& row)

@@ -27,8 +27,8 @@ bool CTransi::GetUmdStatusData(TUmdTransiStatus& status) const
     const u8 lookAhead = settings->record<TMeMiscApplication>().lookAheadPreview;
 
     const auto& amounts = state.videoComponentAmount;
-    const bool isAnyVisible =
-        std::any_of(amounts + VC_BGND_PST, amounts + VC_EXTERNAL_3 + 1, [](const Stored<s16>& amount) { return amount > 0; });
+    const bool isAnyVisible = std::any_of(amounts + VC_BGND_PST, amounts + VC_EXTERNAL_3 + 1,
+                                          [](const Stored<s16>& amount) { return amount > 0; });
     status.componentsActive = isAnyVisible && (state.layered == 0 || amounts[VC_BGND] == VC_AMOUNT_MAX);
     status.ftbActive = amounts[VC_FTB] > 0;
     status.pgmConnector = environment.PGM_Connector;

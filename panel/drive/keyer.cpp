@@ -7,7 +7,7 @@
 #include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
 
-// The displays under the monitors hear of new sources; a recall comes with events of its own. The on-air lamps tell
+// Each new source is an event, but for those of a recall: the mainframe tells of them by itself. The on-air lamps tell
 // whether the keyer uses its key signal: a pattern or a mask filled with a colour does without.
 void CKey::drive(const CVideoObjectMsg& msg)
 {
