@@ -39,7 +39,7 @@ public:
         OptionKeyOpacity, OptionFtbExtAutoOnly, OptionKeyExtAutoOnly, Tkx208InpCfg = 192,
     };
     // clang-format on
-    static constexpr u8 FIRST_INSTANCE = 0x24;
+    static constexpr u8 FIRST_INSTANCE = 0x24, LAST_INSTANCE = 0x26;
     CExternKey() : CVideoObject(keywords()) {}
 
     const char* GetKeywordName(int kw) const override;

@@ -1,6 +1,7 @@
 #include "com/model/crossbar.h"
 
 #include "com/core/event_manager.h"
+#include "com/memory/memory.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -24,8 +25,7 @@ const KeywordTable& CCrossbar::keywords()
 
 int CCrossbar::GetMemoHoldOffset(TCmdDestObj memory) const
 {
-    constexpr u8 CO_MEMORY = 14;
-    return memory.cd == CD_MASTER_MEMORY ? 1 : memory == TCmdDestObj{address.cd, CO_MEMORY} ? 0 : -1;
+    return memory.cd == CD_MASTER_MEMORY ? 1 : memory == TCmdDestObj{address.cd, CMemo::INSTANCE} ? 0 : -1;
 }
 
 void CCrossbar::setHold(CVideoObjectMsg& msg, const Keyword& row)

@@ -16,6 +16,7 @@ static_assert(sizeof(TCrossbar) == 20 && offsetof(TCrossbar, programHold) == 12)
 class CCrossbar : public CVideoObject {
 public:
     enum Kw : u8 { SetProgram = 1, SetPreset, FillSource, KeySource, MemoPgmHold = 7, MemoPstHold };
+    static constexpr u8 INSTANCE = 1;
     CCrossbar() : CVideoObject(keywords()) {}
 
     bool OnShowState() override;

@@ -6,6 +6,9 @@
 #include "com/messages/video_object.h"
 #include "com/model/mainframe.h"
 
+// The instance codes of an M/E's keyers.
+inline constexpr u8 FIRST_KEYER = 0x20, KEYER_3 = 0x22, LAST_KEYER = 0x23;
+
 struct TKeyColGen {  // a colour, or a wash between two
     Stored<s16> col1Hue, col1Chroma, col1Lum, col2Hue, col2Chroma, col2Lum;
     Stored<s16> limit, soft, position, angle;

@@ -14,6 +14,7 @@ static_assert(sizeof(TMaskBus) == 8);
 class CMaskBus : public CVideoObject {
 public:
     enum Kw : u8 { Input = 1, Clip, Gain };
+    static constexpr u8 INSTANCE = 3;
     CMaskBus() : CVideoObject(keywords()) {}
 
     void ParseMessage(CVideoObjectMsg& msg) override;

@@ -20,6 +20,7 @@ public:
         PaintModeAndCursor,
     };
     // clang-format on
+    static constexpr u8 INSTANCE = 0x30;
     CMaskStore() : CVideoObject(keywords()) {}
 
     void ParseMessage(CVideoObjectMsg& msg) override;

@@ -5,6 +5,9 @@
 #include "com/messages/video_object.h"
 #include "com/model/mainframe.h"
 
+// The instance codes of an M/E's generators: of its transitions, and of its keyers.
+inline constexpr u8 FIRST_WIPE = 0x10, FIRST_KEY_WIPE = 0x18;
+
 struct TWipe {
     static constexpr State state = State::operational;
     Stored<s16> colBorder1Hue, colBorder1Chroma, colBorder1Lum, colBorder2Hue, colBorder2Chroma, colBorder2Lum;

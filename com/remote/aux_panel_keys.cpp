@@ -5,6 +5,7 @@
 // memory that the keys work on, never the press.
 
 #include "com/core/tasks.h"
+#include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
@@ -195,8 +196,8 @@ static bool isFollowed(const TAuxPanelDelegation& delegation) { return delegatio
 
 static bool isMemory(TCmdDestObj object, u8 kw)
 {
-    constexpr u8 MEMORY = 14;
-    return (object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == MEMORY)) && (kw == 1 || kw == 2);
+    return (object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE)) &&
+           (kw == 1 || kw == 2);
 }
 
 void CAuxCp::followDelegations()

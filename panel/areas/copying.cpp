@@ -1,6 +1,7 @@
 #include "panel/areas/copying.h"
 
 #include "com/core/scheduler.h"
+#include "com/memory/memory.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -8,11 +9,11 @@
 static void copy(const CopyEnd& source, const CopyEnd& target)
 {
     enum : u8 { COPY_ME = 1, COPY_OBJECT };
-    constexpr u8 COPY_REGISTER = 0x3A, MEMORY = 0x0E, NONE = 0xFF;
+    constexpr u8 COPY_REGISTER = 0x3A, NONE = 0xFF;
     constexpr TCmdDestObj MAINFRAME{CD_MAINFRAME, 0x10};
     const TCmdDestObj from = source.object, to = target.object;
     const auto isMemory = [](TCmdDestObj object) {
-        return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == MEMORY);
+        return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
     };
     if (panelState().personal->fastCopyEnabled == 0 || from.cd == NONE || to.cd == NONE)
         return;

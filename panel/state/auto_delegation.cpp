@@ -2,6 +2,7 @@
 
 #include "com/messages/command.h"
 #include "com/core/database.h"
+#include "com/devices/external_keyer.h"
 #include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "com/model/keyer.h"
@@ -63,8 +64,7 @@ enum SidePanelMenu {
 
 enum MenuPanelPage { KEY_MATTES = 0x703, KEY_MODE = 0x704, BACKGROUND_MATTES = 0x800, DPM = 0x1000, WIPES = 0x1100 };
 
-constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x23, LAST_EXT_KEYER = 0x26, FIRST_MASK = 0x80, WIPE_1 = 0x10,
-             DPM_CHANNEL_1 = 0xA1, MASK_STORE = 0x30, DVE_CHANNELS = 0x10;
+constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = 0xA1, DVE_CHANNELS = 0x10;
 
 constexpr int ROWS = 4;
 
@@ -123,7 +123,7 @@ bool CAutoDelegation::AutoDelegation(TCmdDestObj object, Menus menus, int row, u
             return DelegateToWipe(object, menus);
         if (isIn(co, FIRST_KEYER, LAST_KEYER))
             return DelegateToKeyers(object, menus, row, auxKeyword);
-        if (isIn(co, LAST_KEYER + 1, LAST_EXT_KEYER))
+        if (isIn(co, LAST_KEYER + 1, CExternKey::LAST_INSTANCE))
             return DelegateToExtKeyers(object, menus);
         if (isIn(co, FIRST_MASK, FIRST_MASK + 6))
             return DelegateToMask(object);
@@ -247,8 +247,8 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     }
     DelegateToMask(keyer);
     if (mode == CKey::PATTERN_KEY_1 || mode == CKey::PATTERN_KEY_2)
-        DelegateToWipe({cd, static_cast<u8>(WIPE_1 + mode - CKey::PATTERN_KEY_1)});
-    if (row != 0 && cd != CD_PP && co == 0x22 && isKeyerInUse(keyer))
+        DelegateToWipe({cd, static_cast<u8>(FIRST_WIPE + mode - CKey::PATTERN_KEY_1)});
+    if (row != 0 && cd != CD_PP && co == KEYER_3 && isKeyerInUse(keyer))
         DelegateToAuxBus({cd, co, auxKeyword != 0 ? auxKeyword : u8{CKey::FillSource}, HUNT});
     if (menus == openMenus && isKeyerInUse(keyer))
         openKeyerMenus(keyer);
@@ -295,11 +295,11 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
         if (!isPositionerTaken)
             DelegateToPositioner(box);
     } else if (isOn || mode == CKey::MASK_KEY || valueOf(keyer, CKey::SelDuoOn) != 0) {
-        const TCmdDestObj store{keyer.cd, MASK_STORE};
+        const TCmdDestObj store{keyer.cd, CMaskStore::INSTANCE};
         if (type == BOX)
             takePositioner(box);
         else if (type == PATTERN_1 || type == PATTERN_2)
-            DelegateToWipe({keyer.cd, static_cast<u8>(WIPE_1 + type - PATTERN_1)});
+            DelegateToWipe({keyer.cd, static_cast<u8>(FIRST_WIPE + type - PATTERN_1)});
         else if (type == STORE && valueOf(store, CMaskStore::PaintMode) == PAINTS)
             takePositioner(with(store, CMaskStore::PositionH));
     }
@@ -437,7 +437,7 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
     } else if (isIn(co, FIRST_KEYER, LAST_KEYER)) {
         DelegateToSidepanel(object, keyMatteMenu());
         DelegateToYMenu({cd, co, KEY_MATTES});
-    } else if (isIn(co, WIPE_1, WIPE_1 + 1)) {
+    } else if (isIn(co, FIRST_WIPE, FIRST_WIPE + 1)) {
         DelegateToSidepanel(object, WIPE_MATTE_MENU);
     }
 }

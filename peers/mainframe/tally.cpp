@@ -28,7 +28,7 @@ public:
 
     void me(u8 number)
     {
-        constexpr int FIRST_KEYER = 0x20, OUTPUT = 0x20;
+        constexpr int OUTPUT = 0x20;
         const int block = tallyBlockOf(number);
         const TTransi& state = mainframe.unit({number, CTransi::INSTANCE}).record<TTransi>();
         const auto isSeen = [&state](int component) { return state.videoComponentAmount[component] > 0; };
@@ -38,7 +38,7 @@ public:
         set(block + TALLY_OUTPUT_A);
         if (number != CD_HALF_ME)
             set(OUTPUT + number);
-        const TCrossbar& buses = mainframe.unit({number, 1}).record<TCrossbar>();
+        const TCrossbar& buses = mainframe.unit({number, CCrossbar::INSTANCE}).record<TCrossbar>();
         if (state.layered == 0 && isSeen(VC_BGND))
             bus(block + TALLY_PROGRAM, buses.program);
         if (state.layered == 0 && isSeen(VC_BGND_PST))

@@ -78,7 +78,7 @@ private:
 
     void takeOver()
     {
-        const TCmdDestObj crossbar{object.cd, 1};
+        const TCmdDestObj crossbar{object.cd, CCrossbar::INSTANCE};
         const TCrossbar before = mainframe.unit(crossbar).record<TCrossbar>();
         mainframe.set(crossbar, CCrossbar::SetProgram, before.preset);
         mainframe.set(crossbar, CCrossbar::SetPreset, before.program);

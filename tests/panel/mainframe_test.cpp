@@ -2,10 +2,12 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/model/aux_crosspoint.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
 #include "com/model/substitution.h"
+#include "com/model/scaler.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/remote/aux_panel.h"
@@ -16,8 +18,8 @@
 namespace {
 
 constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME1, CTransi::INSTANCE},
-    WIPE{CD_ME1, 0x10}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2},
-    APPLICATION{CD_APPLICATION, 0}, AUX_PANEL{CD_AUX_PANEL, 1};
+    WIPE{CD_ME1, FIRST_WIPE}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2},
+    APPLICATION{CD_APPLICATION, 0}, AUX_PANEL{CD_AUX_PANEL, 1}, AUX{CD_AUX_BUS, 1}, SCALER{CD_INPUT_SCALER, 1};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
 
 struct Asked {
@@ -98,6 +100,16 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {TRANSITION, CTransi::NextTrans, STEP, {VC_KEY_1, 1}, CROSSBAR, CCrossbar::SetProgram, 7},
             {TRANSITION, CTransi::Fader, SET, {0, 64}, TRANSITION, CTransi::VCAmount, 0x4000, VC_KEY_1},
             {TRANSITION, CTransi::Fader, SET, {255, 127}, CROSSBAR, CCrossbar::SetProgram, 0},
+
+            {{CD_HALF_ME, CCrossbar::INSTANCE}, CCrossbar::SetPreset, SET, {5, 0, 0, 0}, {CD_HALF_ME, CCrossbar::INSTANCE},
+             CCrossbar::SetPreset, 5},
+            {{CD_HALF_ME, CTransi::INSTANCE}, CTransi::Cut, EVENT, {0}, {CD_HALF_ME, CCrossbar::INSTANCE},
+             CCrossbar::SetProgram, 5},
+
+            {AUX, CAuxCrosspoint::TitleLeft, SET, {7, 0}, AUX, CAuxCrosspoint::TitleLeft, 7},
+            {AUX, CAuxCrosspoint::TitleDefault, EVENT, {}, AUX, CAuxCrosspoint::TitleLeft, 0},
+            {SCALER, CScaler::CropLeft, SET, {7, 0}, SCALER, CScaler::CropLeft, 7},
+            {SCALER, CScaler::DefaultSetting, EVENT, {0xFF, 0}, SCALER, CScaler::CropLeft, 0},
 
             {MISC, CMFMisc::Reset, EVENT, {0, 0xFF, 0}, CROSSBAR, CCrossbar::SetPreset, 0},
             {MISC, CMFMisc::UndoReset, EVENT, {}, CROSSBAR, CCrossbar::SetPreset, 7},

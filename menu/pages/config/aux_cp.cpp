@@ -1,4 +1,5 @@
 // What the keys of an aux panel do: one at the mainframe, or one at this panel.
+#include "com/memory/memory.h"
 #include "com/remote/aux_panel.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
@@ -29,7 +30,7 @@ TAuxPanelEnvironment keysOf()
 // --- what a delegation key is for: first a part of the switcher, then what there is of it ---
 
 constexpr int of(int high, int low) { return high << 8 | low; }
-constexpr int MASTER = 0x1E, MEMORY_OF_ME = 0x0E, MEMORIES = of(TO_MEMORY, MASTER);
+constexpr int MASTER = CD_MASTER_MEMORY, MEMORIES = of(TO_MEMORY, MASTER);
 constexpr CYMPopupElement s_dfStart[]{
     {"None", "", 0, of(NOT_DELEGATED, 0)},
     {"2nd", "", 0, of(TO_PAGE_1, 0)},
@@ -137,7 +138,7 @@ void chooseFunction(const Control& control)
     panel.Send(AC_SET_ABSOLUTE, CAuxCp::DelegationFunct,
                group != TO_MEMORY ? std::array{key, group, section, high, low}
                : high == MASTER   ? std::array{key, group, section, u8{0}, low}
-                                  : std::array{key, group, high, u8{MEMORY_OF_ME}, low});
+                                  : std::array{key, group, high, CMemo::INSTANCE, low});
 }
 
 constexpr Behaviour choosesFunction{

@@ -33,7 +33,6 @@ u8 sectionNow()
 // --- objects ---
 
 enum Group : u8 { AUX_BUSES = 0xFD, ROUTER_BUSES, WHOLE };
-constexpr u8 CROSSBAR = 1;
 
 constexpr u16 indexOf(u8 cd, u8 co) { return static_cast<u16>(cd | co << 8); }
 constexpr Parm object(u8 cd, u8 co) { return memory(CMemo::DefineMemo, indexOf(cd, co)); }
@@ -107,14 +106,14 @@ constexpr Behaviour includesBuses{.press = [](const Control& control) {
     include(control.parm, !wasIncluded);
 }};
 
-bool isRecalled(u8 kw) { return isIncluded(inME<CROSSBAR>) && !CYMParameter(hold(kw)).GetBoolValue(); }
+bool isRecalled(u8 kw) { return isIncluded(inME<CCrossbar::INSTANCE>) && !CYMParameter(hold(kw)).GetBoolValue(); }
 constexpr Behaviour recalls{
     .show = [](Look& button, const Control& control) { button.pressed = isRecalled(control.parm.kw); },
     .press =
         [](const Control& control) {
             const bool wasRecalled = isRecalled(control.parm.kw);
             if (!wasRecalled)
-                include(inME<CROSSBAR>, true);
+                include(inME<CCrossbar::INSTANCE>, true);
             CYMParameter(hold(control.parm.kw)).SetBoolValue(wasRecalled);
         },
 };
@@ -177,7 +176,7 @@ const Page CYMenuEditEMemDefineMemo{
             toggle({310, 10}, "Enable\nMisc Ext", object(CD_LOG_OUTMAP, 5)).as(enables),
         }},
         {frame({10, 150, 80, 250}, "Crossbar").on(anyME), {
-            toggle({5, 5, 70}, "X-Bar", inME<CROSSBAR>).as(includesBuses),
+            toggle({5, 5, 70}, "X-Bar", inME<CCrossbar::INSTANCE>).as(includesBuses),
             toggle({5, 80, 70}, "Pgm", {MOT_XBAR, CCrossbar::MemoPgmHold}).as(recalls),
             toggle({5, 155, 70}, "Pst", {MOT_XBAR, CCrossbar::MemoPstHold}).as(recalls),
         }},

@@ -7,7 +7,7 @@ constexpr Bounds BESIDE{305, 40, 335, 440};
 
 // Only a main wipe turns with the transition.
 constexpr Behaviour ofThisWipe{.show = [](Look& popup, const Control& control) {
-    constexpr int MAGNITUDE = 2, FIRST_KEY_WIPE = 24;
+    constexpr int MAGNITUDE = 2;
     if (CYMParameter(control.parm).GetAddress().co >= FIRST_KEY_WIPE)
         popup.withheld = {MAGNITUDE};
 }};

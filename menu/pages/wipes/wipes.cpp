@@ -8,7 +8,6 @@ namespace {
 
 enum Group { PATTERN, MULTI, MIX, MODULATION, USER_WIPES = 5 };
 
-constexpr int FIRST_KEY_WIPE = 24;
 bool isKeyWipe() { return workedOn(Last::WIPE) >= FIRST_KEY_WIPE; }
 
 int rotationNow()

@@ -21,7 +21,6 @@
 using Section = CAUXGroup;
 
 static constexpr int ROWS = 4, LEVELS = Section::LEVELS;
-static constexpr u8 FIRST_KEYER = 0x20, KEYER_3 = 0x22;
 
 static constexpr Range on(int firstTarget, int lastTarget)
 {

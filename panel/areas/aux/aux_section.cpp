@@ -5,6 +5,7 @@
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
+#include "com/memory/memory.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
@@ -20,7 +21,6 @@
 
 #include <algorithm>
 
-static constexpr u8 KEYER_3 = 0x22, MEMORY = 14;
 
 CAUXGroup::CAUXGroup()
     : CXBarGroup(ID >> 4, END), layout([] {
@@ -80,8 +80,9 @@ TDelegation CAUXGroup::GetCdCoFromDelegation(int delegation, u8) const
         const int place = delegation - MEMORY_KEYS - int{REGISTERS}, memory = place / 4;
         if (place < 0 || delegation >= MEMORY_KEYS + int{SIGNALS})
             return {};
-        return memory > CD_HALF_ME ? TDelegation{CD_MASTER_MEMORY, 0, 0, static_cast<u8>(place % 4)}
-                                   : TDelegation{static_cast<u8>(memory), MEMORY, 0, static_cast<u8>(place % 4)};
+        return memory > CD_HALF_ME
+                   ? TDelegation{CD_MASTER_MEMORY, 0, 0, static_cast<u8>(place % 4)}
+                   : TDelegation{static_cast<u8>(memory), CMemo::INSTANCE, 0, static_cast<u8>(place % 4)};
     }
     const int target = targetOf(delegation);
     const auto [cd, co] = target >= MENU_1 ? menuObject(target) : busAt(target).object;

@@ -3,13 +3,12 @@
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
+#include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
-
-static constexpr u8 MEMORY = 14;
 
 void createBusRows()
 {
@@ -34,7 +33,7 @@ TDelegation CXBarGroup::GetCdCoFromDelegation(int delegation, u8 me) const
     case MASTER_MEMORY:
         return {CD_MASTER_MEMORY, 0, 0, level};
     case ME_MEMORY:
-        return {me, MEMORY, 0, level};
+        return {me, CMemo::INSTANCE, 0, level};
     case KEY_SIGNALS:
         return {me, 1, CCrossbar::KeySource, level};
     default:
@@ -47,9 +46,9 @@ int CXBarGroup::GetDelegationFromCdCo(const TDelegation& object) const
     const u8 me = GetMyCD();
     if (object.level > 2)
         return -1;
-    if (object.address() == TCmdDestObj{me, 1})
+    if (object.address() == TCmdDestObj{me, CCrossbar::INSTANCE})
         return (object.keyword == CCrossbar::KeySource ? KEY_SIGNALS : SOURCES) + object.level;
-    if (object.address() == TCmdDestObj{me, MEMORY})
+    if (object.address() == TCmdDestObj{me, CMemo::INSTANCE})
         return ME_MEMORY + object.level;
     return object.address() == TCmdDestObj{CD_MASTER_MEMORY, 0} ? MASTER_MEMORY + object.level : -1;
 }
@@ -138,10 +137,10 @@ CXBarGroup::Bus CXBarGroup::busOf(EBusRow bus, int delegation) const
     const u8 me = GetMyCD();
     const bool isPstAbove = panelState().IsPstAbovePgm(row), isKeySignal = keySignals.has(delegation);
     const auto main = [&](bool isProgram) -> Bus {
-        return {{me, 1}, isProgram ? CCrossbar::SetProgram : CCrossbar::SetPreset, CAssign::ME + me};
+        return {{me, CCrossbar::INSTANCE}, isProgram ? CCrossbar::SetProgram : CCrossbar::SetPreset, CAssign::ME + me};
     };
     const auto keyer = [&](int number) -> Bus {
-        return {{me, static_cast<u8>(0x20 + number)},
+        return {{me, static_cast<u8>(FIRST_KEYER + number)},
                 isKeySignal ? CKey::KeySource : CKey::FillSource,
                 (isKeySignal ? CAssign::ME_KEYERS : CAssign::ME) + me};
     };

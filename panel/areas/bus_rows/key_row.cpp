@@ -3,6 +3,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
+#include "com/devices/external_keyer.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "panel/hardware/hardware.h"
@@ -13,7 +14,7 @@
 #include "platform/io/io.h"
 
 static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER;
-static constexpr u8 FIRST_KEYER = 0x20, LAST_OF_ME = 0x23, LAST_KEYER = 0x26, MACRO_OBJECT = 2, PAUSE = 0x11;
+static constexpr u8 MACRO_OBJECT = 2, PAUSE = 0x11;
 static constexpr Range keyRow{0x80, 0xA2};
 
 static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
@@ -80,7 +81,7 @@ TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 
 static bool isKeyer(TCmdDestObj object)
 {
-    return object.cd <= CD_HALF_ME && Range(FIRST_KEYER, LAST_KEYER).has(object.co);
+    return object.cd <= CD_HALF_ME && Range(FIRST_KEYER, CExternKey::LAST_INSTANCE).has(object.co);
 }
 
 int CXBarPPGroup::GetDelegationFromCdCo(const TDelegation& object) const
@@ -177,7 +178,7 @@ CXBarGroup::Bus CXBarPPGroup::busOf(EBusRow bus, int delegation) const
         return CXBarGroup::busOf(bus, delegation);
     constexpr Bus NO_BUS{{0xFF, 0xFF}, 0, CAssign::NO_BUS};
     const TDelegation object = GetCdCoFromDelegation(delegation, GetMyCD());
-    if (keyers.has(delegation) && object.cd != CD_PP && object.co > LAST_OF_ME)
+    if (keyers.has(delegation) && object.cd != CD_PP && object.co > LAST_KEYER)
         return NO_BUS;  // only the program/preset M/E has downstream keyers outside
     if (keyers.has(delegation))
         return {object.address(), object.keyword,

@@ -2,6 +2,7 @@
 
 #include "com/core/inputs.h"
 #include "com/core/scheduler.h"
+#include "com/model/crossbar.h"
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keypad/keypad.h"
@@ -58,10 +59,9 @@ static void followDestination(const CXBarPPGroup& section, const Touch& touch)
 // Who selects a recorder on a main bus of a panel with a menu finds its own source on the key row.
 static void followBackground(CXBarPPGroup& section, const Touch& touch)
 {
-    constexpr u8 CROSSBAR = 1;
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
     const TCmdDestObj opened = followSource(section.GetMyCD(), bus.GetInput(touch));
-    if (opened.cd == CD_RECORDER && bus.object.co == CROSSBAR && isNorvexPanel())
+    if (opened.cd == CD_RECORDER && bus.object.co == CCrossbar::INSTANCE && isNorvexPanel())
         section.SetMaKEMemoAuxDelegation(destinationNumber(opened));
 }
 

@@ -2,15 +2,14 @@
 
 #include "com/core/database.h"
 #include "com/devices/external_keyer.h"
+#include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
 #include "panel/state/panel_state.h"
 
-static constexpr u8 FIRST = 0x20, KEYER_3 = 0x22, KEYER_4 = 0x23, LAST_EXTERNAL = 0x26;
-
 static bool isExternal(TCmdDestObj keyer)
 {
-    return keyer.cd == CD_PP && keyer.co >= CExternKey::FIRST_INSTANCE && keyer.co <= LAST_EXTERNAL;
+    return keyer.cd == CD_PP && keyer.co >= CExternKey::FIRST_INSTANCE && keyer.co <= CExternKey::LAST_INSTANCE;
 }
 
 static bool isInstalledWith(TCmdDestObj keyer, u8 TExternKeyEnvironment::*option)
@@ -27,7 +26,7 @@ bool hasKeyer4(u8 me)
 
 bool isKeyerInUse(TCmdDestObj keyer)
 {
-    if (keyer.cd > CD_HALF_ME || keyer.co < FIRST || keyer.co > KEYER_4)
+    if (keyer.cd > CD_HALF_ME || keyer.co < FIRST_KEYER || keyer.co > LAST_KEYER)
         return isExternal(keyer);
     const CTransi* const transition = CDataBase::GetInstance()->GetEntry({keyer.cd, CTransi::INSTANCE});
     if (keyer.co < KEYER_3 || transition == nullptr)
@@ -39,14 +38,14 @@ bool isKeyerInUse(TCmdDestObj keyer)
 
 bool hasFillMatte(TCmdDestObj keyer)
 {
-    if (keyer.co >= FIRST && keyer.co <= KEYER_4)
-        return CSystem::GetInstance()->GetSysOptionKeyFillMatte(keyer.cd, static_cast<u8>(keyer.co - FIRST));
+    if (keyer.co >= FIRST_KEYER && keyer.co <= LAST_KEYER)
+        return CSystem::GetInstance()->GetSysOptionKeyFillMatte(keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER));
     return isInstalledWith(keyer, &TExternKeyEnvironment::optionFillMatte);
 }
 
 bool hasMask(TCmdDestObj keyer)
 {
-    if (keyer.co >= FIRST && keyer.co <= KEYER_4)
-        return keyer.co < KEYER_4 || CSystem::GetInstance()->GetSysOptionKeyFullblown(keyer.cd, 3);
+    if (keyer.co >= FIRST_KEYER && keyer.co <= LAST_KEYER)
+        return keyer.co < LAST_KEYER || CSystem::GetInstance()->GetSysOptionKeyFullblown(keyer.cd, 3);
     return isInstalledWith(keyer, &TExternKeyEnvironment::optionMask);
 }

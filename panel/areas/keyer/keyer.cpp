@@ -15,7 +15,7 @@
 #include <utility>
 
 static constexpr int ROWS = 4, KEYS_OF_LEVEL = 4;
-static constexpr u8 FIRST_KEYER = 0x20, NONE = 0xFF;
+static constexpr u8 NONE = 0xFF;
 
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYER, KEYERS)
 {
@@ -151,7 +151,7 @@ KeyerOrder orderOf(TCmdDestObj keyer)
     const int number = keyer.co - FIRST_KEYER;
     if (CControlpanelState::IsLayered(keyer.cd))
         return {CTransi::LayerPriority, LAYERS[number], std::size(LAYERS)};
-    return {CTransi::KeyPriority, number, 2 + isKeyerInUse({keyer.cd, 0x22}) + isKeyerInUse({keyer.cd, 0x23})};
+    return {CTransi::KeyPriority, number, 2 + isKeyerInUse({keyer.cd, KEYER_3}) + isKeyerInUse({keyer.cd, LAST_KEYER})};
 }
 
 // --- preview ---------------------------------------------------------------------------------------------------------

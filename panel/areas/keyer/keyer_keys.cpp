@@ -18,7 +18,7 @@
 using Section = CKeyGroup;
 
 static constexpr int ROWS = 4;
-static constexpr u8 FIRST_KEYER = 0x20, FIRST_WIPE = 0x10, ANY_LINEAR_KEY = 0x12, FIXED_LINEAR_KEY = 0x13;
+static constexpr u8 ANY_LINEAR_KEY = 0x12, FIXED_LINEAR_KEY = 0x13;
 
 static int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
 static int numberOf(const Place& place) { return place.object.co - FIRST_KEYER; }
@@ -99,8 +99,7 @@ static void showCursor(const Touch& touch)
 static void CmdFunc_Auto(const Touch& touch)
 {
     const TCmdDestObj keyer = touch.object.address();
-    constexpr u8 KEYER_3 = 0x22, KEYER_4 = 0x23;
-    const bool isThere = isKeyerInUse(keyer) || (keyer.co == KEYER_3 && isKeyerInUse({keyer.cd, KEYER_4}));
+    const bool isThere = isKeyerInUse(keyer) || (keyer.co == KEYER_3 && isKeyerInUse({keyer.cd, LAST_KEYER}));
     const int now = held(touch, CKey::AutoAlign);
     if (!isExternal(touch) && isThere)
         send(set(CKey::AutoAlign, now <= 1 ? now + 2 : 0).to(keyer), 1);
@@ -163,10 +162,9 @@ static void CmdFunc_KeyPrio(Section& section, const Touch& touch)
 
 static Press refuseMask(const Touch& touch)
 {
-    constexpr u8 KEYER_4 = 0x23;
     const auto [me, co] = touch.object.address();
     const bool isLayered = touch.number == Section::MASK_ON && CControlpanelState::IsLayered(me);
-    return co == KEYER_4 && (isLayered || CSystem::GetInstance()->GetSysOptionHDKey4(me)) ? isTaken : goesOn;
+    return co == LAST_KEYER && (isLayered || CSystem::GetInstance()->GetSysOptionHDKey4(me)) ? isTaken : goesOn;
 }
 
 static void CmdFunc_MaskOn(const Touch& touch) { send(toggle(CKey::MaskOn).to(touch.object.address()), 1); }
@@ -245,7 +243,6 @@ static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
 // Bus rows and displays look at the key themselves.
 static void CmdFunc_CouplSplit(const Touch& touch)
 {
-    constexpr u8 KEYER_3 = 0x22;
     if (touch.object.co == KEYER_3 && touch.object.cd != CD_PP)
         leadAuxSection(touch.object.address(), touch.value != 0);
     if (touch.value != 0 && !isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE)
@@ -376,19 +373,19 @@ static Press givePriority(Section& section, int button)
 // Keyer 3 may serve as the mask bus. Without a fourth keyer its key starts the transition of the keyer that is chosen.
 static Press useUpperKeyer(Section& section, const Touch& touch, int button)
 {
-    constexpr int KEYER_3 = 2;
-    if (button < KEYER_3)
+    constexpr int THIRD = 2;
+    if (button < THIRD)
         return goesOn;
     const TCmdDestObj keyer = section.keyerOn(button);
     const TCmdDestObj now = touch.object.address();
-    if (button == KEYER_3 && MagicButtonsPressed(MAGIC_ARROWS)) {
+    if (button == THIRD && MagicButtonsPressed(MAGIC_ARROWS)) {
         CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_INCREMENT, {keyer.cd, CTransi::INSTANCE},
                               CTransi::NonLayeredKey3, u8{1});
         return isTaken;
     }
     if (isKeyerInUse(keyer))
         return goesOn;
-    if (button != KEYER_3 && !hasKeyer4(keyer.cd))
+    if (button != THIRD && !hasKeyer4(keyer.cd))
         send(event(CTransi::StartAuto, componentOf(now)).to({now.cd, CTransi::INSTANCE}), 1);
     return isTaken;
 }

@@ -13,8 +13,6 @@
 
 using Section = CKeyGroup;
 
-static constexpr u8 FIRST_KEYER = 0x20;
-
 static int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
 static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
 
@@ -212,7 +210,6 @@ static Command CmdFunc_Gain(const Section& section, const Place& place)
 static Command patternSize(const Place& place)
 {
     constexpr int FIRST_MASK_PATTERN = 2;
-    constexpr u8 FIRST_WIPE = 0x10;
     const int mode = held(place, CKey::KeyMode);
     if (mode == CKey::MASK_KEY && CSystem::GetInstance()->IsNorvexMF())
         return increment(CKey::PresetPatternSize);

@@ -1,5 +1,6 @@
 #include "panel/areas/keypad/keypad.h"
 
+#include "com/memory/memory.h"
 #include "panel/areas/text_menu/text_menu.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/lamps.h"
@@ -12,8 +13,6 @@
 #include <vector>
 
 static constexpr int ROWS = 4, LINE = 16, CELLS = 4;
-static constexpr u8 MEMORY_OF_ME = 14;
-
 static std::array<CExtraGroup*, ROWS> keypads{};
 
 void createKeypads()
@@ -163,7 +162,7 @@ TDelegation CExtraGroup::GetCdCoFromDelegation(int delegation, u8 me) const
     case APP_MEMORY:
         return {CD_MASTER_MEMORY, 0};
     case ME_MEMORY:
-        return {me, MEMORY_OF_ME};
+        return {me, CMemo::INSTANCE};
     case TEXT_MENU:
         return {CD_PANEL, 1};
     case SIDE_PANEL_KEYS:
@@ -185,7 +184,7 @@ int CExtraGroup::GetDelegationFromCdCo(const TDelegation& object) const
         {CD_PANEL, 2, MACROS},                  {CD_RECORDER, {1, 4}, PLAYERS},      {CD_RECORDER, {0x10, 0x20}, RECORDER},
     };
     if (object.cd <= CD_HALF_ME) {
-        if (object.co == MEMORY_OF_ME)
+        if (object.co == CMemo::INSTANCE)
             return object.cd == GetMyCD() ? ME_MEMORY : -1;
         return Range{0xA0, 0xB4}.has(object.co) ? EFFECTS : -1;
     }

@@ -18,7 +18,7 @@ using Section = CMaskGroup;
 namespace {
 
 enum Type : int { BUS, BOX, PATTERN_1, PATTERN_2, STORE };
-constexpr u8 MASK_BUS = 3, FIRST_WIPE = 0x10, FIRST_KEYER = 0x20, MASK_STORE = 0x30, FIRST_MASK = 0x80,
+constexpr u8 FIRST_MASK = 0x80,
              LAST_MASK = 0x86;
 
 int typeOf(const Place& mask)
@@ -87,7 +87,8 @@ static void followBus(const Touch& touch)
 {
     showMenu(touch);
     if (touch.object.cd != CD_PP)
-        CAutoDelegation().DelegateToAuxBus({touch.object.cd, MASK_BUS, CMaskBus::Input, CAutoDelegation::HUNT});
+        CAutoDelegation().DelegateToAuxBus(
+            {touch.object.cd, CMaskBus::INSTANCE, CMaskBus::Input, CAutoDelegation::HUNT});
 }
 
 static void followPreview(const Touch& touch)
@@ -110,8 +111,8 @@ static void followStore(const Touch& touch)
     constexpr int STORE_MENU = 5, SHIFTS = 3;
     const auto [cd, co] = touch.object.address();
     CAutoDelegation::DelegateToSidepanel({cd, co}, STORE_MENU);
-    if (co < FIRST_KEYER + 2 && valueOf({cd, MASK_STORE}, CMaskStore::PaintMode) == SHIFTS)
-        CAutoDelegation::DelegateToPositioner({cd, MASK_STORE, CMaskStore::PositionH});
+    if (co < FIRST_KEYER + 2 && valueOf({cd, CMaskStore::INSTANCE}, CMaskStore::PaintMode) == SHIFTS)
+        CAutoDelegation::DelegateToPositioner({cd, CMaskStore::INSTANCE, CMaskStore::PositionH});
 }
 
 static void followPattern(const Touch& touch)
@@ -200,10 +201,10 @@ static Command turnMask(const Place& place)
     if (type == BOX)
         return increment(EDGES[place.index]);
     if (type == BUS && (place.index == TOP || place.index == BOTTOM))
-        return increment(place.index == TOP ? CMaskBus::Gain : CMaskBus::Clip).to({me, MASK_BUS});
+        return increment(place.index == TOP ? CMaskBus::Gain : CMaskBus::Clip).to({me, CMaskBus::INSTANCE});
     if (place.index != LEFT || type < PATTERN_1 || type > STORE)
         return {};
-    const int pattern = type == STORE ? valueOf({me, MASK_STORE}, CMaskStore::StoreSource) : type - PATTERN_1;
+    const int pattern = type == STORE ? valueOf({me, CMaskStore::INSTANCE}, CMaskStore::StoreSource) : type - PATTERN_1;
     return pattern <= 1 ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
 }
 

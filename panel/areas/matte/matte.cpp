@@ -2,6 +2,7 @@
 
 #include "com/model/color_background.h"
 #include "com/model/keyer.h"
+#include "com/model/wipe.h"
 #include "com/system/system.h"
 #include "panel/areas/aux/soft_keys.h"
 #include "panel/areas/keyer/equipment.h"
@@ -55,7 +56,7 @@ constexpr Matte TABLE[] = {
 // clang-format on
 static_assert(std::size(TABLE) == CMatteGroup::MATTES);
 
-constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x23, BACKGROUND_OF_ME = 0x50, FIRST_WIPE = 0x10;
+constexpr u8 BACKGROUND_OF_ME = 0x50;
 constexpr int FIRST_EXTERNAL = 15, LAST_EXTERNAL = 17;
 
 bool isMatte(int number) { return number >= 0 && number < CMatteGroup::MATTES; }

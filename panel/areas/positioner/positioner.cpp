@@ -21,7 +21,6 @@ using namespace positioner;
 static int jdpm_cmddebug = 0;  // prints each step that an effect is moved by
 SHELL_VARIABLE(jdpm_cmddebug);
 
-static constexpr u8 FIRST_KEYER = 0x20, LAST_KEYER = 0x23;
 
 static Section* theSection = nullptr;
 

@@ -1,13 +1,12 @@
 #include "panel/areas/transition/transition.h"
 
 #include "com/core/database.h"
+#include "com/memory/memory.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
-
-static constexpr u8 MEMORY_OF_ME = 14;
 
 void createTransitions()
 {
@@ -32,7 +31,7 @@ int CTransiGroup::GetDelegation(int) const
 
 TDelegation CTransiGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
-    const TDelegation objects[] = {{me, CTransi::INSTANCE}, {CD_MASTER_MEMORY, 0}, {me, MEMORY_OF_ME}};
+    const TDelegation objects[] = {{me, CTransi::INSTANCE}, {CD_MASTER_MEMORY, 0}, {me, CMemo::INSTANCE}};
     return delegation >= 0 && delegation < DELEGATIONS ? objects[delegation] : TDelegation{};
 }
 

@@ -1,7 +1,10 @@
 #include "com/core/database.h"
+#include "com/devices/external_keyer.h"
 #include "com/memory/memory.h"
+#include "com/model/keyer.h"
 #include "com/model/mainframe.h"
 #include "com/model/me_settings.h"
+#include "com/model/wipe.h"
 #include "com/settings/application_settings.h"
 #include "com/tally/gpo.h"
 #include "panel/areas/bus_rows/key_row.h"
@@ -44,7 +47,7 @@ enum MenuPanelPage {
     KEY_MODE = 0x704, KEY_PRIORITY = 0x705, ME_MAIN = 0x902, ME_WIPE = 0x903, RAM_RECORDER = 0xD00, DPM = 0x1000,
     WIPES = 0x1100
 };
-constexpr u8 FIRST_KEYER = 0x20, FIRST_WIPE = 0x10, FIRST_KEY_WIPE = 0x18, FIRST_EXTERNAL = 0x24, DVE_CHANNELS = 0x10;
+constexpr u8 DVE_CHANNELS = 0x10;
 
 TCmdDestObj transitionOf(const Section& section) { return {section.GetMyCD(), CTransi::INSTANCE}; }
 
@@ -159,7 +162,7 @@ void showNextKeyer(Section& section, const Touch& touch)
 {
     const int component = section.componentOf(touch.argument);
     if (component >= VC_EXTERNAL_1)
-        showKeyer(section, static_cast<u8>(FIRST_EXTERNAL + component - VC_EXTERNAL_1));
+        showKeyer(section, static_cast<u8>(CExternKey::FIRST_INSTANCE + component - VC_EXTERNAL_1));
     else if (component != 0)
         showKeyer(section, static_cast<u8>(FIRST_KEYER + component - VC_KEY_1));
 }

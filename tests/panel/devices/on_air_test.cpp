@@ -23,7 +23,6 @@ protected:
 };
 
 constexpr int MES = 4, KEYERS = 4;
-constexpr u8 FIRST_KEYER = 0x20;
 
 struct Chosen {  // for an M/E
     u8 program = 0, preset = 0;
