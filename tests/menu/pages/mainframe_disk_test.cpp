@@ -18,7 +18,8 @@ TEST_F(MainframeDisk, IsThereWheneverThePanelHasItsMainframe)
         EXPECT_TRUE(waitFor(2000, isThere));
         mainframe.restart();
         ASSERT_TRUE(mainframe.waitForPanel(4000));
-        EXPECT_TRUE(waitFor(2000, isThere));
+        taskDelay(200);  // it goes, and comes again
+        EXPECT_TRUE(isThere());
     });
 }
 
