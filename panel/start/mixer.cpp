@@ -234,7 +234,7 @@ constexpr Phase PHASES[] = {
     {OP_INIT_VIDEO_OBJECTS,        "InitVideoObjects",      "InitVideoObjects",                      initObjects},
     {OP_INIT_ENVIRONMENT_SETTINGS, nullptr,                 "InitEnvironmentSettings",               initEnvironmentSettings},
     {OP_INIT_APPLICATION_SETTINGS, nullptr,                 "InitApplicationSettings",               initApplicationSettings},
-    {OP_MAKE_OBJECTS_KNOWN,        nullptr,                 "MakeObjectsKnown",                      connectApplication, "Tool- & video objects initialized!\n"},
+    {OP_MAKE_OBJECTS_KNOWN,        nullptr,                 "MakeObjectsKnown",                      connectPorts,       "Tool- & video objects initialized!\n"},
     {OP_CHECK_VIDEO_OBJECTS,       nullptr,                 "CheckVideoObjects('O')",                checkObjects<'O'>},
     {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('A')",                checkObjects<'A'>},
     {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('o')",                checkObjects<'o'>},

@@ -28,8 +28,8 @@ extern CMixer* public_pthePanel;  // null while the panel's software isn't start
 void installEventManagers();
 void createTools();
 void deleteTools();
-void connectApplication();  // to the attachment, which asks it for its name and has it loaded
-bool isNewSoftware();       // another version ran here before: what it left in kept memory is given up
+void connectPorts();   // what the attachment asks of the application, and the model of the panel
+bool isNewSoftware();  // another version ran here before: what it left in kept memory is given up
 
 void installFiles();
 void removeFiles();

@@ -161,7 +161,7 @@ void deleteTools()
     CEventManager::DeleteInstance(EVENTS_GLOBAL);
 }
 
-// --- the application, as the attachment sees it ------------------------------------------------------------------
+// --- what the attachment and the model ask for -------------------------------------------------------------------
 
 namespace {
 
@@ -253,7 +253,7 @@ class Panel final : public PanelPort {
 
 }  // namespace
 
-void connectApplication()
+void connectPorts()
 {
     static Application application;
     theApplication = &application;
