@@ -42,11 +42,7 @@ void initMenu() { prepareMenuDisks("/flash0/modules"); }
 int BelvaneMenu()
 {
     initMenu();
-    if (taskSpawn("tMenu", 141, 8, 150000, ZafVxWorksMain) == ERROR) {
-        io::printf("failed to spawn tMenu\n");
-        return -1;
-    }
-    return 0;
+    return startMenuTask(ZafVxWorksMain);
 }
 SHELL_COMMAND(BelvaneMenu);
 
@@ -55,8 +51,7 @@ int ZafApplication::Main()
     LinkMain();
     ZafWindowObject::SetInitialDelay(500);
     loadTouchCalibration();
-    semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
-    watchRightButton(semBRightMouseClick, eventServiceId, qId);
+    semBRightMouseClick = watchRightButton(eventServiceId, qId);
     static Keys keys;
     CYMPanelLink::s_link = &keys;
     windowManager->Add(new CYMenuSlaveControl);

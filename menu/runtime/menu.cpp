@@ -68,11 +68,7 @@ int BelvaneMenu()
     while (operationPhase < OP_SPAWN_AND_START_TASKS)
         taskDelay(4);
     initMenu();
-    if (taskSpawn("tMenu", 141, 8, 150000, ZafVxWorksMain) == ERROR) {
-        io::printf("failed to spawn tMenu\n");
-        return -1;
-    }
-    return 0;
+    return startMenuTask(ZafVxWorksMain);
 }
 SHELL_COMMAND(BelvaneMenu);
 
@@ -81,8 +77,7 @@ int ZafApplication::Main()
     LinkMain();
     ZafWindowObject::SetInitialDelay(500);
     loadTouchCalibration();
-    semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
-    watchRightButton(semBRightMouseClick, eventServiceId, qId);
+    semBRightMouseClick = watchRightButton(eventServiceId, qId);
 
     static Panel panel;
     CYMPanelLink::s_link = &panel;

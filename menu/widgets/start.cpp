@@ -101,11 +101,21 @@ void loadTouchCalibration()
     limits.state = -1;
 }
 
-void watchRightButton(SEM_ID semaphore, ugl_input_service*& service, ugl_event_q*& queue)
+SEM_ID watchRightButton(ugl_input_service*& service, ugl_event_q*& queue)
 {
+    const SEM_ID semaphore = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     uglDriverFind(UGL_INPUT_SERVICE, 0, &service);
     queue = uglEventQCreate(service, 10);
     ugl_event_handler* handler = nullptr;
     uglEventHandlerGet(service, &handler);
     uglEventCallbackChain(handler, UGL_POINTER_INPUT, 1, giveAtRightPress, semaphore);
+    return semaphore;
+}
+
+int startMenuTask(int (*body)())
+{
+    if (taskSpawn("tMenu", 141, 8, 150000, body) != ERROR)
+        return 0;
+    io::printf("failed to spawn tMenu\n");
+    return -1;
 }

@@ -17,8 +17,11 @@ int zcat(const char* source, const char* destination);
 // Puts the stored calibration of the touch screen in force, or the usual limits when there is no sound one.
 void loadTouchCalibration();
 
-// Finds the input service, gives it a queue and gives the semaphore at every press of the right button.
-void watchRightButton(SEM_ID semaphore, ugl_input_service*& service, ugl_event_q*& queue);
+// Finds the input service and gives it a queue. The semaphore is given at every press of the right button.
+SEM_ID watchRightButton(ugl_input_service*& service, ugl_event_q*& queue);
+
+// Starts the task of a menu. 0, or -1 on failure.
+int startMenuTask(int (*body)());
 
 // "SW4440.693, Feb  7 2008, 15:02:08" when all of it fits, else the version alone, cut if need be.
 void copyVersion(char* buffer, unsigned long size, const char* version, const char* date);
