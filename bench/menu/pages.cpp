@@ -16,20 +16,15 @@
 #include "platform/graphics/screen.h"
 #include "platform/kernel/host.h"
 #include "tests/com/core/all_objects.h"
+#include "tests/com/messages/tell.h"
 
 namespace {
 
 constexpr TCmdDestObj KEY{CD_PP, 32}, PLAYER{CD_RECORDER, 1}, MEMORY{CD_ME1, CMemo::INSTANCE};
 
-void report(TCmdDestObj object, u8 kw, std::vector<u8> value)
+void report(TCmdDestObj object, u8 kw, const std::vector<u8>& value)
 {
-    CVideoObjectMsg msg;
-    msg.argumentClass = AC_ANSWER;
-    msg.destination = object;
-    msg.kw = kw;
-    msg.bfd.actuate = true;
-    msg.data = value;
-    CDataBase::GetInstance()->GetEntryMsgTarget(object)->ParseMessage(msg);
+    tell(*CDataBase::GetInstance()->GetEntryMsgTarget(object), kw, value);
 }
 void report(u8 kw, std::vector<u8> value) { report(KEY, kw, std::move(value)); }
 

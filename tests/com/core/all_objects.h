@@ -10,6 +10,7 @@
 #include "com/system/system.h"
 #include "com/tally/gpo.h"
 #include "panel/start/objects.h"
+#include "tests/com/messages/tell.h"
 
 #include <string>
 
@@ -32,16 +33,11 @@ inline void createAllObjects()
 enum MainframeType : u8 { ANY_MAINFRAME = 0, NORVEX_SD_MAINFRAME = 0x70, NORVEX_HD_MAINFRAME = 0x80 };
 inline void attachTo(MainframeType type)
 {
-    std::array<u8, HardwareOptions::COUNT> options{};
+    std::vector<u8> options(HardwareOptions::COUNT);
     for (const SystemOption& option : sysOptionList())
         options[option.entry] = option.start;
     options[HardwareOptions::MF_TYPE] = type;
-    CVideoObjectMsg msg;
-    msg.argumentClass = AC_ANSWER;
-    msg.kw = CSystem::HWOptions;
-    msg.bfd.actuate = true;
-    msg.data = options;
-    CSystem::GetInstance()->ParseMessage(msg);
+    tell(*CSystem::GetInstance(), CSystem::HWOptions, options);
 }
 
 // The keywords whose values a check had to repair.
@@ -61,15 +57,9 @@ inline std::string wrongValues(CVideoObject& object)
 }
 
 // A message to an object, and what follows from it on the panel.
-inline void take(CVideoObject& object, u8 kw, std::span<const u8> data, EArgClass argumentClass)
+inline void take(CVideoObject& object, u8 kw, const std::vector<u8>& data, EArgClass argumentClass)
 {
-    CVideoObjectMsg msg;
-    msg.argumentClass = argumentClass;
-    msg.destination = object.GetCmdDestObj();
-    msg.kw = kw;
-    msg.bfd.actuate = msg.bfd.drive = true;
-    msg.data = data;
-    object.ParseMessage(msg);
+    tell(object, kw, data, argumentClass, Tell::driven);
     CVideoObjectMsg drive;
     drive.bfd.drive = true;
     while (object.DriveDevice(drive, CMessageTarget::goOn)) {

@@ -7,6 +7,7 @@
 #include "com/core/phases.h"
 #include "com/messages/video_object.h"
 #include "tests/com/core/board_test.h"
+#include "tests/com/messages/tell.h"
 
 #include <random>
 
@@ -99,14 +100,7 @@ protected:
 
     static CVideoObjectMsg parse(CSample& sample, u8 kw, EArgClass argumentClass, const std::vector<u8>& data)
     {
-        CVideoObjectMsg msg;
-        msg.argumentClass = argumentClass;
-        msg.destination = ADDRESS;
-        msg.kw = kw;
-        msg.bfd.actuate = true;
-        msg.data = data;
-        sample.ParseMessage(msg);
-        return msg;
+        return tell(sample, kw, data, argumentClass);
     }
 };
 

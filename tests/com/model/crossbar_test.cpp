@@ -2,6 +2,7 @@
 #include "com/core/event_manager.h"
 #include "com/model/crossbar.h"
 #include "tests/com/core/board_test.h"
+#include "tests/com/messages/tell.h"
 
 namespace {
 
@@ -24,13 +25,8 @@ TEST_F(BoardTest, ANewSourceReachesTheDisplays)
         events.DefineEvent(EV_ME_CROSSPOINT);
         events.CallByEvent(EV_ME_CROSSPOINT, {&listener, &Listener::hear});
 
-        const auto send = [&](u8 kw, std::vector<u8> data) {
-            CVideoObjectMsg msg;
-            msg.argumentClass = AC_ANSWER;
-            msg.kw = kw;
-            msg.bfd.actuate = msg.bfd.drive = true;
-            msg.data = data;
-            crossbar.ParseMessage(msg);
+        const auto send = [&](u8 kw, const std::vector<u8>& data) {
+            tell(crossbar, kw, data, AC_ANSWER, Tell::driven);
         };
         send(CCrossbar::SetPreset, {7, 0, 0, 0});
         EXPECT_TRUE(listener.heard.empty());

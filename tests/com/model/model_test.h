@@ -6,6 +6,7 @@
 #include "com/settings/parser.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
+#include "tests/com/messages/tell.h"
 
 #include <set>
 
@@ -43,14 +44,7 @@ protected:
 
     static CVideoObjectMsg send(TCmdDestObj address, u8 kw, EArgClass argumentClass, const std::vector<u8>& data)
     {
-        CVideoObjectMsg msg;
-        msg.argumentClass = argumentClass;
-        msg.destination = address;
-        msg.kw = kw;
-        msg.bfd.actuate = true;
-        msg.data = data;
-        get<CVideoObject>(address).ParseMessage(msg);
-        return msg;
+        return tell(get<CVideoObject>(address), kw, data, argumentClass);
     }
     static unsigned check(TCmdDestObj address, u8 kw, bool andInit = false)
     {

@@ -2,6 +2,7 @@
 
 #include "com/files/application_load.h"
 #include "com/system/users.h"
+#include "tests/com/messages/tell.h"
 #include "tests/com/system/installation.h"
 
 namespace {
@@ -193,12 +194,7 @@ TEST_F(System, ResetsTheBoardWhenAskedByName)
         for (const Case& row : CASES) {
             if (row.resets)
                 io::close(io::creat("/flash/reached", O_WRONLY));
-            CVideoObjectMsg msg;
-            msg.argumentClass = row.argumentClass;
-            msg.kw = CSystem::Reset;
-            msg.bfd.actuate = true;
-            msg.data = row.data;
-            system->ParseMessage(msg);
+            tell(*system, CSystem::Reset, row.data, row.argumentClass);
         }
         return 0;
     });

@@ -7,6 +7,7 @@
 #include "com/tally/gpo.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
+#include "tests/com/messages/tell.h"
 
 namespace {
 
@@ -34,13 +35,7 @@ protected:
 
     static void send(CGPO& output, u8 kw, EArgClass argumentClass, std::vector<u8> data = {})
     {
-        CVideoObjectMsg msg;
-        msg.argumentClass = argumentClass;
-        msg.destination = output.GetCmdDestObj();
-        msg.kw = kw;
-        msg.bfd.actuate = msg.bfd.drive = true;
-        msg.data = data;
-        output.ParseMessage(msg);
+        tell(output, kw, data, argumentClass, Tell::driven);
     }
 
     static std::string section(CGPO& output)

@@ -2,6 +2,7 @@
 
 #include "com/messages/command.h"
 #include "platform/board/outside.h"
+#include "tests/com/messages/tell.h"
 #include "tests/menu/hand.h"
 
 #include <sstream>
@@ -138,13 +139,7 @@ void PanelMenu::feedBack(TCmdDestObj object, u8 kw, std::vector<u8> value, EArgC
     const ModelLock lock;
     const auto target = CDataBase::GetInstance()->GetEntryMsgTarget(object);
     ASSERT_TRUE(target);
-    CVideoObjectMsg msg;
-    msg.argumentClass = argumentClass;
-    msg.destination = object;
-    msg.kw = kw;
-    msg.bfd.actuate = msg.bfd.drive = true;
-    msg.data = value;
-    target->ParseMessage(msg);
+    tell(*target, kw, value, argumentClass, Tell::driven);
     semGive(semBSignalMenu);
 }
 

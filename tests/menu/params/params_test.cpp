@@ -16,6 +16,7 @@
 #include "menu/params/tally.h"
 #include "menu/params/times.h"
 #include "panel/settings/application.h"
+#include "tests/com/messages/tell.h"
 #include "tests/menu/pages/panel_menu.h"
 
 namespace {
@@ -25,13 +26,7 @@ void setOptions(std::vector<std::pair<int, u8>> options)
     std::vector<u8> all(HardwareOptions::COUNT);
     for (const auto& [entry, value] : options)
         all[static_cast<std::size_t>(entry)] = value;
-    CVideoObjectMsg msg;
-    msg.argumentClass = AC_ANSWER;
-    msg.destination = {CD_SYSTEM, 1};
-    msg.kw = CSystem::HWOptions;
-    msg.bfd.actuate = true;
-    msg.data = all;
-    CSystem::GetInstance()->ParseMessage(msg);
+    tell(*CSystem::GetInstance(), CSystem::HWOptions, all);
 }
 
 std::string valuesOf(int types)
@@ -206,14 +201,7 @@ TEST(Params, TimesOfEffects)
                                                    Row{VS_525, 22500, "15:00 "}, Row{VS_525, 700, "2:10 "}}) {
             CMfEnvironment* environment = CDataBase::GetInstance()->GetEntry({CD_MAINFRAME, 1});
             ASSERT_NE(environment, nullptr);
-            CVideoObjectMsg msg;
-            msg.argumentClass = AC_ANSWER;
-            msg.destination = {CD_MAINFRAME, 1};
-            msg.kw = 17;
-            msg.bfd.actuate = true;
-            const std::array<u8, 2> value{static_cast<u8>(standard), 0};
-            msg.data = value;
-            environment->ParseMessage(msg);
+            tell(*environment, 17, {static_cast<u8>(standard), 0});
             EXPECT_EQ(formatTLTime(time, true), text);
             const int field = standard == VS_625 ? 6 : 5;
             for (int fields = 0; fields < 100000; fields += 997)

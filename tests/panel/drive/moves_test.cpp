@@ -7,6 +7,7 @@
 #include "com/network/addresses.h"
 #include "com/model/transition.h"
 #include "panel/state/panel_state.h"
+#include "tests/com/messages/tell.h"
 #include "tests/com/model/model_test.h"
 
 namespace {
@@ -21,13 +22,7 @@ TEST_F(MovesTest, ACursorEndsWithItsAlignment)
     runModel([&] {
         operationPhase = OP_NORMAL;
         const auto cursorAfter = [](TCmdDestObj key, u8 kw, u8 value) {
-            CVideoObjectMsg msg;
-            msg.argumentClass = AC_ANSWER;
-            msg.destination = key;
-            msg.kw = kw;
-            msg.bfd.actuate = msg.bfd.drive = true;
-            msg.data = {&value, 1};
-            get<CKey>(key).ParseMessage(msg);
+            tell(get<CKey>(key), kw, {value}, AC_ANSWER, Tell::driven);
             driveMarkedObjects();
             return int{panelState().chosen.positionerCursorDelegation};
         };

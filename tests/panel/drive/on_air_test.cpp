@@ -9,6 +9,7 @@
 #include "panel/settings/personal.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
+#include "tests/com/messages/tell.h"
 
 namespace {
 
@@ -49,13 +50,8 @@ TEST_F(BoardTest, OnAirLampsKnowTheirSources)
         createAllObjects();
         operationPhase = OP_NORMAL;
         for (const auto& one : cases) {
-            CVideoObjectMsg msg;
-            msg.argumentClass = AC_SET_ABSOLUTE;
-            msg.destination = one.object;
-            msg.kw = one.kw;
-            msg.bfd.actuate = msg.bfd.drive = true;
-            msg.data = one.data;
-            CDataBase::GetInstance()->GetEntryVideoObject(one.object)->ParseMessage(msg);
+            tell(*CDataBase::GetInstance()->GetEntryVideoObject(one.object), one.kw, one.data, AC_SET_ABSOLUTE,
+                 Tell::driven);
             driveMarkedObjects();
             EXPECT_EQ(onAirSource(one.me, one.source).*one.what, one.after)
                 << "object " << int{one.object.cd} << ',' << int{one.object.co} << ", data "

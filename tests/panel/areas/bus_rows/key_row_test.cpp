@@ -8,6 +8,7 @@
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
+#include "tests/com/messages/tell.h"
 #include "tests/panel/story.h"
 
 #include <random>
@@ -86,13 +87,9 @@ TEST_P(KeyRow, LightsWhatAKeyHasAskedFor)
                 CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(command.destination);
                 if (!command || object == nullptr || object->row(command.kw) == nullptr)
                     continue;  // classes that are still to come
-                CVideoObjectMsg msg;
-                msg.argumentClass = AC_ANSWER;
-                msg.bfd.actuate = true;
-                msg.kw = command.kw;
-                const std::array answer{command.data[0], u8{0}, u8{0}, u8{0}};
-                msg.data = std::span(answer).first(object->row(command.kw)->field.size);
-                object->ParseMessage(msg);
+                std::vector<u8> answer(object->row(command.kw)->field.size);
+                answer[0] = command.data[0];
+                tell(*object, command.kw, answer);
                 EXPECT_EQ(section().GetLamp(key(22), delegation), Lit) << number << ' ' << delegation;
                 ++tried;
             }
