@@ -1,10 +1,9 @@
-// The standard containers with nodes from pools: a node that was made once is used again and never goes back to the
+// The standard map with nodes from pools: a node that was made once is used again and never goes back to the
 // heap, so that hours of small changes don't fragment it. ShowNodes prints the pools.
 
 #pragma once
 
 #include <cstddef>
-#include <list>
 #include <map>
 #include <new>
 
@@ -30,8 +29,6 @@ struct Pooled {
     }
 };
 
-template <class T>
-using PooledList = std::list<T, Pooled<T>>;
 template <class Key, class T>
 using PooledMap = std::map<Key, T, std::less<Key>, Pooled<std::pair<const Key, T>>>;
 

@@ -90,26 +90,9 @@ const CDataBase::SDataBaseEntry* CDataBase::lookUp(TCmdDestObj address, const ch
     return entry;
 }
 
-const CDataBase::SDataBaseEntry* CDataBase::require(TCmdDestObj address, const char* asker) const
-{
-    const SDataBaseEntry* const entry = lookUp(address, asker);
-    if (entry == nullptr) {
-        io::printf("\nDBEntry CD:%02x CO:%02x not found in database (maxPos:%d).", address.cd, address.co,
-                   static_cast<int>(entries.size()));
-        asserted(false, "FALSE", asker);
-    }
-    return entry;
-}
-
 PDataBaseEntry CDataBase::GetEntry(TCmdDestObj address) const
 {
     const SDataBaseEntry* const entry = lookUp(address, "Database::GetEntry");
-    return entry != nullptr ? entry->entry : nullptr;
-}
-
-PDataBaseEntry CDataBase::GetEntryCdCo(TCmdDestObj address) const
-{
-    const SDataBaseEntry* const entry = require(address, "Database::GetEntryCdCo");
     return entry != nullptr ? entry->entry : nullptr;
 }
 
@@ -151,8 +134,12 @@ void CDataBase::assign(SDataBaseEntry& entry, unsigned application)
 
 unsigned CDataBase::GetApplication(TCmdDestObj address) const
 {
-    const SDataBaseEntry* const entry = require(address, "Database->GetApplication");
-    return entry != nullptr ? entry->application : ALL_APPLICATIONS;
+    if (const SDataBaseEntry* const entry = lookUp(address, "Database->GetApplication"))
+        return entry->application;
+    io::printf("\nDBEntry CD:%02x CO:%02x not found in database (maxPos:%d).", address.cd, address.co,
+               static_cast<int>(entries.size()));
+    asserted(false, "FALSE");
+    return ALL_APPLICATIONS;
 }
 
 bool CDataBase::SetApplication(TCmdDestObj address, unsigned application)

@@ -36,8 +36,7 @@ public:
 
     // --- objects by address, by index, and all of them ---
 
-    PDataBaseEntry GetEntry(TCmdDestObj address) const;      // null: there is none
-    PDataBaseEntry GetEntryCdCo(TCmdDestObj address) const;  // the same, and one that isn't there is reported
+    PDataBaseEntry GetEntry(TCmdDestObj address) const;  // null: there is none
     PDataBaseEntry GetEntryWithApplicationMask(TCmdDestObj address, unsigned application) const;
     PMessageTarget GetEntryMsgTarget(TCmdDestObj address) const;
     PVideoObject GetEntryVideoObject(TCmdDestObj address) const;
@@ -79,8 +78,7 @@ private:
         const auto& row = table[address.cd];
         return address.co < row.size() ? row[address.co] : nullptr;
     }
-    const SDataBaseEntry* lookUp(TCmdDestObj address, const char* asker) const;   // and traces it
-    const SDataBaseEntry* require(TCmdDestObj address, const char* asker) const;  // the same, and reports a missing one
+    const SDataBaseEntry* lookUp(TCmdDestObj address, const char* asker) const;  // and traces it
     void traceSearch(unsigned importance, const char* asker, TCmdDestObj address, const char* result) const;
     void assign(SDataBaseEntry& entry, unsigned application);
 

@@ -114,7 +114,8 @@ void CEventManager::TriggerEvent(int event, Arg a, Arg b, Arg c)
         SYSTEM_ERROR("Illegal event");
         return;
     }
-    if (!asserted(depth <= maximumDepth, "FALSE"))
+    constexpr int DEEPEST = 15;  // events raised by events
+    if (!asserted(depth <= DEEPEST, "FALSE"))
         return;
     ++depth;
     const auto& calls = events[event].calls;

@@ -14,32 +14,23 @@
 // Managers 0 to 4 serve one M/E section each and have its class code.
 enum : unsigned { EVENTS_GLOBAL = 13, EVENT_MANAGERS = 14 };
 
-// The events of the global manager, and what a, b and c tell.
+// The events of the global manager, and what a, b and c tell. Only what must act at once hears of a change here: lamps,
+// displays and pages look at the model themselves.
 enum EGlobalEvent : int {
     EV_TICK = 1,
     EV_APPLICATION_SETTINGS = 2,  // the settings that changed; c is 0xFFFF
     EV_VIDEO_STANDARD = 3,        // 1, standard
-    EV_ENVIRONMENT_SETTINGS = 4,  // the object's address (class code low), what changed, 0xFFFF
-    EV_ME_CROSSPOINT = 5,
     EV_SYSTEM_OPTIONS = 6,
     EV_PERIODIC_MESSAGES = 7,  // on or off
     EV_REMOTE_SERVICES = 9,    // 1
     EV_SAVE_ENVIRONMENT = 10,
     EV_APPLICATION_ALLOCATION = 11,
-    EV_AUX_CROSSPOINT = 12,
-    EV_INPUT_NAME = 13,      // the video input's class and instance code
     EV_SESSION_STATUS = 16,  // the session's value
-    EV_EXTERNAL_AUX_NAMES = 17,
-    EV_GPI = 18,  // the GPI's value
-    EV_COLOR_LIMITER = 19,
+    EV_GPI = 18,             // the GPI's value
     EV_PANEL_LAYERED = 21,
-    EV_PANEL_APPLICATION = 22,
     EV_APPLICATION_STORED = 23,  // the device that has stored its part, whether it could
     EV_SYSTEM_OPTION_INDEX = 24,
 };
-
-// The events of an M/E section's manager.
-enum ESectionEvent : int { EV_KEY_SOURCE = 5, EV_ME_SETTINGS = 10, EV_LAYERED_ON = 12 };
 
 class CEventManager : public CObject {
 public:
@@ -53,7 +44,6 @@ public:
     int CallByEvent(int event, Callback call);
     int DeleteFunction(int event, Callback call);
     void TriggerEvent(int event, Arg a = 0, Arg b = 0, Arg c = 0);
-    void SetCallingDepth(int deepest) { maximumDepth = deepest; }  // events raised by events
 
     const char* GetName() const override { return "EVNTMNG"; }
     bool OnShowState() override;
@@ -75,7 +65,6 @@ private:
     unsigned capacity;
     unsigned callCount = 0;
     int depth = 0;
-    int maximumDepth = 15;
     bool hasRemoved = false;
     std::vector<Event> events;
 };

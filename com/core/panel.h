@@ -41,7 +41,7 @@ public:
     // The next step of a calibration, which the operator follows in the menu. They answer the step that is reached.
     virtual u8 adjustFaders(u8 /*step*/) { return 1; }
     virtual u8 adjustJoystick(u8 /*step*/) { return 1; }
-    virtual u8 faderAdjustment() { return 1; }  // 4: all are adjusted
+    virtual u8 faderAdjustment() { return 1; }     // 4: all are adjusted
     virtual u8 joystickAdjustment() { return 1; }  // 5: it is
 
     // There is another mainframe: its second one must be named anew.

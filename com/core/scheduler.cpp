@@ -42,8 +42,6 @@ CTickScheduler::CTickScheduler(int elements)
     jobs.reserve(static_cast<std::size_t>(elements));
 }
 
-u32 CTickScheduler::TickGet() const { return vTicks; }
-
 // --- jobs --------------------------------------------------------------------------------------------------------
 
 int CTickScheduler::ScheduleAfter(u32 ticks, JobHandle* handle, Callback call, Arg p1, Arg p2, Arg p3)
@@ -51,8 +49,7 @@ int CTickScheduler::ScheduleAfter(u32 ticks, JobHandle* handle, Callback call, A
     return add({.started = vTicks, .ticks = ticks, .call = call, .parameters = {p1, p2, p3}}, handle);
 }
 
-int CTickScheduler::RunBlink(u32 ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1, Arg p2,
-                             Arg p3)
+int CTickScheduler::RunBlink(u32 ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1, Arg p2, Arg p3)
 {
     const u32 started = first == AT_ONCE ? vTicks - ticks : vTicks;
     return add({.started = started, .ticks = ticks, .isPeriodic = true, .call = call, .parameters = {p1, p2, p3}},
@@ -113,15 +110,6 @@ int CTickScheduler::StopBlink(JobHandle* handle)
     return OK;
 }
 
-int CTickScheduler::Retrigger(JobHandle handle)
-{
-    Job* job = find(handle);
-    if (!job)
-        return ERROR;
-    job->started = vTicks;
-    return OK;
-}
-
 // Walks by position: a job may add others, which moves the list, and stop any, which only marks them.
 void CTickScheduler::Execute(Arg, Arg, Arg)
 {
@@ -140,8 +128,7 @@ void CTickScheduler::Execute(Arg, Arg, Arg)
             continue;
         }
         job.state = Job::WAITING;
-        if (job.started == running.started)  // otherwise its time began anew
-            job.started += job.ticks;        // a late job keeps its phase
+        job.started += job.ticks;  // a late job keeps its phase
     }
     std::erase_if(jobs, [](const Job& job) { return job.state == Job::CANCELLED; });
 }

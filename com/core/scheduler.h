@@ -22,13 +22,10 @@ public:
     // 0, and the handle (if the caller wants one) is set; or -1, and nothing was scheduled. With 0 ticks a job runs
     // with the next tick, or in this one when a job asks for it.
     int ScheduleAfter(u32 ticks, JobHandle* handle, Callback call, Arg p1 = 0, Arg p2 = 0, Arg p3 = 0);
-    int RunBlink(u32 ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1 = 0, Arg p2 = 0,
-                 Arg p3 = 0);
+    int RunBlink(u32 ticks, JobHandle* handle, FirstRun first, Callback call, Arg p1 = 0, Arg p2 = 0, Arg p3 = 0);
 
     int StopBlink(JobHandle* handle);  // any job. 0 also when the handle is empty; -1 for a job that has ended
-    int Retrigger(JobHandle handle);   // its time begins anew; -1 without a job
 
-    u32 TickGet() const;
     void Execute(Arg, Arg, Arg);
 
     const char* GetName() const override { return "SCHEDULER"; }

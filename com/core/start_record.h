@@ -11,8 +11,8 @@ struct StartRecord {
 
     Stored<u32> reserved;
     Stored<u32> completion;  // 0 while the panel starts
-    Text step;       // that is under way,
-    Text detail;     // the object or task it works on,
+    Text step;               // that is under way,
+    Text detail;             // the object or task it works on,
     Text further;
 };
 static_assert(offsetof(StartRecord, completion) == 4 && offsetof(StartRecord, step) == 8 && sizeof(StartRecord) == 128);

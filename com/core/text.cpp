@@ -1,6 +1,7 @@
 #include "com/core/text.h"
 
 #include <algorithm>
+#include <utility>
 
 static constexpr bool isShown(u8 character) { return character >= 0x20 && character < 0x7F; }
 
@@ -31,20 +32,29 @@ bool equalIgnoringCase(std::string_view one, std::string_view other)
     return std::ranges::equal(one, other, {}, lower, lower);
 }
 
+// What the field has room for.
+static std::string_view fitting(std::string_view text, std::size_t room, bool isNeverBlank)
+{
+    return (isNeverBlank && !hasVisible(text.substr(0, room)) ? "?" : text).substr(0, room);
+}
+
+static bool storeCharacters(std::span<u8> to, std::string_view text)
+{
+    bool changed = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const u8 character = isShown(static_cast<u8>(text[i])) ? static_cast<u8>(text[i]) : u8{'_'};
+        changed |= std::exchange(to[i], character) != character;
+    }
+    return changed;
+}
+
 bool storeText(std::span<u8> field, std::string_view text, bool isNeverBlank)
 {
     if (field.empty())
         return false;
-    if (isNeverBlank && !hasVisible(text.substr(0, field.size() - 1)))
-        text = "?";
-    text = text.substr(0, std::min<std::size_t>(field.size() - 1, 255));
-    std::array<u8, 256> stored{static_cast<u8>(text.size())};
-    std::ranges::copy(text, stored.begin() + 1);
-    const auto used = std::span(stored).first(text.size() + 1);
-    repair(used.subspan(1));
-    const bool changed = !std::ranges::equal(used, field.first(used.size()));
-    std::ranges::copy(used, field.begin());
-    return changed;
+    text = fitting(text, std::min<std::size_t>(field.size() - 1, 255), isNeverBlank);
+    const bool changed = storeCharacters(field.subspan(1), text);
+    return std::exchange(field[0], static_cast<u8>(text.size())) != text.size() || changed;
 }
 
 bool repairText(std::span<u8> field)
@@ -60,17 +70,9 @@ bool storeTerminated(std::span<u8> field, std::string_view text, bool isNeverBla
 {
     if (field.empty())
         return false;
-    if (isNeverBlank && !hasVisible(text.substr(0, field.size() - 1)))
-        text = "?";
-    text = text.substr(0, field.size() - 1);
-    bool changed = field[text.size()] != 0;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const u8 character = isShown(static_cast<u8>(text[i])) ? static_cast<u8>(text[i]) : u8{'_'};
-        changed |= field[i] != character;
-        field[i] = character;
-    }
-    field[text.size()] = 0;
-    return changed;
+    text = fitting(text, field.size() - 1, isNeverBlank);
+    const bool changed = storeCharacters(field, text);
+    return std::exchange(field[text.size()], u8{0}) != 0 || changed;
 }
 
 std::string_view terminatedIn(std::span<const u8> field)

@@ -95,10 +95,7 @@ struct TVideoInputNumber {
     }
 
     constexpr bool isExtended() const { return input == 0xFF; }
-    constexpr u32 number() const
-    {
-        return input | me << 8 | source << 16 | static_cast<u32>(signal) << 24;
-    }
+    constexpr u32 number() const { return input | me << 8 | source << 16 | static_cast<u32>(signal) << 24; }
 
     // Of a plain number only the first byte counts.
     friend constexpr bool operator==(TVideoInputNumber one, TVideoInputNumber other)
@@ -122,7 +119,6 @@ public:
 
     constexpr void SetAllBits() { words.fill(~0u); }
     constexpr void ResetAllBits() { words.fill(0); }
-    constexpr bool AnyBitSet() const { return *this != BitArray{}; }
     constexpr BitArray& operator|=(const BitArray& other)
     {
         for (std::size_t i = 0; i < words.size(); ++i)
@@ -159,7 +155,6 @@ private:
 
 inline constexpr int E_MAX_VID_OBJECTS = 760;  // the objects that the database holds
 
-using TBitArray_512 = BitArray<512>;
 using TBitArray_E_MAX_VID_OBJECTS = BitArray<E_MAX_VID_OBJECTS>;
 
 // The keywords of an object whose values must go out as feedback. Others may couple sets of their own to it, which
@@ -180,7 +175,6 @@ public:
     {
         forAll([](BitArray& set) { set.ResetAllBits(); });
     }
-    void ResetAllBitsCoupleIgnored() { BitArray::ResetAllBits(); }
 
     TBitArray_256* GetCouple() const { return couple; }
     void Couple(TBitArray_256* set) { couple = set; }

@@ -69,15 +69,6 @@ bool CExtDve::CheckStateDataConsistence(bool)
     return true;
 }
 
-const char* CExtDve::GetKeywordName(int kw) const
-{
-    return kw == Fill      ? "Video Send"
-           : kw == Key     ? "Key Send"
-           : kw == FillFar ? "Video Far Send"
-           : kw == KeyFar  ? "Key Far Send"
-                           : "";
-}
-
 // --- what it is sent ---------------------------------------------------------------------------------------------
 
 void CExtDve::sendOne(CVideoObjectMsg&, const Keyword&) { record<TExtDve>().extNum = 0; }

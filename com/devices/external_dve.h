@@ -40,8 +40,6 @@ public:
     void TransControl(s16 value) { record<TExtDve>().control = static_cast<s16>(32767 - value); }  // from the other end
 
     bool Init(TCmdDestObj newAddress) override;
-    const char* GetKeywordName(int kw) const override;
-    bool VolatileState() const override { return true; }
     bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
 

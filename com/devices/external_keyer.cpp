@@ -77,11 +77,6 @@ const KeywordTable& CExternKey::keywords()
     return table;
 }
 
-const char* CExternKey::GetKeywordName(int kw) const
-{
-    return kw == FillSource ? "Video Send" : kw == KeySource ? "Key Send" : "";
-}
-
 // A memory may be recalled without its crosspoints.
 int CExternKey::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {

@@ -42,7 +42,6 @@ public:
     static constexpr u8 FIRST_INSTANCE = 0x24, LAST_INSTANCE = 0x26;
     CExternKey() : CVideoObject(keywords()) {}
 
-    const char* GetKeywordName(int kw) const override;
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     using CVideoObject::RecallExtra;
     bool OnShowState() override;

@@ -39,7 +39,6 @@ public:
     // clang-format on
     CMpMontProc() : CVideoObject(keywords()) {}
 
-    TVideoInputNumber GetActiveFillSource() const override { return record<TMpMontProc>().source; }
     bool OnShowState() override;
 
 private:
@@ -65,7 +64,6 @@ public:
     // clang-format on
     CMpVideoStore() : CVideoObject(keywords()) {}
 
-    TVideoInputNumber GetActiveFillSource() const override { return record<TMpVideoStore>().source; }
     bool OnShowState() override;
 
 private:

@@ -43,7 +43,6 @@ public:
     CRamRecChannel();
 
     int GetMaxRecordLen() const { return TBinaryTime::of(changing.maxRecordLength).Fields(); }
-    TVideoInputNumber GetActiveFillSource() const override { return record<TRamRecChannel>().source; }
 
     bool Init(TCmdDestObj newAddress) override;
     bool CheckStateDataConsistence(bool andInit) override;

@@ -1,7 +1,6 @@
 #include "com/devices/router.h"
 
 #include "com/core/database.h"
-#include "com/core/event_manager.h"
 #include "com/core/text.h"
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
@@ -222,13 +221,6 @@ bool CExtAuxBusCom::CheckStateDataConsistence(bool)
 {
     std::ranges::fill(std::span(record<TExtAuxBusComState>().reserved).last(4), u8{0});
     return true;
-}
-
-// Tells the displays under the monitors.
-void CExtAuxBusCom::drive(const CVideoObjectMsg&)
-{
-    CEventManager::GetInstance(EVENTS_GLOBAL)
-        ->TriggerEvent(EV_AUX_CROSSPOINT, address.cd, address.co, record<TExtAuxBusComState>().source);
 }
 
 bool CExtAuxBusCom::OnShowState()

@@ -91,14 +91,12 @@ public:
     enum Kw : u8 { SetRouter = 1 };
     CExtAuxBusCom() : CVideoObject(keywords()) {}
 
-    bool VolatileState() const override { return true; }
     bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
 
 private:
     static const KeywordTable& keywords();
     void checkSource(CVideoObjectMsg& msg, const Keyword&);
-    void drive(const CVideoObjectMsg& msg) override;
 };
 
 // --- a second router ---------------------------------------------------------------------------------------------

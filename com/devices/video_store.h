@@ -64,7 +64,6 @@ public:
     enum Kw : u8 { Source = 1, ReadOutStill, ReadOutPlay, LoadStill = 16 };  // and those of the transport
     CVideoStoreChannel() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TVideoStoreChannel, transport)) {}
 
-    TVideoInputNumber GetActiveFillSource() const override { return record<TVideoStoreChannel>().source; }
     bool Init(TCmdDestObj newAddress) override;
     bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;

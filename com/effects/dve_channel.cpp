@@ -91,8 +91,6 @@ void CDVxChannel::checkSources(CVideoObjectMsg& msg, const Keyword&)
                                isSound || msg.bfd.andInit ? 0u : unsigned{CHK_NOK});
 }
 
-TVideoInputNumber CDVxChannel::GetActiveFillSource() const { return static_cast<u32>(record<TDVxChannel>().front[0]); }
-
 // --- the rest ----------------------------------------------------------------------------------------------------
 
 // The mainframe moves the lever step by step, and tells how far it is.

@@ -43,7 +43,6 @@ public:
 
     int channel() const { return address.co == GLOBAL ? CHANNELS - 1 : address.co - FIRST; }
     const TDVxFrame& currentFrame() const { return own.frame; }
-    TVideoInputNumber GetActiveFillSource() const override;
 
     bool Init(TCmdDestObj newAddress) override;
     void ParseMessage(CVideoObjectMsg& msg) override;

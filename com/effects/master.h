@@ -75,7 +75,6 @@ public:
     void takeHeaders(std::span<const u8> headers);  // the whole ones
 
     int SaveExtra(std::span<u8>) const override { return 0; }
-    bool VolatileState() const override { return true; }
     bool OnShowState() override;
 
 private:

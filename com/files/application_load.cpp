@@ -136,7 +136,7 @@ void CAppLoad::copyFilesOfObjects(Copy copy)
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
         if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
             reportProgress(title);
-        const std::string path = unitPath(object.ApplicationFilesArchived());
+        const std::string path = unitPath(true);
         if ((object.*copy)(job.application, server.c_str(), path.c_str()) != OK && GetDebugLevel() != 0)
             DebugPrint("tftpCopy for video object '%s' failed!\n", object.GetName());
     });

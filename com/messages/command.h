@@ -7,7 +7,8 @@
 //     sender.Append(registerNumber);
 //     sender.DoSend(TO_MAINFRAME);
 //
-// A value goes out as it lies in a record: u8, Stored<s16>, Stored<u32>, a structure of them; a text after a byte with its length.
+// A value goes out as it lies in a record: u8, Stored<s16>, Stored<u32>, a structure of them; a text after a byte with
+// its length.
 
 #pragma once
 
@@ -71,14 +72,6 @@ public:
         New(newClass, newDestination, kw);
         (Append(values), ...);
         DoSend(to);
-    }
-
-    // Each element in a message of its own, after its index.
-    template <Storable Value>
-    void SendArray(SendOptions to, EArgClass newClass, TCmdDestObj newDestination, u8 kw, std::span<const Value> values)
-    {
-        for (std::size_t i = 0; i < values.size(); ++i)
-            Send(to, newClass, newDestination, kw, static_cast<u8>(i), values[i]);
     }
 
     // The value of the message's keyword, for those whom the message names: who asked, all panels, or nobody.

@@ -10,7 +10,7 @@ static void drive(CMessageTarget& target)
 {
     CVideoObjectMsg msg;
     msg.bfd.drive = true;
-    for (auto mode = CMessageTarget::fromStart; target.DriveDevice(msg, mode); mode = CMessageTarget::goOn)
+    for (int position = 0; target.DriveDevice(msg, position);)
         if (operationPhase == OP_NORMAL && taskIdSelf() == mainTasks.driveDemon)
             yieldModel(REQUEST_DRIVE_DEMON);
 }

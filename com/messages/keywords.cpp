@@ -465,40 +465,16 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
 
 // --- what is new, taken one by one ----------------------------------------------------------------------------------
 
-// False: there is none left. Who isn't done with a keyword asks for it again, and finds it in the next round.
-template <class Marks>
-static bool doNext(CMessageTarget& object, Marks& marks, int& position, CVideoObjectMsg& msg,
-                   CMessageTarget::EFbMode mode)
+bool CMessageTarget::DriveDevice(CVideoObjectMsg& msg, int& position)
 {
-    if (mode == CMessageTarget::fromStart)
-        position = 0;
-    const int kw = marks.TakePos(position);
-    if (kw < 0 || kw > object.GetLastKeyword()) {
-        position = 0;
+    const int kw = driveBits.TakePos(position);
+    if (kw < 0 || kw > GetLastKeyword())
         return false;
-    }
     msg.kw = static_cast<u8>(kw);
-    msg.destination = object.GetCmdDestObj();
+    msg.destination = address;
     msg.data = {};
-    object.ParseMessage(msg);
-    if (msg.returnValue == KEEP_MARKED) {
-        msg.returnValue = CHK_NONE;
-        marks.Set(kw);
-    }
+    ParseMessage(msg);
     return true;
-}
-
-bool CMessageTarget::GenerateFeedback(CVideoObjectMsg& msg, EFbMode mode)
-{
-    return doNext(*this, feedbackBits, feedbackPosition, msg, mode);
-}
-
-bool CMessageTarget::DriveDevice(CVideoObjectMsg& msg, EFbMode mode)
-{
-    const bool isDone = doNext(*this, driveBits, drivePosition, msg, mode);
-    if (isDone && driveBits[msg.kw] && GetDBIndex() >= 0)
-        cObjectsToDriveList.Set(GetDBIndex());
-    return isDone;
 }
 
 int CMessageTarget::GetNextMenuBit()

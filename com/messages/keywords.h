@@ -339,11 +339,9 @@ public:
     BitArray<256> driveBits, menuBits;
     void markToShow(u8 kw);
 
-    // One step of such a task: the next marked keyword. False: there is none left.
-    enum EFbMode : bool { fromStart, goOn };
-    bool GenerateFeedback(CVideoObjectMsg& msg, EFbMode mode);
-    bool DriveDevice(CVideoObjectMsg& msg, EFbMode mode);
-    int GetNextMenuBit();  // -1
+    // One step of such a task: the next marked keyword from a position on, which moves past it.
+    bool DriveDevice(CVideoObjectMsg& msg, int& position);  // false: there is none left
+    int GetNextMenuBit();                                   // -1
 
     // A session couples its own set to the feedback bits, and so learns of all that is new.
     void CoupleExtFeedbackList(TBitArray_256* list);
@@ -390,7 +388,7 @@ private:
     unsigned checkText(const Keyword& row, int index, bool andInit);
 
     u8 bound = 0;  // the records that are there, a bit for each
-    int feedbackPosition = 0, drivePosition = 0, menuPosition = 0;
+    int menuPosition = 0;
 };
 
 // A member function as a step: call<&CMeMisc::blockByFxSend>.

@@ -1,5 +1,6 @@
 // The panel's end of the network: datagrams of messages on one UDP port. Commands leave at once; feedback is collected
-// and leaves as one datagram for each receiver, at the latest when no other datagram waits to be handled. Addresses are numbers in network order, 0 where none is known.
+// and leaves as one datagram for each receiver, at the latest when no other datagram waits to be handled. Addresses are
+// numbers in network order, 0 where none is known.
 
 #pragma once
 

@@ -41,9 +41,6 @@ enum EMsgBoxAddrKind : u8 {
     ADDR_SIDE_PANEL = 15,
 };
 
-// What becomes of a value that a keyword answers.
-enum EVideoObjectMsgFeedback : u8 { FB_NONE, FB_UNICAST, FB_MULTICAST };
-
 // What a keyword answers. Of several values the worst result counts.
 enum : unsigned {
     CHK_NONE = 0,
@@ -51,7 +48,6 @@ enum : unsigned {
     CHK_INIT_OK = 2,  // the default was set
     CHK_NOK = 3,      // the value was none, and the default took its place
     CHK_INIT_NOK = 4,
-    KEEP_MARKED = 0xF0,  // of feedback or drive: again in the next round
     CHK_UNSUPPORTED = 0xFF,
 };
 
@@ -62,10 +58,7 @@ struct CVideoObjectMsg {
     TCmdDestObj destination = {};
     u8 kw = 0;
     struct {
-        bool fromSocket : 1 = false;  // from outside the panel
-        bool fieldDelay : 1 = false;
-        bool timeStamp : 1 = false;
-        bool specialAction : 1 = false;
+        bool fromSocket : 1 = false;         // from outside the panel
         bool actuate : 1 = false;            // apply the value
         bool feedbackUnicast : 1 = false;    // answer who asks
         bool feedbackMulticast : 1 = false;  // tell everybody
@@ -78,7 +71,7 @@ struct CVideoObjectMsg {
     } bfd = {};
     bool changed = false;  // the actuation made a difference
     unsigned returnValue = CHK_NONE;
-    u32 sender = 0;           // IP address in network order; 0: from inside the panel
+    u32 sender = 0;                     // IP address in network order; 0: from inside the panel
     std::span<const u8> data = {};      // after the keyword. Lies in the buffer that the message came in,
     std::span<const u8> whole = {};     // as do the message with its header,
     std::span<const u8> datagram = {};  // and the datagram, if it came in one
@@ -91,11 +84,6 @@ struct CVideoObjectMsg {
     bool isInterpolated() const { return argumentClass == AC_SET_ABS_INTP || argumentClass == AC_INCREMENT_INTP; }
 
     bool AnyFeedback() const { return bfd.feedbackUnicast || bfd.feedbackMulticast; }
-    EVideoObjectMsgFeedback GetFeedbackType() const
-    {
-        return bfd.feedbackMulticast ? FB_MULTICAST : bfd.feedbackUnicast ? FB_UNICAST : FB_NONE;
-    }
-    void Print() const;  // on the console
 };
 
 // Takes the next message off a buffer. False at its end, and where the rest is no whole message.

@@ -86,7 +86,8 @@ void CVideoObject::InitApplicationSettings()
 
 std::span<const Setting> CVideoObject::settings() const { return {}; }
 
-// A mirror starts with defaults, until the mainframe tells its settings: what an earlier start has left no longer holds.
+// A mirror starts with defaults, until the mainframe tells its settings: what an earlier start has left no longer
+// holds.
 void CVideoObject::InitEnvironmentSettings()
 {
     if (!isOfPanel())
@@ -126,19 +127,10 @@ void CVideoObject::takeSettings(std::span<const u8> settings)
     SetFeedbacksForKeywordType(isOfPanel() ? 'a' : 'A');
 }
 
-void CVideoObject::DriveEnvirAndAppli()
+void CVideoObject::AnnounceEnvSettings()
 {
-    if (!record(State::environment).empty())
-        AnnounceEnvSettings(false);
-}
-
-void CVideoObject::AnnounceEnvSettings(bool isChange)
-{
-    CEventManager& events = *CEventManager::GetInstance(EVENTS_GLOBAL);
-    events.TriggerEvent(EV_ENVIRONMENT_SETTINGS, address.word(),
-                        reinterpret_cast<Arg>(record(State::environment).data()), 0xFFFF);
-    if (isChange && isOfPanel())
-        events.TriggerEvent(EV_SAVE_ENVIRONMENT);
+    if (isOfPanel())
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
 }
 
 // --- checks ------------------------------------------------------------------------------------------------------
@@ -325,8 +317,8 @@ int CVideoObject::RecallEnvironment(std::span<const u8> stored, unsigned)
 void CVideoObject::ParseMessage(CVideoObjectMsg& msg)
 {
     CMessageTarget::ParseMessage(msg);
-    if ((msg.actuates() || msg.bfd.drive) && msg.kw <= GetLastKeyword() && (KeywordType(msg.kw) | 0x20) == 'e')
-        AnnounceEnvSettings(msg.actuates());
+    if (msg.actuates() && msg.kw <= GetLastKeyword() && KeywordType(msg.kw) == 'e')
+        AnnounceEnvSettings();
 }
 
 void CVideoObject::DriveState()

@@ -21,7 +21,7 @@ public:
     bool Init(TCmdDestObj newAddress) override;  // finds the records in the state areas; false: one has no room
     virtual void InitEnvironmentSettings();      // defaults, or what the panel's environment file says
     virtual void InitApplicationSettings();      // binds the record that is part of the application's settings
-    virtual void DriveEnvirAndAppli();           // tells others of the settings
+    virtual void DriveEnvirAndAppli() {}         // shows the settings
 
     // Checks all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.
     int CheckStateData(char type);
@@ -46,7 +46,6 @@ public:
     unsigned CheckExtra(bool andInit);  // the live record: 1 or 2
 
     virtual int RecallEnvironment(std::span<const u8> stored, unsigned version);
-    virtual void DriveEnvironment() {}
 
     // --- files ---
 
@@ -58,7 +57,6 @@ public:
     // An object may add files to an application. It names them for the operator, and copies them to the directory of
     // the panel's unit on a server, or back. The copies answer 0 or -1.
     virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
-    virtual bool ApplicationFilesArchived() const { return true; }
     virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
     virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
 
@@ -71,12 +69,9 @@ public:
     // --- in operation ---
 
     void ParseMessage(CVideoObjectMsg& msg) override;
-    virtual void AnnounceEnvSettings(bool isChange);  // to whoever uses the settings of the installation
-    void DriveState();                                // shows the whole state
-    void SetFeedbacksForKeywordType(char type);       // all values with this letter go out as feedback
-    virtual bool VolatileState() const { return false; }
-    virtual TVideoInputNumber GetActiveFillSource() const { return {}; }
-    virtual const char* GetKeywordName(int /*kw*/) const { return ""; }
+    void AnnounceEnvSettings();                  // settings of the installation are new: the panel saves its own
+    void DriveState();                           // shows the whole state
+    void SetFeedbacksForKeywordType(char type);  // all values with this letter go out as feedback
 
 protected:
     // The application's settings hold several records of a kind. This is the place of the object's own.

@@ -17,8 +17,7 @@ public:
     enum Cancel : bool { NO_CANCEL, WITH_CANCEL };  // a last choice that does nothing
 
     // The address is that of the panel that asks, 0: this one.
-    void New(u8 type, std::string_view title, std::string_view line1, std::string_view line2,
-             u32 address = 0);
+    void New(u8 type, std::string_view title, std::string_view line1, std::string_view line2, u32 address = 0);
     // False for a sixth choice. The command is a whole message.
     bool AddChoice(std::string_view label, std::string_view text, std::span<const u8> command,
                    Cancel cancel = NO_CANCEL);

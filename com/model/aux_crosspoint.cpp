@@ -1,7 +1,6 @@
 #include "com/model/aux_crosspoint.h"
 
 #include "com/logs/error_log.h"
-#include "com/core/event_manager.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -93,17 +92,6 @@ void CAuxCrosspoint::answerSources(CVideoObjectMsg& msg, const Keyword&)
     for (const TVideoInputNumber source : sources())
         writer.put(source);
     answer(msg, writer.written());
-}
-
-// Each new source is an event.
-void CAuxCrosspoint::drive(const CVideoObjectMsg& msg)
-{
-    const auto count = record<TAuxCrosspoint>().extNum;
-    const bool shows = msg.kw == 0 || msg.kw == PermanentInput || (msg.kw == SetAux && count <= 1) ||
-                       (msg.kw == SetExtAux && count != 0);
-    if (shows)
-        CEventManager::GetInstance(EVENTS_GLOBAL)
-            ->TriggerEvent(EV_AUX_CROSSPOINT, address.cd, address.co, record<TAuxCrosspoint>().source[0].number());
 }
 
 // --- the input that the installation has set for good --------------------------------------------------------------

@@ -54,7 +54,6 @@ private:
     void checkCoupling(CVideoObjectMsg& msg, const Keyword&);
     bool canCoupleTo(const TAuxCoupled& coupled) const;
     void setUser(CVideoObjectMsg& msg, const Keyword&);
-    void drive(const CVideoObjectMsg& msg) override;
 
     TDelegation usedBy;  // the key or DVE that takes its source from this bus, and the keyword by which it does
 };

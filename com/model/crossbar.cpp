@@ -1,6 +1,5 @@
 #include "com/model/crossbar.h"
 
-#include "com/core/event_manager.h"
 #include "com/memory/memory.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -33,19 +32,6 @@ void CCrossbar::setHold(CVideoObjectMsg& msg, const Keyword& row)
     Reader data(msg.data);
     const int memory = GetMemoHoldOffset(data.take<TCmdDestObj>());
     memory >= 0 ? apply(row, msg, data, memory) : msg.refuse();
-}
-
-// Each new source is an event. A recall raises none: the mainframe tells of the sources by itself.
-void CCrossbar::drive(const CVideoObjectMsg& msg)
-{
-    const auto tell = [this](Arg bus, TVideoInputNumber source) {
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_ME_CROSSPOINT, address.cd, bus, source.number());
-    };
-    const bool isAll = msg.kw == 0 && !msg.bfd.fromMemo;
-    if (isAll || msg.kw == SetProgram)
-        tell(0, record<TCrossbar>().program);
-    if (isAll || msg.kw == SetPreset)
-        tell(1, record<TCrossbar>().preset);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

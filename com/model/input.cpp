@@ -3,7 +3,6 @@
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
-#include "com/core/event_manager.h"
 #include "com/core/text.h"
 #include "com/system/system.h"
 #include "platform/io/io.h"
@@ -17,7 +16,7 @@ const KeywordTable& CVideoInput::keywords()
     using T = TVideoInput;
     using A = TVideoInputApplication;
     using E = TVideoInputEnvironment;
-    static constexpr Step newName = call<&CVideoInput::tellName>, router = call<&CVideoInput::setRouterNumber>;
+    static constexpr Step router = call<&CVideoInput::setRouterNumber>;
     static constexpr Special startsAnew{.manner = resets, .on = INTERNAL};
     static constexpr std::array<u8, 8> yuv = {CorrBrightness, CorrContrast, CorrSaturation,
                                               CorrBalance,    CorrOff,      Uncalibrate};
@@ -36,9 +35,9 @@ const KeywordTable& CVideoInput::keywords()
         {CorrOff,            AT(T, yuv.colorOff),      onOff,    0, startsAnew},
         {CorrOff,            AT(T, yuv.colorOff),      onOff},
         {CorrReset,          {.actuate = resetCorrection, .alsoMarks = yuv}},
-        {VideoIdent,         TEXT(A, shortIdent),      text(),             "",     {.manner = marked, .then = newName}},
+        {VideoIdent,         TEXT(A, shortIdent),      text(),             "",     {marked}},
         {KeyCoupled,         AT(A, coupledKey),        input(plainInputs), NO_KEY, {marked}},
-        {LongVideoIdent,     TEXT(A, longIdent),       text(),             "",     {.manner = marked, .then = newName}},
+        {LongVideoIdent,     TEXT(A, longIdent),       text(),             "",     {marked}},
         {RealInput,          AT(A, realInput),         input(plainInputs, stops), 0, {.on = VIRTUAL,
                              .check = call<&CVideoInput::repairRealInput>, .then = call<&CVideoInput::repairRealInput>}},
         {RealInput,          AT(A, realInput),         range(0, 0)},
@@ -50,8 +49,8 @@ const KeywordTable& CVideoInput::keywords()
         {Uncalibrate,        AT(T, yuv.uncalibrated),  onOff,              0,      startsAnew},
         {Uncalibrate,        AT(T, yuv.uncalibrated),  onOff},
         {IdentXBarLevel,     AT(E, identXBarLevel),    range(0, 255),      0,      {.manner = silent, .actuate = router}},
-        {EnvShortVideoIdent, TEXT(E, videoIdent),      text(neverBlank),   0,      {.manner = marked, .then = newName}},
-        {EnvLongVideoIdent,  TEXT(E, longIdent),       text(),             0,      {.manner = marked, .then = newName}},
+        {EnvShortVideoIdent, TEXT(E, videoIdent),      text(neverBlank),   0,      {marked}},
+        {EnvLongVideoIdent,  TEXT(E, longIdent),       text(),             0,      {marked}},
         {EnvKeyCoupled,      AT(E, keyCoupled),        input(plainInputs), NO_KEY, {marked}},
         {EnvKeyKnown,        AT(E, keyKnown),          onOff},
         {EnvShapedVideo,     AT(E, shapedVideo),       onOff},
@@ -111,12 +110,6 @@ std::string_view CVideoInput::GetCurrentIdent() const
     return value(IdentXBarActive) != 0 ? GetIdent() : GetLongIdent();
 }
 
-void CVideoInput::tellName(CVideoObjectMsg& msg, const Keyword&)
-{
-    if (msg.changed)
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_INPUT_NAME, address.cd, address.co);
-}
-
 // --- settings ----------------------------------------------------------------------------------------------------
 
 static constexpr struct {
@@ -147,12 +140,6 @@ void CVideoInput::InitEnvironmentSettings()
 {
     CVideoObject::InitEnvironmentSettings();
     std::ranges::fill(record<TVideoInputEnvironment>().longIdent, u8{0});
-}
-
-void CVideoInput::DriveEnvirAndAppli()
-{
-    if (address.co >= 1 && address.co <= 0x60)  // those with a connector
-        CVideoObject::DriveEnvirAndAppli();
 }
 
 u8 CVideoInput::GetCoupledKey(Insist insist) const

@@ -65,7 +65,6 @@ public:
 
     void ParseMessage(CVideoObjectMsg& msg) override;
     void InitEnvironmentSettings() override;
-    void DriveEnvirAndAppli() override;
     bool OnShowState() override;
 
 protected:
@@ -76,7 +75,6 @@ private:
     static const KeywordTable& keywords();
     int settingsIndex() const override { return GetInputIndexForTAppset(address.co); }
 
-    void tellName(CVideoObjectMsg& msg, const Keyword&);
     void repairRealInput(CVideoObjectMsg& msg, const Keyword&);
     void setRouterNumber(CVideoObjectMsg& msg, const Keyword& row);
     void setCommand(CVideoObjectMsg& msg, const Keyword&);

@@ -276,7 +276,7 @@ void CRseSession::losePort()
     store(row(protocol.portKeyword)->field, 0, 0);
     feedbackBits.Set(protocol.portKeyword);
     markToShow(protocol.portKeyword);
-    AnnounceEnvSettings(true);
+    AnnounceEnvSettings();
     isAborted = true;
     startsLater = startsAgain = false;
     stop();

@@ -83,8 +83,8 @@ void CAppSettings::ParseMessage(CVideoObjectMsg& msg)
             msg.refuse();
         CVideoObject::ParseMessage(msg);
     }
-    if (isNew)
-        tell(msg.kw == ColorLimit || msg.kw == ColLimitOn ? EV_COLOR_LIMITER : EV_APPLICATION_SETTINGS);
+    if (isNew && msg.kw != ColorLimit && msg.kw != ColLimitOn)  // of those the listeners take over nothing
+        tell(EV_APPLICATION_SETTINGS);
 }
 
 void CAppSettings::tell(int event) const

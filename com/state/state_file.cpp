@@ -71,9 +71,8 @@ public:
         forEach([&](CVideoObject& object, std::span<u8> data) {
             isEnvironment ? object.RecallEnvironment(data, 0) : object.RecallExtra(data, CVideoObject::FROM_FILE);
         });
-        forEach([&](CVideoObject& object, std::span<u8>) {
-            isEnvironment ? object.DriveEnvironment() : object.DriveState();
-        });
+        if (!isEnvironment)
+            forEach([](CVideoObject& object, std::span<u8>) { object.DriveState(); });
         return OK;
     }
 

@@ -207,7 +207,7 @@ template <std::size_t size>
 void CDiagnoseBase::takeOver(u8 (&field)[size], std::string_view text)
 {
     if (text.size() < size && storeText(field, text))
-        AnnounceEnvSettings(true);
+        AnnounceEnvSettings();
 }
 
 void CDiagnoseBase::CheckAndReadTrapTargets()
@@ -223,7 +223,7 @@ void CDiagnoseBase::CheckAndReadTrapTargets()
         const u32 former = std::exchange(target.address, agent->GetTrapTargetIPAddress(i));
         if (!storeText(target.community, agent->GetTrapTargetCommunity(i)) && former == target.address)
             continue;
-        AnnounceEnvSettings(true);
+        AnnounceEnvSettings();
         changedAddresses.Set(i);
         changedCommunities.Set(i);
         sendTrapTarget(true, TrapTargetIPAddress, i);

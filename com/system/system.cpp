@@ -110,7 +110,6 @@ int CSystem::RecallEnvironment(std::span<const u8> stored, unsigned)
 
 void CSystem::announceName(CVideoObjectMsg&, const Keyword&)
 {
-    AnnounceEnvSettings(true);
     CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
     CITry::GetInstance()->SendIAmReady();
 }

@@ -142,7 +142,6 @@ bool CGPO::Init(TCmdDestObj newAddress)
 void CGPO::DriveEnvirAndAppli()
 {
     SetGPO(record<TGPOEnvironment>().idleState);
-    CVideoObject::DriveEnvirAndAppli();
 }
 
 // The mainframe answers for its outputs itself.

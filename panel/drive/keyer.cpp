@@ -1,27 +1,15 @@
 #include "com/model/keyer.h"
 
-#include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/model/transition.h"
 #include "panel/hardware/lamps.h"
 #include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
 
-// Each new source is an event, but for those of a recall: the mainframe tells of them by itself. The on-air lamps tell
-// whether the keyer uses its key signal: a pattern or a mask filled with a colour does without.
+// The on-air lamps tell whether the keyer uses its key signal: a pattern or a mask filled with a colour does without.
 void CKey::drive(const CVideoObjectMsg& msg)
 {
     const TKey& key = record<TKey>();
-    const auto tell = [this](int bus, TVideoInputNumber source) {
-        CEventManager::GetInstance(EVENTS_GLOBAL)
-            ->TriggerEvent(EV_ME_CROSSPOINT, address.cd, 2 * number() + bus, source.number());
-    };
-    const bool isAll = msg.kw == 0 && !msg.bfd.fromMemo;
-    if (isAll || msg.kw == FillSource)
-        tell(3, key.fillSource);
-    if (isAll || msg.kw == KeySource)
-        tell(2, key.keySource);
-
     // The alignment's cursor is over: the positioner moves again what it moved before.
     const bool hasCursor = key.autoAlign == 1 || key.autoAlign == 3 || key.autoAlign == 5;
     u8& cursor = panelState().chosen.positionerCursorDelegation;

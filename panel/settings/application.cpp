@@ -1,6 +1,5 @@
 #include "panel/settings/application.h"
 
-#include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/messages/warning_dialog.h"
 #include "com/settings/parser.h"
@@ -41,13 +40,6 @@ bool CMpCpApplication::Init(TCmdDestObj newAddress)
     if (has<TCpApplication>())
         panelState().application = &record<TCpApplication>();
     return result;
-}
-
-void CMpCpApplication::ParseMessage(CVideoObjectMsg& msg)
-{
-    CVideoObject::ParseMessage(msg);
-    if (msg.kw <= GetLastKeyword() && KeywordType(msg.kw) == 'a')
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PANEL_APPLICATION);
 }
 
 void CMpCpApplication::warn(CVideoObjectMsg&, const Keyword&)

@@ -11,7 +11,6 @@ public:
     CMpCpApplication() : CVideoObject(keywords()) {}
 
     bool Init(TCmdDestObj newAddress) override;
-    void ParseMessage(CVideoObjectMsg& msg) override;
     std::span<const TextLine> applicationLines(std::string_view file) const override;
     void prepareSettings(std::span<u8> settings) const override;
     bool OnShowState() override;

@@ -261,7 +261,6 @@ void CMpCpEnvironment::DriveEnvirAndAppli()
     CMpCpPersonalSettings* const personal = CMpCpPersonalSettings::find();
     if (isNorvexPanel() && personal != nullptr)
         personal->DriveShiftButtons();
-    CVideoObject::DriveEnvirAndAppli();
 }
 
 void CMpCpEnvironment::RequestSimulcastInit() const

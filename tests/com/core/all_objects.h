@@ -62,6 +62,6 @@ inline void take(CVideoObject& object, u8 kw, const std::vector<u8>& data, EArgC
     tell(object, kw, data, argumentClass, Tell::driven);
     CVideoObjectMsg drive;
     drive.bfd.drive = true;
-    while (object.DriveDevice(drive, CMessageTarget::goOn)) {
+    for (int position = 0; object.DriveDevice(drive, position);) {
     }
 }

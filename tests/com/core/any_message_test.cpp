@@ -106,10 +106,12 @@ TEST_F(BoardTest, ARecordOfAnyContentsIsRepaired)
                 std::vector<u8> stored(round % 4 == 0 ? chance() % 300 : object.record(State::operational).size());
                 std::ranges::generate(stored, [&] { return round % 2 == 0 ? chance() : chance() % 3; });
                 object.RecallExtra(stored);
-                object.feedbackBits.SetAllBits();
-                CVideoObjectMsg feedback;
-                feedback.bfd.feedbackMulticast = feedback.bfd.drive = true;
-                while (object.GenerateFeedback(feedback, CMessageTarget::goOn)) {
+                for (int kw = 0; kw <= object.GetLastKeyword(); ++kw) {
+                    CVideoObjectMsg feedback;
+                    feedback.destination = object.GetCmdDestObj();
+                    feedback.kw = static_cast<u8>(kw);
+                    feedback.bfd.feedbackMulticast = feedback.bfd.drive = true;
+                    object.ParseMessage(feedback);
                 }
                 if (isFirst && round < 4)
                     object.OnShowState();

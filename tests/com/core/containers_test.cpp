@@ -27,13 +27,11 @@ TEST_F(BoardTest, NodesComeFromPools)
         CStaticNode::Free(nullptr);
         EXPECT_NE(take(100, 0).find("48 times 100 byte, 0 used"), std::string::npos);
 
-        PooledList<int> list;
         PooledMap<int, std::string> map;
         for (int i = 0; i < 100; ++i) {
-            list.push_back(i);
             map[i] = std::to_string(i);
         }
-        EXPECT_EQ(list.size() + map.size(), 200u);
+        EXPECT_EQ(map.size(), 100u);
     });
 }
 

@@ -127,9 +127,6 @@ TEST_F(Jobs, RunOnTheirTick)
         taskDelay(8);
         pass(3);
         EXPECT_EQ(take(), ".c.c.");
-        scheduler.Retrigger(later);
-        pass(4);
-        EXPECT_EQ(take(), "....c");
     });
 }
 

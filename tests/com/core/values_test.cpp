@@ -95,7 +95,7 @@ TEST(BitsTest, AreTakenInOneWalk)
     bits.Set(33);  // before it
     for (const int bit : {31, 32, 33, 40, 759, -1, 2, -1})
         EXPECT_EQ(bits.TakePos(position), bit);
-    EXPECT_FALSE(bits.AnyBitSet());
+    EXPECT_EQ(bits, TBitArray_E_MAX_VID_OBJECTS());
     position = 760;
     EXPECT_EQ(bits.TakePos(position), -1);
     EXPECT_EQ(position, 0);

@@ -91,7 +91,7 @@ TEST_F(DveTest, AMemoryBringsSourcesOnlyWhereItMay)
         for (const auto& [inhibit, source] : {std::pair<u8, u8>{2, 7}, {1, 5}}) {
             send(CHANNEL, CDVxChannel::SourceInhibit, SET, {inhibit});
             channel.RecallExtra(stored);
-            EXPECT_EQ(channel.GetActiveFillSource(), TVideoInputNumber(source));
+            EXPECT_EQ(channel.record<TDVxChannel>().front[0], source);
             EXPECT_EQ(channel.value(CDVxChannel::SourceInhibit), inhibit);
         }
 

@@ -193,8 +193,9 @@ TEST_F(KeywordsTest, NewValuesAreMarkedForFeedbackAndPanel)
         EXPECT_TRUE(cObjectsToDriveList[sample.GetDBIndex()] && cMenuObjectsToDriveList[sample.GetDBIndex()]);
         CVideoObjectMsg drive;
         drive.bfd.drive = true;
-        EXPECT_TRUE(sample.DriveDevice(drive, CMessageTarget::fromStart));
-        EXPECT_FALSE(sample.DriveDevice(drive, CMessageTarget::goOn));
+        position = 0;
+        EXPECT_TRUE(sample.DriveDevice(drive, position));
+        EXPECT_FALSE(sample.DriveDevice(drive, position));
         EXPECT_EQ(sample.driven, std::vector<int>{CSample::Percent});
         EXPECT_EQ(sample.GetNextMenuBit(), CSample::Percent);
         EXPECT_EQ(sample.GetNextMenuBit(), -1);
@@ -294,7 +295,7 @@ TEST_F(KeywordsTest, SettingsFromFilesAreDriven)
             sample.driven.clear();
             CVideoObjectMsg drive;
             drive.bfd.drive = true;
-            while (sample.DriveDevice(drive, CMessageTarget::goOn)) {
+            for (int position = 0; sample.DriveDevice(drive, position);) {
             }
             return sample.driven;
         };

@@ -172,15 +172,7 @@ TEST_F(SwitcherTest, ACheckKeepsWhatIsSound)
 
 TEST_F(SwitcherTest, AnInputHasTheNameThatTheOperatorGave)
 {
-    struct Listener : CObject {
-        int heard = 0;
-        void hear(Arg, Arg input, Arg) { heard += input == 5; }
-    };
     runModel([&] {
-        Listener listener;
-        CEventManager& events = *CEventManager::GetInstance(EVENTS_GLOBAL);
-        events.DefineEvent(EV_INPUT_NAME);
-        events.CallByEvent(EV_INPUT_NAME, {&listener, &Listener::hear});
         const CVideoInput& input = get<CVideoInput>(INPUT5);
         const auto names = [&] {
             return std::string(input.GetIdent()) + '|' + std::string(input.GetLongIdent()) + '|' +
@@ -196,12 +188,8 @@ TEST_F(SwitcherTest, AnInputHasTheNameThatTheOperatorGave)
         EXPECT_EQ(names(), "Cam_|Tom|Tom");
         send(INPUT5, CVideoInput::IdentXBarActive, SET, {1});
         EXPECT_EQ(names(), "Cam_|Tom|Cam_");
-        const int before = listener.heard;
-        send(INPUT5, CVideoInput::VideoIdent, SET, {4, 'C', 'a', 'm', '_'});
-        EXPECT_EQ(listener.heard, before);  // nothing new
         send(INPUT5, CVideoInput::EnvShortVideoIdent, SET, {2, ' ', ' '});
         send(INPUT5, CVideoInput::VideoIdent, SET, {0});
-        EXPECT_EQ(listener.heard, before + 2);
         EXPECT_EQ(input.GetIdent(), "?");
         EXPECT_EQ(check(INPUT5, CVideoInput::EnvShortVideoIdent, true), CHK_INIT_OK);
         EXPECT_EQ(input.GetIdent(), "IN05");

@@ -31,7 +31,7 @@ protected:
     void runSessions(const std::function<void(RemoteServices&)>& body)
     {
         run([&] {
-            for (const int event : {EV_REMOTE_SERVICES, EV_SESSION_STATUS, EV_ENVIRONMENT_SETTINGS})
+            for (const int event : {EV_REMOTE_SERVICES, EV_SESSION_STATUS})
                 CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
             createSemaphores();
             createAllObjects();

@@ -119,7 +119,7 @@ protected:
             addresses.SetMySPAddress(0);
             for (const int event :
                  {EV_SYSTEM_OPTIONS, EV_PERIODIC_MESSAGES, EV_SAVE_ENVIRONMENT, EV_SYSTEM_OPTION_INDEX,
-                  EV_ENVIRONMENT_SETTINGS, EV_APPLICATION_SETTINGS, EV_APPLICATION_ALLOCATION, EV_VIDEO_STANDARD})
+                  EV_APPLICATION_SETTINGS, EV_APPLICATION_ALLOCATION, EV_VIDEO_STANDARD})
                 CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
 
             CDataBase& database = *CDataBase::GetInstance();
