@@ -39,6 +39,7 @@ static void passStartGate()
 static constexpr Work EVERY_TICK[] = {
     {"ProcessInOutmap", [] { CControlpanelHardware::GetInstance()->ProcessInOutmap(); }},
     {"CheckCommandQueue", [] { CMsgDispatcher::GetInstance()->CheckCommandQueue(); }},
+    {"contacts", CGPI::checkAll},
     {"tick event", [] { CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK); }},
 };
 
@@ -128,15 +129,6 @@ static void loadApplications()
         loader->LoaderTask();
 }
 
-// --- tGPI: every tick ----------------------------------------------------------------------------------------------
-
-static void lookAtContacts()
-{
-    passStartGate();
-    while (taskDelay(1) == OK)
-        CGPI::checkAll();
-}
-
 // --- all tasks ---------------------------------------------------------------------------------------------------
 
 namespace {
@@ -154,7 +146,6 @@ constexpr Task TASKS[] = {
     {"DriveDemon", 143, 20000, driveDemon,       &mainTasks.driveDemon},
     {"PActivity",  110, 30000, periodicActivity, &mainTasks.periodic},
     {"Command",    140, 80000, command,          &mainTasks.command},
-    {"tGPI",       142, 10000, lookAtContacts},
     {"tSatPanel",  144, 10000, [] { passStartGate(); CSatPanel::run(); }},
     {"AppLoad",    141, 60000, loadApplications, nullptr, "LOADER"},
     {"EnvSave",    254, 20000, [] { passStartGate(); saveEnvironmentTask(); }},
