@@ -187,9 +187,9 @@ Delays pressKeys(Program& board, Cable& cable)
         const std::string key = std::to_string(source) + '\n';
         const std::array<u8, 6> command{0x25, CD_PP, 1, CCrossbar::SetProgram, source, 1},
             feedback{0x87, CD_PP, 1, CCrossbar::SetProgram, source, 0};
-        const auto touched = Clock::now();
         board.type("sp hold " + key);
-        board.until("\n");  // the task's number
+        board.until("\n");  // the number of the task that holds it
+        const auto touched = Clock::now();
         do
             board.type("lamp " + key);
         while (board.until("\n") != "1\n");

@@ -49,12 +49,9 @@ bool CControlpanelHardware::HasFader(unsigned fader) const
 
 void CControlpanelHardware::ProcessInOutmap()
 {
-    if (scanCountdown > 0) {
-        --scanCountdown;
-    } else {
-        scanCountdown = 1;
+    if (isScanNext)
         scan();
-    }
+    isScanNext = !isScanNext;
     sound(beepTicks > 0);
     if (beepTicks > 0)
         --beepTicks;

@@ -18,6 +18,7 @@ public:
     static int ReadDilSwitch();
 
     void ProcessInOutmap();  // every tick
+    bool ScansNextTick() const { return isScanNext; }  // keys are read then, and lamps written
 
     bool HasFader(unsigned fader) const;  // or axis of the joystick
     bool HasJoystick() const { return HasFader(0x5700); }
@@ -110,7 +111,8 @@ private:
     const int turns;
     std::vector<Fader> faders;
     std::vector<int> turned;  // by each digipot since the display test began
-    int beepTicks = 0, scanCountdown = 1;
+    int beepTicks = 0;
+    bool isScanNext = false;
     int patternsLeft = 0, mainframe = 0;
     bool isPrinting = false, isHighlighted = false;
     bool isTestKeyAHeld = false, isTestKeyBHeld = false;

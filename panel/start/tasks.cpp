@@ -109,10 +109,11 @@ static void command()
 
 // --- DriveDemon: what is new in the model is shown ---------------------------------------------------------------
 
+// Just before the lamps are written, so that what is new doesn't wait for the next time.
 static void driveDemon()
 {
     passStartGate();
-    while (taskDelay(2) == OK)
+    while (taskDelay(CControlpanelHardware::GetInstance()->ScansNextTick() ? 2 : 1) == OK)
         if (operationPhase == OP_NORMAL) {
             const ModelLock model(REQUEST_DRIVE_DEMON);
             driveMarkedObjects();

@@ -90,27 +90,21 @@ std::string Program::rest()
 
 void Program::signal(int number) const { kill(process, number); }
 
-static double numberFrom(const std::string& file, int field)
-{
-    std::ifstream words(file);
-    std::string word;
-    for (int at = 0; at <= field; ++at)
-        words >> word;
-    return std::atof(word.c_str());
-}
-
 double Program::memoryMB() const
 {
-    constexpr int RESIDENT = 1;  // in pages
-    const std::string itself = "/proc/" + std::to_string(process);
-    return numberFrom(itself + "/statm", RESIDENT) * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1e6;
+    std::ifstream file("/proc/" + std::to_string(process) + "/statm");
+    double all = 0, resident = 0;  // in pages
+    file >> all >> resident;
+    return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
 double Program::processorSeconds() const
 {
-    constexpr int USER = 13, SYSTEM = 14;
-    const std::string file = "/proc/" + std::to_string(process) + "/stat";
-    return (numberFrom(file, USER) + numberFrom(file, SYSTEM)) / static_cast<double>(sysconf(_SC_CLK_TCK));
+    clockid_t clock;
+    timespec used{};
+    if (clock_getcpuclockid(process, &clock) == 0)
+        clock_gettime(clock, &used);
+    return static_cast<double>(used.tv_sec) + static_cast<double>(used.tv_nsec) / 1e9;
 }
 
 int Program::end()
