@@ -1,5 +1,5 @@
-// What the whole program costs, with all modules, all devices and a page of the touch screen open. Beside it runs the
-// stand-in for the mainframe, and all times are read off the cable between them. The machine should do nothing else.
+// What the whole program costs, with all its modules. Beside it runs the stand-in for the mainframe, and all times are
+// read off the cable between them, while a page of the touch screen is open. The machine should do nothing else.
 //
 //     build/release/bin/bench_board
 
@@ -219,24 +219,18 @@ int main()
     folder = mkdtemp(folder.data());
     Cable cable;
     const Program mainframe({"mainframe", "--address", MAINFRAME});
-    Program satellite({"device", "satellite"}), aux({"device", "aux"});
     std::this_thread::sleep_for(1s);
-    const auto line = [](Program& device) {
-        std::string name = device.until("\n");
-        name.pop_back();
-        return name;
-    };
     const auto begin = Clock::now();
-    Program board(folder, {"--headless", "--no-peer", "--address", PANEL, "--mainframe", MAINFRAME, "--set",
-                           "port1=" + line(satellite), "--set", "port2=" + line(aux)});
+    Program board(folder, {"--headless", "--no-peer", "--address", PANEL, "--mainframe", MAINFRAME});
     board.until("OP_NORMAL");
     tell("from the start to the first command", Milliseconds(Clock::now() - begin).count() / 1000, "s", 1);
     board.until("The panel is ready");
-    board.type("touch \"Keyers\"\nwait 1000\nsysModel\n");
-    board.until("panel board\n");
+    std::this_thread::sleep_for(5s);
 
     const double bare = shareOfBareLoop();
     tell("idle, beyond a bare loop of 5 ms sleeps", processorShare([&] { return board.processorSeconds(); }) - bare, "% of a core", 1);
+    board.type("touch \"Keyers\"\nwait 100\nsysModel\n");
+    board.until("panel board\n");
     const Delays calm = pressKeys(board, cable);
     tell("from a key to its command", most(calm.ofKeys), "ticks", 2);
     tell("from the feedback to the lamp", most(calm.ofLamps), "ticks", 4);
