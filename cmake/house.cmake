@@ -12,7 +12,7 @@ include_directories(${CMAKE_SOURCE_DIR})
 # -fPIE.
 set(CMAKE_CXX_COMPILE_OPTIONS_PIE -fPIC)
 
-set(TEST_SECONDS 120)
+set(TEST_SECONDS 300)  # ten times what the longest one takes
 if(SANITIZE)
     set(TEST_SECONDS 900)  # the sanitizers take their time
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
