@@ -112,6 +112,8 @@ bool CExtraGroup::enter(Mode next, Following following)
     if (!IsGroupEnabled() || next >= MODES || (next == EFFECTS && effectsMe() == CD_HALF_ME))
         return false;
     TControlPanel& chosen = panelState().chosen;
+    if (next <= MACROS)
+        forgetEntry();
     chosen.numPad[row].selected = MODE_LIST[next].selector;
     if (next <= ME_MEMORY)
         chosen.memoDelegation[row] = next;
@@ -135,6 +137,17 @@ void CExtraGroup::endEntries()
         if (panelState().chosen.transDuration[row] != NO_DURATION)
             SetTransDur(NO_DURATION);
     }
+}
+
+// A lasting mode takes the place of an entry, whether that was finished or not.
+void CExtraGroup::forgetEntry() const
+{
+    TControlPanel& chosen = panelState().chosen;
+    chosen.transDuration[row] = NO_DURATION;
+    if (mode() == MACRO_PAUSE)
+        chosen.maKEMemoPauseMode = 0;
+    if (mode() == TIMECODE)
+        chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NO_TIMECODE;
 }
 
 void CExtraGroup::takeFor(Mode entry)

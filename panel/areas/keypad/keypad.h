@@ -98,6 +98,9 @@ public:
     bool OnShowState() override;
 
 private:
+    static constexpr u8 NO_TIMECODE = 0xFF;
+    void forgetEntry() const;
+
     Mode lastingMode = APP_MEMORY;
     bool isMenuOpen = false;
 };

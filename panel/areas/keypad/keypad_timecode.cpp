@@ -13,7 +13,6 @@
 using Pad = CExtraGroup;
 
 static constexpr u8 KEYWORDS[] = {CVqVtrDev::InMark, CVqVtrDev::OutMark, CVqVtrDev::Goto};
-static constexpr u8 NOTHING = 0xFF;
 
 static bool isToBeCleared = false;  // the mark, with Enter
 
@@ -50,7 +49,7 @@ void CExtraGroup::SetTimecode(TCmdDestObj machine, Timecode which)
 void CExtraGroup::closeTimecode()
 {
     TControlPanel& chosen = panelState().chosen;
-    chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NOTHING;
+    chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NO_TIMECODE;
     for (int row = 0; row < 4; ++row)
         if (CExtraGroup* const keypad = GetInstance(row); keypad != nullptr && keypad->mode() == TIMECODE)
             keypad->giveBack();

@@ -12,8 +12,7 @@
 
 namespace {
 
-constexpr Address DIGIT_0 = 0x0300, CLEAR = 0x030A, ENTER = 0x030B, LINE = 0x0300, MEMORY_KEY = 0x0328,
-                  DSK_1_DURATION = 0x0403;
+constexpr Address DIGIT_0 = 0x0300, CLEAR = 0x030A, ENTER = 0x030B, LINE = 0x0300, DSK_1_DURATION = 0x0403;
 constexpr Address digit(int number) { return DIGIT_0 + static_cast<Address>(number); }
 
 class Keypad : public PanelStory, public testing::WithParamInterface<int> {
@@ -82,6 +81,24 @@ TEST_P(Keypad, ClosesADurationWhenItsRowShowsAnotherMe)
         EXPECT_EQ(keypad().mode(), CExtraGroup::DURATION);
         DelegateME(0, CD_ME2);
         EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+    });
+}
+
+TEST_P(Keypad, LeavesAnEntryForAnotherMode)
+{
+    work([&](peer::Mainframe&) {
+        for (int round = 0; round < 2; ++round) {  // the key that opened it opens it again
+            press(DSK_1_DURATION);
+            EXPECT_EQ(keypad().mode(), CExtraGroup::DURATION);
+            EXPECT_TRUE(isLit(DSK_1_DURATION));
+            keypad().enter(CExtraGroup::MACROS);
+            look();
+            EXPECT_FALSE(isLit(DSK_1_DURATION));
+        }
+        keypad().SetMaKEMemoPause(true);
+        keypad().enter(CExtraGroup::RECORDER);
+        keypad().SetMaKEMemoPause(true);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::MACRO_PAUSE);
     });
 }
 
