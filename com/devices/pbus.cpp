@@ -25,6 +25,16 @@ const KeywordTable& CExtPBus::keywords()
     return table;
 }
 
+// The port's own values have no keywords: they come with the mainframe's settings.
+void CExtPBus::InitEnvironmentSettings()
+{
+    constexpr u32 SLOWEST = 38400;
+    CVideoObject::InitEnvironmentSettings();
+    E& settings = record<E>();
+    settings.stopbit = settings.parity = 1;
+    settings.baudrate = SLOWEST;
+}
+
 // --- triggers ----------------------------------------------------------------------------------------------------
 
 std::string_view CExtPBus::GetDefaultTriggerName(int number)

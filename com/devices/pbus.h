@@ -39,6 +39,7 @@ public:
 
     static std::string_view GetDefaultTriggerName(int number);  // of a usual command
     std::string triggerName(int machine, int trigger) const;    // what the machine does then
+    void InitEnvironmentSettings() override;
     bool OnShowState() override;
 
 private:
