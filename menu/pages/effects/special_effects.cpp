@@ -13,6 +13,7 @@ constexpr char s_shadow[] = "Shadow", s_defocus[] = "Defocus", s_glow[] = "Glow"
 // --- drop shadow: two halves of one page ---
 
 enum { shadow = 1, shadowWithSoftness = 2, crop = 4 };
+enum Group { SHADOW_PLACE, SHADOW_COLOUR, SHADOW_OPACITY, CROP_SOFTNESS, SHADOW_CROP, SHADOW_CURVE };
 bool s_showsCrop = false;
 int shadowNow() { return s_showsCrop ? crop : CSystem::GetInstance()->IsNorvexVO_DI() ? shadowWithSoftness : shadow; }
 template <bool isCrop>
@@ -24,12 +25,12 @@ constexpr Behaviour half{
 // The positioner moves the shadow or its colour, whichever is on the knobs.
 TDelegation shadowPosition()
 {
-    constexpr u8 OFFSET = 19, COLOUR = 20;
+    constexpr u8 OFFSET = 19, COLOUR_VALUES = 20;
     const int open = openGroup(CYMenuEditTEDropShadow);
     const u8 me = workedOn(Last::ME), channel = workedOn(Last::TRANSFORM_CHANNEL);
-    return open > 3    ? TDelegation{}
-           : open == 3 ? TDelegation{me, channel, ShadowHueSatBrightSoftness, COLOUR}
-                       : TDelegation{me, channel, ShadowOffsetXOffsetYScaleOpac, OFFSET};
+    return open > SHADOW_OPACITY   ? TDelegation{}
+           : open == SHADOW_COLOUR ? TDelegation{me, channel, ShadowHueSatBrightSoftness, COLOUR_VALUES}
+                                   : TDelegation{me, channel, ShadowOffsetXOffsetYScaleOpac, OFFSET};
 }
 
 // --- defocus: with another matte where there is no picture ---
@@ -48,27 +49,32 @@ const Page CYMenuEditTEDropShadow{
     .layout = shadowNow,
     .leadsPositioner = true,
     .positions = {shadowPosition},
+    .toOpen =
+        [](int group) {
+            if (group != SHADOW_CURVE)  // which both halves have
+                s_showsCrop = group > SHADOW_OPACITY;
+        },
     .controls = {
         {frame({10, 126, 270, 240}, "").on(shadow | shadowWithSoftness), {
             toggle({170, 90}, "Drop\nShadow\nOn", channel(ShadowOn)),
             label({5, 3, 145}, "Shadow"),
             label({5, 143, 145}, "Shadow Color"),
-            {group({80, 25}, 0).on(shadow), {
+            {group({80, 25}, SHADOW_PLACE).on(shadow), {
                 line({5, 28, 70}, "X Offset", channel(ShadowOffsetXOffsetYScaleOpac, 1)),
                 line({5, 46, 70}, "Y Offset", channel(ShadowOffsetXOffsetYScaleOpac, 2)),
                 line({5, 64, 70}, "Size", channel(ShadowOffsetXOffsetYScaleOpac, 3)),
                 line({5, 82, 70}, "Opacity", channel(ShadowOffsetXOffsetYScaleOpac, 4)),
             }},
-            {group({80, 25}, 1).on(shadowWithSoftness), {
+            {group({80, 25}, SHADOW_PLACE).on(shadowWithSoftness), {
                 line({5, 28, 70}, "X Offset", channel(ShadowOffsetXOffsetYScaleOpac, 1)),
                 line({5, 46, 70}, "Y Offset", channel(ShadowOffsetXOffsetYScaleOpac, 2)),
                 line({5, 64, 70}, "Size", channel(ShadowOffsetXOffsetYScaleOpac, 3)),
             }},
-            {group({80, 90}, 2).on(shadowWithSoftness), {
+            {group({80, 90}, SHADOW_OPACITY).on(shadowWithSoftness), {
                 line({5, 93, 70}, "Opacity", channel(ShadowOffsetXOffsetYScaleOpac, 4)),
                 line({5, 113, 70}, "Softness", channel(ShadowHueSatBrightSoftness, 4)),
             }},
-            {group({80, 165}, 3), {
+            {group({80, 165}, SHADOW_COLOUR), {
                 line({5, 168, 70}, "Hue", channel(ShadowHueSatBrightSoftness, 1)),
                 line({5, 186, 70}, "Sat", channel(ShadowHueSatBrightSoftness, 2)),
                 line({5, 204, 70}, "Bright", channel(ShadowHueSatBrightSoftness, 3)),
@@ -81,20 +87,20 @@ const Page CYMenuEditTEDropShadow{
             }},
             label({5, 3, 145}, "Crop Softness"),
             label({5, 123, 145}, "Shadow Crop"),
-            {group({80, 25}, 4), {
+            {group({80, 25}, CROP_SOFTNESS), {
                 line({5, 28, 70}, "Top", channel(ShadowCropSoftRightLeftTopBottom, 3)),
                 line({5, 46, 70}, "Left", channel(ShadowCropSoftRightLeftTopBottom, 2)),
                 line({5, 64, 70}, "Right", channel(ShadowCropSoftRightLeftTopBottom, 1)),
                 line({5, 82, 70}, "Bottom", channel(ShadowCropSoftRightLeftTopBottom, 4)),
             }},
-            {group({80, 145}, 5), {
+            {group({80, 145}, SHADOW_CROP), {
                 line({5, 148, 70}, "Top", channel(ShadowCropRightLeftTopBottom, 3)),
                 line({5, 166, 70}, "Left", channel(ShadowCropRightLeftTopBottom, 2)),
                 line({5, 184, 70}, "Right", channel(ShadowCropRightLeftTopBottom, 1)),
                 line({5, 202, 70}, "Bottom", channel(ShadowCropRightLeftTopBottom, 4)),
             }},
         }},
-        {frame(PATH_FRAME, ""), PATH<s_shadow, ShadowPath, 6>},
+        {frame(PATH_FRAME, ""), PATH<s_shadow, ShadowPath, SHADOW_CURVE>},
         choice({458, 408}, "Drop\nShadow", 0).as(half<false>),
         choice({548, 408}, "Shadow\nCrop", 1).as(half<true>),
     },

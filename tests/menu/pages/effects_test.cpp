@@ -4,6 +4,8 @@
 #include "menu/controls/menu_page.h"
 #include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
+#include "panel/areas/positioner/targets.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
@@ -151,6 +153,23 @@ TEST_F(Effects, LieOnTheKnobs)
         open(MID_DPM_YURL);
         for (int knob = 0; knob < 3; ++knob)
             EXPECT_TRUE(turns(knob, Kw::ModHorAmpFreqPhase, knob + 1)) << "its mode and pattern have none";
+    });
+}
+
+TEST_F(Effects, ComeToTheKnobsWithThePositioner)
+{
+    constexpr int FIRST_OF_ME1 = 240, PARAMETERS = 14;  // the lights are off
+    operate([](peer::Mainframe&) {
+        workOnME1();
+        for (int number = FIRST_OF_ME1; number < FIRST_OF_ME1 + PARAMETERS; ++number) {
+            const auto [cd, co] = positioner::target(number).object;
+            const positioner::EffectParameter& moved = positioner::effectParameter(number);
+            CAutoDelegation::DelegateToYMenu({cd, co, moved.menuPage, moved.menuPart});
+            look();
+            const auto& knobs = panelState().now.digipots;
+            EXPECT_TRUE(knobs.kw[0] == moved.keyword && knobs.fifth[0] == moved.components[0])
+                << moved.name << ": " << int{knobs.kw[0]} << ' ' << int{knobs.fifth[0]};
+        }
     });
 }
 
