@@ -303,11 +303,15 @@ void CYMRamTransferHandler::Refuse()
 
 void CYMRamTransferHandler::receiveAd(EPublisherType, unsigned)
 {
+    if (items.empty() || !items.front().isToRAM())
+        return;
+    // The SD mainframe also answers for clips, which nobody has asked it.
+    const u8 asked = items.front().type == ITEM_STILL_TO_RAM ? CRamRecCommon::PixTransferWriteStill
+                                                             : CRamRecCommon::PixTransferWriteClip;
     const auto [object, kw] = CYMMsgDispatcher::GetInstance()->LastChange();
-    const bool isAnswer =
-        object == CRamRecCommon::ADDRESS && (kw == CRamRecCommon::PixTransferWriteStill || kw == CRamRecCommon::PixTransferWriteClip);
+    const bool isAnswer = object == CRamRecCommon::ADDRESS && kw == asked;
     CRamRecCommon* const recorder = isAnswer ? CDataBase::GetInstance()->GetEntry(object) : nullptr;
-    if (!recorder || items.empty() || !items.front().isToRAM())
+    if (!recorder)
         return;
     enum : u16 { NO_NAME = 0xFFFE, NO_SLOT = 0xFFFF };
     const u16 answer = recorder->tables().writeId;

@@ -176,12 +176,18 @@ TEST_F(SDTransfers, AStillTakesItsKeyAlong)
     const std::string still = pictureFile(7, 1, 5000), key = pictureFile(8, 1, 6000);
     write(stick / "stills/Face.Quelto", still);
     write(stick / "stills/Face__K.Quelto", key);
-    transfer([&](peer::Mainframe&) {
+    transfer([&](peer::Mainframe& mainframe) {
         open(MID_RR_STILLS_USB_TO_RAM);
         ASSERT_TRUE(hand::waitFor("Face"));
+        mainframe.answerTicks = SECOND;
         hand::touch("Start\nTransfer");
         hand::touch("OK");
         hand::touch("OK");
+        constexpr std::array<u8, 36> AN_EARLIER_CLIP{};  // this answer doesn't mean the still
+        mainframe.tellPanel(mainframe.panelAddresses().front(), CRamRecCommon::ADDRESS,
+                            CRamRecCommon::PixTransferWriteClip, AN_EARLIER_CLIP);
+        taskDelay(SECOND / 2);
+        mainframe.answerTicks = 0;
         ASSERT_TRUE(waitUntilIdle()) << hand::screen();
         EXPECT_TRUE(stills.hasKey(7));
 
