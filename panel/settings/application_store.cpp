@@ -173,8 +173,10 @@ void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
             return;
     } else {
         io::rename(pathOf(GONE).c_str(), pathOf(ASIDE).c_str());
-        if (io::exists(pathOf(ASIDE)) && GetApplicationDir() == path)
-            SetApplicationDir({});  // who still stores his part must not write into the old one
+        if (GetApplicationDir() == path)
+            SetApplicationDir({});  // who still stores his part must not write into what is left or comes back
+        if (!io::exists(pathOf(ASIDE)))
+            io::rename(path.c_str(), pathOf(GONE).c_str());
     }
     storing = {};
     if (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE)))

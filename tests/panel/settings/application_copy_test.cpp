@@ -164,6 +164,7 @@ TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
         const char* what;
         std::function<void()> happens;
         const char* left;
+        bool isFirst = false;  // there was none of that name
     };
     const auto report = [](const char* device, std::string_view failure) {
         const ModelLock model;
@@ -186,9 +187,10 @@ TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
              report(SERVER, FAILED);
          },
          OLD},
+        {"the mainframe can't store a new one", [&] { report(SERVER, FAILED); }, "", true},
     };
     std::filesystem::create_directories(stick);
-    for (const auto& [what, happens, left] : cases) {
+    for (const auto& [what, happens, left, isFirst] : cases) {
         SCOPED_TRACE(what);
         const auto live = [&](const std::function<void()>& body) {
             std::fflush(nullptr);
@@ -208,8 +210,10 @@ TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
             EXPECT_EQ(status, 0) << "see the failure above";
         };
         live([&] {
-            io::mkdir("/bd/appli/show");
-            EXPECT_EQ(io::writeWhole("/bd/appli/show/devices.ini", OLD), OK);
+            if (!isFirst) {
+                io::mkdir("/bd/appli/show");
+                EXPECT_EQ(io::writeWhole("/bd/appli/show/devices.ini", OLD), OK);
+            }
             shellCall("cpStoreSave \"show\"");
             taskDelay(100);
             EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", NEW), OK);
@@ -220,8 +224,10 @@ TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
             std::string devices;
             io::readWhole("/bd/appli/show/devices.ini", devices);
             EXPECT_EQ(devices, left);
-            EXPECT_EQ(object<CAppArchiveCPStoreSupport>({CD_STORE, 1}).storedApplications(), Reports{"show"});
+            EXPECT_EQ(object<CAppArchiveCPStoreSupport>({CD_STORE, 1}).storedApplications(),
+                      isFirst ? Reports{} : Reports{"show"});
         });
+        std::filesystem::remove_all(stick + "/appli");
     }
 }
 
