@@ -85,6 +85,10 @@ public:
         send(panel, AC_ANSWER, object, kw, data);
     }
     void ask(TCmdDestObj object, u8 kw, std::span<const u8> data);  // the panels do something with an object of theirs
+    void passOn(const CVideoObjectMsg& msg)  // to the panels, as it is
+    {
+        send(group, msg.argumentClass, msg.destination, msg.kw, msg.data);
+    }
     void after(int ticks, std::function<void()> job);
     template <class Own>
     Own& own()  // what a subsystem remembers of this mainframe until it restarts

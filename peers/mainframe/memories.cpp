@@ -364,12 +364,17 @@ bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 bool changeStep(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    TSequenceObjectTriggerCmdName step;
+    SequenceStep sent;
     u8 operation = 0, clipboard = 0;
     Reader data(msg.data);
     Memory memory(mainframe, msg.destination);
-    if (takeStep(data, operation, clipboard, step) && memory.isEditing())
-        memory.change(step, operation, clipboard);
+    if (!takeStep(data, operation, clipboard, sent.step) || !memory.isEditing())
+        return true;
+    if (sent.step.seqObjType == COMMAND_STEP) {
+        data.take<u16>();  // its length
+        sent.command.assign(data.rest().begin(), data.rest().end());
+    }
+    memory.change(sent, operation, clipboard);
     return true;
 }
 

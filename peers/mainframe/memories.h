@@ -11,7 +11,8 @@ namespace peer {
 
 struct SequenceStep {
     TSequenceObjectTriggerCmdName step{};
-    Contents contents;  // of a keyframe
+    Contents contents;   // of a keyframe
+    Bytes command = {};  // of a step that sends one
 };
 using Sequence = std::vector<SequenceStep>;
 
@@ -74,7 +75,7 @@ public:
     void endEdit(Edit edit);
     bool isEditing() const { return own.edited.has_value(); }
     void undoEdit();
-    void change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 clipboard);
+    void change(const SequenceStep& sent, u8 operation, u8 clipboard);
     void changeTransition(std::size_t place, const TSequenceObjectTriggerCmdName& step);
     struct ForAll {  // 0xFF and 0xFFFF: as it is
         Stored<u16> transitionTime, holdTime, first, last;

@@ -96,8 +96,9 @@ void Memory::arrange()
     state().seqObjectIndex = static_cast<s16>(std::max<std::size_t>(place, 1));
 }
 
-void Memory::change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 clipboard)
+void Memory::change(const SequenceStep& sent, u8 operation, u8 clipboard)
 {
+    const TSequenceObjectTriggerCmdName& step = sent.step;
     Sequence& all = *own.edited;
     auto& kept = own.clipboards[clipboard % own.clipboards.size()];
     if (step.seqObjIndex == NOWHERE) {
@@ -111,7 +112,9 @@ void Memory::change(const TSequenceObjectTriggerCmdName& step, u8 operation, u8 
     const auto at = all.begin() + static_cast<std::ptrdiff_t>(place);
     const bool isLast = place + 1 == all.size();
     const Sequence before = all;
-    SequenceStep changed{step, step.seqObjType == KEYFRAME ? now() : Contents{}};
+    SequenceStep changed = sent;
+    if (step.seqObjType == KEYFRAME)
+        changed.contents = now();
     switch (operation) {
     case INSERT_STEP:
         all.insert(at, changed);
@@ -351,6 +354,11 @@ void Memory::goOn()
 }
 
 // As if an operator had done it.
+static void command(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (!Behaviours::carryOut(mainframe, msg))
+        mainframe.carryOut(msg);
+}
 static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<const u8> data)
 {
     CVideoObjectMsg msg;
@@ -358,8 +366,16 @@ static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<c
     msg.destination = object;
     msg.kw = kw;
     msg.data = data;
-    if (!Behaviours::carryOut(mainframe, msg))
-        mainframe.carryOut(msg);
+    command(mainframe, msg);
+}
+
+// What a macro had recorded goes to the mainframe itself, or back to the panels. It may change the sequence.
+static void sendCommand(Mainframe& mainframe, const SequenceStep one)
+{
+    constexpr u8 TO_PANEL = 2;
+    std::span<const u8> left = one.command;
+    for (CVideoObjectMsg msg; takeMessage(left, msg);)
+        one.step.destination == TO_PANEL ? mainframe.passOn(msg) : command(mainframe, msg);
 }
 
 // The step has the machine's address in one number, and how it moves in a code of its own.
@@ -425,6 +441,9 @@ void Memory::play(int run, std::size_t place, int loops)
         break;
     case TRANSPORT_STEP:
         drive(mainframe, one.step);
+        break;
+    case COMMAND_STEP:
+        sendCommand(mainframe, one);
         break;
     case GPI_STEP:
     case WAIT_FOR_USER:

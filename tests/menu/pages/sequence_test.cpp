@@ -1,4 +1,5 @@
 // The operator edits the sequence of a register on the touch screen: as a list, and drawn.
+#include "com/model/crossbar.h"
 #include "menu/controls/kinds.h"
 #include "menu/pages/memory/timeline.h"
 #include "menu/params/worked_on.h"
@@ -58,7 +59,7 @@ TEST_F(Sequences, TakeOverAMacro)
         edit();
         CMaKEMemo& macros = *CMaKEMemo::GetInstance();
         macros.ActivateRecorder(MACRO, CMaKEMemo::BEGIN);
-        macros.Record(MACRO, CYMCommand(AC_SET_ABSOLUTE, {CD_ME1, 1}, 1).put(u8{5}).GetRawCommand());
+        macros.Record(MACRO, CYMCommand(AC_SET_ABSOLUTE, {CD_ME1, 1}, 1).put(u32{5}).GetRawCommand());
         macros.InsertPause(MACRO, ONE_AND_A_HALF_SECONDS);
         macros.Record(MACRO, CYMCommand(AC_SET_ABSOLUTE, {CD_PANEL, 1}, 0x34).put(u8{1}).GetRawCommand());
         macros.ActivateRecorder(MACRO, CMaKEMemo::END);
@@ -67,7 +68,7 @@ TEST_F(Sequences, TakeOverAMacro)
         insertMacro(MACRO, BEFORE);
         look();
         EXPECT_EQ(commandsTo(mainframe),
-                  "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 07 00 05 00 24 01 01 01 05\n"
+                  "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 0a 00 08 00 27 01 01 01 05 00 00 00\n"
                   "event ME1_MEMO 33: 02 00 01 0f 2d 00 00 00\n"
                   "event ME1_MEMO 33: 03 00 01 17 05 45 76 65 6e 74 00 00 00 00 00 00 02 07 00 05 00 24 21 01 34 01\n");
         const CMemo& memory = *memoryNow();
@@ -76,6 +77,12 @@ TEST_F(Sequences, TakeOverAMacro)
         EXPECT_EQ(memory.stepAt(3).seqObjType, COMMAND_STEP);
         EXPECT_EQ(memory.stepAt(3).destination, 2) << "the panel's own command";
         EXPECT_EQ(memory.stepAt(4).seqObjType, END_STEP);
+
+        constexpr TCmdDestObj CROSSBAR{CD_ME1, 1};
+        hand::touch("Insert\nBefore");  // with its keyframe the sequence is kept
+        EXPECT_NE(mainframe.unit(CROSSBAR).value(CCrossbar::SetProgram), 5u);
+        CYMCommand(AC_EVENT, {CD_ME1, CMemo::INSTANCE}, CMemo::Operation).put(u8{CMemo::CUT}).Send(TO_MAINFRAME);
+        EXPECT_TRUE(waitFor(1000, [&] { return mainframe.unit(CROSSBAR).value(CCrossbar::SetProgram) == 5; }));
     });
 }
 
