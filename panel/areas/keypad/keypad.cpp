@@ -157,7 +157,12 @@ void CExtraGroup::takeFor(Mode entry)
     enter(entry, staysAlone);
 }
 
-void CExtraGroup::giveBack() { enter(lastingMode, staysAlone); }
+// The menu may have gone to the half M/E meanwhile, which has no effects.
+void CExtraGroup::giveBack()
+{
+    if (!enter(lastingMode, staysAlone))
+        enter(static_cast<Mode>(panelState().chosen.memoDelegation[row] & 1), staysAlone);
+}
 
 CExtraGroup* CExtraGroup::thatAsks()
 {

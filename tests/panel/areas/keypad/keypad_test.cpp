@@ -99,6 +99,13 @@ TEST_P(Keypad, LeavesAnEntryForAnotherMode)
         keypad().enter(CExtraGroup::RECORDER);
         keypad().SetMaKEMemoPause(true);
         EXPECT_EQ(keypad().mode(), CExtraGroup::MACRO_PAUSE);
+        press(ENTER);
+
+        keypad().enter(CExtraGroup::EFFECTS);
+        press(DSK_1_DURATION);
+        panelState().chosen.norvexYMPDelegation = CD_HALF_ME;
+        press(ENTER);
+        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY) << "there are no effects to go back to";
     });
 }
 
