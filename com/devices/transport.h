@@ -49,6 +49,12 @@ enum EVtrCtlState : u8 {
     VTR_UNKNOWN = 255,
 };
 
+// What keyword TapeMotion asks of a machine, and in which of them it is. Only recorder channels know those from TAPE_DELAY on.
+enum TapeMotion : u8 {
+    TAPE_STOP, TAPE_PLAY, TAPE_REVERSE, TAPE_FORWARD, TAPE_REWIND, TAPE_STILL, TAPE_SHUTTLE, TAPE_JOG, TAPE_VARIABLE,
+    TAPE_RECORD, TAPE_STEP_FORWARD = 14, TAPE_STEP_REVERSE, TAPE_DELAY, TAPE_RECORD_NEW, TAPE_TRIM_OUTER, TAPE_TRIM_INNER
+};
+
 struct CVTRClipInfo {
     std::string name;
     TBinaryTime::Bcd length;

@@ -22,6 +22,12 @@ enum StepOperation : u8 {
 };
 inline constexpr u16 NOWHERE = 0xFFFF;
 
+// How a machine moves at a TRANSPORT_STEP. The numbers are not those of TapeMotion.
+enum StepMotion : u32 {
+    TMC_STOP, TMC_PLAY, TMC_VARIABLE, TMC_WIND, TMC_JOG, TMC_STEP, TMC_GO_TO, TMC_CUE_IN, TMC_CUE_OUT, TMC_RECORD,
+    TMC_REVERSE, TMC_RECORD_CLIP = 17
+};
+
 struct TSequenceObject {
     Stored<u16> seqObjIndex;
     u8 seqObjType, reserved1;
@@ -31,7 +37,7 @@ struct TSequenceObject {
     Stored<u16> objectIdentity;  // of a keyframe, register, port or macro
     Stored<u16> tension, bias, continuity, weight;
     u8 reserved3[4];
-    Stored<u32> tmc;
+    Stored<u32> tmc;  // a StepMotion; of the P-Bus the machines, a bit each
 };
 static_assert(sizeof(TSequenceObject) == 36);
 

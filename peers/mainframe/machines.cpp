@@ -76,35 +76,35 @@ void Machine::load(int fields, int first)
 {
     own.first = own.position = first;
     own.length = fields;
-    move(STILL);
+    move(TAPE_STILL);
 }
 
 void Machine::move(u8 motion)
 {
-    if (motion == STEP_FORWARD || motion == STEP_REVERSE)
-        return step(motion == STEP_FORWARD ? FIELDS : -FIELDS);
+    if (motion == TAPE_STEP_FORWARD || motion == TAPE_STEP_REVERSE)
+        return step(motion == TAPE_STEP_FORWARD ? FIELDS : -FIELDS);
     own.target = -1;
     own.rounds = 0;
     const s16 lever = record().tbar;
-    const u8 shown = motion == RECORD_NEW ? u8{RECORD} : motion, before = record().tmcState;
-    if (shown == RECORD && before != RECORD && object != TAPE)
+    const u8 shown = motion == TAPE_RECORD_NEW ? u8{TAPE_RECORD} : motion, before = record().tmcState;
+    if (shown == TAPE_RECORD && before != TAPE_RECORD && object != TAPE)
         own.length = std::max(own.length, own.position - own.first + recordLength());
-    if (shown <= RECORD || shown == DELAY)
+    if (shown <= TAPE_RECORD || shown == TAPE_DELAY)
         mainframe.set(object, CVqVtrDev::TapeMotion, shown);
-    if (shown != RECORD && before == RECORD && object != TAPE)
+    if (shown != TAPE_RECORD && before == TAPE_RECORD && object != TAPE)
         own.length = keepRecorded(mainframe, object, own.position - own.first);
     switch (shown) {
-    case PLAY:
-    case RECORD:
+    case TAPE_PLAY:
+    case TAPE_RECORD:
         return run(NORMAL_SPEED);
-    case REVERSE:
+    case TAPE_REVERSE:
         return run(-NORMAL_SPEED);
-    case FORWARD:
+    case TAPE_FORWARD:
         return run(WINDING);
-    case REWIND:
+    case TAPE_REWIND:
         return run(-WINDING);
-    case SHUTTLE:
-    case VARIABLE:
+    case TAPE_SHUTTLE:
+    case TAPE_VARIABLE:
         return run(ConvSpeed(lever, shown));
     default:
         return run(0);
@@ -121,8 +121,8 @@ int Machine::recordLength() const
 
 void Machine::step(int fields)
 {
-    if (record().tmcState != JOG)
-        mainframe.set(object, CVqVtrDev::TapeMotion, u8{STILL});
+    if (record().tmcState != TAPE_JOG)
+        mainframe.set(object, CVqVtrDev::TapeMotion, u8{TAPE_STILL});
     own.position = std::clamp(own.position + fields, own.first, own.first + own.length);
     run(0);
 }
@@ -133,7 +133,7 @@ void Machine::goTo(int field)
     record().cueUpMark = time;
     record().vtrState.cueUpDone = 0;
     mainframe.tell(object, CVqVtrDev::Goto, std::array<u8, 5>{1, time[0], time[1], time[2], time[3]});
-    move(field < own.position ? REWIND : FORWARD);
+    move(field < own.position ? TAPE_REWIND : TAPE_FORWARD);
     own.target = std::clamp(field, own.first, own.first + own.length);
 }
 
@@ -171,7 +171,7 @@ bool Machine::beginsAgain()
 {
     enum : u8 { SIMPLE_LOOP = 2, EXTENDED_LOOP };
     const Unit& unit = mainframe.unit(object);
-    if (!unit.has<TRamRecChannel>() || record().tmcState != PLAY || own.length == 0)
+    if (!unit.has<TRamRecChannel>() || record().tmcState != TAPE_PLAY || own.length == 0)
         return false;
     const TRamRecChannel& channel = unit.record<TRamRecChannel>();
     const bool loops = channel.playMode == SIMPLE_LOOP || channel.playMode == EXTENDED_LOOP;
@@ -187,7 +187,7 @@ void Machine::end()
     }
     if (own.target >= 0 && own.position == own.target)
         record().vtrState.cueUpDone = 1;
-    move(STILL);
+    move(TAPE_STILL);
 }
 
 // --- commands ------------------------------------------------------------------------------------------------------
@@ -212,7 +212,7 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
     mainframe.carryOut(whole);
     Machine machine(mainframe, msg.destination);
     const u8 motion = machine.record().tmcState;
-    if (motion == Machine::SHUTTLE || motion == Machine::VARIABLE)
+    if (motion == TAPE_SHUTTLE || motion == TAPE_VARIABLE)
         machine.move(motion);
     return true;
 }

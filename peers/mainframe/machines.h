@@ -14,10 +14,6 @@ constexpr TCmdDestObj TAPE{CD_RECORDER, 1}, PLAYER{CD_RECORDER, 2}, FIRST_CHANNE
 class Machine {
 public:
     using Timecode = TVtrCtlOperational::Timecode;
-    enum Motion : u8 {  // as the panel's keys ask for it
-        STOP, PLAY, REVERSE, FORWARD, REWIND, STILL, SHUTTLE, JOG, VARIABLE, RECORD, STEP_FORWARD = 14, STEP_REVERSE,
-        DELAY, RECORD_NEW, TRIM_OUTER, TRIM_INNER,
-    };
 
     Machine(Mainframe& newMainframe, TCmdDestObj newObject);
 

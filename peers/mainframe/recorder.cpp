@@ -348,22 +348,22 @@ bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Machine machine(mainframe, channel);
     const u16 shown = recorder.shownOn(channel);
     const bool isNew =
-        !recorder.isPlaceOfClip(shown) || (motion == Machine::RECORD_NEW && recorder.find(shown) != nullptr);
+        !recorder.isPlaceOfClip(shown) || (motion == TAPE_RECORD_NEW && recorder.find(shown) != nullptr);
     switch (motion) {
-    case Machine::STEP_FORWARD:
-    case Machine::STEP_REVERSE:
+    case TAPE_STEP_FORWARD:
+    case TAPE_STEP_REVERSE:
         if (isStill(shown))
-            recorder.show(channel, recorder.stillBeside(shown, motion == Machine::STEP_FORWARD));
+            recorder.show(channel, recorder.stillBeside(shown, motion == TAPE_STEP_FORWARD));
         else
             machine.move(motion);
         return true;
-    case Machine::TRIM_OUTER:
-    case Machine::TRIM_INNER:
-        trim(mainframe, channel, motion == Machine::TRIM_OUTER);
+    case TAPE_TRIM_OUTER:
+    case TAPE_TRIM_INNER:
+        trim(mainframe, channel, motion == TAPE_TRIM_OUTER);
         return true;
-    case Machine::RECORD:
-    case Machine::RECORD_NEW:
-        if (isNew && machine.record().tmcState != Machine::RECORD) {
+    case TAPE_RECORD:
+    case TAPE_RECORD_NEW:
+        if (isNew && machine.record().tmcState != TAPE_RECORD) {
             const u16 place = recorder.firstFreeClip();
             if (!recorder.isPlaceOfClip(place))
                 return true;  // all are taken

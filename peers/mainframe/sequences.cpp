@@ -381,19 +381,19 @@ static void sendCommand(Mainframe& mainframe, const SequenceStep one)
 // The step has the machine's address in one number, and how it moves in a code of its own.
 static void drive(Mainframe& mainframe, const TSequenceObject& step)
 {
-    enum Motion : u8 { STOPS, PLAYS, PLAYS_BACK, WINDS, REWINDS, VARIES = 8, RECORDS, RECORDS_NEW_CLIP = 17 };
     enum Place : u8 { IN, OUT, TIME };
-    constexpr u32 WIND = 3;
-    constexpr std::pair<u32, Motion> MOTIONS[] = {{0, STOPS},   {1, PLAYS},       {2, VARIES},           {WIND, WINDS},
-                                                  {9, RECORDS}, {10, PLAYS_BACK}, {17, RECORDS_NEW_CLIP}};
-    constexpr std::pair<u32, Place> PLACES[] = {{6, TIME}, {7, IN}, {8, OUT}};
-    const bool isBack = step.tmc == WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0;
+    constexpr std::pair<StepMotion, TapeMotion> MOTIONS[] = {
+        {TMC_STOP, TAPE_STOP},       {TMC_PLAY, TAPE_PLAY},     {TMC_VARIABLE, TAPE_VARIABLE},      {TMC_WIND, TAPE_FORWARD},
+        {TMC_REVERSE, TAPE_REVERSE}, {TMC_RECORD, TAPE_RECORD}, {TMC_RECORD_CLIP, TAPE_RECORD_NEW},
+    };
+    constexpr std::pair<StepMotion, Place> PLACES[] = {{TMC_GO_TO, TIME}, {TMC_CUE_IN, IN}, {TMC_CUE_OUT, OUT}};
+    const bool isBack = step.tmc == TMC_WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0;
     const TCmdDestObj machine{static_cast<u8>(step.objectIdentity), static_cast<u8>(step.objectIdentity >> 8)};
     if (CDataBase::GetInstance()->GetEntryMsgTarget(machine) == nullptr)
         return;
     for (const auto& [code, motion] : MOTIONS)
         if (code == step.tmc)
-            command(mainframe, machine, CVqVtrDev::TapeMotion, std::array<u8, 1>{isBack ? REWINDS : motion});
+            command(mainframe, machine, CVqVtrDev::TapeMotion, std::array<u8, 1>{isBack ? TAPE_REWIND : motion});
     const auto [hours, minutes, seconds, frames] = step.absoluteTime.bcd();
     for (const auto& [code, place] : PLACES)
         if (code == step.tmc)

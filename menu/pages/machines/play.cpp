@@ -10,10 +10,6 @@ using Kw = CVqVtrDev::Kw;
 using enum CVqVtrDev::Part;
 using enum CVqVtrDev::Lever;
 
-enum Motion {
-    STOP, PLAY, PLAY_BACK, WIND, REWIND, STILL, SHUTTLES, JOGS, VARIES, RECORD, STEP_FORWARD = 14, STEP_BACK,
-};
-
 constexpr Parm state(CVqVtrDev::Part part) { return player(Kw::TransportState, part); }
 
 // --- what is shown ---------------------------------------------------------------------------------------------------
@@ -64,7 +60,7 @@ constexpr Behaviour asksFirst{
 // Only its knob turns it: no number says where a jog goes.
 constexpr Behaviour onlyTurns{.show = whileConnected.show, .press = [](const Control&) {}};
 
-constexpr Control motion(Bounds place, const char* text, Motion number)
+constexpr Control motion(Bounds place, const char* text, TapeMotion number)
 {
     return choice(place, text, number, player(Kw::TapeMotion)).as(moves);
 }
@@ -143,26 +139,26 @@ const Page CYMenuMPPlay{
             popup({15, 120}, "Modify").of(s_popupModify).as(modifies),
         }},
         {frame({440, 82, 198, 76}, ""), {
-            motion({10, 3}, "Var", VARIES),
+            motion({10, 3}, "Var", TAPE_VARIABLE),
             digipot(0, "Variable", player(Kw::TransportTBar, PLAYS)).as(moves),
         }},
         {frame({440, 162, 198, 76}, ""), {
-            motion({10, 3}, "Shuttle", SHUTTLES),
+            motion({10, 3}, "Shuttle", TAPE_SHUTTLE),
             digipot(1, "Shuttle", player(Kw::TransportTBar, WINDS)).as(moves),
         }},
         {frame({440, 242, 198, 76}, ""), {
-            motion({10, 3}, "Jog", JOGS),
+            motion({10, 3}, "Jog", TAPE_JOG),
             digipot(2, "Jog", player(Kw::TrackBall)).as(onlyTurns),
         }},
-        motion({5, 325}, "<<", REWIND),
-        motion({95, 325}, "<", PLAY_BACK),
-        motion({185, 325}, "Step -", STEP_BACK),
-        motion({275, 325}, "Still", STILL),
-        motion({365, 325}, "Step +", STEP_FORWARD),
-        motion({455, 325}, ">", PLAY),
-        motion({545, 325}, ">>", WIND),
-        motion({275, 255}, "Stop", STOP),
-        choice({275, 175}, "Record", RECORD, player(Kw::TapeMotion)).as(asksFirst),
+        motion({5, 325}, "<<", TAPE_REWIND),
+        motion({95, 325}, "<", TAPE_REVERSE),
+        motion({185, 325}, "Step -", TAPE_STEP_REVERSE),
+        motion({275, 325}, "Still", TAPE_STILL),
+        motion({365, 325}, "Step +", TAPE_STEP_FORWARD),
+        motion({455, 325}, ">", TAPE_PLAY),
+        motion({545, 325}, ">>", TAPE_FORWARD),
+        motion({275, 255}, "Stop", TAPE_STOP),
+        choice({275, 175}, "Record", TAPE_RECORD, player(Kw::TapeMotion)).as(asksFirst),
         toggle({275, 95}, "Auto\nCue", player(Kw::AutoCue)).as(whileConnected),
     },
 };

@@ -3,6 +3,7 @@
 #include "com/core/text.h"
 #include "com/network/addresses.h"
 #include "com/settings/mainframe_environment.h"
+#include "menu/pages/memory/pbus_dialog.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 #include "panel/memory/macro_object.h"
@@ -69,8 +70,8 @@ std::string machineOf(u16 identity)
         int number = 1;
     };
     static constexpr Machines ALL[]{
-        {{0x1D, 1}, 4, "MP %d"},          {{0x1D, 0x10}, 6, "RR Ch %d"}, {{0x13, 1}, 2, "DVE %d"},
-        {{0x13, 0x10}, 4, "DVx %d"},      {{0x13, 0x18}, 1, "DVx G"},    {{CD_PP, 0xA0}, 1, "DPM PP"},
+        {{CD_RECORDER, 1}, 4, "MP %d"},          {{CD_RECORDER, 0x10}, 6, "RR Ch %d"}, {{CD_DVE, 1}, 2, "DVE %d"},
+        {{CD_DVE, 0x10}, 4, "DVx %d"},      {{CD_DVE, 0x18}, 1, "DVx G"},    {{CD_PP, 0xA0}, 1, "DPM PP"},
         {{CD_ME1, 0xA0}, 1, "DPM ME1"},   {{CD_ME2, 0xA0}, 1, "DPM ME2"}, {{CD_ME3, 0xA0}, 1, "DPM ME3"},
         {{CD_PP, 0x0E}, 1, "E-Mem PP"},   {{CD_ME1, 0x0E}, 1, "E-Mem ME1"}, {{CD_ME2, 0x0E}, 1, "E-Mem ME2"},
         {{CD_ME3, 0x0E}, 1, "E-Mem ME3"}, {{CD_HALF_ME, 0x0E}, 1, "E-Mem MEh"},
@@ -84,17 +85,16 @@ std::string machineOf(u16 identity)
 
 std::string motionOf(const SequenceStep& step)
 {
-    enum Motion : u32 { VARIABLE = 2, WIND = 3, GO_TO = 6, RECORDER_RECORDS = 17 };
     static constexpr const char* NAMES[]{"Stop", "Play", "", "", "Jog", "Step", "", "Cue In", "Cue Out", "Record", "Rev Play"};
     const TBinaryTime& time = step.absoluteTime;
     switch (step.tmc) {
-    case VARIABLE:
+    case TMC_VARIABLE:
         return print("Var Speed %d %%", static_cast<int>(time.Speed() / 655.36 + 0.5));
-    case WIND:
+    case TMC_WIND:
         return time.hours == 0 ? "Rewind" : time.hours == 99 ? "FFwd" : "Shuttle";
-    case GO_TO:
+    case TMC_GO_TO:
         return print("Go to %02d:%02d:%02d.%02d", time.hours, time.minutes, time.seconds, time.fields / 2);
-    case RECORDER_RECORDS:
+    case TMC_RECORD_CLIP:
         return "Record";
     default:
         return step.tmc < std::size(NAMES) ? NAMES[step.tmc] : "???";
@@ -109,9 +109,8 @@ std::string timeOfDay(const SequenceStep& step)
 
 std::string pBus(const SequenceStep& step)
 {
-    enum Action : u8 { RECALLS = 1, TRIGGERS = 3 };
-    return step.loopCount == RECALLS    ? print("Recall P-Bus register %d", step.objectIdentity + 0)
-           : step.loopCount == TRIGGERS ? print("Trigger P-Bus register %d", step.objectIdentity + 0)
+    return step.loopCount == PBusOrder::RECALLS    ? print("Recall P-Bus register %d", step.objectIdentity + 0)
+           : step.loopCount == PBusOrder::TRIGGERS ? print("Trigger P-Bus register %d", step.objectIdentity + 0)
                                         : "???";
 }
 

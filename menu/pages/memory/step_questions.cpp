@@ -179,7 +179,6 @@ int placeOf(u16 machine)
     return found == std::end(MACHINES) ? -1 : static_cast<int>(found - MACHINES);
 }
 
-enum Code : u32 { STOPS, PLAYS, VARIES, WINDS, GOES_TO = 6, CUES_IN, CUES_OUT, RECORDS, PLAYS_BACK, RECORDS_CLIP = 17 };
 constexpr u8 of(std::initializer_list<Family> families)
 {
     u8 bits = 0;
@@ -192,28 +191,28 @@ constexpr u8 ALL = of({EXTERNAL_DVE, DPM, PLAYER, RECORDER}), WITH_CLIPS = of({P
 struct Motion {
     const char* text;
     int line;
-    u32 code;
+    StepMotion code;
     u8 families = ALL;  // that can do it, a bit each
     TBinaryTime time = {};
 };
 constexpr Motion MOTIONS[]{
-    {"Rewind", 0, WINDS},
-    {"Play\nReverse", 0, PLAYS_BACK, of({EXTERNAL_DVE, DPM})},
-    {"Stop", 0, STOPS},
-    {"Play", 0, PLAYS},
-    {"Fast\nForward", 0, WINDS, ALL, {99, 99, 99, 2 * 99}},
-    {"Rec", 1, RECORDS, of({PLAYER})},
-    {"Rec", 1, RECORDS_CLIP, of({RECORDER})},
-    {"Cue In", 1, CUES_IN, WITH_CLIPS},
-    {"Cue Out", 1, CUES_OUT, WITH_CLIPS},
-    {"Go To", 1, GOES_TO, WITH_CLIPS},
-    {"Variable", 1, VARIES, WITH_CLIPS},
+    {"Rewind", 0, TMC_WIND},
+    {"Play\nReverse", 0, TMC_REVERSE, of({EXTERNAL_DVE, DPM})},
+    {"Stop", 0, TMC_STOP},
+    {"Play", 0, TMC_PLAY},
+    {"Fast\nForward", 0, TMC_WIND, ALL, {99, 99, 99, 2 * 99}},
+    {"Rec", 1, TMC_RECORD, of({PLAYER})},
+    {"Rec", 1, TMC_RECORD_CLIP, of({RECORDER})},
+    {"Cue In", 1, TMC_CUE_IN, WITH_CLIPS},
+    {"Cue Out", 1, TMC_CUE_OUT, WITH_CLIPS},
+    {"Go To", 1, TMC_GO_TO, WITH_CLIPS},
+    {"Variable", 1, TMC_VARIABLE, WITH_CLIPS},
 };
 
 int motionOf(const SequenceStep& step)
 {
     const auto isOfStep = [&](const Motion& motion) {
-        return motion.code == step.tmc && (step.tmc != WINDS || motion.time.hours == step.absoluteTime.hours);
+        return motion.code == step.tmc && (step.tmc != TMC_WIND || motion.time.hours == step.absoluteTime.hours);
     };
     const auto found = std::ranges::find_if(MOTIONS, isOfStep);
     return found == std::end(MOTIONS) ? -1 : static_cast<int>(found - MOTIONS);
@@ -236,11 +235,11 @@ void takeMotion(Draft draft, const Motion& motion)
     draft.step.tmc = motion.code;
     draft.step.absoluteTime = motion.time;
     switch (motion.code) {
-    case GOES_TO:
+    case TMC_GO_TO:
         return askTimeOf(draft, "Go to time code", before, [](SequenceStep& step, const TBinaryTime::Bcd& time) {
             step.absoluteTime = TBinaryTime::of(time, TBinaryTime::allBits);
         });
-    case VARIES:
+    case TMC_VARIABLE:
         return askNumberOf(draft, "Set variable speed in %", draft.kind == Draft::NEW ? 100 : percentOf(before), 2, "",
                            setSpeed);
     default:

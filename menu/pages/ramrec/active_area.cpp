@@ -12,7 +12,7 @@ constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
 enum Group { RECORD_AREA, PLAYOUT_AREA, PLAYOUT_OFFSET };
 
 constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);
-bool isStopped() { return CYMParameter(MOTION).GetIntValue() == 0; }
+bool isStopped() { return CYMParameter(MOTION).GetIntValue() == TAPE_STOP; }
 
 // The area that is recorded stays as it is while the channel does something.
 constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) { area.disabled |= !isStopped(); }};

@@ -101,7 +101,7 @@ const Page CYMenuEditRamRecPlay{
         event({225, 33}, "Breakout", channel(BreakOut)).when(isHDRecorder),
         {frame({540, 80, 100, 160}, ""), {
             digipot(0, "Variable", channel(TransportTBar)).as(toGang),
-            motion({5, 85}, "Var", VARIABLE_SPEED),
+            motion({5, 85}, "Var", TAPE_VARIABLE),
         }},
         {frame({10, 120, 520, 190}, ""), {
             label({15, 10, 100, 40}, "Timecode").left(),

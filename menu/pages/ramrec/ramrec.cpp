@@ -48,14 +48,14 @@ const Page CYMenuEditRamRecBase{
 const Page CYMenuEditRamRecTransport{
     .base = &CYMenuEditRamRecBase,
     .controls = {
-        motion({5, 330}, "Begin", TO_BEGIN),
-        motion({95, 330}, "<", PLAY_REVERSE),
-        motion({185, 330}, "Step -", STEP_BACK),
-        motion({275, 330}, "Still", STILL),
-        motion({365, 330}, "Step +", STEP_FORWARD),
-        motion({455, 330}, ">", PLAY),
-        motion({545, 330}, "End", TO_END),
-        motion({545, 260}, "E/E", STOP),
+        motion({5, 330}, "Begin", TAPE_REWIND),
+        motion({95, 330}, "<", TAPE_REVERSE),
+        motion({185, 330}, "Step -", TAPE_STEP_REVERSE),
+        motion({275, 330}, "Still", TAPE_STILL),
+        motion({365, 330}, "Step +", TAPE_STEP_FORWARD),
+        motion({455, 330}, ">", TAPE_PLAY),
+        motion({545, 330}, "End", TAPE_FORWARD),
+        motion({545, 260}, "E/E", TAPE_STOP),
     },
 };
 // clang-format on

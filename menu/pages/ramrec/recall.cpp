@@ -152,7 +152,7 @@ const Page CYMenuRamRecClips{
     .base = &recall<clips, CRamRecChannel::LoadClip>,
     .title = "Clips Recall",
     .controls = {
-        toggle({18, 335}, "Play", channel(CVqVtrDev::TapeMotion)).as(between<0, 1>),
+        toggle({18, 335}, "Play", channel(CVqVtrDev::TapeMotion)).as(between<TAPE_STOP, TAPE_PLAY>),
     },
 };
 

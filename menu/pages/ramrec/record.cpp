@@ -19,17 +19,17 @@ void trim(int what)
 {
     const std::string question =
         std::string("Do you really want to trim this clip?\nAll frames ") +
-        (what == TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out") + "\nwill be deleted.";
+        (what == TAPE_TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out") + "\nwill be deleted.";
     if (CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK)
         sendToGang(toChannel(TapeMotion).put(static_cast<u8>(what)));
 }
 
 constexpr CYMPopupElement s_popupTrim[]{
-    {"Trim inner", "Trim inner", 0, TRIM_INNER},
-    {"Trim outer", "Trim outer", 0, TRIM_OUTER},
+    {"Trim inner", "Trim inner", 0, TAPE_TRIM_INNER},
+    {"Trim outer", "Trim outer", 0, TAPE_TRIM_OUTER},
     {},
 };
-constexpr Behaviour trimsOuter{.press = [](const Control&) { trim(TRIM_OUTER); }};
+constexpr Behaviour trimsOuter{.press = [](const Control&) { trim(TAPE_TRIM_OUTER); }};
 constexpr Behaviour trims{
     .show = [](Look& button, const Control& control) { button.text = control.text; },
     .choose = [](const Control&, double what) { trim(static_cast<int>(what)); },
@@ -129,11 +129,11 @@ const Page CYMenuEditRamRecRecord{
         toggle({225, 33}, "Static\nKey", channel(StaticKey)).when(isHDRecorder).as(onlyInPair),
         {frame({10, 115, 360, 185}, "").when(isSDRecorder), s_values},
         {frame({10, 115, 360, 210}, "").when(isHDRecorder), s_values},
-        motion({410, 65}, "Record\nNew", RECORD_NEW),
-        motion({410, 145}, "Record\nEdit", RECORD),
-        choice({510, 65}, "Trim", TRIM_OUTER, channel(TapeMotion)).when(isSDRecorder).as(trimsOuter),
+        motion({410, 65}, "Record\nNew", TAPE_RECORD_NEW),
+        motion({410, 145}, "Record\nEdit", TAPE_RECORD),
+        choice({510, 65}, "Trim", TAPE_TRIM_OUTER, channel(CVqVtrDev::TapeMotion)).when(isSDRecorder).as(trimsOuter),
         popup({510, 65}, "Trim").of(s_popupTrim).when(isHDRecorder).as(trims),
-        motion({510, 145}, "Delay\nLine", DELAY),
+        motion({510, 145}, "Delay\nLine", TAPE_DELAY),
         number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDRecorder).as(choosesClip),
     },
 };

@@ -8,11 +8,10 @@ namespace {
 
 constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
 constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);
-enum Motion { STOP, STILL = 5, NEXT = 14, PREVIOUS };
 
 // A stopped channel shows its input.
 enum Shown { INPUT = 1, RECORDED = 2 };
-int shownNow() { return CYMParameter(MOTION).GetIntValue() == STOP ? INPUT : RECORDED; }
+int shownNow() { return CYMParameter(MOTION).GetIntValue() == TAPE_STOP ? INPUT : RECORDED; }
 
 PairMode modeNow() { return static_cast<PairMode>(CYMParameter(pairMode(recorderChannel().co)).GetIntValue()); }
 
@@ -34,7 +33,7 @@ constexpr Behaviour recordsStill{
         },
 };
 
-template <Motion motion>
+template <TapeMotion motion>
 constexpr Behaviour moves{.press = [](const Control& control) { CYMParameter(control.parm).SetIntValue(motion); }};
 
 constexpr Behaviour renames{.press = [](const Control&) { renameImage(stills); }};
@@ -70,10 +69,10 @@ const Page CYMenuEditRamRecStills{
             pairModeButton({10, 4}).when(isHDRecorder),
         }},
         event({5, 333}, "Load\nStill", {}).as(does<loadImage, stills>),
-        event({95, 333}, "Next\nStill", MOTION).as(moves<NEXT>),
-        event({185, 333}, "Previous\nStill", MOTION).as(moves<PREVIOUS>),
+        event({95, 333}, "Next\nStill", MOTION).as(moves<TAPE_STEP_FORWARD>),
+        event({185, 333}, "Previous\nStill", MOTION).as(moves<TAPE_STEP_REVERSE>),
         event({275, 333}, "Rename\nStill", {}).as(renames),
-        toggle({365, 333}, "E/E", MOTION).as(between<STILL, STOP>),
+        toggle({365, 333}, "E/E", MOTION).as(between<TAPE_STILL, TAPE_STOP>),
         event({455, 333}, "Delete\nStill", {}).when(isSDRecorder).as(does<deleteImage, stills>),
         actions({455, 333}, "Modify / Delete", s_popupDeleteStills).when(isHDRecorder).as(modifiesStills),
         event({545, 333}, "Record\nStill", {}).as(recordsStill),

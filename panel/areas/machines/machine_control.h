@@ -33,12 +33,6 @@ public:
     bool OnShowState() override;
 };
 
-// What the transport does: the machines take and report these numbers.
-enum TapeMotion : u8 {
-    TAPE_STOP, TAPE_PLAY, TAPE_REVERSE, TAPE_FORWARD, TAPE_REWIND, TAPE_STILL, TAPE_SHUTTLE, TAPE_JOG, TAPE_VARIABLE,
-    TAPE_RECORD, TAPE_STEP_FORWARD = 14, TAPE_STEP_REVERSE
-};
-
 const CVqVtrDev* transportOf(TCmdDestObj machine);  // null: it has none
 
 // To the machine, and to all that are ganged with it.
