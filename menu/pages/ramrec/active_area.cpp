@@ -7,8 +7,6 @@ namespace {
 
 using enum CRamRecChannel::Kw;
 
-constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
-
 enum Group { RECORD_AREA, PLAYOUT_AREA, PLAYOUT_OFFSET };
 
 constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);

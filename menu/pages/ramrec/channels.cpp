@@ -43,7 +43,7 @@ bool IsChannelInVKMode(u8 channel) { return bitOf(channel) != 0 && modeOf(channe
 unsigned GetGang()
 {
     unsigned gang = s_gang;
-    for (u8 channel = FIRST + 1; isHDRecorder() && channel < FIRST + CHANNELS; channel += 2)
+    for (u8 channel = FIRST + 1; isHDMainframe() && channel < FIRST + CHANNELS; channel += 2)
         if (IsChannelInVKMode(channel))
             gang &= ~bitOf(channel);
     return gang;
@@ -102,10 +102,10 @@ static const GangButton::Use s_gangUse{
     .setGang = SetGang,
     .shown = [] { return int{workedOn(Last::RECORDER_CHANNEL)}; },
     .show = [](int channel) { delegate(Last::RECORDER_CHANNEL, static_cast<u8>(channel)); },
-    .canBeChosen = [](int channel) { return isSDRecorder() || !isSecond(channel) || modeOf(channel) == VIDEO; },
+    .canBeChosen = [](int channel) { return isSDMainframe() || !isSecond(channel) || modeOf(channel) == VIDEO; },
     .text =
         [](int channel, unsigned gang) {
-            const bool isPair = IsChannelInVKMode(static_cast<u8>(channel)) && (isHDRecorder() || IsStillMode());
+            const bool isPair = IsChannelInVKMode(static_cast<u8>(channel)) && (isHDMainframe() || IsStillMode());
             return nameOf(channel) + (isPair ? '+' + std::to_string(channel - FIRST + 2) : "") +
                    ((gang & ~bitOf(channel)) != 0 ? '\n' + gangText(gang) : "");
         },

@@ -8,8 +8,6 @@ namespace {
 using enum CRamRecChannel::Kw;
 using enum CVqVtrDev::Kw;
 
-constexpr Parm channel(u8 kw, u16 index = 0) { return {.type = MOT_RAMREC, .kw = kw, .index = index}; }
-
 // --- what is shown ---
 
 enum Mode { VTR, CLIP, SIMPLE_LOOP, EXTENDED_LOOP };
@@ -97,8 +95,8 @@ const Page CYMenuEditRamRecPlay{
     .gang = turnedTogether,
     .controls = {
         {frame({10, 8, 100, 100}, "Delegation"), {own<CYMRRDelegateButton>({5, 4})}},
-        {frame({115, 8, 100, 100}, "Mode").when(isHDRecorder), {pairModeButton({5, 4})}},
-        event({225, 33}, "Breakout", channel(BreakOut)).when(isHDRecorder),
+        {frame({115, 8, 100, 100}, "Mode").when(isHDMainframe), {pairModeButton({5, 4})}},
+        event({225, 33}, "Breakout", channel(BreakOut)).when(isHDMainframe),
         {frame({540, 80, 100, 160}, ""), {
             digipot(0, "Variable", channel(TransportTBar)).as(toGang),
             motion({5, 85}, "Var", TAPE_VARIABLE),
@@ -122,15 +120,15 @@ const Page CYMenuEditRamRecPlay{
             label({355, 50, 120}, channel(PlayMode)).left(),
             label({245, 75, 100}, "Loops").left(),
             label({355, 75, 120}, channel(PlayLoopCount)).left().as(loops),
-            label({205, 100, 120}, "Audio Playout").when(isHDRecorder).left(),
-            soundOf(335, "A", 0).when(isHDRecorder), soundOf(355, "B", 1).when(isHDRecorder),
-            soundOf(375, "C", 2).when(isHDRecorder), soundOf(395, "D", 3).when(isHDRecorder),
-            label({205, 125, 120}, "Bounce").when(isHDRecorder).left(),
-            label({335, 125, 80}, channel(Bounce)).when(isHDRecorder).left(),
-            label({205, 150, 120}, "Breakout Mode").when(isHDRecorder).left(),
-            label({335, 150, 80}, channel(BreakOutPreSelect)).when(isHDRecorder).left(),
-            own<CYMRRModifyPopup>({420, 110}, "Modify").of(s_popupModifyYHD).opens(s_settings).when(isHDRecorder),
-            own<CYMRRModifyPopup>({420, 110}, "Modify").of(s_popupModifyYVQ).opens(s_settings).when(isSDRecorder),
+            label({205, 100, 120}, "Audio Playout").when(isHDMainframe).left(),
+            soundOf(335, "A", 0).when(isHDMainframe), soundOf(355, "B", 1).when(isHDMainframe),
+            soundOf(375, "C", 2).when(isHDMainframe), soundOf(395, "D", 3).when(isHDMainframe),
+            label({205, 125, 120}, "Bounce").when(isHDMainframe).left(),
+            label({335, 125, 80}, channel(Bounce)).when(isHDMainframe).left(),
+            label({205, 150, 120}, "Breakout Mode").when(isHDMainframe).left(),
+            label({335, 150, 80}, channel(BreakOutPreSelect)).when(isHDMainframe).left(),
+            own<CYMRRModifyPopup>({420, 110}, "Modify").of(s_popupModifyYHD).opens(s_settings).when(isHDMainframe),
+            own<CYMRRModifyPopup>({420, 110}, "Modify").of(s_popupModifyYVQ).opens(s_settings).when(isSDMainframe),
         }},
     },
 };

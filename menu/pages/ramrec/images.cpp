@@ -3,7 +3,6 @@
 #include "com/core/text.h"
 #include "com/core/video_standard.h"
 #include "com/settings/mainframe_environment.h"
-#include "com/system/system.h"
 #include "menu/pages/ramrec/ramrec.h"
 
 namespace {
@@ -20,17 +19,14 @@ const TRamRecChannel* stateOf(u8 channel)
 
 }  // namespace
 
-bool isHDRecorder() { return CSystem::GetInstance()->IsNorvexVO_DI(); }
-bool isSDRecorder() { return !isHDRecorder(); }
-
 // --- numbers ---------------------------------------------------------------------------------------------------------
 
-int Images::count() const { return isHDRecorder() ? 2400 : areStills ? TRamRecTables::STILLS : TRamRecTables::CLIPS - 1; }
-int Images::shown(int number) const { return isHDRecorder() || areStills ? number : number + 1; }
+int Images::count() const { return isHDMainframe() ? 2400 : areStills ? TRamRecTables::STILLS : TRamRecTables::CLIPS - 1; }
+int Images::shown(int number) const { return isHDMainframe() || areStills ? number : number + 1; }
 
 static int firstId(bool areStills)
 {
-    return isHDRecorder() ? (areStills ? CRamRecCommonYhd::FIRST_STILL : 0) : (areStills ? 0 : 1);
+    return isHDMainframe() ? (areStills ? CRamRecCommonYhd::FIRST_STILL : 0) : (areStills ? 0 : 1);
 }
 u16 Images::id(int number) const { return static_cast<u16>(number + firstId(areStills)); }
 int Images::number(int id) const
@@ -46,7 +42,7 @@ bool Images::has(int number) const
     const CRamRecCommon* const common = recorder();
     if (!common || number < 0 || number >= count())
         return false;
-    return isHDRecorder() ? common->GetClipList().FindClip(id(number))
+    return isHDMainframe() ? common->GetClipList().FindClip(id(number))
            : areStills    ? !common->GetStillName(number).empty()
                           : (common->tables().clipLengths[id(number)] & FRAMES) != 0;
 }
@@ -55,7 +51,7 @@ int Images::last() const
 {
     const CRamRecCommon* const common = recorder();
     int number = count() - 1;
-    if (common && isHDRecorder())
+    if (common && isHDMainframe())
         number = areStills ? common->GetClipList().GetLastStillID() : common->GetClipList().GetLastClipID();
     while (number >= 0 && !has(number))
         --number;
@@ -65,7 +61,7 @@ int Images::last() const
 bool Images::has(std::string_view wanted) const
 {
     const CRamRecCommon* const common = recorder();
-    if (common && isHDRecorder())
+    if (common && isHDMainframe())
         return common->GetClipList().FindName(wanted, areStills ? CRamRecCommonYhd::STILLS : CRamRecCommonYhd::CLIPS);
     for (int number = 0; number < count(); ++number)
         if (has(number) && name(number) == wanted)
@@ -75,13 +71,12 @@ bool Images::has(std::string_view wanted) const
 
 std::string Images::name(int number) const
 {
-    constexpr std::size_t LONGEST = 31;
     if (!has(number))
         return "";
-    const std::string_view name = isHDRecorder() ? recorder()->GetClipList().GetNameClip(id(number))
+    const std::string_view name = isHDMainframe() ? recorder()->GetClipList().GetNameClip(id(number))
                                   : areStills    ? recorder()->GetStillName(number)
                                                  : terminatedIn(recorder()->tables().clips[id(number)].name);
-    return std::string(name.substr(0, LONGEST));
+    return std::string(name.substr(0, LONGEST_NAME));
 }
 
 int Images::length(int number) const
@@ -89,7 +84,7 @@ int Images::length(int number) const
     if (!has(number))
         return 0;
     return areStills        ? 1
-           : isHDRecorder() ? recorder()->GetClipList().GetLengthOfClip(id(number))
+           : isHDMainframe() ? recorder()->GetClipList().GetLengthOfClip(id(number))
                             : recorder()->tables().clipLengths[id(number)] & FRAMES;
 }
 
@@ -103,13 +98,13 @@ bool Images::hasKey(int number) const
 {
     if (!has(number))
         return false;
-    return isHDRecorder() ? recorder()->GetClipList().GetClip(id(number))->key.has_value()
+    return isHDMainframe() ? recorder()->GetClipList().GetClip(id(number))->key.has_value()
                           : areStills && recorder()->GetKeyHWStill(number) != TRamRecTables::NONE;
 }
 
 u8 Images::audioGroups(int number) const
 {
-    return isHDRecorder() && has(number) ? recorder()->GetClipList().GetClip(id(number))->clip.audioInGroup : u8{0};
+    return isHDMainframe() && has(number) ? recorder()->GetClipList().GetClip(id(number))->clip.audioInGroup : u8{0};
 }
 
 int Images::loaded(u8 channel) const
@@ -122,7 +117,7 @@ bool IsStillMode(u8 channel)
 {
     constexpr u16 NO_CLIP = 255;
     const TRamRecChannel* const state = stateOf(channel);
-    return state && (isHDRecorder() ? state->activeStill >= CRamRecCommonYhd::FIRST_STILL : state->activeClip == NO_CLIP);
+    return state && (isHDMainframe() ? state->activeStill >= CRamRecCommonYhd::FIRST_STILL : state->activeClip == NO_CLIP);
 }
 
 // --- tables ----------------------------------------------------------------------------------------------------------
@@ -136,7 +131,7 @@ const Lines clipsInUse{
 static bool isKeyOfPair(int still)
 {
     const u8 channel = recorderChannel().co;
-    return isSDRecorder() && channel % 2 == 0 && IsStillMode(channel) &&
+    return isSDMainframe() && channel % 2 == 0 && IsStillMode(channel) &&
            CYMParameter(pairMode(channel)).GetIntValue() != VIDEO && still == stills.loaded(channel + 1);
 }
 const Lines allStills{
@@ -176,5 +171,5 @@ static constexpr Item clipTableHD{table(IN_DIALOG, clipPlaces), clipColumnsHD},
 
 std::optional<int> pickImage(const char* title, Images images, int selected)
 {
-    return pickLine(title, images.areStills ? stillTable : isHDRecorder() ? clipTableHD : clipTableSD, selected);
+    return pickLine(title, images.areStills ? stillTable : isHDMainframe() ? clipTableHD : clipTableSD, selected);
 }

@@ -1,22 +1,10 @@
 // What the operator does with the selected clip or still. The mainframe tells which moves, splits and joins it refuses.
 #include "com/core/database.h"
+#include "menu/controls/questions.h"
 #include "menu/pages/ramrec/ramrec.h"
 #include "menu/runtime/changes.h"
-#include "menu/widgets/dialog.h"
-#include "menu/widgets/keyboard.h"
-#include "platform/toolkit/application.h"
 
 #include <utility>
-
-namespace {
-
-const char* nameOf(Images images) { return images.areStills ? "still" : "clip"; }
-
-CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
-
-int ask(CYMDialog::EDlgType type, const std::string& question) { return CYMDialog(type, question.c_str()).Control(); }
-
-}  // namespace
 
 // --- selection -------------------------------------------------------------------------------------------------------
 
@@ -66,53 +54,33 @@ void loadImage(Images images)
         .Send(TO_MAINFRAME_AND_MACRO);
 }
 
+bool confirmsDeletion(Images images, int number)
+{
+    return confirms("Do you really want to delete\n" + std::string(images.word()) + " number " +
+                    std::to_string(images.shown(number)) + "?");
+}
+
 void deleteImage(Images images)
 {
     const int number = selected(images);
-    const std::string question = "Do you really want to delete\n" + std::string(nameOf(images)) + " number " +
-                                 std::to_string(images.shown(number)) + "?";
     const CYMCommand command = (images.areStills ? toChannel(CRamRecChannel::StillDelete)
                                                  : toRecorder(CRamRecCommon::ClipDelete))
                                    .put(images.id(number));
-    if (ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK)
+    if (confirmsDeletion(images, number))
         command.Send(TO_MAINFRAME_AND_MACRO);
 }
-
-namespace {
-
-class Renaming : public CYMKeyboardClient {
-public:
-    void Start(Images newImages, int newNumber)
-    {
-        constexpr int LONGEST = 31;
-        images = newImages;
-        number = newNumber;
-        auto* const keyboard = new CYMKeyboard;
-        keyboard->Init(images.areStills ? "Enter new still name" : "Enter new clip name", images.name(number).c_str(),
-                       this, LONGEST);
-        ZafWindowObject::windowManager->Add(keyboard);
-    }
-    void SetTextValue(const char* text) override
-    {
-        toRecorder(images.areStills ? CRamRecCommon::RenameStill : CRamRecCommon::RenameClip)
-            .put(images.id(number))
-            .appendString(text)
-            .Send(TO_MAINFRAME_AND_MACRO);
-    }
-
-private:
-    Images images = clips;
-    int number = 0;
-};
-
-}  // namespace
 
 void renameImage(Images images) { renameImage(images, selected(images)); }
 void renameImage(Images images, int number)
 {
-    static Renaming renaming;
+    const auto rename = [=](const char* name) {
+        toRecorder(images.areStills ? CRamRecCommon::RenameStill : CRamRecCommon::RenameClip)
+            .put(images.id(number))
+            .appendString(name)
+            .Send(TO_MAINFRAME_AND_MACRO);
+    };
     if (images.has(number))
-        renaming.Start(images, number);
+        askText(images.areStills ? "Enter new still name" : "Enter new clip name", images.name(number), LONGEST_NAME, rename);
 }
 
 // --- modify / delete -------------------------------------------------------------------------------------------------
@@ -156,7 +124,7 @@ void move(Images images, int number, int change)
             return send(operation, false);
         const char* const refusal = change == SPLIT ? "Cannot split to same slot.\nPlease select a different slot"
                                                     : "Cannot join with itself.\nPlease select a different slot";
-        if (ask(CYMDialog::DLG_OK_CANCEL, refusal) != S_DLG_OK)
+        if (!confirms(refusal))
             return;
     }
 }
@@ -168,8 +136,7 @@ void modify(Images images, int change)
         return deleteImage(images);
     case DELETE_ALL: {
         enum : u8 { CLIPS = 1, STILLS };
-        const std::string question = "Do you really want to delete\nALL " + std::string(nameOf(images)) + "s?";
-        if (ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK)
+        if (confirms("Do you really want to delete\nALL " + std::string(images.word()) + "s?"))
             toRecorder(CRamRecCommon::DeleteSection).put(images.areStills ? STILLS : CLIPS).Send(TO_MAINFRAME_AND_MACRO);
         return;
     }
@@ -223,6 +190,11 @@ const CYMPopupElement s_popupDeleteStills[]{
 
 // --- what the mainframe answers --------------------------------------------------------------------------------------
 
+ZafEventType askToOverwrite()
+{
+    return ask(CYMDialog::DLG_YES_NO_CANCEL, "This slot is already occupied.\nDo you want to overwrite it?");
+}
+
 // In place of one of the two ids. No picture has such a high one.
 enum Refusal : u16 { HAS_KEY = 0xFFFB, TOO_LONG = 0xFFFD, NAME_EXISTS, OCCUPIED };
 
@@ -237,10 +209,10 @@ void takeMoved()
         return;  // another panel has asked
     const u16 refusal = std::max(source, target);
     const Operation asked = std::exchange(s_asked, {});
-    const std::string own = nameOf(asked.images), other = nameOf({!asked.images.areStills});
+    const std::string own = asked.images.word(), other = Images{!asked.images.areStills}.word();
     const auto again = [&] { move(asked.images, asked.images.number(asked.source), asked.change); };
     const auto orElse = [&](const std::string& message) {
-        if (ask(CYMDialog::DLG_OK_CANCEL, message + "\nPlease select a different slot") == S_DLG_OK)
+        if (confirms(message + "\nPlease select a different slot"))
             again();
     };
     if (asked.change == JOIN) {
@@ -249,7 +221,7 @@ void takeMoved()
         else if (refusal == HAS_KEY)
             orElse("Cannot join with a video/key " + own + ".");
     } else if (refusal == OCCUPIED) {
-        const int answer = ask(CYMDialog::DLG_YES_NO_CANCEL, "This slot is already occupied.\nDo you want to overwrite it?");
+        const ZafEventType answer = askToOverwrite();
         if (answer == S_DLG_YES)
             send(asked, true);
         else if (answer == S_DLG_NO)

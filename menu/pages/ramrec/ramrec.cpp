@@ -39,9 +39,9 @@ const Page CYMenuEditRamRecBase{
         tab({95, 408}, "Clip\nSelect", MID_RR_CLIP_SELECT),
         tab({185, 408}, "Clips\nPlay", MID_RR_CLIPS_PLAY).as(onlyWithClip),
         tab({275, 408}, "Clips\nRecord", MID_RR_CLIPS_RECORD),
-        tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YHD).when(isHDRecorder).small(),
-        tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YVQ).when(isSDRecorder),
-        tab({455, 408}, "Active\nArea", MID_RR_ACTIVE_AREA).when(isHDRecorder),
+        tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YHD).when(isHDMainframe).small(),
+        tabs({365, 408}, "Transfer", "Transfer", s_popupTransferMenus_YVQ).when(isSDMainframe),
+        tab({455, 408}, "Active\nArea", MID_RR_ACTIVE_AREA).when(isHDMainframe),
     },
 };
 

@@ -7,7 +7,9 @@
 #include "com/devices/ram_recorder.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/gang_button.h"
+#include "menu/pages/config/config.h"
 #include "menu/runtime/command.h"
+#include "menu/widgets/dialog.h"
 
 #include <optional>
 #include <string>
@@ -15,10 +17,16 @@
 // The tabs, and "RAM Recorder - " before the title.
 extern const Page CYMenuEditRamRecBase;
 
-bool isHDRecorder();
-bool isSDRecorder();
+constexpr Parm channel(u8 kw, u16 index = 0) { return {MOT_RAMREC, kw, Parm::theLast, index}; }
+inline CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
+
+// Answers S_DLG_OK, S_DLG_YES and so on.
+inline ZafEventType ask(CYMDialog::EDlgType type, const std::string& question) { return CYMDialog(type, question.c_str()).Control(); }
+inline bool confirms(const std::string& question) { return ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK; }
 
 // --- clips and stills ------------------------------------------------------------------------------------------------
+
+inline constexpr int LONGEST_NAME = 31;
 
 // The operator knows them by their numbers, from 0 on. In commands and records the recorder has ids of its own.
 struct Images {
@@ -29,7 +37,8 @@ struct Images {
     bool has(int number) const;
     bool has(std::string_view name) const;
 
-    std::string name(int number) const;  // at most 31 characters; empty: there is none
+    const char* word() const { return areStills ? "still" : "clip"; }
+    std::string name(int number) const;  // at most LONGEST_NAME characters; empty: there is none
     int length(int number) const;        // in frames
     s64 size(int number) const;          // in bytes
     bool hasKey(int number) const;
@@ -42,7 +51,7 @@ struct Images {
 };
 inline constexpr Images clips{false}, stills{true};
 
-// Their tables: {table({10, 33, 480, 306}, clipsInUse).when(isHDRecorder).as(...), clipColumnsHD}. What the channel has
+// Their tables: {table({10, 33, 480, 306}, clipsInUse).when(isHDMainframe).as(...), clipColumnsHD}. What the channel has
 // loaded is green, and a still that it has as key is yellow.
 extern const Lines clipsInUse, allStills;
 extern const Behaviour clipNumber, clipName, clipLength, clipKey, clipSound, stillNumber, stillName, stillKey;
@@ -73,6 +82,9 @@ void loadImage(Images images);
 void renameImage(Images images);  // on the keyboard
 void renameImage(Images images, int number);
 void deleteImage(Images images);  // if the operator confirms it
+bool confirmsDeletion(Images images, int number);
+// Another one has the number that the operator has chosen. S_DLG_NO: he wants to choose again.
+ZafEventType askToOverwrite();
 
 // Of the table: {table(...).as(selects<clips>), clipColumnsHD}.
 template <const Images& images>

@@ -8,12 +8,11 @@
 
 namespace {
 
-constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
 constexpr int ON_PAGE = 20, IN_BANK = 100, BANKS = 24;
 
 int s_first = 0;
 // The number that the page begins with. Only an HD mainframe has more than one bank.
-int firstNow() { return isHDRecorder() ? s_first : s_first % IN_BANK; }
+int firstNow() { return isHDMainframe() ? s_first : s_first % IN_BANK; }
 int bankNow() { return firstNow() / IN_BANK; }
 
 bool hasAny(Images images, int first, int count)
@@ -44,7 +43,7 @@ constexpr Behaviour opensPart{
             const int first = bankNow() * IN_BANK + control.number;
             button.text = std::to_string(images.shown(first)) + " - " + std::to_string(images.shown(first + ON_PAGE - 1));
             button.pressed = first == firstNow();
-            button.lit = isHDRecorder() && hasAny(images, first, ON_PAGE);
+            button.lit = isHDMainframe() && hasAny(images, first, ON_PAGE);
         },
     .press = [](const Control& control) { s_first = bankNow() * IN_BANK + control.number; },
 };
@@ -100,19 +99,19 @@ template <const Images& images, u8 kw>
 constexpr Page recall{
     .titleNow = [] { return "RAM Rec Channel " + std::to_string(recorderChannel().co - CRamRecChannel::FIRST_INSTANCE + 1) + " - "; },
     .controls = {
-        {frame({8, 8, 110, 324}, "Delegation").when(isSDRecorder), {
+        {frame({8, 8, 110, 324}, "Delegation").when(isSDMainframe), {
             choice({10, 4}, "RAM 1", 0x10).as(worksOnChannel<images>),
             choice({10, 76}, "RAM 2", 0x11).as(worksOnChannel<images>),
             choice({10, 148}, "RAM 3", 0x12).as(worksOnChannel<images>),
             choice({10, 220}, "RAM 4", 0x13).as(worksOnChannel<images>),
         }},
-        {frame({8, 8, 110, 100}, "Delegation").when(isHDRecorder), {
+        {frame({8, 8, 110, 100}, "Delegation").when(isHDMainframe), {
             pairDelegation({10, 4}),
         }},
-        {frame({8, 120, 110, 100}, "Bank").when(isHDRecorder), {
+        {frame({8, 120, 110, 100}, "Bank").when(isHDMainframe), {
             popup({10, 4}, "Select Bank").of(s_popupBanks).as(opensBank<images>),
         }},
-        pairModeButton({18, 235}).when(isHDRecorder),
+        pairModeButton({18, 235}).when(isHDMainframe),
         {frame({130, 50, 490, 335}, images.areStills ? "Still" : "Clips"), {
             choice({10, 5}, "", 0).small().as(recalls<images, kw>),
             choice({105, 5}, "", 1).small().as(recalls<images, kw>),
@@ -161,6 +160,6 @@ const Page CYMenuRamRecStills{
     .base = &recall<stills, CRamRecChannel::LoadStill>,
     .title = "Stills Recall",
     .controls = {
-        pairModeButton({18, 335}).when(isSDRecorder),
+        pairModeButton({18, 335}).when(isSDMainframe),
     },
 };

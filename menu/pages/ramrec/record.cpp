@@ -2,7 +2,6 @@
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/transport.h"
-#include "menu/widgets/dialog.h"
 
 #include <bit>
 
@@ -11,16 +10,12 @@ namespace {
 using enum CRamRecChannel::Kw;
 using enum CVqVtrDev::Kw;
 
-constexpr Parm channel(u8 kw, u16 index = 0) { return {.type = MOT_RAMREC, .kw = kw, .index = index}; }
-
 // --- trimming ---
 
 void trim(int what)
 {
-    const std::string question =
-        std::string("Do you really want to trim this clip?\nAll frames ") +
-        (what == TAPE_TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out") + "\nwill be deleted.";
-    if (CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK)
+    const std::string frames = what == TAPE_TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out";
+    if (confirms("Do you really want to trim this clip?\nAll frames " + frames + "\nwill be deleted."))
         sendToGang(toChannel(TapeMotion).put(static_cast<u8>(what)));
 }
 
@@ -91,7 +86,7 @@ constexpr Control soundOf(s16 x, const char* letter, u16 group)
 {
     Control control = label({x, 65, 20, 25}, letter);
     control.parm = channel(AudioRecordEnable, group);
-    return control.left().as(audioGroup).when(isHDRecorder);
+    return control.left().as(audioGroup).when(isHDMainframe);
 }
 
 // clang-format off
@@ -109,12 +104,12 @@ constexpr Layout s_values{
     label({150, 135, 110, 20}, channel(PlayMode)).left(),
     label({15, 160, 100, 20}, "Space left").left(),
     label({150, 160, 110, 20}, {MOT_RAMRECCOM, CRamRecCommon::FreeMemory}).left(),
-    label({15, 185, 135, 20}, "Space left w/ crop").when(isHDRecorder).left(),
-    label({150, 185, 110, 20}, channel(FreeNumOfFields)).when(isHDRecorder).left(),
-    label({270, 40, 85, 25}, "Rec Audio").when(isHDRecorder).left(),
+    label({15, 185, 135, 20}, "Space left w/ crop").when(isHDMainframe).left(),
+    label({150, 185, 110, 20}, channel(FreeNumOfFields)).when(isHDMainframe).left(),
+    label({270, 40, 85, 25}, "Rec Audio").when(isHDMainframe).left(),
     soundOf(270, "A", 0), soundOf(290, "B", 1), soundOf(310, "C", 2), soundOf(330, "D", 3),
-    own<CYMRRModifyPopup>({260, 110}, "Modify").of(s_popupModifyYHD).opens(s_settings).when(isHDRecorder),
-    own<CYMRRModifyPopup>({260, 110}, "Modify").of(s_popupModifyYVQ).opens(s_settings).when(isSDRecorder),
+    own<CYMRRModifyPopup>({260, 110}, "Modify").of(s_popupModifyYHD).opens(s_settings).when(isHDMainframe),
+    own<CYMRRModifyPopup>({260, 110}, "Modify").of(s_popupModifyYVQ).opens(s_settings).when(isSDMainframe),
 };
 
 }  // namespace
@@ -125,16 +120,16 @@ const Page CYMenuEditRamRecRecord{
     .title = "Clips Record",
     .controls = {
         {frame({10, 8, 100, 100}, "Delegation"), {own<CYMRRDelegateButton>({5, 4})}},
-        {frame({115, 8, 100, 100}, "Mode").when(isHDRecorder), {pairModeButton({5, 4})}},
-        toggle({225, 33}, "Static\nKey", channel(StaticKey)).when(isHDRecorder).as(onlyInPair),
-        {frame({10, 115, 360, 185}, "").when(isSDRecorder), s_values},
-        {frame({10, 115, 360, 210}, "").when(isHDRecorder), s_values},
+        {frame({115, 8, 100, 100}, "Mode").when(isHDMainframe), {pairModeButton({5, 4})}},
+        toggle({225, 33}, "Static\nKey", channel(StaticKey)).when(isHDMainframe).as(onlyInPair),
+        {frame({10, 115, 360, 185}, "").when(isSDMainframe), s_values},
+        {frame({10, 115, 360, 210}, "").when(isHDMainframe), s_values},
         motion({410, 65}, "Record\nNew", TAPE_RECORD_NEW),
         motion({410, 145}, "Record\nEdit", TAPE_RECORD),
-        choice({510, 65}, "Trim", TAPE_TRIM_OUTER, channel(CVqVtrDev::TapeMotion)).when(isSDRecorder).as(trimsOuter),
-        popup({510, 65}, "Trim").of(s_popupTrim).when(isHDRecorder).as(trims),
+        choice({510, 65}, "Trim", TAPE_TRIM_OUTER, channel(CVqVtrDev::TapeMotion)).when(isSDMainframe).as(trimsOuter),
+        popup({510, 65}, "Trim").of(s_popupTrim).when(isHDMainframe).as(trims),
         motion({510, 145}, "Delay\nLine", TAPE_DELAY),
-        number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDRecorder).as(choosesClip),
+        number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDMainframe).as(choosesClip),
     },
 };
 // clang-format on

@@ -43,7 +43,7 @@ ServerFile readFile(const std::string& path, const std::string& name, const std:
     bool hasKey = false;
     ParsePixHeader(path.c_str(), standard, sizeof standard, file.frames, file.id, hasKey, groups);
     file.standard = standard;
-    file.hasKey = hasKey && isHDRecorder();
+    file.hasKey = hasKey && isHDMainframe();
     file.audioGroups = static_cast<u8>(groups);
     return file;
 }
@@ -63,7 +63,7 @@ std::vector<ServerFile> readDirectory(const FileServer& server, Images images, c
             files.push_back(readFile(path + "/" + whole, name, known));
     }
     for (ServerFile& file : files)  // the SD mainframe has keys in files of their own
-        if (isSDRecorder())
+        if (isSDMainframe())
             file.hasKey = std::ranges::any_of(keys, [&](const std::string& key) { return io::sameName(key, file.name); });
     return files;
 }

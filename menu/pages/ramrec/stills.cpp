@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr Parm channel(u8 kw) { return {MOT_RAMREC, kw}; }
 constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);
 
 // A stopped channel shows its input.
@@ -65,16 +64,16 @@ const Page CYMenuEditRamRecStills{
             popup({10, 4}, "Readout Still", channel(CRamRecChannel::ReadOutStill)),
         }},
         {frame({10, 228, 110, 100}, "Mode"), {
-            popup({10, 4}, "Mode").of(s_popupVideoKeyMode).when(isSDRecorder).as(setsMode),
-            pairModeButton({10, 4}).when(isHDRecorder),
+            popup({10, 4}, "Mode").of(s_popupVideoKeyMode).when(isSDMainframe).as(setsMode),
+            pairModeButton({10, 4}).when(isHDMainframe),
         }},
         event({5, 333}, "Load\nStill", {}).as(does<loadImage, stills>),
         event({95, 333}, "Next\nStill", MOTION).as(moves<TAPE_STEP_FORWARD>),
         event({185, 333}, "Previous\nStill", MOTION).as(moves<TAPE_STEP_REVERSE>),
         event({275, 333}, "Rename\nStill", {}).as(renames),
         toggle({365, 333}, "E/E", MOTION).as(between<TAPE_STILL, TAPE_STOP>),
-        event({455, 333}, "Delete\nStill", {}).when(isSDRecorder).as(does<deleteImage, stills>),
-        actions({455, 333}, "Modify / Delete", s_popupDeleteStills).when(isHDRecorder).as(modifiesStills),
+        event({455, 333}, "Delete\nStill", {}).when(isSDMainframe).as(does<deleteImage, stills>),
+        actions({455, 333}, "Modify / Delete", s_popupDeleteStills).when(isHDMainframe).as(modifiesStills),
         event({545, 333}, "Record\nStill", {}).as(recordsStill),
     },
 };

@@ -2,10 +2,9 @@
 // same rows; which of them exist depends on what goes where.
 #include "menu/pages/ramrec/transfer.h"
 
+#include "menu/controls/questions.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
-#include "menu/widgets/dialog.h"
-#include "menu/widgets/keyboard.h"
 #include "panel/settings/control_panel.h"
 #include "platform/io/listing.h"
 
@@ -14,15 +13,11 @@
 
 namespace {
 
-constexpr int LONGEST_NAME = 31;
-
 CYMRamTransferHandler& queue() { return *CYMRamTransferHandler::GetInstance(); }
 const FileServer& server() { return queue().server; }
-ZafEventType ask(CYMDialog::EDlgType type, const std::string& question) { return CYMDialog(type, question.c_str()).Control(); }
-std::string nameOf(Images images) { return images.areStills ? "still" : "clip"; }
 std::string serverName() { return server().isRemote ? "hard disk" : "USB stick"; }
 
-ZafEventType askToOverwrite()
+ZafEventType askToOverwriteFile()
 {
     return ask(CYMDialog::DLG_YES_NO_CANCEL, "A file with this name already exists\non the " + serverName() +
                                                  ". Do you want to overwrite it?");
@@ -83,6 +78,7 @@ std::string rowOf(const ServerFile& file)
 }
 const Behaviour filePosition =
     cell<[](const ServerFile& file) { return file.id >= 0 ? std::to_string(file.id) : std::string(); }>;
+constexpr Behaviour noPosition{};
 
 template <const Images& images>
 const Behaviour renamesFile{.press = [](const Control& control) { renameFile(images, control.line); }};
@@ -93,35 +89,21 @@ constexpr Behaviour deletesFile{.press = [](const Control& control) {
     if (!selected)
         return;
     const std::string name = selected->name;  // the list may change while the question stands there
-    if (ask(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete\n\"" + name + "\"?") == S_DLG_OK)
+    if (confirms("Do you really want to delete\n\"" + name + "\"?"))
         serverFiles::remove(images, name);
 }};
 
-class FileRenaming : public CYMKeyboardClient {
-public:
-    void Start(Images newImages, const ServerFile& file)
-    {
-        images = newImages;
-        line = file.line;
-        openKeyboard("Enter new " + nameOf(images) + " name", file.name, this);
-    }
-    void SetTextValue(const char* text) override
-    {
-        const std::string name = text;
-        const ServerFile* const file = serverFiles::find(images, line);
-        if (!file || file->name == name)
-            return;
-        if (server().file(images, name).empty())
-            return Start(images, *file);  // no file can have that name
-        const bool isNew = io::sameName(file->name, name) || !io::exists(server().file(images, name));
-        if (isNew || askToOverwrite() == S_DLG_YES)
-            serverFiles::rename(images, line, name);
-    }
-
-private:
-    Images images = clips;
-    int line = 0;
-};
+void takeFileName(Images images, int line, const std::string& name)
+{
+    const ServerFile* const file = serverFiles::find(images, line);
+    if (!file || file->name == name)
+        return;
+    if (server().file(images, name).empty())
+        return renameFile(images, line);  // no file can have that name
+    const bool isNew = io::sameName(file->name, name) || !io::exists(server().file(images, name));
+    if (isNew || askToOverwriteFile() == S_DLG_YES)
+        serverFiles::rename(images, line, name);
+}
 
 // --- clips and stills of the recorder --------------------------------------------------------------------------------
 
@@ -139,12 +121,8 @@ constexpr Behaviour deletesImage{
     .press =
         [](const Control& control) {
             const int number = control.line;
-            const std::string question = "Do you really want to delete\n" + nameOf(images) + " number " +
-                                         std::to_string(images.shown(number)) + "?";
-            if (ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK)
-                CYMCommand(AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, CRamRecCommon::ClipDelete)
-                    .put(images.id(number))
-                    .Send(TO_MAINFRAME_AND_MACRO);
+            if (confirmsDeletion(images, number))
+                toRecorder(CRamRecCommon::ClipDelete).put(images.id(number)).Send(TO_MAINFRAME_AND_MACRO);
         },
 };
 
@@ -199,7 +177,7 @@ private:
         if (!io::nameOk(ramName))
             return openKeyboard("Enter name to use in RAM", file.name, this);
         slot = 0;
-        if (images.areStills || isHDRecorder()) {
+        if (images.areStills || isHDMainframe()) {
             const std::optional<int> chosen =
                 pickImage(images.areStills ? "Select a slot for the still" : "Select a slot for the clip", images,
                           std::max(file.id, 0));
@@ -211,23 +189,17 @@ private:
     }
     void Queue(bool overwrites)
     {
-        const bool hasKeyFile = images.areStills && isSDRecorder() && file.hasKey;
-        queue().setItemCount(1 + hasKeyFile);
-        queue().PutToRAM({images, file.name, ramName, slot, images.areStills ? 1 : file.frames, overwrites}, this);
-        if (hasKeyFile)
-            queue().PutToRAM({images, file.name + KEY_END, ramName + KEY_END, slot, 1, overwrites, ramName}, this);
+        queue().setItemCount(queue().filesOf(images, file.hasKey));
+        queue().PutToRAM({images, file.name, ramName, slot, images.areStills ? 1 : file.frames, overwrites, file.hasKey}, this);
     }
     void handleXferEvent(EXferEvent event) override
     {
         if (event == XFER_NAME_EXISTS) {
-            const std::string message = "A " + nameOf(images) +
-                                        " with this name already exists.\nPlease enter a different name.";
-            if (ask(CYMDialog::DLG_OK_CANCEL, message) == S_DLG_OK)
+            if (confirms("A " + std::string(images.word()) + " with this name already exists.\nPlease enter a different name."))
                 openKeyboard("Enter name to use in RAM", ramName, this);
             return;
         }
-        const ZafEventType answer =
-            ask(CYMDialog::DLG_YES_NO_CANCEL, "This slot is already occupied.\nDo you want to overwrite it?");
+        const ZafEventType answer = askToOverwrite();
         if (answer == S_DLG_YES)
             Queue(true);
         else if (answer == S_DLG_NO)
@@ -266,7 +238,7 @@ private:
         if (path.empty())
             return openKeyboard("Enter file name", images.name(number), this);  // no file can have that name
         if (io::exists(path)) {
-            const ZafEventType answer = askToOverwrite();
+            const ZafEventType answer = askToOverwriteFile();
             if (answer == S_DLG_NO)
                 return openKeyboard("Enter file name", name, this);
             if (answer != S_DLG_YES)
@@ -278,11 +250,10 @@ private:
                 return;
             }
         }
-        queue().setItemCount(1 + hasKeyFile());
+        queue().setItemCount(queue().filesOf(images, images.hasKey(number)));
         queue().GetFromRAM(images, name, number);
     }
 
-    bool hasKeyFile() const { return images.areStills && isSDRecorder() && images.hasKey(number); }
     static bool isReadOnly()
     {
         struct statfs volume {};
@@ -347,39 +318,26 @@ constexpr Page rows{
     },
     .controls = {
         {frame({110, 42, 520, 355}, ""), {
-            {table(TABLE, filesOf<clips>).on(PG_CLIPS_USB_TO_RAM | PG_CLIPS_HDD_TO_RAM).when(isHDRecorder).as(selectsFile<clips>), {
-                label({0, 0, 50}, "").as(fileNumber), label({50, 0, 140}, "").as(fileName),
-                label({190, 0, 40}, "").as(fileFrames), label({230, 0, 50}, "").as(fileKey),
-                picture({280, 0, 20}).as(fileSound), label({300, 0, 80}, "").as(fileFormat),
-                label({380, 0, 45}, "").as(filePosition),
-            }},
-            {table(TABLE, filesOf<clips>).on(PG_CLIPS_USB_TO_RAM).when(isSDRecorder).as(selectsFile<clips>), {
-                label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName),
-                label({240, 0, 50}, "").as(fileFrames), label({290, 0, 80}, "").as(fileFormat),
-                label({370, 0, 55}, ""),
-            }},
-            {table(TABLE, filesOf<stills>).on(PG_STILLS_USB_TO_RAM | PG_STILLS_HDD_TO_RAM).as(selectsFile<stills>), {
-                label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName),
-                label({240, 0, 50}, "").as(fileKey), label({290, 0, 80}, "").as(fileFormat),
-                label({370, 0, 55}, "").as(filePosition),
-            }},
-            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isHDRecorder), clipColumnsHD},
-            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isSDRecorder), clipColumnsSD},
+            {table(TABLE, filesOf<clips>).on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).as(selectsFile<clips>), clipFileColumnsHD<filePosition>},
+            {table(TABLE, filesOf<clips>).on(PG_CLIPS_USB_TO_RAM).when(isSDMainframe).as(selectsFile<clips>), clipFileColumnsSD<noPosition>},
+            {table(TABLE, filesOf<stills>).on(ALL_STILLS & INTO_RAM).as(selectsFile<stills>), stillFileColumns<filePosition>},
+            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isHDMainframe), clipColumnsHD},
+            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isSDMainframe), clipColumnsSD},
             {table(TABLE, ramStills).on(PG_STILLS_RAM_TO_SERVER), stillColumns},
 
             label({10, 8, 50}, "No.").left(),
             label({60, 8, 100}, "Clip Name").on(ALL_CLIPS).left(),
             label({60, 8, 100}, "Still Name").on(ALL_STILLS).left(),
-            label({250, 8, 50}, "Frms").on(ALL_CLIPS & INTO_RAM).when(isSDRecorder).left(),
-            label({200, 8, 50}, "Frms").on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).left(),
-            label({250, 8, 50}, "V+K").on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).left(),
-            label({360, 8, 100}, "Frames").on(PG_CLIPS_RAM_TO_SERVER).when(isSDRecorder).left(),
-            label({290, 8, 70}, "Frames").on(PG_CLIPS_RAM_TO_SERVER).when(isHDRecorder).left(),
-            label({360, 8, 100}, "V+K").on(PG_CLIPS_RAM_TO_SERVER).when(isHDRecorder).left(),
+            label({250, 8, 50}, "Frms").on(ALL_CLIPS & INTO_RAM).when(isSDMainframe).left(),
+            label({200, 8, 50}, "Frms").on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).left(),
+            label({250, 8, 50}, "V+K").on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).left(),
+            label({360, 8, 100}, "Frames").on(PG_CLIPS_RAM_TO_SERVER).when(isSDMainframe).left(),
+            label({290, 8, 70}, "Frames").on(PG_CLIPS_RAM_TO_SERVER).when(isHDMainframe).left(),
+            label({360, 8, 100}, "V+K").on(PG_CLIPS_RAM_TO_SERVER).when(isHDMainframe).left(),
             label({250, 8, 50}, "V+K").on(ALL_STILLS & INTO_RAM).left(),
             label({350, 8, 100}, "V+K").on(PG_STILLS_RAM_TO_SERVER).left(),
             label({300, 8, 80}, "Format").on(INTO_RAM).left(),
-            label({380, 8, 100}, "Tgt pos").on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).left(),
+            label({380, 8, 100}, "Tgt pos").on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).left(),
             label({380, 8, 100}, "Tgt pos").on(ALL_STILLS & INTO_RAM).left(),
 
             label({10, 312, 60}, "Status:").left(),
@@ -398,30 +356,30 @@ constexpr Page rows{
         transferButton<CYMTransferToUSBButton<clips>>({10, 220}).on(PG_CLIPS_RAM_TO_SERVER),
         event({10, 300}, "Multi\nTransfer", {}).on(PG_CLIPS_RAM_TO_SERVER).as(transfersMany<clips, false>),
 
-        event({10, 60}, "Rename\nClip", {}).on(PG_CLIPS_USB_TO_RAM).when(isSDRecorder).ofLine().as(renamesFile<clips>),
-        event({10, 140}, "Delete\nClip", {}).on(ALL_CLIPS & INTO_RAM).when(isSDRecorder).ofLine().as(deletesFile<clips>),
-        transferButton<CYMTransferToRAMButton<clips>>({10, 220}).on(ALL_CLIPS & INTO_RAM).when(isSDRecorder),
-        event({10, 300}, "Multi\nTransfer", {}).on(ALL_CLIPS & INTO_RAM).when(isSDRecorder).as(transfersMany<clips, true>),
-        event({10, 20}, "Rename\nClip", {}).on(PG_CLIPS_USB_TO_RAM).when(isHDRecorder).ofLine().as(renamesFile<clips>),
-        event({10, 95}, "Delete\nClip", {}).on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).ofLine().as(deletesFile<clips>),
-        transferButton<CYMTransferToRAMButton<clips>>({10, 170}).on(ALL_CLIPS & INTO_RAM).when(isHDRecorder),
-        event({10, 245}, "Multi\nTransfer", {}).on(ALL_CLIPS & INTO_RAM).when(isHDRecorder).as(transfersMany<clips, true>),
+        event({10, 60}, "Rename\nClip", {}).on(PG_CLIPS_USB_TO_RAM).when(isSDMainframe).ofLine().as(renamesFile<clips>),
+        event({10, 140}, "Delete\nClip", {}).on(ALL_CLIPS & INTO_RAM).when(isSDMainframe).ofLine().as(deletesFile<clips>),
+        transferButton<CYMTransferToRAMButton<clips>>({10, 220}).on(ALL_CLIPS & INTO_RAM).when(isSDMainframe),
+        event({10, 300}, "Multi\nTransfer", {}).on(ALL_CLIPS & INTO_RAM).when(isSDMainframe).as(transfersMany<clips, true>),
+        event({10, 20}, "Rename\nClip", {}).on(PG_CLIPS_USB_TO_RAM).when(isHDMainframe).ofLine().as(renamesFile<clips>),
+        event({10, 95}, "Delete\nClip", {}).on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).ofLine().as(deletesFile<clips>),
+        transferButton<CYMTransferToRAMButton<clips>>({10, 170}).on(ALL_CLIPS & INTO_RAM).when(isHDMainframe),
+        event({10, 245}, "Multi\nTransfer", {}).on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).as(transfersMany<clips, true>),
 
         event({10, 60}, "Rename\nStill", {}).on(PG_STILLS_RAM_TO_SERVER).ofLine().as(renamesImage<stills>),
-        event({10, 140}, "Delete\nStill", {}).on(PG_STILLS_RAM_TO_SERVER).when(isHDRecorder).ofLine().as(deletesImage<stills>),
+        event({10, 140}, "Delete\nStill", {}).on(PG_STILLS_RAM_TO_SERVER).when(isHDMainframe).ofLine().as(deletesImage<stills>),
         transferButton<CYMTransferToUSBButton<stills>>({10, 220}).on(PG_STILLS_RAM_TO_SERVER),
         event({10, 300}, "Multi\nTransfer", {}).on(PG_STILLS_RAM_TO_SERVER).as(transfersMany<stills, false>),
 
-        event({10, 60}, "Rename\nStill", {}).on(PG_STILLS_USB_TO_RAM).when(isSDRecorder).ofLine().as(renamesFile<stills>),
-        event({10, 140}, "Delete\nStill", {}).on(ALL_STILLS & INTO_RAM).when(isSDRecorder).ofLine().as(deletesFile<stills>),
-        transferButton<CYMTransferToRAMButton<stills>>({10, 220}).on(ALL_STILLS & INTO_RAM).when(isSDRecorder),
-        event({10, 300}, "Multi\nTransfer", {}).on(ALL_STILLS & INTO_RAM).when(isSDRecorder).as(transfersMany<stills, true>),
-        event({10, 20}, "Rename\nStill", {}).on(PG_STILLS_USB_TO_RAM).when(isHDRecorder).ofLine().as(renamesFile<stills>),
-        event({10, 95}, "Delete\nStill", {}).on(ALL_STILLS & INTO_RAM).when(isHDRecorder).ofLine().as(deletesFile<stills>),
-        transferButton<CYMTransferToRAMButton<stills>>({10, 170}).on(ALL_STILLS & INTO_RAM).when(isHDRecorder),
-        event({10, 245}, "Multi\nTransfer", {}).on(ALL_STILLS & INTO_RAM).when(isHDRecorder).as(transfersMany<stills, true>),
+        event({10, 60}, "Rename\nStill", {}).on(PG_STILLS_USB_TO_RAM).when(isSDMainframe).ofLine().as(renamesFile<stills>),
+        event({10, 140}, "Delete\nStill", {}).on(ALL_STILLS & INTO_RAM).when(isSDMainframe).ofLine().as(deletesFile<stills>),
+        transferButton<CYMTransferToRAMButton<stills>>({10, 220}).on(ALL_STILLS & INTO_RAM).when(isSDMainframe),
+        event({10, 300}, "Multi\nTransfer", {}).on(ALL_STILLS & INTO_RAM).when(isSDMainframe).as(transfersMany<stills, true>),
+        event({10, 20}, "Rename\nStill", {}).on(PG_STILLS_USB_TO_RAM).when(isHDMainframe).ofLine().as(renamesFile<stills>),
+        event({10, 95}, "Delete\nStill", {}).on(ALL_STILLS & INTO_RAM).when(isHDMainframe).ofLine().as(deletesFile<stills>),
+        transferButton<CYMTransferToRAMButton<stills>>({10, 170}).on(ALL_STILLS & INTO_RAM).when(isHDMainframe),
+        event({10, 245}, "Multi\nTransfer", {}).on(ALL_STILLS & INTO_RAM).when(isHDMainframe).as(transfersMany<stills, true>),
 
-        popup({10, 320}, "Sort by...").on(INTO_RAM).when(isHDRecorder).of(s_popupSortBy).as(sorts),
+        popup({10, 320}, "Sort by...").on(INTO_RAM).when(isHDMainframe).of(s_popupSortBy).as(sorts),
     },
 };
 // clang-format on
@@ -432,7 +390,7 @@ void opened()
     queue().server = {isRemote};
     serverFiles::read();
     // The address to copy from and to has to be that of today.
-    if (isHDRecorder())
+    if (isHDMainframe())
         CYMCommand(AC_READ, CRamRecCommon::ADDRESS, CRamRecCommon::IpAddr).Send(TO_MAINFRAME);
 }
 
@@ -464,9 +422,10 @@ const Behaviour fileSound{.show = [](Look& look, const Control& control) {
 
 void renameFile(Images images, int line)
 {
-    static FileRenaming renaming;
-    if (const ServerFile* const file = serverFiles::find(images, line))
-        renaming.Start(images, *file);
+    const ServerFile* const file = serverFiles::find(images, line);
+    if (file)
+        askText(images.areStills ? "Enter new still name" : "Enter new clip name", file->name.substr(0, LONGEST_NAME), LONGEST_NAME,
+                [=](const char* name) { takeFileName(images, line, name); });
 }
 
 bool prepareDirectory(Images images)

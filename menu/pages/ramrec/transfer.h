@@ -17,8 +17,26 @@ enum EParmGroup {
     OUT_OF_RAM = 0x24,
 };
 
-// Columns of the files on the server, but for the last one.
+// The columns of the files on the server. The last one is the page's own: where a file goes.
 extern const Behaviour fileNumber, fileName, fileFrames, fileKey, fileSound, fileFormat;
+// clang-format off
+template <const Behaviour& target>
+inline constexpr Layout clipFileColumnsHD{
+    label({0, 0, 50}, "").as(fileNumber), label({50, 0, 140}, "").as(fileName), label({190, 0, 40}, "").as(fileFrames),
+    label({230, 0, 50}, "").as(fileKey), picture({280, 0, 20}).as(fileSound), label({300, 0, 80}, "").as(fileFormat),
+    label({380, 0, 45}, "").as(target),
+};
+template <const Behaviour& target>
+inline constexpr Layout clipFileColumnsSD{
+    label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName), label({240, 0, 50}, "").as(fileFrames),
+    label({290, 0, 80}, "").as(fileFormat), label({370, 0, 55}, "").as(target),
+};
+template <const Behaviour& target>
+inline constexpr Layout stillFileColumns{
+    label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName), label({240, 0, 50}, "").as(fileKey),
+    label({290, 0, 80}, "").as(fileFormat), label({370, 0, 55}, "").as(target),
+};
+// clang-format on
 
 // Makes the directory if it is missing. When that fails, the operator reads why.
 bool prepareDirectory(Images images);

@@ -2,7 +2,6 @@
 #include "menu/controls/kinds.h"
 #include "menu/pages/ramrec/transfer.h"
 #include "menu/runtime/changes.h"
-#include "menu/widgets/dialog.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -116,7 +115,7 @@ private:
     int LineOf(int row) const { return isToRAM ? files()[static_cast<std::size_t>(row)].line : row; }
     int SelectedLine() const { return list->HasSelected() ? LineOf(list->GetSelection()) : -1; }
     bool IsMarked(int line) const { return marked.contains(line); }
-    bool HasPositions() const { return isToRAM && (images.areStills || isHDRecorder()); }
+    bool HasPositions() const { return isToRAM && (images.areStills || isHDMainframe()); }
     const std::vector<ServerFile>& files() const { return serverFiles::of(images); }
     std::vector<int> MarkedLines() const;  // in the order of the table
     int ChosenFor(int line) const;
@@ -162,25 +161,13 @@ constexpr Behaviour fileTarget{.show = [](Look& cell, const Control& control) {
 const Item& CYMStillClipMultiSelectDlg::TableFor(Images images, bool isIntoRAM)
 {
     constexpr static Bounds PLACE{110, 68, 500, 306};
-    // clang-format off
-    static constexpr Item clipFilesHD{table(PLACE, lines), {
-        label({0, 0, 50}, "").as(fileNumber), label({50, 0, 140}, "").as(fileName), label({190, 0, 40}, "").as(fileFrames),
-        label({230, 0, 50}, "").as(fileKey), picture({280, 0, 20}).as(fileSound), label({300, 0, 80}, "").as(fileFormat),
-        label({380, 0, 45}, "").as(fileTarget),
-    }};
-    static constexpr Item clipFilesSD{table(PLACE, lines), {
-        label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName), label({240, 0, 50}, "").as(fileFrames),
-        label({290, 0, 80}, "").as(fileFormat), label({370, 0, 55}, "").as(fileTarget),
-    }};
-    static constexpr Item stillFiles{table(PLACE, lines), {
-        label({0, 0, 50}, "").as(fileNumber), label({50, 0, 190}, "").as(fileName), label({240, 0, 50}, "").as(fileKey),
-        label({290, 0, 80}, "").as(fileFormat), label({370, 0, 55}, "").as(fileTarget),
-    }};
-    // clang-format on
+    static constexpr Item clipFilesHD{table(PLACE, lines), clipFileColumnsHD<fileTarget>},
+        clipFilesSD{table(PLACE, lines), clipFileColumnsSD<fileTarget>},
+        stillFiles{table(PLACE, lines), stillFileColumns<fileTarget>};
     static constexpr Item ramClipsHD{table(PLACE, lines), clipColumnsHD}, ramClipsSD{table(PLACE, lines), clipColumnsSD},
         ramStills{table(PLACE, lines), stillColumns};
-    return isIntoRAM ? (images.areStills ? stillFiles : isHDRecorder() ? clipFilesHD : clipFilesSD)
-                     : (images.areStills ? ramStills : isHDRecorder() ? ramClipsHD : ramClipsSD);
+    return isIntoRAM ? (images.areStills ? stillFiles : isHDMainframe() ? clipFilesHD : clipFilesSD)
+                     : (images.areStills ? ramStills : isHDMainframe() ? ramClipsHD : ramClipsSD);
 }
 
 CYMStillClipMultiSelectDlg::CYMStillClipMultiSelectDlg(Images newImages, bool isIntoRAM)
@@ -241,7 +228,7 @@ void CYMStillClipMultiSelectDlg::AddHeadings()
         const char* text;
         bool exists;
     };
-    const bool isHD = isHDRecorder(), areClips = !images.areStills;
+    const bool isHD = isHDMainframe(), areClips = !images.areStills;
     constexpr int ABOVE_TABLE = 19;
     for (const auto& [x, text, exists] :
          {Heading{110, "No.", true}, Heading{160, areClips ? "Clip Name" : "Still Name", true},
@@ -312,10 +299,9 @@ std::vector<int> CYMStillClipMultiSelectDlg::MarkedLines() const
 // What would have the name of another one: in the recorder, or as a file.
 bool CYMStillClipMultiSelectDlg::HasConflict(int line) const
 {
-    constexpr std::size_t LONGEST = 31;
     if (isToRAM) {
         const ServerFile* const file = serverFiles::find(images, line);
-        return file && images.has(std::string_view(file->name).substr(0, LONGEST));
+        return file && images.has(std::string_view(file->name).substr(0, LONGEST_NAME));
     }
     const std::string name = images.name(line);
     const auto isNamesake = [&](int other) { return other != line && io::sameName(images.name(other), name); };
@@ -424,17 +410,13 @@ void CYMStillClipMultiSelectDlg::StartIntoRAM()
         if (place < 0)
             continue;
         all.emplace_back(*serverFiles::find(images, line), place);
-        count += 1 + (images.areStills && isSDRecorder() && all.back().first.hasKey);
+        count += queue.filesOf(images, all.back().first.hasKey);
     }
     queue.setItemCount(count);
     // A place that was free when the operator looked isn't taken from somebody who has filled it meanwhile.
     const bool overwrites = mode == TM_OVERWRITE;
-    for (const auto& [file, place] : all) {
-        const std::string name = file.name.substr(0, 31);
-        queue.PutToRAM({images, file.name, name, place, images.areStills ? 1 : file.frames, overwrites});
-        if (images.areStills && isSDRecorder() && file.hasKey)
-            queue.PutToRAM({images, file.name + KEY_END, name + KEY_END, place, 1, overwrites, name});
-    }
+    for (const auto& [file, place] : all)
+        queue.PutToRAM({images, file.name, file.name, place, images.areStills ? 1 : file.frames, overwrites, file.hasKey});
 }
 
 bool CYMStillClipMultiSelectDlg::StartOutOfRAM()
@@ -455,7 +437,7 @@ bool CYMStillClipMultiSelectDlg::StartOutOfRAM()
     }
     int count = 0;
     for (const int number : all)
-        count += 1 + (images.areStills && isSDRecorder() && images.hasKey(number));
+        count += queue.filesOf(images, images.hasKey(number));
     queue.setItemCount(count);
     for (const int number : all)
         queue.GetFromRAM(images, images.name(number), number);

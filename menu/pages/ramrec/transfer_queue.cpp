@@ -16,14 +16,12 @@ namespace {
 
 constexpr TCmdDestObj PANEL{CD_PANEL, 1};
 enum Mode : u8 { IDLE, FTP_GET = 3, FTP_PUT = 4, ABORT = 0xFF };  // of the panel's copy
-constexpr std::size_t LONGEST_NAME = 31, LONGEST_PATH = 255;
+constexpr std::size_t LONGEST_PATH = 255;
 
 Mode panelMode() { return static_cast<Mode>(panelState().now.fileXferMode); }
 
 // The pages look again.
 void show() { CYMMsgDispatcher::GetInstance()->notify(CYMMsgDispatcher::ANY_CHANGE); }
-
-CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
 
 // A name fills its field up to the last byte, which is zero.
 std::array<u8, 32> nameField(std::string_view name)
@@ -38,9 +36,9 @@ std::array<u8, 4> serverAddress()
 {
     std::array<u8, 4> address{};
     const CRamRecCommon* const recorder = CDataBase::GetInstance()->GetEntry(CRamRecCommon::ADDRESS);
-    if (isHDRecorder() && recorder)
+    if (isHDMainframe() && recorder)
         std::ranges::copy(recorder->record<TRamRecCommonEnvironment>().ipAddress, address.begin());
-    else if (const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress(); !isHDRecorder())
+    else if (const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress(); !isHDMainframe())
         std::memcpy(address.data(), &mainframe, address.size());
     return address;
 }
@@ -83,35 +81,28 @@ void CYMRamTransferHandler::setItemCount(int count)
 
 void CYMRamTransferHandler::PutToRAM(const ToRAM& transfer, CYMRamTransferHandlerClient* client)
 {
-    const auto& [images, localName, remoteName, number, frames, forceOverwrite, assocName] = transfer;
-    enqueueItem({.type = images.areStills ? ITEM_STILL_TO_RAM : ITEM_CLIP_TO_RAM,
-                 .localName = localName,
-                 .remoteName = remoteName.substr(0, LONGEST_NAME),
-                 .assocName = assocName.substr(0, LONGEST_NAME),
-                 .targetSlot = images.id(number),
-                 .number = number,
-                 .frames = frames,
-                 .forceOverwrite = forceOverwrite,
-                 .server = server,
-                 .client = client});
+    const auto& [images, localName, remoteName, number, frames, forceOverwrite, hasKey] = transfer;
+    enqueueWithKey({.type = images.areStills ? ITEM_STILL_TO_RAM : ITEM_CLIP_TO_RAM,
+                    .localName = localName,
+                    .remoteName = remoteName.substr(0, LONGEST_NAME),
+                    .targetSlot = images.id(number),
+                    .number = number,
+                    .frames = frames,
+                    .forceOverwrite = forceOverwrite,
+                    .server = server,
+                    .client = client},
+                   hasKey);
 }
 
 void CYMRamTransferHandler::GetFromRAM(Images images, const std::string& localName, int number)
 {
-    CTransferItem item{.type = images.areStills ? ITEM_STILL_TO_USB : ITEM_CLIP_TO_USB,
-                       .localName = localName,
-                       .remoteName = images.name(number),
-                       .assocName = {},
-                       .targetSlot = images.id(number),
-                       .number = number,
-                       .server = server};
-    const bool hasKeyFile = isSDRecorder() && images.areStills && images.hasKey(number);
-    enqueueItem(item);
-    if (!hasKeyFile)
-        return;
-    item.localName += KEY_END;
-    item.isKey = true;
-    enqueueItem(std::move(item));
+    enqueueWithKey({.type = images.areStills ? ITEM_STILL_TO_USB : ITEM_CLIP_TO_USB,
+                    .localName = localName,
+                    .remoteName = images.name(number),
+                    .targetSlot = images.id(number),
+                    .number = number,
+                    .server = server},
+                   images.hasKey(number));
 }
 
 void CYMRamTransferHandler::enqueueItem(CTransferItem item)
@@ -119,6 +110,20 @@ void CYMRamTransferHandler::enqueueItem(CTransferItem item)
     items.push_back(std::move(item));
     if (items.size() == 1)
         processNextItem();
+}
+
+void CYMRamTransferHandler::enqueueWithKey(CTransferItem item, bool hasKey)
+{
+    enqueueItem(item);
+    if (filesOf(item.images(), hasKey) == 1)
+        return;
+    item.isKey = true;
+    item.localName += KEY_END;
+    if (item.isToRAM()) {
+        item.assocName = item.remoteName;
+        item.remoteName = (item.remoteName + KEY_END).substr(0, LONGEST_NAME);
+    }
+    enqueueItem(std::move(item));
 }
 
 void CYMRamTransferHandler::StopTransfer()
@@ -169,7 +174,7 @@ std::string CYMRamTransferHandler::CTransferItem::remotePath() const
 {
     if (!isToRAM() && (!images().has(number) || images().name(number) != remoteName))
         return "";
-    if (isSDRecorder())
+    if (isSDMainframe())
         return "/pix/ramrec";
     const std::string name = remoteName + PICTURE_END;
     return io::nameOk(name) ? (images().areStills ? "/stills/" : "/clips/") + name : "";
@@ -182,7 +187,7 @@ bool CYMRamTransferHandler::Start(CTransferItem& item)
     if (item.server.file(item.images(), item.localName).empty() || item.remotePath().empty())
         return false;
     const Stored<s32> isVideo = !item.isKey;
-    const bool isHD = isHDRecorder();
+    const bool isHD = isHDMainframe();
     CYMCommand request;
     switch (item.type) {
     case ITEM_CLIP_TO_RAM:
@@ -317,7 +322,7 @@ void CYMRamTransferHandler::receiveAd(EPublisherType, unsigned)
     const u16 answer = recorder->tables().writeId;
     if (answer == items.front().targetSlot)
         Happens(ACCEPTED);
-    else if (isSDRecorder() || answer == NO_NAME)
+    else if (isSDMainframe() || answer == NO_NAME)
         Happens(NAME_EXISTS);
     else if (answer == NO_SLOT)
         Happens(OCCUPIED);

@@ -43,6 +43,9 @@ public:
     // So many transfers are about to be queued, behind those that still run.
     void setItemCount(int count);
 
+    // The SD mainframe has the key of a still in a file of its own, which follows.
+    static int filesOf(Images images, bool hasKey) { return images.areStills && hasKey && isSDMainframe() ? 2 : 1; }
+
     // Names are those of files, without their ending; numbers are those that the operator knows.
     struct ToRAM {
         Images images;
@@ -50,10 +53,9 @@ public:
         int number;
         int frames = 1;
         bool forceOverwrite = false;
-        std::string assocName = {};  // of a key: the still's name in the recorder
+        bool hasKey = false;
     };
     void PutToRAM(const ToRAM& transfer, CYMRamTransferHandlerClient* client = nullptr);
-    // The SD mainframe has the key of a still in a file of its own, which follows.
     void GetFromRAM(Images images, const std::string& localName, int number);
 
     void StopTransfer();
@@ -77,7 +79,8 @@ private:
     // clang-format on
     struct CTransferItem {
         EItemType type;
-        std::string localName, remoteName, assocName;
+        std::string localName, remoteName;
+        std::string assocName = {};  // of a key: the still's name in the recorder
         u16 targetSlot;
         int number;
         bool isKey = false;
@@ -105,6 +108,7 @@ private:
     void Happens(Event event);
 
     void enqueueItem(CTransferItem item);
+    void enqueueWithKey(CTransferItem item, bool hasKey);
     void processNextItem();
     bool Start(CTransferItem& item);
     bool StartCopy(CTransferItem& item);
