@@ -3,20 +3,13 @@
 #include "com/core/video_standard.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/system.h"
-#include "menu/pages/home/identifiers.h"
-#include "menu/widgets/host.h"
-#include "menu/widgets/popup.h"
+#include "menu/pages/home/tabs.h"
 
 bool isHDMainframe() { return CSystem::GetInstance()->IsNorvexVO_DI(); }
 bool isSDMainframe() { return !isHDMainframe(); }
 int standardNow() { return VideoStandardIsSD(GetCurrentStandard()) ? SD_STANDARD : HD_STANDARD; }
 
 namespace {
-
-constexpr CYMPopupElement to(int page, const char* text, int line, const char* shortText = nullptr)
-{
-    return {text, shortText ? shortText : text, line, static_cast<int>(YM_EVENT_GOTO_MENU) + page};
-}
 
 // clang-format off
 #define EBOX_PAGES                                                                                  \

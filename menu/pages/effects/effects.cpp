@@ -26,25 +26,21 @@ constexpr Behaviour onlyOfKeys{.show = [](Look& look, const Control&) {
     look.disabled |= workedOn(Last::TRANSFORM_CHANNEL) >= FIRST_CHANNEL + CHANNELS;
 }};
 
-constexpr CYMPopupElement to(int page, const char* text, const char* shortText, int line)
-{
-    return {text, shortText, line, static_cast<int>(YM_EVENT_GOTO_MENU) + page};
-}
 // clang-format off
 constexpr CYMPopupElement s_popupFXMenusYSD[]{
-    to(MID_DPM_YURL, "Yurl", "Yurl", 0), to(MID_DPM_SPLITS_MIRRORS, "Splits\nMirrors", "Spl/Mirr", 0),
-    to(MID_DPM_DROP_SHADOW, "Drop\nShadow", "Drop Shd", 1), {},
+    to(MID_DPM_YURL, "Yurl", 0), to(MID_DPM_SPLITS_MIRRORS, "Splits\nMirrors", 0, "Spl/Mirr"),
+    to(MID_DPM_DROP_SHADOW, "Drop\nShadow", 1, "Drop Shd"), {},
 };
 constexpr CYMPopupElement s_popupFXMenusYHD[]{
-    to(MID_DPM_YURL, "Yurl", "Yurl", 0), to(MID_DPM_SPLITS_MIRRORS, "Splits\nMirrors", "Spl/Mirr", 0),
-    to(MID_DPM_GLOW, "Glow", "Glow", 1), to(MID_DPM_DEFOCUS, "Defocus", "Defocus", 1),
-    to(MID_DPM_LIGHTING, "Lighting", "Lighting", 1),
-    to(MID_DPM_OUTPUT_RECURSIVE, "Output\nRecursive", "Outp Rec", 1),
-    to(MID_DPM_DROP_SHADOW, "Drop\nShadow", "Drop Shd", 2), {},
+    to(MID_DPM_YURL, "Yurl", 0), to(MID_DPM_SPLITS_MIRRORS, "Splits\nMirrors", 0, "Spl/Mirr"),
+    to(MID_DPM_GLOW, "Glow", 1), to(MID_DPM_DEFOCUS, "Defocus", 1),
+    to(MID_DPM_LIGHTING, "Lighting", 1),
+    to(MID_DPM_OUTPUT_RECURSIVE, "Output\nRecursive", 1, "Outp Rec"),
+    to(MID_DPM_DROP_SHADOW, "Drop\nShadow", 2, "Drop Shd"), {},
 };
 constexpr CYMPopupElement s_popupMiscMenus[]{
-    to(MID_DPM_SETUP, "Setup", "Setup", 0), to(MID_DPM_SET_TO_DEFAULTS, "Set to\nDefaults", "Reset", 0),
-    to(MID_DPM_PRIORITY, "Priority", "Priority", 0), to(MID_DPM_INTERPOLATION, "Intpol\nMode", "Intpol", 0), {},
+    to(MID_DPM_SETUP, "Setup", 0), to(MID_DPM_SET_TO_DEFAULTS, "Set to\nDefaults", 0, "Reset"),
+    to(MID_DPM_PRIORITY, "Priority", 0), to(MID_DPM_INTERPOLATION, "Intpol\nMode", 0, "Intpol"), {},
 };
 
 constexpr Parm dpmOn(u8 key) { return {MOT_KEY, CKey::DpmOn, key}; }

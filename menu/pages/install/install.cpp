@@ -1,17 +1,12 @@
 #include "menu/pages/install/install.h"
 
+#include "menu/pages/home/tabs.h"
 #include "menu/pages/keyers/keyers.h"
 #include "menu/params/enum_table.h"
 #include "menu/params/inputs.h"
 #include "menu/runtime/changes.h"
-#include "menu/widgets/host.h"
 
 namespace {
-
-constexpr CYMPopupElement to(int page, const char* text, int line, const char* shortText = nullptr)
-{
-    return {text, shortText ? shortText : text, line, static_cast<int>(YM_EVENT_GOTO_MENU) + page};
-}
 
 // clang-format off
 #define PAGES_BEFORE_KEYER                                                                       \

@@ -1,25 +1,20 @@
 #include "menu/pages/ramrec/transport.h"
 
-#include "menu/pages/home/identifiers.h"
-#include "menu/widgets/host.h"
+#include "menu/pages/home/tabs.h"
 
 namespace {
 
-constexpr CYMPopupElement to(int page, const char* text, const char* shortText, int line)
-{
-    return {text, shortText, line, static_cast<int>(YM_EVENT_GOTO_MENU) + page};
-}
 // clang-format off
 constexpr CYMPopupElement s_popupTransferMenus_YVQ[]{
-    to(MID_RR_CLIPS_USB_TO_RAM, "Clips\nto RAM", "C to RAM", 0), to(MID_RR_CLIPS_RAM_TO_USB, "Clips\nto USB", "C to USB", 0),
-    to(MID_RR_STILLS_USB_TO_RAM, "Stills\nto RAM", "S to RAM", 0), to(MID_RR_STILLS_RAM_TO_USB, "Stills\nto USB", "S to USB", 0),
+    to(MID_RR_CLIPS_USB_TO_RAM, "Clips\nto RAM", 0, "C to RAM"), to(MID_RR_CLIPS_RAM_TO_USB, "Clips\nto USB", 0, "C to USB"),
+    to(MID_RR_STILLS_USB_TO_RAM, "Stills\nto RAM", 0, "S to RAM"), to(MID_RR_STILLS_RAM_TO_USB, "Stills\nto USB", 0, "S to USB"),
     {},
 };
 constexpr CYMPopupElement s_popupTransferMenus_YHD[]{
-    to(MID_RR_CLIPS_USB_TO_RAM, "Clips\nUSB to\nRAM", "C U->R", 0), to(MID_RR_CLIPS_RAM_TO_USB, "Clips\nRAM to\nUSB", "C R->U", 0),
-    to(MID_RR_STILLS_USB_TO_RAM, "Stills\nUSB to\nRAM", "S U->R", 0), to(MID_RR_STILLS_RAM_TO_USB, "Stills\nRAM to\nUSB", "S R->U", 0),
-    to(MID_RR_CLIPS_HDD_TO_RAM, "Clips\nHDD to\nRAM", "C H->R", 1), to(MID_RR_CLIPS_RAM_TO_HDD, "Clips\nRAM to\nHDD", "C R->H", 1),
-    to(MID_RR_STILLS_HDD_TO_RAM, "Stills\nHDD to\nRAM", "S H->R", 1), to(MID_RR_STILLS_RAM_TO_HDD, "Stills\nRAM to\nHDD", "S R->H", 1),
+    to(MID_RR_CLIPS_USB_TO_RAM, "Clips\nUSB to\nRAM", 0, "C U->R"), to(MID_RR_CLIPS_RAM_TO_USB, "Clips\nRAM to\nUSB", 0, "C R->U"),
+    to(MID_RR_STILLS_USB_TO_RAM, "Stills\nUSB to\nRAM", 0, "S U->R"), to(MID_RR_STILLS_RAM_TO_USB, "Stills\nRAM to\nUSB", 0, "S R->U"),
+    to(MID_RR_CLIPS_HDD_TO_RAM, "Clips\nHDD to\nRAM", 1, "C H->R"), to(MID_RR_CLIPS_RAM_TO_HDD, "Clips\nRAM to\nHDD", 1, "C R->H"),
+    to(MID_RR_STILLS_HDD_TO_RAM, "Stills\nHDD to\nRAM", 1, "S H->R"), to(MID_RR_STILLS_RAM_TO_HDD, "Stills\nRAM to\nHDD", 1, "S R->H"),
     {},
 };
 
