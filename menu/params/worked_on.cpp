@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/devices/ram_recorder.h"
+#include "com/effects/channel.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "menu/runtime/command.h"
@@ -21,11 +22,11 @@ s64 valueOf(TCmdDestObj address, u8 kw)
 // A channel that the M/E's effects don't use gives way to the first one that they do, and so does a global object.
 u8 usedChannel(u8 channel)
 {
-    constexpr u8 MASTER = 0xA0, FIRST = 0xA1, FIRST_GLOBAL = 0xB1, CHANNELS = 4;
-    const auto enabled = static_cast<unsigned>(valueOf({workedOn(Last::ME), MASTER}, CTEMaster::Enable));
+    constexpr u8 FIRST = CTEChannelVidObj::FIRST_INSTANCE, CHANNELS = CTEChannelVidObj::COUNT;
+    const auto enabled = static_cast<unsigned>(valueOf({workedOn(Last::ME), CTEMaster::INSTANCE}, CTEMaster::Enable));
     const unsigned used = enabled & 0xF, usedByAnyone = (enabled | enabled >> CHANNELS) & 0xF;
     if (channel >= FIRST + CHANNELS)
-        return usedByAnyone == 0 ? channel : static_cast<u8>(FIRST_GLOBAL + std::countr_zero(usedByAnyone));
+        return usedByAnyone == 0 ? channel : static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + std::countr_zero(usedByAnyone));
     return used == 0 || used >> (channel - FIRST) & 1 ? channel : static_cast<u8>(FIRST + std::countr_zero(used));
 }
 

@@ -8,17 +8,16 @@
 
 namespace {
 
-constexpr int FIRST = 0xA1, CHANNELS = 4, GLOBAL = 0xB1;
 constexpr unsigned OF_KEYS = 0xF, OF_GLOBAL = 0xF0;
 
-bool isKey(int channel) { return channel >= FIRST && channel < FIRST + CHANNELS; }
+bool isKey(int channel) { return channel >= FIRST_CHANNEL && channel < FIRST_CHANNEL + CHANNELS; }
 
 constexpr CYMPopupElement s_popupKeyDel[]{
     {"Key 1", "Key 1", 0, 161}, {"Key 2", "Key 2", 0, 162},   {"Key 3", "Key 3", 0, 163},
     {"Key 4", "Key 4", 0, 164}, {"Global", "Global", 0, 177}, {},
 };
 
-unsigned bitOfKey(int channel) { return isKey(channel) ? 1u << (channel - FIRST) : 0; }
+unsigned bitOfKey(int channel) { return isKey(channel) ? 1u << (channel - FIRST_CHANNEL) : 0; }
 
 // The channels that a keyword of the effects' master names, a bit each.
 template <CTEMaster::Kw kw>
@@ -36,14 +35,14 @@ void setMembers(unsigned channels)
 int shownChannel()
 {
     const int channel = workedOn(Last::TRANSFORM_CHANNEL);
-    return isKey(channel) ? channel : GLOBAL;
+    return isKey(channel) ? channel : FIRST_GLOBAL;
 }
 void show(int channel) { delegate(Last::TRANSFORM_CHANNEL, static_cast<u8>(channel)); }
 bool canBeChosen(int channel) { return !isKey(channel) || isChannelInEffect(channel); }
 
 std::string textOf(int channel, unsigned others, unsigned together)
 {
-    return s_popupKeyDel[isKey(channel) ? channel - FIRST : CHANNELS].text +
+    return s_popupKeyDel[isKey(channel) ? channel - FIRST_CHANNEL : CHANNELS].text +
            (others != 0 ? '\n' + TEChannelMaskToText(together) : "");
 }
 
@@ -68,14 +67,14 @@ constexpr GangButton::Use s_editGang{
     .text = [](int channel, unsigned gang) { return textOf(channel, gang & ~bitOfKey(channel), gang); },
     .hint =
         [](int channel, unsigned) {
-            return "Showing values for: " + (isKey(channel) ? "Key " + std::to_string(channel - FIRST + 1) : "Global");
+            return "Showing values for: " + (isKey(channel) ? "Key " + std::to_string(channel - FIRST_CHANNEL + 1) : "Global");
         },
 };
 
 constexpr GangButton::Use s_delegation{
     .title = "Delegation",
     .channels = s_popupKeyDel,
-    .bitsOf = [](int channel) { return isKey(channel) ? bitOfKey(channel) : channel == GLOBAL ? OF_GLOBAL : 0; },
+    .bitsOf = [](int channel) { return isKey(channel) ? bitOfKey(channel) : channel == FIRST_GLOBAL ? OF_GLOBAL : 0; },
     .joining = OF_KEYS,
     .gang = members<CTEMaster::Delegate>,
     .setGang = setMembers<CTEMaster::Delegate>,
@@ -85,9 +84,9 @@ constexpr GangButton::Use s_delegation{
     .text = [](int channel, unsigned gang) { return textOf(channel, gang & ~bitOfKey(channel), gang); },
     .hint = [](int channel, unsigned gang) -> std::string {
         for (int i = 0; (!isKey(channel) || (gang & OF_KEYS) == 0) && i < CHANNELS; ++i)
-            if (isChannelInEffect(FIRST + i))
+            if (isChannelInEffect(FIRST_CHANNEL + i))
                 return "Run buttons control effect loaded for Key " + std::to_string(i + 1);
-        return isKey(channel) ? "Run buttons control effect loaded for Key " + std::to_string(channel - FIRST + 1)
+        return isKey(channel) ? "Run buttons control effect loaded for Key " + std::to_string(channel - FIRST_CHANNEL + 1)
                               : "Run buttons disabled";
     },
 };
@@ -105,12 +104,12 @@ std::string TEChannelMaskToText(unsigned channels)
 
 bool isChannelInEffect(int channel)
 {
-    return (static_cast<unsigned>(CYMParameter(master(CTEMaster::Enable)).GetIntValue()) >> (channel - FIRST) & 1) != 0;
+    return (static_cast<unsigned>(CYMParameter(master(CTEMaster::Enable)).GetIntValue()) >> (channel - FIRST_CHANNEL) & 1) != 0;
 }
 
 u8 firstChannelInEffect()
 {
-    for (u8 channel = FIRST; channel < FIRST + CHANNELS; ++channel)
+    for (u8 channel = FIRST_CHANNEL; channel < FIRST_CHANNEL + CHANNELS; ++channel)
         if (isChannelInEffect(channel))
             return channel;
     return 0;
@@ -127,7 +126,7 @@ void followDelegation()
 {
     const unsigned delegated = members<CTEMaster::Delegate>(), own = s_delegation.bitsOf(shownChannel());
     if (delegated != 0 && (delegated & own) == 0)
-        show((delegated & OF_KEYS) != 0 ? FIRST + std::countr_zero(delegated) : GLOBAL);
+        show((delegated & OF_KEYS) != 0 ? FIRST_CHANNEL + std::countr_zero(delegated) : FIRST_GLOBAL);
 }
 
 CYMTEEditGangButton::CYMTEEditGangButton(const Control& newControl, CYMMOMenu& newPage)

@@ -2,29 +2,11 @@
 
 #include "com/core/database.h"
 #include "com/model/keyer.h"
-#include "com/system/system.h"
+#include "menu/pages/config/config.h"
 #include "menu/pages/effects/channels.h"
-#include "menu/pages/home/identifiers.h"
-#include "menu/widgets/host.h"
-#include "menu/widgets/popup.h"
+#include "menu/pages/home/tabs.h"
 
 namespace {
-
-constexpr u8 FIRST_CHANNEL = 0xA1, CHANNELS = 4;
-
-std::string nameOfMe()
-{
-    constexpr const char* NAMES[]{"PP", "ME1", "ME2", "ME3", "MEh"};
-    return std::string(NAMES[workedOn(Last::ME)]) + " DPM - ";
-}
-
-bool isHD() { return CSystem::GetInstance()->IsNorvexVO_DI(); }
-bool isNotHD() { return !isHD(); }
-
-// A global object moves pictures, and does nothing else with them.
-constexpr Behaviour onlyOfKeys{.show = [](Look& look, const Control&) {
-    look.disabled |= workedOn(Last::TRANSFORM_CHANNEL) >= FIRST_CHANNEL + CHANNELS;
-}};
 
 // clang-format off
 constexpr CYMPopupElement s_popupFXMenusYSD[]{
@@ -48,12 +30,12 @@ constexpr Parm dpmOn(u8 key) { return {MOT_KEY, CKey::DpmOn, key}; }
 }  // namespace
 
 const Page CYMenuEditTETabs{
-    .titleNow = nameOfMe,
+    .titleNow = [] { return std::string(nameOfME()) + " DPM - "; },
     .controls = {
         tab({2, 408}, "Trans-\nform", MID_DPM_TRANSFORM),
         tab({92, 408}, "Timeline", MID_DPM_TIMELINE),
-        tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYHD).when(isHD).as(onlyOfKeys),
-        tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYSD).when(isNotHD).as(onlyOfKeys),
+        tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYHD).when(isHDMainframe).as(onlyOfKeys),
+        tabs({182, 408}, "SpecFX", "Special Effects", s_popupFXMenusYSD).when(isSDMainframe).as(onlyOfKeys),
         tabs({272, 408}, "Misc", "Misc", s_popupMiscMenus),
     },
 };
@@ -76,8 +58,14 @@ const CTEMaster* masterNow()
     return CDataBase::GetInstance()->GetEntry(CYMParameter(master(CTEMaster::RecallRegister)).GetAddress());
 }
 
-std::string titleOfChannel(const char* ofKey, const char* ofGlobal)
+int keyNow()
 {
     const int key = workedOn(Last::TRANSFORM_CHANNEL) - FIRST_CHANNEL + 1;
-    return key > CHANNELS ? ofGlobal : std::string(ofKey) + " - Key " + std::to_string(key);
+    return key <= CHANNELS ? key : 0;
+}
+const Behaviour onlyOfKeys{.show = [](Look& look, const Control&) { look.disabled |= keyNow() == 0; }};
+
+std::string titleOfChannel(const char* ofKey, const char* ofGlobal)
+{
+    return keyNow() == 0 ? ofGlobal : std::string(ofKey) + " - Key " + std::to_string(keyNow());
 }

@@ -10,6 +10,12 @@ constexpr Parm channel(CTECommonVidObj::Kw kw, u16 part = 0) { return {MOT_TECHA
 constexpr Parm master(CTEMaster::Kw kw, u16 part = 0) { return {MOT_TEMASTER, kw, Parm::theLast, part}; }
 const CTEMaster* masterNow();  // null: there is none
 
+inline constexpr u8 FIRST_CHANNEL = CTEChannelVidObj::FIRST_INSTANCE, CHANNELS = CTEChannelVidObj::COUNT,
+                    FIRST_GLOBAL = CTECommonVidObj::FIRST_GLOBAL;
+int keyNow();  // the number of the keyer whose channel is worked on; 0: it is a global object
+// A global object moves pictures, and does nothing else with them.
+extern const Behaviour onlyOfKeys;
+
 // Tabs, delegation and the keyers that a channel moves.
 extern const Page CYMenuEditTETabs, CYMenuEditTEBase;
 // The timeline and the registers have tabs of their own as well.
@@ -18,15 +24,15 @@ extern const Page CYMenuEditTETimelineTabs;
 bool hasGlobalValue();  // is there one of all channels together for what is open on the transform page?
 
 // How the values of an effect go from keyframe to keyframe: the contents of a frame, which begins with the effect's
-// name.
-template <CTECommonVidObj::Kw path>
+// name. `first` is ALL_AXES to change the paths of a spin together.
+template <CTECommonVidObj::Kw path, int first = 0>
 constexpr Page CYMSubmenuTECurveParms{
     .place = {540, 40, 100, 360},
     .controls =
         {
-            digipot(0, "Tension", channel(path, CTECommonVidObj::TENSION)),
-            digipot(1, "Contin.", channel(path, CTECommonVidObj::CONTINUITY)),
-            digipot(2, "Bias", channel(path, CTECommonVidObj::BIAS)),
+            digipot(0, "Tension", channel(path, first + CTECommonVidObj::TENSION)),
+            digipot(1, "Contin.", channel(path, first + CTECommonVidObj::CONTINUITY)),
+            digipot(2, "Bias", channel(path, first + CTECommonVidObj::BIAS)),
         },
 };
 template <const char* name, CTECommonVidObj::Kw path, int curveGroup>

@@ -5,6 +5,8 @@
 #include "menu/widgets/popup.h"
 
 using enum CTECommonVidObj::Kw;
+using LightPart = CTECommonVidObj::LightPart;
+using enum CTECommonVidObj::LightPart;
 
 namespace {
 
@@ -20,15 +22,16 @@ enum Path { shading = 1 << 16, ofPosition = 1 << 17, ofAttributes = 1 << 21 };  
 int s_light = 0;
 constexpr u8 numbered(CTECommonVidObj::Kw first, int light) { return static_cast<u8>(first + light); }
 
+enum Group { AMBIENT, POSITION, ROTATION, APPEARANCE, FLARE, LIGHT_COLOUR, FLARE_COLOUR, CURVE };
+
 // The path is that of the values that were opened last.
 int lightNow()
 {
-    enum Group { AMBIENT, POSITION, ROTATION, CURVE = 7 };
     static int last = AMBIENT;
     if (const int open = openGroup(CYMenuEditTEFXLighting); open >= 0 && open != CURVE)
         last = open;
     const int type =
-        CYMParameter({MOT_TECHAN, numbered(Light1, s_light), Parm::theLast, CTECommonVidObj::LIGHT_TYPE}).GetIntValue();
+        CYMParameter({MOT_TECHAN, numbered(Light1, s_light), Parm::theLast, LIGHT_TYPE}).GetIntValue();
     const int path = last == AMBIENT ? shading : (last <= ROTATION ? ofPosition : ofAttributes) << s_light;
     return of(s_light, type > 0 && type < TYPES ? 1 << type : off) | path;
 }
@@ -50,17 +53,16 @@ TDelegation lightPosition()
 {
     constexpr u8 PLACE = 21;
     const int open = openGroup(CYMenuEditTEFXLighting);
-    if (open != 1 && open != 2)
+    if (open != POSITION && open != ROTATION)
         return {};
     return {workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), numbered(Light1, s_light),
-            static_cast<u8>(PLACE + open - 1 + 2 * s_light)};
+            static_cast<u8>(PLACE + open - POSITION + 2 * s_light)};
 }
 
 std::string titleNow()
 {
-    const int key = workedOn(Last::TRANSFORM_CHANNEL) - 0xA0;
-    return key > LIGHTS ? "SpecFX - Lighting"
-                        : "SpecFX - Key " + std::to_string(key) + " - Light " + std::to_string(s_light + 1);
+    return keyNow() == 0 ? "SpecFX - Lighting"
+                         : "SpecFX - Key " + std::to_string(keyNow()) + " - Light " + std::to_string(s_light + 1);
 }
 
 // --- the rows of one light ---
@@ -69,7 +71,7 @@ std::string titleNow()
 template <int light>
 constexpr Parm ofLight(u16 part) { return {MOT_TECHAN, numbered(Light1, light), Parm::theLast, part}; }
 
-template <int light, int number, u16 first>
+template <int light, Group number, LightPart first>
 constexpr Layout AXES{
     {group({30, 0}, number), {
         line({5, 3, 20}, "X", ofLight<light>(first)),
@@ -83,35 +85,35 @@ constexpr Layout ATTRIBUTES{
     label({10, 85, 100}, "Flare"),
     label({150, 3, 100}, "Light Color"),
     label({150, 85, 100}, "Flare Color"),
-    {group({75, 20}, 3), {
-        line({5, 23, 65}, "Intensity", ofLight<light>(9)),
-        line({5, 41, 65}, "Softness", ofLight<light>(10)),
-        line({5, 59, 65}, "Gloss", ofLight<light>(11)),
+    {group({75, 20}, APPEARANCE), {
+        line({5, 23, 65}, "Intensity", ofLight<light>(INTENSITY)),
+        line({5, 41, 65}, "Softness", ofLight<light>(SOFTNESS)),
+        line({5, 59, 65}, "Gloss", ofLight<light>(GLOSS)),
     }},
-    {group({75, 105}, 4), {
-        line({5, 108, 65}, "Intensity", ofLight<light>(15)),
-        line({5, 126, 65}, "Ratio", ofLight<light>(16)),
+    {group({75, 105}, FLARE), {
+        line({5, 108, 65}, "Intensity", ofLight<light>(FLARE_INTENSITY)),
+        line({5, 126, 65}, "Ratio", ofLight<light>(FLARE_RATIO)),
     }},
-    {group({195, 20}, 5), {
-        line({150, 23, 45}, "Hue", ofLight<light>(12)),
-        line({150, 41, 45}, "Sat", ofLight<light>(13)),
-        line({150, 59, 45}, "Bright", ofLight<light>(14)),
+    {group({195, 20}, LIGHT_COLOUR), {
+        line({150, 23, 45}, "Hue", ofLight<light>(HUE)),
+        line({150, 41, 45}, "Sat", ofLight<light>(SATURATION)),
+        line({150, 59, 45}, "Bright", ofLight<light>(BRIGHTNESS)),
     }},
-    {group({195, 105}, 6), {
-        line({150, 108, 45}, "Hue", ofLight<light>(17)),
-        line({150, 126, 45}, "Sat", ofLight<light>(18)),
-        line({150, 144, 45}, "Bright", ofLight<light>(19)),
+    {group({195, 105}, FLARE_COLOUR), {
+        line({150, 108, 45}, "Hue", ofLight<light>(FLARE_HUE)),
+        line({150, 126, 45}, "Sat", ofLight<light>(FLARE_SATURATION)),
+        line({150, 144, 45}, "Bright", ofLight<light>(FLARE_BRIGHTNESS)),
     }},
 };
-#define LIGHT(light)                                                                                                    \
-    {frame({210, 8, 110, 100}, "Light Type").on(of(light, anyType)),                                                    \
-     {popup({10, 4}, "Light Type", ofLight<light>(CTECommonVidObj::LIGHT_TYPE))}},                                      \
-    {frame({10, 218, 110, 90}, "Position").on(of(light, point | bar)), AXES<light, 1, 3>},                              \
-    {frame({10, 313, 110, 90}, "Rotation").on(of(light, bar | plane)), AXES<light, 2, 6>},                              \
-    {frame({125, 228, 270, 175}, "").on(of(light, lit)), ATTRIBUTES<light>},                                            \
-    toggle({130, 138}, "Indep.\nFlare\nIntensity", ofLight<light>(CTECommonVidObj::INDEPENDENT_FLARE)).on(of(light, lit)), \
-    {frame(PATH_FRAME, "").on(ofPosition << light), PATH<s_position, static_cast<CTECommonVidObj::Kw>(Light1PositionPath + light), 7>}, \
-    {frame(PATH_FRAME, "").on(ofAttributes << light), PATH<s_attributes, static_cast<CTECommonVidObj::Kw>(Light1AttribPath + light), 7>}
+#define LIGHT(light)                                                                                                                        \
+    {frame({210, 8, 110, 100}, "Light Type").on(of(light, anyType)),                                                                        \
+     {popup({10, 4}, "Light Type", ofLight<light>(LIGHT_TYPE))}},                                                                           \
+    {frame({10, 218, 110, 90}, "Position").on(of(light, point | bar)), AXES<light, POSITION, POSITION_X>},                                  \
+    {frame({10, 313, 110, 90}, "Rotation").on(of(light, bar | plane)), AXES<light, ROTATION, LIGHT_ROTATION_X>},                            \
+    {frame({125, 228, 270, 175}, "").on(of(light, lit)), ATTRIBUTES<light>},                                                                \
+    toggle({130, 138}, "Indep.\nFlare\nIntensity", ofLight<light>(INDEPENDENT_FLARE)).on(of(light, lit)),                                   \
+    {frame(PATH_FRAME, "").on(ofPosition << light), PATH<s_position, static_cast<CTECommonVidObj::Kw>(Light1PositionPath + light), CURVE>}, \
+    {frame(PATH_FRAME, "").on(ofAttributes << light), PATH<s_attributes, static_cast<CTECommonVidObj::Kw>(Light1AttribPath + light), CURVE>}
 
 }  // namespace
 
@@ -125,14 +127,14 @@ const Page CYMenuEditTEFXLighting{
     .controls = {
         {frame({10, 113, 110, 100}, "Source"), {popup({10, 4}, "Source").of(s_popupLights).as(choosesLight)}},
         {frame({230, 113, 165, 108}, "Ambient Shading"), {
-            {group({90, 0}, 0), {
+            {group({90, 0}, AMBIENT), {
                 line({5, 3, 80}, "Hue", channel(AmbientHueSatBrightIntensity, 1)),
                 line({5, 21, 80}, "Sat", channel(AmbientHueSatBrightIntensity, 2)),
                 line({5, 39, 80}, "Bright", channel(AmbientHueSatBrightIntensity, 3)),
                 line({5, 57, 80}, "Intensity", channel(AmbientHueSatBrightIntensity, 4)),
             }},
         }},
-        {frame(PATH_FRAME, "").on(shading), PATH<s_shading, AmbientShadingPath, 7>},
+        {frame(PATH_FRAME, "").on(shading), PATH<s_shading, AmbientShadingPath, CURVE>},
         LIGHT(0), LIGHT(1), LIGHT(2), LIGHT(3),
     },
 };

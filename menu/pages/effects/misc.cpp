@@ -10,12 +10,10 @@
 
 namespace {
 
-constexpr int FIRST = 0xA1, FIRST_GLOBAL = 0xB1, CHANNELS = 4;
-
-constexpr Parm ofChannel(int number, u8 kw) { return {MOT_TECHAN, kw, static_cast<u8>(FIRST + number)}; }
+constexpr Parm ofChannel(int number, u8 kw) { return {MOT_TECHAN, kw, static_cast<u8>(FIRST_CHANNEL + number)}; }
 
 constexpr Behaviour ifInEffect{.show = [](Look& look, const Control& control) {
-    look.disabled |= !isChannelInEffect(FIRST + control.parm.index - CHANNELS);
+    look.disabled |= !isChannelInEffect(FIRST_CHANNEL + control.parm.index - CHANNELS);
 }};
 
 // --- defaults ---
@@ -39,7 +37,7 @@ void reset(const Control& control)
     };
     for (int number = 0; number < CHANNELS; ++number) {
         if (object == ALL)
-            send(FIRST + number);
+            send(FIRST_CHANNEL + number);
         if (object == ALL || (object == FIRST_GLOBAL && takesPart(number)))
             send(FIRST_GLOBAL + number);
         if (object == FIRST_GLOBAL && takesPart(number))
@@ -156,10 +154,10 @@ const Page CYMenuEditTEReset{
     .base = &CYMenuEditTETabs,
     .title = "Misc - Set to Defaults",
     .controls = {
-        {frame({5, 60, 100, 190}, "Key 1"), {RESETS(FIRST)}},
-        {frame({110, 60, 100, 190}, "Key 2"), {RESETS(FIRST + 1)}},
-        {frame({215, 60, 100, 190}, "Key 3"), {RESETS(FIRST + 2)}},
-        {frame({320, 60, 100, 190}, "Key 4"), {RESETS(FIRST + 3)}},
+        {frame({5, 60, 100, 190}, "Key 1"), {RESETS(FIRST_CHANNEL)}},
+        {frame({110, 60, 100, 190}, "Key 2"), {RESETS(FIRST_CHANNEL + 1)}},
+        {frame({215, 60, 100, 190}, "Key 3"), {RESETS(FIRST_CHANNEL + 2)}},
+        {frame({320, 60, 100, 190}, "Key 4"), {RESETS(FIRST_CHANNEL + 3)}},
         {frame({425, 60, 100, 190}, "Global"), {RESETS(FIRST_GLOBAL)}},
         {frame({535, 60, 100, 190}, "All"), {RESETS(ALL)}},
     },

@@ -1,5 +1,5 @@
 // Shadow, glow, blur and mirrors: what a channel does to its picture besides moving it.
-#include "com/system/system.h"
+#include "menu/pages/config/config.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
@@ -15,7 +15,7 @@ constexpr char s_shadow[] = "Shadow", s_defocus[] = "Defocus", s_glow[] = "Glow"
 enum { shadow = 1, shadowWithSoftness = 2, crop = 4 };
 enum Group { SHADOW_PLACE, SHADOW_COLOUR, SHADOW_OPACITY, CROP_SOFTNESS, SHADOW_CROP, SHADOW_CURVE };
 bool s_showsCrop = false;
-int shadowNow() { return s_showsCrop ? crop : CSystem::GetInstance()->IsNorvexVO_DI() ? shadowWithSoftness : shadow; }
+int shadowNow() { return s_showsCrop ? crop : isHDMainframe() ? shadowWithSoftness : shadow; }
 template <bool isCrop>
 constexpr Behaviour half{
     .show = [](Look& look, const Control&) { look.pressed = s_showsCrop == isCrop; },

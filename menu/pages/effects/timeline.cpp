@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int CHANNELS = 4;
-
 constexpr Parm ofMenu(u8 kw) { return {MOT_CPOPERAT, kw}; }
 
 // --- the drawing ---
@@ -119,9 +117,7 @@ private:
 // The global object runs with the first keyer in the effect.
 u8 runningChannel()
 {
-    constexpr u8 FIRST = 0xA1;
-    const u8 channel = workedOn(Last::TRANSFORM_CHANNEL);
-    return channel < FIRST + CHANNELS ? channel : firstChannelInEffect();
+    return keyNow() != 0 ? workedOn(Last::TRANSFORM_CHANNEL) : firstChannelInEffect();
 }
 constexpr Control run(s16 x, const char* text, CTEMaster::Motion motion)
 {

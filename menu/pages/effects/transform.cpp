@@ -18,9 +18,6 @@ namespace {
 enum Part : int { source = 1, target = 2, skew = 4, crop = 8, locate = source | target };
 Part s_part = source;
 
-bool isGlobal() { return workedOn(Last::TRANSFORM_CHANNEL) >= 0xB1; }
-constexpr Behaviour onlyOfKeys{.show = [](Look& look, const Control&) { look.disabled |= isGlobal(); }};
-
 // --- the path of the values that were opened last: a bit for each row of paths ---
 
 enum Group : int {
@@ -118,7 +115,7 @@ constexpr Behaviour showsCrop{
     .show =
         [](Look& look, const Control&) {
             look.pressed = s_part == crop;
-            look.disabled |= isGlobal();
+            look.disabled |= keyNow() == 0;
         },
     .press = show<crop>,
 };
@@ -147,21 +144,8 @@ constexpr Behaviour choosesAxis{
 
 std::string titleNow()
 {
-    const int key = workedOn(Last::TRANSFORM_CHANNEL) - 0xA0;
-    return isGlobal() ? "Global - Transform" : "Key " + std::to_string(key) + " - Transform";
+    return (keyNow() == 0 ? "Global" : "Key " + std::to_string(keyNow())) + " - Transform";
 }
-
-// With all axes, the parts of the first path change those of all three.
-template <CTECommonVidObj::Kw path, int first>
-constexpr Page curveOfAxes{
-    .place = {540, 40, 100, 360},
-    .controls =
-        {
-            digipot(0, "Tension", channel(path, first + CTECommonVidObj::TENSION)),
-            digipot(1, "Contin.", channel(path, first + CTECommonVidObj::CONTINUITY)),
-            digipot(2, "Bias", channel(path, first + CTECommonVidObj::BIAS)),
-        },
-};
 
 constexpr char s_locateName[] = "Locate", s_axisName[] = "Locate Axis", s_rotationName[] = "Target Rot.",
                s_spinName[] = "Spin", s_skewName[] = "Skew", s_aspectName[] = "Aspect",
@@ -179,7 +163,7 @@ constexpr Layout PATH_OF{
     label({120, 40, 90}, "Path Type"),
     popup({120, 60}, "Path Type", channel(path, first + CTECommonVidObj::TYPE)),
     label({140, 160, 70}, "Curve"),
-    {group({140, 180}, CURVE).opens(curveOfAxes<path, first>), {
+    {group({140, 180}, CURVE).opens(CYMSubmenuTECurveParms<path, first>), {
         line({90, 183, 50}, "Tens", channel(path, first + CTECommonVidObj::TENSION)),
         line({90, 201, 50}, "Cont", channel(path, first + CTECommonVidObj::CONTINUITY)),
         line({90, 219, 50}, "Bias", channel(path, first + CTECommonVidObj::BIAS)),
