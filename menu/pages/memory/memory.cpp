@@ -17,11 +17,22 @@ bool isEdited()
     return memory && memory->record<TMemoState>().operationMode == CMemo::EDIT;
 }
 
+// clang-format off
 const Page CYMenuEditEMemBase{
     .titleNow = [] { return std::string(isOnMasterMemory() ? "Master" : nameOfME()) + " E-Mem - "; },
-    .controls =
-        {
-            tab({5, 405}, "Define\nMemo", MID_EMEM_DEFINE_MEMO),
-            tab({95, 405}, "Timeline", MID_EMEM_TIMELINE),
-        },
+    .controls = {
+        tab({5, 405}, "Define\nMemo", MID_EMEM_DEFINE_MEMO),
+        tab({95, 405}, "Timeline", MID_EMEM_TIMELINE),
+    },
 };
+
+const Page CYMenuEditEMemTimelineTabs{
+    .base = &CYMenuEditEMemBase,
+    .title = "Timeline",
+    .controls = {
+        tab({368, 408}, "Show\nText", MID_EMEM_SHOW_TEXT),
+        tab({458, 408}, "Show\nTimeline", MID_EMEM_SHOW_TIMELINE),
+        tab({548, 408}, "Save\nRecall", MID_EMEM_SAVE_RECALL),
+    },
+};
+// clang-format on

@@ -6,6 +6,8 @@
 #include "menu/pages/home/identifiers.h"
 
 extern const Page CYMenuEditEMemBase;
+// What the pages of a register and its sequence share besides.
+extern const Page CYMenuEditEMemTimelineTabs;
 
 bool isOnMasterMemory();
 const CMemo* memoryNow();  // null: there is none

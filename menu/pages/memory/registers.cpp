@@ -154,9 +154,10 @@ constexpr Behaviour edits{
         },
 };
 
+constexpr int DISCARD = 3;  // in place of the mode
 constexpr CYMPopupElement s_popupEndEdit[]{
-    {"Save\nChanges", "Save", 0, 0},
-    {"Discard\nChanges", "Discard", 0, 3},
+    {"Save\nChanges", "Save", 0, CMemo::STOP},
+    {"Discard\nChanges", "Discard", 0, DISCARD},
     {},
 };
 constexpr Behaviour endsEdit{
@@ -249,13 +250,9 @@ enum Layout { editing = 1, leaving = 2 };
 // clang-format off
 const Page CYMenuEditEMemTimeline{
     .id = MID_EMEM_SAVE_RECALL,
-    .base = &CYMenuEditEMemBase,
-    .title = "Timeline",
+    .base = &CYMenuEditEMemTimelineTabs,
     .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
     .controls = {
-        tab({368, 408}, "Show\nText", MID_EMEM_SHOW_TEXT),
-        tab({458, 408}, "Show\nTimeline", MID_EMEM_SHOW_TIMELINE),
-        tab({548, 408}, "Save\nRecall", MID_EMEM_SAVE_RECALL),
         {frame({10, 42, 620, 280}, ""), {
             {table({210, 25, 400, 246}, registers).as(chooses), {
                 label({0, 0, 40}, "").as(numbers),

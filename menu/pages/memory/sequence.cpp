@@ -70,8 +70,8 @@ std::string machineOf(u16 identity)
         int number = 1;
     };
     static constexpr Machines ALL[]{
-        {{CD_RECORDER, 1}, 4, "MP %d"},          {{CD_RECORDER, 0x10}, 6, "RR Ch %d"}, {{CD_DVE, 1}, 2, "DVE %d"},
-        {{CD_DVE, 0x10}, 4, "DVx %d"},      {{CD_DVE, 0x18}, 1, "DVx G"},    {{CD_PP, 0xA0}, 1, "DPM PP"},
+        {{CD_RECORDER, 1}, 4, "MP %d"},   {{CD_RECORDER, 0x10}, 6, "RR Ch %d"}, {{CD_DVE, 1}, 2, "DVE %d"},
+        {{CD_DVE, 0x10}, 4, "DVx %d"},    {{CD_DVE, 0x18}, 1, "DVx G"},   {{CD_PP, 0xA0}, 1, "DPM PP"},
         {{CD_ME1, 0xA0}, 1, "DPM ME1"},   {{CD_ME2, 0xA0}, 1, "DPM ME2"}, {{CD_ME3, 0xA0}, 1, "DPM ME3"},
         {{CD_PP, 0x0E}, 1, "E-Mem PP"},   {{CD_ME1, 0x0E}, 1, "E-Mem ME1"}, {{CD_ME2, 0x0E}, 1, "E-Mem ME2"},
         {{CD_ME3, 0x0E}, 1, "E-Mem ME3"}, {{CD_HALF_ME, 0x0E}, 1, "E-Mem MEh"},

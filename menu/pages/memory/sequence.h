@@ -22,6 +22,8 @@ std::string describe(const SequenceStep& step);  // a line
 
 int framesPerSecond();  // 25 or 30, as effects count them
 
+constexpr bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
+
 // --- the step at the memory's cursor ---
 
 // Null: there is no memory, or nothing at its cursor.

@@ -236,10 +236,7 @@ constexpr CYMPopupElement s_popupModify[]{
     {},
 };
 
-bool hasPath(u8 type)
-{
-    return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME || isTransition(type);
-}
+bool hasPath(u8 type) { return isKeyframe(type) || isTransition(type); }
 
 void modify(const Control& touched)
 {

@@ -135,13 +135,9 @@ int layout() { return isDirect ? int{direct} : int{offering}; }
 
 // clang-format off
 const Page editing{
-    .base = &CYMenuEditEMemBase,
-    .title = "Timeline",
+    .base = &CYMenuEditEMemTimelineTabs,
     .receive = {{memory(CMemo::Select), askForSteps}},
     .controls = {
-        tab({368, 408}, "Show\nText", MID_EMEM_SHOW_TEXT),
-        tab({458, 408}, "Show\nTimeline", MID_EMEM_SHOW_TIMELINE),
-        tab({548, 408}, "Save\nRecall", MID_EMEM_SAVE_RECALL),
         toggle({275, 408}, "Direct\nMode", {}).as(switchesMode),
         event({5, 325}, "Modify", memory(CMemo::SequenceObject)).on(direct).as(modifies),
         event({95, 325}, "Insert\nBefore", memory(CMemo::SequenceObject)).on(direct).as(inserts).when(isStandardMemory),

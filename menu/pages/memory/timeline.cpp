@@ -14,8 +14,6 @@ namespace {
 
 using Part = DrawnSequence::Part;
 
-bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
-
 // The zoom and the place in view are those of all timelines. They count as effects do, 300 in a second.
 double ticksOfFrame() { return 300.0 / framesPerSecond(); }
 constexpr Parm placeInView{MOT_CPOPERAT, CMpControlPanel::YMenuDPMOffset};
