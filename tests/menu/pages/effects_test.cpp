@@ -10,8 +10,6 @@
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
 
-#include <sstream>
-
 namespace {
 
 constexpr TCmdDestObj ME1_EFFECTS{CD_ME1, CTEMaster::INSTANCE};
@@ -21,8 +19,7 @@ protected:
     static void workOnME1()
     {
         workOn(Last::ME, CD_ME1);
-        home().GotoDialogDelayed(MID_HOME, 1, -1);
-        look();
+        open(MID_HOME);
     }
 };
 

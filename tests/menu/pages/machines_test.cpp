@@ -8,8 +8,6 @@
 #include "tests/menu/pages/panel_menu.h"
 #include "tests/menu/pages/running_menu.h"
 
-#include <sstream>
-
 namespace {
 
 class Players : public RunningMenu {
@@ -87,9 +85,7 @@ TEST_F(Players, AGangPlaysTogether)
         hand::touch("Modify");
         hand::touch("Set\nMark In");
         EXPECT_EQ(commandsTo(mainframe), "") << hand::screen();
-        for (const char* const digit : {"1", "0", "0", "0"})
-            hand::touch(digit);
-        hand::touch("OK");
+        dial("1000");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 70 = 01 00 00 10 00\n"
                                          "set VTRCTL2 70 = 01 00 00 10 00\n");
         EXPECT_TRUE(hand::sees("00:00:10:00")) << hand::screen();
@@ -98,8 +94,7 @@ TEST_F(Players, AGangPlaysTogether)
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 69 = 00\n"
                                          "set VTRCTL2 69 = 00\n");
         hand::touch("Variable");
-        hand::touch("1");
-        hand::touch("OK");
+        dial("1");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 68 = 16384\n"
                                          "set VTRCTL2 68 = 16384\n");
         hand::touch("Var");
@@ -147,8 +142,7 @@ TEST_F(Players, MachinesOnThePBusHearATrigger)
         hand::touch("Set all\nMachines");
         EXPECT_TRUE(hand::sees("Trg0")) << hand::screen();
         hand::touch("Modify");
-        hand::touch("3");
-        hand::touch("OK");
+        dial("3");
         EXPECT_TRUE(hand::sees("Trg3")) << hand::screen();
         mainframe.takeCommands();
         hand::touch("Trigger");
@@ -167,10 +161,7 @@ TEST_F(Players, MachinesOnThePBusHearATrigger)
         hand::touch("Register");
         EXPECT_EQ(title(), "P-Bus - Register");
         hand::touch("Modify");
-        hand::touch("3");
-        hand::touch("0");
-        hand::touch("0");
-        hand::touch("OK");
+        dial("300");
         hand::touch("0");
         hand::touch("Modify");
         EXPECT_TRUE(hand::sees("save/recall"));

@@ -6,9 +6,7 @@
 
 namespace {
 
-class Memories : public RunningMenu {
-protected:
-};
+class Memories : public RunningMenu {};
 
 }  // namespace
 

@@ -41,8 +41,7 @@ TEST_P(Recorder, RecordsAndRecalls)
         hand::touch("Clips\nRecord");
         hand::touch("Modify");
         hand::touch("Record\nLength");
-        for (const char* digit : {"2", "0", "0", "OK"})
-            hand::touch(digit);
+        dial("200");
         mainframe.takeCommands();
         hand::touch("Record\nNew");
         EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL1 65 = 17\n");
@@ -60,8 +59,7 @@ TEST_P(Recorder, RecordsAndRecalls)
         for (const char* mark : {"Mark In", "Mark Out"}) {
             hand::touch("Modify");
             hand::touch(mark);
-            for (const char* digit : {mark[5] == 'I' ? "1" : "2", "0", "0", "OK"})
-                hand::touch(digit);
+            dial(mark[5] == 'I' ? "100" : "200");
         }
         hand::touch("Trim");
         if (isHD())
