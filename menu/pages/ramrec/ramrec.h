@@ -17,6 +17,7 @@
 // The tabs, and "RAM Recorder - " before the title.
 extern const Page CYMenuEditRamRecBase;
 
+// A value of the channel that is worked on, and a command to the recorder as a whole.
 constexpr Parm channel(u8 kw, u16 index = 0) { return {MOT_RAMREC, kw, Parm::theLast, index}; }
 inline CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
 

@@ -36,6 +36,14 @@ constexpr Behaviour recalls{
     .press = [](const Control& control) { toChannel(kw).put(images.id(firstNow() + control.number)).Send(TO_MAINFRAME_AND_MACRO); },
 };
 
+template <const Images& images, u8 kw>
+constexpr Control image(int place)
+{
+    constexpr int ROW = 5;
+    const s16 x = static_cast<s16>(10 + 95 * (place % ROW)), y = static_cast<s16>(5 + 75 * (place / ROW));
+    return choice({x, y}, "", place).small().as(recalls<images, kw>);
+}
+
 template <const Images& images>
 constexpr Behaviour opensPart{
     .show =
@@ -113,26 +121,10 @@ constexpr Page recall{
         }},
         pairModeButton({18, 235}).when(isHDMainframe),
         {frame({130, 50, 490, 335}, images.areStills ? "Still" : "Clips"), {
-            choice({10, 5}, "", 0).small().as(recalls<images, kw>),
-            choice({105, 5}, "", 1).small().as(recalls<images, kw>),
-            choice({200, 5}, "", 2).small().as(recalls<images, kw>),
-            choice({295, 5}, "", 3).small().as(recalls<images, kw>),
-            choice({390, 5}, "", 4).small().as(recalls<images, kw>),
-            choice({10, 80}, "", 5).small().as(recalls<images, kw>),
-            choice({105, 80}, "", 6).small().as(recalls<images, kw>),
-            choice({200, 80}, "", 7).small().as(recalls<images, kw>),
-            choice({295, 80}, "", 8).small().as(recalls<images, kw>),
-            choice({390, 80}, "", 9).small().as(recalls<images, kw>),
-            choice({10, 155}, "", 10).small().as(recalls<images, kw>),
-            choice({105, 155}, "", 11).small().as(recalls<images, kw>),
-            choice({200, 155}, "", 12).small().as(recalls<images, kw>),
-            choice({295, 155}, "", 13).small().as(recalls<images, kw>),
-            choice({390, 155}, "", 14).small().as(recalls<images, kw>),
-            choice({10, 230}, "", 15).small().as(recalls<images, kw>),
-            choice({105, 230}, "", 16).small().as(recalls<images, kw>),
-            choice({200, 230}, "", 17).small().as(recalls<images, kw>),
-            choice({295, 230}, "", 18).small().as(recalls<images, kw>),
-            choice({390, 230}, "", 19).small().as(recalls<images, kw>),
+            image<images, kw>(0), image<images, kw>(1), image<images, kw>(2), image<images, kw>(3), image<images, kw>(4),
+            image<images, kw>(5), image<images, kw>(6), image<images, kw>(7), image<images, kw>(8), image<images, kw>(9),
+            image<images, kw>(10), image<images, kw>(11), image<images, kw>(12), image<images, kw>(13), image<images, kw>(14),
+            image<images, kw>(15), image<images, kw>(16), image<images, kw>(17), image<images, kw>(18), image<images, kw>(19),
         }},
         tab({0, 410}, "Stills\nRecall", MID_RR_STILLS),
         tab({90, 410}, "Clips\nRecall", MID_RR_CLIP_SELECT),

@@ -106,8 +106,7 @@ void ask(bool all)
     if (!s_wanted.wake) {
         s_wanted.wake = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
         taskSpawn("tRRFiles", PRIORITY, 0, STACK, readServer);
-        static Watch* const watch = new Watch;
-        static_cast<void>(watch);
+        new Watch;  // for as long as the menu runs
     }
     s_wanted.server = CYMRamTransferHandler::GetInstance()->server;
     s_wanted.all |= all;

@@ -138,6 +138,25 @@ TEST_F(Transfers, FortyClipsComeBack)
     });
 }
 
+TEST_F(Transfers, AFileWithATakenNameGetsAnother)
+{
+    write(stick / "clips/Ident.Quelto", pictureFile(3, 5, 9000));
+    transfer([&](peer::Mainframe& mainframe) {
+        open(MID_RR_CLIPS_USB_TO_RAM);
+        ASSERT_TRUE(hand::waitFor("Ident"));
+        hand::touch("Multi\nTransfer");
+        hand::touch("Select\nAll");
+        EXPECT_FALSE(hand::canTouch("OK")) << "the recorder has an Ident";
+        hand::touch("Rename");
+        hand::type("Jingle");
+        EXPECT_TRUE(waitFor(5 * SECOND, [] { return hand::canTouch("OK"); })) << hand::screen();
+        EXPECT_TRUE(fs::exists(stick / "clips/Jingle.Quelto") && !fs::exists(stick / "clips/Ident.Quelto"));
+        hand::touch("OK");
+        ASSERT_TRUE(waitUntilIdle()) << hand::screen();
+        EXPECT_TRUE(contentsOf(stick / "clips/Jingle.Quelto") == peer::readPicture(mainframe, "/clips/Jingle.Quelto"));
+    });
+}
+
 // It has come to the stick since the menu looked.
 TEST_F(Transfers, AFileThatNobodyHasSeenStays)
 {
