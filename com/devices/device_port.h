@@ -32,5 +32,7 @@ private:
 std::vector<std::string> takeTexts(Reader& data, int count);
 
 inline constexpr Special protocolName{.manner = silent, .actuate = DevicePort::takeProtocol},
-    protocolOptions{.actuate = DevicePort::takeOptions};
+    protocolOptions{.actuate = DevicePort::takeOptions},
+    // Of a device that has no choice: whatever is sent, its type stays.
+    onlyProtocol{.manner = silent, .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}};
 inline constexpr Rule anyBits = range(0, 0xFFFFFFFF);

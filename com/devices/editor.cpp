@@ -2,6 +2,7 @@
 
 #include "com/core/inputs.h"
 #include "com/core/text.h"
+#include "com/messages/check_result.h"
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -109,9 +110,7 @@ const KeywordTable& CVsdCtl::keywords()
     using E = TVsdCtlEnvironment;
     using A = TVsdCtlApplication;
     static constexpr u32 previewModes[] = {0, 1, 2, 3, 4, 0xFF}, mes[] = {0, 1, 2, 3, 4};
-    static constexpr Special mapped{.manner = unmarked,
-                                    .actuate = call<&CVsdCtl::setMapped>,
-                                    .check = call<&CVsdCtl::checkMapped>};
+    static constexpr Special mapped{.manner = unmarked, .actuate = call<&CVsdCtl::setMapped>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Port,             AT(E, port),           range(0, 15)},
@@ -144,18 +143,6 @@ void CVsdCtl::setMapped(CVideoObjectMsg& msg, const Keyword& row)
     store(row.field, number - first, meaning);
 }
 
-void CVsdCtl::checkMapped(CVideoObjectMsg& msg, const Keyword& row)
-{
-    bool isSound = true;
-    for (int i = 0; i < row.field.count; ++i) {
-        const bool isAllowed = row.rule.allows(value(row.field, i));
-        isSound &= isAllowed;
-        if (!isAllowed || msg.bfd.andInit)
-            store(row.field, i, row.start.of(i));
-    }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
-}
-
 void CVsdCtl::setInput(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
@@ -178,7 +165,7 @@ void CVsdCtl::checkInputs(CVideoObjectMsg& msg, const Keyword& row)
             store(row.field, i, EditorInputMap::NO_INPUT);
             isSound = false;
         }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // --- sources -----------------------------------------------------------------------------------------------------

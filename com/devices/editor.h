@@ -59,7 +59,6 @@ public:
 private:
     static const KeywordTable& keywords();
     void setMapped(CVideoObjectMsg& msg, const Keyword& row);
-    void checkMapped(CVideoObjectMsg& msg, const Keyword& row);
     void setInput(CVideoObjectMsg& msg, const Keyword& row);
     void checkInputs(CVideoObjectMsg& msg, const Keyword& row);
 };

@@ -2,6 +2,8 @@
 
 #include "com/core/paging.h"
 #include "com/core/text.h"
+#include "com/devices/device_port.h"
+#include "com/messages/check_result.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -13,8 +15,6 @@ const KeywordTable& CExtDve::keywords()
     using E = TExtDveEnvironment;
     static constexpr u16 EFFECTS = std::size(A{}.effects), DISTANCE = sizeof(effectInfoType);
     static constexpr Rule port = range(0, 15), auxBus = range(0, 48), bncInput = range(0, 62);
-    static constexpr Special fixed{.manner = silent,
-                                   .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}};
     static constexpr Special sends{.actuate = call<&CExtDve::setSends>, .check = call<&CExtDve::checkSends>};
     // clang-format off
     static constexpr Keyword own[] = {
@@ -31,12 +31,12 @@ const KeywordTable& CExtDve::keywords()
         {KeyIn,         AT(E, keyInput),      bncInput},
         {Port,          AT(E, port),          port},
         {Delay,         AT(E, delay),         range(0, 255),   6},
-        {Type,          TEXT(E, type),        text(),          "None", fixed},
+        {Type,          TEXT(E, type),        text(),          "None", onlyProtocol},
         {Tally,         AT(E, tally),         range(0, 2)},
         {CtrlPort,      AT(E, controlPort),   port},
-        {CtrlType,      TEXT(E, controlType), text(),          "", fixed},
+        {CtrlType,      TEXT(E, controlType), text(),          "", onlyProtocol},
         {CtrlDelay,     AT(E, controlDelay),  range(0, 16)},
-        {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.manner = unmarked, .actuate = call<&CExtDve::mapAuxBus>, .check = call<&CExtDve::checkAuxBuses>}},
+        {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.manner = unmarked, .actuate = call<&CExtDve::mapAuxBus>}},
         {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           0, {unmarked}},
         {AuxBusVideo1,  AT(E, auxBusVideo1),  auxBus},
         {AuxBusKey1,    AT(E, auxBusKey1),    auxBus},
@@ -131,7 +131,7 @@ void CExtDve::checkNames(CVideoObjectMsg& msg, const Keyword&)
         if (msg.bfd.andInit)
             storeText(effect.identifier, "EfctNo" + std::to_string(number));
     }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // Both the bus and what it is called there are counted from 1.
@@ -142,18 +142,6 @@ void CExtDve::mapAuxBus(CVideoObjectMsg& msg, const Keyword& row)
     feedbackBits.Reset(row.kw);
     if (bus >= 1 && bus <= row.field.count && row.rule.allows(assigned))
         store(row.field, bus - 1, assigned);
-}
-
-void CExtDve::checkAuxBuses(CVideoObjectMsg& msg, const Keyword& row)
-{
-    bool isSound = true;
-    for (int bus = 0; bus < row.field.count; ++bus) {
-        const bool isBus = row.rule.allows(value(row.field, bus));
-        isSound &= isBus;
-        if (!isBus || msg.bfd.andInit)
-            store(row.field, bus, bus + 1);
-    }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

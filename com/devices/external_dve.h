@@ -52,5 +52,4 @@ private:
     void setAssignment(CVideoObjectMsg& msg, const Keyword& row);
     void checkNames(CVideoObjectMsg& msg, const Keyword&);
     void mapAuxBus(CVideoObjectMsg& msg, const Keyword& row);
-    void checkAuxBuses(CVideoObjectMsg& msg, const Keyword& row);
 };

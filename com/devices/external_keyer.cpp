@@ -1,6 +1,7 @@
 #include "com/devices/external_keyer.h"
 
 #include "com/core/text.h"
+#include "com/devices/device_port.h"
 #include "platform/io/io.h"
 
 const KeywordTable& CExternKey::keywords()
@@ -18,8 +19,6 @@ const KeywordTable& CExternKey::keywords()
             all[i] = i < 39 ? i : i + 41;
         return all;
     }();
-    static constexpr Special fixed{.manner = silent,
-                                   .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}};
     // clang-format off
     static constexpr Keyword rows[] = {
         {KeyMode,              AT(T, keyMode),              oneOf(keyModes, wraps).keptIn(15), 2},
@@ -53,7 +52,7 @@ const KeywordTable& CExternKey::keywords()
         {MaskTop,              AT(T, maskTop),              around},
         {MaskBottom,           AT(T, maskBottom),           around},
         {PortNumber,           AT(E, portNumber),           range(0, 15, wraps)},
-        {ExtKeyerType,         TEXT(E, type),               text(), "None", fixed},
+        {ExtKeyerType,         TEXT(E, type),               text(), "None", onlyProtocol},
         {AuxBusKey,            AT(E, auxBusKey),            auxBus},
         {AuxBusFill,           AT(E, auxBusFill),           auxBus},
         {BgdSource,            AT(E, bgdSource),            oneOf(backgrounds, wraps), 0, {silent}},

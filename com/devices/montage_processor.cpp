@@ -1,6 +1,7 @@
 #include "com/devices/montage_processor.h"
 
 #include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ static void checkFreeze(CMessageTarget& object, CVideoObjectMsg& msg, const Keyw
         if (isOn > 1 || msg.bfd.andInit)
             isOn = 0;
     }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // The source follows a byte that says whether it shall be taken at all.

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
+#include "com/messages/check_result.h"
 #include "com/system/system.h"
 #include "platform/io/io.h"
 
@@ -152,9 +153,7 @@ void CRamRecCommon::takeFreeMemory(CVideoObjectMsg& msg, const Keyword&)
     TBinaryTime::Bcd time;
     if (msg.argumentClass != AC_ANSWER || !Reader(msg.data).take(time))
         return msg.refuse();
-    static constexpr u8 WITHOUT_FLAGS[] = {0x3F, 0x7F, 0x7F, 0x3F};
-    for (std::size_t i = 0; i < time.size(); ++i)
-        live.freeMemory[i] = time[i] & WITHOUT_FLAGS[i];
+    live.freeMemory = withoutFlags(time);
 }
 
 void CRamRecCommon::setWrittenStill(CVideoObjectMsg& msg, const Keyword&)
@@ -234,7 +233,7 @@ void CRamRecCommon::checkGroups(CVideoObjectMsg& msg, const Keyword&)
     const bool isSound = areGroups(groups);
     for (int i = 0; (!isSound || msg.bfd.andInit) && i < CRamRecChannel::COUNT; ++i)
         groups[i] = static_cast<u8>(1 << i);
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // A short one is the end of the address.
@@ -247,7 +246,7 @@ void CRamRecCommon::setIpAddress(CVideoObjectMsg& msg, const Keyword&)
     std::ranges::copy(sent, own.last(sent.size()).begin());
 }
 
-// Outputs and transfers stay as they are.
+// Outputs and the channel of transfers stay as they are, as their rows say, and so does a byte of the mainframe's own.
 int CRamRecCommon::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
     TRamRecCommon& common = record<TRamRecCommon>();

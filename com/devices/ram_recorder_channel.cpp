@@ -2,6 +2,7 @@
 
 #include "com/core/event_manager.h"
 #include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "com/settings/mainframe_environment.h"
 #include "platform/io/io.h"
@@ -104,11 +105,10 @@ static T::Timecode& timeAt(const CMessageTarget& object, const Field& field)
 static bool takeTime(Reader& data, T::Timecode& to)
 {
     T::Timecode time;
-    if (!data.take(time) || !TBinaryTime::of(time))
-        return false;
-    to = {static_cast<u8>(time[0] & 0x3F), static_cast<u8>(time[1] & 0x7F), static_cast<u8>(time[2] & 0x7F),
-          static_cast<u8>(time[3] & 0x3F)};
-    return true;
+    const bool isTime = data.take(time) && !!TBinaryTime::of(time);
+    if (isTime)
+        to = withoutFlags(time);
+    return isTime;
 }
 
 void CRamRecChannel::setTime(CVideoObjectMsg& msg, const Keyword& row)
@@ -119,18 +119,18 @@ void CRamRecChannel::setTime(CVideoObjectMsg& msg, const Keyword& row)
 }
 
 // A length starts with a second, an offset with none.
-static unsigned repairTime(T::Timecode& time, bool andInit, const T::Timecode& start)
+static unsigned repairTime(T::Timecode& time, const CVideoObjectMsg& msg, const T::Timecode& start)
 {
     const bool isSound = !!TBinaryTime::of(time);
-    if (!isSound || andInit)
+    if (!isSound || msg.bfd.andInit)
         time = start;
-    return andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    return checkResult(msg, isSound);
 }
 
 void CRamRecChannel::checkTime(CVideoObjectMsg& msg, const Keyword& row)
 {
     const T::Timecode start = row.kw == PlayOffset ? T::Timecode{} : ONE_SECOND;
-    msg.returnValue = repairTime(timeAt(*this, row.place()), msg.bfd.andInit, start);
+    msg.returnValue = repairTime(timeAt(*this, row.place()), msg, start);
 }
 
 void CRamRecChannel::followLength(CVideoObjectMsg&, const Keyword&)
@@ -299,8 +299,7 @@ void CRamRecChannel::checkAudioOffset(CVideoObjectMsg& msg, const Keyword&)
     const bool isSound = channel.isAudioOffsetNegative <= 1;
     if (!isSound || msg.bfd.andInit)
         channel.isAudioOffsetNegative = 0;
-    msg.returnValue = std::max<unsigned>(isSound ? CHK_OK : CHK_NOK,
-                                         repairTime(channel.audioPlayOffset, msg.bfd.andInit, {}));
+    msg.returnValue = std::max<unsigned>(isSound ? CHK_OK : CHK_NOK, repairTime(channel.audioPlayOffset, msg, {}));
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

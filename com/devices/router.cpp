@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
+#include "com/messages/check_result.h"
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
 
@@ -175,7 +176,7 @@ void CExtAuxBusName::checkNames(CVideoObjectMsg& msg, const Keyword&)
             storeTerminated(name, "EX" + std::to_string(number));
         ++number;
     }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 std::string_view CExtAuxBusName::GetInputName(int bus, int source) const

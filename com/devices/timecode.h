@@ -29,7 +29,7 @@ public:
     Time getHMS() const;
     void putHMS(const Bytes& binary, u8 newRate, Counting counting);  // the last byte counts fields
 
-    // Four digits pairs, with flags for the second field and for dropped frames. Beyond a day the hours begin anew.
+    // Four pairs of digits, with flags for the second field and for dropped frames. Beyond a day the hours begin anew.
     Bytes getSONY() const;
     void putSONY(const Bytes& bytes, u8 newRate);
     Bytes getESlow() const;

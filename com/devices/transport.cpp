@@ -1,6 +1,7 @@
 #include "com/devices/transport.h"
 
 #include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "platform/io/io.h"
 
@@ -13,12 +14,6 @@ TVtrCtlOperational& CVqVtrDev::transport() const
     static TVtrCtlOperational none;  // what is written there is lost
     const auto bytes = owner.bytes(place);
     return bytes.empty() ? none = {} : *reinterpret_cast<TVtrCtlOperational*>(bytes.data());
-}
-
-void CVqVtrDev::disconnect()
-{
-    TVtrCtlOperational& tape = transport();
-    tape.vtrState.connected = tape.vtrState.sessionActive = tape.tmcState = 0;
 }
 
 void CVqVtrDev::connectAtOnce()
@@ -36,7 +31,7 @@ std::span<u8> CVqVtrDev::marks() const
 
 // --- what is shown -----------------------------------------------------------------------------------------------
 
-static Timecode withoutFlags(const Timecode& time)
+Timecode withoutFlags(const Timecode& time)
 {
     return {static_cast<u8>(time[0] & 0x3F), static_cast<u8>(time[1] & 0x7F), static_cast<u8>(time[2] & 0x7F),
             static_cast<u8>(time[3] & 0x3F)};
@@ -136,7 +131,7 @@ void checkMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
     const bool wasSound = isSound(mark);
     if (!wasSound || msg.bfd.andInit)
         std::ranges::fill(mark, u8{0});
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : wasSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, wasSound);
 }
 
 void takeState(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)

@@ -40,6 +40,9 @@ static_assert(sizeof(TVtrCtlOperational) == 88 && offsetof(TVtrCtlOperational, v
               offsetof(TVtrCtlOperational, vtrState.setSpeed) == 59 && offsetof(TVtrCtlOperational, hasInMark) == 70 &&
               offsetof(TVtrCtlOperational, cueUpMark) == 80);
 
+// The digits alone: some devices put the field, or that frames are dropped, into the high bits.
+TVtrCtlOperational::Timecode withoutFlags(const TVtrCtlOperational::Timecode& time);
+
 // What a machine does, as the panel shows it.
 enum EVtrCtlState : u8 {
     VTR_STILL = 3,
@@ -101,11 +104,9 @@ public:
     bool hasFiles() const { return worksWithFiles; }
     const std::string& GetActiveFileID() const { return activeFile; }
     const std::string& GetWorkingFolder() const { return workingFolder; }
-    u8 workingFolderNumber() const { return folderNumber; }
 
     // --- for the classes that have a transport ---
 
-    void disconnect();    // as it is before the machine reports
     void connectAtOnce();  // it is a part of the switcher, and always there
     void printTransport() const;
 

@@ -1,13 +1,14 @@
 #include "com/memory/memory.h"
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/paging.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/tftp_copy.h"
+#include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
 #include "platform/kernel/job.h"
@@ -195,7 +196,7 @@ void CMemo::checkSelected(CVideoObjectMsg& msg, const Keyword&)
     };
     checkSide(PROGRAM, state.pgmRegisterIndex, state.pgmRegisterType, state.pgmRegisterName, state.program);
     checkSide(PRESET, state.prstRegisterIndex, state.prstRegisterType, state.prstRegisterName, state.preset);
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 void CMemo::tellSession(CVideoObjectMsg& msg, const Keyword&)
@@ -290,17 +291,6 @@ void CMemo::stopNext(CVideoObjectMsg& msg, const Keyword& row)
     Reader data(msg.data);
     if (record<TMemoState>().operationMode == STOP)
         apply(row, msg, data);
-}
-
-static bool takeTime(Reader& data, TBinaryTime& time)
-{
-    TBinaryTime::Bcd bcd;
-    const auto bytes = data.takeBytes(bcd.size());
-    if (bytes.empty())
-        return false;
-    std::ranges::copy(bytes, bcd.begin());
-    time = TBinaryTime::of(bcd);
-    return true;
 }
 
 void CMemo::setTime(CVideoObjectMsg& msg, const Keyword& row)
@@ -468,7 +458,7 @@ void CMemo::checkRegisters(CVideoObjectMsg& msg, const Keyword&)
               std::span<u8>(entry.longName), std::span<u8>(entry.text)})
             isSound &= repairTerminated(text);
     }
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -7,6 +7,15 @@
 
 // --- messages ------------------------------------------------------------------------------------------------------
 
+bool takeTime(Reader& data, TBinaryTime& time, TBinaryTime::Bits bits)
+{
+    TBinaryTime::Bcd bcd;
+    const bool isWhole = data.take(bcd);
+    if (isWhole)
+        time = TBinaryTime::of(bcd, bits);
+    return isWhole;
+}
+
 namespace {
 
 enum Part : u8 { NOTHING, HOLD, DURATION, COURSE, LOOPS, IDENTITY, TIME, TIME_WITH_FLAGS, TRANSPORT, COMMAND, REFUSED };
@@ -39,15 +48,6 @@ constexpr std::array<Part, 3> PARTS[STEP_TYPES] = {
     {COMMAND},
 };
 
-bool takeTime(Reader& data, TBinaryTime& time, TBinaryTime::Bits bits)
-{
-    TBinaryTime::Bcd bcd;
-    const bool isWhole = data.take(bcd);
-    if (isWhole)
-        time = TBinaryTime::of(bcd, bits);
-    return isWhole;
-}
-
 // The command itself stays in the mainframe.
 bool takeCommand(Reader& data, TSequenceObjectTriggerCmdName& step)
 {
@@ -75,7 +75,7 @@ bool take(Part part, Reader& data, TSequenceObjectTriggerCmdName& step)
     case IDENTITY:
         return data.take(step.objectIdentity);
     case TIME:
-        return takeTime(data, step.absoluteTime, TBinaryTime::maskBits);
+        return takeTime(data, step.absoluteTime);
     case TIME_WITH_FLAGS:
         return takeTime(data, step.absoluteTime, TBinaryTime::allBits);
     case TRANSPORT:

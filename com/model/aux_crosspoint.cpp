@@ -1,6 +1,7 @@
 #include "com/model/aux_crosspoint.h"
 
 #include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -79,7 +80,7 @@ void CAuxCrosspoint::checkSources(CVideoObjectMsg& msg, const Keyword&)
     TAuxCrosspoint& bus = record<TAuxCrosspoint>();
     if (bus.extNum > std::size(bus.source))
         bus.extNum = 1;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
     for (std::size_t i = 0; i < bus.extNum; ++i)
         msg.returnValue = std::max(msg.returnValue, check({SetExtAux, sourceAt(i), input()}, msg.bfd.andInit));
 }
@@ -118,7 +119,7 @@ void CAuxCrosspoint::checkPermanentInput(CVideoObjectMsg& msg, const Keyword&)
     const TVideoInputNumber kept = permanentOrNone(permanent);
     const bool isSound = kept.number() == permanent.number();
     permanent = msg.bfd.andInit ? NO_INPUT : kept;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // --- coupling ----------------------------------------------------------------------------------------------------
@@ -170,7 +171,7 @@ void CAuxCrosspoint::checkCoupling(CVideoObjectMsg& msg, const Keyword&)
         coupled.substTable = 0;
     if (!canCoupleTo(coupled) || msg.bfd.andInit)
         coupled = {};
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 void CAuxCrosspoint::setUser(CVideoObjectMsg& msg, const Keyword&)

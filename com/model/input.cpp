@@ -1,5 +1,6 @@
 #include "com/model/input.h"
 
+#include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
@@ -188,7 +189,7 @@ void CVideoInput::checkCommand(CVideoObjectMsg& msg, const Keyword&)
     const bool isSound = lengthOf(command) <= std::size(command);
     if (!isSound || msg.bfd.andInit)
         std::ranges::fill(command, u8{0});
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 void CVideoInput::Trigger() const

@@ -1,5 +1,6 @@
 #include "com/model/me_settings.h"
 
+#include "com/messages/check_result.h"
 #include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
@@ -131,7 +132,7 @@ void CMeMisc::setOutput(CVideoObjectMsg& msg, const Keyword&)
 
 void CMeMisc::checkOutputs(CVideoObjectMsg& msg, const Keyword&)
 {
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
     for (std::size_t i = 0; i < std::size(OUTPUTS); ++i) {
         u8& now = record<TMeMiscApplication>().out[i];
         const bool isSound = now >= OUTPUTS[i].lowest && now <= OUTPUTS[i].highest;

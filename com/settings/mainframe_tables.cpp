@@ -1,6 +1,7 @@
 // The tables of the mainframe's environment: which physical input a logical one is, which sources stand for others, and
 // what the bits of the serial tally mean.
 
+#include "com/messages/check_result.h"
 #include "com/settings/mainframe_environment.h"
 
 #include "com/logs/error_log.h"
@@ -133,7 +134,7 @@ void CMfEnvironment::checkTallyIn(CVideoObjectMsg& msg, const Keyword&)
     const auto& colours = record<E>().tallyIn;
     const bool isSound =
         std::ranges::all_of(colours, [](const auto& table) { return std::ranges::all_of(table, isTallyIn); });
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 // --- for the shell -------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 
 #include "com/core/tasks.h"
 #include "com/files/application_archives.h"
+#include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/memory/macro_attachments.h"
@@ -197,7 +198,7 @@ void CMpMaKEMemo::checkAttachments(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.bfd.andInit)
         attachments().ClearAllAttachments();
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
 }
 
 void CMpMaKEMemo::answerAttachments(CVideoObjectMsg& msg, const Keyword&)

@@ -1,6 +1,7 @@
 #include "panel/settings/application.h"
 
 #include "com/core/panel.h"
+#include "com/messages/check_result.h"
 #include "com/messages/warning_dialog.h"
 #include "com/settings/parser.h"
 #include "panel/settings/control_panel.h"
@@ -74,7 +75,7 @@ void CMpCpApplication::assignMachine(CVideoObjectMsg& msg, const Keyword&)
 
 void CMpCpApplication::checkMachines(CVideoObjectMsg& msg, const Keyword&)
 {
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
     for (int button = 0; Stored<u16>& machine : record<TCpApplication>().machCtrlAssign) {
         const TCmdDestObj device{static_cast<u8>(machine >> 8), static_cast<u8>(machine + 0)};
         const bool isSound = machine == NO_MACHINE || thePanel->isMachine(device);

@@ -4,6 +4,7 @@
 #include "com/logs/error_log.h"
 #include "com/core/inputs.h"
 #include "com/core/paging.h"
+#include "com/messages/check_result.h"
 #include "com/model/input.h"
 #include "com/system/system.h"
 #include "panel/hardware/model.h"
@@ -309,7 +310,7 @@ void CAssign::checkReset(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.bfd.andInit)
         Preset(DEFAULT, BLACK_LEFT);
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
 }
 
 // --- for the shell -------------------------------------------------------------------------------------------------

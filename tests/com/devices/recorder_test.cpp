@@ -17,6 +17,17 @@ using RecorderTest = ModelTest;
 using Kw = CRamRecCommon;
 constexpr TCmdDestObj COMMON = CRamRecCommon::ADDRESS, CHANNEL{CD_RECORDER, 0x12};
 
+std::vector<u8> block(int number, std::span<const TClip> clips)
+{
+    std::vector<u8> data(6 + clips.size_bytes());
+    Writer writer(data);
+    writer.put(static_cast<u16>(number));
+    writer.put(Stored<s32>(static_cast<s32>(clips.size())));
+    for (const TClip& clip : clips)
+        writer.put(clip);
+    return data;
+}
+
 // 2400 entries in blocks that may be cut off or come twice, while a page reads an older list.
 TEST_F(RecorderTest, TheListOfClipsComesInBlocks)
 {
@@ -27,24 +38,20 @@ TEST_F(RecorderTest, TheListOfClipsComesInBlocks)
         CRamRecCommonYhd shown;
         for (int round = 0; round < 3; ++round) {
             std::set<int> expected;
-            for (int block = 0; block < ENTRIES / A_BLOCK; ++block) {
-                std::vector<u8> data(6 + A_BLOCK * sizeof(TClip));
-                Writer writer(data);
-                writer.put(static_cast<u16>(block));
-                writer.put(Stored<s32>(A_BLOCK));
-                for (int i = 0; i < A_BLOCK; ++i) {
-                    TClip clip{};
-                    clip.id = block * A_BLOCK + i + 1;
+            for (int number = 0; number < ENTRIES / A_BLOCK; ++number) {
+                std::array<TClip, A_BLOCK> clips{};
+                for (int id = number * A_BLOCK; TClip & clip : clips) {
+                    clip.id = ++id;
                     clip.name[0] = static_cast<u8>('A' + round);
-                    writer.put(clip);
                 }
+                std::vector<u8> data = block(number, clips);
                 const bool isCut = round > 0 && chance() % 5 == 0;
                 if (isCut)
                     data.resize(6 + chance() % (data.size() - 6));
                 const int whole = static_cast<int>((data.size() - 6) / sizeof(TClip));
                 for (int i = 0; i < whole; ++i)
-                    expected.insert(block * A_BLOCK + i + 1);
-                for (int times = block > 0 && chance() % 4 == 0 ? 2 : 1; times > 0; --times)
+                    expected.insert(number * A_BLOCK + i + 1);
+                for (int times = number > 0 && chance() % 4 == 0 ? 2 : 1; times > 0; --times)
                     send(COMMON, Kw::GetListYhd, AC_ANSWER, data);
                 EXPECT_EQ(shown.NumberOfClips(), round == 0 ? 0 : ENTRIES) << "a copy stays as it was";
             }
@@ -84,7 +91,7 @@ TEST_F(RecorderTest, AKeyBelongsToTheClipBeforeIt)
     EXPECT_EQ(list.GetNumberClipsAndKey(), 3) << "the key went with its clip";
 }
 
-// Behind the first block they may come in any order and more than once. Each clip has a key, often in the next block.
+// After the first block the others may come in any order and more than once. Each clip has a key, often in the next block.
 TEST_F(RecorderTest, TheOrderOfBlocksDoesNotMatter)
 {
     runModel([] {
@@ -96,19 +103,14 @@ TEST_F(RecorderTest, TheOrderOfBlocksDoesNotMatter)
             std::iota(order.begin(), order.end(), 0);
             order.insert(order.end(), {3, 8, 11});
             std::shuffle(order.begin() + 1, order.end(), chance);
-            for (const int block : order) {
-                std::vector<u8> data(6 + A_BLOCK * sizeof(TClip));
-                Writer writer(data);
-                writer.put(static_cast<u16>(block));
-                writer.put(Stored<s32>(A_BLOCK));
-                for (int half = block * A_BLOCK; half < (block + 1) * A_BLOCK; ++half) {
-                    TClip clip{};
+            for (const int number : order) {
+                std::array<TClip, A_BLOCK> clips{};
+                for (int half = number * A_BLOCK; TClip & clip : clips) {
                     clip.id = half / 2 + 1;
-                    clip.keyCode = half % 2 != 0 ? TClip::KEY : 0;
+                    clip.keyCode = half++ % 2 != 0 ? TClip::KEY : 0;
                     clip.audioInGroup = 3;
-                    writer.put(clip);
                 }
-                send(COMMON, Kw::GetListYhd, AC_ANSWER, data);
+                send(COMMON, Kw::GetListYhd, AC_ANSWER, block(number, clips));
             }
             ASSERT_EQ(list.NumberOfClips(), CLIPS) << "round " << round;
             for (const auto& [id, entry] : list.all())
