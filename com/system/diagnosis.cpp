@@ -97,7 +97,7 @@ std::span<const Setting> CDiagnoseBase::settings() const
 // The panel's last output closes as long as the panel itself has errors. Lamp and menu look at all of them.
 void CDiagnoseBase::DriveDiagnosisIndicators()
 {
-    CGPO* const output = CDataBase::GetInstance()->GetEntry({CD_GPO, 0x86});
+    CGPO* const output = CDataBase::GetInstance()->GetEntry({CD_GPO, CGPO::LAST_OF_PANEL});
     if (output != nullptr)
         output->SetGPO(own.all != 0);
     markToShow(Diagnostics);

@@ -7,11 +7,13 @@
 #include "com/core/text.h"
 #include "com/logs/error_log.h"
 #include "com/memory/memory.h"
+#include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
 #include "com/model/transition.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/settings.h"
+#include "com/tally/gpo.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 
@@ -123,7 +125,7 @@ void CGPI::checkCommand(CVideoObjectMsg& msg, const Keyword&)
     const bool isSound = (command[0] & 31) != 31;
     if (!isSound || msg.bfd.andInit)
         std::ranges::fill(command, u8{0});
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 void CGPI::answerCommand(CVideoObjectMsg& msg, const Keyword&)
@@ -136,9 +138,8 @@ void CGPI::answerCommand(CVideoObjectMsg& msg, const Keyword&)
 
 void CGPI::checkAll()
 {
-    constexpr u8 FIRST = 0x81, COUNT = 6;
-    for (u8 i = 0; i < COUNT; ++i)
-        if (CGPI* const gpi = CDataBase::GetInstance()->GetEntry({CD_GPI, static_cast<u8>(FIRST + i)}))
+    for (u8 i = 0; i < COUNT_OF_PANEL; ++i)
+        if (CGPI* const gpi = CDataBase::GetInstance()->GetEntry({CD_GPI, static_cast<u8>(FIRST_OF_PANEL + i)}))
             gpi->CheckGpi();
 }
 
@@ -146,9 +147,8 @@ void CGPI::checkAll()
 void CGPI::CheckGpi()
 {
     const InputState before = input;
-    input = (sysGPIGet() >> (address.co - 0x81) & 1) != 0 ? CLOSED : OPEN;
-    const bool isFirstTally =
-        !isTallyTold && operationPhase == OP_NORMAL && isOfTally(record<TGPIApplication>());
+    input = (sysGPIGet() >> (address.co - FIRST_OF_PANEL) & 1) != 0 ? CLOSED : OPEN;
+    const bool isFirstTally = !isTallyTold && operationPhase == OP_NORMAL && isOfTally(record<TGPIApplication>());
     isTallyTold |= isFirstTally;
     const u8 edge = record<TGPIEnvironment>().edge;
     const bool isWanted = edge == EITHER || (edge == RISING) == (input == CLOSED);
@@ -191,7 +191,7 @@ void CGPI::send(std::span<const u8> message) const
     if (message.size() < SHORTEST || CMsgDispatcher::GetInstance() == nullptr)
         return;
     const TCmdDestObj target{message[1], message[2]};
-    const bool isOfPanel = target.cd == CD_PANEL || (target.cd == CD_GPO && target.co >= 0x81 && target.co <= 0x86);
+    const bool isOfPanel = target.cd == CD_PANEL || CGPO::isPanels(target);
     const unsigned own = GetApplication(), its = target.cd == CD_MASTER_MEMORY
                                                      ? target.co  // one for each application
                                                      : CDataBase::GetInstance()->GetApplication(target);
@@ -216,7 +216,7 @@ bool CGPI::OnShowState()
     for (const u8 byte : own.command)
         io::printf(" %02x", byte);
     io::printf("\nInputs 1..6: ");
-    for (int i = 0; i < 6; ++i)
+    for (int i = 0; i < COUNT_OF_PANEL; ++i)
         io::printf("%d", sysGPIGet() >> i & 1);
     io::printf("\n");
     return true;

@@ -20,6 +20,7 @@ class CGPI : public CVideoObject {
 public:
     enum Kw : u8 { Enable = 1, Name, Function, Trigger, Edge, Command };
     enum EdgeKind : u8 { RISING, FALLING, EITHER };
+    static constexpr u8 FIRST_OF_PANEL = 0x81, COUNT_OF_PANEL = 6;
     CGPI() : CVideoObject(keywords()) {}
 
     bool Init(TCmdDestObj newAddress) override;
@@ -33,7 +34,7 @@ private:
     enum InputState : s8 { UNKNOWN = -1, OPEN, CLOSED };
 
     static const KeywordTable& keywords();
-    bool isOfPanel() const override { return address.co > 0x80; }
+    bool isOfPanel() const override { return address.co >= FIRST_OF_PANEL; }
     void fire(CVideoObjectMsg& msg, const Keyword&);
     void setCommand(CVideoObjectMsg& msg, const Keyword& row);
     void checkCommand(CVideoObjectMsg& msg, const Keyword&);

@@ -132,7 +132,7 @@ bool CGPO::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
     CEventManager& events = *CEventManager::GetInstance(EVENTS_GLOBAL);
-    if (address == TCmdDestObj{CD_GPO, 0x81})
+    if (address.co == FIRST_OF_PANEL)
         events.CallByEvent(EV_VIDEO_STANDARD, &learnVideoStandard);
     events.CallByEvent(EV_APPLICATION_SETTINGS, {this, &CGPO::applySettings});
     events.CallByEvent(EV_APPLICATION_ALLOCATION, {this, &CGPO::applySettings});
@@ -166,7 +166,7 @@ void CGPO::SetGPO(bool isClosed)
     record<TGPO>().status = isClosed;
     if (!isOfPanel())
         return;
-    const int bit = 1 << (address.co - 0x81);
+    const int bit = 1 << (address.co - FIRST_OF_PANEL);
     outputs = isClosed ? outputs | bit : outputs & ~bit;
     sysGPOSet(outputs);
 }
@@ -241,6 +241,6 @@ bool CGPO::OnShowState()
     for (int i = 0; i < 6; ++i)
         io::printf("%d", outputs >> i & 1);
     io::printf(". My Bit is %#x\n----------------------------------------------------------\n",
-               isOfPanel() ? 1 << (address.co - 0x81) : 0);
+               isOfPanel() ? 1 << (address.co - FIRST_OF_PANEL) : 0);
     return true;
 }

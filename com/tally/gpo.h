@@ -26,6 +26,11 @@ public:
         Shape = 16, IdleState, PulseDuration, AttachedInput,
     };
     // clang-format on
+    static constexpr u8 FIRST_OF_PANEL = 0x81, LAST_OF_PANEL = 0x86;
+    static constexpr bool isPanels(TCmdDestObj object)
+    {
+        return object.cd == CD_GPO && object.co >= FIRST_OF_PANEL && object.co <= LAST_OF_PANEL;
+    }
     CGPO() : CVideoObject(keywords()) {}
 
     bool Init(TCmdDestObj newAddress) override;
@@ -39,7 +44,7 @@ private:
     enum : u8 { PULSE, STATIC };
 
     static const KeywordTable& keywords();
-    bool isOfPanel() const override { return address.co > 0x80; }
+    bool isOfPanel() const override { return address.co >= FIRST_OF_PANEL; }
 
     void setEvent(CVideoObjectMsg& msg, const Keyword& row);
     void checkEvent(CVideoObjectMsg& msg, const Keyword& row);

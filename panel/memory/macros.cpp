@@ -6,6 +6,7 @@
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
 #include "com/messages/local_message.h"
+#include "com/tally/gpo.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "platform/io/file_set.h"
@@ -264,12 +265,6 @@ void CMaKEMemo::PlayTask(Arg, Arg, Arg)
     }
 }
 
-// The objects of the panel itself that a macro commands: its GPI outputs.
-static bool IsCommandForPanel(TCmdDestObj object)
-{
-    return object.cd == CD_GPO && object.co >= 0x81 && object.co <= 0x86;
-}
-
 static void SendCommandToPanel(const CVideoObjectMsg& command)
 {
     CXVideoObjectMsg message;
@@ -299,7 +294,7 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
         return false;
     }
     const bool isDelegation = msg.destination == PANEL && msg.kw == AUTO_DELEGATION && msg.data.size() == 5;
-    if (!isDelegation && msg.destination.cd != UNKNOWN_TO_PANEL && !IsCommandForPanel(msg.destination))
+    if (!isDelegation && msg.destination.cd != UNKNOWN_TO_PANEL && !CGPO::isPanels(msg.destination))
         return !SendCommand(command) || goOnAfter(1);
 
     if (isDelegation)
