@@ -4,6 +4,7 @@
 
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
+#include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "com/settings/application_record.h"
 #include "com/settings/application_settings.h"
@@ -124,12 +125,8 @@ void CAuxCp::checkDelegations(CVideoObjectMsg& msg, const Keyword&)
     for (TAuxPanelDelegation& delegation : settings.delegations)
         if (msg.bfd.andInit || delegation.function > WITHOUT_FUNCTION)
             delegation.function = NOT_DELEGATED;
-    bool hasPages = false;
-    for (int i = 0; i < A::DELEGATIONS; ++i)
-        hasPages |= isPageKey(i);
-    if (!hasPages)
-        record<TAuxPanel>().page = 0;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    leavePagesWithoutKey(A::DELEGATIONS);
+    msg.returnValue = checkResult(msg);
 }
 
 void CAuxCp::answerDelegations(CVideoObjectMsg& msg, const Keyword&)
@@ -162,7 +159,7 @@ void CAuxCp::checkInputs(CVideoObjectMsg& msg, const Keyword& row)
     for (std::size_t key = 0; key < std::size(inputs); ++key)
         if (inputs[key] != USUAL_INPUTS[key] && !row.rule.allows(inputs[key]))
             inputs[key] = A::NO_INPUT;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
 }
 
 void CAuxCp::resetInputs(CVideoObjectMsg& msg, const Keyword&)

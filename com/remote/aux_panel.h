@@ -99,6 +99,8 @@ private:
     void select(int key);
     void chooseUsableDelegation();
     bool isPageKey(int delegation) const;
+    void leavePagesWithoutKey(int delegations);
+    std::size_t activeDelegation() const;
     void tellKeyCounts();
     void sendAddress();
 

@@ -81,8 +81,7 @@ void CAuxCp::pressInputKeys(std::span<const u8> states)
 
 void CAuxCp::select(int key)
 {
-    const u8 active = std::min<u8>(record<TAuxPanel>().activeDelegation, A::DELEGATIONS - 1);
-    const TAuxPanelDelegation& delegation = record<A>().delegations[active];
+    const TAuxPanelDelegation& delegation = record<A>().delegations[activeDelegation()];
     if (key >= A::INPUTS)
         return;
     const u8 input = record<A>().inputs[key], number = static_cast<u8>(key);
@@ -97,10 +96,25 @@ void CAuxCp::select(int key)
     }
 }
 
+std::size_t CAuxCp::activeDelegation() const
+{
+    return std::min<std::size_t>(record<TAuxPanel>().activeDelegation, A::DELEGATIONS - 1);
+}
+
 bool CAuxCp::isPageKey(int delegation) const
 {
     const u8 function = record<A>().delegations[delegation].function;
     return function == TO_PAGE_1 || function == TO_PAGE_2;
+}
+
+// Without a key that chooses pages nobody could come back to the first one.
+void CAuxCp::leavePagesWithoutKey(int delegations)
+{
+    bool hasKey = false;
+    for (int i = 0; i < delegations; ++i)
+        hasKey |= isPageKey(i);
+    if (!hasKey)
+        record<TAuxPanel>().page = 0;
 }
 
 void CAuxCp::pressDelegationKeys(std::span<const u8> states)
@@ -130,11 +144,7 @@ void CAuxCp::takeKeyCounts(std::span<const u8> counts)
     settings.inputKeyOffset = static_cast<u8>(physicalInputs);
     settings.inputKeys = static_cast<u8>(std::min<int>(PAGES * physicalInputs, A::INPUTS));
     settings.delegationKeys = static_cast<u8>(physicalDelegations);
-    bool hasPages = false;
-    for (int i = 0; i < physicalDelegations; ++i)
-        hasPages |= isPageKey(i);
-    if (!hasPages)
-        record<TAuxPanel>().page = 0;
+    leavePagesWithoutKey(physicalDelegations);
     if (physicalDelegations == 2 && isPageKey(0) && isPageKey(1))
         settings.delegationKeys = 3;
     if (record<TAuxPanel>().activeDelegation >= settings.delegationKeys)
@@ -255,9 +265,8 @@ void CAuxCp::SendMessage(std::span<const u8> feedbackMessage)
 
 void CAuxCp::lightInputs()
 {
-    const u8 active = std::min<u8>(record<TAuxPanel>().activeDelegation, A::DELEGATIONS - 1);
-    const u8 function = record<A>().delegations[active].function;
-    const int now = current[active];
+    const u8 function = record<A>().delegations[activeDelegation()].function;
+    const int now = current[activeDelegation()];
     if (function <= TO_PAGE_2 || function >= TO_BUS)
         inputLamps.fill(0);
     if (function == NOT_DELEGATED)

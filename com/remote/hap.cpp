@@ -150,18 +150,24 @@ CHAPconv::Session* CHAPconv::find(u8 session)
     return isThere ? &sessions[session] : nullptr;
 }
 
+bool CHAPconv::askAbout(u8 session, u8 code, const char* request, CRseSession& asker, int type)
+{
+    const bool isThere = find(session) != nullptr;
+    if (isGranted && isThere)
+        ask(code, session, {}, asker, type);
+    else if (isGranted)
+        io::printf("\nCHAPconv::%s\n there is no Session reference\n", request);
+    return isGranted && isThere;
+}
+
 bool CHAPconv::ActivateSession(u8 session, CRseSession& asker, int type)
 {
-    if (isGranted && find(session) == nullptr)
-        io::printf("\nCHAPconv::ActiveSession\n there is no Session reference\n");
-    return isGranted && find(session) != nullptr && (ask(HST_ACTIVATE_SESSION, session, {}, asker, type), true);
+    return askAbout(session, HST_ACTIVATE_SESSION, "ActiveSession", asker, type);
 }
 
 bool CHAPconv::StopSession(u8 session, CRseSession& asker, int type)
 {
-    if (isGranted && find(session) == nullptr)
-        io::printf("\nCHAPconv::StopSession\n there is no Session reference\n");
-    return isGranted && find(session) != nullptr && (ask(HST_TERMINATE_SESSION, session, {}, asker, type), true);
+    return askAbout(session, HST_TERMINATE_SESSION, "StopSession", asker, type);
 }
 
 // A session that was to begin doesn't, and one that was to end counts as ended.

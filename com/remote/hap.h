@@ -81,6 +81,7 @@ private:
 
     Session* find(u8 session);
     bool ask(u8 code, u8 session, std::span<const u8> parameters, CRseSession& asker, int type);
+    bool askAbout(u8 session, u8 code, const char* request, CRseSession& asker, int type);
     Request take(u32 id);
     bool send(HapHeader header, std::span<const u8> parameters);
 

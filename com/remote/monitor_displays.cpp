@@ -4,6 +4,7 @@
 
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/messages/check_result.h"
 #include "com/messages/dispatcher.h"
 #include "com/remote/monitor_texts.h"
 #include "com/settings/settings.h"
@@ -93,7 +94,7 @@ void CUmd::checkAddresses(CVideoObjectMsg& msg, const Keyword&)
     for (auto own = std::begin(addresses); own != std::end(addresses); ++own)
         if (msg.bfd.andInit || !isAddress(*own) || std::find(std::begin(addresses), own, *own) != own)
             *own = E::NO_ADDRESS;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : isSound ? CHK_OK : CHK_NOK;
+    msg.returnValue = checkResult(msg, isSound);
 }
 
 static bool isAssignment(u16 code) { return (code & 0xFF) == E::NOTHING || findMonitorSource(code).has_value(); }
@@ -113,7 +114,7 @@ void CUmd::checkAssignments(CVideoObjectMsg& msg, const Keyword&)
     for (auto& code : record<E>().assignments)
         if (msg.bfd.andInit || !isAssignment(code))
             code = E::NOTHING;
-    msg.returnValue = msg.bfd.andInit ? CHK_INIT_OK : CHK_OK;
+    msg.returnValue = checkResult(msg);
 }
 
 // Each display gets the input of its number.

@@ -115,9 +115,9 @@ static std::string nameOfInternal(TVideoInputNumber source)
 
 static const CVideoInput* inputOf(TVideoInputNumber source)
 {
-    return source.isExtended() ? nullptr
-                               : dynamic_cast<const CVideoInput*>(static_cast<CVideoObject*>(
-                                     CDataBase::GetInstance()->GetEntryVideoObject({CD_INPUT, source.input})));
+    if (source.isExtended())
+        return nullptr;
+    return CDataBase::GetInstance()->GetEntryVideoObject({CD_INPUT, source.input});
 }
 
 static std::string nameOf(TVideoInputNumber source)
@@ -193,8 +193,8 @@ Text mix(const TUmdTransiStatus& me, const u8 (&visible)[9], const std::string& 
 TUmdTransiStatus statusOf(int me)
 {
     TUmdTransiStatus status{};
-    const auto* const transition = dynamic_cast<const CTransi*>(static_cast<CVideoObject*>(
-        CDataBase::GetInstance()->GetEntryVideoObject({static_cast<u8>(me), 8})));
+    const CTransi* const transition =
+        CDataBase::GetInstance()->GetEntryVideoObject({static_cast<u8>(me), CTransi::INSTANCE});
     if (transition != nullptr && me < HALF_ME)
         transition->GetUmdStatusData(status);
     return status;
@@ -291,7 +291,7 @@ Text timecode(int machine)
     if (const CVtrCtl* const port = CDataBase::GetInstance()->GetEntry({CD_RECORDER, static_cast<u8>(machine)}))
         port->GetTimecode(time);
     std::string digits;
-    for (const u8 byte : std::span(reinterpret_cast<const u8*>(&time), sizeof time))
+    for (const u8 byte : time)
         digits.append(1, static_cast<char>('0' + (byte >> 4))).append(1, static_cast<char>('0' + (byte & 15)));
     return {digits};
 }

@@ -207,28 +207,29 @@ void CRseSession::start()
         trace(REFUSALS, "\n\r %s %d no valid port or type to start session", GetName(), port());
     } else {
         startStatus = ASKED;
-        if (makeWay()) {
-            stage = REQUESTED;
-            starting = this;
-            hasStarted = true;
-            isAborted = isOperators = false;
-            deadline = tickGet() + ANSWER_TICKS;
-            const u8 ports[] = {port()};
-            if (CHAPconv::GetInstance()->RequestSession(fullName(), ports,
-                                                        CDataBase::GetInstance()->GetApplication(address), *this,
-                                                        REQUEST)) {
-                checkLine();
-            } else {
-                io::printf("\n\rerror during session start process");
-                stage = IDLE;
-                startStatus = FAILED;
-                starting = nullptr;
-            }
-        }
+        if (makeWay())
+            request();
     }
     tellStatus(port());
     if ((rsesessDebug & LISTS_SESSIONS) != 0)
         ShowAll(false);
+}
+
+void CRseSession::request()
+{
+    const u8 ports[] = {port()};
+    const unsigned application = CDataBase::GetInstance()->GetApplication(address);
+    stage = REQUESTED;
+    starting = this;
+    hasStarted = true;
+    isAborted = isOperators = false;
+    deadline = tickGet() + ANSWER_TICKS;
+    if (CHAPconv::GetInstance()->RequestSession(fullName(), ports, application, *this, REQUEST))
+        return checkLine();
+    io::printf("\n\rerror during session start process");
+    stage = IDLE;
+    startStatus = FAILED;
+    starting = nullptr;
 }
 
 // --- ports that others use -----------------------------------------------------------------------------------------

@@ -87,6 +87,7 @@ private:
     std::string fullName() const;
 
     void start();
+    void request();
     void stop();
     bool makeWay();
     void askForPort(const CRseSession& user);
