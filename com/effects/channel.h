@@ -30,8 +30,8 @@ public:
         SlitsPosOffsetNumberPhase, SlitsAngleRandomness, SlitsModPhaseSpeed, SlitsCycleCount, SplitsMode = 128,
         SplitsDoubleImage, SplitsMirrorRight, SplitsMirrorLeft, SplitsMirrorTop, SplitsMirrorBottom,
         SplitsMirrorPath, SplitsSepAllHorVert, SplitsSepRightLeftTopBottom, SplitsAxisHorVert, DefocusMode = 139,
-        DefocusNAMMatteEnable, DefocusVideoAmountAspectNAMRatio, DefocusNAMMatteHueSatBright, DefocusPath, GlowMode
-        = 145, GlowWidthAspectOpac, GlowHueSatBright, GlowPath, AmbientHueSatBrightIntensity = 150,
+        DefocusNAMMatteEnable, DefocusVideoAmountAspectNAMRatio, DefocusNAMMatteHueSatBright, DefocusPath,
+        GlowMode = 145, GlowWidthAspectOpac, GlowHueSatBright, GlowPath, AmbientHueSatBrightIntensity = 150,
         AmbientShadingPath, Light1, Light2, Light3, Light4, Light1PositionPath, Light2PositionPath,
         Light3PositionPath, Light4PositionPath, Light1AttribPath, Light2AttribPath, Light3AttribPath,
         Light4AttribPath, ORMatteMode, ORLoopOn, ORForceStrobe, ORShowPicture, ORLoopReset, ORMode, ORStrobeType,

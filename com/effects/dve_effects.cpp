@@ -273,7 +273,7 @@ std::string CDVxCommon::GetArchitectureGroupName(int channel) const
                                             "PairB    ", "ERROR=0D ", "ERROR=0E ", "Quadruple"};
     if (channel < 0 || channel >= CDVxEffect::LINES)
         return "INVALID";
-    const TDVxArchitecture& one = currentArchitecture(channel);
+    const TDVxArchitecture& one = now[static_cast<u8>(channel)];
     return std::string(NAMES[one.group & 0xF]) + (one.global != 0 ? "+Global" : "");
 }
 
