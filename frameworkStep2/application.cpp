@@ -97,7 +97,7 @@ RetVal RseApp::SendOpenHostSessionMsg(CsmAddr& addr, u8 session, HostSessionProt
 }
 
 RetVal RseApp::send(const CsmAddr& to, const CsmAddr& from, CsmMsg::MsgType type, u32 code,
-                    std::span<const u8> contents, u32 hapId, const char* dumpAs)
+                    std::span<const u8> contents, u32 hapId, CsmMsn::Dump dump)
 {
     CsmMsg* const msg = mailbox.NeedNewMsg();
     if (!msg)
@@ -106,15 +106,14 @@ RetVal RseApp::send(const CsmAddr& to, const CsmAddr& from, CsmMsg::MsgType type
     msg->SetType(type);
     msg->SetCode(code);
     msg->SetHapId(hapId);
-    auto size = u32(contents.size());
-    RetVal result = msg->PutContents(contents.data(), size);
-    if (dumpAs)
-        DumpCsmMsg(msg, nullptr, 0, dumpAs);
-    if (result == RV_OK)
-        result = mailbox.SendMsg(msg);
-    if (result != RV_OK)
-        msg->Release();
-    return result;
+    return mailbox.SendOrRelease(msg, contents, dump);
+}
+
+void RseApp::unregister(CsmAddr cep)
+{
+    char cepName[CEP_NAME];
+    if (mailbox.ResolveCepByAddr(cepName, cep) == RV_OK)
+        mailbox.UnregisterCep(cepName, cep);
 }
 
 RetVal RseApp::answer(CsmMsg& msg, HostMtaService code)

@@ -39,7 +39,8 @@ protected:
     RetVal dispatch(CsmMsg* msg);
     // The HAP id is that of the message that it answers.
     RetVal send(const CsmAddr& to, const CsmAddr& from, CsmMsg::MsgType type, u32 code, std::span<const u8> contents,
-                u32 hapId = 0, const char* dumpAs = nullptr);
+                u32 hapId = 0, CsmMsn::Dump dump = nullptr);
+    void unregister(CsmAddr cep);
     // To the host agent, for the session that the message was sent to.
     RetVal answer(CsmMsg& msg, HostMtaService code);
 

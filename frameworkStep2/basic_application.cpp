@@ -23,6 +23,8 @@ void SetBasicIfcDebug(u32 mode)
 }
 SHELL_COMMAND(SetBasicIfcDebug);
 
+void dumpToHost(const CsmMsg* msg) { DumpCsmMsg(msg, nullptr, 0, "MessageToHost"); }
+
 void BasicIfcMain(CBasicAppIfc* application)
 {
     RseApp* const base = application;
@@ -113,7 +115,7 @@ CBasicAppIfc::Session* CBasicAppIfc::find(const CsmAddr& address) const
 const CBasicAppIfc::Session* CBasicAppIfc::find(const CBasicAppObj* object) const
 {
     const auto found = std::ranges::find(own->all, object, &Session::object);
-    return found != own->all.end() ? &*found : nullptr;
+    return object && found != own->all.end() ? &*found : nullptr;
 }
 
 // --- sessions -----------------------------------------------------------------------------------------------------
@@ -181,10 +183,7 @@ void CBasicAppIfc::closeSession(Session& session)
         send(closed.port, closed.address, SERVICE, PORT_PLUG_IN, std::array<u8, 1>{});
         send(closed.port, closed.address, SERVICE, PORT_UNSUBSCRIBE, {});
     }
-    char cep[CEP_NAME];
-    CsmAddr address = closed.address;
-    if (mailbox.ResolveCepByAddr(cep, address) == RV_OK)
-        mailbox.UnregisterCep(cep, address);
+    unregister(closed.address);
     closed.object->Terminate();
 }
 
@@ -245,7 +244,7 @@ RetVal CBasicAppIfc::HandleDataMsg(CsmMsg* msg)
 RetVal CBasicAppIfc::SendMessageToHost(CBasicAppObj* object, const u8* data, u8 length)
 {
     const Session* const session = find(object);
-    if (!session) {
+    if (object && !session) {
         logPrintf("\n\rcan not find instance - file %s line %d", FILE_NAME, __LINE__);
         return RV_FAILED;
     }
@@ -263,13 +262,13 @@ RetVal CBasicAppIfc::SendMessageToPort(CBasicAppObj* object, const u8* data, u8 
         logPrintf("\n\rcan not find instance - file %s line %d", FILE_NAME, __LINE__);
         return RV_FAILED;
     }
-    return sendData(session->port, object ? session->address : ownAddress, {data, length});
+    return sendData(session->port, session->address, {data, length});
 }
 
 RetVal CBasicAppIfc::sendData(const CsmAddr& to, const CsmAddr& from, std::span<const u8> data)
 {
     const RetVal result =
-        send(to, from, CsmMsg::CSM_MSG_TYPE_BINARY_DATA, 0, data, 0, debugMode & 1 ? "MessageToHost" : nullptr);
+        send(to, from, CsmMsg::CSM_MSG_TYPE_BINARY_DATA, 0, data, 0, debugMode & 1 ? dumpToHost : nullptr);
     if (result != RV_OK)
         logPrintf(result == RV_NO_MSG ? "\n\rcan not get blank message - file %s line %d"
                                       : "\n\rSendMsg failed - file %s line %d",

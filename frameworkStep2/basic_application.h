@@ -55,7 +55,7 @@ public:
     RetVal HandleTerminateSessionMsg(CsmMsg* msg) override;
     virtual RetVal HandleDataMsg(CsmMsg* msg);
 
-    // From any task. Without an object, from the application itself.
+    // From any task. The panel also hears the application itself, which has no object.
     RetVal SendMessageToHost(CBasicAppObj* object, const u8* data, u8 length);
     RetVal SendMessageToPort(CBasicAppObj* object, const u8* data, u8 length);
 

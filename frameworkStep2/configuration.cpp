@@ -5,6 +5,7 @@
 #include "frameworkStep2/host_agent.h"
 #include "frameworkStep2/log.h"
 #include "frameworkStep2/modules.h"
+#include "frameworkStep2/serial_agent.h"
 #include "platform/kernel/shell.h"
 
 u8 CfgMgr_is_ready_ = 0;
@@ -91,18 +92,11 @@ RetVal CfgMgr::send(const CsmAddr& to, const CsmAddr& origin, CsmMsg::MsgType ty
     CsmMsg* const msg = mailbox.NeedNewMsg();
     if (!msg)
         return RV_NO_MSG;
-    auto size = u32(contents.size());
     msg->SetAddr(to, ownAddress, origin);
     msg->SetType(type);
     msg->SetCode(code);
     msg->SetHapId(hapId);
-    RetVal result = msg->PutContents(contents.data(), size);
-    DumpCsmMsg(msg);
-    if (result == RV_OK)
-        result = mailbox.SendMsg(msg);
-    if (result != RV_OK)
-        msg->Release();
-    return result;
+    return mailbox.SendOrRelease(msg, contents, DumpCsmMsg);
 }
 
 RetVal CfgMgr::HandleRqstConfigList(CsmMsg& request)
@@ -148,7 +142,7 @@ u8 CfgMgr::createSession(std::span<const u8> wanted, u32 hapId)
         const u8 port = reader.take<u8>();
         if (port < 1 || port > PORTS)
             continue;
-        appendText(contents, "/mta/serial/smpte/port" + std::to_string(port));
+        appendText(contents, serialPortCep(port));
         ++contents[countAt];
     }
     const RetVal sent =

@@ -1,4 +1,5 @@
 // A party of the message kernel for the console: an engineer sends messages to any end point and sees what comes back.
+#include "frameworkStep2/contents.h"
 #include "frameworkStep2/kernel.h"
 #include "frameworkStep2/log.h"
 #include "platform/io/io.h"
@@ -68,18 +69,6 @@ void ConsoleMta::Run()
     }
 }
 
-std::vector<u8> readBytes(const char* text)
-{
-    std::vector<u8> bytes;
-    unsigned byte;
-    for (int length; std::sscanf(text, " %x%n", &byte, &length) == 1;) {
-        bytes.push_back(u8(byte));
-        text += length;
-        text += *text == ',';
-    }
-    return bytes;
-}
-
 void ConsoleMta::HandleInputFromUser(std::string command)
 {
     unsigned number = 0;
@@ -96,11 +85,11 @@ void ConsoleMta::HandleInputFromUser(std::string command)
         if (CsmResolveCepByName(value, destination) == RV_OK)
             io::printf("\n0x%8.8X", destination.GetAddr());
     } else if (std::sscanf(command.c_str(), "DefMsg(%u)=", &number) == 1 && *value) {
-        predefined[number] = readBytes(value);
+        predefined[number] = readHex(value);
     } else if (std::sscanf(command.c_str(), "SendMsg(#%u)", &number) == 1) {
         SendMsg(destination, predefined[number]);
     } else if (std::sscanf(command.c_str(), "SendMsg(%x)=", &number) == 1) {
-        SendMsg({u8(number >> 24), u8(number >> 16), u16(number)}, readBytes(value));
+        SendMsg({u8(number >> 24), u8(number >> 16), u16(number)}, readHex(value));
     } else {
         io::printf("\nI don't know what that is. Try again\n");
     }
@@ -110,15 +99,12 @@ void ConsoleMta::SendMsg(const CsmAddr& dest, std::vector<u8> data)
 {
     data.resize(std::min(data.size(), MOST));
     CsmMsg* const msg = mailbox.NeedNewMsg();
-    auto size = u32(data.size());
     if (msg) {
         msg->SetCode(1);
         msg->SetAddr(dest, ownAddress, ownAddress);
     }
-    if (!msg || msg->PutContents(data.data(), size) != RV_OK || mailbox.SendMsg(msg) != RV_OK) {
+    if (!msg || mailbox.SendOrRelease(msg, data) != RV_OK) {
         io::printf("\nConsole Mta Send msg failed\n");
-        if (msg)
-            msg->Release();
         return;
     }
     io::printf("\nConsole Mta sent msg to::0x%2.2x:%2.2x:%4.4x", dest.GetDomain(), dest.GetNode(), dest.GetCep());

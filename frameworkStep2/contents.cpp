@@ -16,6 +16,18 @@ std::string takeText(Reader& reader)
     return text;
 }
 
+std::vector<u8> readHex(const char* text)
+{
+    std::vector<u8> bytes;
+    unsigned byte;
+    for (int length; std::sscanf(text, " %x%n", &byte, &length) == 1;) {
+        bytes.push_back(u8(byte));
+        text += length;
+        text += *text == ',';
+    }
+    return bytes;
+}
+
 void appendText(std::vector<u8>& contents, std::string_view text)
 {
     contents.insert(contents.end(), text.begin(), text.end());

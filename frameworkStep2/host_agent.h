@@ -76,7 +76,7 @@ private:
     RetVal SendHapRmtProtocolsRplyMsg(CsmMsg& msg);
     RetVal sendInSegments(HapMsg& first, std::span<const u8> contents, HostPort::Collect collect);
 
-    const HostSession* find(u8 number) const;
+    HostSession* find(u8 number);
     void terminate(const HostSession& session);
 
     CsmAddr ownAddress, configurationManager;

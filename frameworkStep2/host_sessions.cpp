@@ -22,7 +22,7 @@ u8 HostSession::WhichMsgType() const
     }
 }
 
-const HostSession* HostMta::find(u8 number) const
+HostSession* HostMta::find(u8 number)
 {
     const auto found = std::ranges::find(sessions, number, &HostSession::number);
     return number && found != sessions.end() ? &*found : nullptr;
@@ -50,10 +50,10 @@ RetVal HostMta::OpenSession(u8 number, HostSessionProtocol protocol, const CsmAd
 
 RetVal HostMta::CloseSession(u8 number)
 {
-    const HostSession* const session = find(number);
+    HostSession* const session = find(number);
     if (!session)
         return RV_FAILED;
-    *const_cast<HostSession*>(session) = {};
+    *session = {};
     return RV_OK;
 }
 
@@ -66,8 +66,7 @@ void HostMta::terminate(const HostSession& session)
     msg->SetCode(APP_TERMINATE_SESSION);
     msg->SetHapId(0);
     msg->SetAddr(session.subscriber, ownAddress, ownAddress);
-    if (mailbox.SendMsg(msg) != RV_OK)
-        msg->Release();
+    mailbox.SendOrRelease(msg, {});
 }
 
 u8 HostMta::GetSessionNumForAddr(const CsmAddr& addr) const
@@ -132,13 +131,7 @@ RetVal HostMta::forward(const HapHeader& hapMsg, const CsmAddr& to, CsmMsg::MsgT
     msg->SetCode(code);
     msg->SetHapId(hapMsg.GetId());
     msg->SetAddr(to, ownAddress, ownAddress);
-    u32 size = hapMsg.GetParamSize();
-    RetVal result = msg->PutContents(hapMsg.params().data(), size);
-    if (result == RV_OK)
-        result = mailbox.SendMsg(msg);
-    if (result != RV_OK)
-        msg->Release();
-    return result;
+    return mailbox.SendOrRelease(msg, hapMsg.params());
 }
 
 // --- to the panel -------------------------------------------------------------------------------------------------

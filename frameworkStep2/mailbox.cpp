@@ -80,6 +80,19 @@ CsmMsg* CsmMsn::TakeMsgWithin(int ticks)
     return queue.take(ANY);
 }
 
+RetVal CsmMsn::SendOrRelease(CsmMsg* msg, std::span<const u8> contents, Dump dump)
+{
+    auto size = u32(contents.size());
+    RetVal result = msg->PutContents(contents.data(), size);
+    if (dump)
+        dump(msg);
+    if (result == RV_OK)
+        result = SendMsg(msg);
+    if (result != RV_OK)
+        msg->Release();
+    return result;
+}
+
 RetVal CsmMsn::Activate() { return CsmRegisterMsn(this, address); }
 RetVal CsmMsn::Deactivate() { return CsmUnregisterMsn(this, address); }
 

@@ -17,6 +17,8 @@
 #include "frameworkStep2/queue.h"
 #include "platform/kernel/kernel.h"
 
+#include <span>
+
 class CsmNode {
 public:
     enum EventNoticeType : u32 { CSM_NOTICE_NONE, CSM_NOTICE_CALLBACK };
@@ -46,6 +48,10 @@ protected:
 class CsmMsn : public CsmNode {
 public:
     CsmMsg* TakeMsgWithin(int ticks);  // the next one, or null when none has come until then
+
+    // Puts contents into a message and sends it. After anything but RV_OK the message is released.
+    using Dump = void (*)(const CsmMsg*);  // sees it before it leaves
+    RetVal SendOrRelease(CsmMsg* msg, std::span<const u8> contents, Dump dump = nullptr);
 
     virtual RetVal Activate();
     virtual RetVal Deactivate();

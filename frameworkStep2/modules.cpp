@@ -137,10 +137,10 @@ std::vector<u8> CModMgrIc::FormulateConfigList() const
     return list;
 }
 
-const CModMgrIc::Module* CModMgrIc::find(std::string_view configuration) const
+CModMgrIc::Module* CModMgrIc::find(std::string_view configuration)
 {
-    const Module* newest = nullptr;
-    for (const Module& module : applications)
+    Module* newest = nullptr;
+    for (Module& module : applications)
         if (module.information.configuration == configuration &&
             (!newest || numberOf(module.file) >= numberOf(newest->file)))
             newest = &module;
@@ -159,7 +159,7 @@ int CModMgrIc::relationsOf(const Module& driver) const
     return int(std::ranges::count_if(applications, [&](const Module& module) { return driverOf(module) == &driver; }));
 }
 
-int CModMgrIc::IsActive(const char* configuration) const
+int CModMgrIc::IsActive(const char* configuration)
 {
     const Module* const module = configuration ? find(configuration) : nullptr;
     return module ? module->active : UNKNOWN;
@@ -167,10 +167,10 @@ int CModMgrIc::IsActive(const char* configuration) const
 
 int CModMgrIc::mark(const char* configuration, bool isActive)
 {
-    const Module* const module = configuration ? find(configuration) : nullptr;
+    Module* const module = configuration ? find(configuration) : nullptr;
     if (!module)
         return UNKNOWN;
-    const_cast<Module*>(module)->active = isActive;
+    module->active = isActive;
     return 1;
 }
 

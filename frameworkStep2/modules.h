@@ -5,13 +5,12 @@
 //
 // A protocol module is a shared object, built apart: it finds by name what it calls of the environment, as the headers
 // of kernel.h, clock.h, log.h, basic_application.h, protocol_driver.h, timecode.h and mpk/ show it.
-//   * It lies in /flash/appli, or as a driver in /flash/drv, and is named as a base of up to 15 characters, a '.' and
-//   its
+//
+//   * It lies in /flash/appli, or as a driver in /flash/drv. Its name is a base of up to 15 characters, a '.' and its
 //     number, as "xy.3". Of several that serve a protocol the one with the highest number is loaded.
 //   * It holds the text of information.h: a block for each protocol, or one for a driver.
-//   * Its routine xy_V3Start(), or XY_V3Start(), is called once. An application registers its end point within 60
-//   ticks;
-//     a driver makes its protocol drivers.
+//   * Its routine xy_V3Start(), or XY_V3Start(), is called once. An application registers its end point within
+//     60 ticks; a driver makes its protocol drivers.
 
 #include "frameworkStep2/information.h"
 #include "frameworkStep2/types.h"
@@ -30,7 +29,7 @@ public:
     u8 FindConfigName(const std::string& name, std::string& cep);
 
     // Protocol modules mark their configuration; 3: there is none of that name.
-    int IsActive(const char* configuration) const;
+    int IsActive(const char* configuration);
     int SetActive(const char* configuration) { return mark(configuration, true); }
     int SetInActive(const char* configuration) { return mark(configuration, false); }
 
@@ -47,7 +46,7 @@ private:
     };
 
     bool scan(const char* folder, bool isApplication, std::vector<Module>& modules) const;
-    const Module* find(std::string_view configuration) const;
+    Module* find(std::string_view configuration);
     const Module* driverOf(const Module& application) const;
     int relationsOf(const Module& driver) const;
     int mark(const char* configuration, bool isActive);

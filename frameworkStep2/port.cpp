@@ -1,5 +1,6 @@
 #include "frameworkStep2/port.h"
 
+#include "frameworkStep2/contents.h"
 #include "frameworkStep2/log.h"
 #include "frameworkStep2/protocol_driver.h"
 #include "frameworkStep2/serial_agent.h"
@@ -423,13 +424,11 @@ static void ShowPortTrace() { trace().Show(); }
 static void ClearPortTrace() { trace().Clear(); }
 static void PortTracePort(u32 port) { msgTracePort = port; }
 
-static std::vector<u8> readHex(const char* text)
+static std::vector<u8> typedMessage(const char* text)
 {
     constexpr std::size_t MOST = 54;
-    std::vector<u8> bytes;
-    unsigned byte;
-    for (int length; bytes.size() < MOST && std::sscanf(text, "%x%n", &byte, &length) == 1; text += length)
-        bytes.push_back(u8(byte));
+    std::vector<u8> bytes = readHex(text);
+    bytes.resize(std::min(bytes.size(), MOST));
     return bytes;
 }
 
@@ -443,7 +442,7 @@ static void SimulateCmdFromPort(int port, const char* text)
         CPortDrv::PortDrvCallback(&event);
         text = found + BREAK.size();
     }
-    std::vector<u8> bytes = readHex(text);
+    std::vector<u8> bytes = typedMessage(text);
     DevDrvrParam event{.port = port, .code = serial::BYTES_RECEIVED, .data = bytes.data(), .length = int(bytes.size())};
     if (!bytes.empty())
         CPortDrv::PortDrvCallback(&event);
@@ -451,7 +450,7 @@ static void SimulateCmdFromPort(int port, const char* text)
 
 static void SimulateCmdToPort(u32 port, const char* text)
 {
-    const std::vector<u8> bytes = readHex(text ? text : "");
+    const std::vector<u8> bytes = typedMessage(text ? text : "");
     CPortDrv* const driver = CPortDrv::GetInstance(port);
     if (driver && !bytes.empty())
         driver->MsgToPort(bytes.data(), int(bytes.size()));

@@ -2,7 +2,7 @@
 
 #include "platform/io/io.h"
 
-const CsmRegistry::Msn* CsmRegistry::find(const CsmNode* node) const
+CsmRegistry::Msn* CsmRegistry::find(const CsmNode* node)
 {
     const auto found = std::ranges::find(mailboxes, node, &Msn::node);
     return node && found != mailboxes.end() ? &*found : nullptr;
@@ -30,7 +30,7 @@ RetVal CsmRegistry::Register(CsmNode* node, CsmAddr& addr)
 
 RetVal CsmRegistry::Unregister(CsmNode* node)
 {
-    Msn* const mailbox = const_cast<Msn*>(find(node));
+    Msn* const mailbox = find(node);
     if (!mailbox) {
         io::printf("\n-ERROR-Could not Unregister MSN");
         return RV_FAILED;
@@ -43,7 +43,7 @@ RetVal CsmRegistry::Unregister(CsmNode* node)
 RetVal CsmRegistry::Register(CsmNode* node, const char* name, CepType type, CepProtocol protocol, u32 options,
                              CsmAddr& addr)
 {
-    Msn* const mailbox = const_cast<Msn*>(find(node));
+    Msn* const mailbox = find(node);
     if (!mailbox) {
         io::printf("\n-ERROR-:Could not find MSN entry");
         return RV_BAD_PARAM;
@@ -105,7 +105,7 @@ RetVal CsmRegistry::ResolveCepByAddr(char* name, const CsmAddr& addr) const
     return RV_FAILED;
 }
 
-RetVal CsmRegistry::ResolveMsnByRef(const CsmNode* node, CsmAddr& addr) const
+RetVal CsmRegistry::ResolveMsnByRef(const CsmNode* node, CsmAddr& addr)
 {
     if (const Msn* const mailbox = find(node)) {
         addr = mailbox->address;

@@ -21,7 +21,7 @@ public:
 
     RetVal ResolveCepByName(const char* name, CsmAddr& addr) const;
     RetVal ResolveCepByAddr(char* name, const CsmAddr& addr) const;
-    RetVal ResolveMsnByRef(const CsmNode* node, CsmAddr& addr) const;
+    RetVal ResolveMsnByRef(const CsmNode* node, CsmAddr& addr);
     CsmNode* ResolveMsnByAddr(const CsmAddr& addr) const;  // also of an end point that was never registered
     void ShowCeps() const;
 
@@ -41,7 +41,7 @@ private:
         std::array<Cep, 19> ceps;
     };
 
-    const Msn* find(const CsmNode* node) const;
+    Msn* find(const CsmNode* node);
 
     std::array<Msn, 40> mailboxes;
     u8 lastNode = 0;

@@ -68,13 +68,14 @@ int SerialMtaStart()
 
 // --- an end point -------------------------------------------------------------------------------------------------
 
+std::string serialPortCep(u32 port) { return "/mta/serial/smpte/port" + std::to_string(port); }
+
 RetVal SmpteCep::open(CsmMsn& itsMailbox, u32 itsPort)
 {
     mailbox = &itsMailbox;
     port = itsPort;
     portDriver = CPortDrv::GetInstance(port, this);
-    const std::string name = "/mta/serial/smpte/port" + std::to_string(port);
-    return mailbox->RegisterCep(name.c_str(), address, CepType{}, CepProtocol{}, 0);
+    return mailbox->RegisterCep(serialPortCep(port).c_str(), address, CepType{}, CepProtocol{}, 0);
 }
 
 bool SmpteCep::HaveThisSubscriber(const CsmAddr& addr) const
@@ -195,16 +196,10 @@ RetVal SmpteCep::MsgFromPort(u32 tick, std::span<const u8> data)
     CsmMsg* const msg = mailbox->NeedNewMsg();
     if (!msg)
         return RV_NO_MSG;
-    auto size = u32(data.size());
     msg->SetType(CsmMsg::CSM_MSG_TYPE_BINARY_DATA);
     msg->SetCreationTime(tick);
     msg->SetAddr(*to, address, address);
     if (serialMtaDiag & 0x10)
         logPrintf("\n%d MsgFromPort", int(tickGet()));
-    RetVal result = msg->PutContents(data.data(), size);
-    if (result == RV_OK)
-        result = mailbox->SendMsg(msg);
-    if (result != RV_OK)
-        msg->Release();
-    return result;
+    return mailbox->SendOrRelease(msg, data);
 }

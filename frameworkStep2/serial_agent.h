@@ -5,7 +5,11 @@
 
 #include "frameworkStep2/kernel.h"
 
+#include <string>
+
 class CPortDrv;
+
+std::string serialPortCep(u32 port);  // the name of its end point
 
 // What an end point is asked, as CSM_MSG_TYPE_SERIAL_MTA_SERVICE. All but the first two by subscribers only.
 enum SerialMtaService : u32 {

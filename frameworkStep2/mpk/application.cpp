@@ -22,6 +22,8 @@ void SetMpkIfcDebug(u32 mode)
 }
 SHELL_COMMAND(SetMpkIfcDebug);
 
+void dumpToHost(const CsmMsg* msg) { DumpCsmMsg(msg, nullptr, 0, "MessageToHost"); }
+
 void MpkIfcMain(CMpkAppIfc* application)
 {
     RseApp* const base = application;
@@ -158,10 +160,8 @@ bool CMpkAppIfc::openSession(const CsmAddr& asked, u8 number, Session*& opened)
 
 void CMpkAppIfc::closeSession(Session& session)
 {
-    Session closed = std::exchange(session, {});
-    char sessionCep[CEP_NAME];
-    if (mailbox.ResolveCepByAddr(sessionCep, closed.address) == RV_OK)
-        mailbox.UnregisterCep(sessionCep, closed.address);
+    const Session closed = std::exchange(session, {});
+    unregister(closed.address);
     closed.object->Terminate();
 }
 
@@ -233,7 +233,7 @@ RetVal CMpkAppIfc::MessageToHost(CsmMsg::MsgType type, CMpkAppObj* object, u8 in
         return RV_FAILED;
     }
     const CsmAddr from = object ? session->address : index < own->ceps.size() ? own->ceps[index].address : CsmAddr();
-    const RetVal result = send(own->host, from, type, 0, {data, length}, 0, debugMode & 1 ? "MessageToHost" : nullptr);
+    const RetVal result = send(own->host, from, type, 0, {data, length}, 0, debugMode & 1 ? dumpToHost : nullptr);
     if (result != RV_OK)
         logPrintf(result == RV_NO_MSG ? "\n\rcan not get blank message - file %s line %d"
                                       : "\n\rSendMsg failed - file %s line %d",

@@ -13,10 +13,10 @@ public:
     virtual int Reserved1() { return 0; }  // these three are the module's own
     virtual int Reserved2() { return 0; }
     virtual int Reserved3() { return 0; }
-    virtual void HandleSessionData(u8 index, u8* data,
-                                   u8 length) = 0;  // `index` is that of the application's end point
-    virtual CMpkAppObj* GetInstance() = 0;          // makes the object of a session
-    virtual void Terminate() = 0;                   // the object releases itself
+    // `index` is that of the application's end point.
+    virtual void HandleSessionData(u8 index, u8* data, u8 length) = 0;
+    virtual CMpkAppObj* GetInstance() = 0;  // makes the object of a session
+    virtual void Terminate() = 0;           // the object releases itself
     virtual void Activate() = 0;
     virtual void Deactivate() = 0;
     virtual ~CMpkAppObj() = default;

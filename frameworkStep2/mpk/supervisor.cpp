@@ -21,7 +21,7 @@ constexpr std::size_t MOST_SESSION_DATA = 120;
 
 CMpkSupvis* instance = nullptr;
 
-std::string cepOf(u8 port) { return "/mta/serial/smpte/port" + std::to_string(port + 1); }
+std::string cepOf(u8 port) { return serialPortCep(port + 1u); }
 
 }  // namespace
 
@@ -236,21 +236,17 @@ RetVal CMpkSupvis::serviceMsg(u8 number, u32 code, std::span<const u8> argument)
     CsmMsg* const msg = mailbox.NeedNewMsg();
     if (!msg)
         return RV_NO_MSG;
-    auto size = u32(argument.size());
+    msg->SetAddr(port.address, address, address);
     msg->SetType(CsmMsg::CSM_MSG_TYPE_SERIAL_MTA_SERVICE);
     msg->SetCode(code);
     if (isLogged(0x80)) {
         logPrintf("\n\r%d Mpk:SendMsgToPort %d myCsmAddr %4X portCsmAddr %4X len %d msg", int(tickGet()), number,
-                  address.GetAddr(), port.address.GetAddr(), int(size));
+                  address.GetAddr(), port.address.GetAddr(), int(argument.size()));
         logBytes("%2X ", argument);
     }
-    RetVal result = msg->PutContents(argument.data(), size);
-    if (result == RV_OK)
-        result = mailbox.SendMsg(msg, port.address, address, address);
-    if (result != RV_OK) {
+    const RetVal result = mailbox.SendOrRelease(msg, argument);
+    if (result != RV_OK)
         logPrintf("\n\rSendMsg failed - file %s line %d", FILE_NAME, __LINE__);
-        msg->Release();
-    }
     return result;
 }
 

@@ -1,4 +1,5 @@
 // The message kernel with its pools, mailboxes and names, and what all tasks of the environment share.
+#include "frameworkStep2/basic_application.h"
 #include "frameworkStep2/events.h"
 #include "frameworkStep2/kernel.h"
 #include "frameworkStep2/log.h"
@@ -237,6 +238,21 @@ TEST_F(RemoteServicesKernel, TheShellMayAskBeforeTheServicesRun)
                                           "ShowPortDrv", "ShowPlugIn 1", "ModMgrShow", "MpkShowDev", "ShowAllCeps"})
             shellCall(command);
         EXPECT_TRUE(takePrinted().ends_with("/mta/mpk\n"));
+    });
+}
+
+TEST_F(RemoteServicesKernel, ThePanelHearsAnApplicationWhoseSessionsAreAllTaken)
+{
+    liveWithKernel([] {
+        Party panel(HOST_CEP);
+        CBasicAppIfc application([]() -> CBasicAppObj* { return nullptr; }, 0, "/app/busy", CepType{}, "tBusy");
+        taskDelay(1);
+        const std::vector<u8> data = bytesTo(3);
+        EXPECT_EQ(application.SendMessageToPort(nullptr, data.data(), 3), RV_FAILED);
+        ASSERT_EQ(application.SendMessageToHost(nullptr, data.data(), 3), RV_OK);
+        CsmMsg* const heard = panel.mailbox.GetNextMsg();
+        EXPECT_EQ(contentsOf(*heard), data);
+        heard->Release();
     });
 }
 
