@@ -12,7 +12,7 @@ constexpr u8 ALL = 0xFF, POLL_NEW = 0xFF;
 // Empty: the frame is not for this panel.
 std::vector<u8> BusPanel::answer(std::span<const u8> frame)
 {
-    constexpr std::size_t MOST_NEWS = 6;
+    constexpr std::size_t MOST_NEWS = 6, SHORTEST_COMMAND = 4;
     if (isOff || frame.size() < 2)
         return {};
     if (frame[0] == ALL && frame.size() == 9) {
@@ -23,9 +23,10 @@ std::vector<u8> BusPanel::answer(std::span<const u8> frame)
         hasGreeted = false;
         return {ACK, logical, 0, 0};
     }
-    if (frame[0] != logical || logical == ALL)
+    const bool isPoll = frame[1] == POLL_NEW;
+    if (frame[0] != logical || logical == ALL || (!isPoll && frame.size() < SHORTEST_COMMAND))
         return {};
-    if (frame[1] != POLL_NEW) {
+    if (!isPoll) {
         const auto lamps = frame.subspan(3, frame.size() - 4);
         if (frame[2] == line::bus::INPUT_LAMPS)
             std::copy_n(lamps.begin(), std::min(lamps.size(), inputLamps.size()), inputLamps.begin());

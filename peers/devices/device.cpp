@@ -218,7 +218,7 @@ std::string Displays::look() const
         const Display& display = displays[number];
         if (display.text.find_first_not_of(' ') != display.text.npos || display.leds)
             shown += ' ' + std::to_string(number) + " \"" + display.text + '"' + (display.leds & 1 ? " red" : "") +
-                     (display.leds & 2 ? " green" : "");
+                     (display.leds & 2 ? " yellow" : "");
     }
     return shown;
 }

@@ -13,17 +13,11 @@ namespace {
 
 class GpoTest : public BoardTest {
 protected:
-    void writeFile(const char* path, std::string_view text)
-    {
-        const std::unique_ptr<FILE, io::Closer> file(io::fopen(path, "w"));
-        ASSERT_EQ(std::fwrite(text.data(), 1, text.size(), file.get()), text.size());
-    }
-
     // The panel's first output, as it stands after the start.
     void runOutput(std::string_view settings, const std::function<void(CGPO&)>& body)
     {
         run([&] {
-            writeFile("/ramdisk/envir_cp.ini", settings);
+            io::writeWhole("/ramdisk/envir_cp.ini", settings);
             createAllObjects();
             CGPO* const output = CDataBase::GetInstance()->GetEntry({CD_GPO, 0x81});
             output->InitEnvironmentSettings();
@@ -62,7 +56,7 @@ TEST_F(GpoTest, TakesItsSettingsFromTheFileAndWritesThemBack)
                   EXPECT_NE(changed.find("Shape=Pulse\r\n"), changed.npos);
                   EXPECT_NE(changed.find("PulseDuration=9\r\n"), changed.npos);
 
-                  writeFile("/ramdisk/envir_cp.ini", changed);
+                  io::writeWhole("/ramdisk/envir_cp.ini", changed);
                   InvalidateEnvironmentCache();
                   output.InitEnvironmentSettings();
                   EXPECT_EQ(section(output), changed);
