@@ -197,6 +197,38 @@ void CMpkSupvis::noteLateAnswer(Port& port)
         logPrintf(" cmd processing tout %d (+%d)", CMD_PROCESSING_TOUT, port.increment);
 }
 
+// After a while without another late one, those before count no more.
+void CMpkSupvis::noteAnswerInTime(Port& port)
+{
+    const bool isSteady = port.lateAnswers > 0 && port.lateAnswers == port.previousLate;
+    port.steadyAnswers = isSteady ? port.steadyAnswers + 1 : 0;
+    if (port.steadyAnswers > MOST_STEADY)
+        port.steadyAnswers = port.lateAnswers = 0;
+    port.previousLate = port.lateAnswers;
+}
+
+void CMpkSupvis::logAnswer(const Device& device, const TMpkMessage& answer) const
+{
+    switch (answer.control) {
+    case TMpkMessage::ACK:
+        if (isLogged(MPK_ACKS, device.logical))
+            logPrintf(" %d ACK", int(tickGet()));
+        break;
+    case TMpkMessage::NACK:
+        logPrintf("\n\r%d MPK: NACK from device %X at port %d\n\r", int(tickGet()), device.physical, device.port);
+        break;
+    case TMpkMessage::STX:
+        if (isLogged(MPK_ANSWERS, device.logical)) {
+            logPrintf("\n\r%d STX msg>: %x ", int(tickGet()), answer.kind);
+            logBytes("%x ", std::span(answer.data).first(std::min<std::size_t>(answer.length, sizeof answer.data)));
+        }
+        break;
+    default:
+        if (diagOutFlg)
+            logPrintf("\n\rMPK: unknown cntlChar %x \n\r", answer.control);
+    }
+}
+
 // Whoever answers, it is taken for the device that was asked.
 int CMpkSupvis::ProcessCtrlMpkMsgTask(u8 number, TMpkMessage msg)
 {
@@ -211,39 +243,18 @@ int CMpkSupvis::ProcessCtrlMpkMsgTask(u8 number, TMpkMessage msg)
             noteLateAnswer(port);
         return -1;
     }
-    const bool isSteady = port.lateAnswers > 0 && port.lateAnswers == port.previousLate;
-    port.steadyAnswers = isSteady ? port.steadyAnswers + 1 : 0;
-    if (port.steadyAnswers > MOST_STEADY)
-        port.steadyAnswers = port.lateAnswers = 0;
-    port.previousLate = port.lateAnswers;
+    noteAnswerInTime(port);
     port.isBusy = false;
 
     const bool isAnswer = msg.control == TMpkMessage::ACK || msg.control == TMpkMessage::STX;
-    const bool isNew = isAnswer && !std::exchange(device->isConnected, device->isConnected || isAnswer);
+    const bool isNew = isAnswer && !std::exchange(device->isConnected, true);
     if (isAnswer)
         device->pTout = 0;
     if (isNew) {
         device->pNew = device->param.pCycle;
         device->upd = device->param.uCycle;
     }
-    switch (msg.control) {
-    case TMpkMessage::ACK:
-        if (isLogged(MPK_ACKS, device->logical))
-            logPrintf(" %d ACK", int(tickGet()));
-        break;
-    case TMpkMessage::NACK:
-        logPrintf("\n\r%d MPK: NACK from device %X at port %d\n\r", int(tickGet()), device->physical, number);
-        break;
-    case TMpkMessage::STX:
-        if (isLogged(MPK_ANSWERS, device->logical)) {
-            logPrintf("\n\r%d STX msg>: %x ", int(tickGet()), msg.kind);
-            logBytes("%x ", std::span(msg.data).first(std::min<std::size_t>(msg.length, sizeof msg.data)));
-        }
-        break;
-    default:
-        if (diagOutFlg)
-            logPrintf("\n\rMPK: unknown cntlChar %x \n\r", msg.control);
-    }
+    logAnswer(*device, msg);
     if (isNew)
         tell(*device, true);
     // Its application may remove the device from here on.

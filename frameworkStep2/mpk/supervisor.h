@@ -117,6 +117,8 @@ private:
     int ProcessCtrlMpkMsgTask(u8 port, TMpkMessage msg);
     int ProcessTribMpkMsg(u8 port, TMpkCommand command);
     void noteLateAnswer(Port& port);
+    void noteAnswerInTime(Port& port);
+    void logAnswer(const Device& device, const TMpkMessage& answer) const;
     void pollController(u8 number);
     void pollDevice(Device& device);
     void pollTributary(Port& port);
