@@ -58,18 +58,6 @@ s32 CRamRecCommonYhd::GetLengthOfClip(s32 id) const
     return entry != nullptr ? s32{entry->clip.length} : 0;
 }
 
-const CRamRecCommonYhd::Entry* CRamRecCommonYhd::GetNextFromId(s32 id) const
-{
-    const auto found = clips.find(id);
-    return found != clips.end() && std::next(found) != clips.end() ? &std::next(found)->second : nullptr;
-}
-
-const CRamRecCommonYhd::Entry* CRamRecCommonYhd::GetPreviousFromId(s32 id) const
-{
-    const auto found = clips.find(id);
-    return found != clips.end() && found != clips.begin() ? &std::prev(found)->second : nullptr;
-}
-
 bool CRamRecCommonYhd::FindName(std::string_view name, Range among, s32 except) const
 {
     return std::ranges::any_of(clips, [&](const auto& each) {
@@ -88,12 +76,6 @@ s32 CRamRecCommonYhd::GetLastStillID() const
 {
     const s32 last = clips.empty() ? 0 : clips.rbegin()->first;
     return last >= FIRST_STILL ? last - FIRST_STILL : 0;
-}
-
-int CRamRecCommonYhd::GetNumberClipsAndKey() const
-{
-    const auto keys = std::ranges::count_if(clips, [](const auto& each) { return each.second.key.has_value(); });
-    return NumberOfClips() + static_cast<int>(keys);
 }
 
 static void print(const TClip& c)

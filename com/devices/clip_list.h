@@ -40,15 +40,11 @@ public:
     const Entry* GetClip(s32 id) const;  // null: there is none
     std::string_view GetNameClip(s32 id) const;
     s32 GetLengthOfClip(s32 id) const;
-    const Entry* GetFirstClip() const { return clips.empty() ? nullptr : &clips.begin()->second; }
-    const Entry* GetNextFromId(s32 id) const;
-    const Entry* GetPreviousFromId(s32 id) const;
     bool FindClip(s32 id) const { return clips.contains(id); }
     enum Range : s32 { CLIPS = 0, STILLS = FIRST_STILL };
     bool FindName(std::string_view name, Range among, s32 except = -1) const;
     s32 GetLastClipID() const;   // 0: there is none
     s32 GetLastStillID() const;  // without FIRST_STILL
-    int GetNumberClipsAndKey() const;
     int NumberOfClips() const { return static_cast<int>(clips.size()); }  // and stills
     const std::map<s32, Entry>& all() const { return clips; }
     void OnShowState() const;

@@ -37,7 +37,6 @@ public:
     CExtDve() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TExtDve, transport)) {}
 
     bool HasTimecode() const override { return false; }
-    void TransControl(s16 value) { record<TExtDve>().control = static_cast<s16>(32767 - value); }  // from the other end
 
     bool Init(TCmdDestObj newAddress) override;
     bool CheckStateDataConsistence(bool andInit) override;

@@ -80,15 +80,13 @@ TEST_F(RecorderTest, AKeyBelongsToTheClipBeforeIt)
     for (const TClip& one : {clip(3, "Goal"), clip(3, "Goal key", TClip::KEY), clip(1, "Opener"), clip(0x8005, "Goal")})
         list.AddClip(one);
     EXPECT_EQ(list.NumberOfClips(), 3);
-    EXPECT_EQ(list.GetNumberClipsAndKey(), 4);
+    EXPECT_TRUE(list.GetClip(3)->key && !list.GetClip(1)->key);
     EXPECT_EQ(list.GetLastClipID(), 3);
     EXPECT_EQ(list.GetLastStillID(), 5);
-    EXPECT_EQ(list.GetNextFromId(1)->clip.id, 3);
-    EXPECT_EQ(list.GetPreviousFromId(1), nullptr);
     EXPECT_TRUE(list.FindName("Goal", CRamRecCommonYhd::STILLS));
     EXPECT_FALSE(list.FindName("Goal", CRamRecCommonYhd::CLIPS, 3));
     list.AddClip(clip(3, "New"));
-    EXPECT_EQ(list.GetNumberClipsAndKey(), 3) << "the key went with its clip";
+    EXPECT_FALSE(list.GetClip(3)->key) << "the key went with its clip";
 }
 
 // After the first block the others may come in any order and more than once. Each clip has a key, often in the next block.
