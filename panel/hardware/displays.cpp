@@ -35,6 +35,12 @@ Cell cellOf(int number, bool withZeros)
     return cellOf(text);
 }
 
+Cell cellAt(std::string_view text, int place)
+{
+    const std::size_t begin = 4 * static_cast<std::size_t>(place);
+    return place >= 0 && begin < text.size() ? cellOf(text.substr(begin)) : BLANK;
+}
+
 // --- out to the panel --------------------------------------------------------------------------------------------
 
 void CDisplay::WriteDisplay(unsigned display, const Cell& text, EAccessLevel level)
@@ -58,8 +64,8 @@ void CDisplay::WriteText(unsigned display, std::string_view text, EAccessLevel l
 void CDisplay::PrintProgress(std::string_view text)
 {
     constexpr unsigned KEYPAD = 0x0300;
-    for (unsigned i = 0; i < 4; ++i)
-        WriteDisplay(KEYPAD + i, cellOf(text.substr(std::min<std::size_t>(text.size(), 4 * i))), PROGRESS);
+    for (int place = 0; place < 4; ++place)
+        WriteDisplay(KEYPAD + static_cast<unsigned>(place), cellAt(text, place), PROGRESS);
 }
 
 bool CDisplay::OnShowState()

@@ -11,6 +11,7 @@ enum class Letters : u8 { asTheyAre, upper, lower };
 
 Cell cellOf(std::string_view text, Letters letters = Letters::asTheyAre);  // the first four characters, or blanks
 Cell cellOf(int number, bool withZeros = false);                           // 0 to 9999, to the right
+Cell cellAt(std::string_view text, int place);  // of a text that runs over several displays, what one of them shows
 inline constexpr Cell BLANK{' ', ' ', ' ', ' '}, DASHES{'-', '-', '-', '-'};
 
 class CDisplay : public CObject {

@@ -2,6 +2,7 @@
 
 #include "com/core/lines.h"
 #include "com/core/panel.h"
+#include "com/core/printed.h"
 #include "com/messages/command.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/lamps.h"
@@ -111,20 +112,12 @@ static constexpr char PATH[] = "/appdisk/upk/attachbu.upk", MAGIC[] = "#BUT";
 
 bool CMaKEMemoAttachment::SaveFile()
 {
-    std::string file;
-    const auto add = [&](const char* format, auto... values) {
-        char text[128];
-        std::snprintf(text, sizeof text, format, values...);
-        file += text;
-    };
-    add("%s\nBeginHeader\nNumAttachments=%d\nVersion=1.00\nEndHeader\n#BUT CD CO KW L PR PO\n", MAGIC,
-        static_cast<int>(table.size()));
+    std::string file = printed("%s\nBeginHeader\nNumAttachments=%d\nVersion=1.00\nEndHeader\n#BUT CD CO KW L PR PO\n",
+                               MAGIC, static_cast<int>(table.size()));
     for (const auto& [key, object, macros] : table) {
-        add("%4.4X %-2.2X %-2.2X %-2.2X %-1.1d %-2.2d %-2.2d", key + 0, object.cd, object.co, object.keyword,
-            object.level, macros[BEFORE], macros[AFTER]);
-        if (object.option != 0)
-            add(" %d", object.option);
-        add("\n");
+        file += printed("%04X %02X %02X %02X %d %02d %02d", key + 0u, object.cd, object.co, object.keyword, object.level,
+                        macros[BEFORE], macros[AFTER]);
+        file += object.option != 0 ? printed(" %d\n", object.option) : "\n";
     }
     io::mkdir(CMaKEMemo::DIRECTORY);
     const bool isWritten = io::writeWhole(PATH, file) == OK;

@@ -1,5 +1,6 @@
 #include "panel/memory/macro_file.h"
 
+#include "com/core/printed.h"
 #include "com/logs/trace.h"
 #include "com/messages/messages.h"
 
@@ -8,14 +9,7 @@
 
 static constexpr std::string_view MAGIC = "#UPK", NAME = "Name=", HEAD_END = "EndHeader";
 
-static std::string numbered(const char* format, int number)
-{
-    char text[16];
-    std::snprintf(text, sizeof text, format, number);
-    return text;
-}
-
-std::string macroFileName(int macro) { return numbered("key%-2.2d.upk", macro); }
+std::string macroFileName(int macro) { return printed("key%02d.upk", macro); }
 
 // --- the head --------------------------------------------------------------------------------------------------------
 
@@ -24,7 +18,7 @@ std::string macroHead(int macro, std::string_view name)
     std::string head(MAGIC);
     head += "\nBeginHeader\nFile=" + macroFileName(macro) + '\n';
     head += NAME;
-    head += name.empty() ? numbered("MK%-2.2d", macro + 1) : std::string(name);
+    head += name.empty() ? printed("MK%02d", macro + 1) : std::string(name);
     return head += "\nVersion=1.0\nEndHeader\n";
 }
 

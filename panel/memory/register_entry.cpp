@@ -1,6 +1,7 @@
 #include "panel/memory/register_entry.h"
 
 #include "com/core/database.h"
+#include "com/core/printed.h"
 #include "com/system/system.h"
 #include "platform/kernel/kernel.h"
 
@@ -213,10 +214,9 @@ void RegisterEntry::follow(u8 kw)
     const bool isEmpty = shown().registerType == EMPTY_REGISTER;
     if (kw == CMemo::Dir && this->state() == (isEmpty ? CLEARING : STORING)) {
         constexpr u32 SHORTLY = SECOND / 4;
-        char text[17];
-        std::snprintf(text, sizeof text, isEmpty ? "%s %c%02d DELETED" : "%s %c%02d  STORED",
-                      TYPES[std::min<u8>(shown().registerType, ATL_REGISTER)], bankLetter(), index);
-        notify(text, 0, SHORTLY);
+        notify(printed(isEmpty ? "%s %c%02d DELETED" : "%s %c%02d  STORED",
+                       TYPES[std::min<u8>(shown().registerType, ATL_REGISTER)], bankLetter(), index),
+               0, SHORTLY);
         go(IDLE);
     }
     followEdit(kw);
@@ -630,16 +630,13 @@ std::string RegisterEntry::registerLine() const
     const TMemoState& state = now();
     const TRegisterListEntry& entry = shown();
     const char* const type = TYPES[std::min<u8>(entry.registerType, ATL_REGISTER)];
-    char text[33];
     if (state.operationMode == CMemo::AUTO && state.countdown > 0)
-        std::snprintf(text, sizeof text, "DISSOLVE    %4d", state.countdown + 0);
-    else if (state.waitStatus != 0 && !isStopped())
-        std::snprintf(text, sizeof text, "%s%c%02d%s", type, bankLetter(), index,
-                      WAITS[state.waitForWhat < std::size(WAITS) ? state.waitForWhat : 0]);
-    else
-        std::snprintf(text, sizeof text, "%s%c%c%02d%.*s", type, entry.deleteProtection != 0 ? 'L' : ' ', bankLetter(),
-                      index, static_cast<int>(nameOf(entry).size()), nameOf(entry).data());
-    return text;
+        return printed("DISSOLVE    %4d", state.countdown + 0);
+    if (state.waitStatus != 0 && !isStopped())
+        return printed("%s%c%02d%s", type, bankLetter(), index,
+                       WAITS[state.waitForWhat < std::size(WAITS) ? state.waitForWhat : 0]);
+    return printed("%s%c%c%02d", type, entry.deleteProtection != 0 ? 'L' : ' ', bankLetter(), index) +
+           std::string(nameOf(entry));
 }
 
 std::string RegisterEntry::line(int number) const
@@ -653,32 +650,26 @@ std::string RegisterEntry::line(int number) const
     if (ticks - notice.begin < notice.ticks && notice.line == number)
         return notice.text;
     const State state = this->state();
-    char text[33] = {};
-    const auto print = [&](const char* form, auto... values) {
-        std::snprintf(text, sizeof text, form, values...);
-        return std::string(text);
-    };
     if (number != 0)
         return state == LEAVE_CONFIRM ? "Undo to discard"
-               : state == PUT ? print("PUT %02d to %02d", copied, index)
+               : state == PUT ? printed("PUT %02d to %02d", copied, index)
                : state != GET ? ""
-               : isDelete     ? print("DELETE %02d", copied)
-                              : print("GET %02d from %02d", copied, index);
+               : isDelete     ? printed("DELETE %02d", copied)
+                              : printed("GET %02d from %02d", copied, index);
     if ((last == STORING || last == CLEARING) && ticks - since >= SECOND && ticks - since < 2 * SECOND)
-        return print(last == STORING ? "STORE %02d   ERROR" : "CLEAR %02d   ERROR", index);
+        return printed(last == STORING ? "STORE %02d   ERROR" : "CLEAR %02d   ERROR", index);
     if (state == DURATION)
-        return print("Transition  %4d", std::clamp(now().autoTime + 0, 0, 9999));
+        return printed("Transition  %4d", std::clamp(now().autoTime + 0, 0, 9999));
     if (state == MEMORY_SPACE) {
         const u32 total = now().space[0], used = now().space[1];
         return !isSpaceKnown   ? "GET MEMORY INFO "
                : used >= total ? "No free memory  "
-                               : print("Free memory: %2d%%", static_cast<int>(u64{total - used} * 100 / total));
+                               : printed("Free memory: %2d%%", static_cast<int>(u64{total - used} * 100 / total));
     }
     const std::string_view question = QUESTIONS[state];
     if (question.empty())
         return state <= TYPED ? registerLine() : editLine(state);
     if (question.ends_with("????"))
         return std::string(question);
-    return print("%s%c%02d%.*s", question.data(), bankLetter(), index, static_cast<int>(nameOf(shown()).size()),
-                 nameOf(shown()).data());
+    return printed("%s%c%02d", question.data(), bankLetter(), index) + std::string(nameOf(shown()));
 }

@@ -3,6 +3,7 @@
 
 #include "panel/memory/register_entry.h"
 
+#include "com/core/printed.h"
 #include "com/system/system.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
@@ -389,18 +390,14 @@ std::string RegisterEntry::stepText(int number, int direction) const
 {
     const auto& step = memory().stepAt(number);
     const std::string name = SeqObjTypeName(step);
-    char text[33];
     switch (step.seqObjType) {
     case KEYFRAME:
-        std::snprintf(text, sizeof text, "%.2s%3d", name.c_str(), step.objectIdentity + 0);
-        return text;
+        return printed("%.2s%3d", name.c_str(), step.objectIdentity + 0);
     case SNAPSHOT_STEP:
     case TIMELINE_STEP:
-        std::snprintf(text, sizeof text, "%.3s%02d", name.c_str(), step.objectIdentity + 0);
-        return text;
+        return printed("%.3s%02d", name.c_str(), step.objectIdentity + 0);
     case MACRO_STEP:
-        std::snprintf(text, sizeof text, "%.3s%2d", name.c_str(), step.objectIdentity + 0);
-        return text;
+        return printed("%.3s%2d", name.c_str(), step.objectIdentity + 0);
     default:
         return !isTransition(step.seqObjType) ? name : direction != 0 ? stepText(number + direction, 0) : "";
     }
@@ -408,41 +405,33 @@ std::string RegisterEntry::stepText(int number, int direction) const
 
 std::string RegisterEntry::editLine(State state) const
 {
-    char text[49] = {};
-    const auto print = [&](const char* form, auto... values) {
-        std::snprintf(text, sizeof text, form, values...);
-        return std::string(text);
-    };
     const auto& frame = memory().stepAt(keyframe());
-    const auto named = [&](const char* form, auto shownValue) {
-        const char* const kind = frame.seqObjType == SNAPSHOT_STEP   ? "SN %02d"
-                                 : frame.seqObjType == TIMELINE_STEP ? "TL %02d"
-                                 : frame.seqObjType == HOLD_STEP     ? "     "
-                                                                     : "KF%3d";
-        const std::string name = print(kind, frame.objectIdentity + 0);
-        return name + print(form, shownValue);
-    };
+    const int number = frame.objectIdentity;
+    const std::string name = frame.seqObjType == SNAPSHOT_STEP   ? printed("SN %02d", number)
+                             : frame.seqObjType == TIMELINE_STEP ? printed("TL %02d", number)
+                             : frame.seqObjType == HOLD_STEP     ? "     "
+                                                                 : printed("KF%3d", number);
     switch (state) {
     case EDITING:
-        return print("E %02d %.5s %.5s", index, stepText(cursor() - 1, -1).c_str(), stepText(cursor(), 1).c_str());
+        return printed("E %02d %.5s %.5s", index, stepText(cursor() - 1, -1).c_str(), stepText(cursor(), 1).c_str());
     case STEP: {
         TSequenceObjectTriggerCmdName step{};
         step.seqObjType = stepType;
-        return print("%.3s %.5s %02d", stepOperation == INSERT_STEP ? "INS" : "   ", SeqObjTypeName(step).c_str(), value);
+        return printed("%.3s %.5s %02d", stepOperation == INSERT_STEP ? "INS" : "   ", SeqObjTypeName(step).c_str(), value);
     }
     case HOLD_TIME:
-        return named("  Hold %4d", value);
+        return name + printed("  Hold %4d", value);
     case STEP_DURATION:
-        return named(" Trans %4d", value);
+        return name + printed(" Trans %4d", value);
     case STEP_TYPE:
-        return named(" %.10s", TransTypeName(static_cast<u8>(value)));
+        return name + printed(" %.10s", TransTypeName(static_cast<u8>(value)));
     case LOOP_COUNT:
-        return print("Loop count %03d ?", value);
+        return printed("Loop count %03d ?", value);
     case ATL_EDITING:
-        return print("ATL edit reg: %02d", index);
+        return printed("ATL edit reg: %02d", index);
     case LEAVE_CONFIRM:
         return "Enter to save or";
     default:
-        return print("EffD %d%d:%d%d:%d%d:%d%d", time[0], time[1], time[2], time[3], time[4], time[5], time[6], time[7]);
+        return printed("EffD %d%d:%d%d:%d%d:%d%d", time[0], time[1], time[2], time[3], time[4], time[5], time[6], time[7]);
     }
 }

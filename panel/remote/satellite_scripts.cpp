@@ -2,6 +2,7 @@
 // the satellite, each further line teaches one element. Whatever doesn't begin with "SatPanel" is a comment.
 
 #include "com/core/lines.h"
+#include "com/core/printed.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/logs/error_log.h"
@@ -161,14 +162,6 @@ void CSatPanel::execute(std::string_view script)
 
 // --- writing -----------------------------------------------------------------------------------------------------
 
-template <class... Arguments>
-static void print(std::string& to, const char* format, Arguments... arguments)
-{
-    std::array<char, 512> line;
-    const int length = std::snprintf(line.data(), line.size(), format, arguments...);  // NOLINT: each call's own text
-    to.append(line.data(), std::min<std::size_t>(static_cast<std::size_t>(length), line.size() - 1));
-}
-
 static constexpr const char *BUTTON_HEAD = "# buttons     groups  SPid  CPid    CD    CO    KW    LV    subGroup     "
                                            "toGroup   butLink   groupLink   toggle\n",
                             *DIGIPOT_HEAD = "# digipots    groups  SPid  CPid    CD    CO    KW    LV\n",
@@ -184,15 +177,15 @@ static void printLearned(std::string& to, const char* command, CSatProtIfc& map,
             const SatElement* const element = map.at(kind, page, number);
             if (element == nullptr || !element->hasLearned())
                 continue;
-            print(to, "SatPanel%s0x%-2.2x,0x%-2.2x, 0x%-4.4x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x", command, page,
-                  number, element->address, element->object.cd, element->object.co, element->object.keyword,
-                  element->object.level);
+            to += printed("SatPanel%s0x%-2.2x,0x%-2.2x, 0x%-4.4x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x", command,
+                          page, number, element->address, element->object.cd, element->object.co,
+                          element->object.keyword, element->object.level);
             if (kind == SAT_BUTTONS) {
                 for (const SatElement::Links& links :
                      {element->subGroup, element->toGroup, element->butLink, element->groupLink})
                     for (std::size_t i = 0; i < links.size(); ++i)
-                        print(to, i == 0 ? ",0x%x" : ", 0x%x", static_cast<unsigned>(static_cast<s8>(links[i])));
-                print(to, ", %d", element->toggle);
+                        to += printed(i == 0 ? ",0x%x" : ", 0x%x", static_cast<unsigned>(static_cast<s8>(links[i])));
+                to += printed(", %d", element->toggle);
             }
             to += '\n';
         }
@@ -208,17 +201,17 @@ static void printTexts(std::string& to, CSatProtIfc& map, std::string_view title
         for (int number = 0; number < map.count(SAT_DISPLAYS); ++number)
             if (const SatElement* const display = map.at(SAT_DISPLAYS, page, number);
                 display != nullptr && !display->hasLearned() && display->text != Cell{} && display->text != BLANK)
-                print(to, "SatPanelWrite%s0x%-2.2x,0x%-2.2x, \"%-4.4s\"\n",
-                      page < map.groups() ? "Display " : "ExtDisplay ", page, number,
-                      std::string(display->text.data(), display->text.size()).c_str());
+                to += printed("SatPanelWrite%s0x%-2.2x,0x%-2.2x, \"%-4.4s\"\n",
+                              page < map.groups() ? "Display " : "ExtDisplay ", page, number,
+                              std::string(display->text.data(), display->text.size()).c_str());
     if (pages != 0)
         return;
     std::string padded(title.substr(0, 16));
     padded.resize(16, ' ');
     to += "####################\n";
     for (int part = 0; part < 4; ++part)
-        print(to, "SatPanelWriteDisplay 0x00 0x%02x, \"%-4.4s\"\n", 3 - part,
-              padded.substr(static_cast<std::size_t>(4 * part), 4).c_str());
+        to += printed("SatPanelWriteDisplay 0x00 0x%02x, \"%-4.4s\"\n", 3 - part,
+                      padded.substr(static_cast<std::size_t>(4 * part), 4).c_str());
 }
 
 // The script is on the disk, whole, before it becomes the current one.
@@ -234,11 +227,11 @@ bool CSatPanel::SaveLearned(std::string_view fileName, std::string_view name, st
     std::array<char, 32> date{};
 
     std::string text = "#!/bin/vxsh SatPanel\n";
-    print(text, "#name=%s\n", name.empty() ? "default" : std::string(name).c_str());
-    print(text, "#created=%s\n", ctime_r(&now, date.data()));
+    text += printed("#name=%s\n", name.empty() ? "default" : std::string(name).c_str());
+    text += printed("#created=%s\n", ctime_r(&now, date.data()));
     text += "#\n# reset\nSatPanelUnLearnAll\nSatPanelSetAllLamps 0\nSatPanelWriteAllDisplays \"    \"\n";
     if (satellite.extensions() != 0)
-        print(text, "#\n#extention Groups\nSatPanelNumExtButton 0x%-2.2x\n", satellite.extensions());
+        text += printed("#\n#extention Groups\nSatPanelNumExtButton 0x%-2.2x\n", satellite.extensions());
     text.append("#\n").append(BUTTON_HEAD);
     printLearned(text, "LearnButton  ", satellite, SAT_BUTTONS, 0, groups);
     text.append("#\n").append(BUTTON_HEAD);

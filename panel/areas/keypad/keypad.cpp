@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <vector>
 
-static constexpr int ROWS = 4, LINE = 16, CELLS = 4;
+static constexpr int ROWS = 4, CELLS = 4;  // of a line
 static std::array<CExtraGroup*, ROWS> keypads{};
 
 void createKeypads()
@@ -282,11 +282,7 @@ void CExtraGroup::ShowExtraMenu(bool on)
 static Cell cellOfLine(const CExtraGroup& keypad, const Place& place)
 {
     const KeypadMode& mode = modeOf(place.delegation);
-    if (mode.line == nullptr)
-        return BLANK;
-    std::string line = mode.line(keypad, place.index / CELLS);
-    line.resize(LINE, ' ');
-    return cellOf(std::string_view(line).substr(static_cast<std::size_t>(place.index % CELLS * CELLS)));
+    return mode.line != nullptr ? cellAt(mode.line(keypad, place.index / CELLS), place.index % CELLS) : BLANK;
 }
 
 Rows CExtraGroup::displays() const

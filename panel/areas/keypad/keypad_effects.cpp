@@ -5,6 +5,7 @@
 // being edited only the mainframe tells.
 
 #include "com/core/database.h"
+#include "com/core/printed.h"
 #include "com/core/text.h"
 #include "com/effects/master.h"
 #include "com/effects/timelines.h"
@@ -454,14 +455,6 @@ void EffectEntry::takeKeyframeTime(int)
 
 // --- what the keypad shows -------------------------------------------------------------------------------------------
 
-template <class... Values>
-std::string print(const char* format, Values... values)
-{
-    char text[48];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
-
 std::string EffectEntry::line(int number) const
 {
     constexpr u32 LOCKED_TICKS = 400;
@@ -474,20 +467,20 @@ std::string EffectEntry::line(int number) const
         return "LOCKED";
     if (now == STORING || now == CLEARING || now == EDIT_SELECT) {
         const char* const question = now == STORING ? "STOR? %02d" : now == CLEARING ? "CLEAR? %02d" : "EDIT? %02d";
-        return number == 0 ? print(question, chosen) : now == STORING ? "" : name(chosen, WHOLE);
+        return number == 0 ? printed(question, chosen) : now == STORING ? "" : name(chosen, WHOLE);
     }
     if (now == LEAVE_EDIT)
         return number == 0 ? "Enter to save or" : isAmericanized() ? "Undo to discard" : "Clear to discard";
     if (number == 0) {
         const u8 effect = isBankMode && !isEditing() && now != RECALL ? chosen : current();
-        return print("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + name(effect, SHORT);
+        return printed("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + name(effect, SHORT);
     }
     const auto duration = [this](const char* what) {
-        return print("%s dur %d%d:%d%d:%d%d", what, time[0], time[1], time[2], time[3], time[4], time[5]);
+        return printed("%s dur %d%d:%d%d:%d%d", what, time[0], time[1], time[2], time[3], time[4], time[5]);
     };
     switch (now) {
     case RECALL:
-        return print("Rcl %02d ", chosen) + name(chosen, SHORT);
+        return printed("Rcl %02d ", chosen) + name(chosen, SHORT);
     case EDITING:
         return "editing";
     case KEYFRAME_DURATION:
@@ -495,9 +488,9 @@ std::string EffectEntry::line(int number) const
     case EFFECT_DURATION:
         return duration("eff");
     case GET:
-        return isDeleting ? print("DELETE %02d", other) : print("GET %02d from %02d", other, chosen);
+        return isDeleting ? printed("DELETE %02d", other) : printed("GET %02d from %02d", other, chosen);
     case PUT:
-        return print("PUT %02d to %02d", other, chosen);
+        return printed("PUT %02d to %02d", other, chosen);
     default:
         return "";
     }

@@ -1,6 +1,7 @@
 // The keypad as a transport: for the channels of the recorder, with its stills by number, and for the media players.
 
 #include "com/core/database.h"
+#include "com/core/printed.h"
 #include "com/devices/ram_recorder.h"
 #include "com/system/system.h"
 #include "panel/areas/keypad/keypad.h"
@@ -303,14 +304,6 @@ static Lamp recorderLamp(const Pad& keypad, const Place& place)
     return what == What::TRANSPORT ? transportLamp(channelOf(keypad), place.number) : Dark;
 }
 static Lamp isAsking(const Pad& keypad, const Place& place) { return Lamp(keypad.stills.what == place.argument); }
-
-template <class... Values>
-static std::string printed(const char* format, Values... values)
-{
-    char text[32];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
 
 static std::string numberOf(int still) { return printed(isSD() ? "%02d" : "%04d", still); }
 

@@ -1,6 +1,7 @@
 // The keypad chooses one of the panel's macros by its number, plays it, records it or deletes it. In a bank the digits
 // play the ten macros of that bank at once.
 
+#include "com/core/printed.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
@@ -131,9 +132,7 @@ static std::string macroLine(const Pad& keypad, int number)
                                : macros.question == Macros::RECORD ? macros.isBankMode ? "Record?B%02d" : "Record? %02d"
                                : macros.isBankMode                 ? "Macro B%02d"
                                                                    : "Macro %02d";
-    char line[17];
-    std::snprintf(line, sizeof line, format, macros.number);
-    return line;
+    return printed(format, macros.number);
 }
 
 KeypadMode macroMode()

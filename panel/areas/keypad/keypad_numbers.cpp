@@ -1,6 +1,7 @@
 // The entries of numbers: a transition's duration, a macro's pause, and what is typed for the side panel.
 
 #include "com/core/database.h"
+#include "com/core/printed.h"
 #include "com/messages/command.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
@@ -141,9 +142,7 @@ static std::string durationLine(const Pad& keypad, int number)
     const auto& entry = entryOf(keypad);
     if (number != 0 || entry.cd >= std::size(MES))
         return {};
-    std::string value = std::to_string(std::clamp(durationNow(keypad), 0, 9999));
-    value.insert(0, 4 - value.size(), ' ');
-    return std::string("TD ") + MES[entry.cd] + " " + nameOfTimed(entry) + " " + value;
+    return printed("TD %s %s %4d", MES[entry.cd], nameOfTimed(entry).c_str(), std::clamp(durationNow(keypad), 0, 9999));
 }
 
 KeypadMode durationMode()
@@ -192,9 +191,7 @@ static void takePause(Pad& keypad, const Touch&)
 
 static std::string pauseLine(const Pad& keypad, int number)
 {
-    char line[17];
-    std::snprintf(line, sizeof line, "Ins Pause: %02d.%01ds", keypad.macroPause / 10, keypad.macroPause % 10);
-    return number == 0 ? line : "";
+    return number == 0 ? printed("Ins Pause: %02d.%ds", keypad.macroPause / 10, keypad.macroPause % 10) : "";
 }
 
 KeypadMode pauseMode()

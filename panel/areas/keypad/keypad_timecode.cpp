@@ -1,5 +1,6 @@
 // The entry of a time for a machine: one of its marks, or where it shall go. There is one entry for the whole panel.
 
+#include "com/core/printed.h"
 #include "com/core/timecode.h"
 #include "com/settings/mainframe_environment.h"
 #include "panel/areas/keypad/keypad.h"
@@ -120,11 +121,9 @@ static std::string timecodeLine(const Pad&, int number)
         name = "R" + std::to_string(co - 0x0F);
     else if (cd == CD_MASTER_MEMORY)
         name = "E" + std::to_string(co);
-    char line[20];
     const auto& time = chosen.timecode;
-    std::snprintf(line, sizeof line, "%.2s-%c %02x:%02x:%02x:%02x", name.c_str(), LETTERS[chosen.timecodeDelegation],
-                  time[0], time[1], time[2], time[3]);
-    return line;
+    return printed("%.2s-%c %02x:%02x:%02x:%02x", name.c_str(), LETTERS[chosen.timecodeDelegation], time[0], time[1],
+                   time[2], time[3]);
 }
 
 static Lamp isInUse(const Place&) { return Lit; }

@@ -325,7 +325,7 @@ static Cell showMachine(const Place& place)
         return state < std::size(SIGNS) ? cellOf(SIGNS[state]) : BLANK;
     }
     const CVqVtrDev* const machine = transportOf(place.object.address());
-    return machine != nullptr ? cellOf(machine->statusText().substr(4 * static_cast<std::size_t>(place.index))) : BLANK;
+    return machine != nullptr ? cellAt(machine->statusText(), place.index) : BLANK;
 }
 
 Rows CMachineControlGroup::displays() const

@@ -225,7 +225,7 @@ static Cell halfOfName(const Place& place)
         return BLANK;
     const bool isOneLower =
         Section::externals.has(place.delegation) && !CSystem::GetInstance()->GetSysOptionKeyFullblown(CD_PP, 3);
-    return cellOf(NAMES[place.delegation - isOneLower].substr(4u * static_cast<unsigned>(place.index)));
+    return cellAt(NAMES[place.delegation - isOneLower], place.index);
 }
 
 Rows CMaskGroup::displays() const

@@ -303,7 +303,7 @@ static Cell halfOfName(const Place& place)
     int named = place.delegation;
     if (Range(FIRST_EXTERNAL, LAST_EXTERNAL).has(named) && !CSystem::GetInstance()->GetSysOptionKeyFullblown(CD_PP, 3))
         named -= named == FIRST_EXTERNAL ? 2 : 1;
-    return cellOf(TABLE[named].name.substr(4u * static_cast<unsigned>(place.index)));
+    return cellAt(TABLE[named].name, place.index);
 }
 
 Rows CMatteGroup::displays() const

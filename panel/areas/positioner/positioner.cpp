@@ -1,6 +1,7 @@
 #include "panel/areas/positioner/positioner.h"
 
 #include "com/core/database.h"
+#include "com/core/printed.h"
 #include "com/effects/dve_channel.h"
 #include "com/effects/master.h"
 #include "com/model/keyer.h"
@@ -20,7 +21,6 @@ using namespace positioner;
 
 static int jdpm_cmddebug = 0;  // prints each step that an effect is moved by
 SHELL_VARIABLE(jdpm_cmddebug);
-
 
 static Section* theSection = nullptr;
 
@@ -321,10 +321,7 @@ Rows CTrackballGroup::keys() const
 static std::string dveValue(int number, Axis axis)
 {
     const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(target(number).object);
-    char text[16] = "";
-    if (channel != nullptr)
-        std::snprintf(text, sizeof text, "%8.3f", double{channel->currentFrame().geometry[dveParameter(number, axis)]});
-    return text;
+    return channel != nullptr ? printed("%8.3f", double{channel->currentFrame().geometry[dveParameter(number, axis)]}) : "";
 }
 
 // Three lines of four cells. Of a DVE channel they show the axes, the last one on top, else the name alone.
@@ -338,8 +335,7 @@ static Cell showTarget(const Place& place)
         text = labelOf(number, axis) + dveValue(number, axis);
     else if (line == 0 && isTarget(number))
         text = nameOf(number);
-    text.resize(4 * CELLS, ' ');
-    return cellOf(std::string_view(text).substr(static_cast<std::size_t>(4 * (place.index % CELLS))));
+    return cellAt(text, place.index % CELLS);
 }
 
 Rows CTrackballGroup::displays() const

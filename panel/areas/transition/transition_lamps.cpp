@@ -1,6 +1,7 @@
 // What stands around the keys: the lamps below those that choose what changes next, and the displays.
 
 #include "com/core/database.h"
+#include "com/core/printed.h"
 #include "com/memory/memory.h"
 #include "com/model/mainframe.h"
 #include "panel/areas/on_air.h"
@@ -133,16 +134,14 @@ static Cell limitText(const Section& section, const Place& place)
     if (state.limitOn == 0)
         return BLANK;
     const int tenths = state.limit * 1000 / VC_AMOUNT_MAX;
-    char text[24];
-    std::snprintf(text, sizeof text, "Limit : %2d.%d %%  ", tenths / 10, tenths % 10);
-    return cellOf(std::string_view(text, 16).substr(static_cast<std::size_t>(place.argument) * 4));
+    return cellAt(printed("Limit : %2d.%d %%", tenths / 10, tenths % 10), place.argument);
 }
 
 static Cell memoryTitle(const Section& section, const Place& place)
 {
     static constexpr std::string_view TITLES[] = {"APP 0-E X T R A ", "M/E - E X T R A "};
-    const int first = section.row == 0 && panelModel() <= 17 ? 1 : 0, part = place.number - first;
-    return part >= 0 && part < 4 ? cellOf(TITLES[place.delegation - 1].substr(static_cast<std::size_t>(part) * 4)) : BLANK;
+    const int first = section.row == 0 && panelModel() <= 17 ? 1 : 0;
+    return cellAt(TITLES[place.delegation - 1], place.number - first);
 }
 
 Rows CTransiGroup::displays() const
