@@ -7,6 +7,8 @@
 // The groups come first: the elements are counted for each of them.
 static constexpr std::string_view QUESTIONS = "gbadfw";
 
+bool CSatProtIfc::isQuestion(char item) { return QUESTIONS.find(item) != QUESTIONS.npos; }
+
 char CSatProtIfc::nextQuestion() const
 {
     for (std::size_t i = 0; i < QUESTIONS.size(); ++i)
@@ -230,6 +232,11 @@ bool CSatProtIfc::IsDelegation(const SatElement& button)
 {
     const auto isSet = [](u8 link) { return link != 0 && link != SatElement::NONE; };
     return isSet(button.toGroup[0]) && isSet(button.subGroup[0]);
+}
+
+bool CSatProtIfc::onlyChangesPages(const SatElement& button)
+{
+    return button.toggle == SAT_PAGE || button.toggle == SAT_SHIFT || button.toggle == SAT_LOG;
 }
 
 template <class Function>

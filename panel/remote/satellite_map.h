@@ -55,6 +55,7 @@ public:
 
     void configure(char item, std::span<const u8> answer);
     char nextQuestion() const;  // 0: all is known
+    static bool isQuestion(char item);
     void SetExtButtonNum(u8 count);
     void Release();             // the session has ended
 
@@ -87,6 +88,7 @@ public:
     // --- pages ---
 
     static bool IsDelegation(const SatElement& button);
+    static bool onlyChangesPages(const SatElement& button);
     void SetDelegation(Place button, bool isPressed);
 
 private:

@@ -74,12 +74,11 @@ bool CSatPanel::Init(TCmdDestObj newAddress)
 
 // --- scripts -----------------------------------------------------------------------------------------------------
 
-static constexpr const char *BUILT_IN = "/flash/satpanel", *LEARNED = "/appdisk/satpanel";
-
 void CSatPanel::RefreshMacroList()
 {
+    constexpr const char* BUILT_IN = "/flash/satpanel";
     scriptFiles.clear();
-    for (const char* const directory : {BUILT_IN, LEARNED})
+    for (const char* const directory : {BUILT_IN, DIRECTORY})
         for (std::string& name : io::namesIn(directory)) {
             std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
             if (name.size() > 4 && name.ends_with(".sat"))
@@ -190,7 +189,7 @@ void CSatPanel::SessionMsgCallback(std::span<const u8> data)
     case 'E':
         break;
     default:
-        if (std::string_view("gbadfw").find(type) != std::string_view::npos)
+        if (CSatProtIfc::isQuestion(type))
             takeConfiguration(data);
         else
             traceFrom(1, "\n CSatPanel::SessionMsgCallback Don't understand the Type\n");
@@ -226,8 +225,7 @@ void CSatPanel::press(CSatProtIfc::Place place, bool isPressed)
             satellite.SetDelegation(place, isPressed);
             hasNewPage = true;
         }
-        const bool isOnlyPaging = button.toggle == SAT_PAGE || button.toggle == SAT_SHIFT || button.toggle == SAT_LOG;
-        if (button.hasLearned() && (!isPressed || !isOnlyPaging))
+        if (button.hasLearned() && (!isPressed || !CSatProtIfc::onlyChangesPages(button)))
             panelRouter().EvaluateButton(button.address, isPressed, &button.object);
     }
     if (const auto mode = satellite.takeLearnModeChange())
@@ -388,7 +386,7 @@ void CSatPanel::mirror()
         for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number) {
             SatElement* const button = satellite.shown(SAT_BUTTONS, group, number);
             const CPanelSection* const section = button != nullptr ? sectionOf(*button) : nullptr;
-            if (section == nullptr || (CSatProtIfc::IsDelegation(*button) && button->toggle % 2 != 0))
+            if (section == nullptr || (CSatProtIfc::IsDelegation(*button) && CSatProtIfc::onlyChangesPages(*button)))
                 continue;
             const bool isLit = section->GetLamp(button->address & 0xFF, button->object) != Dark;
             areLampsNew |= std::exchange(button->isLit, isLit) != isLit;

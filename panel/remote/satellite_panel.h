@@ -24,6 +24,7 @@ static_assert(sizeof(TEnvSatPanel) == 36 && sizeof(TAppSatPanel) == 68);
 class CSatPanel : public CRseSession, public ControlLearner {
 public:
     enum Kw : u8 { Port = 1, Type, StartMacro, MacroList, MacroText, LAST_KW_SATPANEL = 16 };
+    static constexpr const char* DIRECTORY = "/appdisk/satpanel";  // of what operators have saved
     CSatPanel() : CRseSession(keywords(), {"/satpanel/", "SatPanel", Port, Type}) {}
 
     static CSatPanel* find();  // null: there is none

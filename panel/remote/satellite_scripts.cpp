@@ -221,7 +221,7 @@ bool CSatPanel::SaveLearned(std::string_view fileName, std::string_view name, st
     const std::string file = fileName.empty() ? "default" : std::string(plain.substr(0, plain.find('.')));
     if (!io::nameOk(file))
         return false;
-    const std::string path = std::string("/appdisk/satpanel/") + file + ".sat";
+    const std::string path = DIRECTORY + ('/' + file) + ".sat";
     const time_t now = io::time();
     const int groups = satellite.groups(), pages = groups + satellite.extensions();
     std::array<char, 32> date{};
@@ -251,7 +251,7 @@ bool CSatPanel::SaveLearned(std::string_view fileName, std::string_view name, st
         printTexts(text, satellite, title);
     text += "\n####################\n";
 
-    io::mkdir("/appdisk/satpanel");
+    io::mkdir(DIRECTORY);
     io::Draft draft(path.c_str());
     gzFile const packed = io::gzopen(draft.path(), "wb9");
     if (packed == nullptr)

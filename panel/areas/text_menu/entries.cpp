@@ -6,9 +6,10 @@
 #include "com/network/attach.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
-#include "com/system/system.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/model.h"
+#include "panel/memory/macro_object.h"
 #include "panel/remote/satellite_panel.h"
 #include "panel/settings/application.h"
 #include "panel/settings/control_panel.h"
@@ -24,17 +25,13 @@ using enum EntryKind;
 
 namespace {
 
-constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MACROS{CD_PANEL, 2}, ENVIRONMENT{CD_PANEL, 3}, APPLICATION{CD_PANEL, 4},
+constexpr TCmdDestObj PANEL{CD_PANEL, 1}, ENVIRONMENT{CD_PANEL, 3}, APPLICATION{CD_PANEL, 4},
     PERSONAL{CD_PANEL, 5}, ASSIGNMENT{CD_PANEL, 0x10}, MAINFRAME{CD_MAINFRAME, 1};
 constexpr int FULL = 4095;  // of a level
 
 void tell(EArgClass how, TCmdDestObj object, u8 kw, const auto&... values)
 {
-    CCommandComposer message;
-    CCommandSender sender;
-    sender.New(how, object, kw);
-    (sender.Append(values), ...);
-    sender.DoSend(object.cd == CD_PANEL ? TO_SELF : TO_MAINFRAME);
+    CCommandSender().Send(object.cd == CD_PANEL ? TO_SELF : TO_MAINFRAME, how, object, kw, values...);
 }
 
 int rowsOfPanel() { return panelKeys().rows; }
@@ -113,10 +110,8 @@ constexpr Entry::Own SHIFT_KEYS{
     .send = [](int, int value) {
         tell(AC_EVENT, PERSONAL, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, static_cast<u8>(value));
     }};
-constexpr Entry::Own FORGET_ATTACHMENTS{.send = [](int, int) {
-    constexpr u8 CLEAR_ALL = 0x20;
-    tell(AC_EVENT, MACROS, CLEAR_ALL);
-}};
+constexpr Entry::Own FORGET_ATTACHMENTS{
+    .send = [](int, int) { tell(AC_EVENT, MACRO_OBJECT, CMpMaKEMemo::AttachmentClearAll); }};
 
 // What a satellite panel has learned: scripts by name, and those of its users by number.
 namespace satellite {
@@ -155,7 +150,7 @@ constexpr Entry::Own SCRIPT{
 };
 
 std::string fileOf(int user) { return "user" + padded(user, 3) + ".sat"; }
-std::string pathOf(int user) { return "/appdisk/satpanel/" + fileOf(user); }
+std::string pathOf(int user) { return CSatPanel::DIRECTORY + ('/' + fileOf(user)); }
 
 bool load(CSatPanel& panel, int user) { return panel.LoadLearned(pathOf(user)); }
 bool save(CSatPanel& panel, int user) { return panel.SaveLearned(fileOf(user), "UserDefinedMacro", "** user macro **"); }
@@ -220,7 +215,7 @@ constexpr Entry PANEL_ENTRIES[] = {
     {CHOICE, "Memo-cp=@:$",      PANEL,    CMpControlPanel::MemoDelegation,   "APP0|ME  ", ROWS_MEMORY},
     {STEP,   "FastCopy:    $",   PERSONAL, P::EnableFastCopy,                 ON_OFF},
     {STEP,   "XBarMemo-@:$",     ENVIRONMENT, CMpCpEnvironment::EnableXBarMemo, "off| on", ROWS_BUS_MEMORY},
-    {ACTION, "MaKEBuAttachClr ", MACROS,   0,                                 {}, FORGET_ATTACHMENTS},
+    {ACTION, "MaKEBuAttachClr ", MACRO_OBJECT, 0,                                 {}, FORGET_ATTACHMENTS},
     {STEP,   "MaKEBuAttPlay:$",  PERSONAL, P::MaKEMemoAttachmentPlayMode,     "F |FM|M"},
     {STEP,   "PPKeyFlwBgdLev:$", PERSONAL, P::EnablePPKeyLevelFollowBgdLevel, "N|Y"},
     {STEP,   "AsyncBlink:  $",   PERSONAL, P::EnableAsync,                    ON_OFF},
@@ -348,9 +343,7 @@ constexpr Entry::Own DSK_KEYS{
                                                "ME1Key1|ME1Key2|ME1Key3|ME1Key4|ME2Key1|ME2Key2|ME2Key3|ME2Key4|"
                                                "ME3Key1|ME3Key2|ME3Key3|ME3Key4";
             constexpr int LAST_NAME = 19;
-            const CSystem& system = *CSystem::GetInstance();
-            const bool hasKey4 = system.GetSysOptionKeyFullblown(CD_PP, 3) || system.GetSysOptionHDKey4(CD_PP);
-            const int named = 5 <= value && value <= 7 && !hasKey4 ? value - 1 : value;
+            const int named = 5 <= value && value <= 7 && !hasKeyer4(CD_PP) ? value - 1 : value;
             return value > LAST_NAME ? "  ?  " : std::string(nameAt(NAMES, named));
         },
     .send =

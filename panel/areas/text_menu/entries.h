@@ -45,4 +45,4 @@ using Directory = std::span<const Entry>;
 Directory mainDirectory();
 Directory directoryOf(const Entry& entry);  // that it opens
 
-std::string_view nameAt(std::string_view names, int place);  // "?" behind the last one
+std::string_view nameAt(std::string_view names, int place);  // "?" after the last one

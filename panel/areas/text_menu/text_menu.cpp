@@ -224,7 +224,7 @@ static std::string valueText(const Shown& entry)
     return row.own.text != nullptr ? row.own.text(entry.number, value) : std::string(nameAt(row.values, value));
 }
 
-// A directory stands behind a mark for each level.
+// A mark for each level stands before the name of a directory.
 static std::string menuLine(const Pad&, int number)
 {
     constexpr char LEVEL_MARK = 2;
