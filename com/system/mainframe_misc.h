@@ -18,6 +18,7 @@ public:
         Reset = 6, UndoReset, InvalidateUndoReset, DefineDefault,
     };
     // clang-format on
+    static constexpr TCmdDestObj ADDRESS{CD_MAINFRAME, 0x10};
 
     CMFMisc() : CVideoObject(keywords()) {}
 

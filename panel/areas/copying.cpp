@@ -2,15 +2,16 @@
 
 #include "com/core/scheduler.h"
 #include "com/memory/memory.h"
+#include "com/system/mainframe_misc.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 
+#include <algorithm>
+
 static void copy(const CopyEnd& source, const CopyEnd& target)
 {
-    enum : u8 { COPY_ME = 1, COPY_OBJECT };
-    constexpr u8 COPY_REGISTER = 0x3A, NONE = 0xFF;
-    constexpr TCmdDestObj MAINFRAME{CD_MAINFRAME, 0x10};
+    constexpr u8 NONE = 0xFF;
     const TCmdDestObj from = source.object, to = target.object;
     const auto isMemory = [](TCmdDestObj object) {
         return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
@@ -18,14 +19,14 @@ static void copy(const CopyEnd& source, const CopyEnd& target)
     if (panelState().personal->fastCopyEnabled == 0 || from.cd == NONE || to.cd == NONE)
         return;
     if (from.co == CopyEnd::WHOLE_ME && to.co == CopyEnd::WHOLE_ME)
-        send(event(COPY_ME, 0, from.cd, to.cd).to(MAINFRAME), 1);
+        send(event(CMFMisc::TransferME, 0, from.cd, to.cd).to(CMFMisc::ADDRESS), 1);
     else if (isMemory(from) && isMemory(to))
-        send(event(COPY_REGISTER, 0, target.memoryRegister, source.memoryRegister, from.cd, from.co, 2, 0)
+        send(event(CMemo::CopyRegFromTo, 0, target.memoryRegister, source.memoryRegister, from.cd, from.co, 2, 0)
                  .to(to)
                  .by(TO_MAINFRAME),
              1);
     else
-        send(event(COPY_OBJECT, 0, from.cd, from.co, to.cd, to.co).to(MAINFRAME), 1);
+        send(event(CMFMisc::TransferObject, 0, from.cd, from.co, to.cd, to.co).to(CMFMisc::ADDRESS), 1);
     Beep(200);
 }
 
@@ -56,6 +57,13 @@ static void copyIfHeld(Arg from, Arg to, Arg actions)
     if (router.IsButtonPressed(source.key) && router.IsButtonPressed(target.key) &&
         actionsOf(source, target) == actions)
         copy(source, target);
+}
+
+std::optional<CopyEnd> onlyHeld(std::span<const CopyEnd> keys)
+{
+    const auto isHeld = [](const CopyEnd& each) { return panelRouter().IsButtonPressed(each.key); };
+    const auto found = std::ranges::find_if(keys, isHeld);
+    return std::ranges::count_if(keys, isHeld) == 1 ? std::optional(*found) : std::nullopt;
 }
 
 bool CopyVideoObject(const CopyEnd& source, const CopyEnd& target)

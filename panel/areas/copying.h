@@ -5,6 +5,8 @@
 
 #include "com/core/types.h"
 
+#include <optional>
+
 struct CopyEnd {
     static constexpr u8 WHOLE_ME = 0xF0;  // as the object's instance code
     static constexpr u8 ALL = 0xBA;       // of a memory: not a single register, but its content now
@@ -13,5 +15,8 @@ struct CopyEnd {
     unsigned key = 0;
     u8 memoryRegister = ALL;
 };
+
+// Of the keys that may be held beside the one that is pressed, the only one that is: what it stands for is copied.
+std::optional<CopyEnd> onlyHeld(std::span<const CopyEnd> keys);
 
 bool CopyVideoObject(const CopyEnd& source, const CopyEnd& target);  // false: the operator does without it

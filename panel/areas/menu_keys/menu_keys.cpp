@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 static int dp_cmddebug = 0;  // prints each command of a digipot
 SHELL_VARIABLE(dp_cmddebug);
@@ -58,16 +59,15 @@ static u8 meOf(int key) { return panelState().environment->meDelAssignment[MENU_
 // One key held, another pressed: that M/E is copied onto this one.
 static bool copyMe(const CYMenuGroup& section, const Touch& touch)
 {
-    const u8 me = meOf(touch.index);
-    int source = -1;
+    const auto end = [&](int key) {
+        return CopyEnd{{meOf(key), CopyEnd::WHOLE_ME}, section.address(CYMenuGroup::MENU_KEYS + key)};
+    };
+    std::vector<CopyEnd> others;
     for (int key = 0; key < CYMenuGroup::ME_KEYS; ++key)
-        if (meOf(key) != me && section.IsButtonPressed(CYMenuGroup::MENU_KEYS + key)) {
-            if (source >= 0)
-                return false;
-            source = key;
-        }
-    return source >= 0 && CopyVideoObject({{meOf(source), CopyEnd::WHOLE_ME}, section.address(CYMenuGroup::MENU_KEYS + source)},
-                                          {{me, CopyEnd::WHOLE_ME}, section.address(touch.number)});
+        if (meOf(key) != meOf(touch.index))
+            others.push_back(end(key));
+    const auto source = onlyHeld(others);
+    return source && CopyVideoObject(*source, end(touch.index));
 }
 
 static void CmdFunc_YMP_Delegation(CYMenuGroup& section, const Touch& touch)

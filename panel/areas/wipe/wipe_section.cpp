@@ -1,8 +1,10 @@
 #include "panel/areas/wipe/wipe_section.h"
 
 #include "com/core/database.h"
+#include "com/devices/external_dve.h"
 #include "com/effects/dve_channel.h"
 #include "com/effects/dve_effects.h"
+#include "com/effects/master.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "panel/areas/aux/soft_keys.h"
@@ -13,22 +15,22 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
+#include <vector>
 
 using Section = CWipeGroup;
 
 // --- what it works on ------------------------------------------------------------------------------------------------
 
 enum Kind { GENERATOR, DPM, EXTERNAL_DVE, DVE_CHANNEL };
-static constexpr u8 DPM_MASTER = 0xA0, FIRST_CHANNEL = 0x10, COMMON_OF_CHANNELS = 0x20;
 static constexpr int OF_ME = 7, FIRST_DVE = 28, FIRST_DVE_CHANNEL = 30;
 
 TCmdDestObj CWipeGroup::objectOf(int number)
 {
-    static constexpr u8 INSTANCES[OF_ME] = {0x10, 0x11, 0x18, 0x19, 0x1A, 0x1B, DPM_MASTER};
+    static constexpr u8 INSTANCES[OF_ME] = {0x10, 0x11, 0x18, 0x19, 0x1A, 0x1B, CTEMaster::INSTANCE};
     if (number < 0 || number >= OBJECTS)
         return {0xFF, 0xFF};
     if (number >= FIRST_DVE_CHANNEL)
-        return {CD_DVE, static_cast<u8>(FIRST_CHANNEL + number - FIRST_DVE_CHANNEL)};
+        return {CD_DVE, static_cast<u8>(CDVxChannel::FIRST + number - FIRST_DVE_CHANNEL)};
     if (number >= FIRST_DVE)
         return {CD_DVE, static_cast<u8>(1 + number - FIRST_DVE)};
     return {static_cast<u8>(number / OF_ME), INSTANCES[number % OF_ME]};
@@ -45,8 +47,8 @@ int CWipeGroup::numberOf(TCmdDestObj object)
 static Kind kindOf(TCmdDestObj object)
 {
     if (object.cd == CD_DVE)
-        return object.co < FIRST_CHANNEL ? EXTERNAL_DVE : DVE_CHANNEL;
-    return object.co == DPM_MASTER ? DPM : GENERATOR;
+        return object.co < CDVxChannel::FIRST ? EXTERNAL_DVE : DVE_CHANNEL;
+    return object.co == CTEMaster::INSTANCE ? DPM : GENERATOR;
 }
 
 int CWipeGroup::GetDelegation(int) const
@@ -105,8 +107,8 @@ static int levelOf(const CVideoObject& object, int shown)
         return effects != nullptr ? effects->GetCurrentEffect(channel->channel()) / Section::TRICKS : -1;
     }
     if (wipe == nullptr) {
-        constexpr u8 EFFECT_NUMBER = 9;
-        return object.row(EFFECT_NUMBER) != nullptr ? static_cast<int>(object.value(EFFECT_NUMBER)) / Section::TRICKS : -1;
+        const auto* const dve = dynamic_cast<const CExtDve*>(&object);
+        return dve != nullptr ? static_cast<int>(dve->value(CExtDve::EffectNo)) / Section::TRICKS : -1;
     }
     const TWipe& state = wipe->record<TWipe>();
     if (state.patNoUser != 0)
@@ -132,17 +134,16 @@ void followPattern(TCmdDestObj object)
 // The keys stand in rows of five, the tricks are counted down the columns.
 static Command CmdFunc_Trick(const Section&, const Place& place)
 {
-    constexpr u8 EFFECT_NUMBER = 9, PLAY_EFFECT = 1, RECALL_REGISTER = 1;
     constexpr int EFFECTS = 99;  // of an external DVE
     const int trick = 6 * (place.index % 5) + place.index / 5, level = place.object.level;
     const int number = Section::TRICKS * level + trick;
     switch (kindOf(place.object.address())) {
     case EXTERNAL_DVE:
-        return number < EFFECTS ? set(EFFECT_NUMBER, number) : Command{};
+        return number < EFFECTS ? set(CExtDve::EffectNo, number) : Command{};
     case DVE_CHANNEL:
-        return set(PLAY_EFFECT, number).to({CD_DVE, COMMON_OF_CHANNELS});
+        return set(CDVxCommon::LoadPlay, number).to(CDVxCommon::ADDRESS);
     case DPM:
-        return set(RECALL_REGISTER, number);
+        return set(CTEMaster::RecallRegister, number);
     default:
         return level == Section::USER_WIPES ? set(CWipe::PatternNoUser, trick + 1)
                                             : set(CWipe::PatternNo, GetPatternIndex(level, trick));
@@ -204,14 +205,12 @@ static void CmdFunc_Wipe(Section& section, const Touch& touch)
     const auto end = [&](int index) {
         return CopyEnd{Section::objectOf(NUMBERS[index]), section.address(FIRST_KEY + index)};
     };
-    int source = -1, held = 0;
+    std::vector<CopyEnd> others;
     for (int index = 0; index < std::ssize(NUMBERS); ++index)
-        if (index != touch.index && section.IsButtonPressed(FIRST_KEY + index)) {
-            source = index;
-            ++held;
-        }
-    if (held == 1)
-        CopyVideoObject(end(source), end(touch.index));
+        if (index != touch.index)
+            others.push_back(end(index));
+    if (const auto source = onlyHeld(others))
+        CopyVideoObject(*source, end(touch.index));
 }
 
 static void follow(Section&, const Touch& touch)
