@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/printed.h"
+#include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
 #include "com/effects/master.h"
 #include "com/model/keyer.h"
@@ -53,15 +54,14 @@ TDelegation CTrackballGroup::GetCdCoFromDelegation(int delegation, u8) const
     return {object.cd, object.co, keywords[AXIS_X], 0, option};
 }
 
-// Without keyword or option any will do. The masters of the effect channels stand for the common one.
+// Without keyword or option any will do. An M/E has four global objects for its effects, and one place for all of them.
 int CTrackballGroup::GetDelegationFromCdCo(const TDelegation& object) const
 {
-    constexpr u8 COMMON_CHANNEL = 0xB1;
-    constexpr Range MASTERS{0xB1, 0xB4};
+    constexpr Range GLOBALS{CTECommonVidObj::FIRST_GLOBAL, CTECommonVidObj::FIRST_GLOBAL + CTEChannelVidObj::COUNT - 1};
     for (int number = 0; number < TARGETS; ++number) {
         const Target& one = target(number);
-        const bool isObject = one.object == object.address() || (one.object == TCmdDestObj{object.cd, COMMON_CHANNEL} &&
-                                                                 MASTERS.has(object.co));
+        const TCmdDestObj globals{object.cd, CTECommonVidObj::FIRST_GLOBAL};
+        const bool isObject = one.object == object.address() || (one.object == globals && GLOBALS.has(object.co));
         if (isObject && (object.keyword == 0 || object.keyword == one.keywords[AXIS_X]) &&
             (object.option == 0 || object.option == one.option))
             return number;
@@ -116,15 +116,15 @@ static bool isLocked(int axis)
 
 // --- moving ----------------------------------------------------------------------------------------------------------
 
-// The common channel moves those that are edited: the first of them names the master that does it.
-static u8 editedMaster(TCmdDestObj channel)
+// The place for all moves the global object of the first channel that is edited.
+static u8 editedObject(TCmdDestObj object)
 {
-    constexpr u8 MASTER = 0xA0, COMMON_CHANNEL = 0xB1;
-    const int mask = channel.co == COMMON_CHANNEL ? valueOf({channel.cd, MASTER}, CTEMaster::GangEditMask) : 0;
-    for (int number = 0; number < 4; ++number)
+    const bool isGlobal = object.co == CTECommonVidObj::FIRST_GLOBAL;
+    const int mask = isGlobal ? valueOf({object.cd, CTEMaster::INSTANCE}, CTEMaster::GangEditMask) : 0;
+    for (int number = 0; number < CTEChannelVidObj::COUNT; ++number)
         if ((mask >> number & 0x11) != 0)
-            return static_cast<u8>(COMMON_CHANNEL + number);
-    return channel.co;
+            return static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + number);
+    return object.co;
 }
 
 static void moveEffect(const Section& section, int number, Axis axis, int steps)
@@ -140,7 +140,7 @@ static void moveEffect(const Section& section, int number, Axis axis, int steps)
     const int moved = (isDepth ? -2 : 2) * (section.IsButtonPressed(Section::FIRE) ? 4 : 1) * steps;
     if (jdpm_cmddebug != 0)
         io::printf("send inc %d to cd/co/kw/index %02x %02x %02x %02x\n", moved, cd, co, parameter.keyword, component);
-    send(command(AC_INCREMENT, parameter.keyword, component).to({cd, editedMaster({cd, co})}).by(TO_MAINFRAME), moved);
+    send(command(AC_INCREMENT, parameter.keyword, component).to({cd, editedObject({cd, co})}).by(TO_MAINFRAME), moved);
 }
 
 void CTrackballGroup::move(Axis axis, int steps) const
@@ -274,7 +274,10 @@ static void CmdFunc_DelKeyWipe(Section& section, const Touch&)
     constexpr int TO_KEY_WIPE = -8;
     chooseWipe(section, static_cast<u8>(keyerOfFirstRow().co + TO_KEY_WIPE));
 }
-static void CmdFunc_DelWipe(Section& section, const Touch& touch) { chooseWipe(section, static_cast<u8>(0x10 + touch.index)); }
+static void CmdFunc_DelWipe(Section& section, const Touch& touch)
+{
+    chooseWipe(section, static_cast<u8>(FIRST_WIPE + touch.index));
+}
 
 static Lamp moves(const Place& place, std::initializer_list<Range> instances)
 {
@@ -321,7 +324,9 @@ Rows CTrackballGroup::keys() const
 static std::string dveValue(int number, Axis axis)
 {
     const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(target(number).object);
-    return channel != nullptr ? printed("%8.3f", double{channel->currentFrame().geometry[dveParameter(number, axis)]}) : "";
+    if (channel == nullptr)
+        return {};
+    return printed("%8.3f", double{channel->currentFrame().geometry[dveParameter(number, axis)]});
 }
 
 // Three lines of four cells. Of a DVE channel they show the axes, the last one on top, else the name alone.

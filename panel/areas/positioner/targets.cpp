@@ -1,5 +1,7 @@
 #include "panel/areas/positioner/targets.h"
 
+#include "com/effects/channel.h"
+#include "com/effects/dve_channel.h"
 #include "com/model/keyer.h"
 #include "com/model/mask_store.h"
 #include "com/model/wipe.h"
@@ -11,7 +13,7 @@ namespace positioner {
 
 namespace {
 
-constexpr u8 EACH_ME = 0xFF, GLOBAL_DVE = 0x18, GLOBAL_EFFECT = 0xB1, FIRST_CHANNEL = 0xA1;
+constexpr u8 EACH_ME = 0xFF, GLOBAL_EFFECT = CTECommonVidObj::FIRST_GLOBAL;
 
 // Some objects in a row. In a name @ is their M/E and # their number.
 struct Family {
@@ -75,7 +77,7 @@ constexpr Target dveTarget(int number)
         option = 5 + (number - FIRST_SOURCE) % 2;
     }
     const bool isGlobal = FIRST_GLOBAL <= number && number < FIRST_SOURCE;
-    return {{CD_DVE, static_cast<u8>(isGlobal ? GLOBAL_DVE : 0x10 + channel)},
+    return {{CD_DVE, static_cast<u8>(isGlobal ? CDVxChannel::GLOBAL : CDVxChannel::FIRST + channel)},
             0,
             {EDIT_GEOMETRY, EDIT_GEOMETRY, EDIT_GEOMETRY},
             static_cast<u8>(isGlobal ? GLOBAL_OPTIONS[number - FIRST_GLOBAL] : option)};
@@ -125,7 +127,7 @@ constexpr Target effectTarget(int number)
     const int parameter = isGlobal ? GLOBAL_PARAMETERS[place - OF_CHANNELS] : place % OF_CHANNEL;
     const u8 keyword = PARAMETERS[parameter].keyword;
     return {{static_cast<u8>((number - FIRST_EFFECT) / OF_ROW),
-             static_cast<u8>(isGlobal ? GLOBAL_EFFECT : FIRST_CHANNEL + place / OF_CHANNEL)},
+             static_cast<u8>(isGlobal ? GLOBAL_EFFECT : CTEChannelVidObj::FIRST_INSTANCE + place / OF_CHANNEL)},
             CENTRE,
             {keyword, keyword, keyword},
             static_cast<u8>(FIRST_OPTION + parameter)};
@@ -175,7 +177,8 @@ std::string nameOf(int number)
 {
     const Target& one = target(number);
     if (isEffect(number)) {
-        const std::string channel = one.object.co == GLOBAL_EFFECT ? "G" : std::to_string(one.object.co - 0xA0);
+        const int place = one.object.co - CTEChannelVidObj::FIRST_INSTANCE;
+        const std::string channel = one.object.co == GLOBAL_EFFECT ? "G" : std::to_string(place + 1);
         return (one.object.cd == CD_PP ? "P/P" : meName(one.object.cd)) + " DPM" + channel + " " +
                std::string(effectParameter(number).name);
     }
@@ -197,7 +200,7 @@ u8 dveParameter(int number, Axis axis)
                                            {},                 {0x0B, 0x0C, 0x0D}, {0x27, 0x28, 0x29}};
     constexpr u8 GLOBAL[OPTIONS][AXES] = {{0, 1, 2}, {4, 3, 5}, {6, 7, 8}, {}, {9, 0x0A, 0x0B}};
     const Target& channel = target(number);
-    return (channel.object.co == GLOBAL_DVE ? GLOBAL : CHANNEL)[channel.option][axis];
+    return (channel.object.co == CDVxChannel::GLOBAL ? GLOBAL : CHANNEL)[channel.option][axis];
 }
 
 std::string labelOf(int number, Axis axis)
@@ -207,7 +210,8 @@ std::string labelOf(int number, Axis axis)
     const auto [cd, co] = target(number).object;
     const int option = target(number).option;
     const char letter = axis == AXIS_Z && option >= FIRST_WITH_SIZE ? 'S' : static_cast<char>('X' + axis);
-    return std::string("C") + (co == GLOBAL_DVE ? "G" : std::to_string(co - 0x0F)) + NAMES[option] + letter + ":";
+    const std::string channel = co == CDVxChannel::GLOBAL ? "G" : std::to_string(co - CDVxChannel::FIRST + 1);
+    return "C" + channel + NAMES[option] + letter + ":";
 }
 
 const EffectParameter& effectParameter(int number) { return PARAMETERS[target(number).option - FIRST_OPTION]; }
