@@ -33,7 +33,7 @@ void DelegateME(int row, u8 me)
     enable(row, Section::DSK_TRANSITION, me);
     if (panelModel() != 30)
         enable(row, Section::KEYPAD, me);
-    if (panelModel() != 30 && panelModel() != 31)  // these have one, for the M/E of the menu panel
+    if (!hasOneKeyerSection())
         enable(row, Section::KEYER, me);
     enable(row, Section::TRANSITION, me);
     enable(row, Section::BUS_ROWS, me);
@@ -47,7 +47,7 @@ void DriveMEDelegation()
     const TControlPanel& chosen = panelState().chosen;
     for (int row = 0; row < ROWS; ++row) {
         const u8 me = chosen.meDelegation[row];
-        const bool isOfMenuPanel = row == 0 && (panelModel() == 30 || panelModel() == 31);
+        const bool isOfMenuPanel = row == 0 && hasOneKeyerSection();
         for (const auto kind : {Section::DSK_TRANSITION, Section::KEYPAD, Section::TRANSITION, Section::BUS_ROWS})
             enable(row, kind, me);
         enable(row, Section::KEYER, isOfMenuPanel ? chosen.norvexYMPDelegation : me);

@@ -2,8 +2,8 @@
 
 #include "com/core/database.h"
 #include "com/messages/video_object.h"
-#include "com/system/system.h"
 #include "com/model/transition.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
@@ -382,9 +382,6 @@ bool CMEControlAreaGroup::HasKey3() const
 
 bool CMEControlAreaGroup::HasKey4() const
 {
-    const u8 me = GetMyCD();
-    const CSystem& system = *CSystem::GetInstance();
-    const CTransi* const transition = IsGroupEnabled() ? transitionOf(me) : nullptr;
-    return transition != nullptr && (system.GetSysOptionKeyFullblown(me, 3) || system.GetSysOptionHDKey4(me)) &&
-           transition->Key4Active();
+    const CTransi* const transition = IsGroupEnabled() ? transitionOf(GetMyCD()) : nullptr;
+    return transition != nullptr && hasKeyer4(GetMyCD()) && transition->Key4Active();
 }

@@ -2,8 +2,9 @@
 
 #include "com/core/panel.h"
 #include "com/model/transition.h"
-#include "panel/hardware/lamps.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/on_air.h"
+#include "panel/hardware/lamps.h"
 #include "panel/state/panel_state.h"
 
 // The on-air lamps tell whether the keyer uses its key signal: a pattern or a mask filled with a colour does without.
@@ -11,9 +12,8 @@ void CKey::drive(const CVideoObjectMsg& msg)
 {
     const TKey& key = record<TKey>();
     // The alignment's cursor is over: the positioner moves again what it moved before.
-    const bool hasCursor = key.autoAlign == 1 || key.autoAlign == 3 || key.autoAlign == 5;
     u8& cursor = panelState().chosen.positionerCursorDelegation;
-    if ((msg.kw == 0 || msg.kw == AutoAlign) && !hasCursor && cursor == 4 * address.cd + number() + 1)
+    if ((msg.kw == 0 || msg.kw == AutoAlign) && !hasAlignmentCursor(address) && cursor == 4 * address.cd + number() + 1)
         cursor = 0;
 
     const bool usesBus = key.fillMatte == 0 || key.keyMode < PATTERN_KEY_1;

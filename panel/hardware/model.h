@@ -22,6 +22,9 @@ inline int recordRow(int row)  // -1: the panel has no such row
     return row >= 0 && row < rows ? recordRow(row, rows) : -1;
 }
 
+// Larger panels with a menu have one keyer section, for the M/E of the menu.
+inline bool hasOneKeyerSection() { return panelModel() == 30 || panelModel() == 31; }
+
 // The values of the four rows as messages carry them, with zeros after the panel's last row.
 inline std::array<u8, 4> byPanelRow(std::span<const u8, 4> values)
 {

@@ -83,13 +83,12 @@ bool lead(int section, const TDelegation& to)
     return one == nullptr || one->SetDelegation(to);
 }
 
-// All rows that show this M/E. Larger panels with a menu have one keyer section, for the M/E of the menu.
+// All rows that show this M/E.
 bool leadRows(Section kind, const TDelegation& to)
 {
     const TControlPanel& chosen = panelState().chosen;
-    const bool hasOneKeyerSection = panelModel() == 30 || panelModel() == 31;
     const auto shownBy = [&](int row) {
-        if (kind == KEYER && row == 0 && hasOneKeyerSection)
+        if (kind == KEYER && row == 0 && hasOneKeyerSection())
             return chosen.norvexYMPDelegation;
         return kind == BUS_ROW ? GetBusME(row) : chosen.meDelegation[row];
     };

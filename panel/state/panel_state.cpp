@@ -3,8 +3,8 @@
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/state/state_area.h"
-#include "com/system/system.h"
 #include "com/model/transition.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
 #include "platform/board/sys.h"
@@ -245,8 +245,7 @@ CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, i
         row == 0 && environment->enableDskDelegation != 0 && choice != 0)
         return delegatedDsk(choice);
 
-    const CSystem& system = *CSystem::GetInstance();
-    const bool hasKey4 = system.GetSysOptionKeyFullblown(me, 3) || system.GetSysOptionHDKey4(me);
+    const bool hasKey4 = hasKeyer4(me);
     const bool isShiftable = IsKeyPPDelShiftable(), isPP = row == 0 && me == CD_PP;
     const auto pick = [&](bool isWithKey4) -> const KeyerButtons& {
         if (isPP)

@@ -1,8 +1,8 @@
 // What the lamps and displays of a program/preset section show.
 
 #include "com/model/keyer.h"
-#include "com/system/system.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
@@ -158,9 +158,8 @@ static Cell pauseLength(const Place& place)
 // The keyers of the program/preset M/E are counted as downstream keyers. Without a fourth one its place is the border.
 static Cell keyerName(TCmdDestObj keyer)
 {
-    const CSystem& system = *CSystem::GetInstance();
     const int number = keyer.co - 0x20;
-    const bool hasKey4 = system.GetSysOptionKeyFullblown(CD_PP, 3) || system.GetSysOptionHDKey4(CD_PP);
+    const bool hasKey4 = hasKeyer4(CD_PP);
     const auto digit = [](int value) { return static_cast<char>('0' + value); };
     if (keyer.cd != CD_PP)
         return number > 3 ? BLANK : Cell{'M', keyer.cd == CD_HALF_ME ? 'h' : digit(keyer.cd), 'K', digit(number + 1)};

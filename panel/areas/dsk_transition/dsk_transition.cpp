@@ -4,10 +4,11 @@
 #include "com/devices/external_keyer.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
-#include "panel/hardware/displays.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/on_air.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/hardware/displays.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
@@ -188,10 +189,9 @@ Rows CDskTransiGroup::lamps() const
 // While the split key of the first keyer section is held, the keyer that the section works on shows its key signal.
 static bool isSplit(const Slot& slot)
 {
-    constexpr u8 COMPONENTS[] = {3, 4, 5, 6, 8, 9, 10};
-    const std::size_t keyer = panelState().keyDelegation(0);
-    return isSplitKeyHeld(0) && slot.me == CD_PP && keyer < std::size(COMPONENTS) &&
-           COMPONENTS[keyer] == slot.component;
+    const int keyer = panelState().keyDelegation(0);  // those of program/preset come first
+    return isSplitKeyHeld(0) && slot.me == CD_PP && keyer < KEYERS_OF_ME &&
+           keyerOf(slot.me, slot.component).co == FIRST_KEYER + keyer;
 }
 
 // What the keyer cuts with, where that isn't its fill.
@@ -209,17 +209,13 @@ static Cell nameOf(const auto& keyer, bool isSplit)
 
 static Cell nameOf(const Slot& slot)
 {
-    const CDataBase& objects = *CDataBase::GetInstance();
-    const auto object = [&](int first, int firstComponent) {
-        return TCmdDestObj{slot.me, static_cast<u8>(first + slot.component - firstComponent)};
-    };
-    if (slot.component >= VC_KEY_1 && slot.component <= VC_KEY_4)
-        if (const CKey* const keyer = objects.GetEntry(object(0x20, VC_KEY_1)))
-            return nameOf(keyer->record<TKey>(), isSplit(slot));
-    if (slot.me == CD_PP && slot.component >= VC_EXTERNAL_1 && slot.component <= VC_EXTERNAL_3)
-        if (const CExternKey* const keyer = objects.GetEntry(object(CExternKey::FIRST_INSTANCE, VC_EXTERNAL_1)))
-            return nameOf(keyer->record<TExternKey>(), isSplit(slot));
-    return BLANK;
+    const PDataBaseEntry object = CDataBase::GetInstance()->GetEntry(keyerOf(slot.me, slot.component));
+    if (slot.component <= VC_KEY_4) {
+        const CKey* const keyer = object;
+        return keyer != nullptr ? nameOf(keyer->record<TKey>(), isSplit(slot)) : BLANK;
+    }
+    const CExternKey* const external = object;
+    return external != nullptr ? nameOf(external->record<TExternKey>(), isSplit(slot)) : BLANK;
 }
 
 // The source, unless something is timed: how long it still takes, or how long it shall take.

@@ -41,7 +41,7 @@ const char* CKeyGroup::GetName() const
 
 u8 CKeyGroup::GetMyCD() const
 {
-    const bool isOfMenuPanel = row == 0 && (panelModel() == 30 || panelModel() == 31);
+    const bool isOfMenuPanel = row == 0 && hasOneKeyerSection();
     return isOfMenuPanel ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
 }
 
@@ -143,6 +143,12 @@ void CKeyGroup::settle()
         chosen = static_cast<u8>(now);
 }
 
+bool hasAlignmentCursor(TCmdDestObj keyer)
+{
+    const int state = valueOf(keyer, CKey::AutoAlign);
+    return state == 1 || state == 3 || state == 5;
+}
+
 // --- priority --------------------------------------------------------------------------------------------------------
 
 KeyerOrder orderOf(TCmdDestObj keyer)
@@ -159,6 +165,12 @@ KeyerOrder orderOf(TCmdDestObj keyer)
 int componentOf(TCmdDestObj keyer)
 {
     return keyer.co - FIRST_KEYER + (isExternalKeyer(keyer) ? VC_EXTERNAL_1 - 4 : VC_KEY_1);
+}
+
+TCmdDestObj keyerOf(u8 me, int component)
+{
+    const int first = component < VC_EXTERNAL_1 ? int{VC_KEY_1} : VC_EXTERNAL_1 - 4;
+    return {me, static_cast<u8>(FIRST_KEYER + component - first)};
 }
 
 int defaultPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview); }

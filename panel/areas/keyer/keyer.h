@@ -79,6 +79,11 @@ void createKeyers();
 
 inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > 0x23; }
 int componentOf(TCmdDestObj keyer);  // of its M/E's transition
+TCmdDestObj keyerOf(u8 me, int component);
+bool hasAlignmentCursor(TCmdDestObj keyer);  // the positioner moves it while the keyer is aligned
+
+enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };  // of a keyer's fill and key
+
 // An M/E lays its keyers one over another: the transition's keyword says how, each keyer has a place in its values, and
 // so many of them count.
 struct KeyerOrder {

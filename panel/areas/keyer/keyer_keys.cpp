@@ -1,6 +1,7 @@
 #include "panel/areas/keyer/keyer.h"
 
 #include "com/core/panel.h"
+#include "com/effects/channel.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/model/keyer.h"
@@ -20,7 +21,6 @@ using Section = CKeyGroup;
 static constexpr int ROWS = 4;
 static constexpr u8 ANY_LINEAR_KEY = 0x12, FIXED_LINEAR_KEY = 0x13;
 
-static int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
 static int numberOf(const Place& place) { return place.object.co - FIRST_KEYER; }
 static bool isExternal(const Place& place) { return isExternalKeyer(place.object.address()); }
 static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
@@ -223,7 +223,6 @@ static void showMatte(const Touch& touch)
         CAutoDelegation().DelegateToMatte(touch.object.address(), CAutoDelegation::fill, openMenus);
 }
 
-enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };
 static void CmdFunc_KeyBus(const Touch& touch)
 {
     const bool isBack = isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE;
@@ -292,8 +291,7 @@ static Command CmdFunc_DPM(const Place& place)
 }
 static void showEffect(const Touch& touch)
 {
-    constexpr u8 FIRST_CHANNEL = 0xA1;
-    const TCmdDestObj channel{touch.object.cd, static_cast<u8>(FIRST_CHANNEL + numberOf(touch))};
+    const TCmdDestObj channel{touch.object.cd, static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + numberOf(touch))};
     if (held(touch, CKey::DpmOn) != 0)
         return;
     CAutoDelegation::DelegateToSidepanel(channel, DPM_MENU);
@@ -332,27 +330,23 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
 
 // --- the keys that choose a keyer ------------------------------------------------------------------------------------
 
-// The only other key that is held chooses what is copied.
 static void CopyKey(Section& section, int key, TCmdDestObj target)
 {
-    CopyEnd source;
-    int found = 0;
+    std::vector<CopyEnd> others;
     for (int row = 0; row < ROWS; ++row) {
         const Section* const any = Section::GetInstance(row);
-        for (int other = Section::FIRST_CHOICE; any != nullptr && other <= Section::LAST_CHOICE; ++other) {
-            const int button = any->buttonOf(other);
-            if (button < 0 || !any->IsButtonPressed(other) || any->keyerOn(button) == target)
-                continue;
-            source = {any->keyerOn(button), any->address(other)};
-            ++found;
-        }
+        for (int other = Section::FIRST_CHOICE; any != nullptr && other <= Section::LAST_CHOICE; ++other)
+            if (const int button = any->buttonOf(other); button >= 0 && any->keyerOn(button) != target)
+                others.push_back({any->keyerOn(button), any->address(other)});
     }
+    const auto found = onlyHeld(others);
+    const CopyEnd source = found.value_or(CopyEnd{});
     if (section.traces(Section::TRACE_KEYS, 2))
         DebugPrint("CKeyGroup::CopyKey() : ok=%d src=(0x%-2.2x,0x%-2.2x) srcB=0x%-4.4x dst=(0x%-2.2x,0x%-2.2x) "
                    "dstB=0x%-4.4x\n",
-                   found == 1, source.object.cd, source.object.co, source.key, target.cd, target.co,
+                   found.has_value(), source.object.cd, source.object.co, source.key, target.cd, target.co,
                    section.address(key));
-    if (found == 1)
+    if (found)
         CopyVideoObject(source, {target, section.address(key)});
 }
 

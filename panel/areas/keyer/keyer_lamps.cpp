@@ -13,7 +13,6 @@
 
 using Section = CKeyGroup;
 
-static int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
 static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
 
 // --- lamps that say more than what their key sends -------------------------------------------------------------------
@@ -24,11 +23,7 @@ static bool isBorderOn(const Place& place)
     return isUsed && held(place, CKey::BorderOn) != 0;
 }
 
-static bool hasCursor(const Place& place)
-{
-    const int state = held(place, CKey::AutoAlign);
-    return state == 1 || state == 3 || state == 5;
-}
+static bool hasCursor(const Place& place) { return hasAlignmentCursor(place.object.address()); }
 static bool isAligning(const Place& place) { return held(place, CKey::AutoAlign) > 1; }
 
 // The two styles have the fade on different keys.
@@ -85,7 +80,6 @@ static bool isLuminance(const Place& place)
                              withLuminance.has(held(place, CKey::KeyModeDisplay)));
 }
 
-enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };
 static bool isKeyBus(const Place& place)
 {
     const int coupling = held(place, CKey::CoupledMode);

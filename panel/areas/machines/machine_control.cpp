@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/devices/external_dve.h"
+#include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/transition/transition.h"
@@ -50,7 +51,7 @@ static_assert(std::size(TABLE) == Section::MACHINES && TABLE[Section::FIRST_CHAN
 
 bool isMachine(int number) { return 0 <= number && number < Section::MACHINES; }
 bool isTapeLike(const Place& place) { return place.object.cd == CD_RECORDER; }
-bool isEffects(const Place& place) { return place.object.co == 0xA0; }
+bool isEffects(const Place& place) { return place.object.co == CTEMaster::INSTANCE; }
 bool isMemory(const Place& place)
 {
     return Range(Section::MASTER_MEMORY, Section::LAST_MEMORY).has(place.delegation);
@@ -201,9 +202,7 @@ static void jogWithPositioner(const Touch& touch)
 
 static Lamp isMoving(const Place& place)
 {
-    const int now = transportOf(place.object.address()) != nullptr
-                        ? valueOf(place.object.address(), CVqVtrDev::TapeMotion)
-                        : -1;
+    const int now = transportOf(place.object.address()) != nullptr ? held(place, CVqVtrDev::TapeMotion) : -1;
     return Lamp(now == place.argument || (now == TAPE_RECORD && place.argument == TAPE_PLAY));
 }
 
@@ -260,7 +259,7 @@ static Lamp isDirection(const Place& place)
 {
     const bool isForward = place.index == 0;
     if (isMemory(place))
-        return Lamp((valueOf(place.object.address(), CMemo::TBarDirection) != 0) == isForward);
+        return Lamp((held(place, CMemo::TBarDirection) != 0) == isForward);
     const CVqVtrDev* const machine = transportOf(place.object.address());
     const int lit = machine != nullptr ? machine->directionLamps() : CVqVtrDev::NO_DIRECTION;
     return Lamp((lit & (isForward ? CVqVtrDev::FORWARD : CVqVtrDev::REVERSE)) != 0);

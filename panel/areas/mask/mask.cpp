@@ -18,12 +18,11 @@ using Section = CMaskGroup;
 namespace {
 
 enum Type : int { BUS, BOX, PATTERN_1, PATTERN_2, STORE };
-constexpr u8 FIRST_MASK = 0x80,
-             LAST_MASK = 0x86;
+constexpr u8 FIRST_MASK = 0x80, LAST_MASK = 0x86;
 
 int typeOf(const Place& mask)
 {
-    return Section::externals.has(mask.delegation) ? BOX : valueOf(mask.object.address(), CKey::MaskType);
+    return Section::externals.has(mask.delegation) ? BOX : held(mask, CKey::MaskType);
 }
 
 }  // namespace
