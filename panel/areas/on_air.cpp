@@ -3,8 +3,10 @@
 #include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/messages/video_object.h"
+#include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
@@ -16,11 +18,12 @@ bool isLogoOnAir = false;
 
 // --- what is known of the sources --------------------------------------------------------------------------------
 
-constexpr int SECTIONS = 5, SOURCES = 102;
-constexpr int INPUTS = 4;  // the section that holds the video inputs for all
-static std::array<std::array<OnAirSource, SOURCES>, SECTIONS> sources;
+static std::array<std::array<OnAirSource, ON_AIR_SOURCES>, CD_HALF_ME + 1> sources;
 
-static bool isSource(int me, int source) { return 0 <= me && me < SECTIONS && 0 < source && source < SOURCES; }
+static bool isSource(int me, int source)
+{
+    return 0 <= me && me <= CD_HALF_ME && 0 < source && source < ON_AIR_SOURCES;
+}
 
 OnAirSource& onAirSource(int me, int source)
 {
@@ -84,9 +87,8 @@ constexpr Lamps lampsOf(int lamp)
 
 Shown keyer(int me, int co)
 {
-    if (0x20 <= co && co <= 0x23)
-        return {me, co - 0x1D};
-    return 0x24 <= co && co <= 0x26 ? Shown{me, co - 0x1C} : Shown{};
+    const TCmdDestObj keyer{static_cast<u8>(me), static_cast<u8>(co)};
+    return FIRST_KEYER <= co && co < FIRST_KEYER + KEYERS_OF_ME ? Shown{me, componentOf(keyer)} : Shown{};
 }
 
 // The input that the macro-aux delegation of a key row leads to.
@@ -94,11 +96,11 @@ Shown macroAux(int delegation)
 {
     constexpr int FIRST[] = {64, 65, 66, 67, 67, 68, 68, 69, 69, 70, 70};
     if (1 <= delegation && delegation <= 0x30)
-        return {INPUTS, delegation + 0x0F};
+        return {OF_ALL_MES, delegation + 0x0F};
     const int place = delegation - 0x31;
     if (place < 0 || place > 27)
         return {};
-    return {INPUTS, place < int(std::size(FIRST)) ? FIRST[place] : 60 + place};
+    return {OF_ALL_MES, place < int(std::size(FIRST)) ? FIRST[place] : 60 + place};
 }
 
 // The bus of a program/preset section that works for keys: it shows the keyer that its own keys are led to.
@@ -132,9 +134,9 @@ Shown auxBus()
         return {(bus - 0x53) / 2 + 1, 5};
     if (0x33 <= bus && bus <= 0x52) {
         const int place = bus - 0x33;
-        return {INPUTS, place < int(std::size(ROUTED)) ? ROUTED[place] : 62 + place};
+        return {OF_ALL_MES, place < int(std::size(ROUTED)) ? ROUTED[place] : 62 + place};
     }
-    return bus <= 0x2E ? Shown{INPUTS, bus + 0x10} : Shown{};
+    return bus <= 0x2E ? Shown{OF_ALL_MES, bus + 0x10} : Shown{};
 }
 
 Shown dskKeyer(int button)
@@ -161,9 +163,9 @@ Shown programmableAuxKey(int place, int page)
     constexpr int KEYS[] = {2, 6, 7, 8};
     const int chosen = panelState().environment->nonMEUpkFunctions[KEYS[place]];
     if (chosen == 0)
-        return {INPUTS, FUNCTIONS[place].sources[page]};
+        return {OF_ALL_MES, FUNCTIONS[place].sources[page]};
     const auto found = std::ranges::find(FUNCTIONS, chosen, &Function::number);
-    return found != std::end(FUNCTIONS) ? Shown{INPUTS, found->sources[page]} : Shown{};
+    return found != std::end(FUNCTIONS) ? Shown{OF_ALL_MES, found->sources[page]} : Shown{};
 }
 
 Shown auxKey(int key)
@@ -173,13 +175,13 @@ Shown auxKey(int key)
     const int level = section != nullptr ? section->GetDelegationLevel() : 0;
     const bool isSecondPage = level == 1;
     if (key < 20)
-        return level > 1 ? Shown{} : Shown{INPUTS, (isSecondPage ? 0x24 : 0x10) + key};
+        return level > 1 ? Shown{} : Shown{OF_ALL_MES, (isSecondPage ? 0x24 : 0x10) + key};
     if (key >= 28)
         return programmableAuxKey(key == 31 ? 0 : key - 27, isSecondPage);
     if (isSecondPage)
-        return key < 26 ? Shown{INPUTS, 0x58 + key - 20} : Shown{};
+        return key < 26 ? Shown{OF_ALL_MES, 0x58 + key - 20} : Shown{};
     const bool isMissingChannel = key < 22 && !CSystem::GetInstance()->GetSysOptionDVxChannel(u8(key - 20));
-    return {INPUTS, (isMissingChannel ? 0x41 : 0x43) + key - 20};
+    return {OF_ALL_MES, (isMissingChannel ? 0x41 : 0x43) + key - 20};
 }
 
 Shown shownBy(int lamp)
@@ -226,7 +228,7 @@ static void drawOnAirLamp(int lamp)
     std::array<Lamp, 3> states{};
     if (panelState().IsGroupEnabled(places[0] >> 8) && me >= 0) {
         const bool isInput = 16 <= source && source <= 93;
-        states = statesOf(lamp, onAirSource(isInput ? INPUTS : me, source));
+        states = statesOf(lamp, onAirSource(isInput ? OF_ALL_MES : me, source));
     }
     for (std::size_t i = 0; i < places.size(); ++i)
         panelLamps().SetLamp(places[i], states[i]);
@@ -248,9 +250,9 @@ void drawOnAirLamps()
 void showOnAirState()
 {
     io::printf("OnAir lamp status : ci<async,onair,video,bus,uncalYUV,uncalRGB>\n");
-    for (int me = 0; me < SECTIONS; ++me) {
+    for (int me = 0; me <= CD_HALF_ME; ++me) {
         io::printf("me=%d\n", me);
-        for (int source = 0; source < SOURCES; ++source) {
+        for (int source = 0; source < ON_AIR_SOURCES; ++source) {
             const OnAirSource& known = sources[me][source];
             io::printf("0x%02x<%d,%d,%d,%d,%d,%d>\n", source, known.isAsync, known.isOnAir, known.hasVideo,
                        known.isBusActive, known.isUncalibratedYuv, known.isUncalibratedRgb);

@@ -14,10 +14,11 @@ struct OnAirSource {
     bool isUncalibratedYuv = false, isUncalibratedRgb = false;
 };
 
-// Sections 0 to 4; 4 holds the video inputs 16 to 93 for all. Sources 1 program, 2 preset, 3 to 6 and 8 to 10 the fill
-// of the keyers, 94 to 100 their keys. Any other place can be written, and is dark.
+// Sources 1 program, 2 preset, 3 to 6 and 8 to 10 the fill of the keyers, 94 to 100 their keys. The video inputs 16 to
+// 93 are the same for all M/Es, and stand with the last one. Any other place can be written, and is dark.
 OnAirSource& onAirSource(int me, int source);
-inline constexpr int FIRST_KEY_SIGNAL = 94;
+inline constexpr int ON_AIR_SOURCES = 102, FIRST_KEY_SIGNAL = 94;
+inline constexpr int OF_ALL_MES = CD_HALF_ME;
 int keySignal(int fill);                    // the source of the same keyer's key; 0: that is no keyer
 bool hasKeyerVideo(int me, int component);  // 3 to 6 and 8 to 10: fill or key of that keyer has a picture
 

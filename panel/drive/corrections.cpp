@@ -4,11 +4,11 @@
 // The on-air lamps tell which sources are shown uncalibrated.
 
 static constexpr u8 LAMP = 2;  // of the flags
-static constexpr int FOR_ALL = 4, AUX = 15, SPECIAL = 80;
+static constexpr int AUX = 15, SPECIAL = 80;
 
 static OnAirSource& sourceOf(u8 me, int bus)
 {
-    return bus < BUS_SPEC1 ? onAirSource(me, bus + 1) : onAirSource(FOR_ALL, SPECIAL + 4 * (bus - BUS_SPEC1) + me);
+    return bus < BUS_SPEC1 ? onAirSource(me, bus + 1) : onAirSource(OF_ALL_MES, SPECIAL + 4 * (bus - BUS_SPEC1) + me);
 }
 
 // The half M/E has no special buses.
@@ -24,7 +24,7 @@ void CBusCorrection::drive(const CVideoObjectMsg& msg)
 void CAuxBusCorrection::drive(const CVideoObjectMsg& msg)
 {
     if (msg.kw == 0 || msg.kw == CorrUncalibrate)
-        onAirSource(FOR_ALL, AUX + address.co).isUncalibratedYuv = (record<TYuvCorrection>().uncalibrated & LAMP) != 0;
+        onAirSource(OF_ALL_MES, AUX + address.co).isUncalibratedYuv = (record<TYuvCorrection>().uncalibrated & LAMP) != 0;
 }
 
 void CRgbBusCorrection::drive(const CVideoObjectMsg& msg)

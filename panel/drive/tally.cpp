@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int INPUTS = 4;  // the section whose places 16 to 93 stand for buses of the whole switcher
-
 struct Place {
     int source, first, last;  // on air when one of these bits is set
 };
@@ -72,7 +70,7 @@ void CTally::drive(const CVideoObjectMsg& msg)
         onAirSource(CD_PP, source).isOnAir = isAnyOnAir(*this, first, last);
     for (const auto& [source, bit, count, step] : OF_SWITCHER)
         for (int i = 0; i < count; ++i)
-            onAirSource(INPUTS, source + i).isOnAir = isOnAir(bit + i * step);
+            onAirSource(OF_ALL_MES, source + i).isOnAir = isOnAir(bit + i * step);
     isLogoOnAir = std::ranges::any_of(
         OF_LOGO, [this](const auto& bits) { return isAnyOnAir(*this, bits.first, bits.last); });
 }
