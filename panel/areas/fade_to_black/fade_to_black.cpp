@@ -39,7 +39,9 @@ Lamp blackLamp(u8 me, FadeKey key)
 
 // --- the two keys ----------------------------------------------------------------------------------------------------
 
-enum Function { CUT_PP = 2, FADE_PP = 6, RELEASE_USER_WAIT = 10, RELEASE_ALL_WAITS, CUT_HALF_ME = 19, FADE_HALF_ME };
+enum Function {
+    CUT_PP = 2, CUT_ME3 = 5, FADE_PP, FADE_ME3 = 9, RELEASE_USER_WAIT, RELEASE_ALL_WAITS, CUT_HALF_ME = 19, FADE_HALF_ME
+};
 
 int CFTBGroup::programmed(int key) const
 {
@@ -50,14 +52,12 @@ int CFTBGroup::programmed(int key) const
     return FUNCTIONS + (chosen != 0 ? chosen : DEFAULTS[key]);
 }
 
-static Press askForDuration(CFTBGroup&, const Touch& touch)
-{
-    return enterFadeDuration(static_cast<u8>(touch.argument)) ? isTaken : goesOn;
-}
-static Command cut(const Place& place) { return toBlack(static_cast<u8>(place.argument), cutsToBlack); }
-static Command fade(const Place& place) { return toBlack(static_cast<u8>(place.argument), fadesToBlack); }
-static Lamp isCut(const Place& place) { return blackLamp(static_cast<u8>(place.argument), cutsToBlack); }
-static Lamp isFaded(const Place& place) { return blackLamp(static_cast<u8>(place.argument), fadesToBlack); }
+static u8 meOf(const Place& place) { return static_cast<u8>(place.argument + place.index); }  // argument: the first one
+static Press askForDuration(const Touch& touch) { return enterFadeDuration(meOf(touch)) ? isTaken : goesOn; }
+static Command cut(const Place& place) { return toBlack(meOf(place), cutsToBlack); }
+static Command fade(const Place& place) { return toBlack(meOf(place), fadesToBlack); }
+static Lamp isCut(const Place& place) { return blackLamp(meOf(place), cutsToBlack); }
+static Lamp isFaded(const Place& place) { return blackLamp(meOf(place), fadesToBlack); }
 static void flash(CFTBGroup& section, const Touch& touch) { section.flashAll(touch.number); }
 
 // A memory that runs has come to a pause; some end when the operator says so.
@@ -93,16 +93,10 @@ Rows CFTBGroup::keys() const
     // clang-format off
     static constexpr auto all = rows<CFTBGroup>({
         {{0, 1}},  // programmable
-        {F + CUT_PP,       sends<cut>, calls<flash>, lit<isCut>, CD_PP},
-        {F + CUT_PP + 1,   sends<cut>, calls<flash>, lit<isCut>, CD_ME1},
-        {F + CUT_PP + 2,   sends<cut>, calls<flash>, lit<isCut>, CD_ME2},
-        {F + CUT_PP + 3,   sends<cut>, calls<flash>, lit<isCut>, CD_ME3},
-        {F + CUT_HALF_ME,  sends<cut>, calls<flash>, lit<isCut>, CD_HALF_ME},
-        {F + FADE_PP,      first<askForDuration>, sends<fade>, lit<isFaded>, CD_PP},
-        {F + FADE_PP + 1,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME1},
-        {F + FADE_PP + 2,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME2},
-        {F + FADE_PP + 3,  first<askForDuration>, sends<fade>, lit<isFaded>, CD_ME3},
-        {F + FADE_HALF_ME, first<askForDuration>, sends<fade>, lit<isFaded>, CD_HALF_ME},
+        {{F + CUT_PP, F + CUT_ME3},   sends<cut>, calls<flash>, lit<isCut>, CD_PP},
+        {F + CUT_HALF_ME,             sends<cut>, calls<flash>, lit<isCut>, CD_HALF_ME},
+        {{F + FADE_PP, F + FADE_ME3}, first<askForDuration>, sends<fade>, lit<isFaded>, CD_PP},
+        {F + FADE_HALF_ME,            first<askForDuration>, sends<fade>, lit<isFaded>, CD_HALF_ME},
         {F + RELEASE_USER_WAIT, calls<goOn>, lit<waits>, RELEASE_USER_WAIT},
         {F + RELEASE_ALL_WAITS, calls<goOn>, lit<waits>, RELEASE_ALL_WAITS},
     });

@@ -2,7 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/memory/memory.h"
-#include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
@@ -12,6 +12,12 @@ void createTransitions()
 {
     for (u8 row = 0; row < 4; ++row)
         new CTransiGroup(row);
+}
+
+CTransiGroup* CTransiGroup::GetInstance(int row)
+{
+    const unsigned section = static_cast<unsigned>(row << 4 | TRANSITION);
+    return dynamic_cast<CTransiGroup*>(panelRouter().GetGroupFromLogAddr(section << 8));
 }
 
 const char* CTransiGroup::GetName() const

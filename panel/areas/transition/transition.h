@@ -22,6 +22,7 @@ public:
     // clang-format on
 
     explicit CTransiGroup(u8 newRow) : CMEControlAreaGroup(newRow, TRANSITION, DELEGATIONS) {}
+    static CTransiGroup* GetInstance(int row);  // null: there is none
 
     int GetDelegation(int) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;

@@ -1,5 +1,4 @@
 #include "com/core/database.h"
-#include "com/devices/external_keyer.h"
 #include "com/memory/memory.h"
 #include "com/model/keyer.h"
 #include "com/model/mainframe.h"
@@ -10,15 +9,16 @@
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/on_air.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/command_log.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/lamps.h"
-#include "panel/memory/macro_object.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/auto_delegation.h"
@@ -33,9 +33,11 @@ using Pad = CExtraGroup;
 static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Section::APP_MEMORY, Section::ME_MEMORY};
 static constexpr int ROWS = 4;
 
+// Functions that stand side by side share a row, which names the first of them.
+static int functionOf(const Place& place) { return place.argument + place.index; }
 static bool is(const Place& place, std::initializer_list<int> functions)
 {
-    return std::ranges::find(functions, place.argument) != functions.end();
+    return std::ranges::find(functions, functionOf(place)) != functions.end();
 }
 
 // --- which menus follow ----------------------------------------------------------------------------------------------
@@ -75,9 +77,8 @@ void showDve(Section& section, const Touch&)
                                      Menus(panelState().personal->transiDVEToSPDelegationEnabled != 0));
 }
 
-void showKeyer(Section& section, u8 instance)
+void showKeyer(Section& section, TCmdDestObj keyer)
 {
-    const TCmdDestObj keyer{section.GetMyCD(), instance};
     CAutoDelegation().AutoDelegation(keyer, keepMenus, section.row);
     if (panelState().personal->transiKeyerToSPDelegationEnabled != 0) {
         CAutoDelegation::DelegateToSidepanel(keyer, KEYER_MENU);
@@ -91,7 +92,7 @@ void showKeyer(Section& section, u8 instance)
     if (panelState().maKE(section.row).isOn == 0)
         keys->SetKeyDelegation(keys->GetDelegationFromCdCo({keyer.cd, keyer.co}) + keys->GetBusRowLevel(KEY_DISPLAY_ROW),
                                CXBarPPGroup::toSource);
-    if (CPanelSection* const keyers = panelRouter().GetGroupFromLogAddr(Section::KEYER << 8))
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
         keyers->SetDelegation({keyer.cd, keyer.co});
 }
 
@@ -111,7 +112,7 @@ void showWipeGenerator(Section& section, u8 instance)
 void showWipe(Section& section, const Touch& touch)
 {
     const TTransi& state = section.state();
-    const int wipe = touch.argument - Section::WP1;
+    const int wipe = functionOf(touch) - Section::WP1;
     if (mainframeKind() == NORVEX_HD && wipe == 1) {
         for (int keyer = 0; keyer < 4; ++keyer)  // the lowest one that changes next
             if ((state.nTB >> (VC_KEY_1 + keyer) & 1) != 0)
@@ -131,7 +132,7 @@ void showEffect(Section& section, const Touch& touch)
 {
     if (!hasMenuPanel())
         return;
-    const int source = section.state().miscFct[touch.argument - Section::TM1];
+    const int source = section.state().miscFct[functionOf(touch) - Section::TM1];
     const bool opensSidePanel = panelState().personal->transiDVEToSPDelegationEnabled != 0;
     if (source == 1 || source == 2) {
         CAutoDelegation().AutoDelegation({CD_DVE, static_cast<u8>(source)}, Menus(opensSidePanel));
@@ -153,18 +154,14 @@ void showBackground(Section& section, const Touch& touch)
     if (section.GetMyCD() != WITHOUT_MENU)
         showMe(section, touch);
     if (section.IsLayeredMode())
-        CAutoDelegation().AutoDelegation(
-            {section.GetMyCD(), static_cast<u8>(FIRST_KEYER + section.componentOf(touch.argument) - VC_KEY_1)},
-            keepMenus, section.row);
+        CAutoDelegation().AutoDelegation(keyerOf(section.GetMyCD(), section.componentOf(functionOf(touch))), keepMenus,
+                                         section.row);
 }
 
 void showNextKeyer(Section& section, const Touch& touch)
 {
-    const int component = section.componentOf(touch.argument);
-    if (component >= VC_EXTERNAL_1)
-        showKeyer(section, static_cast<u8>(CExternKey::FIRST_INSTANCE + component - VC_EXTERNAL_1));
-    else if (component != 0)
-        showKeyer(section, static_cast<u8>(FIRST_KEYER + component - VC_KEY_1));
+    if (const int component = section.componentOf(functionOf(touch)); component != 0)
+        showKeyer(section, keyerOf(section.GetMyCD(), component));
 }
 
 void showPriority(Section& section, const Touch&)
@@ -185,8 +182,8 @@ Pad& keypadOf(const Section& section)
 
 void flashCut(u8 me)
 {
-    for (unsigned row = 0; row < ROWS; ++row) {
-        const auto* const section = static_cast<Section*>(panelRouter().GetGroupFromLogAddr(row << 12 | 0x100));
+    for (int row = 0; row < ROWS; ++row) {
+        const Section* const section = Section::GetInstance(row);
         if (section != nullptr && section->GetMyCD() == me && section->IsGroupEnabled())
             panelLamps().Flash(section->address(panelState().environment->cutRight != 0 ? Section::RIGHT : Section::LEFT));
     }
@@ -220,38 +217,32 @@ void afterCutAuto(Section& section, const Touch& touch)
 
 Command CmdFunc_MemoCutAuto(const Section& section, const Place& place)
 {
-    constexpr u8 OPERATION = 2;
-    return event(OPERATION, section.isCut(place) ? 1 : 2);
+    return event(CMemo::Operation, section.isCut(place) ? CMemo::CUT : CMemo::AUTO);
 }
 
 void moveLever(Section& section, const Touch& touch)
 {
-    constexpr u8 MEMORY_LEVER = 0x10;
     if (panelState().chosen.faderActive[section.row] == 0)
         return;
-    const u8 kw = touch.delegation == Section::TRANSITION_KEYS ? u8{CTransi::Fader} : MEMORY_LEVER;
+    const u8 kw = touch.delegation == Section::TRANSITION_KEYS ? u8{CTransi::Fader} : u8{CMemo::TBar};
     send(command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).to(touch.object.address()).by(TO_MAINFRAME), 1);
 }
 
 // The duration keys of two rows, both held: one M/E is copied onto the other.
 bool copyMe(const Section& section)
 {
-    const Section* source = nullptr;
-    for (unsigned row = 0; row < ROWS; ++row) {
-        const auto* const other = static_cast<Section*>(panelRouter().GetGroupFromLogAddr(row << 12 | 0x100));
-        if (other == nullptr || other == &section || !other->IsButtonPressed(Section::DURATION))
-            continue;
-        if (source != nullptr)
-            return false;
-        source = other;
-    }
     const auto end = [](const Section& of) {
         return CopyEnd{{of.GetMyCD(), CopyEnd::WHOLE_ME}, of.address(Section::DURATION)};
     };
-    if (source == nullptr || !CopyVideoObject(end(*source), end(section)))
+    std::vector<CopyEnd> others;
+    for (int row = 0; row < ROWS; ++row)
+        if (const Section* const other = Section::GetInstance(row); other != nullptr && other != &section)
+            others.push_back(end(*other));
+    const auto source = onlyHeld(others);
+    if (!source || !CopyVideoObject(*source, end(section)))
         return false;
-    for (const Section* const each : {source, &section})
-        Pad::GetInstance(each->row)->SetTransDur(Pad::NO_DURATION);
+    for (const int row : {static_cast<int>(source->key >> 12), int{section.row}})
+        Pad::GetInstance(row)->SetTransDur(Pad::NO_DURATION);
     return true;
 }
 
@@ -289,7 +280,7 @@ u32 nextBits(const Section& section, int pressed)
 
 Command chooseNext(const Section& section, const Place& place)
 {
-    const u32 bits = nextBits(section, place.argument);
+    const u32 bits = nextBits(section, functionOf(place));
     return set(CTransi::NextTransBits, static_cast<u16>(bits), static_cast<int>(bits >> 16));
 }
 
@@ -312,7 +303,7 @@ constexpr ETransType typeOf(int function)
 
 Command chooseType(const Section&, const Place& place)
 {
-    return set(CTransi::TransitionType, 0, typeOf(place.argument));
+    return set(CTransi::TransitionType, 0, typeOf(functionOf(place)));
 }
 
 Press chooseComponentType(Section& section, const Touch& touch)
@@ -320,12 +311,12 @@ Press chooseComponentType(Section& section, const Touch& touch)
     using F = Section::Function;
     for (const F held : {F::TBA, F::TAB, F::TBB, F::TK1, F::TK2, F::TK3, F::TK4})
         if (const int component = section.ownComponentOf(held); component != 0 && section.isHeld(held)) {
-            setComponentType(section, component, typeOf(touch.argument));
+            setComponentType(section, component, typeOf(functionOf(touch)));
             if (!mayDelegate(touch))
                 return isTaken;
-            if (touch.argument == F::WP1 || touch.argument == F::WP2)
+            if (functionOf(touch) == F::WP1 || functionOf(touch) == F::WP2)
                 showWipe(section, touch);
-            else if (touch.argument == F::DVE)
+            else if (functionOf(touch) == F::DVE)
                 showDve(section, touch);
             else
                 showMe(section, touch);
@@ -346,7 +337,7 @@ void loopComponent(Section& section, int component)
 Press chooseOtherwise(Section& section, const Touch& touch)
 {
     const bool isBackground = is(touch, {Section::TBA, Section::TBB, Section::TAB});
-    const int component = section.ownComponentOf(touch.argument);
+    const int component = section.ownComponentOf(functionOf(touch));
     if (component == 0)
         return isTaken;
     if (isBackground && section.GetMyCD() != CD_PP && MagicButtonsPressed(MAGIC_ARROWS))
@@ -373,32 +364,35 @@ void setLimit(Section& section, const Touch&)
 
 Command triggerOutput(const Place& place)
 {
-    return event(CGPO::Trigger).to({CD_GPO, static_cast<u8>(place.argument - Section::GP1 + 1)});
+    return event(CGPO::Trigger).to({CD_GPO, static_cast<u8>(functionOf(place) - Section::GP1 + 1)});
 }
 
 void chooseMethod(Section& section, const Touch& touch)
 {
-    const int method = section.state().method[0] == 0 ? touch.argument - Section::VF1 + 1 : 0;
+    const int method = section.state().method[0] == 0 ? functionOf(touch) - Section::VF1 + 1 : 0;
     send(set(CTransi::TransMethod, 0, method).to(transitionOf(section)), 1);
 }
 
-int keyerOf(int function, int first, int fourth) { return function == fourth ? VC_KEY_4 : VC_KEY_1 + function - first; }
+int keyerComponent(int function, int first, int fourth)
+{
+    return function == fourth ? VC_KEY_4 : VC_KEY_1 + function - first;
+}
 
 Press enterKeyerDuration(Section& section, const Touch& touch)
 {
     Pad* const asking = Pad::thatAsks();
     if (asking != nullptr)
         asking->SetTransDur(
-            Pad::durationOf(section.GetMyCD(), keyerOf(touch.argument, Section::AK1, Section::AK4)));
+            Pad::durationOf(section.GetMyCD(), keyerComponent(functionOf(touch), Section::AK1, Section::AK4)));
     return asking != nullptr ? isTaken : goesOn;
 }
 Command fadeKeyer(const Place& place)
 {
-    return event(CTransi::StartAuto, keyerOf(place.argument, Section::AK1, Section::AK4));
+    return event(CTransi::StartAuto, keyerComponent(functionOf(place), Section::AK1, Section::AK4));
 }
 Command cutKeyer(const Place& place)
 {
-    return event(CTransi::Cut, keyerOf(place.argument, Section::CK1, Section::CK4));
+    return event(CTransi::Cut, keyerComponent(functionOf(place), Section::CK1, Section::CK4));
 }
 
 // The M/E that fades to black: that of the row, or a certain one.
@@ -412,15 +406,15 @@ u8 fadingMe(const Section& section, int function)
 
 Press enterBlackDuration(Section& section, const Touch& touch)
 {
-    return enterFadeDuration(fadingMe(section, touch.argument)) ? isTaken : goesOn;
+    return enterFadeDuration(fadingMe(section, functionOf(touch))) ? isTaken : goesOn;
 }
 Command fadeToBlack(const Section& section, const Place& place)
 {
-    return toBlack(fadingMe(section, place.argument), fadesToBlack);
+    return toBlack(fadingMe(section, functionOf(place)), fadesToBlack);
 }
 Command cutToBlack(const Section& section, const Place& place)
 {
-    return toBlack(fadingMe(section, place.argument), cutsToBlack);
+    return toBlack(fadingMe(section, functionOf(place)), cutsToBlack);
 }
 void flashKey(Section& section, const Touch& touch) { section.flashAll(touch.number); }
 
@@ -434,7 +428,7 @@ int simulcastMode()
 void CmdFunc_Simulcast(Section&, const Touch& touch)
 {
     constexpr u8 MASTER[] = {0, 0, 3, 2}, SLAVE[] = {3, 3, 0, 1};
-    const bool isHeldOnly = panelState().personal->simulcastUPKMode != 0, isMaster = touch.argument == Section::S_M;
+    const bool isHeldOnly = panelState().personal->simulcastUPKMode != 0, isMaster = functionOf(touch) == Section::S_M;
     if (touch.value == 0 && !isHeldOnly)
         return;
     const int now = simulcastMode() & 3;
@@ -493,11 +487,11 @@ Lamp isLimited(const Section& section, const Place&)
 }
 Lamp isType(const Section& section, const Place& place)
 {
-    return Lamp(section.state().type[0] == typeOf(place.argument));
+    return Lamp(section.state().type[0] == typeOf(functionOf(place)));
 }
 Lamp isNext(const Section& section, const Place& place)
 {
-    const int component = section.componentOf(place.argument);
+    const int component = section.componentOf(functionOf(place));
     return Lamp(component != 0 && (section.state().nTB >> component & 1) != 0);
 }
 Lamp hasMethod(const Section& section, const Place&) { return Lamp(section.state().method[0] != 0); }
@@ -507,7 +501,7 @@ Lamp isHalfMe(const Section& section, const Place&) { return Lamp(section.GetMyC
 Lamp isSimulcast(const Place& place)
 {
     const int mode = simulcastMode();
-    return Lamp(mode == 3 || mode == (place.argument == Section::S_M ? 1 : 2));
+    return Lamp(mode == 3 || mode == (functionOf(place) == Section::S_M ? 1 : 2));
 }
 
 // Keys blink while a duration key asks whose duration shall be entered.
@@ -520,16 +514,17 @@ Lamp isAutoRunning(const Section& section, const Place& place)
 Lamp isKeyerVisible(const Section& section, const Place& place)
 {
     const bool fades = is(place, {Section::AK1, Section::AK2, Section::AK3, Section::AK4});
-    const int component = fades ? keyerOf(place.argument, Section::AK1, Section::AK4)
-                                : keyerOf(place.argument, Section::CK1, Section::CK4);
+    const int component = fades ? keyerComponent(functionOf(place), Section::AK1, Section::AK4)
+                                : keyerComponent(functionOf(place), Section::CK1, Section::CK4);
     const Lamp visible = Lamp(hasKeyerVideo(section.GetMyCD(), component));
     return fades ? asksForDuration(visible) : visible;
 }
 
 Lamp isBlack(const Section& section, const Place& place)
 {
-    const bool fades = place.argument == Section::FBA || (place.argument >= Section::FAP && place.argument <= Section::FAH);
-    return blackLamp(fadingMe(section, place.argument), FadeKey(fades));
+    const int function = functionOf(place);
+    const bool fades = function == Section::FBA || Range(Section::FAP, Section::FAH).has(function);
+    return blackLamp(fadingMe(section, function), FadeKey(fades));
 }
 
 // It blinks while it waits in a pause.
@@ -593,62 +588,33 @@ Rows CTransiGroup::keys() const
         {{0x70, 0x73}},
         {F + LST, transitionKeys, calls<setLimit>, lit<isLimited>},
         {F + LON, transitionKeys, toggle(CTransi::LimitOn)},
-        {F + WP1, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP1},
-        {F + WP2, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP2},
+        {{F + WP1, F + WP2}, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP1},
         {F + ADD, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, ADD},
         {F + MIX, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, MIX},
         {F + DVE, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>, DVE},
-        {F + GP1, transitionKeys, sends<triggerOutput>, GP1},
-        {F + GP1 + 1, transitionKeys, sends<triggerOutput>, GP1 + 1},
-        {F + GP1 + 2, transitionKeys, sends<triggerOutput>, GP1 + 2},
-        {F + GP1 + 3, transitionKeys, sends<triggerOutput>, GP1 + 3},
-        {F + GP1 + 4, transitionKeys, sends<triggerOutput>, GP1 + 4},
-        {F + GP1 + 5, transitionKeys, sends<triggerOutput>, GP1 + 5},
-        {F + GP1 + 6, transitionKeys, sends<triggerOutput>, GP1 + 6},
-        {F + GP8, transitionKeys, sends<triggerOutput>, GP8},
-        {F + TM1, transitionKeys, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM1},
-        {F + TM2, transitionKeys, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM2},
-        {F + TK1, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK1},
-        {F + TK2, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK2},
+        {{F + GP1, F + GP8}, transitionKeys, sends<triggerOutput>, GP1},
+        {{F + TM1, F + TM2}, transitionKeys, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM1},
+        {{F + TK1, F + TK2}, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK1},
         {F + TK3, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK3},
         {F + TK4, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK4},
-        {F + TBA, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBA},
-        {F + TBB, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBB},
+        {{F + TBB, F + TBA}, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBB},
         {F + TAB, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TAB},
-        {F + TE1, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE1},
-        {F + TE2, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE2},
-        {F + TE3, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE3},
+        {{F + TE1, F + TE3}, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE1},
         {F + PRT, transitionKeys, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
-        {F + AK1, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK1},
-        {F + AK2, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK2},
-        {F + AK3, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK3},
+        {{F + AK1, F + AK3}, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK1},
         {F + AK4, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK4},
-        {F + CK1, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK1},
-        {F + CK2, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK2},
-        {F + CK3, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK3},
+        {{F + CK1, F + CK3}, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK1},
         {F + CK4, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK4},
-        {F + VF1, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF1},
-        {F + VF2, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF2},
-        {F + VF3, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF3},
-        {F + VF4, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF4},
-        {F + S_M, transitionKeys, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_M},
-        {F + S_S, transitionKeys, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_S},
+        {{F + VF1, F + VF4}, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF1},
+        {{F + S_M, F + S_S}, transitionKeys, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_M},
         {F + SBA, transitionKeys, calls<showAttachments>, onRelease},
         {F + LOP, transitionKeys, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
         {F + TPV, transitionKeys, toggle(CTransi::TransPVW), delegates<showMe>},
         {F + HME, transitionKeys, calls<switchHalfMe>, lit<isHalfMe>},
         {F + FBA, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FBA},
-        {F + FAP, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP},
-        {F + FAP + 1, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP + 1},
-        {F + FAP + 2, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP + 2},
-        {F + FAP + 3, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP + 3},
-        {F + FAH, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAH},
         {F + FBC, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FBC},
-        {F + FCP, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP},
-        {F + FCP + 1, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP + 1},
-        {F + FCP + 2, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP + 2},
-        {F + FCP + 3, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP + 3},
-        {F + FCH, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCH},
+        {{F + FAP, F + FAH}, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP},
+        {{F + FCP, F + FCH}, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP},
     });
     // clang-format on
     return all;
