@@ -9,6 +9,7 @@
 #include "com/tally/gpo.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
+#include "panel/settings/control_panel.h"
 #include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -276,7 +277,7 @@ static void SendCommandToPanel(const CVideoObjectMsg& command)
 // False: the macro goes on later, or not at all.
 bool CMaKEMemo::playCommand(std::span<const u8> command)
 {
-    constexpr u8 AUTO_DELEGATION = 0x21, UNKNOWN_TO_PANEL = 0x54;
+    constexpr u8 UNKNOWN_TO_PANEL = 0x54;
     constexpr TCmdDestObj PANEL{CD_PANEL, 1};
     CVideoObjectMsg msg;
     auto rest = command;
@@ -293,7 +294,8 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
         endPlay("aborted");
         return false;
     }
-    const bool isDelegation = msg.destination == PANEL && msg.kw == AUTO_DELEGATION && msg.data.size() == 5;
+    const bool isDelegation =
+        msg.destination == PANEL && msg.kw == CMpControlPanel::AutoDelegation && msg.data.size() == 5;
     if (!isDelegation && msg.destination.cd != UNKNOWN_TO_PANEL && !CGPO::isPanels(msg.destination))
         return !SendCommand(command) || goOnAfter(1);
 

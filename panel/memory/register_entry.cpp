@@ -2,7 +2,8 @@
 
 #include "com/core/database.h"
 #include "com/core/printed.h"
-#include "com/system/system.h"
+#include "com/system/mainframe_misc.h"
+#include "panel/memory/keypad_steps.h"
 #include "platform/kernel/kernel.h"
 
 #include <algorithm>
@@ -11,26 +12,11 @@ static constexpr u32 SECOND = 200;
 static constexpr int ANY_TYPE = -1;
 static constexpr const char* TYPES[] = {"REG ", "SNAP", "TL  ", "ATL "};
 
-static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
-
 // --- the table -----------------------------------------------------------------------------------------------------
 
-enum class Layout : u8 { both, standard, americanized };
 static constexpr RegisterEntry::State SAME = RegisterEntry::STATES;
 
-struct RegisterEntry::Step {
-    Key key;
-    u32 states;  // a bit for each
-    Layout layout;
-    State next;
-    void (RegisterEntry::*act)(int number) = nullptr;  // in the next state, from where it may lead on
-    bool (RegisterEntry::*when)() const = nullptr;
-};
-
-static constexpr u32 in(auto... states) { return ((1u << states) | ...); }
-
-// The first row that fits counts. A key without one does nothing.
-const RegisterEntry::Step RegisterEntry::STEPS[] = {
+const KeypadStep<RegisterEntry> RegisterEntry::STEPS[] = {
     // clang-format off
     {DIGIT,  in(IDLE, TYPED),                              Layout::both,         TYPED,         &RegisterEntry::typeRegister},
     {DIGIT,  in(ASKED),                                    Layout::both,         TYPED,         &RegisterEntry::typeAndSelect},
@@ -134,14 +120,7 @@ void RegisterEntry::press(Key key, int number)
         return key == STORE ? protect() : toggleEffectDissolve();
     if (before == MEMORY_SPACE && (key != AUTO || !isAmericanized()))  // any key but a shift ends what is only shown
         return go(IDLE);
-    const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
-    const auto fits = [&](const Step& step) {
-        return step.key == key && (step.states >> before & 1) != 0 &&
-               (step.layout == Layout::both || step.layout == layout) &&
-               (step.when == nullptr || (this->*step.when)());
-    };
-    const auto* const step = std::ranges::find_if(STEPS, fits);
-    if (step != std::end(STEPS)) {
+    if (const auto* const step = stepFor(STEPS, *this, key, before); step != nullptr) {
         if (step->next != SAME)
             go(step->next);
         if (step->act != nullptr)
@@ -587,11 +566,10 @@ void RegisterEntry::recallLast()
 
 void RegisterEntry::recallUserPreset()
 {
-    constexpr TCmdDestObj MAINFRAME{CD_MAINFRAME, 0x10};
-    constexpr u8 RESET = 6, USER_PRESET = 1, ALL = 0xFF;
+    constexpr u8 USER_PRESET = 1, ALL = 0xFF;
     const bool isOfAll = address.cd == CD_MASTER_MEMORY;
-    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, MAINFRAME, RESET, USER_PRESET, isOfAll ? ALL : address.cd,
-                          isOfAll ? address.co : u8{0});
+    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMFMisc::ADDRESS, CMFMisc::Reset, USER_PRESET,
+                          isOfAll ? ALL : address.cd, isOfAll ? address.co : u8{0});
 }
 
 void RegisterEntry::inhibit(CMemo::Kw crosspoints)

@@ -12,6 +12,9 @@
 
 #include <string>
 
+template <class Entry>
+struct KeypadStep;
+
 class RegisterEntry {
 public:
     // clang-format off
@@ -53,8 +56,7 @@ public:
 
 private:
     friend RegisterEntry* registerEntry(TCmdDestObj memory);
-    struct Step;
-    static const Step STEPS[];
+    static const KeypadStep<RegisterEntry> STEPS[];
     struct Function;
     static const Function FUNCTIONS[];
 

@@ -4,14 +4,12 @@
 #include "panel/memory/register_entry.h"
 
 #include "com/core/printed.h"
-#include "com/system/system.h"
+#include "panel/memory/keypad_steps.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
 
 #include <algorithm>
-
-static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
 
 // --- functions of the digits ---------------------------------------------------------------------------------------
 

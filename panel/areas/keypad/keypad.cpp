@@ -12,25 +12,28 @@
 #include <algorithm>
 #include <vector>
 
-static constexpr int ROWS = 4, CELLS = 4;  // of a line
-static std::array<CExtraGroup*, ROWS> keypads{};
+static std::vector<CExtraGroup*> keypads;  // by row
 
 void createKeypads()
 {
+    constexpr u8 ROWS = 4;
     for (u8 row = 0; row < ROWS; ++row)
-        new CExtraGroup(row);
+        keypads.push_back(new CExtraGroup(row));
 }
 
 CExtraGroup::CExtraGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYPAD, MODES)
 {
-    keypads.at(row) = this;
     TControlPanel& chosen = panelState().chosen;
     lastingMode = static_cast<Mode>(chosen.memoDelegation[row] & 1);
     if (mode() > MACROS)  // what was entered when the panel stopped is gone
         chosen.numPad[row].selected = chosen.maKEMemoPauseMode = 0;
 }
 
-CExtraGroup* CExtraGroup::GetInstance(int row) { return 0 <= row && row < ROWS ? keypads[row] : nullptr; }
+CExtraGroup* CExtraGroup::GetInstance(int row)
+{
+    return 0 <= row && row < std::ssize(keypads) ? keypads[static_cast<std::size_t>(row)] : nullptr;
+}
+std::span<CExtraGroup* const> CExtraGroup::all() { return keypads; }
 
 const char* CExtraGroup::GetName() const
 {
@@ -166,9 +169,8 @@ void CExtraGroup::giveBack()
 
 CExtraGroup* CExtraGroup::thatAsks()
 {
-    const auto asking = std::ranges::find_if(keypads, [](const CExtraGroup* pad) {
-        return pad != nullptr && !pad->isMenuOpen && pad->IsButtonPressed(DURATION_KEY);
-    });
+    const auto asking = std::ranges::find_if(
+        keypads, [](const CExtraGroup* pad) { return !pad->isMenuOpen && pad->IsButtonPressed(DURATION_KEY); });
     return hasMenuPanel() && asking != keypads.end() ? *asking : nullptr;
 }
 
@@ -278,6 +280,8 @@ void CExtraGroup::ShowExtraMenu(bool on)
 }
 
 // --- displays --------------------------------------------------------------------------------------------------------
+
+static constexpr int CELLS = 4;  // of a line
 
 static Cell cellOfLine(const CExtraGroup& keypad, const Place& place)
 {

@@ -25,6 +25,7 @@ public:
 
     explicit CExtraGroup(u8 newRow);
     static CExtraGroup* GetInstance(int row);  // null: there is none
+    static std::span<CExtraGroup* const> all();
 
     Mode mode() const;
     TDelegation modeObject(Mode of, u8 me) const;
@@ -41,8 +42,7 @@ public:
     static constexpr u8 NO_DURATION = 0xFF;
     static u8 durationOf(u8 me, int component);
     static int componentOf(u8 duration);
-    enum Keypad : bool { staysAsItIs, isTaken };
-    void SetTransDur(u8 duration, Keypad keypad = isTaken);
+    void SetTransDur(u8 duration);
 
     void SetMaKEMemoPause(bool on);  // how long a macro that is being recorded shall wait
     void SetSPNumericKeypad(bool on);
@@ -106,6 +106,8 @@ private:
 };
 
 void createKeypads();
+
+inline Lamp isEntryKey(const Place&) { return Lit; }  // of a temporary mode: the keys that work
 
 // What a mode is made of. Its rows count in this mode alone; a place's delegation tells which of the two memories.
 struct KeypadMode {

@@ -11,8 +11,8 @@
 #include "com/effects/timelines.h"
 #include "com/messages/command.h"
 #include "com/settings/mainframe_environment.h"
-#include "com/system/system.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/memory/keypad_steps.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
@@ -23,8 +23,6 @@ namespace {
 
 using Pad = CExtraGroup;
 using Kw = CTEMaster::Kw;
-
-bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
 
 class EffectEntry {
 public:
@@ -48,8 +46,7 @@ public:
     std::string line(int number) const;
 
 private:
-    struct Step;
-    static const Step STEPS[];
+    static const KeypadStep<EffectEntry> STEPS[];
 
     const CTEMaster& master() const;
     u8 current() const { return master().record<TEffectMaster>().mEffectNumber; }
@@ -113,21 +110,10 @@ private:
 
 // --- the table -----------------------------------------------------------------------------------------------------
 
-enum class Layout : u8 { both, standard, americanized };
 constexpr EffectEntry::State SAME = EffectEntry::STATES;
-constexpr u16 in(auto... states) { return static_cast<u16>(((1u << states) | ...)); }
-constexpr u16 ANY_STATE = (1u << EffectEntry::STATES) - 1;
+constexpr u32 ANY_STATE = (1u << EffectEntry::STATES) - 1;
 
-struct EffectEntry::Step {
-    Key key;
-    u16 states;  // a bit for each
-    Layout layout;
-    State next;
-    void (EffectEntry::*act)(int digit) = nullptr;  // in the next state, from where it may lead on
-};
-
-// The first row that fits counts. A key without one does nothing.
-const EffectEntry::Step EffectEntry::STEPS[] = {
+const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     // clang-format off
     {DIGIT, in(IDLE),                                       Layout::both,         SAME,        &EffectEntry::typeFirst},
     {DIGIT, in(STORING),                                    Layout::americanized, SAME,        &EffectEntry::typeToStore},
@@ -194,15 +180,12 @@ void EffectEntry::follow()
 void EffectEntry::press(Key key, int digit)
 {
     showsLocked = false;
-    const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
-    const auto step = std::ranges::find_if(STEPS, [&](const Step& each) {
-        return each.key == key && (each.states >> entered & 1) != 0 &&
-               (each.layout == Layout::both || each.layout == layout);
-    });
-    if (step != std::end(STEPS) && step->next != SAME)
-        go(step->next);
-    if (step != std::end(STEPS) && step->act != nullptr)
-        (this->*step->act)(digit);
+    if (const auto* const step = stepFor(STEPS, *this, key, entered); step != nullptr) {
+        if (step->next != SAME)
+            go(step->next);
+        if (step->act != nullptr)
+            (this->*step->act)(digit);
+    }
     if (key == DIGIT)
         isShift = false;
 }

@@ -16,12 +16,11 @@ static bool isUsed(int number) { return recorder().GetMacroSize(number - 1) != 0
 
 void CExtraGroup::showMacro(int macro)
 {
-    for (int row = 0; row < 4; ++row)
-        if (CExtraGroup* const keypad = GetInstance(row); keypad != nullptr) {
-            keypad->macros.number = static_cast<u8>(macro + 1);
-            if (recorder().IsRecordOn())
-                keypad->macros.question = Macros::NONE;
-        }
+    for (CExtraGroup* const keypad : all()) {
+        keypad->macros.number = static_cast<u8>(macro + 1);
+        if (recorder().IsRecordOn())
+            keypad->macros.question = Macros::NONE;
+    }
 }
 
 // --- keys ------------------------------------------------------------------------------------------------------------

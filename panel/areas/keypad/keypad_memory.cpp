@@ -2,14 +2,15 @@
 // stands in panel/memory/register_entry.cpp.
 
 #include "com/core/database.h"
-#include "com/system/system.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/memory/keypad_steps.h"
 #include "panel/memory/register_entry.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
+#include <vector>
 
 using Pad = CExtraGroup;
 using Entry = RegisterEntry;
@@ -24,7 +25,6 @@ static TCmdDestObj memoryOf(const Pad& keypad)
 {
     return keypad.GetCdCoFromDelegation(keypad.mode(), keypad.GetMyCD()).address();
 }
-static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
 
 // --- keys ----------------------------------------------------------------------------------------------------------
 
@@ -78,25 +78,22 @@ static void pressUndo(const Touch& touch)
 // Held on two rows that show different memories, Store copies the register and Edit the whole content.
 static Press copyMemory(Pad& keypad, const Touch& touch)
 {
-    const Pad* source = nullptr;
-    for (int row = 0; row < 4; ++row) {
-        const Pad* const other = Pad::GetInstance(row);
-        if (other == nullptr || other == &keypad || other->mode() > Pad::ME_MEMORY ||
-            !other->IsButtonPressed(touch.number) || memoryOf(*other) == touch.object.address() ||
-            registerEntry(memoryOf(*other)) == nullptr)
-            continue;
-        if (source != nullptr)
-            return goesOn;
-        source = other;
-    }
-    if (source == nullptr || entryOf(touch) == nullptr)
-        return goesOn;
-    RegisterEntry& from = *registerEntry(memoryOf(*source));
     const bool isStore = touch.number == Pad::STORE;
-    CopyVideoObject({memoryOf(*source), source->address(touch.number), isStore ? from.current() : CopyEnd::ALL},
-                    {touch.object.address(), keypad.address(touch.number),
-                     isStore ? entryOf(touch)->current() : CopyEnd::ALL});
-    from.press(isStore ? Entry::STORE : Entry::EDIT);  // its own question ends
+    const auto end = [&](const Pad& pad, TCmdDestObj memory) {
+        return CopyEnd{memory, pad.address(touch.number), isStore ? registerEntry(memory)->current() : CopyEnd::ALL};
+    };
+    if (entryOf(touch) == nullptr)
+        return goesOn;
+    std::vector<CopyEnd> others;
+    for (const Pad* const other : Pad::all())
+        if (const TCmdDestObj memory = memoryOf(*other);
+            other->mode() <= Pad::ME_MEMORY && memory != touch.object.address() && registerEntry(memory) != nullptr)
+            others.push_back(end(*other, memory));
+    const auto source = onlyHeld(others);
+    if (!source)
+        return goesOn;
+    CopyVideoObject(*source, end(keypad, touch.object.address()));
+    registerEntry(source->object)->press(isStore ? Entry::STORE : Entry::EDIT);  // its own question ends
     return isTaken;
 }
 

@@ -5,6 +5,7 @@
 #include "com/messages/command.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
@@ -12,13 +13,9 @@
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
+#include <vector>
 
 using Pad = CExtraGroup;
-
-static Lamp isInUse(const Place&) { return Lit; }
-
-// Only the digits, Clear and Enter work.
-static constexpr auto numberLamps = rows<CExtraGroup>({{{0, Pad::ENTER}, lit<isInUse>}});
 
 // --- durations -------------------------------------------------------------------------------------------------------
 
@@ -46,23 +43,22 @@ static bool isSameEntry(const Pad& one, const Pad& other)
                               a.co == b.co && a.keyword == b.keyword && a.componentIndex == b.componentIndex);
 }
 
-static std::array<Pad*, 4> sharing(const Pad& keypad)
+static std::vector<Pad*> sharing(const Pad& keypad)
 {
-    std::array<Pad*, 4> all{};
-    for (int row = 0; row < std::ssize(all); ++row)
-        if (Pad* const other = Pad::GetInstance(row); other != nullptr && isSameEntry(keypad, *other))
-            all[row] = other;
-    return all;
+    std::vector<Pad*> result;
+    for (Pad* const other : Pad::all())
+        if (isSameEntry(keypad, *other))
+            result.push_back(other);
+    return result;
 }
 
 static void closeDuration(Pad& keypad, const Touch&)
 {
     for (Pad* const each : sharing(keypad))
-        if (each != nullptr)
-            each->SetTransDur(Pad::NO_DURATION);
+        each->SetTransDur(Pad::NO_DURATION);
 }
 
-void CExtraGroup::SetTransDur(u8 duration, Keypad keypad)
+void CExtraGroup::SetTransDur(u8 duration)
 {
     if (!IsGroupEnabled() || isMenuOpen)
         return;
@@ -71,8 +67,6 @@ void CExtraGroup::SetTransDur(u8 duration, Keypad keypad)
     if (!closes)
         endEntries();
     shown = closes ? NO_DURATION : duration;
-    if (keypad == staysAsItIs)
-        return;
     endSidePanelTyping();
     if (closes)
         return giveBack();
@@ -81,7 +75,7 @@ void CExtraGroup::SetTransDur(u8 duration, Keypad keypad)
     entry = {entry.selected, static_cast<u8>(duration >> 4), CTransi::INSTANCE, CTransi::AutoTime,
              static_cast<u8>(componentOf(duration)), 0, {}};
     for (const Pad* const other : sharing(*this))
-        if (other != nullptr && other != this) {
+        if (other != this) {
             entry.counter = entryOf(*other).counter;
             break;
         }
@@ -102,9 +96,8 @@ static void sendDuration(const Pad& keypad, int duration, int digits)
     if (entry.cd > CD_HALF_ME || entry.componentIndex >= VID_COMP_COUNT)
         return;
     send(set(CTransi::AutoTime, entry.componentIndex, static_cast<s16>(duration)).to({entry.cd, CTransi::INSTANCE}), 1);
-    for (Pad* const each : sharing(keypad))
-        if (each != nullptr)
-            entryOf(*each).counter = static_cast<u8>(digits);
+    for (const Pad* const each : sharing(keypad))
+        entryOf(*each).counter = static_cast<u8>(digits);
 }
 
 static void typeDuration(Pad& keypad, const Touch& touch)
@@ -129,9 +122,7 @@ static std::string nameOfTimed(const TControlPanel::NumPad& entry)
     std::string name = NAMES[entry.componentIndex];
     if (entry.cd == CD_PP && name.starts_with("KEY"))
         name.replace(0, 3, "DSK");
-    const CSystem& system = *CSystem::GetInstance();
-    const bool isExternal = entry.componentIndex >= VC_EXTERNAL_1;
-    if (isExternal && !system.GetSysOptionKeyFullblown(CD_PP, 3) && !system.GetSysOptionHDKey4(CD_PP))
+    if (entry.componentIndex >= VC_EXTERNAL_1 && !hasKeyer4(CD_PP))
         --name.back();
     return name;
 }
@@ -148,11 +139,11 @@ static std::string durationLine(const Pad& keypad, int number)
 KeypadMode durationMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<typeDuration>, lit<isInUse>},
-        {Pad::CLEAR, calls<clearDuration>, lit<isInUse>},
-        {Pad::ENTER, calls<closeDuration>, lit<isInUse>},
+        {{0, 9}, calls<typeDuration>, lit<isEntryKey>},
+        {Pad::CLEAR, calls<clearDuration>, lit<isEntryKey>},
+        {Pad::ENTER, calls<closeDuration>, lit<isEntryKey>},
     });
-    return {.keys = keys, .lamps = numberLamps, .line = durationLine};
+    return {.keys = keys, .line = durationLine};
 }
 
 // --- a macro's pause -------------------------------------------------------------------------------------------------
@@ -197,11 +188,11 @@ static std::string pauseLine(const Pad& keypad, int number)
 KeypadMode pauseMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<typePause>, lit<isInUse>},
-        {Pad::CLEAR, calls<clearPause>, lit<isInUse>},
-        {Pad::ENTER, calls<takePause>, lit<isInUse>},
+        {{0, 9}, calls<typePause>, lit<isEntryKey>},
+        {Pad::CLEAR, calls<clearPause>, lit<isEntryKey>},
+        {Pad::ENTER, calls<takePause>, lit<isEntryKey>},
     });
-    return {.keys = keys, .lamps = numberLamps, .line = pauseLine};
+    return {.keys = keys, .line = pauseLine};
 }
 
 // --- typing for the side panel ---------------------------------------------------------------------------------------
@@ -245,9 +236,9 @@ static std::string sidePanelLine(const Pad&, int number)
 KeypadMode sidePanelMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, Pad::ENTER}, calls<typeForSidePanel>, lit<isInUse>},
-        {Pad::RELOCATE, calls<typeForSidePanel>, lit<isInUse>},
-        {Pad::BANK_2, calls<typeForSidePanel>, lit<isInUse>},
+        {{0, Pad::ENTER}, calls<typeForSidePanel>, lit<isEntryKey>},
+        {Pad::RELOCATE, calls<typeForSidePanel>, lit<isEntryKey>},
+        {Pad::BANK_2, calls<typeForSidePanel>, lit<isEntryKey>},
         {Pad::UNDO, calls<typeForSidePanel>},
     });
     return {.keys = keys, .line = sidePanelLine};

@@ -2,6 +2,7 @@
 
 #include "com/core/printed.h"
 #include "com/core/timecode.h"
+#include "com/effects/master.h"
 #include "com/settings/mainframe_environment.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
@@ -51,8 +52,8 @@ void CExtraGroup::closeTimecode()
 {
     TControlPanel& chosen = panelState().chosen;
     chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NO_TIMECODE;
-    for (int row = 0; row < 4; ++row)
-        if (CExtraGroup* const keypad = GetInstance(row); keypad != nullptr && keypad->mode() == TIMECODE)
+    for (CExtraGroup* const keypad : all())
+        if (keypad->mode() == TIMECODE)
             keypad->giveBack();
 }
 
@@ -80,17 +81,16 @@ static void clearTimecode(Pad&, const Touch&)
 // The effects count their time in 1/300 s.
 static void moveEditCursor(TCmdDestObj effects)
 {
-    constexpr u8 EDIT_CURSOR_TIME = 0x30;
     const auto& time = panelState().chosen.timecode;
     const bool isWith50Fields = (static_cast<u32>(GetCurrentStandard()) & 1) != 0;
     const int seconds = (bcd2bin(time[0]) * 60 + bcd2bin(time[1])) * 60 + bcd2bin(time[2]);
     const int parts = 2 * (seconds * 150 + bcd2bin(time[3]) * (300 / (isWith50Fields ? 50 : 60)));
-    send(set(EDIT_CURSOR_TIME, Stored<u32>(std::bit_cast<u32>(static_cast<float>(parts)))).to(effects), 1);
+    send(set(CTEMaster::EditCursorTime, Stored<u32>(std::bit_cast<u32>(static_cast<float>(parts)))).to(effects), 1);
 }
 
 static void takeTimecode(Pad&, const Touch&)
 {
-    enum : u8 { SET_MARK = 1, GO_TO_TIME = 2, CLEAR_MARK = 2, EFFECTS = 0xA0 };
+    enum : u8 { SET_MARK = 1, GO_TO_TIME = 2, CLEAR_MARK = 2 };
     const TControlPanel& chosen = panelState().chosen;
     const TCmdDestObj machine = machineNow();
     const bool isGoto = chosen.timecodeDelegation == Pad::GO_TO;
@@ -100,7 +100,7 @@ static void takeTimecode(Pad&, const Touch&)
         send(set(chosen.timecodeKeyword, u8{CLEAR_MARK}).to(machine), 1);
     else if (!isToBeCleared && machine.cd == CD_RECORDER)
         sendToGang(machine, entered);
-    else if (!isToBeCleared && machine.co == EFFECTS)
+    else if (!isToBeCleared && machine.co == CTEMaster::INSTANCE)
         moveEditCursor(machine);
     else if (!isToBeCleared)
         send(entered.to(machine), 1);
@@ -126,14 +126,12 @@ static std::string timecodeLine(const Pad&, int number)
                    time[2], time[3]);
 }
 
-static Lamp isInUse(const Place&) { return Lit; }
-
 KeypadMode timecodeMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<typeTimecode>, lit<isInUse>},
-        {Pad::CLEAR, calls<clearTimecode>, lit<isInUse>},
-        {Pad::ENTER, calls<takeTimecode>, lit<isInUse>},
+        {{0, 9}, calls<typeTimecode>, lit<isEntryKey>},
+        {Pad::CLEAR, calls<clearTimecode>, lit<isEntryKey>},
+        {Pad::ENTER, calls<takeTimecode>, lit<isEntryKey>},
     });
     return {.keys = keys, .line = timecodeLine};
 }
