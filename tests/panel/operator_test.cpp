@@ -11,7 +11,6 @@ namespace {
 
 constexpr int SECOND = 200;
 constexpr TCmdDestObj CROSSBAR{CD_PP, 1};
-constexpr Address key(int place) { return static_cast<Address>(16 + place); }  // of the program bus
 Stored<u32> inputOf(int place) { return CAssign::GetInstance()->GetInput(CAssign::ME, 16 + place); }
 
 class Operator : public PanelStory, public testing::WithParamInterface<int> {
@@ -30,7 +29,7 @@ protected:
         std::string sent;
         mainframe.takeCommands();
         for (int place = 0; place < keys; ++place)
-            frontPanel().key(key(place), true);
+            frontPanel().key(programKey(place), true);
         const int ticks = ticksUntil([&] {
             sent += mainframe.takeCommands();
             return std::ranges::count(sent, '\n') >= keys;
@@ -38,7 +37,7 @@ protected:
         constexpr int ON_THE_LAN = 1;
         EXPECT_LE(ticks, 2 + ON_THE_LAN) << "for " << keys << " keys:\n" << sent;
         for (int place = 0; place < keys; ++place)
-            frontPanel().key(key(place), false);
+            frontPanel().key(programKey(place), false);
     }
 };
 INSTANTIATE_TEST_SUITE_P(On, Operator, testing::Values(16, 20, 31));
@@ -52,16 +51,16 @@ TEST_P(Operator, LocksThePanel)
             CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, CMpControlPanel::PanelLock, u8(isOn));
             look();
         };
-        press(key(2));
+        press(programKey(2));
         look();
-        EXPECT_TRUE(isLit(key(2)));
+        EXPECT_TRUE(isLit(programKey(2)));
         lock(true);
-        EXPECT_FALSE(isLit(key(2)));
+        EXPECT_FALSE(isLit(programKey(2)));
         mainframe.takeCommands();
-        press(key(3));
+        press(programKey(3));
         EXPECT_EQ(mainframe.takeCommands(), "");
         lock(false);
-        EXPECT_TRUE(isLit(key(2)));
+        EXPECT_TRUE(isLit(programKey(2)));
     });
 }
 
@@ -72,9 +71,9 @@ TEST_P(Operator, IsServedAtOnce)
         look();
         expectQuick(mainframe, 10);
         look();
-        EXPECT_FALSE(isLit(key(3)));
+        EXPECT_FALSE(isLit(programKey(3)));
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, inputOf(3));  // another panel does it
-        EXPECT_LE(ticksUntil([] { return isLit(key(3)); }), 4);
+        EXPECT_LE(ticksUntil([] { return isLit(programKey(3)); }), 4);
     });
 }
 

@@ -75,6 +75,16 @@ protected:
 
     static constexpr Address SPLIT_KEY = 0x020E;  // of the first row's keyer section
 
+    static constexpr Address programKey(int place) { return static_cast<Address>(0x0010 + place); }  // of the first row
+
+    // The keypad of the first row has ten digits, function keys, and lines of four displays.
+    static constexpr Address padKey(int number) { return static_cast<Address>(0x0300 + number); }
+    static void type(std::initializer_list<int> keys)
+    {
+        for (const int each : keys)
+            press(padKey(each));
+    }
+
     // --- eyes ---
 
     static constexpr int LOOK_TICKS = 45;  // the displays of some panels are drawn only every 100 ms
@@ -82,6 +92,14 @@ protected:
     static void look() { taskDelay(LOOK_TICKS); }
     static bool isLit(Address lamp) { return bool(frontPanel().lamp(lamp)); }
     static std::string text(Address display) { return frontPanel().text(display); }
+    static std::string line(Address first = padKey(0))  // without the blanks at its end
+    {
+        look();
+        std::string all;
+        for (Address display = first; display < first + 4; ++display)
+            all += text(display);
+        return all.substr(0, all.find_last_not_of(' ') + 1);
+    }
     static bool blinks(Address lamp)
     {
         constexpr int SECOND = 200;

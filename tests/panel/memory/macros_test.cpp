@@ -21,8 +21,6 @@ namespace {
 
 using Pad = CExtraGroup;
 
-constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
-constexpr Address programKey(int place) { return static_cast<Address>(16 + place); }
 constexpr char HEAD[] = "#UPK\nBeginHeader\nFile=key00.upk\nName=LONG\nVersion=1.0\nEndHeader\n";
 
 constexpr char LOG[] = "/ramdisk/error.log";
@@ -43,19 +41,6 @@ protected:
         });
     }
 
-    static std::string line()
-    {
-        look();
-        std::string all;
-        for (int cell = 0; cell < 4; ++cell)
-            all += text(key(cell));
-        return all.substr(0, all.find_last_not_of(' ') + 1);
-    }
-    static void type(std::initializer_list<int> keys)
-    {
-        for (const int each : keys)
-            press(key(each));
-    }
     static void record(int number, const std::function<void()>& actions)
     {
         type({number / 10, number % 10, Pad::STORE, Pad::ENTER});
@@ -145,7 +130,7 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
     };
     work([&](peer::Mainframe& mainframe) {
         record(12, [] { press(programKey(3)); });
-        Address macro = key(Pad::MACROS_KEY);
+        Address macro = padKey(Pad::MACROS_KEY);
         if (const auto fitted = frontPanel().fitted(electronics::Kind::key);
             std::ranges::find(fitted, macro) == fitted.end()) {
             CXBarPPGroup::GetInstance(0)->SetMaKEMemoAuxDelegation(Destination::MACROS);
@@ -374,9 +359,9 @@ TEST_P(Macros, AreChosenOnTheKeypad)
         EXPECT_EQ(typed({Pad::ENTER}), "Macro 35");
         EXPECT_EQ(typed({Pad::ENTER}), "Macro 42");
 
-        hold(key(Pad::BANK));
+        hold(padKey(Pad::BANK));
         type({4});
-        release(key(Pad::BANK));
+        release(padKey(Pad::BANK));
         EXPECT_EQ(line(), "Macro B47");
         EXPECT_EQ(lamp(Pad::BANK), Lit);
         press(programKey(1));

@@ -14,7 +14,6 @@ namespace {
 using Pad = CExtraGroup;
 
 constexpr TCmdDestObj MASTER{CD_PP, CTEMaster::INSTANCE}, CHANNEL{CD_PP, 0xA1};
-constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
 
 class EffectKeys : public PanelStory, public testing::WithParamInterface<int> {
 protected:
@@ -31,17 +30,7 @@ protected:
             story(mainframe);
         });
     }
-    static std::string line()
-    {
-        look();
-        return text(key(0)) + text(key(1)) + text(key(2)) + text(key(3));
-    }
     static bool isOn(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::EFFECTS) != Dark; }
-    static void type(std::initializer_list<int> keys)
-    {
-        for (const int each : keys)
-            press(key(each));
-    }
     static CTEMaster& master()
     {
         CTEMaster* const found = CDataBase::GetInstance()->GetEntry(MASTER);
@@ -67,12 +56,12 @@ INSTANTIATE_TEST_SUITE_P(On, EffectKeys, testing::Values(16, 31));
 TEST_P(EffectKeys, MakeAnEffectAndRunIt)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
-        EXPECT_EQ(line(), "EFF 00 -        ");
+        EXPECT_EQ(line(), "EFF 00 -");
         type({Pad::EDIT, 0, 3});
-        EXPECT_EQ(line(), "EDIT? 03        ");
+        EXPECT_EQ(line(), "EDIT? 03");
         type({Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 3\nset TE_MASTER1 37 = 1\n");
-        EXPECT_EQ(line(), "EFF 03 -        ");
+        EXPECT_EQ(line(), "EFF 03 -");
         EXPECT_TRUE(isOn(Pad::EDIT) && isOn(2));
 
         resize(mainframe, 1);
@@ -96,9 +85,9 @@ TEST_P(EffectKeys, MakeAnEffectAndRunIt)
         type({Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 37 = 0\n");
         type({Pad::STORE});
-        EXPECT_EQ(line(), "STOR? 03        ");
+        EXPECT_EQ(line(), "STOR? 03");
         type({Pad::ENTER});
-        EXPECT_EQ(line(), "EFF 03 Effect 3 ");
+        EXPECT_EQ(line(), "EFF 03 Effect 3");
 
         type({Pad::CUT});
         EXPECT_TRUE(waitFor(200, [] { return size() > 1.2F; }));
@@ -120,9 +109,9 @@ TEST_P(EffectKeys, ChooseClearAndCutAKeyframe)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
         type({Pad::STORE, 0, 5, Pad::ENTER, Pad::STORE, 0, 9, Pad::ENTER, 5, Pad::CUT});
-        EXPECT_EQ(line(), "EFF 05 Effect 5 ");
+        EXPECT_EQ(line(), "EFF 05 Effect 5");
         type({Pad::ENTER, Pad::CUT});  // the next one that is used
-        EXPECT_EQ(line(), "EFF 09 Effect 9 ");
+        EXPECT_EQ(line(), "EFF 09 Effect 9");
 
         type({Pad::EDIT, Pad::ENTER, 7, 7});
         EXPECT_EQ(master().effect(9).keyframes, 1);
@@ -133,10 +122,10 @@ TEST_P(EffectKeys, ChooseClearAndCutAKeyframe)
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 19 = 09\nset TE_MASTER1 37 = 0\n");
 
         type({Pad::CLEAR});
-        EXPECT_EQ(line(), "CLEAR? 09       ");
+        EXPECT_EQ(line(), "CLEAR? 09");
         EXPECT_TRUE(isOn(Pad::CLEAR));
         type({Pad::ENTER});
-        EXPECT_EQ(line(), "EFF 09 -        ");
+        EXPECT_EQ(line(), "EFF 09 -");
     });
 }
 
@@ -145,10 +134,10 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
     work(americanized, [&](peer::Mainframe& mainframe) {
         type({Pad::STORE, 7});  // one digit stores at once
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 16 = 7\n");
-        EXPECT_EQ(line(), "EFF 07 Effect 7 ");
+        EXPECT_EQ(line(), "EFF 07 Effect 7");
         type({4, Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 4\n");
-        EXPECT_EQ(line(), "EFF 04 -        ");
+        EXPECT_EQ(line(), "EFF 04 -");
 
         type({Pad::UNDO, 1, 2, Pad::ENTER});  // a copy to 12
         EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 04 00 0c\n");
@@ -156,7 +145,7 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
         EXPECT_TRUE(isOn(Pad::AUTO));
         type({Pad::UNDO, 0, 7, Pad::ENTER});  // and one from 7
         EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 07 00 04\n");
-        EXPECT_EQ(line(), "EFF 04 Effect 7 ");
+        EXPECT_EQ(line(), "EFF 04 Effect 7");
 
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{1});
         look();
@@ -188,19 +177,19 @@ TEST_P(EffectKeys, FollowWhatOthersDo)
         look();
         mainframe.takeCommands();
         mainframe.set(MASTER, CTEMaster::RecallRegister, u8{9});
-        EXPECT_EQ(line(), "EFF 09 -        ");
+        EXPECT_EQ(line(), "EFF 09 -");
         type({Pad::EDIT});  // what the operator sees
         EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 9\nset TE_MASTER1 37 = 1\n");
         mainframe.set(MASTER, CTEMaster::EditMode, u8{0});
         look();
 
         type({Pad::STORE});
-        EXPECT_EQ(line(), "STOR? 09        ");
+        EXPECT_EQ(line(), "STOR? 09");
         mainframe.set(MASTER, CTEMaster::EditMode, u8{1});
-        EXPECT_EQ(line(), "EFF 09 -        ");
+        EXPECT_EQ(line(), "EFF 09 -");
         mainframe.set(MASTER, CTEMaster::EditMode, u8{0});
         look();
         EXPECT_FALSE(isOn(Pad::STORE));
-        EXPECT_EQ(line(), "EFF 09 -        ");
+        EXPECT_EQ(line(), "EFF 09 -");
     });
 }

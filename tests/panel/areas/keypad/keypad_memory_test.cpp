@@ -14,8 +14,6 @@ namespace {
 using Pad = CExtraGroup;
 
 constexpr TCmdDestObj MEMORY{CD_PP, CMemo::INSTANCE};
-constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
-constexpr Address programKey(int place) { return static_cast<Address>(16 + place); }
 
 class Registers : public PanelStory, public testing::WithParamInterface<int> {
 protected:
@@ -33,29 +31,16 @@ protected:
         });
     }
 
-    static std::string line(int number = 0)
-    {
-        look();
-        std::string all;
-        for (int cell = 4 * number; cell < 4 * number + 4; ++cell)
-            all += text(key(cell));
-        return all;
-    }
     void expectSecondLine(const std::string& expected) const
     {
         constexpr int WITH_TWO_LINES = 31;
         look();
         if (model == WITH_TWO_LINES) {
-            EXPECT_EQ(line(1), expected);
+            EXPECT_EQ(line(padKey(4)), expected);
         }
     }
     // Some panels show keys that are off in a colour.
     static bool isOn(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::ME_MEMORY) != Dark; }
-    static void type(std::initializer_list<int> keys)
-    {
-        for (const int each : keys)
-            press(key(each));
-    }
     static void second() { taskDelay(200); }
 };
 INSTANTIATE_TEST_SUITE_P(On, Registers, testing::Values(16, 31));
@@ -67,16 +52,16 @@ TEST_P(Registers, KeepAPictureAndBringItBack)
     work(standard, [&](peer::Mainframe& mainframe) {
         press(programKey(2));
         type({Pad::STORE});
-        EXPECT_EQ(line(), "STOR? 00        ");
+        EXPECT_EQ(line(), "STOR? 00");
         EXPECT_TRUE(isOn(Pad::STORE));
         type({1, 2});
-        EXPECT_EQ(line(), "STOR? 12        ");
+        EXPECT_EQ(line(), "STOR? 12");
         mainframe.takeCommands();
         type({Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 4: 0c fe ff 00\n");
-        EXPECT_TRUE(waitFor(50, [] { return text(key(3)) == "ORED"; }));
+        EXPECT_TRUE(waitFor(50, [] { return text(padKey(3)) == "ORED"; }));
         second();
-        EXPECT_EQ(line(), "SNAP  12        ");
+        EXPECT_EQ(line(), "SNAP  12");
         EXPECT_FALSE(isOn(Pad::STORE));
 
         press(programKey(5));
@@ -97,14 +82,14 @@ TEST_P(Registers, AreStoredWhenTheMainframeSaysSo)
     work(standard, [&](peer::Mainframe& mainframe) {
         mainframe.on(MEMORY, CMemo::StoreSnapshot, [](const CVideoObjectMsg&) { return true; });
         type({Pad::STORE, 5, Pad::ENTER});
-        EXPECT_EQ(line(), "STOR? 05        ");
+        EXPECT_EQ(line(), "STOR? 05");
         second();
         EXPECT_EQ(line(), "STORE 05   ERROR");
         second();
-        EXPECT_EQ(line(), "STOR? 05        ");
+        EXPECT_EQ(line(), "STOR? 05");
         EXPECT_TRUE(isOn(Pad::STORE));
         type({Pad::STORE});
-        EXPECT_EQ(line(), "REG   05        ");
+        EXPECT_EQ(line(), "REG   05");
         EXPECT_FALSE(isOn(Pad::STORE));
     });
 }
@@ -114,17 +99,17 @@ TEST_P(Registers, AreRecalledByTheirBank)
     work(standard, [&](peer::Mainframe& mainframe) {
         type({Pad::STORE, 4, 7, Pad::ENTER});
         look();
-        hold(key(Pad::BANK));
+        hold(padKey(Pad::BANK));
         type({4});
-        release(key(Pad::BANK));
+        release(padKey(Pad::BANK));
         EXPECT_TRUE(isOn(Pad::BANK));
         mainframe.takeCommands();
         type({7});
         EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 3: 2f fe ff\n");
-        EXPECT_EQ(line(), "SNAP B47        ");
+        EXPECT_EQ(line(), "SNAP B47");
         EXPECT_TRUE(isOn(7));
         type({Pad::BANK});
-        EXPECT_EQ(line(), "SNAP  47        ");
+        EXPECT_EQ(line(), "SNAP  47");
     });
 }
 
@@ -133,16 +118,16 @@ TEST_P(Registers, StayWhenTheyAreProtected)
     work(americanized, [&](peer::Mainframe& mainframe) {
         type({5, Pad::STORE, Pad::ENTER});
         second();
-        EXPECT_EQ(line(), "SNAP  05        ");
+        EXPECT_EQ(line(), "SNAP  05");
         type({Pad::AUTO, Pad::STORE});  // shifted
-        EXPECT_EQ(line(), "SNAPL 05        ");
+        EXPECT_EQ(line(), "SNAPL 05");
         mainframe.takeCommands();
         type({Pad::STORE, Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "");
-        expectSecondLine("LOCKED          ");
+        expectSecondLine("LOCKED");
         second();
         second();
-        expectSecondLine(std::string(16, ' '));
+        expectSecondLine("");
     });
 }
 
@@ -152,7 +137,7 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         press(programKey(2));
         type({Pad::BANK, Pad::STORE, 3});
         second();
-        EXPECT_EQ(line(), "SNAP B03        ");
+        EXPECT_EQ(line(), "SNAP B03");
         press(programKey(5));
         type({Pad::BANK, 3});
         mainframe.takeCommands();
@@ -162,18 +147,18 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         EXPECT_TRUE(isLit(programKey(2)));
 
         type({Pad::UNDO, 8});
-        expectSecondLine("PUT 03 to 08    ");
+        expectSecondLine("PUT 03 to 08");
         EXPECT_TRUE(isOn(Pad::UNDO));
         mainframe.takeCommands();
         type({Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 45: 03 08\n");
         type({8});
-        EXPECT_EQ(line(), "SNAP  08        ");
+        EXPECT_EQ(line(), "SNAP  08");
         type({Pad::AUTO, Pad::UNDO, Pad::CLEAR});
-        expectSecondLine("DELETE 08       ");
+        expectSecondLine("DELETE 08");
         type({Pad::ENTER});
         second();
-        EXPECT_EQ(line(), "REG   08        ");
+        EXPECT_EQ(line(), "REG   08");
     });
 }
 
@@ -193,7 +178,7 @@ TEST_P(Registers, DissolveInTheTimeThatWasTyped)
         second();
         second();
         second();
-        EXPECT_EQ(line(), "SNAP  01        ");
+        EXPECT_EQ(line(), "SNAP  01");
         EXPECT_TRUE(isLit(programKey(2)));
     });
 }
@@ -204,7 +189,7 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
     work(standard, [&](peer::Mainframe& mainframe) {
         constexpr int INSERT = 7, HOLD = 4, BACK = 1;
         type({Pad::EDIT, 6});
-        EXPECT_EQ(line(), "EDIT? 06        ");
+        EXPECT_EQ(line(), "EDIT? 06");
         type({Pad::ENTER});
         EXPECT_EQ(line(), "E 06 Start   End");
         EXPECT_TRUE(isOn(Pad::EDIT));
@@ -219,7 +204,7 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         type({HOLD, 0, 0, 2, 5});
         EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_MEMO 33 = 03 00 04 03 19 00 00 00 02 00\n"));
         type({Pad::EDIT});
-        EXPECT_EQ(line(), "TL    06        ");
+        EXPECT_EQ(line(), "TL    06");
         EXPECT_FALSE(isOn(Pad::EDIT));
 
         press(programKey(1));
@@ -228,7 +213,7 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         EXPECT_TRUE(isLit(programKey(2)) || isLit(programKey(5)));
         EXPECT_TRUE(isOn(Pad::CUT));
         type({Pad::CUT});
-        EXPECT_EQ(line(), "TL   06Pause    ");
+        EXPECT_EQ(line(), "TL   06Pause");
         type({Pad::CUT});
         second();
         second();
@@ -259,9 +244,9 @@ TEST_P(Registers, WaitForAContact)
         type({INSERT});
         look();
         type({Pad::BANK_0, Pad::BANK_0});  // an output, or rather an input
-        EXPECT_EQ(line(), "INS GPI   00    ");
+        EXPECT_EQ(line(), "INS GPI   00");
         type({0, 1});
-        EXPECT_EQ(line(), "INS GPI   01    ");
+        EXPECT_EQ(line(), "INS GPI   01");
         type({Pad::ENTER});
         look();
         press(programKey(5));
@@ -291,7 +276,7 @@ TEST_P(Registers, WaitForAContact)
             look();
             EXPECT_TRUE(isLit(programKey(5)));
             second();
-            EXPECT_EQ(line(), "TL    06        ");
+            EXPECT_EQ(line(), "TL    06");
         }
     });
 }
@@ -367,8 +352,8 @@ TEST_P(Registers, StayAsTheyWereWhenAnEditIsDiscarded)
         look();
         type({INSERT, Pad::EDIT});
         EXPECT_EQ(line(), "Enter to save or");
-        expectSecondLine("Undo to discard ");
+        expectSecondLine("Undo to discard");
         type({Pad::CLEAR});
-        EXPECT_EQ(line(), "REG   06        ");
+        EXPECT_EQ(line(), "REG   06");
     });
 }

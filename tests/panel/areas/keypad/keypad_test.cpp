@@ -12,22 +12,15 @@
 
 namespace {
 
-constexpr Address DIGIT_0 = 0x0300, CLEAR = 0x030A, ENTER = 0x030B, LINE = 0x0300, DSK_1_DURATION = 0x0403;
-constexpr Address digit(int number) { return DIGIT_0 + static_cast<Address>(number); }
+using Pad = CExtraGroup;
+
+constexpr Address DSK_1_DURATION = 0x0403;
 
 class Keypad : public PanelStory, public testing::WithParamInterface<int> {
 protected:
     Keypad() : PanelStory(GetParam()) {}
 
-    static std::string line()
-    {
-        look();
-        std::string all;
-        for (Address cell = LINE; cell < LINE + 4; ++cell)
-            all += text(cell);
-        return all;
-    }
-    static CExtraGroup& keypad() { return *CExtraGroup::GetInstance(0); }
+    static Pad& keypad() { return *Pad::GetInstance(0); }
 };
 INSTANTIATE_TEST_SUITE_P(On, Keypad, testing::Values(16, 20));
 
@@ -39,17 +32,17 @@ TEST_P(Keypad, EntersADurationDigitByDigit)
         mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::AutoTime, u8{VC_KEY_1}, s16(50));
         press(DSK_1_DURATION);
         EXPECT_EQ(line(), "TD P/P DSK1   50");
-        EXPECT_TRUE(isLit(DSK_1_DURATION) && isLit(ENTER));
-        press(digit(2));
+        EXPECT_TRUE(isLit(DSK_1_DURATION) && isLit(padKey(Pad::ENTER)));
+        type({2});
         EXPECT_EQ(line(), "TD P/P DSK1    2");
-        press(digit(5));
+        type({5});
         EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[3] = 2\nset PP_TRANSI 10[3] = 25\n");
         EXPECT_EQ(line(), "TD P/P DSK1   25");
-        press(CLEAR);
+        type({Pad::CLEAR});
         EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[3] = 0\n");
-        press(ENTER);
+        type({Pad::ENTER});
         look();
-        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
         EXPECT_FALSE(isLit(DSK_1_DURATION));
     });
 }
@@ -58,18 +51,17 @@ TEST_P(Keypad, TypesAPauseOfUpTo25SecondsAndAHalf)
 {
     work([&](peer::Mainframe&) {
         keypad().SetMaKEMemoPause(true);
-        const auto type = [&](std::initializer_list<int> digits) {
-            press(CLEAR);
-            for (const int each : digits)
-                press(digit(each));
+        const auto typed = [&](std::initializer_list<int> digits) {
+            type({Pad::CLEAR});
+            type(digits);
             return line();
         };
-        EXPECT_EQ(type({}), "Ins Pause: 00.0s");
-        EXPECT_EQ(type({2, 5, 5}), "Ins Pause: 25.5s");
-        EXPECT_EQ(type({2, 5, 6}), "Ins Pause: 05.6s");
-        EXPECT_EQ(type({3, 0, 7}), "Ins Pause: 00.7s");
-        press(ENTER);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+        EXPECT_EQ(typed({}), "Ins Pause: 00.0s");
+        EXPECT_EQ(typed({2, 5, 5}), "Ins Pause: 25.5s");
+        EXPECT_EQ(typed({2, 5, 6}), "Ins Pause: 05.6s");
+        EXPECT_EQ(typed({3, 0, 7}), "Ins Pause: 00.7s");
+        type({Pad::ENTER});
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
     });
 }
 
@@ -78,9 +70,9 @@ TEST_P(Keypad, ClosesADurationWhenItsRowShowsAnotherMe)
     work([&](peer::Mainframe&) {
         press(DSK_1_DURATION);
         DelegateME(0, CD_PP);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::DURATION);
+        EXPECT_EQ(keypad().mode(), Pad::DURATION);
         DelegateME(0, CD_ME2);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY);
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
     });
 }
 
@@ -89,23 +81,23 @@ TEST_P(Keypad, LeavesAnEntryForAnotherMode)
     work([&](peer::Mainframe&) {
         for (int round = 0; round < 2; ++round) {  // the key that opened it opens it again
             press(DSK_1_DURATION);
-            EXPECT_EQ(keypad().mode(), CExtraGroup::DURATION);
+            EXPECT_EQ(keypad().mode(), Pad::DURATION);
             EXPECT_TRUE(isLit(DSK_1_DURATION));
-            keypad().enter(CExtraGroup::MACROS);
+            keypad().enter(Pad::MACROS);
             look();
             EXPECT_FALSE(isLit(DSK_1_DURATION));
         }
         keypad().SetMaKEMemoPause(true);
-        keypad().enter(CExtraGroup::RECORDER);
+        keypad().enter(Pad::RECORDER);
         keypad().SetMaKEMemoPause(true);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::MACRO_PAUSE);
-        press(ENTER);
+        EXPECT_EQ(keypad().mode(), Pad::MACRO_PAUSE);
+        type({Pad::ENTER});
 
-        keypad().enter(CExtraGroup::EFFECTS);
+        keypad().enter(Pad::EFFECTS);
         press(DSK_1_DURATION);
         panelState().chosen.norvexYMPDelegation = CD_HALF_ME;
-        press(ENTER);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::APP_MEMORY) << "there are no effects to go back to";
+        type({Pad::ENTER});
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY) << "there are no effects to go back to";
     });
 }
 
@@ -113,7 +105,7 @@ TEST_P(Keypad, LeavesAnEntryForAnotherMode)
 TEST_P(Keypad, ComesBackToItsLastingMode)
 {
     work([&](peer::Mainframe&) {
-        keypad().enter(CExtraGroup::MACROS);
+        keypad().enter(Pad::MACROS);
         press(DSK_1_DURATION);
         const auto lendToSidePanel = [](bool isOn) {
             const ModelLock lock;
@@ -121,10 +113,10 @@ TEST_P(Keypad, ComesBackToItsLastingMode)
         };
         for (const int request : {1, 2}) {
             lendToSidePanel(true);
-            EXPECT_EQ(keypad().mode(), CExtraGroup::SIDE_PANEL_KEYS) << "request " << request;
+            EXPECT_EQ(keypad().mode(), Pad::SIDE_PANEL_KEYS) << "request " << request;
         }
-        EXPECT_EQ(panelState().chosen.transDuration[0], CExtraGroup::NO_DURATION);
+        EXPECT_EQ(panelState().chosen.transDuration[0], Pad::NO_DURATION);
         lendToSidePanel(false);
-        EXPECT_EQ(keypad().mode(), CExtraGroup::MACROS);
+        EXPECT_EQ(keypad().mode(), Pad::MACROS);
     });
 }

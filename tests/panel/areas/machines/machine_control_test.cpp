@@ -17,20 +17,11 @@ using Section = CMachineControlGroup;
 using Pad = CExtraGroup;
 
 constexpr Address machineKey(int key) { return static_cast<Address>(0x5400 + key); }
-constexpr Address padKey(int key) { return static_cast<Address>(0x0300 + key); }
 
 class WithMachines : public PanelStory, public testing::WithParamInterface<int> {
 protected:
     WithMachines() : PanelStory(GetParam()) {}
 
-    static std::string line(Address first = 0x0300)
-    {
-        look();
-        std::string all;
-        for (Address cell = first; cell < first + 4; ++cell)
-            all += text(cell);
-        return all.substr(0, all.find_last_not_of(' ') + 1);
-    }
 };
 
 class Machines : public WithMachines {};

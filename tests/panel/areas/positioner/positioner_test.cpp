@@ -19,10 +19,6 @@ class Positioner : public PanelStory, public testing::WithParamInterface<int> {
 protected:
     explicit Positioner(int switches = 0) : PanelStory(GetParam(), switches) {}
 
-    static std::string name()
-    {
-        return text(NAME) + text(NAME + 1) + text(NAME + 2) + text(NAME + 3);
-    }
     static void choose(int target) { EXPECT_TRUE(CTrackballGroup::GetInstance()->choose(target)); }
 };
 INSTANTIATE_TEST_SUITE_P(On, Positioner, testing::Values(20));
@@ -138,7 +134,7 @@ TEST_P(Joystick, ShowsWhereAPictureOfTheDveIs)
         constexpr int LOCATION_OF_CHANNEL_1 = 116;
         choose(LOCATION_OF_CHANNEL_1);
         look();
-        EXPECT_EQ(name(), "C1Loc.Z:   0.000");
+        EXPECT_EQ(line(NAME), "C1Loc.Z:   0.000");
     });
 }
 
@@ -180,7 +176,7 @@ TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
     work([&](peer::Mainframe& mainframe) {
         choose(0);
         look();
-        EXPECT_EQ(name(), "   ME1 Wipe1    ");
+        EXPECT_EQ(line(NAME), "   ME1 Wipe1");
         const auto movedIn = [&](int ticks) {
             mainframe.takeCommands();
             taskDelay(ticks);

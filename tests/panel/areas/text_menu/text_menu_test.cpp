@@ -9,37 +9,23 @@ namespace {
 
 using Pad = CExtraGroup;
 
-constexpr Address key(int number) { return static_cast<Address>(0x0300 + number); }
 constexpr Address SOURCE = 0x0010;
 
 class TextMenu : public PanelStory, public testing::WithParamInterface<int> {
 protected:
     TextMenu() : PanelStory(GetParam()) {}
 
-    static std::string line()
-    {
-        look();
-        std::string all;
-        for (Address cell = 0x0300; cell < 0x0304; ++cell)
-            all += text(cell);
-        return all.substr(0, all.find_last_not_of(' ') + 1);
-    }
     static void open()
     {
-        hold(key(Pad::DURATION_KEY));
+        hold(padKey(Pad::DURATION_KEY));
         press(Pad::STORE);
-        release(key(Pad::DURATION_KEY));
+        release(padKey(Pad::DURATION_KEY));
         EXPECT_EQ(line(), "LockPanel");
     }
     static void press(int number, int times = 1)
     {
         for (; times > 0; --times)
-            PanelStory::press(key(number));
-    }
-    static void type(std::initializer_list<int> digits)
-    {
-        for (const int digit : digits)
-            press(digit);
+            PanelStory::press(padKey(number));
     }
 };
 INSTANTIATE_TEST_SUITE_P(On, TextMenu, testing::Values(16, 20, 30));
@@ -55,7 +41,8 @@ TEST_P(TextMenu, LocksAndUnlocksThePanel)
         EXPECT_EQ(line(), "LockPanel") << "that was another number";
         type({3, 2, 1, Pad::ENTER});
         EXPECT_EQ(line(), "UnlockPanel:");
-        EXPECT_TRUE(isLit(key(1)) && isLit(key(Pad::ENTER)) && !isLit(key(Pad::EDIT)) && !isLit(key(Pad::BANK)));
+        EXPECT_TRUE(isLit(padKey(1)) && isLit(padKey(Pad::ENTER)));
+        EXPECT_FALSE(isLit(padKey(Pad::EDIT)) || isLit(padKey(Pad::BANK)));
         type({Pad::BANK, Pad::EDIT});
         EXPECT_EQ(line(), "UnlockPanel:");
         mainframe.takeCommands();
