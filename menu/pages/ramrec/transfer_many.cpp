@@ -146,6 +146,7 @@ CYMStillClipMultiSelectDlg* CYMStillClipMultiSelectDlg::running = nullptr;
 
 void MarkTable::SelectionChanged()
 {
+    LinesTable::SelectionChanged();
     if (CYMStillClipMultiSelectDlg::running)
         CYMStillClipMultiSelectDlg::running->ShowPositionButton();
 }

@@ -140,14 +140,16 @@ TEST_F(Transfers, FortyClipsComeBack)
 
 TEST_F(Transfers, AFileWithATakenNameGetsAnother)
 {
-    write(stick / "clips/Ident.Quelto", pictureFile(3, 5, 9000));
+    for (const char* const name : {"Able", "Ident"})
+        write(stick / "clips" / (std::string(name) + ".Quelto"), pictureFile(3, 5, 9000));
     transfer([&](peer::Mainframe& mainframe) {
         open(MID_RR_CLIPS_USB_TO_RAM);
         ASSERT_TRUE(hand::waitFor("Ident"));
         hand::touch("Multi\nTransfer");
-        hand::touch("Select\nAll");
+        hand::touch("Ident");
+        hand::touch("Toggle\nSelected");
         EXPECT_FALSE(hand::canTouch("OK")) << "the recorder has an Ident";
-        hand::touch("Rename");
+        hand::touch("Rename");  // it is still selected
         hand::type("Jingle");
         EXPECT_TRUE(waitFor(5 * SECOND, [] { return hand::canTouch("OK"); })) << hand::screen();
         EXPECT_TRUE(fs::exists(stick / "clips/Jingle.Quelto") && !fs::exists(stick / "clips/Ident.Quelto"));
