@@ -4,9 +4,11 @@
 
 #include <string_view>
 
-inline std::string_view takeLine(std::string_view& text)  // off the front, without the line feed that ends it
+// Off the front, without the line feed or the zero that ends it.
+inline std::string_view takeLine(std::string_view& text)
 {
-    const std::string_view line = text.substr(0, text.find('\n'));
+    constexpr std::string_view ENDS("\n\0", 2);
+    const std::string_view line = text.substr(0, text.find_first_of(ENDS));
     text.remove_prefix(line.size() == text.size() ? line.size() : line.size() + 1);
     return line;
 }

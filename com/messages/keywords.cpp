@@ -375,8 +375,12 @@ unsigned CMessageTarget::check(const Keyword& row, bool andInit, Manner manner)
 {
     const bool restart = andInit || (manner & resets);
     unsigned result = restart ? CHK_INIT_OK : CHK_OK;
-    if (row.rule.kind == Rule::parts)
-        return checkParts(row, restart) || restart ? result : CHK_NOK;
+    if (row.rule.kind == Rule::parts) {
+        const bool isSound = checkParts(row, restart);
+        if (!isSound && !(manner & nearest))
+            checkParts(row, true);
+        return isSound || restart ? result : CHK_NOK;
+    }
     for (int i = 0; i < row.field.count; ++i) {
         if (row.rule.kind == Rule::text) {
             result = std::max(result, checkText(row, i, restart));

@@ -116,6 +116,14 @@ TEST_F(ObjectFileTest, BearTheNameOfTheApplication)
         EXPECT_EQ(write("/appli/default/appli.ini", show, 1), OK);
         EXPECT_TRUE(read("/appli/show/appli.ini") == show);
         EXPECT_EQ(io::open("/appli/default/appli.ini", O_RDONLY), ERROR);
+
+        // Some devices end a line with a zero.
+        std::string news = show;
+        news.replace(news.find("\"show\""), 6, "\"news\"");
+        std::string sent = news;
+        sent.insert(sent.rfind('\n', sent.find("\"news\"")) + 1, 1, '\0');
+        EXPECT_EQ(write("/appli/show/appli.ini", sent, 1), OK);
+        EXPECT_TRUE(read("/appli/news/appli.ini") == news);
     });
 }
 

@@ -67,6 +67,15 @@ TEST_F(SettingsTest, TheApplicationFollowsTheMainframe)
         send(application, A::ColLimitOn, {0}, AC_SET_ABSOLUTE);  // only the mainframe decides
         EXPECT_EQ(application.appSet().colorLimitOn, 1);
         EXPECT_TRUE(application.IsAppName("news"));
+
+        // An edge that can't be one starts anew.
+        application.appSet().productionCrop[1] = 0;
+        CVideoObjectMsg check;
+        check.kw = A::ProductionCrop4To3Right;
+        check.bfd.check = true;
+        application.ParseMessage(check);
+        EXPECT_EQ(check.returnValue, CHK_NOK);
+        EXPECT_FLOAT_EQ(application.appSet().productionCrop[1], 4.18F);
     });
 }
 
