@@ -111,8 +111,8 @@ private:
             CCommandComposer message;
             for (u8 i = 0; i < PER_TICK; ++i) {
                 const u8 me = i % 3 + 1;
-                i % 2 != 0 ? add(message, {me, 1}, CCrossbar::SetProgram, u32(1 + (value + i) % 20))
-                           : add(message, {me, 8}, CKey::GainLumKey, u16((value + i) % 4096));
+                i % 2 != 0 ? add(message, {me, CCrossbar::INSTANCE}, CCrossbar::SetProgram, u32(1 + (value + i) % 20))
+                           : add(message, {CD_PP, FIRST_KEYER}, CKey::GainLumKey, u16((value + i) % 4096));
                 datagram.putBytes(message.Complete());
             }
             const u16 size = static_cast<u16>(datagram.written().size() - sizeof(u16));

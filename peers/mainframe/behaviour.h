@@ -6,8 +6,8 @@
 //     static bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
 //     {
 //         ...
-//         mainframe.set(msg.destination, CTransi::VCAmount, component, amount);  // changes a value and tells the
-//         panels return true;
+//         mainframe.set(msg.destination, CTransi::VCAmount, component, amount);  // and tells the panels
+//         return true;
 //     }
 //
 //     static constexpr TCmdDestObj first{CD_PP, 8}, last{CD_ME3, 8};
