@@ -166,10 +166,13 @@ TEST_F(MachineLanRealEvening, EndsAsItBegan)
     operate(minutes / 8);
     panel->signal(SIGKILL);
     switchPanelOn();
-    for (int part = 0; part < 6 && !HasFailure(); ++part) {
+    std::array<double, 6> memoryMB{};
+    for (double& now : memoryMB) {
         operate(minutes / 8);
-        std::printf("%.1f MB\n", panel->memoryMB());
+        now = panel->memoryMB();
+        std::printf("%.1f MB\n", now);
     }
+    EXPECT_LT(memoryMB.back(), memoryMB[2] * 1.2) << "by then all has been used once";
     panel->type("exit\n");
     const std::string last = panel->rest();
     EXPECT_EQ(panel->end(), 0) << last;
