@@ -4,13 +4,12 @@
 #include "menu/device_control/devices.h"
 #include "menu/device_control/panel_link.h"
 #include "menu/device_control/questions.h"
-#include "menu/widgets/dialog.h"
 #include "menu/widgets/keyboard.h"
 #include "menu/widgets/popup.h"
 #include "platform/kernel/kernel.h"
+#include "platform/net/net.h"
 #include "platform/toolkit/application.h"
 
-#include <arpa/inet.h>
 #include <cstdio>
 
 namespace {
@@ -226,13 +225,6 @@ constexpr Entry s_entryTab[]{
     {"Enter a new device name", nullptr, nameOf, 32},
 };
 
-bool isDotted(const char* text)
-{
-    int part[4]{};
-    return std::sscanf(text, "%d.%d.%d.%d", &part[0], &part[1], &part[2], &part[3]) == 4 &&
-           std::ranges::all_of(part, [](int number) { return number >= 0 && number <= 255; });
-}
-
 class ConfigButton : public DevicePopup, public CYMKeyboardClient {
 public:
     ConfigButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Config.\nDevice", "Configure Device") {}
@@ -276,7 +268,7 @@ public:
             std::sscanf(text, "%d-%d-%d  %d:%d:%d", &part[0], &part[1], &part[2], &part[3], &part[4], &part[5]);
         if (isDate && dateParts < 5)
             return tell("Not a date: YYYY-MM-DD HH:MM:SS");
-        if (isAddress && !isDotted(text))
+        if (isAddress && !net::inet_aton(text, nullptr))
             return tell("Not four numbers from 0 to 255,\nas in 192.168.0.1");
         switch (pending) {
         case DATE:
@@ -293,7 +285,7 @@ public:
                 Page::SaveReset(slot, Page::RESET);
             return;
         case NETMASK:
-            master()->SendNetmask(slot, static_cast<int>(ntohl(inet_addr(text))));
+            master()->SendNetmask(slot, static_cast<int>(ntohl(net::inet_addr(text))));
             return;
         case GATEWAY:
             master()->SendGateway(slot, text);
@@ -466,7 +458,7 @@ DeviceButton* makeConnectButton(Page& page, int x, int y)
         page, x, y, "Connect\nto MF", [](int slot) { return groupOf(slot) == MAINFRAME; },
         [](int slot) {
             if (const std::string address = addressOf(slot); !address.empty())
-                CYMPanelLink::s_link->ConnectMF(inet_addr(address.c_str()));
+                CYMPanelLink::s_link->ConnectMF(net::inet_addr(address.c_str()));
         });
 }
 

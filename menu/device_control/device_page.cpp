@@ -9,8 +9,8 @@
 #include "menu/widgets/label.h"
 #include "menu/widgets/picture.h"
 #include "menu/widgets/table.h"
+#include "platform/net/net.h"
 
-#include <arpa/inet.h>
 #include <utility>
 
 int CYMenuSlaveControl::m_installSlaveID = -1;
@@ -58,7 +58,7 @@ public:
         const bool isKnown = master && master->GetCurrentPartition(slot, &partition);
         const std::string version = isKnown ? versionOf(slot, partition) : "";
         record(3)->SetText(version.empty() ? "" : ("V" + version.substr(0, version.find('.'))).c_str());
-        const bool isOurs = !address.empty() && CYMPanelLink::s_link->IsOurs(inet_addr(address.c_str()));
+        const bool isOurs = !address.empty() && CYMPanelLink::s_link->IsOurs(net::inet_addr(address.c_str()));
         if (auto* shown = dynamic_cast<CYMTableRecord*>(&record); shown && !address.empty())
             shown->SetBgColor(isOurs ? ZAF_CLR_LIGHTGREEN : ZAF_CLR_WHITE);
         return 0;

@@ -67,11 +67,6 @@ std::string panelType(u16 type)
     return name ? format("PX-%s", name) : format("PX-unknown (%x)", type);
 }
 
-std::string dotted(unsigned value)
-{
-    return format("%d.%d.%d.%d", value >> 24, value >> 16 & 0xFF, value >> 8 & 0xFF, value & 0xFF);
-}
-
 }  // namespace
 
 DeviceId idOf(int slot)
@@ -126,7 +121,7 @@ std::string addressOf(int slot)
 std::string netmaskOf(int slot)
 {
     int netmask = 0;
-    return master() && master()->GetNetmask(slot, &netmask) ? dotted(static_cast<unsigned>(netmask)) : "";
+    return master() && master()->GetNetmask(slot, &netmask) ? net::dotted(htonl(static_cast<u32>(netmask))) : "";
 }
 
 std::string gatewayOf(int slot)

@@ -1,7 +1,6 @@
 #include "menu/device_control/questions.h"
 
 #include "menu/device_control/devices.h"
-#include "menu/widgets/dialog.h"
 
 static ZafEventType answerAbout(int slot, CYMDialog::EDlgType type, const std::string& text)
 {
@@ -9,8 +8,6 @@ static ZafEventType answerAbout(int slot, CYMDialog::EDlgType type, const std::s
     const ZafEventType answer = CYMDialog(type, text.c_str()).Control();
     return idOf(slot) == device ? answer : ZafEventType{S_DLG_CANCEL};
 }
-
-void tell(const std::string& text) { CYMDialog(CYMDialog::DLG_OK, text.c_str()).Control(); }
 
 Answer ask(int slot, const std::string& text)
 {

@@ -1,12 +1,8 @@
-// What the page tells the operator and asks about a device. He may answer minutes later.
+// What the page asks the operator about a device. He may answer minutes later. No answer counts when he went to another
+// page instead, or when the device has gone meanwhile: another one may have its slot now.
 #pragma once
 
-#include <string>
-
-void tell(const std::string& text);
-
-// None of these answers counts when he went to another page instead, or when the device has gone meanwhile: another one
-// may have its slot now.
+#include "menu/widgets/dialog.h"
 
 enum class Answer { YES, NO, NONE };
 Answer ask(int slot, const std::string& text);

@@ -87,3 +87,9 @@ CYMDialog::CYMDialog(EDlgType type, const char* text) : CYMDialogBase(140, 160, 
             Add(new CYMRadioButton(x, 65 + m_extraHeight, new ZafStringData(caption), 0, answer, nullptr,
                                    CYMButton::SIZE_90, FONT_18));
 }
+
+void tell(const std::string& text) { CYMDialog(CYMDialog::DLG_OK, text.c_str()).Control(); }
+bool confirm(const std::string& question)
+{
+    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK;
+}

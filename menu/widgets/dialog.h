@@ -2,6 +2,8 @@
 
 #include "platform/toolkit/window.h"
 
+#include <string>
+
 // A rounded box with a message, which grows with its lines.
 class CYMDialogBase : public ZafDialogWindow {
 public:
@@ -23,3 +25,5 @@ public:
 
     CYMDialog(EDlgType type, const char* text);
 };
+void tell(const std::string& text);         // the operator goes on with OK
+bool confirm(const std::string& question);  // OK or Cancel

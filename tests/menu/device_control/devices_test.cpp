@@ -177,11 +177,13 @@ TEST(DeviceControl, NothingThatTheOperatorAsksForStaysWithoutAnAnswer)
                 hand::touch("Set\nDate");
                 hand::type("qw");
                 readAndClose("Not a date: YYYY-MM-DD HH:MM:SS");
-                hand::touch("Config.\nDevice");
-                hand::touch("Set\nGateway");
-                hand::touch("OK");  // with caution
-                hand::type("10.0.1");
-                readAndClose("Not four numbers");
+                for (const char* const noAddress : {"10.0.1", "10.0.0.1.5", "10.0.0.256"}) {
+                    hand::touch("Config.\nDevice");
+                    hand::touch("Set\nGateway");
+                    hand::touch("OK");  // with caution
+                    hand::type(noAddress);
+                    readAndClose("Not four numbers");
+                }
                 EXPECT_EQ(s_master->take(), "");
 
                 tellThat(SLAVE_DATE);  // nothing was checked yet
