@@ -28,6 +28,9 @@ struct TScalerOperational {
 static_assert(sizeof(TScalerApplication) == 16 && sizeof(TScalerOperational) == 60);
 static_assert(offsetof(TScalerOperational, zoom) == 24 && offsetof(TScalerOperational, limit) == 55);
 
+// A board has 24 inputs, and a scaler for each of the last four.
+constexpr int inputOfScaler(int scaler) { return 24 * ((scaler - 1) / 4) + (scaler - 1) % 4 + 21; }
+
 class CScaler : public CVideoObject {
 public:
     // clang-format off

@@ -1,7 +1,9 @@
 #include "menu/controls/behaviours.h"
 
+#include "com/model/keyer.h"
 #include "com/model/wipe.h"
 #include "com/network/addresses.h"
+#include "com/system/system.h"
 #include "installation/master/config_master.h"
 #include "menu/controls/kinds.h"
 #include "menu/params/enum_table.h"
@@ -66,12 +68,30 @@ void showWorkedOn(Look& look, const Control& control, Last kind)
             look.text = each->text;
 }
 
+const Lines auxBusLines{.count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; }};
+
+static std::vector<Line> aLineForEachInput()
+{
+    std::vector<Line> lines;
+    for (const CYMPopupElement& input : GetInputList(INPUTS_ALL))
+        lines.push_back({.value = input.value, .co = input.value});
+    return lines;
+}
+const Lines inputLines = listed<aLineForEachInput>;
 const Behaviour inputName{
     .show = [](Look& cell, const Control& control) { cell.text = GetVideoInputName(static_cast<u8>(control.line)); },
 };
 const Behaviour inputNumber{
     .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(static_cast<u8>(control.line)); },
 };
+
+void workOnOneOf(Choices inputs)
+{
+    const auto isListed = [&](int input) { return std::ranges::count(inputs, input, &CYMPopupElement::value) > 0; };
+    if (inputs.size() > 0 && !isListed(workedOn(Last::INPUT)))
+        workOn(Last::INPUT, static_cast<u8>(inputs.begin()->value));
+}
+
 const Behaviour yesOrNo{.show = [](Look& cell, const Control&) { cell.text = cell.pressed ? "Yes" : "No"; }};
 
 const Behaviour stepsOn{
@@ -81,10 +101,11 @@ const Behaviour stepsOn{
 
 u8 wipeOf(int source)
 {
-    constexpr int KEYER_WIPE = 4, MAIN_WIPE_1 = 16, MAIN_WIPE_2 = 17;
-    return source == KEYER_WIPE                             ? static_cast<u8>(workedOn(Last::KEY) - 8)
-           : source == MAIN_WIPE_1 || source == MAIN_WIPE_2 ? static_cast<u8>(source)
-                                                            : u8{0};
+    constexpr int KEYER_WIPE = 4;
+    if (source == KEYER_WIPE)
+        return static_cast<u8>(workedOn(Last::KEY) - FIRST_KEYER + FIRST_KEY_WIPE);
+    const bool isMainWipe = source == FIRST_WIPE || source == FIRST_WIPE + 1;
+    return isMainWipe ? static_cast<u8>(source) : u8{0};
 }
 
 const Behaviour opensWipe{
@@ -128,7 +149,7 @@ bool stick::mayOverwrite(const std::string& file)
 {
     const std::string question =
         "Warning: file \"" + file + "\" already exists on USB stick.\nDo you want to overwrite it?";
-    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK;
+    return confirm(question);
 }
 
 namespace {

@@ -5,6 +5,7 @@
 #include "menu/params/inputs.h"
 #include "menu/params/worked_on.h"
 
+#include <algorithm>
 #include <optional>
 
 // Has the operator choose from a list. Nothing when he cancels, or somebody goes on to another object meanwhile.
@@ -32,8 +33,22 @@ inline constexpr Behaviour between{
         },
 };
 
-// In a table with a line for each input: its own name, and the one that it has for good.
-extern const Behaviour inputName, inputNumber;
+// Of tables with a line for each input, or for each aux bus.
+extern const Lines inputLines, auxBusLines;
+extern const Behaviour inputName, inputNumber;  // its own name, and the one that it has for good
+// The operator goes on to the first of these inputs, unless he works on one of them.
+void workOnOneOf(Choices inputs);
+
+template <std::size_t size>
+struct Literal {
+    char text[size];
+    constexpr Literal(const char (&literal)[size]) { std::copy_n(literal, size, text); }
+};
+// A name with the number of the line at its end: "Aux 7".
+template <Literal before>
+inline constexpr Behaviour numbered{
+    .show = [](Look& cell, const Control& control) { cell.text = before.text + std::to_string(control.line); },
+};
 // A cell that is switched.
 extern const Behaviour yesOrNo;
 

@@ -54,11 +54,12 @@
 // PARTS. The operator opens groups. `Page::leadsTo` opens one by itself: the one that the switcher's state asks for.
 //
 // TABLES. `table(place, 16)` has a line for each of the instances 1 to 16; `table(place, lines)` asks a function for
-// each line that is in view. The controls inside a table are its columns. They are ordinary rows, repeated with the
-// object and element of each line, and behaviours find the number of their line in `Control::line`. A table with a
-// `choose` is told which line the operator touches; its `show` sets `Look::value` to the line that is chosen now, or to
-// -1. Looking through a list chooses nothing, and neither does a list that changes: the selected line stays selected.
-// The first knob steps through the lines; `.turnedBy(1)` names another one.
+// each line that is in view, and `table(place, listed<make>)` has the lines of a list. The controls inside a table are
+// its columns. They are ordinary rows, repeated with the object and element of each line, and behaviours find the
+// number of their line in `Control::line`. A table with a `choose` is told which line the operator touches; its `show`
+// sets `Look::value` to the line that is chosen now, or to -1. Looking through a list chooses nothing, and neither does
+// a list that changes: the selected line stays selected. The first knob steps through the lines; `.turnedBy(1)` names
+// another one.
 //
 // EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a
 // row names a keyword and the function that is called at each change of it. A value that is merely shown needs none.
@@ -121,6 +122,18 @@ struct Lines {
     int (*count)();
     Line (*at)(int row) = nullptr;  // asked only for what is in view, after every change; null: the instances from 1 on
 };
+// A list whose lines don't come one by one. It is made once after each change, when the table counts them.
+template <std::vector<Line> (*make)()>
+struct LineList {
+    static inline std::vector<Line> lines;
+    static int count() { return static_cast<int>((lines = make()).size()); }
+    static Line at(int row)
+    {
+        return row < std::ssize(lines) ? lines[static_cast<std::size_t>(row)] : Line{.value = -1};
+    }
+};
+template <std::vector<Line> (*make)()>
+inline constexpr Lines listed{LineList<make>::count, LineList<make>::at};
 
 struct Page;
 struct Item;

@@ -50,6 +50,10 @@ const CYMPopupElement s_popupCpAuxCpDel[]{
     {"Aux\nCP 7", "Aux\nCP 7", 1, 0x27}, {"Aux\nCP 8", "Aux\nCP 8", 1, 0x28}, {"Aux\nCP 9", "Aux\nCP 9", 1, 0x29},
     {"Aux\nCP 10", "Aux\nCP 10", 1, 0x2A}, {},
 };
+const CYMPopupElement s_popupTallyDel[]{
+    is(0, "Tally\nOverall"), is(1, "Tally 1", nullptr, 1), is(2, "Tally 2", nullptr, 1), is(3, "Tally 3", nullptr, 1),
+    is(4, "Tally 4", nullptr, 1), {},
+};
 const CYMPopupElement s_popupPanelPorts[]{is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), {}};
 const CYMPopupElement s_popupPortsHD[]{
     is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),

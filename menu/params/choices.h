@@ -5,6 +5,7 @@
 
 // The aux panels at this panel.
 extern const CYMPopupElement s_popupCpAuxCpDel[];
+extern const CYMPopupElement s_popupTallyDel[];
 
 // The serial ports of the panel, and of the two kinds of mainframes.
 extern const CYMPopupElement s_popupPanelPorts[];

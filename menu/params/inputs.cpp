@@ -94,6 +94,12 @@ const char* GetFixedVidInpName(u8 number)
 
 // --- choices ---
 
+Choices::Choices(const CYMPopupElement* constant)
+{
+    for (; constant && constant->text; ++constant)
+        Add(constant->text, constant->shortText ? constant->shortText : "", constant->value, constant->line);
+}
+
 void Choices::Add(std::string text, std::string shortText, int value, int line)
 {
     m_texts.emplace_back(std::move(text), std::move(shortText));
@@ -108,6 +114,12 @@ const CYMPopupElement* Choices::Elements()
         m_elements.push_back({m_texts[at].first.c_str(), m_texts[at].second.c_str(), m_lines[at], m_values[at]});
     m_elements.push_back({});
     return m_elements.data();
+}
+
+std::string Choices::TextOf(int value) const
+{
+    const auto place = std::ranges::find(m_values, value) - m_values.begin();
+    return place < std::ssize(m_values) ? m_texts[static_cast<std::size_t>(place)].first : "";
 }
 
 namespace {

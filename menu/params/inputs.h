@@ -31,8 +31,12 @@ class Choices {
 public:
     Choices() = default;
     explicit Choices(const CYMTableColumnDef* newColumns) : columns(newColumns) {}
+    explicit Choices(const CYMPopupElement* constant);  // a copy; null: none
     void Add(std::string text, std::string shortText, int value, int line = 0);
     const CYMPopupElement* Elements();
+    const CYMPopupElement* begin() { return Elements(); }
+    const CYMPopupElement* end() { return Elements() + size(); }  // made anew at the same place
+    std::string TextOf(int value) const;                          // "": it is none of them
     std::size_t size() const { return m_values.size(); }
 
     const CYMTableColumnDef* columns = nullptr;  // of texts with tabs in them

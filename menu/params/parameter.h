@@ -81,6 +81,11 @@ public:
     void Ask() const;
     // To another keyword of the same object.
     void Send(EArgClass argumentClass, u8 kw, std::span<const u8> data) const;
+    template <class Record>
+    void SendRecord(EArgClass argumentClass, u8 kw, const Record& record) const
+    {
+        Send(argumentClass, kw, {reinterpret_cast<const u8*>(&record), sizeof record});
+    }
 
     TCmdDestObj GetAddress() const { return m_address; }
     const CMessageTarget* GetObject() const { return m_object; }

@@ -92,11 +92,12 @@ u8 workedOn(Last kind)
     return row.instead ? row.instead(stored) : stored;
 }
 
-const char* nameOfME()
+const char* nameOfME(u8 me)
 {
     constexpr const char* s_meNames[]{"PP", "ME1", "ME2", "ME3", "MEh"};
-    return s_meNames[workedOn(Last::ME)];
+    return s_meNames[me];
 }
+const char* nameOfME() { return nameOfME(workedOn(Last::ME)); }
 
 bool isOnMEh() { return workedOn(Last::ME) == CD_HALF_ME; }
 

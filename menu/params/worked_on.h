@@ -9,8 +9,8 @@ enum class Last : u8 {
     SUBSTITUTION_TABLE, AUX_PANEL, TALLY, SCALER, PANEL_AUX_PANEL, MEMORY,
 };
 // clang-format on
-// Of the M/E: "PP", "ME1", "MEh".
-const char* nameOfME();
+const char* nameOfME(u8 me);  // "PP", "ME1", "MEh"
+const char* nameOfME();       // that is worked on
 bool isOnMEh();  // which has no masks, patterns, chroma keys and frozen pictures
 
 inline constexpr u8 MASTER_MEMORY = 0;  // in place of the M/E's own

@@ -1,8 +1,8 @@
 // The switcher's own pictures: three colour backgrounds, and a test pattern.
 #include "com/model/color_background.h"
 #include "com/model/input.h"
-#include "com/system/system.h"
 #include "menu/controls/behaviours.h"
+#include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/popup.h"
@@ -41,9 +41,6 @@ constexpr Behaviour resetsWash{.press = [](const Control&) {
         CYMParameter(colour(kw)).SetIntValue(0);
 }};
 
-bool hasTestPattern() { return CSystem::GetInstance()->IsNorvexVO_DI(); }
-bool hasOnlyColours() { return !hasTestPattern(); }
-
 // clang-format off
 #define COLOURS {"Color\nBGD 1", "Col BGD 1", 0, 1}, {"Color\nBGD 2", "Col BGD 2", 0, 2}, {"Color\nBGD 3", "Col BGD 3", 0, 3}
 constexpr CYMPopupElement s_popupColBGDDel_YSD[]{COLOURS, {}};
@@ -72,8 +69,8 @@ const Page CYMenuMatte{
     .leadsTo = groupOfOutput,
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation").when(isOwnPage), {
-            popup({10, 4}, "Select Color BGD").of(s_popupColBGDDel_YSD).as(worksOn<Last::COLOR_BACKGROUND>).when(hasOnlyColours),
-            popup({10, 4}, "Select Color BGD").of(s_popupColBGDDel_YHD).as(worksOn<Last::COLOR_BACKGROUND>).when(hasTestPattern),
+            popup({10, 4}, "Select Color BGD").of(s_popupColBGDDel_YSD).as(worksOn<Last::COLOR_BACKGROUND>).when(isSDMainframe),
+            popup({10, 4}, "Select Color BGD").of(s_popupColBGDDel_YHD).as(worksOn<Last::COLOR_BACKGROUND>).when(isHDMainframe),
         }},
         event({20, 30}, "Return", {}).when(isSubpage).as(returns),
 

@@ -14,8 +14,6 @@ inline std::string nameOfBus(int bus) { return std::string(nameOfME()) + " " + s
 
 // The inputs that can be corrected.
 Choices correctedInputs();
-// Goes on to one of them, if the operator was somewhere else.
-void workOnCorrectedInput();
 std::string nameOfInput();  // that is worked on
 
 // Of a tab: its text stands out while something that its page shows is uncalibrated.

@@ -56,10 +56,9 @@ std::vector<int> uncalibratedBuses()
 std::vector<int> uncalibratedInputs()
 {
     std::vector<int> found;
-    Choices inputs = correctedInputs();
-    for (const CYMPopupElement* each = inputs.Elements(); each->text; ++each)
-        if (isUncalibrated(true, each->value))
-            found.push_back(each->value);
+    for (const CYMPopupElement& input : correctedInputs())
+        if (isUncalibrated(true, input.value))
+            found.push_back(input.value);
     return found;
 }
 bool anyBus() { return !uncalibratedBuses().empty(); }
@@ -94,9 +93,8 @@ constexpr Behaviour resets{
             }
             if (extent == WHOLE)
                 return reset(one, one.GetAddress(), {});
-            Choices inputs = correctedInputs();
-            for (const CYMPopupElement* each = inputs.Elements(); each->text; ++each)
-                reset(one, {CD_INPUT, static_cast<u8>(each->value)}, {});
+            for (const CYMPopupElement& input : correctedInputs())
+                reset(one, {CD_INPUT, static_cast<u8>(input.value)}, {});
         },
 };
 
@@ -244,7 +242,7 @@ const Page CYMenuRGBCorrInput{
     .base = &colours<true>,
     .title = "RGB Input Correction",
     .layout = adjustModeNow,
-    .opened = workOnCorrectedInput,
+    .opened = [] { workOnOneOf(correctedInputs()); },
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {
             popup({10, 4}, "Select Input").offers([](const Control&) { return correctedInputs(); }).as(choosesInput),

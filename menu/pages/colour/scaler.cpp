@@ -13,13 +13,6 @@ constexpr Parm scaler(Scaler::Kw kw) { return {MOT_SCALAR, kw}; }
 constexpr int SCALERS = 16;
 enum Group { MATTE, CROP };
 
-// Each group of four stands before the last inputs of a board.
-int inputOf(int number)
-{
-    constexpr int GROUP = 4, INPUTS = 24, FIRST = 21;
-    return INPUTS * ((number - 1) / GROUP) + (number - 1) % GROUP + FIRST;
-}
-
 Choices scalers(const Control&)
 {
     static constexpr CYMTableColumnDef COLUMNS[]{
@@ -30,8 +23,9 @@ Choices scalers(const Control&)
     for (u8 number = 1; number <= SCALERS; ++number) {
         const CYMParameter bypass({MOT_SCALAR, Scaler::Bypass, number});
         const CYMParameter standard({MOT_SCALAR, Scaler::InputVideoStandard, number});
-        all.Add("Scalar " + std::to_string(number) + "\tInput " + std::to_string(inputOf(number)) + "\t" +
-                    (!bypass ? "" : bypass.GetBoolValue() ? "enabled" : "disabled") + "\t" + standard.GetTextValue(),
+        const char* const state = !bypass ? "" : bypass.GetBoolValue() ? "enabled" : "disabled";
+        all.Add("Scalar " + std::to_string(number) + "\tInput " + std::to_string(inputOfScaler(number)) + "\t" + state +
+                    "\t" + standard.GetTextValue(),
                 "", number);
     }
     return all;
@@ -43,7 +37,7 @@ constexpr Behaviour choosesScaler{
             button.value = workedOn(Last::SCALER);
             button.text = "Scalar " + std::to_string(button.value);
             if (button.value <= SCALERS)
-                button.text += "\nInput " + std::to_string(inputOf(button.value));
+                button.text += "\nInput " + std::to_string(inputOfScaler(button.value));
         },
     .choose = worksOn<Last::SCALER>.choose,
 };

@@ -8,17 +8,6 @@
 
 Choices correctedInputs() { return GetInputList(INPUTS_FOR_BUSES); }
 
-void workOnCorrectedInput()
-{
-    Choices inputs = correctedInputs();
-    const CYMPopupElement* const first = inputs.Elements();
-    for (const CYMPopupElement* each = first; each->text; ++each)
-        if (each->value == workedOn(Last::INPUT))
-            return;
-    if (first->text)
-        workOn(Last::INPUT, static_cast<u8>(first->value));
-}
-
 std::string nameOfInput() { return GetVideoInputName(workedOn(Last::INPUT)); }
 
 namespace {
@@ -46,11 +35,8 @@ bool anyBus()
 }
 bool anyInput()
 {
-    Choices all = correctedInputs();
-    for (const CYMPopupElement* each = all.Elements(); each->text; ++each)
-        if (is(inputIsUncalibrated, each->value))
-            return true;
-    return false;
+    return std::ranges::any_of(correctedInputs(),
+                               [](const auto& input) { return is(inputIsUncalibrated, input.value); });
 }
 bool anyAux()
 {
@@ -72,9 +58,8 @@ void resetME()
 }
 void resetInputs()
 {
-    Choices inputs = correctedInputs();
-    for (const CYMPopupElement* each = inputs.Elements(); each->text; ++each)
-        reset({CD_INPUT, static_cast<u8>(each->value)});
+    for (const CYMPopupElement& input : correctedInputs())
+        reset({CD_INPUT, static_cast<u8>(input.value)});
 }
 void resetAuxBuses()
 {
@@ -141,34 +126,17 @@ constexpr Behaviour ofBus{.show = [](Look& group, const Control& control) {
 
 // --- inputs and aux buses: a list of them ---
 
-constexpr Lines auxLines{
+constexpr Lines correctedAuxBuses{
     .count = auxBuses,
     .at = [](int row) { return Line{.value = row + 1, .co = row + 1, .isLit = is(auxIsUncalibrated, row + 1)}; },
 };
-constexpr Behaviour auxName{
-    .show = [](Look& cell, const Control& control) { cell.text = "Aux " + std::to_string(control.line); },
-};
-
-// To ask for the whole list for each line would take a millisecond.
-std::vector<int> listed;
-int countInputs()
+std::vector<Line> lines()
 {
-    listed.clear();
-    Choices all = correctedInputs();
-    for (const CYMPopupElement* each = all.Elements(); each->text; ++each)
-        listed.push_back(each->value);
-    return static_cast<int>(listed.size());
+    std::vector<Line> all;
+    for (const CYMPopupElement& input : correctedInputs())
+        all.push_back({.value = input.value, .co = input.value, .isLit = is(inputIsUncalibrated, input.value)});
+    return all;
 }
-constexpr Lines inputLines{
-    .count = countInputs,
-    .at =
-        [](int row) {
-            if (row >= static_cast<int>(listed.size()) && row >= countInputs())
-                return Line{};
-            const int input = listed[static_cast<std::size_t>(row)];
-            return Line{.value = input, .co = input, .isLit = is(inputIsUncalibrated, input)};
-        },
-};
 
 }  // namespace
 
@@ -218,10 +186,10 @@ const Page CYMenuCorrInput{
     .id = MID_YUV_CORR_INPUT,
     .base = &corrections<inputs, Bounds{}, &CYMenuCorrBase>,
     .titleNow = [] { return "YUV Input Correction - " + nameOfInput(); },
-    .opened = workOnCorrectedInput,
+    .opened = [] { workOnOneOf(correctedInputs()); },
     .controls = {
         {frame({10, 42, 390, 353}, ""), {
-            {table({10, 8, 370, 336}, inputLines).as(worksOn<Last::INPUT>), {label({0, 0, 350}, "").as(inputName)}},
+            {table({10, 8, 370, 336}, listed<lines>).as(worksOn<Last::INPUT>), {label({0, 0, 350}, "").as(inputName)}},
         }},
     },
 };
@@ -232,7 +200,7 @@ const Page CYMenuCorrAux{
     .titleNow = [] { return "YUV Aux Bus Correction - Aux " + std::to_string(workedOn(Last::AUX)); },
     .controls = {
         {frame({10, 42, 390, 353}, ""), {
-            {table({10, 8, 370, 336}, auxLines).as(worksOn<Last::AUX>), {label({0, 0, 350}, "").as(auxName)}},
+            {table({10, 8, 370, 336}, correctedAuxBuses).as(worksOn<Last::AUX>), {label({0, 0, 350}, "").as(numbered<"Aux ">)}},
         }},
     },
 };

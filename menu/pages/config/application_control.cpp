@@ -35,12 +35,6 @@ void send(Store::Kw kw, std::string_view text, std::string_view more = {})
     command.Send(TO_SELF);
 }
 
-bool isConfirmed(const char* question)
-{
-    return CYMDialog(CYMDialog::DLG_OK_CANCEL, question).Control() == S_DLG_OK;
-}
-void tell(const char* text) { CYMDialog(CYMDialog::DLG_OK, text).Control(); }
-
 // --- what is on the stick ---
 
 std::vector<std::string> applications;
@@ -135,7 +129,7 @@ void saveAs(const std::string& newName)
     if (!hasRoom())
         return tell("Not enough space left on USB stick\n(less than 10 MB)");
     if (io::exists(std::string(FOLDER) + '/' + newName) &&
-        !isConfirmed("An application with this name already exists\non the USB stick. Do you want to overwrite it?"))
+        !confirm("An application with this name already exists\non the USB stick. Do you want to overwrite it?"))
         return;
     send(Store::SetApplicationBase, FOLDER);
     send(Store::StoreApplication, newName);
@@ -160,7 +154,7 @@ constexpr Behaviour saves{
     .show = ifPlugged,
     .press =
         [](const Control&) {
-            if (!isConfirmed("Do you really want to save the Application?"))
+            if (!confirm("Do you really want to save the Application?"))
                 return;
             const std::string present = CYMParameter(name).GetTextValue();
             Store::isName(present) ? saveAs(present) : askName(SAVE_AS, present, saveAs);
@@ -178,7 +172,7 @@ constexpr Behaviour loads{
     .press =
         [](const Control&) {
             const std::string chosen = selectedName();
-            if (!isConfirmed("Do you really want to load this Application?"))
+            if (!confirm("Do you really want to load this Application?"))
                 return;
             clearReports();
             send(Store::LoadApplication, chosen);
@@ -190,7 +184,7 @@ constexpr Behaviour deletes{
     .press =
         [](const Control&) {
             const std::string chosen = selectedName();
-            if (!isConfirmed("Do you really want to delete this Application?"))
+            if (!confirm("Do you really want to delete this Application?"))
                 return;
             send(Store::DeleteApplication, chosen);
             isBusy = true;

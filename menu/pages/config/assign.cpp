@@ -61,22 +61,17 @@ bool isMixed(int key)
     if (selectedBus != ALL_BUSES && selectedBus != ALL_AUX)
         return false;
     const u8 input = inputOf(key);
-    Choices all = busesNow({});
-    for (const CYMPopupElement* bus = all.Elements(); bus->text; ++bus)
-        if (bus->value < ALL_AUX && (selectedBus == ALL_BUSES || isAux(bus->value)) &&
-            inputOf(key, static_cast<u8>(bus->value)) != input)
-            return true;
-    return false;
+    return std::ranges::any_of(busesNow({}), [&](const CYMPopupElement& bus) {
+        return bus.value < ALL_AUX && (selectedBus == ALL_BUSES || isAux(bus.value)) &&
+               inputOf(key, static_cast<u8>(bus.value)) != input;
+    });
 }
 
 constexpr Behaviour choosesBus{
     .show =
         [](Look& button, const Control& control) {
             button.value = selectedBus;
-            Choices all = busesNow(control);
-            for (const CYMPopupElement* bus = all.Elements(); bus->text; ++bus)
-                if (bus->value == selectedBus)
-                    button.text = bus->text;
+            button.text = busesNow(control).TextOf(selectedBus);
         },
     .choose = [](const Control&, double bus) { selectedBus = static_cast<u8>(static_cast<int>(bus)); },
 };
@@ -138,7 +133,7 @@ const Page CYMenuConfigCPAssign{
     .opened = beginAnew,
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 250, 246}, SOURCE_INPUTS).as(choosesSourceInput), {
+            {table({10, 33, 250, 246}, inputLines).as(choosesSourceInput), {
                 label({0, 0, 50}, "").as(inputNumber),
                 label({50, 0, 125}, "").as(inputName),
             }},

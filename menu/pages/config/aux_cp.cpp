@@ -48,9 +48,16 @@ constexpr CYMPopupElement s_dfStart[]{
 };
 // Instance code and keyword of a bus.
 constexpr CYMPopupElement s_dfME[]{
-    {"Program", "", 0, 0x0101},   {"Preset", "", 0, 0x0102},    {"Key 1 Key", "", 0, 0x2003}, {"Key 1 Fill", "", 0, 0x2002},
-    {"Key 2 Key", "", 0, 0x2103}, {"Key 2 Fill", "", 0, 0x2102}, {"Key 3 Key", "", 0, 0x2203}, {"Key 3 Fill", "", 0, 0x2202},
-    {"Key 4 Key", "", 0, 0x2303}, {"Key 4 Fill", "", 0, 0x2302}, {"Utility 1", "", 0, 0x6001}, {"Utility 2", "", 0, 0x6101},
+    {"Program", "", 0, 0x0101},
+    {"Preset", "", 0, 0x0102},
+    {"Key 1 Key", "", 0, 0x2003},
+    {"Key 1 Fill", "", 0, 0x2002},
+    {"Key 2 Key", "", 0, 0x2103},
+    {"Key 2 Fill", "", 0, 0x2102},
+    {"Key 3 Key", "", 0, 0x2203},
+    {"Key 3 Fill", "", 0, 0x2202},
+    {"Key 4 Key", "", 0, 0x2303},
+    {"Key 4 Fill", "", 0, 0x2302},
     {},
 };
 constexpr CYMPopupElement s_dfEMem[]{
@@ -59,14 +66,16 @@ constexpr CYMPopupElement s_dfEMem[]{
     {},
 };
 
-Choices copyOf(const CYMPopupElement* list, int most = 99)
+Choices busesOf(int me)
 {
-    Choices all;
-    for (; list->text && most > 0; ++list, --most)
-        all.Add(list->text, "", list->value);
-    return all;
+    Choices buses(s_dfME);
+    if (me == CD_HALF_ME)
+        return buses;
+    buses.Add("Utility 1", "", 0x6001);
+    buses.Add("Utility 2", "", 0x6101);
+    return buses;
 }
-Choices numbered(const char* name, int count, int first)
+Choices several(const char* name, int count, int first)
 {
     Choices all;
     for (int number = 1; number <= count; ++number)
@@ -76,16 +85,14 @@ Choices numbered(const char* name, int count, int first)
 
 Choices GetFuncTab(int start)
 {
-    constexpr int WITHOUT_UTILITIES = 10;
     const int group = start >> 8, section = start & 0xFF;
-    return group == TO_MEMORY          ? copyOf(s_dfEMem)
-           : group == TO_EXTERNAL_BUS  ? numbered("Ext Aux ", 15, 0x91)
-           : group != TO_BUS           ? Choices()
-           : section == CD_AUX_BUS     ? numbered("Aux ", 48, 1)
-           : section == CD_RECORDER    ? numbered("Channel ", 6, 0x10)
-           : section == CD_HALF_ME     ? copyOf(s_dfME, WITHOUT_UTILITIES)
-           : section < CD_HALF_ME      ? copyOf(s_dfME)
-                                       : Choices();
+    return group == TO_MEMORY         ? Choices(s_dfEMem)
+           : group == TO_EXTERNAL_BUS ? several("Ext Aux ", 15, 0x91)
+           : group != TO_BUS          ? Choices()
+           : section == CD_AUX_BUS    ? several("Aux ", 48, 1)
+           : section == CD_RECORDER   ? several("Channel ", 6, 0x10)
+           : section <= CD_HALF_ME    ? busesOf(section)
+                                      : Choices();
 }
 
 struct Function {
@@ -102,20 +109,9 @@ Function functionOf(const Control& control)
                                  : Function{of(function, function < TO_BUS ? 0 : cd), of(co, kw)};
 }
 
-std::string textOf(Choices list, int value)
-{
-    for (const CYMPopupElement* each = list.Elements(); each->text; ++each)
-        if (each->value == value)
-            return each->text;
-    return "";
-}
-
-constexpr Behaviour keyName{
-    .show = [](Look& cell, const Control& control) { cell.text = "Deleg " + std::to_string(control.line); },
-};
 constexpr Behaviour functionName{.show = [](Look& cell, const Control& control) {
     const auto [start, function] = functionOf(control);
-    cell.text = textOf(GetFuncTab(start), function);
+    cell.text = GetFuncTab(start).TextOf(function);
 }};
 
 void chooseFunction(const Control& control)
@@ -124,7 +120,7 @@ void chooseFunction(const Control& control)
     const CYMParameter panel(control.parm);
     const auto [start, function] = functionOf(control);
     const u8 key = static_cast<u8>(control.line - 1);
-    const auto chosen = pick(TITLE, copyOf(s_dfStart), start);
+    const auto chosen = pick(TITLE, Choices(s_dfStart), start);
     if (!chosen)
         return;
     const u8 group = static_cast<u8>(*chosen >> 8), section = static_cast<u8>(*chosen);
@@ -142,7 +138,11 @@ void chooseFunction(const Control& control)
 }
 
 constexpr Behaviour choosesFunction{
-    .show = [](Look& cell, const Control& control) { cell.text = textOf(copyOf(s_dfStart), functionOf(control).start); },
+    .show =
+        [](Look& cell, const Control& control) {
+            const int start = functionOf(control).start;
+            cell.text = Choices(s_dfStart).TextOf(start);
+        },
     .press = chooseFunction,
 };
 
@@ -197,7 +197,7 @@ constexpr Page CYMSubmenuAuxCpFunc{
     .controls = {
         {frame({0, 40, 500, 300}, ""), {
             {table({10, 30, 480, 186}, delegationKeys<type>), {
-                label({0, 0, 100}, "").as(keyName),
+                label({0, 0, 100}, "").as(numbered<"Deleg ">),
                 label({100, 0, 190}, {type, CAuxCp::DelegationFunct}).as(choosesFunction),
                 label({290, 0, 190}, {type, CAuxCp::DelegationFunct}).as(functionName),
             }},
@@ -214,7 +214,7 @@ constexpr Page CYMSubmenuAuxCpAssign{
     .title = "Assign",
     .controls = {
         {frame({0, 2, 500, 355}, ""), {
-            {table({10, 33, 190, 246}, SOURCE_INPUTS).as(choosesSourceInput), {
+            {table({10, 33, 190, 246}, inputLines).as(choosesSourceInput), {
                 label({0, 0, 40}, "").as(inputNumber),
                 label({40, 0, 75}, "").as(inputName),
             }},

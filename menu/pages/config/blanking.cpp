@@ -11,39 +11,25 @@ namespace {
 constexpr int BUSES = 48, LOW_BUSES = 20;  // the bits of the others begin with the upper word
 constexpr int bitOf(int bus) { return bus <= LOW_BUSES ? bus - 1 : bus + 11; }
 
-struct Output {
-    int bit;
-    std::string name;
-};
+Choices outputs;  // that there are, as the table shows them
 
-std::vector<Output> outputs()
+std::vector<Line> lines()
 {
     constexpr u8 BUS_OPTIONS[]{36, 37, 38, 39, 40, 126};  // eight buses each
     const CSystem& system = *CSystem::GetInstance();
-    std::vector<Output> all;
+    outputs = {};
     for (int bus = 1; bus <= BUSES; ++bus)
         if (system.GetSOVecIdx(BUS_OPTIONS[(bus - 1) / 8]) >> (bus - 1) % 8 & 1)
-            all.push_back({bitOf(bus), "Aux " + std::to_string(bus)});
+            outputs.Add("Aux " + std::to_string(bus), "", bitOf(bus));
     if (isSDMainframe())
         for (const auto& [bit, input] : {std::pair{20, u8{160}}, std::pair{23, u8{161}}})
-            all.push_back({bit, GetVideoInputName(input)});
+            outputs.Add(GetVideoInputName(input), "", bit);
+    std::vector<Line> all;
+    for (const CYMPopupElement& output : outputs)
+        all.push_back({.value = output.value, .index = output.value});
     return all;
 }
-
-constexpr Lines LINES{
-    .count = [] { return static_cast<int>(outputs().size()); },
-    .at =
-        [](int row) {
-            const auto all = outputs();
-            const int bit = static_cast<std::size_t>(row) < all.size() ? all[static_cast<std::size_t>(row)].bit : 0;
-            return Line{.value = bit, .index = bit};
-        },
-};
-constexpr Behaviour name{.show = [](Look& cell, const Control& control) {
-    for (const auto& [bit, text] : outputs())
-        if (bit == control.line)
-            cell.text = text;
-}};
+constexpr Behaviour name{.show = [](Look& cell, const Control& control) { cell.text = outputs.TextOf(control.line); }};
 constexpr Behaviour setting{
     .show = [](Look& cell, const Control&) { cell.text = cell.pressed ? "blanked" : "transparent"; },
 };
@@ -57,7 +43,7 @@ const Page CYMenuConfigHVBlanking{
     .title = "H/V Blanking",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, LINES), {
+            {table({10, 33, 600, 246}, listed<lines>), {
                 label({0, 0, 175}, "").as(name),
                 toggle({175, 0, 350}, "", {MOT_APPSET, CAppSettings::VIntervalBlackHD}).as(setting),
             }},

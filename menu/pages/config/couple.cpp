@@ -12,24 +12,17 @@
 
 namespace {
 
-constexpr const char* ME_NAMES[]{"PP", "ME1", "ME2", "ME3", "MEh"};
-
 // --- M/Es ---
 
 constexpr Lines mes{
     .count = [] { return isHDMainframe() ? 5 : 4; },
     .at = [](int row) { return Line{.value = row, .cd = row}; },
 };
-constexpr Behaviour meName{.show = [](Look& cell, const Control& control) { cell.text = ME_NAMES[control.line]; }};
+constexpr Behaviour meName{
+    .show = [](Look& cell, const Control& control) { cell.text = nameOfME(static_cast<u8>(control.line)); },
+};
 
 // --- aux buses ---
-
-constexpr Lines buses{
-    .count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; },
-};
-constexpr Behaviour busName{
-    .show = [](Look& cell, const Control& control) { cell.text = "Aux " + std::to_string(control.line); },
-};
 
 constexpr int NOTHING = -1;
 constexpr int within(int co, int kw) { return co << 8 | kw; }
@@ -58,15 +51,7 @@ bool isCoupled(const TAuxCoupled& coupled) { return coupled.bus.cd != 0 || coupl
 
 void couple(const CYMParameter& bus, const TAuxCoupled& coupled)
 {
-    bus.Send(AC_SET_ABSOLUTE, CAuxCrosspoint::CoupledTo, {reinterpret_cast<const u8*>(&coupled), sizeof coupled});
-}
-
-Choices copyOf(const CYMPopupElement* list)
-{
-    Choices copy;
-    for (; list->text; ++list)
-        copy.Add(list->text, "", list->value);
-    return copy;
+    bus.SendRecord(AC_SET_ABSOLUTE, CAuxCrosspoint::CoupledTo, coupled);
 }
 
 Choices units()
@@ -75,15 +60,15 @@ Choices units()
     all.Add("none", "", NOTHING);
     for (const u8 me : {CD_PP, CD_ME1, CD_ME2, CD_ME3})
         if (me == CD_PP || CSystem::GetInstance()->MEAvailable(me))
-            all.Add(ME_NAMES[me], "", me);
-    all.Add(ME_NAMES[CD_HALF_ME], "", CD_HALF_ME);
+            all.Add(nameOfME(me), "", me);
+    all.Add(nameOfME(CD_HALF_ME), "", CD_HALF_ME);
     all.Add("Aux", "", CD_AUX_BUS);
     return all;
 }
 Choices auxBuses()
 {
     Choices all;
-    for (int bus = 1; bus <= buses.count(); ++bus)
+    for (int bus = 1; bus <= auxBusLines.count(); ++bus)
         all.Add("Aux " + std::to_string(bus), "", within(bus, CAuxCrosspoint::SetAux));
     return all;
 }
@@ -97,7 +82,7 @@ constexpr Behaviour followed{
                 cell.text = "Aux " + std::to_string(now.bus.co);
             for (const CYMPopupElement& each : s_coupleToCOKWListME)
                 if (each.text && isCoupled(now) && now.bus.cd <= CD_HALF_ME && each.value == within(now.bus.co, now.keyword))
-                    cell.text = std::string(ME_NAMES[now.bus.cd]) + " " + each.text;
+                    cell.text = std::string(nameOfME(now.bus.cd)) + " " + each.text;
         },
     .press =
         [](const Control& control) {
@@ -108,7 +93,7 @@ constexpr Behaviour followed{
                 return;
             if (*unit == NOTHING)
                 return couple(bus, {});
-            const auto place = pick("Select bus", *unit == CD_AUX_BUS ? auxBuses() : copyOf(s_coupleToCOKWListME),
+            const auto place = pick("Select bus", *unit == CD_AUX_BUS ? auxBuses() : Choices(s_coupleToCOKWListME),
                                     within(next.bus.co, next.keyword));
             if (!place)
                 return;
@@ -170,8 +155,8 @@ const Page CYMenuConfigAuxCouple{
     .title = "Aux Couple",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, buses), {
-                label({0, 0, 100}, "").as(busName),
+            {table({10, 33, 600, 246}, auxBusLines), {
+                label({0, 0, 100}, "").as(numbered<"Aux ">),
                 label({100, 0, 150}, {MOT_AUX, CAuxCrosspoint::CoupleMode}).as(followed),
                 popup({250, 0, 125}, "Select couple mode", {MOT_AUX, CAuxCrosspoint::CoupleMode}).as(onlyCoupled),
                 label({375, 0, 150}, {MOT_AUX, CAuxCrosspoint::CoupleMode}).as(substitution),

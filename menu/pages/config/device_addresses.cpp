@@ -4,7 +4,6 @@
 #include "menu/params/inputs.h"
 #include "menu/widgets/dialog.h"
 #include "menu/widgets/popup.h"
-#include "menu/widgets/radio.h"
 #include "menu/widgets/table.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
@@ -120,9 +119,7 @@ public:
         auto* const table = new DeviceTable(text);
         Add(table);
         Add(new ModifyButton(text, *table));
-        Add(new CYMRadioButton(410, 380, new ZafStringData("OK"), -1, S_DLG_OK, nullptr, CYMButton::SIZE_90, FONT_18));
-        Add(new CYMRadioButton(510, 380, new ZafStringData("Cancel"), -1, S_DLG_CANCEL, nullptr, CYMButton::SIZE_90,
-                               FONT_18));
+        AddOkAndCancel();
     }
 };
 
@@ -131,10 +128,8 @@ public:
 void editDeviceAddresses(const std::string& path)
 {
     std::string text;
-    if (io::readWhole(path.c_str(), text) != OK) {
-        CYMDialog(CYMDialog::DLG_OK, "Failed to open \"devices.ini\"").Control();
-        return;
-    }
+    if (io::readWhole(path.c_str(), text) != OK)
+        return tell("Failed to open \"devices.ini\"");
     if (DevicesDialog(text).Control() == S_DLG_OK && io::writeWhole(path.c_str(), text) != OK)
-        CYMDialog(CYMDialog::DLG_OK, "Failed to write to \"devices.ini\"").Control();
+        tell("Failed to write to \"devices.ini\"");
 }

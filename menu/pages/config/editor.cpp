@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int MES = 5, DSK = 5, BUSES = 48;  // lines: the M/Es, the keyer, then the buses from 1 on
+constexpr int MES = 5, DSK = 5;  // lines: the M/Es, the keyer, then the buses from 1 on
 
 Parm mappingOf(int line)
 {
@@ -20,8 +20,11 @@ Parm mappingOf(int line)
 }
 std::string nameOf(int line)
 {
-    constexpr const char* NAMES[]{"PP", "ME1", "ME2", "ME3", "MEh", "DSK"};
-    return "map " + (line <= DSK ? std::string(NAMES[line]) : "Aux " + std::to_string(line - DSK)) + " to";
+    return "map " +
+           (line < MES    ? nameOfME(static_cast<u8>(line))
+            : line == DSK ? std::string("DSK")
+                          : "Aux " + std::to_string(line - DSK)) +
+           " to";
 }
 
 constexpr Lines LINES{
@@ -35,10 +38,7 @@ constexpr Behaviour mapping{
     .press =
         [](const Control& control) {
             const CYMParameter mapped(mappingOf(control.line));
-            Choices offered;
-            for (const CYMPopupElement* each = mapped.GetEnumTexts(); each && each->text; ++each)
-                offered.Add(each->text, "", each->value);
-            if (const auto chosen = pick(nameOf(control.line), offered, mapped.GetIntValue()))
+            if (const auto chosen = pick(nameOf(control.line), Choices(mapped.GetEnumTexts()), mapped.GetIntValue()))
                 mapped.SetIntValue(*chosen);
         },
 };

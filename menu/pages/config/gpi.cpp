@@ -10,7 +10,6 @@
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/tally.h"
-#include "menu/widgets/dialog.h"
 #include "platform/io/io.h"
 
 namespace {
@@ -151,19 +150,14 @@ std::string openByteOf(const Contact& contact)
 
 // --- cells ---
 
-constexpr Behaviour name{
-    .show = [](Look& cell, const Control& control) { cell.text = "GPI" + std::to_string(control.line); },
-};
 constexpr Behaviour parameters{.show = [](Look& cell, const Control& control) {
-    constexpr const char* COLOURS[]{"red", "green", "yellow"};
     const Contact contact(control);
     const int section = contact.section();
     cell.text.clear();
     if (section == TYPED) {
         cell.text = headOf(*contact.command);
     } else if (section == TALLY_IN) {
-        const u8 colour = tallyOf(*contact.command).colour;
-        cell.text = colour < std::size(COLOURS) ? COLOURS[colour] : "";
+        cell.text = nameOfTallyColour(tallyOf(*contact.command).colour);
     } else if (section == AUTO_TRANSITION) {
         cell.text = contact.function.GetTextValue();
     } else if (section >= FROM_FILE) {
@@ -194,7 +188,7 @@ constexpr Behaviour typedCommand{.name = [](const Control& control, const char* 
     const auto numbers = hexadecimal(text);
     const bool isComplete = numbers && numbers->size() >= HEAD;
     if (!isComplete || (*numbers)[0] == 0 || ((*numbers)[0] & ~CLASS_BITS) != 0) {
-        CYMDialog(CYMDialog::DLG_OK, isComplete ? WRONG_CLASS : INVALID).Control();
+        tell(isComplete ? WRONG_CLASS : INVALID);
         return type(control.parm, text);
     }
     const auto byte = [&](std::size_t place) { return static_cast<u8>((*numbers)[place]); };
@@ -300,10 +294,8 @@ void chooseFunction(const Control& control)
     } else if (*chosen == TALLY_IN) {
         chooseTally(contact, control.line);
     } else if (*chosen == AUTO_TRANSITION) {
-        Choices transitions;
-        for (const CYMPopupElement* each = contact.function.GetEnumTexts(); each && each->text; ++each)
-            transitions.Add(each->text, "", each->value);
-        if (const auto function = pick("Select Function", transitions, contact.function.GetIntValue()))
+        const CYMParameter& transition = contact.function;
+        if (const auto function = pick("Select Function", Choices(transition.GetEnumTexts()), transition.GetIntValue()))
             contact.function.SetIntValue(*function);
     } else {
         chooseFrom(sections[static_cast<std::size_t>(*chosen - FROM_FILE)], contact, control.line);
@@ -332,7 +324,7 @@ const Page CYMenuConfigGPI{
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             {table({10, 33, 600, 246}, GPI_LINES), {
-                label({0, 0, 70}, "").as(name),
+                label({0, 0, 70}, "").as(numbered<"GPI">),
                 label({70, 0, 110}, {MOT_GPI, CGPI::Command}).as(choosesFunction),
                 label({180, 0, 110}, {MOT_GPI, CGPI::Command}).as(parameters),
                 label({290, 0, 235}, {MOT_GPI, CGPI::Command}).as(more),

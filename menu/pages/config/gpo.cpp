@@ -1,6 +1,7 @@
 // A contact closes while something is on air.
 #include "com/tally/gpo.h"
 #include "com/tally/tally.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/config/tally_dialog.h"
 #include "menu/pages/home/identifiers.h"
@@ -30,24 +31,13 @@ Trigger triggerOf(const Control& cell)
     return trigger;
 }
 
-constexpr Behaviour name{
-    .show = [](Look& cell, const Control& control) { cell.text = "GPO" + std::to_string(control.line); },
-};
 constexpr Behaviour colour{.show = [](Look& cell, const Control& control) {
-    constexpr const char* NAMES[]{"red", "green", "yellow"};
     const Trigger trigger = triggerOf(control);
-    const bool hasColour = trigger.code == FOLLOWS_TALLY && trigger.colour + 0u < std::size(NAMES);
-    cell.text = hasColour ? NAMES[trigger.colour + 0u] : "";
+    cell.text = trigger.code == FOLLOWS_TALLY ? nameOfTallyColour(trigger.colour) : "";
 }};
 constexpr Behaviour output{.show = [](Look& cell, const Control& control) {
     const Trigger trigger = triggerOf(control);
-    cell.text.clear();
-    if (trigger.code != FOLLOWS_TALLY)
-        return;
-    Choices bits = GetTallyOutBits(true);
-    for (const CYMPopupElement* each = bits.Elements(); each->text && cell.text.empty(); ++each)
-        if (each->value == static_cast<int>(trigger.bit + 0u))
-            cell.text = each->text;
+    cell.text = trigger.code == FOLLOWS_TALLY ? GetTallyOutBits(true).TextOf(trigger.bit) : "";
 }};
 
 constexpr Behaviour chooses{
@@ -71,7 +61,7 @@ constexpr Behaviour chooses{
                 next.colour = static_cast<u16>(dialog.GetColor());
                 next.bit = static_cast<u16>(bit);
             }
-            contact.Send(AC_SET_ABSOLUTE, CGPO::TriggerEvent, {reinterpret_cast<const u8*>(&next), sizeof next});
+            contact.SendRecord(AC_SET_ABSOLUTE, CGPO::TriggerEvent, next);
         },
 };
 
@@ -85,7 +75,7 @@ const Page CYMenuConfigGPO{
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             {table({10, 3, 600, 276}, GPO_LINES), {
-                label({0, 0, 80}, "").as(name),
+                label({0, 0, 80}, "").as(numbered<"GPO">),
                 label({80, 0, 80}, {MOT_GPO, CGPO::TriggerEvent}).as(colour),
                 label({160, 0, 365}, {MOT_GPO, CGPO::TriggerEvent}).as(chooses),
             }},

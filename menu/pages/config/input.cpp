@@ -12,26 +12,6 @@ namespace {
 using Input = CVideoInput;
 constexpr Parm input(Input::Kw kw) { return {MOT_INPUT, kw}; }
 
-std::vector<int> sources()
-{
-    std::vector<int> all;
-    Choices list = GetInputList(INPUTS_ALL);
-    for (const CYMPopupElement* each = list.Elements(); each->text; ++each)
-        all.push_back(each->value & 0xFF);
-    return all;
-}
-constexpr Lines LINES{
-    .count = [] { return static_cast<int>(sources().size()); },
-    .at =
-        [](int row) {
-            const int source = sources()[static_cast<std::size_t>(row)];
-            return Line{.value = source, .co = source};
-        },
-};
-constexpr Behaviour name{
-    .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(static_cast<u8>(control.line)); },
-};
-
 // In the American key mode the installation says which source keys which.
 bool isCoupledHere() { return !CSystem::GetInstance()->IsAmericanizedKey(); }
 
@@ -60,18 +40,24 @@ constexpr Behaviour resetsAll{
     .show = [](Look& button, const Control&) { button.text = "Reset\nAll"; },
     .choose =
         [](const Control&, double isDefault) {
-            constexpr int WHITE = 240, BURST = 32, PAUSE_TICKS = 5;
-            int sent = 0;
-            for (const int source : sources()) {
-                const auto co = static_cast<u8>(source);
-                CYMParameter({MOT_INPUT, Input::KeyCoupled, co}).SetIntValue(isDefault != 0 ? source : WHITE);
-                if (sent++ % BURST == 0)
-                    taskDelay(PAUSE_TICKS);
-            }
+            resetKeyInputs(Input::KeyCoupled, isDefault != 0 ? KeyInputs::OWN : KeyInputs::WHITE);
         },
 };
 
 }  // namespace
+
+// The mainframe gets time to take so many commands.
+void resetKeyInputs(u8 kw, KeyInputs to)
+{
+    constexpr int WHITE = 240, BURST = 32, PAUSE_TICKS = 5;
+    int sent = 0;
+    for (const CYMPopupElement& input : GetInputList(INPUTS_ALL)) {
+        const auto co = static_cast<u8>(input.value);
+        CYMParameter({MOT_INPUT, kw, co}).SetIntValue(to == KeyInputs::WHITE ? WHITE : co);
+        if (sent++ % BURST == 0)
+            taskDelay(PAUSE_TICKS);
+    }
+}
 
 // clang-format off
 const Page CYMenuConfigKeyCouple{
@@ -80,8 +66,8 @@ const Page CYMenuConfigKeyCouple{
     .title = "Input",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, LINES), {
-                label({0, 0, 55}, "").as(name),
+            {table({10, 33, 600, 246}, inputLines), {
+                label({0, 0, 55}, "").as(inputNumber),
                 label({55, 0, 90}, input(Input::EnvShortVideoIdent)),
                 text({145, 0, 80}, "", "Enter short input name", input(Input::VideoIdent)),
                 text({225, 0, 95}, "", "Enter long input name", input(Input::LongVideoIdent)),

@@ -11,8 +11,6 @@ namespace {
 using Settings = CMeMisc;
 constexpr Parm setting(Settings::Kw kw, u16 index = 0) { return {MOT_MEMISC, kw, Parm::theLast, index}; }
 
-static_assert(CTransi::KeyPriority == 0x12);
-
 constexpr int OUTPUTS = 4, NO_OUTPUT = 255;  // program and three clean feeds
 constexpr u8 s_cascadeInputs[OUTPUTS][5]{
     {160, 161, 162, 163, 164}, {208, 209, 210, 211, 212}, {192, 194, 196, 198, NO_OUTPUT}, {193, 195, 197, 199, NO_OUTPUT},

@@ -14,14 +14,13 @@ constexpr Parm allowed(int row, int me)
 }
 constexpr int SECTIONS = 4;  // stands for menu, keyers and positioner
 
-enum Rows : int { ONE = 1, TWO = 2, THREE = 4 };
+}  // namespace
+
 int rowsNow()
 {
     const int rows = panelKeys().rows;
-    return rows == 2 ? TWO : rows == 3 ? THREE : ONE;
+    return rows == 2 ? TWO_ROWS : rows == 3 ? THREE_ROWS : ANY_PANEL;
 }
-
-}  // namespace
 
 // clang-format off
 #define MES_OF(row, y)                                                                                             \
@@ -34,10 +33,10 @@ const Page CYMenuConfigPanelMEDelMask{
     .title = "M/E Deleg Enable Mask",
     .layout = rowsNow,
     .controls = {
-        {frame({65, 45, 510, 100}, "Allowed Delegations").on(ONE), {MES_OF(SECTIONS, 4)}},
-        {frame({65, 45, 510, 100}, "Allowed Delegations for Menu, Key and Positioner").on(TWO | THREE), {MES_OF(SECTIONS, 4)}},
-        {frame({65, 150, 510, 175}, "Allowed Delegations for Panel M/Es").on(TWO), {MES_OF(3, 4), MES_OF(0, 79)}},
-        {frame({65, 150, 510, 250}, "Allowed Delegations for Panel M/Es").on(THREE), {
+        {frame({65, 45, 510, 100}, "Allowed Delegations").on(ANY_PANEL), {MES_OF(SECTIONS, 4)}},
+        {frame({65, 45, 510, 100}, "Allowed Delegations for Menu, Key and Positioner").on(TWO_ROWS | THREE_ROWS), {MES_OF(SECTIONS, 4)}},
+        {frame({65, 150, 510, 175}, "Allowed Delegations for Panel M/Es").on(TWO_ROWS), {MES_OF(3, 4), MES_OF(0, 79)}},
+        {frame({65, 150, 510, 250}, "Allowed Delegations for Panel M/Es").on(THREE_ROWS), {
             MES_OF(2, 4), MES_OF(3, 79), MES_OF(0, 154),
         }},
     },

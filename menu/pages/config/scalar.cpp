@@ -1,17 +1,14 @@
 #include "com/model/scaler.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {
 
-constexpr Behaviour scalerNumber{
-    .show = [](Look& cell, const Control& control) { cell.text = std::to_string(control.parm.co); },
+constexpr Behaviour scaledInput{
+    .show = [](Look& cell, const Control& control) { cell.text = std::to_string(inputOfScaler(control.line)); },
 };
-constexpr Behaviour scaledInput{.show = [](Look& cell, const Control& control) {
-    const int scaler = control.parm.co - 1;
-    cell.text = std::to_string(21 + 24 * (scaler / 4) + scaler % 4);
-}};
 
 }  // namespace
 
@@ -23,7 +20,7 @@ const Page CYMenuConfigScalar{
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             {table({10, 33, 600, 246}, 16), {
-                label({0, 0, 75}, "").as(scalerNumber),
+                label({0, 0, 75}, "").as(numbered<"">),
                 label({75, 0, 100}, "").as(scaledInput),
                 toggle({175, 0, 175}, "", {MOT_SCALAR, CScaler::Bypass}),
                 popup({350, 0, 175}, "Select Input Format", {MOT_SCALAR, CScaler::InputVideoStandard}),

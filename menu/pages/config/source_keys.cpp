@@ -2,28 +2,19 @@
 
 int selectedInput = 0, selectedKey = 1;
 
-static std::vector<u8> inputs()
-{
-    std::vector<u8> all;
-    Choices list = GetInputList(INPUTS_ALL);
-    for (const CYMPopupElement* each = list.Elements(); each->text; ++each)
-        all.push_back(static_cast<u8>(each->value));
-    return all;
-}
-
 void selectFirstSource()
 {
-    const auto all = inputs();
-    selectedInput = all.empty() ? SourceKeys::NO_INPUT : all.front();
+    Choices inputs = GetInputList(INPUTS_ALL);
+    selectedInput = inputs.size() == 0 ? SourceKeys::NO_INPUT : inputs.begin()->value;
     selectedKey = 1;
 }
 
 void selectNextInput()
 {
-    const auto all = inputs();
-    const auto now = std::ranges::find(all, selectedInput);
-    if (now != all.end() && now + 1 != all.end())
-        selectedInput = *(now + 1);
+    Choices inputs = GetInputList(INPUTS_ALL);
+    const CYMPopupElement* const now = std::ranges::find(inputs, selectedInput, &CYMPopupElement::value);
+    if (now->text && now[1].text)
+        selectedInput = now[1].value;
 }
 
 // What moves is read before the first key takes it, and the last key takes it first.
@@ -55,10 +46,6 @@ std::string levelName(int level)
     return level == 0 ? "" : level == 1 ? "2nd" : level == 2 ? "3rd" : std::to_string(level + 1) + "th";
 }
 
-const Lines SOURCE_INPUTS{
-    .count = [] { return static_cast<int>(inputs().size()); },
-    .at = [](int row) { return Line{.value = inputs()[static_cast<std::size_t>(row)]}; },
-};
 const Behaviour choosesSourceInput{
     .show = [](Look& table, const Control&) { table.value = selectedInput; },
     .choose = [](const Control&, double input) { selectedInput = static_cast<int>(input); },

@@ -27,7 +27,6 @@ void deleteSource(const SourceKeys& keys);
 std::string twoDigits(int number);
 std::string levelName(int level);  // "", "2nd", "3rd"
 
-extern const Lines SOURCE_INPUTS;
 extern const Behaviour choosesSourceInput, choosesSourceKey, sourceKeyNumber;
 
 // Keys that aren't divided are all on the first one.

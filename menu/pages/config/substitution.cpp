@@ -17,12 +17,12 @@ TVideoInputNumber inputAt(Parm parm) { return TVideoInputNumber(static_cast<u32>
 
 // --- the entries of the table, by their inputs; an empty table shows one that is free ---
 
-std::vector<int> sortedEntries()
+std::vector<Line> sortedEntries()
 {
     const CMessageTarget* const table = CYMParameter(entry(INPUT)).GetObject();
-    std::vector<int> places;
     if (!table)
-        return places;
+        return {};
+    std::vector<int> places;
     const auto& entries = table->record<TSrcSubstTable>().entries;
     for (int place = 0; place < static_cast<int>(std::size(entries)); ++place)
         if (Table::SubstitutionValid(entries[place]))
@@ -30,17 +30,11 @@ std::vector<int> sortedEntries()
     std::ranges::stable_sort(places, {}, [&](int place) { return entries[place].source.number(); });
     if (places.empty())
         places.push_back(0);
-    return places;
+    std::vector<Line> lines;
+    for (const int place : places)
+        lines.push_back({.value = place, .index = 2 * place});
+    return lines;
 }
-
-constexpr Lines entries{
-    .count = [] { return static_cast<int>(sortedEntries().size()); },
-    .at =
-        [](int row) {
-            const int place = sortedEntries()[row];
-            return Line{.value = place, .index = 2 * place};
-        },
-};
 constexpr Behaviour emptyIfFree{.show = [](Look& cell, const Control& control) {
     const CMessageTarget* const table = CYMParameter(control.parm).GetObject();
     if (table && !Table::SubstitutionValid(table->record<TSrcSubstTable>().entries[control.line]))
@@ -52,7 +46,7 @@ constexpr Behaviour emptyIfFree{.show = [](Look& cell, const Control& control) {
 void substitute(const CYMParameter& table, TVideoInputNumber input, int by)
 {
     const TSubsTabEntry changed{input, TVideoInputNumber(static_cast<u32>(by))};
-    table.Send(AC_SET_ABSOLUTE, Table::SrcSubst, {reinterpret_cast<const u8*>(&changed), sizeof changed});
+    table.SendRecord(AC_SET_ABSOLUTE, Table::SrcSubst, changed);
 }
 
 constexpr Behaviour adds{.press = [](const Control&) {
@@ -81,8 +75,8 @@ constexpr Behaviour modifiesAll{.press = [](const Control&) {
     if (!by)
         return;
     std::vector<TVideoInputNumber> inputs;
-    for (const int place : sortedEntries())
-        inputs.push_back(table.GetObject()->record<TSrcSubstTable>().entries[place].source);
+    for (const Line& line : sortedEntries())
+        inputs.push_back(table.GetObject()->record<TSrcSubstTable>().entries[line.value].source);
     for (const TVideoInputNumber& input : inputs)
         substitute(table, input, *by);
 }};
@@ -138,7 +132,7 @@ const Page CYMenuConfigSubstab{
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").offers(tables).as(choosesTable)}},
         {frame({130, 42, 500, 355}, ""), {
-            {table({10, 33, 480, 306}, entries), {
+            {table({10, 33, 480, 306}, listed<sortedEntries>), {
                 label({0, 0, 205}, entry(INPUT)).as(emptyIfFree),
                 label({205, 0, 205}, entry(SUBSTITUTE)).as(emptyIfFree),
             }},

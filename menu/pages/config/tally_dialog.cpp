@@ -2,21 +2,23 @@
 
 #include "com/tally/tally.h"
 
+std::string nameOfTallyColour(int colour)
+{
+    constexpr const char* NAMES[]{"red", "green", "yellow"};
+    return colour < CTally::COLOURS ? NAMES[colour] : "";
+}
+
 CYMGPIOSelectDlg::CYMGPIOSelectDlg(const char* title, const CYMPopupElement* bits, CYMTable::ESelectionMode mode)
     : CYMDialogBase(10, 10, 620, 460, title)
 {
-    constexpr int NO_VALUE = -1;
-    struct Row {
-        const char* text;
-        int x;
-        ZafEventType answer;
-        int value;
-    };
-    for (const auto& [text, x, answer, value] :
-         {Row{"red", 10, 0, CTally::RED}, Row{"yellow", 110, 0, CTally::YELLOW}, Row{"green", 210, 0, CTally::GREEN},
-          Row{"none", 310, 0, NO_COLOUR}, Row{"OK", 410, S_DLG_OK, NO_VALUE}, Row{"Cancel", 510, S_DLG_CANCEL, NO_VALUE}})
-        Add(new CYMRadioButton(x, 380 + m_extraHeight, new ZafStringData(text), value, answer, nullptr,
+    int x = 10;
+    for (const int colour : {int{CTally::RED}, int{CTally::YELLOW}, int{CTally::GREEN}, NO_COLOUR}) {
+        const std::string text = colour == NO_COLOUR ? "none" : nameOfTallyColour(colour);
+        Add(new CYMRadioButton(x, 380 + m_extraHeight, new ZafStringData(text.c_str()), colour, 0, nullptr,
                                CYMButton::SIZE_90, FONT_18));
+        x += 100;
+    }
+    AddOkAndCancel();
     Add(m_table = new CYMEnumTable(10, 58, 600, 306, bits, mode, 0));
 }
 

@@ -4,6 +4,8 @@
 #include "menu/params/enum_table.h"
 #include "menu/widgets/radio.h"
 
+std::string nameOfTallyColour(int colour);  // "red"; "" for none
+
 class CYMGPIOSelectDlg : public CYMDialogBase, public CYMRadioGroup {
 public:
     static constexpr int NO_COLOUR = 255;  // the others are those of the tally

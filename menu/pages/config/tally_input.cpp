@@ -4,29 +4,24 @@
 #include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
+#include "menu/params/choices.h"
 #include "menu/params/tally.h"
 
 namespace {
 
 constexpr int WORD = 32, WORDS = 2;  // of each colour; the first bit is the highest one
 
-constexpr Lines LINES{
-    .count =
-        [] {
-            int count = 0;
-            Choices bits = GetTallyInBits(false, false);
-            for (const CYMPopupElement* bit = bits.Elements(); bit->text; ++bit)
-                ++count;
-            return count;
-        },
-    .at = [](int row) { return Line{.value = GetTallyInBits(false, false).Elements()[row].value}; },
-};
-constexpr Behaviour name{.show = [](Look& cell, const Control& control) {
-    Choices bits = GetTallyInBits(false, false);
-    for (const CYMPopupElement* bit = bits.Elements(); bit->text; ++bit)
-        if (bit->value == control.line)
-            cell.text = bit->text;
-}};
+Choices outputs;  // of the other mixer, as the table shows them
+
+std::vector<Line> lines()
+{
+    outputs = GetTallyInBits(false, false);
+    std::vector<Line> all;
+    for (const CYMPopupElement& output : outputs)
+        all.push_back({.value = output.value});
+    return all;
+}
+constexpr Behaviour name{.show = [](Look& cell, const Control& control) { cell.text = outputs.TextOf(control.line); }};
 
 bool isActive(const Control& cell)
 {
@@ -44,10 +39,6 @@ constexpr Behaviour activates{
         },
 };
 
-constexpr CYMPopupElement s_popupTallyDel[]{
-    {"Tally\nOverall", "Tally\nOverall", 0, 0}, {"Tally 1", "Tally 1", 1, 1}, {"Tally 2", "Tally 2", 1, 2},
-    {"Tally 3", "Tally 3", 1, 3}, {"Tally 4", "Tally 4", 1, 4}, {},
-};
 constexpr Parm bitsOf(CTally::Colour colour)
 {
     return {MOT_TALLY, CTally::TallyInIndex, Parm::theLast, static_cast<u16>(WORDS * colour)};
@@ -63,7 +54,7 @@ const Page CYMenuConfigTally{
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupTallyDel).as(worksOn<Last::TALLY>)}},
         {frame({130, 42, 500, 355}, ""), {
-            {table({10, 33, 480, 306}, LINES), {
+            {table({10, 33, 480, 306}, listed<lines>), {
                 label({0, 0, 160}, "").as(name),
                 toggle({160, 0, 80}, "", bitsOf(CTally::RED)).as(activates),
                 toggle({240, 0, 80}, "", bitsOf(CTally::GREEN)).as(activates),

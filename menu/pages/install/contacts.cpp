@@ -1,16 +1,11 @@
 // The contacts of the mainframe: what closes one from outside, and how the switcher's own ones close.
 #include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
-
-namespace {
-
-constexpr char GPI_NAME[] = "GPI%d", GPO_NAME[] = "GPO%d";
-
-}  // namespace
 
 // clang-format off
 const Page CYMenuInstallGPI{
@@ -20,7 +15,7 @@ const Page CYMenuInstallGPI{
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             {table({10, 33, 600, 246}, GPI_LINES), {
-                label({0, 0, 70}, "").as(numbered<GPI_NAME>),
+                label({0, 0, 70}, "").as(numbered<"GPI">),
                 popup({70, 0, 455}, "Select Edge", {MOT_GPI, CGPI::Edge}),
             }},
             label({12, 10, 60}, "GPI").left(),
@@ -37,7 +32,7 @@ const Page CYMenuInstallGPO{
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             {table({10, 33, 600, 246}, GPO_LINES), {
-                label({0, 0, 100}, "").as(numbered<GPO_NAME>),
+                label({0, 0, 100}, "").as(numbered<"GPO">),
                 popup({100, 0, 100}, "Select Shape", {MOT_GPO, CGPO::Shape}),
                 popup({200, 0, 170}, "Select Idle State", {MOT_GPO, CGPO::IdleState}),
                 number({370, 0, 155}, "Pulse Duration (fields)", {MOT_GPO, CGPO::PulseDuration}),

@@ -44,10 +44,13 @@ TDEVICE_INFO selectedDevice()
     return found == all.end() ? all.front() : *found;
 }
 
-constexpr Lines lines{
-    .count = [] { return static_cast<int>(devices().size()); },
-    .at = [](int row) { return Line{.value = static_cast<int>(devices()[row].ipAddr)}; },
-};
+std::vector<Line> lines()
+{
+    std::vector<Line> all;
+    for (const TDEVICE_INFO& device : devices())
+        all.push_back({.value = static_cast<int>(device.ipAddr)});
+    return all;
+}
 constexpr Behaviour selects{
     .show = [](Look& look, const Control&) { look.value = static_cast<int>(selectedDevice().ipAddr); },
     .choose =
@@ -207,7 +210,7 @@ const Page CYMenuInstallDiagnosis{
     .opened = forgetErrors,
     .controls = {
         {frame({10, 42, 295, 353}, ""), {
-            {table({10, 8, 275, 336}, lines).as(selects), {picture({0, 0, 30}).as(state), label({30, 0, 170}, "").as(name)}},
+            {table({10, 8, 275, 336}, listed<lines>).as(selects), {picture({0, 0, 30}).as(state), label({30, 0, 170}, "").as(name)}},
         }},
         {frame({315, 42, 315, 353}, ""), {
             label({10, 5, 105}, "Dev Name").left(),

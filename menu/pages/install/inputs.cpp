@@ -1,42 +1,21 @@
 // The names of the inputs, the key signals that belong to them, and the inputs that the aux buses have for good.
 #include "com/model/aux_crosspoint.h"
 #include "com/model/input.h"
-#include "com/system/system.h"
 #include "menu/controls/behaviours.h"
+#include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"
-#include "platform/kernel/kernel.h"
 
 namespace {
 
 constexpr Parm of(CVideoInput::Kw kw) { return {MOT_INPUT, kw}; }
 
-constexpr Lines inputs{
-    .count = [] { return static_cast<int>(GetInputList(INPUTS_ALL).size()); },
-    .at =
-        [](int row) {
-            Choices all = GetInputList(INPUTS_ALL);
-            const int input = all.Elements()[row].value;
-            return Line{.value = input, .co = input};
-        },
-};
-
 // --- keys ---
 
 // Only a linear key has levels of its own.
 bool isLinear(u8 input) { return CYMParameter({MOT_INPUT, CVideoInput::EnvKeyKnown, input}).GetBoolValue(); }
-// The buttons change the input of the selected line, so there must be one for it.
-void workOnListedInput()
-{
-    Choices all = GetInputList(INPUTS_ALL);
-    const CYMPopupElement* const first = all.Elements();
-    for (const CYMPopupElement* each = first; each->text; ++each)
-        if (each->value == workedOn(Last::INPUT))
-            return;
-    workOn(Last::INPUT, static_cast<u8>(first->value));
-}
 bool isLinearNow() { return isLinear(workedOn(Last::INPUT)); }
 
 constexpr Behaviour ofLinearKeys{.show = [](Look& look, const Control& control) {
@@ -55,21 +34,7 @@ void selectKeyInput()
         keyInput.SetIntValue(*chosen);
 }
 
-enum KeyInputs { MODIFY, ALL_TO_WHITE, ALL_TO_DEFAULT };
-
-void resetKeyInputs(KeyInputs to)
-{
-    constexpr int WHITE = 240, BURST = 32, PAUSE_TICKS = 5;
-    Choices all = GetInputList(INPUTS_ALL);
-    int sent = 0;
-    for (const CYMPopupElement* input = all.Elements(); input->text; ++input) {
-        const auto co = static_cast<u8>(input->value);
-        CYMParameter({MOT_INPUT, CVideoInput::EnvKeyCoupled, co}).SetIntValue(to == ALL_TO_WHITE ? WHITE : co);
-        if (sent++ % BURST == 0)
-            taskDelay(PAUSE_TICKS);
-    }
-}
-
+enum { MODIFY, ALL_TO_WHITE, ALL_TO_DEFAULT };
 constexpr CYMPopupElement s_popupKCReset[]{
     {"Modify", "", 0, MODIFY}, {"All to\nWhite", "", 0, ALL_TO_WHITE}, {"All to\nDefault", "", 0, ALL_TO_DEFAULT}, {},
 };
@@ -80,18 +45,14 @@ constexpr Behaviour modifiesKeyInputs{
             look.value = -1;
         },
     .choose =
-        [](const Control&, double what) {
-            const auto to = static_cast<KeyInputs>(static_cast<int>(what));
-            to == MODIFY ? selectKeyInput() : resetKeyInputs(to);
+        [](const Control&, double chosen) {
+            const int what = static_cast<int>(chosen);
+            if (what == MODIFY)
+                selectKeyInput();
+            else
+                resetKeyInputs(CVideoInput::EnvKeyCoupled, what == ALL_TO_WHITE ? KeyInputs::WHITE : KeyInputs::OWN);
         },
 };
-
-// --- aux buses ---
-
-constexpr Lines auxBuses{
-    .count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; },
-};
-constexpr char AUX_NAME[] = "Aux %d";
 
 }  // namespace
 
@@ -102,7 +63,7 @@ const Page CYMenuInstallInput{
     .title = "Input",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, inputs), {
+            {table({10, 33, 600, 246}, inputLines), {
                 label({0, 0, 50}, "").as(inputNumber),
                 text({50, 0, 100}, "", "Enter short input name", of(CVideoInput::EnvShortVideoIdent)),
                 text({150, 0, 375}, "", "Enter long input name", of(CVideoInput::EnvLongVideoIdent)),
@@ -120,10 +81,10 @@ const Page CYMenuInstallKeyCouple{
     .id = MID_INSTALL_KEYER,
     .base = &CYMenuInstallBase,
     .title = "Keyer",
-    .opened = workOnListedInput,
+    .opened = [] { workOnOneOf(GetInputList(INPUTS_ALL)); },
     .controls = {
         {frame({10, 42, 628, 355}, ""), {
-            {table({10, 33, 520, 246}, inputs).as(worksOn<Last::INPUT>), {
+            {table({10, 33, 520, 246}, inputLines).as(worksOn<Last::INPUT>), {
                 label({0, 0, 45}, "").as(inputNumber),
                 label({45, 0, 100}, "").as(inputName),
                 label({145, 0, 100}, of(CVideoInput::EnvKeyCoupled)),
@@ -150,8 +111,8 @@ const Page CYMenuInstallAux{
     .title = "Aux Bus",
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
-            {table({10, 33, 600, 246}, auxBuses), {
-                label({0, 0, 250}, "").as(numbered<AUX_NAME>),
+            {table({10, 33, 600, 246}, auxBusLines), {
+                label({0, 0, 250}, "").as(numbered<"Aux ">),
                 popup({250, 0, 275}, "Select Input", {MOT_AUX, CAuxCrosspoint::PermanentInput}),
             }},
             label({12, 10, 60}, "Aux bus").left(),

@@ -7,11 +7,3 @@ extern const Page CYMenuInstallBase;
 
 // Switches the options of the protocol that runs on a port, one after the other: of a list with their names.
 extern const Behaviour switchesOptions;
-
-// A name of a line that comes from its number: "GPI7".
-template <const char* format>
-inline constexpr Behaviour numbered{.show = [](Look& cell, const Control& control) {
-    char text[32];
-    std::snprintf(text, sizeof text, format, control.line);
-    cell.text = text;
-}};

@@ -3,17 +3,17 @@
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
+#include "menu/pages/config/config.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/dialog.h"
-#include "panel/hardware/model.h"
 #include "panel/settings/environment.h"
 
 namespace {
 
 constexpr Behaviour asksFirst{.press = [](const Control& control) {
-    if (CYMDialog(CYMDialog::DLG_OK_CANCEL, "Store Operational Preset?").Control() == S_DLG_OK)
+    if (confirm("Store Operational Preset?"))
         CYMParameter(control.parm).Trigger();
 }};
 // Pressed while the switcher works in its own way, not in the American one.
@@ -22,13 +22,6 @@ constexpr Behaviour ownWay = between<1, 0>;
 constexpr Parm panel(CMpCpEnvironment::Kw kw) { return {MOT_CPENV, kw}; }
 constexpr Parm mainframe(CMfEnvironment::Kw kw) { return {MOT_MFENV, kw}; }
 
-// A panel with more rows has more buttons that delegate it to an M/E.
-enum { ANY_PANEL = 1, TWO_ROWS = 2, THREE_ROWS = 4 };
-int rowsNow()
-{
-    const int rows = panelKeys().rows;
-    return rows == 2 ? TWO_ROWS : rows == 3 ? THREE_ROWS : ANY_PANEL;
-}
 constexpr Control meOf(s16 x, s16 y, u16 button)
 {
     return popup({x, y}, "Select M/E", {.type = MOT_CPENV, .kw = CMpCpEnvironment::MEDelAssignment, .index = button});

@@ -13,7 +13,6 @@ constexpr Parm bus(CExtPBus::Kw kw) { return {MOT_PBUS, kw}; }
 
 template <int lines>
 constexpr Lines fromZero{.count = [] { return lines; }, .at = [](int row) { return Line{.value = row, .index = row}; }};
-constexpr char NUMBER[] = "%d";
 constexpr Behaviour nameOfName{
     .show = [](Look& cell, const Control& control) { cell.text = "Name " + std::to_string(control.line + 1); },
 };
@@ -84,14 +83,14 @@ constexpr Page CYMSubmenuInstallPBusMachines{
     .controls = {
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 310, 246}, fromZero<Record::MACHINES>).as(selectsMachine), {
-                label({0, 0, 30}, "").as(numbered<NUMBER>),
+                label({0, 0, 30}, "").as(numbered<"">),
                 text({30, 0, 150}, "", "Enter machine name", bus(CExtPBus::Machine)),
                 toggle({180, 0, 55}, "", bus(CExtPBus::Activate)).as(yesOrNo),
             }},
             modify({42, 282}, "Modify\nName", 1),
             modify({192, 282}, "Toggle\nActive", 2),
             {table({330, 33, 280, 246}, fromZero<Record::TRIGGERS>).turnedBy(1), {
-                label({0, 0, 60}, "").as(numbered<NUMBER>),
+                label({0, 0, 60}, "").as(numbered<"">),
                 popup({60, 0, 145}, "Select trigger name", bus(CExtPBus::Trigger)).offers(triggers).as(trigger),
             }},
             modify({392, 282}, "Modify", 1),

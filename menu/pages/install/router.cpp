@@ -17,7 +17,6 @@ constexpr Lines buses{
     .count = [] { return 15; },
     .at = [](int row) { return Line{.value = row + 1, .index = row}; },
 };
-constexpr char NUMBER[] = "%d";
 
 constexpr Lines inputs{
     .count = [] { return static_cast<int>(GetInputList(INPUTS_PHYSICAL).size()); },
@@ -70,7 +69,7 @@ constexpr Page CYMSubmenuInstallRouterOutput{
     .controls = {
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 600, 246}, buses), {
-                label({0, 0, 110}, "").as(numbered<NUMBER>),
+                label({0, 0, 110}, "").as(numbered<"">),
                 number({110, 0, 210}, "Enter router output", router(CExtAuxBus::Output)).as(output),
                 popup({320, 0, 205}, "Select router level", router(CExtAuxBus::Level)).offers(levels),
             }},
@@ -89,7 +88,7 @@ constexpr Page CYMSubmenuInstallRouterInput{
     .controls = {
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 600, 246}, inputs), {
-                label({0, 0, 40}, "").as(numbered<NUMBER>),
+                label({0, 0, 40}, "").as(numbered<"">),
                 label({40, 0, 70}, "").as(inputName),
                 toggle({110, 0, 140}, "", input(CVideoInput::IdentXBarActive)).as(yesOrNo),
                 number({250, 0, 140}, "Enter router output", input(CVideoInput::IdentXBarOutput)).as(output),

@@ -5,6 +5,7 @@
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
+#include "menu/params/choices.h"
 #include "menu/params/tally.h"
 #include "menu/runtime/command.h"
 
@@ -31,10 +32,6 @@ constexpr Control box(int number, CTally::Kw kw)
         .as(address);
 }
 
-constexpr CYMPopupElement s_popupTallyDel[]{
-    {"Tally\nOverall", "Tally\nOverall", 0, 0}, {"Tally 1", "Tally 1", 1, 1}, {"Tally 2", "Tally 2", 1, 2},
-    {"Tally 3", "Tally 3", 1, 3}, {"Tally 4", "Tally 4", 1, 4}, {},
-};
 constexpr CYMPopupElement s_popupAddrModif[]{{"Box 1", "Box 1", 0, 1}, {"Box 2", "Box 2", 0, 2}, {"Box 3", "Box 3", 0, 3}, {}};
 
 // --- bits: each has a source for each colour ---

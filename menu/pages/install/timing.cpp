@@ -68,9 +68,8 @@ Choices references(const Control&)
 {
     Choices offered;
     offered.Add("Analog", "", ANALOG);
-    Choices inputs = GetInputList(INPUTS_PHYSICAL);
-    for (const CYMPopupElement* each = inputs.Elements(); each->text; ++each)
-        offered.Add(each->text, "", each->value);
+    for (const CYMPopupElement& input : GetInputList(INPUTS_PHYSICAL))
+        offered.Add(input.text, "", input.value);
     return offered;
 }
 template <Environment::Kw select>

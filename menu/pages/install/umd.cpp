@@ -18,7 +18,6 @@ constexpr Lines displays{
     .count = [] { return UMDS; },
     .at = [](int row) { return Line{.value = row + 1, .index = row}; },
 };
-constexpr char NUMBER[] = "%d";
 
 constexpr Behaviour address{.show = [](Look& cell, const Control& control) {
     if (CYMParameter(control.parm).GetIntValue() == NOT_INSTALLED)
@@ -141,7 +140,7 @@ constexpr Page CYMSubmenuInstallUMDDisplays{
     .controls = {
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 600, 246}, displays), {
-                label({0, 0, 50}, "").as(numbered<NUMBER>),
+                label({0, 0, 50}, "").as(numbered<"">),
                 text({50, 0, 60}, "", "Enter new address (FF for not installed)", {type, CUmd::Addr}).as(address),
                 list({110, 0, 140}, "", "", {type, CUmd::Assign}).as(functionOf<0>),
                 list({250, 0, 140}, "", "", {type, CUmd::Assign}).as(functionOf<1>),

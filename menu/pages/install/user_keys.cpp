@@ -5,12 +5,11 @@
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"
 #include "menu/params/inputs.h"
+#include "menu/params/worked_on.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/environment.h"
 
 namespace {
-
-constexpr const char* meNames[]{"PP", "ME1", "ME2", "ME3"};
 
 struct UserKey {
     const char* name;
@@ -24,24 +23,22 @@ constexpr UserKey s_upkButton[]{
     {"Auto 2", 20}, {"Cut 3", 21}, {"Auto 3", 22}, {"Cut 4", 23},
     {"Auto 4", 24}, {"FTB Cut", 25}, {"FTB Auto", 26},
 };
-constexpr int KEYS = std::size(s_upkButton), SLOTS = 35;  // of a row
+constexpr int ROWS = 4, KEYS = std::size(s_upkButton), SLOTS = 35;  // keys and slots are those of a row
 
 constexpr Lines keys{
-    .count = [] { return std::min<int>(panelKeys().rows, std::size(meNames)) * KEYS; },
+    .count = [] { return std::min<int>(panelKeys().rows, ROWS) * KEYS; },
     .at = [](int row) { return Line{.value = row, .index = row / KEYS * SLOTS + s_upkButton[row % KEYS].slot}; },
 };
 constexpr Behaviour nameOfKey{.show = [](Look& cell, const Control& control) {
-    cell.text = std::string(meNames[control.line / KEYS]) + " " + s_upkButton[control.line % KEYS].name;
+    cell.text =
+        std::string(nameOfME(static_cast<u8>(control.line / KEYS))) + " " + s_upkButton[control.line % KEYS].name;
 }};
 
 // An SD mainframe has fewer kinds of transitions.
 Choices functions(const Control&)
 {
     const bool isSD = CSystem::GetInstance()->IsNorvexMF_SD();
-    Choices offered;
-    for (const CYMPopupElement* each = isSD ? s_popupUPKFunctionsYVQ : s_popupUPKFunctions; each->text; ++each)
-        offered.Add(each->text, each->text, each->value);
-    return offered;
+    return Choices(isSD ? s_popupUPKFunctionsYVQ : s_popupUPKFunctions);
 }
 
 }  // namespace

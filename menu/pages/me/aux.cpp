@@ -2,7 +2,7 @@
 #include "com/devices/external_dve.h"
 #include "com/devices/external_keyer.h"
 #include "com/model/aux_crosspoint.h"
-#include "com/system/system.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
@@ -48,11 +48,9 @@ bool isPermanent(u8 bus)
 }
 
 constexpr Lines buses{
-    .count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; },
-    .at = [](int row) { return Line{.value = row + 1, .co = row + 1, .isGrey = isPermanent(static_cast<u8>(row + 1))}; },
-};
-constexpr Behaviour name{
-    .show = [](Look& cell, const Control& control) { cell.text = "Aux " + std::to_string(control.line); },
+    .count = [] { return auxBusLines.count(); },
+    .at =
+        [](int row) { return Line{.value = row + 1, .co = row + 1, .isGrey = isPermanent(static_cast<u8>(row + 1))}; },
 };
 constexpr Behaviour unlessPermanent{.show = [](Look& cell, const Control& control) {
     if (!isPermanent(control.parm.co))
@@ -71,7 +69,7 @@ const Page CYMenuAux{
     .controls = {
         {frame({10, 42, 620, 415}, ""), {
             {table({10, 33, 600, 306}, buses), {
-                label({0, 0, 90}, "").as(name),
+                label({0, 0, 90}, "").as(numbered<"Aux ">),
                 popup({90, 0, 200}, "Select Input", {MOT_AUX, CAuxCrosspoint::SetAux}).as(unlessPermanent),
                 label({290, 0, 250}, "").as(use),
             }},

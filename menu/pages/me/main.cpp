@@ -1,7 +1,7 @@
 #include "com/model/me_settings.h"
 #include "com/settings/application_settings.h"
-#include "com/system/system.h"
 #include "menu/controls/behaviours.h"
+#include "menu/pages/config/config.h"
 #include "menu/pages/me/me.h"
 #include "menu/pages/me/misc_function.h"
 #include "menu/pages/pages.h"
@@ -12,7 +12,7 @@ constexpr Parm settings(CMeMisc::Kw kw) { return {MOT_MEMISC, kw}; }
 constexpr Parm application(CAppSettings::Kw kw) { return {MOT_APPSET, kw}; }
 
 bool isOnWholeME() { return !isOnMEh(); }
-bool hasPolymix() { return isOnWholeME() && CSystem::GetInstance()->IsNorvexVO_DI(); }
+bool hasPolymix() { return isOnWholeME() && isHDMainframe(); }
 
 // While the half M/E serves as a downstream keyer, it has no background that could fade.
 constexpr Behaviour ofThisME{.show = [](Look& popup, const Control&) {

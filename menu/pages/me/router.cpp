@@ -1,4 +1,5 @@
 #include "com/devices/router.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
@@ -7,9 +8,6 @@ namespace {
 constexpr Lines buses{
     .count = [] { return ROUTER_BUSES; },
     .at = [](int row) { return Line{.value = row + 1, .co = FIRST_ROUTER_BUS + row}; },
-};
-constexpr Behaviour name{
-    .show = [](Look& cell, const Control& control) { cell.text = "Ext Aux " + std::to_string(control.line); },
 };
 
 }  // namespace
@@ -21,7 +19,7 @@ const Page CYMenuExtAux{
     .controls = {
         {frame({10, 42, 620, 415}, ""), {
             {table({10, 33, 600, 306}, buses), {
-                label({0, 0, 190}, "").as(name),
+                label({0, 0, 190}, "").as(numbered<"Ext Aux ">),
                 popup({190, 0, 350}, "Select Input", {.type = MOT_EXTAUX, .kw = CExtAuxBusCom::SetRouter, .cd = CD_AUX_BUS}),
             }},
             label({12, 10, 60}, "Aux bus").left(),

@@ -109,7 +109,7 @@ constexpr Handling substitution{
         const int place = value.GetParm().index;
         TSubsTabEntry entry = value.GetObject()->record<TSrcSubstTable>().entries[place / 2];
         (place % 2 == 0 ? entry.source : entry.substitute) = TVideoInputNumber(static_cast<u32>(input));
-        value.Send(AC_SET_ABSOLUTE, SrcSubst, {reinterpret_cast<const u8*>(&entry), sizeof entry});
+        value.SendRecord(AC_SET_ABSOLUTE, SrcSubst, entry);
     },
 };
 
