@@ -2,8 +2,10 @@
 
 #include "com/core/database.h"
 #include "com/core/phases.h"
+#include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/messages/warning_dialog.h"
+#include "com/model/wipe.h"
 #include "com/system/diagnosis.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
@@ -17,6 +19,7 @@
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/popup.h"
+#include "panel/settings/control_panel.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -29,9 +32,9 @@
 namespace {
 
 constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
-constexpr u8 PANEL_LOCK = 0x1F, MENU_BUTTONS = 0x30, SET_LAMP = 0x31, DELEGATION = 0x33, LONG_PRESSES = 0x37;
 constexpr TCmdDestObj WARNINGS{CD_SYSTEM, 2};
-constexpr std::array SERVED = {PANEL_LOCK, MENU_BUTTONS, DELEGATION, LONG_PRESSES, RIGHT_CLICK};
+using enum CMpControlPanel::Kw;
+constexpr u8 SERVED[]{PanelLock, YMenuButton, MenuDelegation, YMenuLongButton, RIGHT_CLICK};
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
 enum PanelButton { HOME_BUTTON, LOCK_BUTTON, LIVE_BUTTON, LAST_BUTTON, FIRST_USER_MENU, USER_MENUS = 4 };
@@ -131,7 +134,7 @@ bool lacksFamily(int id)
 
 void setLamp(int button, bool isOn)
 {
-    CYMCommand(AC_EVENT, PANEL, SET_LAMP).put(static_cast<u8>(button)).put(static_cast<u8>(isOn)).Send(TO_SELF);
+    CYMCommand(AC_EVENT, PANEL, YMenuSetLamp).put(static_cast<u8>(button)).put(static_cast<u8>(isOn)).Send(TO_SELF);
 }
 
 }  // namespace
@@ -338,13 +341,13 @@ void CYMenuHome::PanelChanged(u8 kw)
 {
     const bool isLocked = panelState().now.isLocked;
     switch (kw) {
-    case PANEL_LOCK:
+    case PanelLock:
         return isLocked ? GotoDialogDelayed(MID_PANEL_LOCK, 0, -1) : GotoLastMenu();
-    case MENU_BUTTONS:
+    case YMenuButton:
         return PanelButtons();
-    case DELEGATION:
+    case MenuDelegation:
         return FollowDelegation();
-    case LONG_PRESSES:
+    case YMenuLongButton:
         return PanelButtonsHeld();
     case RIGHT_CLICK:
         return isLocked ? void() : GotoDialogDelayed(MID_HOME, 1, -1);
@@ -500,9 +503,8 @@ void CYMenuHome::UpdateButtonState()
 // Asks for values that the mainframe tells only on request.
 void CYMenuHome::UpdateState()
 {
-    constexpr u8 USER_WIPE_NAME = 0x3D, CHANNELS_ENABLED = 0x27;
     for (u8 wipe = 0; wipe <= 30; ++wipe)
-        CYMCommand(AC_READ, {CD_PP, 0x10}, USER_WIPE_NAME).put(wipe).Send(TO_MAINFRAME);
+        CYMCommand(AC_READ, {CD_PP, FIRST_WIPE}, CWipe::UserWipeName).put(wipe).Send(TO_MAINFRAME);
     for (u8 me = CD_PP; me <= CD_ME3; ++me)
-        CYMCommand(AC_READ, {me, 0xA0}, CHANNELS_ENABLED).Send(TO_MAINFRAME);
+        CYMCommand(AC_READ, {me, CTEMaster::INSTANCE}, CTEMaster::Enable).Send(TO_MAINFRAME);
 }

@@ -5,7 +5,7 @@
 
 std::string nameOfKeyer()
 {
-    return std::string(nameOfME()) + " Key " + std::to_string(workedOn(Last::KEY) - 31);
+    return std::string(nameOfME()) + " Key " + std::to_string(workedOn(Last::KEY) - FIRST_KEYER + 1);
 }
 
 const CYMPopupElement s_popupKeyDel[]{

@@ -9,12 +9,11 @@ namespace {
 
 TDelegation patternPosition()
 {
-    const u8 me = workedOn(Last::ME), keyer = workedOn(Last::KEY);
     const int mode = keyModeNow();
     if (mode & box)
-        return {me, keyer, CKey::MaskPosH};
+        return {workedOn(Last::ME), workedOn(Last::KEY), CKey::MaskPosH};
     if (mode & wipePatterns)
-        return {me, static_cast<u8>(mode & keyerWipe ? keyer - 8 : mode & mainWipe1 ? 16 : 17), CWipe::PositionH};
+        return {workedOn(Last::ME), wipeOf(CYMParameter(key(CKey::PresetPatternType)).GetIntValue()), CWipe::PositionH};
     return {};
 }
 

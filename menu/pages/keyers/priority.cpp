@@ -1,3 +1,4 @@
+#include "com/model/transition.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
@@ -14,8 +15,8 @@ int selected = NEXT | HIGHEST;  // column and position
 
 constexpr Parm positionOf(int column, int keyer)
 {
-    constexpr u8 KEY_PRIORITY = 18, KEY_PREVIEW_PRIORITY = 48;
-    return {MOT_TRANSI, column & CURRENT ? KEY_PRIORITY : KEY_PREVIEW_PRIORITY, Parm::theLast, static_cast<u8>(keyer)};
+    const CTransi::Kw order = column & CURRENT ? CTransi::KeyPriority : CTransi::KeyPreviewPriority;
+    return {MOT_TRANSI, order, Parm::theLast, static_cast<u8>(keyer)};
 }
 
 // The key that stands there, from 0.

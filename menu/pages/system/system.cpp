@@ -1,10 +1,9 @@
 #include "menu/pages/system/system.h"
 
+#include "menu/pages/home/identifiers.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/text_box.h"
 #include "platform/io/io.h"
-
-#include <optional>
 
 namespace {
 
@@ -12,34 +11,22 @@ class CYMenuStartupInfo : public CYMWindowBase {
 public:
     explicit CYMenuStartupInfo(const std::string& text)
     {
-        constexpr int HOME = 0;
         Add(new CYMText(10, 50, 620, 340, text.c_str(), -1));
-        Add(new CYMButton(275, 400, new ZafStringData("OK"), YM_EVENT_GOTO_MENU + HOME, nullptr, CYMButton::TYPE_PLAIN,
-                          CYMButton::SIZE_90, FONT_18));
+        Add(new CYMButton(275, 400, new ZafStringData("OK"), YM_EVENT_GOTO_MENU + MID_HOME, nullptr,
+                          CYMButton::TYPE_PLAIN, CYMButton::SIZE_90, FONT_18));
         UpdateDlgTitle();
     }
     const char* GetDlgTitle() override { return "Information"; }
 };
-
-std::optional<std::string> contentsOf(const char* path)
-{
-    const std::unique_ptr<FILE, io::Closer> file(io::fopen(path, "r"));
-    if (!file)
-        return {};
-    std::string text;
-    char part[1024];
-    while (const std::size_t size = fread(part, 1, sizeof part, file.get()))
-        text.append(part, size);
-    return text;
-}
 
 }  // namespace
 
 std::unique_ptr<CYMWindowBase> makeStartupInfo()
 {
     constexpr const char* PATH = "/flash/info.txt";
-    if (const auto text = contentsOf(PATH))
-        return std::make_unique<CYMenuStartupInfo>(*text);
+    std::string text;
+    if (io::readWhole(PATH, text) == OK)
+        return std::make_unique<CYMenuStartupInfo>(text);
     io::printf("\nno info file found at %s, skipping startup info dialog\n", PATH);
     return nullptr;
 }

@@ -107,7 +107,7 @@ const Behaviour deletes{
     .press =
         [](const Control&) {
             const int slot = selectedNow();  // that is meant, even if another one is recalled before the answer
-            if (CYMDialog(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete this UserWipe?").Control() == S_DLG_OK)
+            if (confirm("Do you really want to delete this UserWipe?"))
                 send(CWipe::DeleteUserWipe, slot);
         },
 };

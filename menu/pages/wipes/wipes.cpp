@@ -39,7 +39,7 @@ constexpr Parm selected{.type = MOT_WIPE, .kw = CWipe::UserWipeName, .element = 
 std::string nameOfWipe()
 {
     const int wipe = workedOn(Last::WIPE);
-    return nameOfME() + (isKeyWipe() ? " Key Wipe " + std::to_string(wipe - 23) : " Wipe " + std::to_string(wipe - 15));
+    return nameOfME() + (isKeyWipe() ? " Key Wipe " + std::to_string(wipe - FIRST_KEY_WIPE + 1) : " Wipe " + std::to_string(wipe - FIRST_WIPE + 1));
 }
 
 const Page CYMenuEditWipe{
