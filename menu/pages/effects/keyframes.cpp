@@ -91,7 +91,7 @@ enum Edit { DELETE, DELETE_ALL, DELETE_WAIT, CUT, COPY, PASTE_BEFORE, PASTE_AFTE
 void deleteAll()
 {
     constexpr u8 ALL_KEYFRAMES = 3;
-    if (CYMDialog(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete all keyframes?").Control() == S_DLG_OK)
+    if (confirm("Do you really want to delete all keyframes?"))
         send(AC_EVENT, Kw::DeleteKeyframe, ALL_KEYFRAMES);
 }
 

@@ -1,4 +1,5 @@
 // The effects of an M/E: what they are called, and what is recalled, saved or changed.
+#include "menu/controls/behaviours.h"
 #include "menu/controls/chosen.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/effects/channels.h"
@@ -52,9 +53,6 @@ constexpr Behaviour column{.show = [](Look& cell, const Control& control) {
     const CTEMasterRegHdr& effect = effectAt(control.line);
     cell.text = effect.isEmpty() ? "-" : text(effect);
 }};
-constexpr Behaviour numbers{
-    .show = [](Look& cell, const Control& control) { cell.text = " " + std::to_string(control.line); },
-};
 template <std::size_t count>
 std::string oneOf(const char* const (&texts)[count], u8 value)
 {
@@ -180,7 +178,7 @@ const Page CYMenuEditTERegisters{
             label({420, 3, 70}, "Loop").left(),
             label({490, 3, 70}, "Lock").left(),
             {table({10, 30, 600, 246}, effects).as(chooses), {
-                label({0, 0, 40}, "").as(numbers),
+                label({0, 0, 40}, "").as(numbered<" ">),
                 label({40, 0, 140}, master(CTEMaster::EffectName)),
                 label({180, 0, 90}, "").as(column<keyersOf>),
                 label({270, 0, 70}, "").as(column<prioritiesOf>),

@@ -52,7 +52,7 @@ constexpr Behaviour asksFirst{
     .press =
         [](const Control& control) {
             constexpr const char* QUESTION = "Do you really want to start recording?";
-            if (CYMDialog(CYMDialog::DLG_OK_CANCEL, QUESTION).Control() == S_DLG_OK)
+            if (confirm(QUESTION))
                 chooseForPlayers(control, control.number);
         },
 };

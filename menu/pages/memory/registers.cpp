@@ -66,9 +66,6 @@ constexpr Behaviour column{.show = [](Look& cell, const Control& control) {
     const TRegisterListEntry entry = entryOf(control.line);
     cell.text = entry.registerType == EMPTY_REGISTER ? "-" : text(entry);
 }};
-constexpr Behaviour numbers{
-    .show = [](Look& cell, const Control& control) { cell.text = " " + std::to_string(control.line); },
-};
 std::string typeOf(const TRegisterListEntry& entry)
 {
     return entry.registerType == SNAPSHOT ? "SN" : entry.registerType == TIMELINE ? "TL" : "-";
@@ -134,7 +131,7 @@ constexpr Behaviour stores{
             const int number = registerNow();
             const std::string question = "Do you really want to store the current state\nto register " +
                                          std::to_string(number) + ", overwriting its content?";
-            if (CYMDialog(CYMDialog::DLG_OK_CANCEL, question.c_str()).Control() == S_DLG_OK)
+            if (confirm(question))
                 tellMemory(AC_EVENT, CMemo::StoreSnapshot, number, 0xFE, 0xFF);
         },
 };
@@ -255,7 +252,7 @@ const Page CYMenuEditEMemTimeline{
     .controls = {
         {frame({10, 42, 620, 280}, ""), {
             {table({210, 25, 400, 246}, registers).as(chooses), {
-                label({0, 0, 40}, "").as(numbers),
+                label({0, 0, 40}, "").as(numbered<" ">),
                 label({40, 0, 40}, "").as(column<typeOf>),
                 label({80, 0, 75}, "").as(column<shortName>),
                 label({155, 0, 135}, "").as(column<name>),

@@ -279,10 +279,8 @@ void insertMacro(int macro, Place place)
 {
     constexpr int ANSWER_TICKS = 10;
     CMaKEMemo& macros = *CMaKEMemo::GetInstance();
-    if (!macros.OpenMacroForExtraction(macro)) {
-        CYMDialog(CYMDialog::DLG_OK, "Macro not found").Control();
-        return;
-    }
+    if (!macros.OpenMacroForExtraction(macro))
+        return tell("Macro not found");
     // Each step goes next to the cursor, which moves with the one before: the mainframe has to tell where it is now.
     for (auto message = macros.GetNextMacroCommand(); !message.empty(); message = macros.GetNextMacroCommand()) {
         const SequenceStep* const current = currentStep();

@@ -343,7 +343,7 @@ void edit(int how)
 {
     const SequenceStep* const step = currentStep();
     if (how == DELETE_ALL) {
-        if (CYMDialog(CYMDialog::DLG_OK_CANCEL, "Do you really want to delete all keyframes?").Control() == S_DLG_OK)
+        if (confirm("Do you really want to delete all keyframes?"))
             deleteAll();
         return;
     }
