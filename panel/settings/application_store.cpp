@@ -19,8 +19,8 @@
 static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, STORE{CD_STORE, 1};
 
 // The application that a new one replaces lies aside until the mainframe has stored its part of that. Whatever breaks
-// off, a stick that is pulled or a panel without power, the old one comes back. Then the new one counts, and the old one
-// has the second name until all panels have stored theirs: it comes back only if one of them tells that it can't.
+// off, a stick that is pulled or a panel without power, the old one comes back. Then the new one counts, and the old
+// one has the second name until all panels have stored theirs: it comes back only if one of them tells that it can't.
 static constexpr const char *ASIDE = ".replaced", *GONE = ".deleted";
 
 const KeywordTable& CAppArchiveCPStoreSupport::keywords()
@@ -221,7 +221,7 @@ bool CAppArchiveCPStoreSupport::putAside(const std::string& name)
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name);
     return !io::exists(path) || (io::mkdir(pathOf(ASIDE).c_str()) == OK &&
-                             io::rename(path.c_str(), (pathOf(ASIDE) + '/' + name).c_str()) == OK);
+                                 io::rename(path.c_str(), (pathOf(ASIDE) + '/' + name).c_str()) == OK);
 }
 
 // What a store has left that didn't end.

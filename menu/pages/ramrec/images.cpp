@@ -21,7 +21,10 @@ const TRamRecChannel* stateOf(u8 channel)
 
 // --- numbers ---------------------------------------------------------------------------------------------------------
 
-int Images::count() const { return isHDMainframe() ? 2400 : areStills ? TRamRecTables::STILLS : TRamRecTables::CLIPS - 1; }
+int Images::count() const
+{
+    return isHDMainframe() ? 2400 : areStills ? TRamRecTables::STILLS : TRamRecTables::CLIPS - 1;
+}
 int Images::shown(int number) const { return isHDMainframe() || areStills ? number : number + 1; }
 
 static int firstId(bool areStills)
@@ -43,8 +46,8 @@ bool Images::has(int number) const
     if (!common || number < 0 || number >= count())
         return false;
     return isHDMainframe() ? common->GetClipList().FindClip(id(number))
-           : areStills    ? !common->GetStillName(number).empty()
-                          : (common->tables().clipLengths[id(number)] & FRAMES) != 0;
+           : areStills     ? !common->GetStillName(number).empty()
+                           : (common->tables().clipLengths[id(number)] & FRAMES) != 0;
 }
 
 int Images::last() const
@@ -74,8 +77,8 @@ std::string Images::name(int number) const
     if (!has(number))
         return "";
     const std::string_view name = isHDMainframe() ? recorder()->GetClipList().GetNameClip(id(number))
-                                  : areStills    ? recorder()->GetStillName(number)
-                                                 : terminatedIn(recorder()->tables().clips[id(number)].name);
+                                  : areStills     ? recorder()->GetStillName(number)
+                                                  : terminatedIn(recorder()->tables().clips[id(number)].name);
     return std::string(name.substr(0, LONGEST_NAME));
 }
 
@@ -83,9 +86,9 @@ int Images::length(int number) const
 {
     if (!has(number))
         return 0;
-    return areStills        ? 1
+    return areStills         ? 1
            : isHDMainframe() ? recorder()->GetClipList().GetLengthOfClip(id(number))
-                            : recorder()->tables().clipLengths[id(number)] & FRAMES;
+                             : recorder()->tables().clipLengths[id(number)] & FRAMES;
 }
 
 s64 Images::size(int number) const
@@ -99,7 +102,7 @@ bool Images::hasKey(int number) const
     if (!has(number))
         return false;
     return isHDMainframe() ? recorder()->GetClipList().GetClip(id(number))->key.has_value()
-                          : areStills && recorder()->GetKeyHWStill(number) != TRamRecTables::NONE;
+                           : areStills && recorder()->GetKeyHWStill(number) != TRamRecTables::NONE;
 }
 
 u8 Images::audioGroups(int number) const
@@ -117,7 +120,8 @@ bool IsStillMode(u8 channel)
 {
     constexpr u16 NO_CLIP = 255;
     const TRamRecChannel* const state = stateOf(channel);
-    return state && (isHDMainframe() ? state->activeStill >= CRamRecCommonYhd::FIRST_STILL : state->activeClip == NO_CLIP);
+    return state &&
+           (isHDMainframe() ? state->activeStill >= CRamRecCommonYhd::FIRST_STILL : state->activeClip == NO_CLIP);
 }
 
 // --- tables ----------------------------------------------------------------------------------------------------------

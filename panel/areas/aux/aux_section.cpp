@@ -21,7 +21,6 @@
 
 #include <algorithm>
 
-
 CAUXGroup::CAUXGroup()
     : CXBarGroup(ID >> 4, END), layout([] {
           constexpr int MIXED_SWITCH = 0x40, EXTENDED_SWITCH = 0x100;

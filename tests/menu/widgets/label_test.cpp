@@ -67,8 +67,7 @@ TEST(Label, LabelsAndFramesOnAPage)
         selected->SetSelectionOn(1, 0);
         selected->SetCursorPos(3, 0);
         page.Add(selected);
-        const EBorderType types[]{BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT,
-                                            BORDER_CLOSED, BORDER_THIN};
+        const EBorderType types[]{BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT, BORDER_CLOSED, BORDER_THIN};
         for (int place = 0; place < 5; ++place) {
             auto* cell = new CYMLabel(20 + 100 * place + 20 * (place / 3), 360, 100, FONT_14, "one\ntwo", true,
                                       ZAF_CLR_BLACK, frame, hzCenter, false);
