@@ -56,8 +56,8 @@ void loadImage(Images images)
 
 bool confirmsDeletion(Images images, int number)
 {
-    return confirms("Do you really want to delete\n" + std::string(images.word()) + " number " +
-                    std::to_string(images.shown(number)) + "?");
+    return confirm("Do you really want to delete\n" + std::string(images.word()) + " number " +
+                   std::to_string(images.shown(number)) + "?");
 }
 
 void deleteImage(Images images)
@@ -124,7 +124,7 @@ void move(Images images, int number, int change)
             return send(operation, false);
         const char* const refusal = change == SPLIT ? "Cannot split to same slot.\nPlease select a different slot"
                                                     : "Cannot join with itself.\nPlease select a different slot";
-        if (!confirms(refusal))
+        if (!confirm(refusal))
             return;
     }
 }
@@ -136,7 +136,7 @@ void modify(Images images, int change)
         return deleteImage(images);
     case DELETE_ALL: {
         enum : u8 { CLIPS = 1, STILLS };
-        if (confirms("Do you really want to delete\nALL " + std::string(images.word()) + "s?"))
+        if (confirm("Do you really want to delete\nALL " + std::string(images.word()) + "s?"))
             toRecorder(CRamRecCommon::DeleteSection).put(images.areStills ? STILLS : CLIPS).Send(TO_MAINFRAME_AND_MACRO);
         return;
     }
@@ -212,7 +212,7 @@ void takeMoved()
     const std::string own = asked.images.word(), other = Images{!asked.images.areStills}.word();
     const auto again = [&] { move(asked.images, asked.images.number(asked.source), asked.change); };
     const auto orElse = [&](const std::string& message) {
-        if (confirms(message + "\nPlease select a different slot"))
+        if (confirm(message + "\nPlease select a different slot"))
             again();
     };
     if (asked.change == JOIN) {
@@ -227,8 +227,8 @@ void takeMoved()
         else if (answer == S_DLG_NO)
             again();
     } else if (refusal == NAME_EXISTS && asked.change != SPLIT) {
-        ask(CYMDialog::DLG_OK, "A " + other + " with this name already exists.\nPlease rename the " + own + " before moving it.");
+        tell("A " + other + " with this name already exists.\nPlease rename the " + own + " before moving it.");
     } else if (refusal == TOO_LONG && asked.change != SPLIT && !asked.images.areStills) {
-        ask(CYMDialog::DLG_OK, "This clip has more than one frame\nand can therefore not be moved to Stills.");
+        tell("This clip has more than one frame\nand can therefore not be moved to Stills.");
     }
 }

@@ -22,8 +22,10 @@ constexpr Parm channel(u8 kw, u16 index = 0) { return {MOT_RAMREC, kw, Parm::the
 inline CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
 
 // Answers S_DLG_OK, S_DLG_YES and so on.
-inline ZafEventType ask(CYMDialog::EDlgType type, const std::string& question) { return CYMDialog(type, question.c_str()).Control(); }
-inline bool confirms(const std::string& question) { return ask(CYMDialog::DLG_OK_CANCEL, question) == S_DLG_OK; }
+inline ZafEventType ask(CYMDialog::EDlgType type, const std::string& question)
+{
+    return CYMDialog(type, question.c_str()).Control();
+}
 
 // --- clips and stills ------------------------------------------------------------------------------------------------
 

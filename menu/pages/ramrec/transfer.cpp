@@ -89,7 +89,7 @@ constexpr Behaviour deletesFile{.press = [](const Control& control) {
     if (!selected)
         return;
     const std::string name = selected->name;  // the list may change while the question stands there
-    if (confirms("Do you really want to delete\n\"" + name + "\"?"))
+    if (confirm("Do you really want to delete\n\"" + name + "\"?"))
         serverFiles::remove(images, name);
 }};
 
@@ -195,7 +195,8 @@ private:
     void handleXferEvent(EXferEvent event) override
     {
         if (event == XFER_NAME_EXISTS) {
-            if (confirms("A " + std::string(images.word()) + " with this name already exists.\nPlease enter a different name."))
+            if (confirm("A " + std::string(images.word()) +
+                        " with this name already exists.\nPlease enter a different name."))
                 openKeyboard("Enter name to use in RAM", ramName, this);
             return;
         }
@@ -230,7 +231,7 @@ private:
         char text[128];
         std::snprintf(text, sizeof text, "Not enough space left on %s\nEstimated space required: %.2f MB\nAvailable space: %.2f MB",
                       serverName().c_str(), needed, left);
-        ask(CYMDialog::DLG_OK, text);
+        tell(text);
     }
     void SetTextValue(const char* text) override
     {
@@ -244,9 +245,9 @@ private:
             if (answer != S_DLG_YES)
                 return;
             if (isReadOnly()) {
-                ask(CYMDialog::DLG_OK, server().isRemote ? "Couldn't overwrite existing file.\n"
-                                                         : "Couldn't overwrite existing file.\n"
-                                                           "Please check that the USB stick is not write protected.");
+                tell(server().isRemote ? "Couldn't overwrite existing file.\n"
+                                       : "Couldn't overwrite existing file.\n"
+                                         "Please check that the USB stick is not write protected.");
                 return;
             }
         }
@@ -434,8 +435,8 @@ bool prepareDirectory(Images images)
     if (io::mkdir(directory.c_str()) == OK)
         return true;
     const std::string message = "Failed to create directory\n\"" + directory + "\"\non ";
-    ask(CYMDialog::DLG_OK, message + (server().isRemote ? "hard disk."
-                                                        : "USB stick.\nPlease check that the USB stick is inserted\n"
-                                                          "and is not write protected."));
+    tell(message + (server().isRemote ? "hard disk."
+                                      : "USB stick.\nPlease check that the USB stick is inserted\n"
+                                        "and is not write protected."));
     return false;
 }
