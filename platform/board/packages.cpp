@@ -70,15 +70,8 @@ bool parse(const std::string& line, SysFileEntry& entry)
 
 bool readList(const char* list, std::vector<SysFileEntry>& entries)
 {
-    const io::Descriptor input(list ? io::open(list, O_RDONLY) : ERROR);
-    if (input < 0)
-        return false;
     std::string text;
-    char part[4096];
-    int count;
-    while ((count = io::read(input, part, sizeof part)) > 0)
-        text.append(part, count);
-    if (count < 0)
+    if (!list || io::readWhole(list, text) != OK)
         return false;
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t end = std::min(text.find('\n', at), text.size());

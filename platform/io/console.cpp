@@ -228,9 +228,8 @@ std::shared_ptr<File> consoleFile(int number)
 
 int standardOf(int number)
 {
-    const auto own = board().standardOfTask.find(taskIdSelf());
-    const int fd = own == board().standardOfTask.end() ? -1 : own->second[number];
-    return fd == -1 ? board().standard[number] : fd;
+    const int own = taskStdGet(number);
+    return own == -1 ? board().standard[number] : own;
 }
 
 void standardForget(int fd)

@@ -1,4 +1,4 @@
-// Whole files and trees: copying, emptying, listing, and unpacking of archives.
+// Whole files and trees: copying, replacing, emptying and listing.
 #include "platform/io/space.h"
 
 #include <algorithm>
@@ -26,7 +26,7 @@ bool matches(std::string_view pattern, std::string_view name)
            matches(pattern.substr(1), name.substr(1));
 }
 
-int writeText(int fd, const std::string& text)
+bool writeText(int fd, const std::string& text)
 {
     return io::write(fd, text.data(), int(text.size())) == int(text.size());
 }
@@ -56,6 +56,16 @@ int listInto(int fd, const std::string& path, bool recursive)
                        [&](const std::string& below) { return listInto(fd, below, true) == 0; })
                ? 0
                : -1;
+}
+
+// What was written takes its target's place when it is whole. Otherwise the target stays as it was.
+int finish(Draft& draft, Descriptor& file, bool isWhole)
+{
+    if (isWhole)
+        return file.close() != 0 ? -1 : draft.place();
+    const int reason = errno;
+    io::ioctl(file, FIODISCARD);
+    return fail(reason);
 }
 
 }  // namespace
@@ -136,12 +146,8 @@ int writeWhole(const char* path, std::string_view contents)
     Descriptor file(open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
     if (file == -1)
         return -1;
-    if (write(file, contents.data(), int(contents.size())) != int(contents.size())) {
-        const int reason = errno;
-        ioctl(file, FIODISCARD);
-        return fail(reason);
-    }
-    return outcome(file.close() != 0 ? -1 : draft.place());
+    const bool isWhole = write(file, contents.data(), int(contents.size())) == int(contents.size());
+    return outcome(finish(draft, file, isWhole));
 }
 
 int removeMatching(const char* pattern)
@@ -176,12 +182,8 @@ int copy(const char* source, const char* target)
     io::Descriptor to(io::open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
     if (to == -1)
         return -1;
-    if (io::copyStream(from, to) != 0) {
-        const int reason = errno;
-        io::ioctl(to, FIODISCARD);
-        return io::fail(reason);
-    }
-    return outcome(to.close() != 0 ? -1 : draft.place());
+    const bool isWhole = io::copyStream(from, to) == 0;
+    return outcome(io::finish(draft, to, isWhole));
 }
 
 int dosFsVolFormat(const char* volume, int)
