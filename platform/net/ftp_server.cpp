@@ -203,7 +203,7 @@ private:
             carriage->data->shutdown();
     }
 
-    // The path that a name means, or nothing when it leaves the flash volumes.
+    // The path that a name means, or nothing when it leaves the volumes that are served.
     std::string path(std::string name) const
     {
         std::ranges::replace(name, '\\', '/');

@@ -47,6 +47,18 @@ std::string request(Kind kind, std::string_view file, bool ascii)
     return made.append(ascii ? "netascii" : "octet").append(1, 0);
 }
 
+bool writeAll(int fd, std::string_view bytes)
+{
+    constexpr std::size_t MOST_AT_ONCE = 64 * 1024;
+    while (!bytes.empty()) {
+        const int written = io::write(fd, bytes.data(), static_cast<int>(std::min(bytes.size(), MOST_AT_ONCE)));
+        if (written <= 0)
+            return false;
+        bytes.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
 std::string Text::toWire(std::string_view piece)
 {
     if (!ascii)

@@ -19,6 +19,9 @@ inline constexpr std::size_t LARGEST_FILE = 64 << 20;
 std::string request(Kind kind, std::string_view file, bool ascii);
 std::string packet(Kind kind, int number, std::string_view rest = {});
 
+// Hands all of it to a file or an object; false when that takes no more.
+bool writeAll(int fd, std::string_view bytes);
+
 // Text on the wire has its lines ended by CR LF, and CR NUL for a CR. Works on a file in pieces.
 class Text {
 public:

@@ -45,17 +45,6 @@ bool store(Transfer& transfer, const Order& order, const std::function<bool(std:
     return transfer.ask(order.request(), tftp::ACKNOWLEDGE, 0) && transfer.send(next);
 }
 
-bool writeAll(int fd, std::string_view bytes)
-{
-    while (!bytes.empty()) {
-        const int written = io::write(fd, bytes.data(), static_cast<int>(std::min<std::size_t>(bytes.size(), 1 << 20)));
-        if (written <= 0)
-            return false;
-        bytes.remove_prefix(static_cast<std::size_t>(written));
-    }
-    return true;
-}
-
 int get(const Order& order, int fd)
 {
     Transfer transfer(order.server, Transfer::STILL_OPEN, order.ascii);
@@ -67,7 +56,7 @@ int get(const Order& order, int fd)
     if (!transfer.receive(order.request(), take))
         return result(transfer.error);
     transfer.acknowledgeLast();
-    return writeAll(fd, whole) ? 0 : -1;
+    return tftp::writeAll(fd, whole) ? 0 : -1;
 }
 
 int put(const Order& order, int fd)

@@ -50,17 +50,6 @@ bool admitted(const std::string& file, bool writing)
            });
 }
 
-bool writeAll(int fd, std::string_view bytes)
-{
-    while (!bytes.empty()) {
-        const int written = io::write(fd, bytes.data(), static_cast<int>(std::min(bytes.size(), PIECE * 16)));
-        if (written <= 0)
-            return false;
-        bytes.remove_prefix(static_cast<std::size_t>(written));
-    }
-    return true;
-}
-
 bool same(const sockaddr_in& a, const sockaddr_in& b)
 {
     return a.sin_addr.s_addr == b.sin_addr.s_addr && a.sin_port == b.sin_port;
@@ -114,7 +103,7 @@ struct Request {
     {
         io::Draft draft(file.c_str());
         io::Descriptor fd(io::open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
-        if (fd >= 0 && writeAll(fd, whole) && fd.close() == 0 && draft.place() == 0)
+        if (fd >= 0 && tftp::writeAll(fd, whole) && fd.close() == 0 && draft.place() == 0)
             transfer.acknowledgeLast();
         else
             transfer.refuse(tftp::DISK_FULL, "the file cannot be written");
@@ -124,7 +113,7 @@ struct Request {
     void toObject(Transfer& transfer, const std::string& whole) const
     {
         const io::Descriptor fd(io::open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC));
-        if (fd >= 0 && writeAll(fd, whole))
+        if (fd >= 0 && tftp::writeAll(fd, whole))
             return transfer.acknowledgeLast();
         io::ioctl(fd, FIODISCARD);
         transfer.refuse(tftp::DENIED, "the object does not take it");
