@@ -163,11 +163,9 @@ Picture picture()
     Picture result{shown.width, shown.height, {}};
     result.rgb.reserve(static_cast<std::size_t>(shown.width) * shown.height * 3);
     for (int y = 0; y < shown.height; ++y)
-        for (int x = 0; x < shown.width; ++x) {
-            const int pixel = shown.row(y)[x], red = pixel >> 11, green = pixel >> 5 & 63, blue = pixel & 31;
-            for (const int value : {red << 3 | red >> 2, green << 2 | green >> 4, blue << 3 | blue >> 2})
-                result.rgb.push_back(static_cast<u8>(value));
-        }
+        for (int x = 0; x < shown.width; ++x)
+            for (const u8 part : draw::partsOf(shown.row(y)[x]))
+                result.rgb.push_back(part);
     return result;
 }
 

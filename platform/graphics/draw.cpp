@@ -138,9 +138,8 @@ public:
 private:
     void source(Color with)
     {
-        const int red = with >> 11 & 31, green = with >> 5 & 63, blue = with & 31;
-        cairo_set_source_rgb(context, (red << 3 | red >> 2) / 255.0, (green << 2 | green >> 4) / 255.0,
-                             (blue << 3 | blue >> 2) / 255.0);
+        const auto [red, green, blue] = partsOf(with);
+        cairo_set_source_rgb(context, red / 255.0, green / 255.0, blue / 255.0);
     }
 
     const Canvas& canvas;

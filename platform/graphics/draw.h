@@ -17,6 +17,14 @@ constexpr Color color(int red, int green, int blue)
     return (red & 0xF8) << 8 | (green & 0xFC) << 3 | (blue & 0xF8) >> 3;
 }
 
+// Red, green and blue of a pixel, 0 to 255 each.
+constexpr std::array<u8, 3> partsOf(Color color)
+{
+    const int red = color >> 11 & 31, green = color >> 5 & 63, blue = color & 31;
+    return {static_cast<u8>(red << 3 | red >> 2), static_cast<u8>(green << 2 | green >> 4),
+            static_cast<u8>(blue << 3 | blue >> 2)};
+}
+
 struct Canvas {
     ugl_bitmap* bitmap;
     int x = 0, y = 0;  // place of the drawing's (0, 0) in the bitmap

@@ -1,5 +1,6 @@
 #include "platform/graphics/draw.h"
 
+#include <algorithm>
 #include <jpeglib.h>
 
 struct ugl_jpeg {
@@ -68,13 +69,8 @@ int uglJpegFromDDB(ugl_jpeg* encoder, ugl_bitmap* bitmap, const ugl_rect* part, 
     jpeg_start_compress(&picture, TRUE);
     std::vector<JSAMPLE> line(static_cast<std::size_t>(width) * 3);
     for (int y = area.top; y <= area.bottom; ++y) {
-        for (int x = 0; x < width; ++x) {
-            const int pixel = bitmap->row(y)[area.left + x], red = pixel >> 11, green = pixel >> 5 & 63,
-                      blue = pixel & 31;
-            line[x * 3] = static_cast<JSAMPLE>(red << 3 | red >> 2);
-            line[x * 3 + 1] = static_cast<JSAMPLE>(green << 2 | green >> 4);
-            line[x * 3 + 2] = static_cast<JSAMPLE>(blue << 3 | blue >> 2);
-        }
+        for (int x = 0; x < width; ++x)
+            std::ranges::copy(draw::partsOf(bitmap->row(y)[area.left + x]), &line[static_cast<std::size_t>(x) * 3]);
         JSAMPROW row = line.data();
         jpeg_write_scanlines(&picture, &row, 1);
     }
