@@ -68,9 +68,8 @@ void writeMainframe(const std::string& address)
     in_addr checked;
     if (!net::inet_aton(address.c_str(), &checked))
         throw std::runtime_error("--mainframe " + address + ": this is no address");
-    const io::Descriptor file(io::open("/flash/mymf.txt", O_WRONLY | O_CREAT | O_TRUNC));
-    if (file < 0 || io::write(file, address.data(), int(address.size())) != int(address.size()))
-        throw std::runtime_error(std::string("can't write /flash/mymf.txt: ") + std::strerror(errno));
+    if (io::writeWhole(board::MAINFRAME_FILE, address) != OK)
+        throw std::runtime_error(std::string("can't write ") + board::MAINFRAME_FILE + ": " + std::strerror(errno));
 }
 
 void moveServices(const board::Options& options)

@@ -19,17 +19,14 @@ namespace board {
 
 namespace {
 
-constexpr const char* ADDRESS_FILE = "/flash/mymf.txt";
 constexpr const char* ADDRESS = "127.0.0.100";
 constexpr int DOOR = 3;  // its place among the stand-in's descriptors
 
 std::string knownAddress()
 {
-    char text[20] = "";
-    const io::Descriptor file(io::open(ADDRESS_FILE, O_RDONLY));
-    if (file >= 0)
-        io::read(file, text, sizeof text - 1);
-    return text;
+    std::string address;
+    io::readWhole(MAINFRAME_FILE, address);
+    return address;
 }
 
 // False when nobody is behind the door, or leaves at this moment.
@@ -74,7 +71,7 @@ void startPeer(bool isWanted, const std::string& folder)
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mainframe";
     const bool isStarted = isWanted && std::filesystem::exists(program);
     if (isStarted && knownAddress().empty())
-        io::writeWhole(ADDRESS_FILE, ADDRESS);
+        io::writeWhole(MAINFRAME_FILE, ADDRESS);
     const std::string address = knownAddress();
     if (!address.starts_with("127."))
         return;

@@ -6,6 +6,9 @@
 
 namespace board {
 
+// Holds the address of the mainframe that the panel looks for.
+inline constexpr const char* MAINFRAME_FILE = "/flash/mymf.txt";
+
 // Finds or starts it when it is built and the panel's mainframe is to be on this machine. A panel that knows no
 // mainframe yet is given its address. Not wanted: the one that is there already, or comes later, serves as well. What
 // the stand-in prints goes into the board's folder.
