@@ -17,11 +17,6 @@ namespace {
 
 constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, SYSTEM{CD_SYSTEM, 1};
 
-void putText(Bytes& data, std::string_view text)
-{
-    data.push_back(static_cast<u8>(text.size()));
-    data.insert(data.end(), text.begin(), text.end());
-}
 void putAddress(Bytes& data, u32 address)
 {
     const auto* const bytes = reinterpret_cast<const u8*>(&address);
@@ -60,9 +55,9 @@ public:
         if (!copy(server, directory + FILE, "get", state) || !takeState(state))
             return report(CAppControl::LoadAppliReady, "Application load failed!");
         Bytes named, location;
-        putText(named, name);
+        appendText(named, name);
         putAddress(location, server);
-        putText(location, directory);
+        appendText(location, directory);
         mainframe.unit(SETTINGS).keep(CAppSettings::ApplicationName, named);
         mainframe.unit(SETTINGS).keep(CAppSettings::StorageLocation, location);
         report(CAppControl::LoadAppliReady, "");
@@ -77,7 +72,7 @@ private:
         Bytes data;
         putAddress(data, mainframe.address);
         data.push_back(0);
-        putText(data, text);
+        appendText(data, text);
         mainframe.tellPanel(reported, CONTROL, kw, data);
     }
 
@@ -110,8 +105,8 @@ private:
             for (const u32 address : {mainframe.address, reported, server})
                 putAddress(data, address);
             data.insert(data.end(), {u8{0}, number++});
-            putText(data, directory);
-            putText(data, name);
+            appendText(data, directory);
+            appendText(data, name);
             mainframe.tellPanel(panel, SYSTEM, kw, data);
         }
     }

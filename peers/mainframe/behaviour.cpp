@@ -2,8 +2,6 @@
 
 #include "peers/mainframe/mainframe.h"
 
-#include <vector>
-
 namespace peer {
 
 static std::vector<std::span<const Behaviour>>& tables()
@@ -25,6 +23,12 @@ bool Behaviours::carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;
 }
 
+void obey(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (!Behaviours::carryOut(mainframe, msg))
+        mainframe.carryOut(msg);
+}
+
 static const Follower* followers = nullptr;
 
 Follower::Follower(Follow newFollow) : follow(newFollow), next(followers) { followers = this; }
@@ -39,6 +43,12 @@ void Follower::followAll(Mainframe& mainframe)
     for (const Follower* each = followers; each != nullptr; each = each->next)
         each->follow(mainframe);
     isFollowing = false;
+}
+
+void appendText(std::vector<u8>& data, std::string_view text)
+{
+    data.push_back(static_cast<u8>(text.size()));
+    data.insert(data.end(), text.begin(), text.end());
 }
 
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)

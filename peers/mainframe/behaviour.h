@@ -25,6 +25,9 @@
 
 #include "com/messages/messages.h"
 
+#include <string_view>
+#include <vector>
+
 namespace peer {
 
 class Mainframe;
@@ -42,6 +45,9 @@ public:
     static bool carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg);  // false: the rest is as usual
 };
 
+// As if a panel had sent it: the rows come first, then the usual.
+void obey(Mainframe& mainframe, const CVideoObjectMsg& msg);
+
 // A row with this object and keyword is asked whenever a panel begins to work with the mainframe, and one with the
 // other keyword when it comes, before it fetches its files.
 inline constexpr TCmdDestObj PANEL_ATTACHED{CD_SYSTEM, 1};
@@ -58,6 +64,9 @@ private:
     const Follow follow;
     const Follower* const next;
 };
+
+// Messages have a text after its length.
+void appendText(std::vector<u8>& data, std::string_view text);
 
 // For rows: the mainframe says that it has done it, and the panel does the rest.
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);

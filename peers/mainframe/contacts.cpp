@@ -1,5 +1,7 @@
 // The mainframe's own contacts: outputs that close when somebody asks for it, and inputs that send their command.
 
+#include "peers/mainframe/contacts.h"
+
 #include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
 #include "peers/mainframe/behaviour.h"
@@ -7,10 +9,10 @@
 
 namespace peer {
 
-static void close(Mainframe& mainframe, TCmdDestObj output, u8 isClosed)
+void setOutput(Mainframe& mainframe, TCmdDestObj output, bool isClosed)
 {
     mainframe.unit(output).record<TGPO>().status = isClosed;
-    mainframe.tell(output, CGPO::Status, std::array{isClosed});
+    mainframe.tell(output, CGPO::Status, std::array{u8{isClosed}});
 }
 
 // For a level until the next time, or for a pulse of some fields.
@@ -23,10 +25,10 @@ static bool switchOutput(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const bool isPulse = settings.shape == 0, isClosedAtRest = settings.idleState != 0;
     if (msg.argumentClass != AC_EVENT || unit.record<TGPO>().enabled == 0)
         return true;
-    close(mainframe, output, isPulse ? !isClosedAtRest : unit.record<TGPO>().status == 0);
+    setOutput(mainframe, output, isPulse ? !isClosedAtRest : unit.record<TGPO>().status == 0);
     if (isPulse)
         mainframe.after(settings.pulseDuration * TICKS_A_FIELD,
-                        [&mainframe, output, isClosedAtRest] { close(mainframe, output, isClosedAtRest); });
+                        [&mainframe, output, isClosedAtRest] { setOutput(mainframe, output, isClosedAtRest); });
     return true;
 }
 
@@ -50,8 +52,8 @@ static bool triggerInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const auto& command = mainframe.unit(msg.destination).record<TGPIApplication>().command;
     std::span<const u8> message(command);
     CVideoObjectMsg stored;
-    if (command[0] != 0 && takeMessage(message, stored) && !Behaviours::carryOut(mainframe, stored))
-        mainframe.carryOut(stored);
+    if (command[0] != 0 && takeMessage(message, stored))
+        obey(mainframe, stored);
     return false;
 }
 

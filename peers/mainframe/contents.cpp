@@ -5,6 +5,7 @@
 #include "com/devices/ram_recorder.h"
 #include "com/messages/video_object.h"
 #include "com/files/file_header.h"
+#include "com/settings/application_settings.h"
 #include "com/settings/application_text.h"
 #include "com/state/state_area.h"
 #include "peers/mainframe/effects.h"
@@ -53,9 +54,8 @@ std::string Mainframe::makeFile(const std::string& path)
 
 std::string Mainframe::applicationName()
 {
-    constexpr u8 NAME = 1;
     Unit* const application = find({CD_APPLICATION, 0});
-    const auto told = application != nullptr ? application->answers(NAME) : std::vector<Bytes>();
+    const auto told = application != nullptr ? application->answers(CAppSettings::ApplicationName) : std::vector<Bytes>();
     return told.empty() ? setup.application : std::string(Reader(told[0]).takeText());
 }
 

@@ -1,6 +1,7 @@
 // The keyers.
 
 #include "com/model/keyer.h"
+#include "com/settings/application_settings.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"
 
@@ -55,11 +56,10 @@ static bool saveMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
 static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
-    constexpr u8 AUTO_SAVE = 43;
     const TCmdDestObj keyer = msg.destination;
     if (mainframe.unit(keyer).value(CKey::KeyMemoryOn) == 0)
         return false;
-    if (mainframe.unit(APPLICATION).value(AUTO_SAVE) != 0)
+    if (mainframe.unit(APPLICATION).value(CAppSettings::KeyMemoryAutoSave) != 0)
         memoryOf(mainframe, keyer) = contentsOf(mainframe, keyer);
     const Number before = mainframe.unit(keyer).value(CKey::FillSource);
     mainframe.carryOut(msg);

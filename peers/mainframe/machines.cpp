@@ -270,8 +270,7 @@ struct PlayerFiles {
 Bytes namedAnswer(std::string_view name, std::initializer_list<u8> first)
 {
     Bytes data(first);
-    data.push_back(static_cast<u8>(name.size()));
-    data.insert(data.end(), name.begin(), name.end());
+    appendText(data, name);
     return data;
 }
 
@@ -293,9 +292,8 @@ bool listFiles(Mainframe& mainframe, const CVideoObjectMsg&)
         const auto some = std::span(files).subspan(first, std::min(A_MESSAGE, files.size() - first));
         Bytes data{static_cast<u8>(some.size()), static_cast<u8>(first + some.size() < files.size())};
         for (const File& file : some) {
-            const Bytes name = namedAnswer(file.name, {});
             const Machine::Timecode length = timecodeOf(file.fields);
-            data.insert(data.end(), name.begin(), name.end());
+            appendText(data, file.name);
             data.insert(data.end(), length.begin(), length.end());
         }
         mainframe.tell(PLAYER, CVqVtrDev::FileID, data);

@@ -1,14 +1,15 @@
 #include "peers/mainframe/mainframe.h"
 
-#include "com/messages/command.h"
-#include "peers/mainframe/behaviour.h"
 #include "com/core/database.h"
-#include "com/messages/numbering.h"
 #include "com/core/text.h"
+#include "com/messages/command.h"
+#include "com/messages/numbering.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
 #include "com/system/diagnosis.h"
 #include "com/system/options.h"
+#include "peers/mainframe/behaviour.h"
 #include "platform/io/io.h"
 #include "platform/kernel/kernel.h"
 #include "platform/net/lan.h"
@@ -32,7 +33,6 @@ enum SystemKw : u8 {
     HARDWARE_OPTIONS = 49,
     PING = 51,
 };
-constexpr u8 APPLICATION_NAME = 1;
 constexpr u16 PING_PORT = 20249;
 const u32 EVERYBODY = net::inet_addr("239.0.0.0");
 constexpr u16 FEEDBACK_STREAM = 0x3501;
@@ -235,8 +235,7 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
             send(msg.sender, AC_ANSWER, msg.destination, msg.kw, data);
         return;
     }
-    if (!Behaviours::carryOut(*this, msg))
-        carryOut(msg);
+    obey(*this, msg);
 }
 
 void Mainframe::carryOut(const CVideoObjectMsg& msg)
@@ -361,9 +360,11 @@ void Mainframe::servePings()
         socklen_t size = sizeof from;
         const int length =
             net::recvfrom(pingSocket, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&from), &size);
-        if (length < 0)
+        if (length < 0) {
             taskDelay(1);
-        auto left = std::span<const u8>(datagram).first(static_cast<std::size_t>(std::max(length, 0)));
+            continue;
+        }
+        auto left = std::span<const u8>(datagram).first(static_cast<std::size_t>(length));
         const auto whole = left;
         left = left.subspan(std::min(left.size(), sizeof(Stored<u16>)));
         CVideoObjectMsg msg;
@@ -427,7 +428,7 @@ Unit* Mainframe::find(TCmdDestObj object)
     if (object == APPLICATION) {
         Bytes name(1 + setup.application.size());
         Writer(name).putText(setup.application);
-        unit->keep(APPLICATION_NAME, name);
+        unit->keep(CAppSettings::ApplicationName, name);
     }
     return unit.get();
 }

@@ -5,6 +5,7 @@
 #include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/messages/video_object.h"
+#include "com/tally/gpi.h"
 #include "peers/mainframe/behaviour.h"
 
 #include <algorithm>
@@ -465,7 +466,6 @@ constexpr auto ROWS = [] {
         {CMemo::TapeMotion, wind},
     };
     constexpr TCmdDestObj FIRST_CONTACT{CD_GPI, 1}, LAST_CONTACT{CD_GPI, 32};
-    constexpr u8 TRIGGER = 4;
     std::array<Behaviour, 2 * std::size(COMMANDS) + 2> all{};
     std::size_t i = 0;
     for (const auto& [kw, carryOut] : COMMANDS) {
@@ -473,7 +473,7 @@ constexpr auto ROWS = [] {
         all[i++] = {Memory::MASTER, Memory::MASTER, kw, carryOut};
     }
     all[i++] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
-    all[i] = {FIRST_CONTACT, LAST_CONTACT, TRIGGER, closeContact};
+    all[i] = {FIRST_CONTACT, LAST_CONTACT, CGPI::Trigger, closeContact};
     return all;
 }();
 const Behaviours memories(ROWS);

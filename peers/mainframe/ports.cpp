@@ -39,17 +39,11 @@ const Port* portOf(TCmdDestObj object)
     return nullptr;
 }
 
-void append(Bytes& data, std::string_view text)
-{
-    data.push_back(static_cast<u8>(text.size()));
-    data.insert(data.end(), text.begin(), text.end());
-}
-
 Bytes listOf(u8 first, const std::initializer_list<std::string_view>& texts)
 {
     Bytes data{first, static_cast<u8>(texts.size())};
     for (const std::string_view text : texts)
-        append(data, text);
+        appendText(data, text);
     return data;
 }
 
@@ -104,15 +98,15 @@ bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
             Bytes options{2};
             for (const auto& [bit, name] : {std::pair<u8, std::string_view>{0, "Fast"}, {1, "Odd parity"}}) {
                 options.push_back(bit);
-                append(options, name);
+                appendText(options, name);
             }
             if (port.optionList != NO_OPTIONS)
                 say(object, port.optionList, options);
             if (port.first.cd == CD_VTR_EMULATION) {
                 Bytes names{1};
-                append(names, "none");
+                appendText(names, "none");
                 for (u8 device = 1; const auto* found = CVtrEmulation::GetDeviceByIndex(device); ++device) {
-                    append(names, found->name);
+                    appendText(names, found->name);
                     names[0] = device + 1;
                 }
                 say(object, CVtrEmulation::DeviceNames, names);

@@ -494,10 +494,9 @@ bool announce(Mainframe& mainframe, const CVideoObjectMsg& msg)
     if (refusal == 0)
         mainframe.own<Memory>().announced[pathOf(recorder, transfer)] = transfer;
     Bytes answer(field.begin(), field.end());
-    const auto append = [&](int number) { answer.insert(answer.end(), {static_cast<u8>(number), static_cast<u8>(number >> 8)}); };
-    if (!asStill)
-        append(transfer.frames);
-    append(refusal != 0 ? refusal : answered);
+    const u16 outcome = refusal != 0 ? refusal : answered;
+    const Bytes told = asStill ? bytesOf({outcome}) : bytesOf({static_cast<u16>(transfer.frames), outcome});
+    answer.insert(answer.end(), told.begin(), told.end());
     mainframe.tell(COMMON, msg.kw, answer);
     return true;
 }

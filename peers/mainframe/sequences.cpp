@@ -5,8 +5,11 @@
 #include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/system/system.h"
+#include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
+#include "panel/memory/macro_object.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/contacts.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -165,13 +168,13 @@ void Memory::changeTransition(std::size_t place, const TSequenceObjectTriggerCmd
 {
     constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
     Sequence& all = *own.edited;
-    const bool isBehind = mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedTMem != 0;
-    const std::size_t found = isBetween(all[place]) ? place : isBehind ? place + 1 : place - 1;
+    const bool isAfter = mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedTMem != 0;
+    const std::size_t found = isBetween(all[place]) ? place : isAfter ? place + 1 : place - 1;
     if (isBetween(all[found]))
         all[found].step.duration = step.duration;
     if (found == place)
         all[found].step.seqObjType = step.seqObjType;
-    else if (place == 1 && !isBehind)
+    else if (place == 1 && !isAfter)
         all.insert(all.begin() + 1, SequenceStep{step, {}});
 }
 
@@ -310,21 +313,16 @@ void Memory::trigger(u8 port)
     static constexpr Ports ALL[]{{0x01, 0x40, OUTPUT, 1},          {0x41, 0x60, INPUT, 1},
                                  {0x81, 0x86, PANEL_OUTPUT, 0x81}, {0xA0, 0xBF, OUTPUT, 65},
                                  {0xC1, 0xC6, PANEL_INPUT, 0x81},  {0xE0, 0xFF, OUTPUT, 97}};
-    constexpr u8 TRIGGER_INPUT = 4;
     constexpr int PULSE_TICKS = 20;
     const auto ports = std::ranges::find_if(ALL, [&](const Ports& each) { return port >= each.first && port <= each.last; });
     if (ports == std::end(ALL))
         return;
     const auto number = static_cast<u8>(ports->number + port - ports->first);
     const TCmdDestObj output{CD_GPO, number};
-    const auto show = [&mainframe = mainframe, output](u8 isClosed) {
-        mainframe.unit(output).record<TGPO>().status = isClosed;
-        mainframe.tell(output, CGPO::Status, std::array{isClosed});
-    };
     switch (ports->kind) {
     case OUTPUT:
-        show(1);
-        return mainframe.after(PULSE_TICKS, [show] { show(0); });
+        setOutput(mainframe, output, true);
+        return mainframe.after(PULSE_TICKS, [&mainframe = mainframe, output] { setOutput(mainframe, output, false); });
     case INPUT:
         CDataBase::GetInstance()->forEach<CMemo>(
             [&](CMemo& each) { Memory(mainframe, each.GetCmdDestObj()).contactClosed(number); });
@@ -332,7 +330,7 @@ void Memory::trigger(u8 port)
     case PANEL_OUTPUT:
         return mainframe.ask(output, CGPO::Trigger, {});
     case PANEL_INPUT:
-        return mainframe.ask({CD_GPI, number}, TRIGGER_INPUT, {});
+        return mainframe.ask({CD_GPI, number}, CGPI::Trigger, {});
     }
 }
 
@@ -353,12 +351,6 @@ void Memory::goOn()
     play(own.run, own.step + 1, 0);
 }
 
-// As if an operator had done it.
-static void command(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    if (!Behaviours::carryOut(mainframe, msg))
-        mainframe.carryOut(msg);
-}
 static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<const u8> data)
 {
     CVideoObjectMsg msg;
@@ -366,7 +358,7 @@ static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<c
     msg.destination = object;
     msg.kw = kw;
     msg.data = data;
-    command(mainframe, msg);
+    obey(mainframe, msg);
 }
 
 // What a macro had recorded goes to the mainframe itself, or back to the panels. It may change the sequence.
@@ -375,7 +367,7 @@ static void sendCommand(Mainframe& mainframe, const SequenceStep one)
     constexpr u8 TO_PANEL = 2;
     std::span<const u8> left = one.command;
     for (CVideoObjectMsg msg; takeMessage(left, msg);)
-        one.step.destination == TO_PANEL ? mainframe.passOn(msg) : command(mainframe, msg);
+        one.step.destination == TO_PANEL ? mainframe.passOn(msg) : obey(mainframe, msg);
 }
 
 // The step has the machine's address in one number, and how it moves in a code of its own.
@@ -402,8 +394,6 @@ static void drive(Mainframe& mainframe, const TSequenceObject& step)
 
 void Memory::play(int run, std::size_t place, int loops)
 {
-    constexpr TCmdDestObj MACROS{CD_PANEL, 2};
-    constexpr u8 PLAY_MACRO = 19;
     const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
     if (own.run != run)
         return;
@@ -437,7 +427,7 @@ void Memory::play(int run, std::size_t place, int loops)
         trigger(static_cast<u8>(one.step.objectIdentity));
         break;
     case MACRO_STEP:
-        mainframe.ask(MACROS, PLAY_MACRO, std::array{static_cast<u8>(one.step.objectIdentity + 1)});
+        mainframe.ask(MACRO_OBJECT, CMpMaKEMemo::Play, std::array{static_cast<u8>(one.step.objectIdentity + 1)});
         break;
     case TRANSPORT_STEP:
         drive(mainframe, one.step);

@@ -10,6 +10,7 @@
 #include "com/tally/gpo.h"
 #include "com/tally/tally.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/contacts.h"
 #include "peers/mainframe/mainframe.h"
 
 namespace peer {
@@ -132,12 +133,9 @@ void closeContacts(Mainframe& mainframe)
         if (trigger.code != OF_TALLY || trigger.value1 >= CTally::COLOURS || trigger.value2 >= TALLY_BITS)
             continue;
         const Bits& bits = mainframe.own<Seen>().bits[trigger.value1];
-        const u8 isOn = bits[trigger.value2 / 8] >> trigger.value2 % 8 & 1;
-        TGPO& state = output.record<TGPO>();
-        if (state.status == isOn)
-            continue;
-        state.status = isOn;
-mainframe.tell(object, CGPO::Status, std::array{isOn});
+        const bool isOn = (bits[trigger.value2 / 8] >> trigger.value2 % 8 & 1) != 0;
+        if ((output.record<TGPO>().status != 0) != isOn)
+            setOutput(mainframe, object, isOn);
     }
 }
 

@@ -316,8 +316,8 @@ std::string Unit::describe(const CVideoObjectMsg& msg) const
     if (data.rest().empty())
         return text;
     text += msg.argumentClass == AC_EVENT ? ":" : msg.isStep() ? " by" : " =";
-    if (isOfKey(row, data.rest()))
-        return text + ' ' + std::to_string(data.rest()[0]) + (data.rest()[1] != 0 ? " pressed" : " released");
+    if (const auto key = data.rest(); isOfKey(row, key))
+        return text + ' ' + std::to_string(key[0]) + (key.size() == 1 || key[1] != 0 ? " pressed" : " released");
     const bool isNumber = row != nullptr && row->rule.kind != Rule::text && data.rest().size() >= row->field.size;
     if (row != nullptr && row->rule.kind == Rule::text)
         return text + " \"" + std::string(data.takeText()) + '"';

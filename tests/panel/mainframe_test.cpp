@@ -122,6 +122,23 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
 }
 
 // What the mainframe tells while the panel fetches its files is lost to the panel: the files say the same.
+// A panel tells that a source key was released too; an aux control panel sends the source alone.
+TEST_F(RunningPanel, IsReadAsKeysPressed)
+{
+    live([](peer::Mainframe& mainframe) {
+        constexpr u8 RELEASED[] = {5, 0};
+        CVideoObjectMsg msg;
+        msg.argumentClass = SET;
+        msg.destination = CROSSBAR;
+        msg.kw = CCrossbar::SetProgram;
+        for (const auto& [size, how] : {std::pair<std::size_t, const char*>{1, "= 5 pressed"}, {2, "= 5 released"}}) {
+            msg.data = std::span(RELEASED).first(size);
+            const std::string text = mainframe.unit(CROSSBAR).describe(msg);
+            EXPECT_TRUE(text.ends_with(how)) << text;
+        }
+    });
+}
+
 TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
 {
     live([&](peer::Mainframe& mainframe) {
