@@ -41,9 +41,10 @@ public:
         pass(one.entry);
         pass(one.contents);
         passSize(one.sequence);
-        for (auto& [step, contents] : one.sequence) {
+        for (auto& [step, contents, command] : one.sequence) {
             pass(step);
             pass(contents);
+            pass(command);
         }
     }
     bool hasMore() { return file.peek() != std::ifstream::traits_type::eof(); }
