@@ -121,7 +121,6 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
     });
 }
 
-// What the mainframe tells while the panel fetches its files is lost to the panel: the files say the same.
 // A panel tells that a source key was released too; an aux control panel sends the source alone.
 TEST_F(RunningPanel, IsReadAsKeysPressed)
 {
@@ -139,6 +138,7 @@ TEST_F(RunningPanel, IsReadAsKeysPressed)
     });
 }
 
+// What the mainframe tells while the panel fetches its files is lost to the panel: the files say the same.
 TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
 {
     live([&](peer::Mainframe& mainframe) {
