@@ -148,10 +148,10 @@ void MachineLanRealEvening::operate(double minutes)
     }
 }
 
-// The keys for mattes are there for all mainframes, and this one has other types of fills. It keeps the one it has.
+// The keys for mattes and masks are there for all mainframes, and this one has other types of both. It keeps those it has.
 std::string MachineLanRealEvening::faultsIn(const std::string& told)
 {
-    static const std::regex expected("mainframe: set [A-Z0-9]+_KEY[0-9] (98|114) = [1-3]: it can't have this value\n");
+    static const std::regex expected("mainframe: set [A-Z0-9]+_KEY[0-9] (98|114|129) = [1-3]: it can't have this value\n");
     return std::regex_replace(told, expected, "");
 }
 
