@@ -148,12 +148,15 @@ void Evening::changeProduction()
     // What the network loses on the way to the mainframe is asked for again.
     const auto carryOut = [&](Store::Kw kw, std::string_view text) {
         constexpr int TRIES = 5;
-        const std::string end = kw == Store::StoreApplication ? "IP3: storing done." : "IP3: loading done.";
-        const auto isDone = [&] {
+        const std::string end = kw == Store::StoreApplication ? ": storing done." : ": loading done.";
+        const auto isTold = [&](const std::string& report) {
             int age = 0;
-            while (age < control.GetAppLoadMessageCount() && control.GetAppLoadMessage(age) != end)
+            while (age < control.GetAppLoadMessageCount() && control.GetAppLoadMessage(age) != report)
                 ++age;
-            return age < control.GetAppLoadMessageCount() && control.HasEnded() && operationPhase == OP_NORMAL;
+            return age < control.GetAppLoadMessageCount();
+        };
+        const auto isDone = [&] {  // by the mainframe and the panel
+            return isTold("IP9" + end) && isTold("IP3" + end) && control.HasEnded() && operationPhase == OP_NORMAL;
         };
         for (int left = TRIES; left > 0; --left) {
             send(kw, text);
