@@ -185,8 +185,19 @@ void Mainframe::serve()
     }
 }
 
+// One that the network brings twice is known by the number at its end, as all that is in it.
 void Mainframe::take(std::span<const u8> datagram, u32 sender)
 {
+    NumberingCommand last;
+    const auto panel = panels.find(sender);
+    if (panel != panels.end() && datagram.size() > sizeof last) {
+        std::memcpy(&last, datagram.last(sizeof last).data(), sizeof last);
+        const bool isNumbered = last.destination == NumberingCommand{}.destination && last.kw == NumberingCommand{}.kw;
+        const bool isRepeated = isNumbered && std::ranges::equal(panel->second.lastDatagram, datagram);
+        panel->second.lastDatagram.assign(datagram.begin(), datagram.end());
+        if (isRepeated)
+            return;
+    }
     Reader reader(datagram);
     const std::size_t length = reader.take<u16>();
     auto left = reader.rest();

@@ -114,6 +114,7 @@ private:
         bool isRunning = false;
         int lostPongs = 0;
         std::map<unsigned, u32> numbers;  // the last one of each stream
+        Bytes lastDatagram = {};
     };
 
     template <void (Mainframe::*body)()>
