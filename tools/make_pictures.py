@@ -1,6 +1,8 @@
 #!/usr/bin/env python3
 """Draws the pictures of the touch screen's menus and packs them: make_pictures.py PACKAGE [FOLDER]
 
+FOLDER gets them as single files too.
+
 All buttons come from one function, so that every state looks the same everywhere:
 
     released  slate: white captions stand out on it, and it stands out from the blue of pages and frames
@@ -21,9 +23,9 @@ import sys
 import tarfile
 
 TRANSPARENT = (0, 128, 128)
-PAGE = (90, 159, 228)
-FRAME = (30, 106, 183)
-BETWEEN = (60, 132, 205)  # soft edges fade to it: they lie on pages and on frames
+# Soft edges fade to this colour. It lies between that of pages, (90, 159, 228), and of frames, (30, 106, 183): a button
+# may stand on both.
+BETWEEN = (60, 132, 205)
 WHITE = (255, 255, 255)
 MOST_COLOURS = 200
 MOST_BYTES = 4_000_000
@@ -327,8 +329,8 @@ SHAPES = {
 COLUMNS, ROWS = 8, 6
 
 
-def spiral(order):
-    """Snakes fill the fields of a matrix one after the other; half of them are done."""
+def snake(order):
+    """A snake fills the fields of a matrix one after the other, and has done half of them."""
     def shape(x, y):
         column = min(int((x / 1.3334 + 1) / 2 * COLUMNS), COLUMNS - 1)
         row = min(int((y + 1) / 2 * ROWS), ROWS - 1)
@@ -341,14 +343,14 @@ def there_and_back(position, count, line):
 
 
 SHAPES |= {
-    301: spiral(lambda c, r: (r * COLUMNS + there_and_back(c, COLUMNS, r) - 3) / (COLUMNS * ROWS)),
-    302: spiral(lambda c, r: (c * ROWS + there_and_back(r, ROWS, c) - 2) / (COLUMNS * ROWS)),
-    303: spiral(lambda c, r: ((c + r) + there_and_back(r, ROWS, c + r) / ROWS - 0.5) / (COLUMNS + ROWS)),
-    323: spiral(lambda c, r: (min(c, 7 - c) * ROWS + there_and_back(5 - r if c < 4 else r, ROWS, min(c, 7 - c)) - 2) / 24),
-    326: spiral(lambda c, r: (min(r, 5 - r) * COLUMNS + there_and_back(c if r < 3 else 7 - c, COLUMNS, min(r, 5 - r)) - 3)
+    301: snake(lambda c, r: (r * COLUMNS + there_and_back(c, COLUMNS, r) - 3) / (COLUMNS * ROWS)),
+    302: snake(lambda c, r: (c * ROWS + there_and_back(r, ROWS, c) - 2) / (COLUMNS * ROWS)),
+    303: snake(lambda c, r: ((c + r) + there_and_back(r, ROWS, c + r) / ROWS - 0.5) / (COLUMNS + ROWS)),
+    323: snake(lambda c, r: (min(c, 7 - c) * ROWS + there_and_back(5 - r if c < 4 else r, ROWS, min(c, 7 - c)) - 2) / 24),
+    326: snake(lambda c, r: (min(r, 5 - r) * COLUMNS + there_and_back(c if r < 3 else 7 - c, COLUMNS, min(r, 5 - r)) - 3)
                 / 24),
-    344: spiral(lambda c, r: (min(c, 7 - c) * 3 + there_and_back(min(r, 5 - r), 3, min(c, 7 - c)) - 1) / 12),
-    345: spiral(lambda c, r: (min(r, 5 - r) * 4 + there_and_back(min(c, 7 - c), 4, min(r, 5 - r)) - 1) / 12),
+    344: snake(lambda c, r: (min(c, 7 - c) * 3 + there_and_back(min(r, 5 - r), 3, min(c, 7 - c)) - 1) / 12),
+    345: snake(lambda c, r: (min(r, 5 - r) * 4 + there_and_back(min(c, 7 - c), 4, min(r, 5 - r)) - 1) / 12),
 }
 
 # Patterns of the switcher's own, beyond the common numbers: they show their number.
