@@ -13,7 +13,8 @@ struct ugl_gc {
 
 namespace {
 
-constexpr int WIDTH = 640, HEIGHT = 480;
+using screen::HEIGHT;
+using screen::WIDTH;
 
 // What was copied last: the same again is no work.
 struct Copy {
@@ -21,11 +22,7 @@ struct Copy {
     ugl_rect part{};
     int x = 0, y = 0;
 
-    bool operator==(const Copy& other) const
-    {
-        return version == other.version && x == other.x && y == other.y && part.left == other.part.left &&
-               part.top == other.part.top && part.right == other.part.right && part.bottom == other.part.bottom;
-    }
+    bool operator==(const Copy&) const = default;
 };
 
 struct Display {
@@ -133,7 +130,7 @@ int uglBitmapBlt(ugl_gc* gc, ugl_bitmap* source, int left, int top, int right, i
     if (!destination) {
         const Copy copy{source->version, wanted, x, y};
         const ugl_rect part = draw::common(wanted, {0, 0, source->width - 1, source->height - 1});
-        if (copy == std::exchange(display().last, copy) ||
+        if (draw::empty(part) || copy == std::exchange(display().last, copy) ||
             !differs(*source, part, x + part.left - left, y + part.top - top))
             return 0;
         display().changed = true;

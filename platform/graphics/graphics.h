@@ -8,12 +8,13 @@
 #include "platform/kernel/numbers.h"
 
 #include <cstddef>
-#include <cstdint>
 #include <cstdio>
 #include <vector>
 
 struct ugl_rect {
     int left, top, right, bottom;
+
+    bool operator==(const ugl_rect&) const = default;
 };
 
 // --- bitmaps ---
@@ -35,7 +36,7 @@ struct ugl_bitmap {
     int stride;  // pixels from a row to the next
     std::vector<u16> pixels;
     std::vector<u8> mask;  // 0 transparent; empty: all pixels are opaque
-    u64 version;           // equal only for equal contents
+    u64 version;           // two bitmaps of the same version have the same contents
 };
 
 inline constexpr ugl_bitmap* UGL_DISPLAY = nullptr;
@@ -107,13 +108,13 @@ struct ugl_registry_entry {
 int uglRegistryInit();
 int uglRegistryDeinit();
 ugl_registry_entry* uglRegistryAdd(int kind, void* owner, void* device, int zero);
-// With (kind, 0, 0, 0) the first entry of that kind, or null.
+// With (kind, 0, 0, 0) it answers the first entry of that kind, or null.
 ugl_registry_entry* uglRegistryFind(int kind, void* owner, void* device, void* zero);
 int uglRegistryRemove(ugl_registry_entry* entry);
 
 // --- tasks, memory, log ---
 
-// The kernel's preemption lock.
+// These two are the kernel's preemption lock.
 int uglOSTaskLock();
 int uglOSTaskUnlock();
 int uglOSTaskDelay(int ms);
@@ -122,7 +123,7 @@ int uglOSTaskDelay(int ms);
 void* uglMemCalloc(void* pool, std::size_t count, std::size_t size);
 int uglMemFree(void* memory);
 int uglMemDefaultPoolSet(void* pool);
-// The preset memory block of the layer: none.
+// The preset memory block of the layer. There is none.
 extern void* pMem;
 
 inline constexpr unsigned UGL_FATAL = 3u << 24;  // class of a message, in its code

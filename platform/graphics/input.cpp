@@ -3,6 +3,7 @@
 #include "platform/graphics/input.h"
 
 #include "platform/graphics/config.h"
+#include "platform/graphics/screen.h"
 #include "platform/io/device.h"
 #include "platform/kernel/kernel.h"
 
@@ -37,7 +38,12 @@ struct ugl_event_handler {
 };
 
 struct ugl_input_service {
-    ugl_rect confine;
+    explicit ugl_input_service(const ugl_rect& area) : confine(area) {}
+    ugl_input_service(const ugl_input_service&) = delete;
+    ugl_input_service& operator=(const ugl_input_service&) = delete;
+    ~ugl_input_service() { semDelete(begun); }
+
+    const ugl_rect confine;
     int task = 0;
     SEM_ID begun = semBCreate(SEM_Q_FIFO, SEM_EMPTY);  // the task, with the devices as they are now
     std::vector<ugl_input_dev*> devices;
@@ -55,7 +61,7 @@ namespace {
 constexpr int PRIORITY = 60;
 
 struct Pointer {
-    int x = 320, y = 240;
+    int x = screen::WIDTH / 2, y = screen::HEIGHT / 2;
 } pointer;
 
 void inputTask(ugl_input_service* service)
@@ -140,8 +146,7 @@ ugl_input_service* uglInputServiceCreate(const ugl_rect* confine, int)
 {
     if (!confine)
         return nullptr;
-    auto service = std::make_unique<ugl_input_service>();
-    service->confine = *confine;
+    auto service = std::make_unique<ugl_input_service>(*confine);
     service->task = taskSpawn("tUglInput", PRIORITY, 0, 20000, inputTask, service.get());
     return service->task == ERROR ? nullptr : service.release();
 }
@@ -227,7 +232,7 @@ int uglEventQDestroy(ugl_event_q* queue)
 
 bool uglEventWait(ugl_event_q* queue, int ticks)
 {
-    // An event that was taken without waiting has left the semaphore full: then once more.
+    // The semaphore is still full when an event was taken without waiting: then it waits once more.
     while (queue->events.empty())
         if (semTake(queue->arrived, ticks) != OK)
             return false;

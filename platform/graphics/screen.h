@@ -1,13 +1,14 @@
-// The host's side of the screen: its window, and for tests finger, mouse and what the display shows.
+// The touch screen from outside: its window on the host, finger and mouse, and what it shows.
 #pragma once
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
 namespace screen {
+
+inline constexpr int WIDTH = 640, HEIGHT = 480;
 
 // Shows the display in a window, enlarged by whole numbers. The left mouse button is the finger, the right button the
 // mouse's right one. Closing it switches the board off. A second window beside it shows the panel's keys. False when
@@ -15,12 +16,11 @@ namespace screen {
 bool open(const char* title);
 void close();
 
-// What the window does with the mouse. They send the packets of the hardware, so calibration and drivers count.
-
+// Finger and mouse send the packets of the hardware, so they pass calibration and drivers.
 void touch(int x, int y);
 void lift();
 void rightClick();
-// In a test's task: touch, 4 ticks, lift, 10 ticks.
+// Touches for 4 ticks, and waits 10 more for what follows. To be called in a task.
 void tap(int x, int y);
 
 struct Picture {
@@ -32,7 +32,7 @@ struct Picture {
 
 // What the display shows now.
 Picture picture();
-// Number of copies that changed the display.
+// How many copies have changed the display.
 unsigned copies();
 
 // Writes a picture as PNG to a path of the host; false when that fails.

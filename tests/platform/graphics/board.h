@@ -8,6 +8,14 @@
 #include <cstdlib>
 #include <filesystem>
 
+// As "100,200:1/1 ": the place, the buttons that are down, and those that have changed.
+inline std::string textOf(const ugl_event& event)
+{
+    char text[60];
+    std::snprintf(text, sizeof text, "%d,%d:%d/%d ", event.x, event.y, event.buttonState, event.buttonChange);
+    return text;
+}
+
 // Runs `body` as the test's task on a fresh board.
 inline void onBoard(std::function<void()> body, const std::vector<std::string>& settings = {})
 {
@@ -22,7 +30,7 @@ inline void onBoard(std::function<void()> body, const std::vector<std::string>& 
 inline void onScreen(std::function<void(ugl_device*, ugl_input_service*)> body,
                      const std::vector<std::string>& settings = {})
 {
-    onBoard([&] {
+    const auto withGraphics = [&] {
         uglInitialize();
         ps2ts_cal.minX = ps2ts_cal.minY = 50;
         ps2ts_cal.maxX = ps2ts_cal.maxY = 950;
@@ -30,5 +38,6 @@ inline void onScreen(std::function<void(ugl_device*, ugl_input_service*)> body,
         EXPECT_EQ(uglDriverFind(UGL_INPUT_SERVICE, 0, &service), 0);
         body(static_cast<ugl_device*>(uglRegistryFind(UGL_DISPLAY_DEVICE, 0, 0, 0)->device), service);
         uglDeinitialize();
-    }, settings);
+    };
+    onBoard(withGraphics, settings);
 }

@@ -13,11 +13,8 @@ std::string take(ugl_event_q* queue)
     kernel::settle();
     std::string all;
     ugl_event event;
-    while (uglEventGet(queue, &event)) {
-        char text[60];
-        std::snprintf(text, sizeof text, "%d,%d:%d/%d ", event.x, event.y, event.buttonState, event.buttonChange);
-        all += text;
-    }
+    while (uglEventGet(queue, &event))
+        all += textOf(event);
     return all;
 }
 

@@ -133,6 +133,7 @@ TEST(Screen, ShowsCopiesAndCostsNothingWhenNothingChanged)
         drawPage(again);
         copy(page);
         copy(again);
+        uglBitmapBlt(gc, &page, 640, 0, 700, 479, UGL_DISPLAY, 0, 0);  // nothing of the page lies there
         EXPECT_EQ(screen::copies(), copies);
         EXPECT_EQ(screen::picture(), shown) << "the same drawing gives the same picture";
 

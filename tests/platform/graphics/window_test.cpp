@@ -11,9 +11,7 @@ std::string events;
 
 int write(void*, ugl_event* event, unsigned*)
 {
-    char text[60];
-    std::snprintf(text, sizeof text, "%d,%d:%d/%d ", event->x, event->y, event->buttonState, event->buttonChange);
-    events += text;
+    events += textOf(*event);
     semGive(arrived);
     return 0;
 }
