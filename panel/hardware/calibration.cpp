@@ -39,7 +39,6 @@ static int axisPlace(int axis, int raw)
 
 void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegation* satellite)
 {
-    constexpr int HIGHEST_VALUE = 4095;
     const int index = static_cast<int>(std::ranges::find(FADERS, fader) - FADERS);
     if (index == static_cast<int>(std::size(FADERS)))
         return;
@@ -53,7 +52,8 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     if ((isAxis ? isJoystickAdjustOn : isFaderAdjustOn) || !isHeard(fader) || section == nullptr)
         return;
     if (satellite != nullptr)
-        return section->touch(Control::fader, static_cast<int>(fader & 0xFF), value * END / HIGHEST_VALUE, satellite);
+        return section->touch(Control::fader, static_cast<int>(fader & 0xFF), value * END / electronics::FADER_END,
+                              satellite);
     const int place = isAxis ? axisPlace(index - LEVERS, value) : leverPlace(index, value);
     const int last = std::exchange(faders[index].last, place);
     if (place == last)

@@ -132,9 +132,8 @@ bool CControlpanelHardware::Fader::hasMoved(int value, int threshold)
 
 void CControlpanelHardware::evaluateFader(int input, int value)
 {
-    constexpr unsigned JOYSTICK = 0x57;
-    const unsigned fader = wiring.faders[input];
-    if (fader == electronics::NO_CONTROL || !faders[input].hasMoved(value, fader >> 8 == JOYSTICK ? 16 : 5))
+    const electronics::Address fader = wiring.faders[input];
+    if (fader == electronics::NO_CONTROL || !faders[input].hasMoved(value, electronics::isJoystick(fader) ? 16 : 5))
         return;
     if (IsUserMode())
         panelRouter().EvaluateFader(fader, value);

@@ -21,7 +21,7 @@ public:
     bool ScansNextTick() const { return isScanNext; }  // keys are read then, and lamps written
 
     bool HasFader(unsigned fader) const;  // or axis of the joystick
-    bool HasJoystick() const { return HasFader(0x5700); }
+    bool HasJoystick() const { return HasFader(electronics::JOYSTICK_X); }
 
     // --- what it shows, in every mode ---
 

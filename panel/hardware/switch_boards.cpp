@@ -198,14 +198,6 @@ void SwitchHardware::sound(bool on)
 
 // --- lamps -------------------------------------------------------------------------------------------------------
 
-static u8 reversed(u8 byte)
-{
-    unsigned result = 0;
-    for (int bit = 0; bit < 8; ++bit)
-        result |= (byte >> bit & 1u) << (7 - bit);
-    return static_cast<u8>(result);
-}
-
 // All boards show the new state at the same moment.
 void SwitchHardware::writeLamps()
 {
@@ -216,14 +208,8 @@ void SwitchHardware::writeLamps()
             writeBoard(board, DATA, bytes(board * count + i));
     };
     for (int board = 0; board < wiring.boards; ++board) {
-        // Some LEDs of this board are mounted the other way round.
-        const bool isTurned = wiring.panel.model == 30 && board == 1;
         writeStream(
-            board, LAMPS,
-            [&](int i) {
-                const int place = i % LAMP_BYTES;
-                return isTurned && place < 64 && place % 8 == 0 ? reversed(lamps[i]) : lamps[i];
-            },
+            board, LAMPS, [&](int i) { return electronics::asMounted(wiring, board, i % LAMP_BYTES, lamps[i]); },
             LAMP_BYTES);
         writeStream(
             board, INTENSITIES, [this](int i) { return intensities[i]; }, GROUPS);
@@ -295,9 +281,8 @@ void SwitchHardware::SetEffectsColorRGB(int row, u8 red, u8 green, u8 blue)
 {
     const u8 values[COLOURS] = {0, red, green, blue};
     for (unsigned number = 0; number <= 0x2A; ++number) {
-        const bool showsColour = number <= 0x0E || (0x16 <= number && number <= 0x18) || number == 0x2A;
         const unsigned wire = wiring.lamps[static_cast<unsigned>(row) << 12 | 0x0300 | number];
-        for (int colour = 1; showsColour && wire != NO_WIRE && colour < COLOURS; ++colour) {
+        for (int colour = 1; electronics::showsEffect(number) && wire != NO_WIRE && colour < COLOURS; ++colour) {
             setLed(wire, colour, values[colour] != 0);
             setIntensityOf(static_cast<int>(wire >> 8), colour, values[colour]);
         }

@@ -145,8 +145,6 @@ void SwitchHardware::drawCharacters()
 
 // --- dots --------------------------------------------------------------------------------------------------------
 
-constexpr int CELL_WIDTH = 9, CELL_HEIGHT = 12;
-
 // Names of several bus rows share a board, each row on displays of its own.
 bool SwitchHardware::isInverted(int display) const
 {

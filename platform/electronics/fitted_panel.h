@@ -1,4 +1,4 @@
-// What all simulated panels share: which control hangs on which input.
+// What all simulated panels share: which control hangs on which input, and what hands have done to it.
 #pragma once
 
 #include "platform/board/bus.h"
@@ -28,7 +28,7 @@ protected:
     void attach(u32 first, u32 last);
 
     virtual void turnDigipot(int input, int clicks) = 0;
-    // Something looks different when `now` isn't what was there.
+    // Stores what is seen from now on, and counts when that looks different.
     template <class T>
     void show(std::atomic<T>& shown, T now)
     {

@@ -27,9 +27,8 @@ FittedPanel::FittedPanel(const Wiring& newWiring)
 {
     for (auto& word : keyWords)
         word = 0xFFFF;
-    constexpr int JOYSTICK = 0x57, MIDDLE = 2048;
     for (const auto& [address, input] : faders)
-        positions[input] = address >> 8 == JOYSTICK ? MIDDLE : 0;
+        positions[input] = isJoystick(address) ? FADER_MIDDLE : 0;
 }
 
 FittedPanel::~FittedPanel()
@@ -51,8 +50,8 @@ bool FittedPanel::key(Address address, bool down)
         return false;
     const u16 bit = u16(1 << found->second % 16);
     auto& word = keyWords[found->second / 16];
-    const u16 before = down ? word.fetch_and(u16(~bit)) : word.fetch_or(bit);
-    changeCount += !(before & bit) != down;
+    const bool wasUp = (down ? word.fetch_and(u16(~bit)) : word.fetch_or(bit)) & bit;
+    changeCount += wasUp == down;
     return true;
 }
 
@@ -82,7 +81,7 @@ bool FittedPanel::move(Address address, int position)
 {
     const auto found = faders.find(address);
     if (found != faders.end())
-        show(positions[found->second], u16(std::clamp(position, 0, 4095)));
+        show(positions[found->second], u16(std::clamp(position, 0, FADER_END)));
     return found != faders.end();
 }
 
@@ -125,11 +124,12 @@ std::string sectionName(int section)
     static constexpr const char* ROWS[] = {"program/preset", "M/E 1", "M/E 2", "M/E 3"};
     static constexpr const char* OF_ROW[] = {"bus rows", "transition", "keyers", "keypad", "downstream keyers"};
     static const std::map<int, const char*> OTHERS{
-        {0x40, "aux buses"},      {0x54, "machines"},   {0x55, "fade to black"}, {0x56, "matte"},
-        {0x57, "positioner"},     {0x58, "wipe"},       {0x59, "mask"},          {0x5A, "diagnosis"},
-        {0x5B, "M/E delegation"}, {0x5C, "menu panel"}, {0x63, "on-air strips"}};
-    if (0 <= section && section < 0x40)
-        return std::string(ROWS[section >> 4]) + ", " + OF_ROW[std::min(section & 0x0F, 4)];
+        {AUX, "aux buses"},   {MACHINES, "machines"},          {FADE_TO_BLACK, "fade to black"},
+        {MATTE, "matte"},     {POSITIONER, "positioner"},      {WIPE, "wipe"},
+        {MASK, "mask"},       {DIAGNOSIS, "diagnosis"},        {DELEGATION, "M/E delegation"},
+        {MENU, "menu panel"}, {ON_AIR_STRIPS, "on-air strips"}};
+    if (0 <= section && section < AUX)
+        return std::string(ROWS[section >> 4]) + ", " + OF_ROW[std::min<int>(withoutRow(section), DSK)];
     const auto found = OTHERS.find(section);
     return found != OTHERS.end() ? found->second : "";
 }

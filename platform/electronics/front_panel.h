@@ -7,17 +7,46 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
 
 namespace electronics {
 
-// Of a control: its section in the high byte, its number in the low byte. A key and its lamp share one.
+// The high byte of a control's address is its section, the low byte its number there. A key and its lamp share one.
 using Address = u16;
 
-enum class Kind { key, lamp, lowLight, display, digipot, fader };
+// The first five stand in each row of the panel, with the row in the high digit: 0 is program/preset, 1 to 3 are M/E 1
+// to 3. All others exist once.
+enum Section : u8 {
+    BUSES = 0x00,
+    TRANSITION = 0x01,
+    KEYER = 0x02,
+    KEYPAD = 0x03,
+    DSK = 0x04,
+    AUX = 0x40,
+    MACHINES = 0x54,
+    FADE_TO_BLACK = 0x55,
+    MATTE = 0x56,
+    POSITIONER = 0x57,
+    WIPE = 0x58,
+    MASK = 0x59,
+    DIAGNOSIS = 0x5A,
+    DELEGATION = 0x5B,
+    MENU = 0x5C,
+    LOW_LIGHTS = 0x60,  // and the two sections after it
+    ON_AIR_STRIPS = 0x63,
+};
+constexpr int withoutRow(int section) { return section < AUX ? section & 0x0F : section; }
+std::string sectionName(int section);
+
+// Faders go from 0 to their end. Three of them are the joystick, which returns to the middle when it is let go: it
+// moves the first two, and its knob the third.
+constexpr int FADER_MIDDLE = 2048, FADER_END = 4095;
+constexpr Address JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
+constexpr bool isJoystick(Address fader) { return fader >> 8 == POSITIONER; }
+
+enum class Kind { key, lamp, display, digipot, fader };
 
 // Brightness, 0 to 255, of a lamp's own colour and of its coloured parts.
 struct Light {
@@ -32,36 +61,32 @@ class FrontPanel {
 public:
     virtual ~FrontPanel() = default;
 
-    // Hands. False when this panel has no such control.
+    // What hands do. Each call answers false when this panel has no such control.
     virtual bool key(Address key, bool down) = 0;
     virtual bool turn(Address digipot, int clicks) = 0;  // positive: to the right
-    virtual bool move(Address fader, int position) = 0;  // 0 to 4095; the joystick is 0x5700, 0x5701, 0x5702
+    virtual bool move(Address fader, int position) = 0;
 
     virtual bool isHeld(Address key) const = 0;
     virtual int position(Address fader) const = 0;  // 0 for one that is not fitted
     virtual int turned(Address digipot) const = 0;  // clicks from where it was at the start
 
-    // Eyes and ears. What is not fitted is dark, 0 or "".
+    // What is seen and heard. A control that is not fitted is dark, 0 or "".
     virtual Light lamp(Address lamp) const = 0;
     virtual int lowLight(Address lamp) const = 0;         // 0 to 15
     virtual std::string text(Address display) const = 0;  // four characters, as seen from left to right
     virtual bool beeping() const = 0;
 
-    // For a picture: what there is, and a number that grows when something looks different.
     virtual std::vector<Address> fitted(Kind kind) const = 0;
+    // A number that grows when something looks different.
     virtual unsigned changes() const = 0;
 };
 
 // The panel of this board, as device type and DIL switch were at the first call.
 FrontPanel& frontPanel();
-
-// Of the high byte of an address, for people.
-std::string sectionName(int section);
-
-// Another one, on the bus while it lives.
+// Makes another panel, which is on the bus as long as it lives.
 std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil);
 
 }  // namespace electronics
 
-// Of the key that locks the menu, with (1, 2, 1): 1 while it is held. No other is known.
+// With (1, 2, 1) it answers 1 while the key is held that locks the menu. No other key is known to it.
 extern "C" int GetButtonState(int, int, int);

@@ -49,10 +49,7 @@ private:
     u16 readBoard(Board& board, int offset);
     void writeBoard(Board& board, int offset, u16 value);
     u16 readDigipot(int offset) const;
-    u16 status() const
-    {
-        return u16(results.size() << 11 | IDLE | (isCalibrated ? CALIBRATED : 0));
-    }
+    u16 status() const { return u16(results.size() << 11 | IDLE | (isCalibrated ? CALIBRATED : 0)); }
     void control(int command);
     u16 nextResult();
 
@@ -90,14 +87,9 @@ ShiftPanel::ShiftPanel(const Wiring& newWiring) : FittedPanel(newWiring)
     attach(BEEPER, BEEPER);
 }
 
-void ShiftPanel::turnDigipot(int input, int clicks)
-{
-    counters[input] -= u16(isPlus() ? clicks : clicks * 16);
-}
+void ShiftPanel::turnDigipot(int input, int clicks) { counters[input] -= u16(isPlus() ? clicks : clicks * 16); }
 
 // --- eyes --------------------------------------------------------------------------------------------------------
-
-constexpr int STRIPS = 0x63;  // the section that on-air strips have for tests and pictures
 
 bool ShiftPanel::isOn(Address address) const
 {
@@ -118,11 +110,12 @@ bool ShiftPanel::isStripOn(int strip) const
     return false;
 }
 
-static bool isLowLight(Address address) { return 0x60 <= address >> 8 && address >> 8 < STRIPS; }
+static bool isLowLight(Address address) { return LOW_LIGHTS <= address >> 8 && address >> 8 < ON_AIR_STRIPS; }
 
 Light ShiftPanel::lamp(Address address) const
 {
-    const bool isLit = address >> 8 == STRIPS ? isStripOn(address & 0xFF) : !isLowLight(address) && isOn(address);
+    const bool isLit =
+        address >> 8 == ON_AIR_STRIPS ? isStripOn(address & 0xFF) : !isLowLight(address) && isOn(address);
     return {.own = u8(isLit ? 255 : 0)};
 }
 
@@ -133,15 +126,9 @@ std::string ShiftPanel::text(Address display) const
     const u16 wire = wiring.displays[display];
     if (wire == NO_WIRE)
         return "";
-    int board, memory;  // memories by register: +0x8 to +0xD
-    if (isPlus()) {
-        const int choice = wire >> 8 & 0x0F, odd = wire >> 12 & 1;
-        board = wire >> 14;
-        memory = (choice == 0 ? 2 : choice == 1 || board > 0 ? 4 : 0) + odd;
-    } else {
-        board = wire >> 14;
-        memory = (wire & 0x0F00 ? 4 : 2) + (wire >> 12 & 1);
-    }
+    // The memories are counted as their registers are, +0x8 to +0xD.
+    const int board = wire >> 14, choice = wire >> 8 & 0x0F, isOdd = wire >> 12 & 1;
+    const int memory = (choice == 0 ? 2 : choice == 1 || board > 0 || !isPlus() ? 4 : 0) + isOdd;
     std::string result;
     for (int cell = 3; cell >= 0; cell--) {
         const char shown = boards[board].cells[memory][(wire + cell) & 0xFF];
@@ -153,13 +140,12 @@ std::string ShiftPanel::text(Address display) const
 std::vector<Address> ShiftPanel::fitted(Kind kind) const
 {
     std::vector<Address> result = FittedPanel::fitted(kind);
-    if (kind == Kind::lamp)
-        std::erase_if(result, isLowLight);
-    if (kind == Kind::lowLight)
-        std::erase_if(result, std::not_fn(isLowLight));
-    for (std::size_t strip = 0; kind == Kind::lamp && strip < wiring.onAirStrips.size(); strip++)
+    if (kind != Kind::lamp)
+        return result;
+    std::erase_if(result, isLowLight);
+    for (std::size_t strip = 0; strip < wiring.onAirStrips.size(); strip++)
         if (wiring.onAirStrips[strip][0] != NO_WIRE)
-            result.push_back(Address(STRIPS << 8 | strip));
+            result.push_back(Address(ON_AIR_STRIPS << 8 | strip));
     return result;
 }
 

@@ -13,10 +13,9 @@ namespace electronics {
 namespace {
 
 constexpr u32 BOARDS = 0xA0000000, BOARD_DISTANCE = 0x10000, BEEPER_PORT = 0x61;
-constexpr int SHARED_KIND = 952;  // boards of this kind have digipots of 16 bits
 
 constexpr int LINES = 2, COLUMNS = 64, LAMP_BYTES = 128, GROUPS = 32;
-constexpr int CELL_WIDTH = 9, CELL_HEIGHT = 12, ROWS = LINES * CELL_HEIGHT;
+constexpr int ROWS = LINES * CELL_HEIGHT;  // of dots
 
 enum Stream : u8 { LAMPS = 0x00, LIT = 0x80, UNLIT = 0xA0, KEYS = 0xC0, FADERS = 0xE0, DIGIPOTS = 0xF0 };
 
@@ -83,7 +82,7 @@ int firstBoardKind()
 }
 
 SwitchPanel::SwitchPanel(const Wiring& newWiring)
-    : FittedPanel(newWiring), hasWideDigipots(firstBoardKind() == SHARED_KIND)
+    : FittedPanel(newWiring), hasWideDigipots(firstBoardKind() == WIDE_BOARD)
 {
     for (std::size_t display = 0; display < wiring.lineLengths.size(); display++)
         if (display % 16 >= 8 && wiring.lineLengths[display])
@@ -155,9 +154,8 @@ char SwitchPanel::graphicCharacter(int display, int line, int column) const
     for (const u16 inversion : {0, (1 << CELL_WIDTH) - 1})
         for (int character = ' '; character < 256; character++) {
             const auto& lines = displayLines()[character];
-            const bool isIt =
-                std::equal(cell.begin(), cell.end(), lines.begin(),
-                           [=](u16 seen, u16 drawn) { return seen == (drawn ^ inversion); });
+            const bool isIt = std::equal(cell.begin(), cell.end(), lines.begin(),
+                                         [=](u16 seen, u16 drawn) { return seen == (drawn ^ inversion); });
             if (isIt)
                 return char(character);
         }
@@ -274,22 +272,12 @@ void SwitchPanel::writeStream(SwitchBoard& board, u8 value)
         board.unlit[position] = value;
 }
 
-static u8 reversed(u8 byte)
-{
-    u8 result = 0;
-    for (int bit = 0; bit < 8; bit++)
-        result = u8(result << 1 | (byte >> bit & 1));
-    return result;
-}
-
-// What has been written is seen from now on. One board of model 30 has some of its LEDs mounted the other way round.
+// What has been written is seen from now on.
 void SwitchPanel::latch(int number)
 {
     SwitchBoard& board = boards[number];
-    const bool isTurned = wiring.panel.model == 30 && number == 1;
     for (int byte = 0; byte < LAMP_BYTES; byte++)
-        show(board.shownLamps[byte],
-             isTurned && byte < 64 && byte % 8 == 0 ? reversed(board.lamps[byte]) : board.lamps[byte]);
+        show(board.shownLamps[byte], asMounted(wiring, number, byte, board.lamps[byte]));
     for (int group = 0; group < GROUPS; group++) {
         show(board.shownLit[group], board.lit[group]);
         show(board.shownUnlit[group], board.unlit[group]);

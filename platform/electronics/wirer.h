@@ -10,7 +10,7 @@ struct SectionSize {
     int lamps, displays;
 };
 
-// Hands out the free wires of a variant, NO_WIRE when there is none left.
+// Hands out the free wires of a variant: NO_WIRE, or input -1, when there is none left.
 class Wirer {
 public:
     virtual ~Wirer() = default;
@@ -27,7 +27,8 @@ void wireVq70(Wiring& wiring, int dil);
 void wirePlus(Wiring& wiring, int dil);
 void wireBelvane(Wiring& wiring, int dil);
 
-// Of the DIL switch; the last one is none, but tells that board 3 of a panel of model 30 is of the kind of model 31.
-constexpr int JOYSTICK_SWITCH = 1 << 7, EXTENDED_AUX_SWITCH = 1 << 8, NEWER_BOARD = 1 << 16;
+// Bits of `dil`. The first two are positions of the DIL switch. The third tells that the last board of a panel of
+// model 30 is of the kind that model 31 has.
+constexpr int JOYSTICK_SWITCH = 1 << 7, EXTENDED_AUX_SWITCH = 1 << 8, HAS_WIDE_BOARD = 1 << 16;
 
 }  // namespace electronics

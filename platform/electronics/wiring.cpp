@@ -19,19 +19,10 @@ constexpr PanelModel MODELS[] = {
     {30, Variant::belvane, 2, 24}, {31, Variant::belvane, 3, 32}, {0, Variant::vq70, 4, 24},
 };
 
-// --- what each kind of section numbers ---
+// --- the numbers that sections have ---
 
-// Rows of a kind share its numbers. Bus rows are of two kinds, and so are the aux panels.
-enum Place : u8 {
-    PROGRAM_ROW = 0x00,
-    TRANSITION = 0x01,
-    KEYER = 0x02,
-    KEYPAD = 0x03,
-    DSK = 0x04,
-    ME_ROW = 0x10,
-    AUX = 0x40,
-    EXTENDED_AUX = 0x41,
-};
+// The rows share the numbers of their sections. Only their buses are of two kinds, and so is the aux panel.
+enum Place : u8 { PROGRAM_ROW = BUSES, ME_ROW = 0x10, EXTENDED_AUX = 0x41 };
 
 struct Numbers {
     u8 place, first, last;
@@ -51,9 +42,9 @@ constexpr Numbers KEYS[] = {
     {AUX, 0x47, 0x4B}, {AUX, 0x5B, 0x5F}, {AUX, 0x7F, 0x7F}, {AUX, 0xE7, 0xE8}, {AUX, 0xEA, 0xEC}, {AUX, 0xEE, 0xEE},
     {EXTENDED_AUX, 0x00, 0x1F}, {EXTENDED_AUX, 0x32, 0x45}, {EXTENDED_AUX, 0x47, 0x7D}, {EXTENDED_AUX, 0x7F, 0x7F},
     {EXTENDED_AUX, 0xE5, 0xEC}, {EXTENDED_AUX, 0xEE, 0xEE},
-    {0x54, 0x00, 0x12}, {0x54, 0x20, 0x24}, {0x55, 0x00, 0x01}, {0x56, 0x00, 0x06}, {0x56, 0x10, 0x13},
-    {0x57, 0x00, 0x09}, {0x57, 0x10, 0x14}, {0x58, 0x00, 0x30}, {0x59, 0x00, 0x0A}, {0x5B, 0x00, 0x0F},
-    {0x5B, 0x20, 0x23}, {0x5C, 0x00, 0x0B},
+    {MACHINES, 0x00, 0x12}, {MACHINES, 0x20, 0x24}, {FADE_TO_BLACK, 0x00, 0x01}, {MATTE, 0x00, 0x06},
+    {MATTE, 0x10, 0x13}, {POSITIONER, 0x00, 0x09}, {POSITIONER, 0x10, 0x14}, {WIPE, 0x00, 0x30}, {MASK, 0x00, 0x0A},
+    {DELEGATION, 0x00, 0x0F}, {DELEGATION, 0x20, 0x23}, {MENU, 0x00, 0x0B},
 };
 
 constexpr Numbers LAMPS[] = {  // without a key
@@ -61,11 +52,11 @@ constexpr Numbers LAMPS[] = {  // without a key
     {ME_ROW, 0xF0, 0xF2}, {ME_ROW, 0xF4, 0xF6}, {ME_ROW, 0xF8, 0xFA}, {ME_ROW, 0xFC, 0xFE},
     {TRANSITION, 0x11, 0x21}, {KEYER, 0x1B, 0x1C}, {DSK, 0x06, 0x17}, {DSK, 0x22, 0x27},
     {AUX, 0x80, 0xDF}, {AUX, 0xF0, 0xF4}, {EXTENDED_AUX, 0x80, 0xDF}, {EXTENDED_AUX, 0xF0, 0xF4},
-    {0x54, 0x13, 0x14}, {0x56, 0x07, 0x07}, {0x5A, 0x00, 0x03}, {0x5B, 0x10, 0x17},
-    {0x60, 0x00, 0xFF}, {0x61, 0x00, 0xFF}, {0x62, 0x00, 0xFF},
+    {MACHINES, 0x13, 0x14}, {MATTE, 0x07, 0x07}, {DIAGNOSIS, 0x00, 0x03}, {DELEGATION, 0x10, 0x17},
+    {LOW_LIGHTS, 0x00, 0xFF}, {LOW_LIGHTS + 1, 0x00, 0xFF}, {LOW_LIGHTS + 2, 0x00, 0xFF},
 };
 
-constexpr Numbers FADER_COLUMNS[] = {{TRANSITION, 0x30, 0x3E}, {0x54, 0x30, 0x3E}};  // of Plus panels
+constexpr Numbers FADER_COLUMNS[] = {{TRANSITION, 0x30, 0x3E}, {MACHINES, 0x30, 0x3E}};  // of Plus panels
 
 constexpr Numbers DISPLAYS[] = {
     {PROGRAM_ROW, 0x00, 0x1F}, {PROGRAM_ROW, 0x80, 0x9F}, {PROGRAM_ROW, 0xA0, 0xA2}, {PROGRAM_ROW, 0xA4, 0xA5},
@@ -74,21 +65,19 @@ constexpr Numbers DISPLAYS[] = {
     {TRANSITION, 0x20, 0x20}, {TRANSITION, 0x22, 0x24}, {TRANSITION, 0x26, 0x26},
     {TRANSITION, 0x30, 0x30}, {TRANSITION, 0x32, 0x34}, {TRANSITION, 0x36, 0x36},
     {KEYER, 0x00, 0x02}, {KEYPAD, 0x00, 0x07}, {DSK, 0x00, 0x03}, {AUX, 0x00, 0x1F}, {EXTENDED_AUX, 0x00, 0x50},
-    {0x54, 0x00, 0x03}, {0x56, 0x00, 0x01}, {0x57, 0x00, 0x0B}, {0x59, 0x00, 0x01},
+    {MACHINES, 0x00, 0x03}, {MATTE, 0x00, 0x01}, {POSITIONER, 0x00, 0x0B}, {MASK, 0x00, 0x01},
 };
 // clang-format on
 
 int placeOf(int section, Variant variant, int dil)
 {
-    const int row = section >> 4, kind = section & 0x0F;
-    if (section == AUX)
-        return dil & EXTENDED_AUX_SWITCH ? EXTENDED_AUX : AUX;
-    if (row > 3)
-        return section;
-    return kind ? kind : row == 0 || variant == Variant::belvane ? PROGRAM_ROW : ME_ROW;
+    const int place = withoutRow(section);
+    if (place == AUX && dil & EXTENDED_AUX_SWITCH)
+        return EXTENDED_AUX;
+    return place == BUSES && section != PROGRAM_ROW && variant != Variant::belvane ? int(ME_ROW) : place;
 }
 
-// Of the 32 sources of a row, a panel with fewer keys has the last ones.
+// A row has 32 sources. A panel with fewer keys lacks the first ones.
 bool isMissingSource(int place, int number, int sources)
 {
     const bool isOfRow = place == PROGRAM_ROW || place == ME_ROW;
@@ -122,6 +111,16 @@ std::vector<Address> Wires::fitted() const
         for (std::size_t number = 0; number < bySection[id].size(); number++)
             if (bySection[id][number] != NO_WIRE)
                 result.push_back(Address(id << 8 | number));
+    return result;
+}
+
+u8 asMounted(const Wiring& wiring, int board, int byte, u8 lamps)
+{
+    if (wiring.panel.model != 30 || board != 1 || byte >= 64 || byte % 8 != 0)
+        return lamps;
+    u8 result = 0;
+    for (int bit = 0; bit < 8; bit++)
+        result = u8(result << 1 | (lamps >> bit & 1));
     return result;
 }
 
@@ -163,8 +162,8 @@ const Wiring& wiring(int model, int dil)
     static std::mutex mutex;
     static std::map<std::pair<int, int>, Wiring> made;
     dil &= JOYSTICK_SWITCH | EXTENDED_AUX_SWITCH;
-    if (int number = 0; model == 30 && sysSwitchboardFirmwareGet(3, &number, 0, 0, 0) == OK && number == 952)
-        dil |= NEWER_BOARD;
+    if (int number = 0; model == 30 && sysSwitchboardFirmwareGet(3, &number, 0, 0, 0) == OK && number == WIDE_BOARD)
+        dil |= HAS_WIDE_BOARD;
     const std::lock_guard lock(mutex);
     const auto [entry, isNew] = made.try_emplace({model, dil});
     Wiring& result = entry->second;

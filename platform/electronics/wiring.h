@@ -23,7 +23,7 @@ struct PanelModel {
     int sources;  // keys in a row
 };
 const PanelModel& panelModel(int model);
-// Those that are known.
+// All known models.
 std::span<const PanelModel> panelModels();
 
 // The wires of all lamps, or all displays, by address.
@@ -46,7 +46,8 @@ private:
     std::array<std::vector<u16>, 0x80> bySection;
 };
 
-// Colour groups of a Belvane panel: where the lamp bytes of each colour of the group begin; -1: no such colour.
+// Where the lamp bytes of each colour group of a Belvane panel begin, for its own colour, red, green and blue. -1
+// stands for a colour that the group doesn't have.
 using ColourOffsets = std::array<std::array<s16, 4>, 37>;
 
 struct Wiring {
@@ -54,14 +55,14 @@ struct Wiring {
     Wires lamps, displays;
     std::vector<Address> keys, digipots, faders;  // by the number of the input; NO_CONTROL: none
 
-    // Plus: the lines that light the on-air strip of a bus row, at 0.
+    // On Plus panels, the wires that light the on-air strip along a bus row: with a 0.
     std::array<std::array<u16, 3>, 17> onAirStrips{};
 
-    // Belvane
+    // On Belvane panels:
     int boards = 0;
     const ColourOffsets* colours = nullptr;
     std::array<std::array<s8, 2>, 17> onAirGroups{};  // the colour groups of a bus row; -1: none
-    std::array<int, 80> lineLengths{};                         // of each display; 0: none
+    std::array<int, 80> lineLengths{};                // of each display; 0: none
 };
 
 // Made at the first call for this model and position of the DIL switch, and kept.
@@ -74,5 +75,20 @@ int vq70LampWord(unsigned lamp, u16 wire);
 constexpr int plusLampWord(u16 wire) { return (wire >> 8 & 3) * 64 + (wire >> 4 & 7) * 8 + (wire & 7); }
 constexpr int plusKeyWord(u16 wire) { return (wire >> 8 & 3) * 64 + (7 - (wire >> 4 & 7)) * 8 + (wire & 7); }
 constexpr u16 PLUS_NO_KEY = 0x800;
+
+// --- what only Belvane panels have ---
+
+// The DS number of the widest kind of switch board, whose digipots count in 16 bits.
+constexpr int WIDE_BOARD = 952;
+
+// Some keys of a keypad show the colours of the effects that they stand for.
+constexpr bool showsEffect(int keypadKey)
+{
+    return keypadKey <= 0x0E || (0x16 <= keypadKey && keypadKey <= 0x18) || keypadKey == 0x2A;
+}
+
+// Some LEDs of one board are mounted the other way round. Of a byte of lamps that shall be seen this answers what is
+// written, and of what is written what is seen.
+u8 asMounted(const Wiring& wiring, int board, int byte, u8 lamps);
 
 }  // namespace electronics

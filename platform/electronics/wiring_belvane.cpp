@@ -9,27 +9,28 @@ namespace electronics {
 
 namespace {
 
+// The other groups have no lamps.
+constexpr ColourOffsets firstGroups(std::initializer_list<ColourOffsets::value_type> groups)
+{
+    ColourOffsets result;
+    result.fill({-1, -1, -1, -1});
+    std::ranges::copy(groups, result.begin());
+    return result;
+}
+
 // clang-format off
-constexpr ColourOffsets COLOURS_1 = {{
+constexpr ColourOffsets COLOURS_1 = firstGroups({
     {144, 148, -1, -1}, {152, 156, -1, -1}, {136, 140, -1, -1}, {128, 132, -1, -1}, {164, -1, -1, -1},
     {180, 168, 172, 176}, {160, -1, -1, -1}, {0, -1, -1, -1}, {184, -1, -1, -1}, {56, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-}};
-constexpr ColourOffsets COLOURS_2 = {{
+});
+constexpr ColourOffsets COLOURS_2 = firstGroups({
     {304, 308, -1, -1}, {312, 316, -1, -1}, {296, 300, -1, -1}, {288, 292, -1, -1}, {272, 276, -1, -1},
     {280, 284, -1, -1}, {264, 268, -1, -1}, {0, -1, -1, -1}, {176, 180, -1, -1}, {184, 188, -1, -1},
     {168, 172, -1, -1}, {160, 164, -1, -1}, {144, 148, -1, -1}, {152, 156, -1, -1}, {136, 140, -1, -1},
     {128, 132, -1, -1}, {192, -1, -1, -1}, {196, -1, -1, -1}, {200, -1, -1, -1}, {384, -1, -1, -1},
     {404, 392, 396, 400}, {388, -1, -1, -1}, {256, 260, -1, -1}, {56, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-    {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1}, {-1, -1, -1, -1},
-    {-1, -1, -1, -1},
-}};
-constexpr ColourOffsets COLOURS_3 = {{
+});
+constexpr ColourOffsets COLOURS_3 = firstGroups({
     {592, 596, -1, -1}, {600, 604, -1, -1}, {584, 588, -1, -1}, {576, 580, -1, -1}, {560, 564, -1, -1},
     {568, 572, -1, -1}, {552, 556, -1, -1}, {0, -1, -1, -1}, {544, 548, -1, -1}, {528, 532, -1, -1},
     {536, 540, -1, -1}, {520, 524, -1, -1}, {512, 516, -1, -1}, {336, 340, -1, -1}, {344, 348, -1, -1},
@@ -38,23 +39,23 @@ constexpr ColourOffsets COLOURS_3 = {{
     {280, 284, -1, -1}, {264, 268, -1, -1}, {256, 260, -1, -1}, {136, -1, -1, -1}, {188, 176, 180, 184},
     {132, -1, -1, -1}, {172, 160, 164, 168}, {128, -1, -1, -1}, {156, 144, 148, 152}, {200, -1, -1, -1},
     {196, -1, -1, -1}, {192, -1, -1, -1},
-}};
+});
 
 struct OnAirGroups {
-    int lamp;  // of the on-air lamps
+    int onAirLamp;
     s8 groups[2];
 };
-struct DisplayLines {
-    int display, length;
-    int section;  // whose cells it has: a bus row's names, or a section's texts
+// One display, the length of its lines, and the section whose texts or names it shows.
+struct DisplayUse {
+    int display, length, section;
 };
 struct Panel {
     int model, boards;
     const ColourOffsets& colours;
     std::vector<OnAirGroups> onAir;
-    std::vector<u8> effectGroups;  // by row, of the keypad keys that show colours
+    std::vector<u8> effectGroups;  // by row: those of the keypad keys that show effects
     std::vector<SectionSize> sections;
-    std::vector<DisplayLines> displays;
+    std::vector<DisplayUse> displays;
     std::vector<Address> digipots, faders;
 };
 constexpr Address NONE = NO_CONTROL;
@@ -110,7 +111,7 @@ public:
             const auto& groups = wiring.onAirGroups[FIRST_ON_AIR[row] + number / 0x40];
             return next(groups);
         }
-        if (hasKey && (address & 0xCF00) == 0x0300 && showsColours(number))
+        if (hasKey && (address & 0xCF00) == 0x0300 && showsEffect(number))
             return next(std::span(&panel.effectGroups[row], 1));
         return next(std::span(free).first(freeGroups));
     }
@@ -129,9 +130,7 @@ public:
     int input(Address) override { return inputs < panel.boards * INPUTS_OF_BOARD ? inputs++ : -1; }
 
 private:
-    static constexpr int FIRST_ON_AIR[] = {0, 3, 7, 11};  // on-air lamp of a row's first bus
-
-    static bool showsColours(int key) { return key <= 0x0E || (0x16 <= key && key <= 0x18) || key == 0x2A; }
+    static constexpr int FIRST_ON_AIR[] = {0, 3, 7, 11};  // the on-air lamp of each row's first bus
 
     bool isTaken(int group) const
     {
@@ -168,7 +167,7 @@ void wireBelvane(Wiring& wiring, int dil)
     for (const auto& [display, length, section] : panel.displays)
         wiring.lineLengths[display] = length;
     wiring.boards = panel.boards;
-    wiring.digipots = dil & NEWER_BOARD ? MORE_DIGIPOTS : panel.digipots;
+    wiring.digipots = dil & HAS_WIDE_BOARD ? MORE_DIGIPOTS : panel.digipots;
     wiring.faders.assign(8, NO_CONTROL);  // those of board 0
     wiring.faders.insert(wiring.faders.end(), panel.faders.begin(), panel.faders.end());
     wiring.keys.assign(panel.boards * INPUTS_OF_BOARD, NO_CONTROL);

@@ -33,13 +33,13 @@ Layout layoutOf(int model, int dil)
 struct Size {
     int lamps = 0, displays = 0;
 };
-struct Section {
+struct SectionSizes {
     u8 id;
-    Size sizes[LAYOUTS];
+    Size byLayout[LAYOUTS];
 };
 
 // clang-format off
-constexpr Section SECTIONS[] = {
+constexpr SectionSizes SECTIONS[] = {
     //      PXBL        PXAL        PXAS        PXCLX       PXCLX_AUX   PXBLX       JMK
     {0x00, {{256, 166}, {256, 166}, {256, 166}, {256, 166}, {256, 166}, {256, 166}, {256, 166}}},
     {0x01, {{64, 6},    {64, 6},    {84, 6},    {84, 6},    {84, 6},    {84, 6},    {64, 6}}},
@@ -76,7 +76,7 @@ constexpr Section SECTIONS[] = {
 constexpr int WIRES_IN_CHAIN = 1024;
 constexpr int DISPLAYS_IN_MEMORY = 64;
 
-// The memories by bus and choice: those of board X, then those of board Y or Z.
+// The displays' memories, by bus and choice: those of board X first, then those of board Y or Z.
 constexpr int MAIN_MEMORIES[] = {0x0000, 0x0100, 0x0200, 0x1000, 0x1100, 0x1200};
 constexpr int MORE_MEMORIES[] = {0x0000, 0x0100, 0x1000, 0x1100};
 constexpr int BOARD_Y = 0x4000, BOARD_Z = 0x8000;
@@ -162,13 +162,13 @@ void wirePlus(Wiring& wiring, int dil)
 {
     const Layout layout = layoutOf(wiring.panel.model, dil);
     std::vector<SectionSize> sizes;
-    for (const Section& section : SECTIONS)
-        if (const Size& size = section.sizes[layout]; size.lamps)
+    for (const SectionSizes& section : SECTIONS)
+        if (const Size& size = section.byLayout[layout]; size.lamps)
             sizes.push_back({section.id, size.lamps, size.displays});
     wiring.digipots = digipotsOf(wiring.panel.model);
     wiring.faders = fadersOf(layout);
     for (Address& fader : wiring.faders)
-        if (fader >> 8 == 0x57 && !(dil & JOYSTICK_SWITCH))
+        if (isJoystick(fader) && !(dil & JOYSTICK_SWITCH))
             fader = 0;
     for (std::vector<Address>* inputs : {&wiring.digipots, &wiring.faders})
         std::ranges::replace(*inputs, Address(0), NO_CONTROL);

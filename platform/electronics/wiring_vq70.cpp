@@ -25,7 +25,8 @@ struct Block {
 constexpr Block BLOCKS[] = {{1, 2}, {1, 3}, {2, 5}};
 
 constexpr int INPUTS = 1920;
-constexpr int DISPLAYS_IN_MEMORY = 64;  // two banks with two ports each, in three blocks
+constexpr int DISPLAYS_IN_MEMORY = 64;
+constexpr int MEMORIES = 12;  // two banks with two ports each, in three blocks
 
 class Vq70Wirer final : public Wirer {
 public:
@@ -41,7 +42,7 @@ public:
     {
         const int memory = displays / DISPLAYS_IN_MEMORY, cell = displays % DISPLAYS_IN_MEMORY * 4;
         displays++;
-        return memory < 12 ? u16(memory / 4 << 14 | (memory & 2) << 11 | (memory & 1) << 8 | cell) : NO_WIRE;
+        return memory < MEMORIES ? u16(memory / 4 << 14 | (memory & 2) << 11 | (memory & 1) << 8 | cell) : NO_WIRE;
     }
     int input(Address) override { return inputs < INPUTS ? inputs++ : -1; }
 

@@ -1,11 +1,16 @@
-// The screen from the shell: its window, a finger, and a picture of what it shows.
+// Touch screen and panel from the shell: their windows, pictures of both, a finger on the screen, and a list of all
+// that hands can work on the panel.
+#include "platform/graphics/panel_picture.h"
 #include "platform/graphics/screen.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
 #include <cstdlib>
+#include <utility>
 
 namespace {
+
+// --- windows and pictures ----------------------------------------------------------------------------------------
 
 const char* displayName()
 {
@@ -21,15 +26,75 @@ void screenOpen(const char* title)
         printErr("can't open the display %s; the panel goes on without a window\n", displayName());
 }
 
-// To a path of the machine that the board runs on.
-void save(const char* file)
+// Pictures go to a path of the machine that the board runs on.
+template <class Write>
+void save(const char* command, const char* file, Write write)
 {
-    if (!file || !screen::save(screen::picture(), file))
-        printErr("screen: can't write %s\n", file ? file : "without a file name, like screen \"panel.png\"");
+    if (!file)
+        printErr("%s: can't write without a file name, like %s \"panel.png\"\n", command, command);
+    else if (!write())
+        printErr("%s: can't write %s\n", command, file);
+}
+
+void saveScreen(const char* file)
+{
+    save("screen", file, [=] { return screen::save(screen::picture(), file); });
+}
+
+void picture(const char* file)
+{
+    save("picture", file, [=] {
+        panel::Picture picture(electronics::frontPanel(), 1.25);
+        picture.update();
+        return cairo_surface_write_to_png(picture.surface(), file) == CAIRO_STATUS_SUCCESS;
+    });
+}
+
+// --- what hands can work, line by line as it lies on the panel -----------------------------------------------------
+
+// The command that does it; null for what is only seen.
+const char* commandFor(electronics::Kind kind)
+{
+    switch (kind) {
+    case electronics::Kind::key:
+        return "press";
+    case electronics::Kind::digipot:
+        return "turn";
+    case electronics::Kind::fader:
+        return "move";
+    default:
+        return nullptr;
+    }
+}
+
+void keys()
+{
+    constexpr int PER_LINE = 9;
+    const electronics::FrontPanel& panel = electronics::frontPanel();
+    int section = -1, line = -1, column = 0;
+    const char* command = nullptr;
+    for (const panel::Control& control : panel::layOut(panel).controls) {
+        const char* const own = commandFor(control.kind);
+        if (!own)
+            continue;
+        if (std::exchange(section, control.address >> 8) != control.address >> 8) {
+            io::printf("%s%s", column ? "\n" : "", electronics::sectionName(section).c_str());
+            command = nullptr;
+        }
+        const bool isOther = std::exchange(command, own) != own;
+        const bool isNext = std::exchange(line, control.box.y) != control.box.y || isOther;
+        column = isNext || column == PER_LINE ? 0 : column;
+        if (column++ == 0)
+            io::printf("\n  %-5s", own);
+        io::printf("  0x%04X %-9s", control.address, panel::legendOf(control, panel).c_str());
+    }
+    io::printf("\n");
 }
 
 SHELL_COMMAND(screenOpen);
-SHELL_COMMAND_AS("screen", &save);
+SHELL_COMMAND_AS("screen", &saveScreen);
+SHELL_COMMAND(picture);
 SHELL_COMMAND_AS("touch", &screen::tap);
+SHELL_COMMAND(keys);
 
 }  // namespace

@@ -24,9 +24,9 @@ extern int lastPs2ModeAbsolute;
 // Opening the touch screen sets the defaults, so the stored values are loaded afterwards.
 struct ps2ts_calibration {
     u16 calX[3], calY[3];  // raw points of the calibration page
-    s16 minX, minY;         // raw values of column and row 0
-    s16 maxX, maxY;         // of column 640 and row 480; never equal to the minimum
-    s32 state;              // point that touches are captured into, -1 none
+    s16 minX, minY;        // raw values of column and row 0
+    s16 maxX, maxY;        // of column 640 and row 480; never equal to the minimum
+    s32 state;             // point that touches are captured into, -1 none
     u8 xyswap;
     u8 active;  // 1: capture
 };

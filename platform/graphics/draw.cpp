@@ -1,5 +1,5 @@
-// Upright lines, rectangles and lines one pixel wide are drawn pixel by pixel, exactly and fast; what has curves or
-// slanted edges goes through Cairo, which smooths it.
+// Level and upright lines, rectangles and lines one pixel wide are drawn pixel by pixel, exactly and fast. What has
+// curves or wide slanted lines goes through Cairo, which smooths it.
 #include "platform/graphics/draw.h"
 
 #include <cairo.h>
@@ -43,8 +43,7 @@ void fill(const Canvas& canvas, const ugl_rect& area, Color color)
     if (color == NONE || empty(visible))
         return;
     for (int y = visible.top; y <= visible.bottom; ++y)
-        std::fill_n(canvas.bitmap->row(y) + visible.left, visible.right - visible.left + 1,
-                    static_cast<u16>(color));
+        std::fill_n(canvas.bitmap->row(y) + visible.left, visible.right - visible.left + 1, static_cast<u16>(color));
     canvas.bitmap->changed();
 }
 
@@ -58,11 +57,14 @@ void fillChecked(const Canvas& canvas, const ugl_rect& area, const Pen& pen)
     canvas.bitmap->changed();
 }
 
-// An upright line: an area of the bitmap, dotted along its longer direction if wanted.
-void stroke(const Canvas& canvas, const ugl_rect& area, const Pen& pen, bool across)
+enum class Direction { level, upright };
+
+// A line is an area of the bitmap. The direction tells which way its dots follow each other.
+void stroke(const Canvas& canvas, const ugl_rect& area, const Pen& pen, Direction direction)
 {
     if (!pen.dotted)
         return fill(canvas, area, pen.fore);
+    const bool across = direction == Direction::level;
     const int begin = across ? area.left : area.top;
     const int end = across ? area.right : area.bottom;
     for (int at = begin; at <= end; at += 2 * DASH) {
@@ -165,10 +167,10 @@ void rectangle(const Canvas& canvas, const ugl_rect& box, const Pen& pen, int wi
     const Band right = band(area.right, width, bounds.left, bounds.right);
     const Band top = band(area.top, width, bounds.top, bounds.bottom);
     const Band bottom = band(area.bottom, width, bounds.top, bounds.bottom);
-    stroke(canvas, {left.from, top.from, right.to, top.to}, pen, true);
-    stroke(canvas, {left.from, bottom.from, right.to, bottom.to}, pen, true);
-    stroke(canvas, {left.from, top.from, left.to, bottom.to}, pen, false);
-    stroke(canvas, {right.from, top.from, right.to, bottom.to}, pen, false);
+    stroke(canvas, {left.from, top.from, right.to, top.to}, pen, Direction::level);
+    stroke(canvas, {left.from, bottom.from, right.to, bottom.to}, pen, Direction::level);
+    stroke(canvas, {left.from, top.from, left.to, bottom.to}, pen, Direction::upright);
+    stroke(canvas, {right.from, top.from, right.to, bottom.to}, pen, Direction::upright);
 }
 
 void line(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& pen, int width)
@@ -180,10 +182,10 @@ void line(const Canvas& canvas, int x1, int y1, int x2, int y2, const Pen& pen, 
     const int before = (width - 1) / 2, behind = width / 2;
     if (y1 == y2) {
         const Band rows = band(area.top, width, canvas.bounds.top, canvas.bounds.bottom);
-        stroke(canvas, {area.left - before, rows.from, area.right + behind, rows.to}, pen, true);
+        stroke(canvas, {area.left - before, rows.from, area.right + behind, rows.to}, pen, Direction::level);
     } else if (x1 == x2) {
         const Band columns = band(area.left, width, canvas.bounds.left, canvas.bounds.right);
-        stroke(canvas, {columns.from, area.top - before, columns.to, area.bottom + behind}, pen, false);
+        stroke(canvas, {columns.from, area.top - before, columns.to, area.bottom + behind}, pen, Direction::upright);
     } else if (width == 1) {
         thinLine(canvas, x1 + canvas.x, y1 + canvas.y, x2 + canvas.x, y2 + canvas.y, pen);
     } else {
@@ -254,8 +256,8 @@ void text(const Canvas& canvas, int x, int y, std::string_view text, const ugl_f
                 if (amount == 0)
                     continue;
                 pixels[column] = static_cast<u16>(blend(under >> 11, color >> 11, amount) << 11 |
-                                                            blend(under >> 5 & 63, color >> 5 & 63, amount) << 5 |
-                                                            blend(under & 31, color & 31, amount));
+                                                  blend(under >> 5 & 63, color >> 5 & 63, amount) << 5 |
+                                                  blend(under & 31, color & 31, amount));
             }
         }
         pen += font.advance[code];

@@ -10,7 +10,7 @@
 namespace draw {
 
 using Color = int;                 // 5 bits red, 6 green, 5 blue
-inline constexpr Color NONE = -1;  // draws nothing: what lies behind shows
+inline constexpr Color NONE = -1;  // draws nothing, so that what was there remains
 
 constexpr Color color(int red, int green, int blue)
 {
@@ -39,7 +39,7 @@ struct Pen {
     bool checked = false;  // areas of rectangles: fore and back by turns, pixel by pixel
 };
 
-// A line or border of width w covers (w - 1) / 2 pixels before its coordinate and w / 2 behind it, at its ends too;
+// A line or border of width w covers (w - 1) / 2 pixels before its coordinate and w / 2 after it, at its ends too;
 // width 0 draws none.
 
 void rectangle(const Canvas& canvas, const ugl_rect& box, const Pen& pen, int width, bool fill);

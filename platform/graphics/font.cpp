@@ -91,8 +91,7 @@ std::unique_ptr<ugl_font> load(const ugl_font_desc& description)
         font->advance[code] = 0;
         if (!printable || FT_Load_Char(outlines, code, FT_LOAD_RENDER | FT_LOAD_TARGET_NORMAL) != 0)
             continue;
-        font->advance[code] =
-            static_cast<u8>(monospaced ? metrics->monospaced : outlines->glyph->advance.x >> 6);
+        font->advance[code] = static_cast<u8>(monospaced ? metrics->monospaced : outlines->glyph->advance.x >> 6);
         font->glyphs[code] = glyphOf(outlines->glyph, font->ascent, font->height);
     }
     return font;

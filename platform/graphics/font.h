@@ -37,8 +37,8 @@ int uglFontDriverDestroy(ugl_font_driver* driver);
 struct ugl_font {
     int width(std::string_view text) const;
 
-    int height;                             // from one line to the next: glyphs stay inside
-    int ascent;                             // from the top of the line to the baseline
+    int height;                   // from one line to the next: glyphs stay inside
+    int ascent;                   // from the top of the line to the baseline
     std::array<u8, 256> advance;  // pixels to the next character
     struct Glyph {
         s8 left, top;  // of the coverage, from the pen position at the top of the line

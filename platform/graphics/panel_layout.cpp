@@ -3,9 +3,6 @@
 // missing.
 #include "platform/graphics/panel_layout.h"
 
-#include "platform/io/io.h"
-#include "platform/kernel/shell.h"
-
 #include <algorithm>
 #include <map>
 #include <set>
@@ -13,6 +10,8 @@
 
 using electronics::Address;
 using electronics::Kind;
+using electronics::withoutRow;
+using enum electronics::Section;
 
 namespace panel {
 
@@ -23,32 +22,11 @@ constexpr int EDGE = 12, PLATE = 5, CAPTION = 14, ROW_NAME = 34, BETWEEN = 8;
 
 // --- the sections, by kind ---
 
-// Those that each row of the panel has, by the low digit of their number, and the others by the whole of it.
-enum Section : u8 {
-    BUSES = 0x00,
-    TRANSITION = 0x01,
-    KEYER = 0x02,
-    KEYPAD = 0x03,
-    DSK = 0x04,
-    AUX = 0x40,
-    MACHINES = 0x54,
-    FADE_TO_BLACK = 0x55,
-    MATTE = 0x56,
-    POSITIONER = 0x57,
-    WIPE = 0x58,
-    MASK = 0x59,
-    DIAGNOSIS = 0x5A,
-    DELEGATION = 0x5B,
-    MENU = 0x5C
-};
-
-constexpr int kindOf(int section) { return section < 0x40 ? section & 0x0F : section; }
-
 // Controls side by side. Legends have spaces between them, and "." is none. "#" alone stands for sources: a display
-// above the key names it, and on a panel without names the keys are counted.
-// Of keys, all or none: where the last one is missing, the numbers mean something else.
+// above the key names it, and on a panel without names the keys are counted. Where the last key of a run is missing,
+// its numbers mean something else, and the whole run is left out.
 struct Run {
-    Section section;
+    electronics::Section section;
     u8 line;
     Kind kind;
     u8 first, last;
@@ -177,7 +155,7 @@ constexpr Run RUNS[] = {
 };
 
 struct RowName {
-    Section section;
+    electronics::Section section;
     u8 line;
     const char* name;
 };
@@ -186,7 +164,8 @@ constexpr RowName ROW_NAMES[] = {
     {AUX, 1, "SOURCE"}, {AUX, 5, "BUS"}, {AUX, 7, "MEMO"},
 };
 
-// The rows of the panel stand in columns. All other sections follow to the right of them, from top to bottom.
+// The sections of the panel's rows stand in columns, the aux row above them. All other sections follow to the right, from
+// top to bottom.
 constexpr int ROWS[][4] = {{AUX, DSK, MACHINES, MATTE}, {0x10, 0x12, 0x11, 0x13}, {0x20, 0x22, 0x21, 0x23}, {0x30, 0x32, 0x31, 0x33},
                            {0x00, 0x02, 0x01, 0x03}};
 constexpr int OTHERS[] = {DELEGATION, MENU, WIPE, MASK, POSITIONER, FADE_TO_BLACK, DIAGNOSIS};
@@ -195,7 +174,7 @@ constexpr int OTHERS[] = {DELEGATION, MENU, WIPE, MASK, POSITIONER, FADE_TO_BLAC
 int heightOf(Kind kind) { return kind == LED ? 6 : kind == TEXT ? 13 : kind == KNOB ? 26 : 18; }
 int widthOf(Kind kind) { return kind == LED ? LAMP : CELL; }
 
-std::string legendOf(const Run& run, int index, int count)
+std::string legendIn(const Run& run, int index, int count)
 {
     std::string_view legends = run.legends;
     if (legends == SOURCES)
@@ -208,7 +187,7 @@ std::string legendOf(const Run& run, int index, int count)
 
 // --- one section ---
 
-// Its plate begins at 0, 0.
+// What a section consists of, placed as if it were the only one.
 struct Plate {
     int section = 0;
     Box box;
@@ -218,7 +197,7 @@ struct Plate {
 
 class Builder {
 public:
-    Builder(const electronics::FrontPanel& panel)
+    explicit Builder(const electronics::FrontPanel& panel)
     {
         for (const Kind kind : {KEY, LED, TEXT, KNOB, Kind::fader})
             for (const Address address : panel.fitted(kind))
@@ -230,11 +209,11 @@ public:
     Plate build(int section)
     {
         plate = {section, {}, {}, {}};
-        x = left = PLATE + (kindOf(section) == BUSES || section == AUX ? ROW_NAME : 0);
+        x = left = PLATE + (withoutRow(section) == BUSES || section == AUX ? ROW_NAME : 0);
         y = CAPTION;
         line = -1;
         for (const Run& run : RUNS)
-            if (run.section == kindOf(section))
+            if (run.section == withoutRow(section))
                 add(run);
         endLine();
         addOthers();
@@ -255,10 +234,9 @@ private:
             return;
         int count = 0;
         for (int number = run.first; number <= run.last; number += run.step) {
-            if (fitted[run.kind].erase(addressOf(number)))
-                place(run.kind, addressOf(number), legendOf(run, (number - run.first) / run.step, ++count));
-            else
+            if (!fitted[run.kind].erase(addressOf(number)))
                 continue;
+            place(run.kind, addressOf(number), legendIn(run, (number - run.first) / run.step, ++count));
             if (const Address name = nameOf(number); run.legends == SOURCES && name != Control::NO_NAME) {
                 plate.controls.back().legend.clear();
                 plate.controls.back().name = name;
@@ -292,7 +270,7 @@ private:
             if (control.box.y == y)
                 control.box.y += (height - control.box.height) / 2;
         for (const auto& [section, number, name] : ROW_NAMES)
-            if (section == kindOf(plate.section) && number == line)
+            if (section == withoutRow(plate.section) && number == line)
                 plate.rows.push_back({name, {PLATE, y, ROW_NAME, height}});
         y += height + GAP;
         lowest = y;
@@ -330,7 +308,7 @@ private:
     // The lamps along a lever.
     static bool isBeside(Kind kind, Address address)
     {
-        const int section = kindOf(address >> 8), number = address & 0xFF;
+        const int section = withoutRow(address >> 8), number = address & 0xFF;
         return kind == LED && (section == TRANSITION || section == MACHINES) && 0x30 <= number && number <= 0x3E;
     }
 
@@ -339,11 +317,12 @@ private:
         constexpr int SHORTEST = 90, PAD = 84;
         const Address first = Address(plate.section << 8);
         int beside = widest() + GAP;
-        if (isJoystick(first)) {
+        if (electronics::isJoystick(first)) {
             const auto box = [&](Address fader) {
-                return fader == JOYSTICK_Z ? Box{beside, CAPTION + PAD + 6, PAD, 16} : Box{beside, CAPTION, PAD, PAD};
+                return fader == electronics::JOYSTICK_Z ? Box{beside, CAPTION + PAD + 6, PAD, 16}
+                                                        : Box{beside, CAPTION, PAD, PAD};
             };
-            for (const Address fader : {JOYSTICK_X, JOYSTICK_Y, JOYSTICK_Z})
+            for (const Address fader : {electronics::JOYSTICK_X, electronics::JOYSTICK_Y, electronics::JOYSTICK_Z})
                 if (fitted[Kind::fader].erase(fader)) {
                     plate.controls.push_back({Kind::fader, fader, box(fader), "JOYSTICK"});
                     lowest = std::max(lowest, box(fader).bottom() + GAP);
@@ -388,12 +367,8 @@ void put(Layout& layout, Plate&& plate, int x, int y, int width, int height)
     layout.height = std::max(layout.height, y + height + EDGE);
 }
 
-}  // namespace
-
-Layout layOut(const electronics::FrontPanel& panel)
+void putRows(Layout& layout, Builder& builder)
 {
-    Builder builder(panel);
-    Layout layout;
     Plate plates[std::size(ROWS)][std::size(ROWS[0])];
     int widths[std::size(ROWS[0])]{};
     for (std::size_t row = 0; row < std::size(ROWS); row++)
@@ -414,9 +389,13 @@ Layout layOut(const electronics::FrontPanel& panel)
         }
         y += height ? height + BETWEEN : 0;
     }
+}
 
+// Columns as high as the rows are together, each as wide as the widest section in it.
+void putOthers(Layout& layout, Builder& builder)
+{
     std::vector<Plate> others;
-    int highest = y - BETWEEN - EDGE;
+    int highest = layout.height - 2 * EDGE;
     for (const int section : OTHERS)
         if (Plate plate = builder.build(section); !plate.controls.empty()) {
             highest = std::max(highest, plate.box.height);
@@ -428,13 +407,23 @@ Layout layOut(const electronics::FrontPanel& panel)
             width = std::max(width, others[end].box.width);
             height += others[end].box.height + BETWEEN;
         }
-        y = EDGE;
+        int y = EDGE;
         for (std::size_t next = first; next < end; next++) {
             const int own = others[next].box.height;
             put(layout, std::move(others[next]), x, y, width, own);
             y += own + BETWEEN;
         }
     }
+}
+
+}  // namespace
+
+Layout layOut(const electronics::FrontPanel& panel)
+{
+    Builder builder(panel);
+    Layout layout;
+    putRows(layout, builder);
+    putOthers(layout, builder);
     return layout;
 }
 
@@ -444,7 +433,7 @@ const Control* Layout::at(int x, int y) const
     return found != controls.end() ? &*found : nullptr;
 }
 
-static std::string printed(const Control& control, const electronics::FrontPanel& panel)
+std::string legendOf(const Control& control, const electronics::FrontPanel& panel)
 {
     std::string legend = control.name != Control::NO_NAME ? panel.text(control.name) : control.legend;
     std::ranges::replace(legend, '_', ' ');
@@ -455,38 +444,8 @@ std::string describe(const Control& control, const electronics::FrontPanel& pane
 {
     char address[8];
     std::snprintf(address, sizeof address, "0x%04X", control.address);
-    const std::string legend = printed(control, panel);
+    const std::string legend = legendOf(control, panel);
     return electronics::sectionName(control.address >> 8) + ": " + (legend.empty() ? "" : legend + ' ') + address;
 }
-
-// Line by line, as they lie on the panel.
-static void keys()
-{
-    constexpr int PER_LINE = 9;
-    const electronics::FrontPanel& panel = electronics::frontPanel();
-    const Layout layout = layOut(panel);
-    int section = -1, line = -1, column = 0;
-    const char* command = nullptr;
-    for (const Control& control : layout.controls) {
-        const char* const own = control.kind == KEY           ? "press"
-                                : control.kind == KNOB        ? "turn"
-                                : control.kind == Kind::fader ? "move"
-                                                              : nullptr;
-        if (!own)
-            continue;
-        if (std::exchange(section, control.address >> 8) != control.address >> 8) {
-            io::printf("%s%s", column ? "\n" : "", electronics::sectionName(section).c_str());
-            command = nullptr;
-        }
-        const bool isOther = std::exchange(command, own) != own;
-        const bool isNext = std::exchange(line, control.box.y) != control.box.y || isOther;
-        column = isNext || column == PER_LINE ? 0 : column;
-        if (column++ == 0)
-            io::printf("\n  %-5s", own);
-        io::printf("  0x%04X %-9s", control.address, printed(control, panel).c_str());
-    }
-    io::printf("\n");
-}
-SHELL_COMMAND(keys);
 
 }  // namespace panel

@@ -24,32 +24,31 @@ struct Control {
     static constexpr electronics::Address NO_NAME = 0xFFFF;
 };
 
-// A section's plate with its name above, or the name of a row beside it.
+// The plate of a section, whose name stands at its top, or the name beside a row of keys.
 struct Caption {
     std::string text;
     Box box;
 };
 
-// In pixels at the size at which the print is easily read.
+// All places are in pixels, at the size at which the print is easily read.
 struct Layout {
     int width = 0, height = 0;
     std::vector<Caption> sections, rows;
     std::vector<Control> controls;
 
-    // What a hand there would touch; null when nothing is there. A joystick is two faders in one place.
+    // What a hand there would touch; null when nothing is there. Where the joystick is, two faders lie in one place:
+    // this is the first.
     const Control* at(int x, int y) const;
 };
 
 Layout layOut(const electronics::FrontPanel& panel);
 
+// What the operator reads on a control, or for a source key on the display that names it.
+std::string legendOf(const Control& control, const electronics::FrontPanel& panel);
 // As "M/E 1, transition: MIX 0x1109", or "M/E 1, bus rows: IN05 0x1005".
 std::string describe(const Control& control, const electronics::FrontPanel& panel);
 
-// Faders go from 0 to their end. The cap of a lever and the joystick's knob are as long as this.
-constexpr int FADER_END = 4095, CAP = 12, STICK = 20;
-
-// The joystick returns to the middle when it is let go. It moves the first two of its faders, its knob the third.
-constexpr int JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
-constexpr bool isJoystick(electronics::Address fader) { return fader >> 8 == JOYSTICK_X >> 8; }
+// How long the cap of a lever and the joystick's knob are.
+constexpr int CAP = 12, STICK = 20;
 
 }  // namespace panel

@@ -1,13 +1,14 @@
 #include "platform/graphics/panel_picture.h"
 
-#include "platform/io/io.h"
-#include "platform/kernel/shell.h"
-
 #include <algorithm>
-#include <utility>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
+using electronics::FADER_END;
+using electronics::JOYSTICK_X;
+using electronics::JOYSTICK_Y;
+using electronics::JOYSTICK_Z;
 using electronics::Kind;
 
 namespace panel {
@@ -55,7 +56,7 @@ void choose(cairo_t* cairo, Face face)
     cairo_set_font_size(cairo, face == Face::print ? 7.5 : 10);
 }
 
-// In the middle of a box, narrower where it would not fit.
+// The text stands in the middle of the box. It gets narrower where it would not fit.
 void print(cairo_t* cairo, const Box& box, const std::string& text)
 {
     cairo_text_extents_t size;
@@ -173,11 +174,9 @@ Picture::Look Picture::lookAt(const Control& control) const
 
 bool Picture::update()
 {
-    const unsigned now = panel.changes();
-    if (!shown.empty() && std::exchange(changes, now) == now)
-        return false;
-    changes = now;
     const bool isFirst = shown.empty();
+    if (const unsigned before = std::exchange(changes, panel.changes()); before == changes && !isFirst)
+        return false;
     shown.resize(desk.controls.size());
     bool isChanged = false;
     for (std::size_t at = 0; at < shown.size(); at++) {
@@ -246,14 +245,5 @@ void Picture::draw(const Control& control, const Look& look)
             drawCap({box.x, box.y + along(FADER_END - look.position, box.height - CAP), box.width, CAP});
     }
 }
-
-static void picture(const char* file)
-{
-    Picture picture(electronics::frontPanel(), 1.25);
-    picture.update();
-    if (!file || cairo_surface_write_to_png(picture.surface(), file) != CAIRO_STATUS_SUCCESS)
-        printErr("picture: can't write %s\n", file ? file : "without a file name, like picture \"panel.png\"");
-}
-SHELL_COMMAND(picture);
 
 }  // namespace panel

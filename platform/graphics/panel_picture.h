@@ -3,14 +3,14 @@
 
 #include "platform/graphics/panel_layout.h"
 
-#include <cairo/cairo.h>
+#include <cairo.h>
 #include <memory>
 
 namespace panel {
 
 class Picture {
 public:
-    // At a scale of 1 the print is easily read.
+    // A scale of 1 is the size of the layout.
     Picture(const electronics::FrontPanel& panel, double scale);
 
     // Draws what looks different from last time; false when nothing does.

@@ -4,6 +4,10 @@
 #include <algorithm>
 #include <utility>
 
+using electronics::FADER_END;
+using electronics::JOYSTICK_X;
+using electronics::JOYSTICK_Y;
+using electronics::JOYSTICK_Z;
 using electronics::Kind;
 
 namespace panel {
@@ -12,7 +16,7 @@ namespace panel {
 // sees more pictures than these.
 constexpr u32 FINGER_MS = 60, PICTURE_MS = 30;
 
-bool Window::open(const char* title, int left, int top, double scale)
+void Window::open(const char* title, int left, int top, double scale)
 {
     name = title;
     picture = std::make_unique<Picture>(panel, scale);
@@ -24,7 +28,6 @@ bool Window::open(const char* title, int left, int top, double scale)
         close();
     else
         fit();
-    return renderer;
 }
 
 void Window::close()
@@ -112,19 +115,23 @@ void Window::press(const Control& control)
 
 void Window::letGo()
 {
-    constexpr int MIDDLE = 2048;
     if (!grabbed)
         return;
     const Control control = *std::exchange(grabbed, {});
-    const electronics::Address address = control.address;
     if (control.kind == Kind::key) {
-        held.insert(address);
+        held.insert(control.address);
         if (!(SDL_GetModState() & KMOD_SHIFT))
             lifting.merge(std::exchange(held, {}));
-    } else if (control.kind == Kind::fader && isJoystick(address)) {
-        for (const int fader : {JOYSTICK_X, JOYSTICK_Y, JOYSTICK_Z})
-            panel.move(electronics::Address(fader), MIDDLE);
+    } else if (control.kind == Kind::fader && electronics::isJoystick(control.address)) {
+        for (const electronics::Address fader : {JOYSTICK_X, JOYSTICK_Y, JOYSTICK_Z})
+            panel.move(fader, electronics::FADER_MIDDLE);
     }
+}
+
+void Window::lift()
+{
+    for (const electronics::Address key : std::exchange(lifting, {}))
+        panel.key(key, false);
 }
 
 void Window::drag()
@@ -158,9 +165,8 @@ void Window::refresh()
     if (!window)
         return;
     const u32 now = SDL_GetTicks();
-    if (!lifting.empty() && now - pressedMs >= FINGER_MS)
-        for (const electronics::Address key : std::exchange(lifting, {}))
-            panel.key(key, false);
+    if (now - pressedMs >= FINGER_MS)
+        lift();
     if (now - drawnMs < PICTURE_MS)
         return;
     if (picture->update()) {

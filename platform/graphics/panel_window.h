@@ -20,7 +20,7 @@ public:
     explicit Window(electronics::FrontPanel& newPanel) : panel(newPanel) {}
     ~Window() { close(); }
 
-    bool open(const char* title, int left, int top, double scale);
+    void open(const char* title, int left, int top, double scale);
     void close();
     bool isMeant(const SDL_Event& event) const;
     void serve(const SDL_Event& event);
@@ -31,6 +31,7 @@ private:
     void fit();
     void press(const Control& control);
     void letGo();
+    void lift();
     void drag();
     void showTitle();
 
@@ -46,7 +47,7 @@ private:
     int x = 0, y = 0;  // of the mouse, in the layout
     std::optional<Control> grabbed;
     const Control* named = nullptr;                // in the title
-    std::set<electronics::Address> held, lifting;  // keys: those that stay down, and those that a finger still leaves
+    std::set<electronics::Address> held, lifting;  // keys that stay down, and keys that go up when a finger would
 };
 
 }  // namespace panel

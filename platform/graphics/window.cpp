@@ -41,7 +41,39 @@ private:
     unsigned filled = 0, shown = 2;
 };
 
-constexpr int WIDTH = 640, HEIGHT = 480;
+using screen::HEIGHT;
+using screen::WIDTH;
+
+// Where both windows stand, and how much they are enlarged.
+struct Places {
+    SDL_Point screen, keys;
+    int screenScale;
+    double keysScale;
+};
+
+// The touch screen stands in the upper right corner, the keys in the lower left one: side by side where there is room.
+// Panels with neighbouring addresses, which their titles tell, stand a step apart.
+Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
+{
+    constexpr int FRAME = 40, STEP = 30, STEPS = 8;
+    constexpr double LEGIBLE = 0.85;
+    const panel::Layout layout = panel::layOut(electronics::frontPanel());
+    const auto fitting = [&](int width) {
+        return std::min(double(width) / layout.width, double(desktop.h - 2 * FRAME) / layout.height);
+    };
+    const double beside = fitting(desktop.w - WIDTH);
+    const double keysScale = beside >= LEGIBLE ? std::min(beside, 2.0) : std::min(fitting(desktop.w), 1.0);
+    const int keysWidth = int(layout.width * keysScale), keysHeight = int(layout.height * keysScale);
+    const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
+
+    const int apart = std::accumulate(title.begin(), title.end(), 0) % STEPS * STEP;
+    const int room = desktop.w - keysWidth - WIDTH * scale, aside = room < 0 ? apart : std::min(apart, room / 2);
+    return {.screen = {std::max(0, desktop.w - WIDTH * scale - aside), FRAME + apart},
+            .keys = {std::clamp(aside, 0, std::max(0, desktop.w - keysWidth)),
+                     std::max(FRAME, desktop.h - keysHeight - FRAME - apart)},
+            .screenScale = scale,
+            .keysScale = keysScale};
+}
 
 struct Window {
     Handover pictures;
@@ -61,7 +93,7 @@ struct Window {
     panel::Window keys{electronics::frontPanel()};
 };
 
-std::unique_ptr<Window> open;
+std::unique_ptr<Window> shown;
 
 // Without a display, SDL draws where nobody sees it. That is for those who ask for it.
 bool isDisplayThere()
@@ -80,24 +112,10 @@ bool Window::create(const char* title)
     SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
     SDL_DisplayMode desktop{};
     SDL_GetDesktopDisplayMode(0, &desktop);
-    // The touch screen stands in the upper right corner, the keys in the lower left one: side by side where there is
-    // room. Panels with neighbouring addresses stand a step apart.
-    constexpr int FRAME = 40, STEP = 30, STEPS = 8;
-    const int apart = std::accumulate(title, title + std::strlen(title), 0) % STEPS * STEP;
-    const panel::Layout layout = panel::layOut(electronics::frontPanel());
-    const auto fitting = [&](int width) {
-        return std::min(double(width) / layout.width, double(desktop.h - 2 * FRAME) / layout.height);
-    };
-    constexpr double LEGIBLE = 0.85;
-    const double beside = fitting(desktop.w - WIDTH);
-    const double keysScale = beside >= LEGIBLE ? std::min(beside, 2.0) : std::min(fitting(desktop.w), 1.0);
-    const int keysWidth = int(layout.width * keysScale), keysHeight = int(layout.height * keysScale);
-    const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
-    const int room = desktop.w - keysWidth - WIDTH * scale, aside = room < 0 ? apart : std::min(apart, room / 2);
-    keys.open(title, std::clamp(aside, 0, std::max(0, desktop.w - keysWidth)),
-              std::max(FRAME, desktop.h - keysHeight - FRAME - apart), keysScale);
-    window = SDL_CreateWindow(title, std::max(0, desktop.w - WIDTH * scale - aside), FRAME + apart, WIDTH * scale,
-                              HEIGHT * scale, SDL_WINDOW_RESIZABLE);
+    const Places places = placesOn(desktop, title);
+    keys.open(title, places.keys.x, places.keys.y, places.keysScale);
+    window = SDL_CreateWindow(title, places.screen.x, places.screen.y, WIDTH * places.screenScale,
+                              HEIGHT * places.screenScale, SDL_WINDOW_RESIZABLE);
     renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
     texture = renderer ? SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB565, SDL_TEXTUREACCESS_STREAMING, WIDTH, HEIGHT)
                        : nullptr;
@@ -191,23 +209,23 @@ bool open(const char* title)
         window->thread.join();
         return false;
     }
-    ::open = std::move(window);
+    shown = std::move(window);
     return true;
 }
 
 void close()
 {
-    if (!::open)
+    if (!shown)
         return;
-    ::open->ended = true;
-    ::open->thread.join();
-    ::open.reset();
+    shown->ended = true;
+    shown->thread.join();
+    shown.reset();
 }
 
 void present(const ugl_bitmap& picture)
 {
-    if (::open)
-        ::open->pictures.put(picture);
+    if (shown)
+        shown->pictures.put(picture);
 }
 
 void touch(int x, int y)

@@ -1,4 +1,4 @@
-// The window of the host, for the display alone.
+// What the display tells its window on the host.
 #pragma once
 
 struct ugl_bitmap;

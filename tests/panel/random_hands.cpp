@@ -74,8 +74,8 @@ void RandomHands::calm(peer::Mainframe& mainframe)
     for (; !held.empty(); held.pop_back())
         frontPanel().key(held.back(), false);
     for (const Address axis : faders)
-        if (axis >= FIRST_AXIS)
-            frontPanel().move(axis, AT_REST);
+        if (electronics::isJoystick(axis))
+            frontPanel().move(axis, electronics::FADER_MIDDLE);
     panelState().personal->maKEMemoAttachmentBlinking = 0;
     CMaKEMemo::GetInstance()->StopPlay();
     for (u8 me = CD_PP; me <= CD_HALF_ME; ++me) {

@@ -27,9 +27,6 @@ protected:
     }
     bool oneOf(unsigned many) { return chance() % many == 0; }
 
-    static constexpr Address FIRST_AXIS = 0x5700;  // of the joystick, which springs back to its middle
-    static constexpr int AT_REST = 2048;
-
     std::mt19937 chance;
     std::vector<Address> held;
     std::vector<Address> keys, digipots, faders, lamps, displays;  // that this panel has

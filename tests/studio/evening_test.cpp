@@ -229,9 +229,9 @@ bool Evening::isOfBuses(Address lamp)
 // A panel without power doesn't notice that they are moved.
 void Evening::parkLevers()
 {
-    constexpr int LOWER_END = 4095;
+    constexpr int LOWER_END = electronics::FADER_END;
     for (const Address fader : frontPanel().fitted(electronics::Kind::fader))
-        frontPanel().move(fader, fader < FIRST_AXIS ? LOWER_END : AT_REST);
+        frontPanel().move(fader, electronics::isJoystick(fader) ? electronics::FADER_MIDDLE : LOWER_END);
 }
 
 void Evening::firstHalf(int ticks)

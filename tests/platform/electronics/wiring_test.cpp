@@ -7,7 +7,6 @@ using namespace electronics;
 
 namespace {
 
-constexpr int MODELS[] = {16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31};
 constexpr int SWITCHES[] = {0x000, 0x080, 0x100, 0x180};
 
 // Word and bit, whatever the entry says besides.
@@ -30,10 +29,10 @@ int words(const PanelModel& panel) { return panel.variant == Variant::vq70 ? 120
 
 TEST(Wiring, NoWireIsUsedTwice)
 {
-    for (const int model : MODELS)
+    for (const PanelModel& each : panelModels())
         for (const int dil : SWITCHES) {
-            SCOPED_TRACE(testing::Message() << "model " << model << ", switch 0x" << std::hex << dil);
-            const Wiring& panel = wiring(model, dil);
+            SCOPED_TRACE(testing::Message() << "model " << each.model << ", switch 0x" << std::hex << dil);
+            const Wiring& panel = wiring(each.model, dil);
             std::set<int> lamps;
             for (const Address lamp : panel.lamps.fitted()) {
                 const int wire = lampWire(panel, lamp);
@@ -63,9 +62,9 @@ TEST(Wiring, NoWireIsUsedTwice)
 // A key without a lamp, or a source without its key, would be a panel that nobody can work.
 TEST(Wiring, EveryPanelHasItsKeysAndNames)
 {
-    for (const int model : MODELS) {
-        SCOPED_TRACE(testing::Message() << "model " << model);
-        const Wiring& panel = wiring(model, 0x180);
+    for (const PanelModel& each : panelModels()) {
+        SCOPED_TRACE(testing::Message() << "model " << each.model);
+        const Wiring& panel = wiring(each.model, 0x180);
         std::set<Address> keys(panel.keys.begin(), panel.keys.end());
         keys.erase(NO_CONTROL);
         for (const Address key : keys)
@@ -73,7 +72,7 @@ TEST(Wiring, EveryPanelHasItsKeysAndNames)
         for (const int bus : {0x0000, 0x0040, 0x0080})
             for (int source = 0; source < 32; source++)
                 EXPECT_EQ(keys.contains(Address(bus + source)), source >= 32 - panel.panel.sources) << bus + source;
-        EXPECT_EQ(panel.displays[0x001F] != NO_WIRE, model != 26);
+        EXPECT_EQ(panel.displays[0x001F] != NO_WIRE, each.model != 26);
         EXPECT_NE(panel.displays[0x0300], NO_WIRE);
         EXPECT_NE(std::ranges::find(panel.faders, 0x0100), panel.faders.end());
     }

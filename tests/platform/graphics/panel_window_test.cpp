@@ -1,4 +1,5 @@
 // The panel as a person works it, with the mouse alone. The events come in where those of a real mouse do.
+#include "platform/electronics/wiring.h"
 #include "platform/graphics/panel_layout.h"
 #include "platform/graphics/screen.h"
 #include "tests/platform/graphics/board.h"
@@ -7,11 +8,11 @@
 #include <set>
 
 using electronics::Address;
+using electronics::JOYSTICK_X;
+using electronics::JOYSTICK_Y;
 using electronics::Kind;
 
 namespace {
-
-constexpr int MODELS[] = {16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31};
 
 // A window of its own, and a hand on the mouse.
 struct Mouse {
@@ -120,16 +121,15 @@ TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
             mouse.send(SDL_MOUSEWHEEL, Kind::digipot, digipot, 0.5, 0.5, 3);
             EXPECT_TRUE(becomes([&] { return panel.turned(digipot) == 3; })) << panel.turned(digipot);
             const auto faders = panel.fitted(Kind::fader);
-            if (std::ranges::count(faders, panel::JOYSTICK_X)) {
+            if (std::ranges::count(faders, JOYSTICK_X)) {
                 const auto stands = [&](int column, int line) {
-                    return becomes([&] {
-                        return panel.position(panel::JOYSTICK_X) == column && panel.position(panel::JOYSTICK_Y) == line;
-                    });
+                    return becomes(
+                        [&] { return panel.position(JOYSTICK_X) == column && panel.position(JOYSTICK_Y) == line; });
                 };
-                mouse.send(SDL_MOUSEBUTTONDOWN, Kind::fader, panel::JOYSTICK_X, 0.9, 0.1);
-                mouse.send(SDL_MOUSEMOTION, Kind::fader, panel::JOYSTICK_X, 2, -1);
+                mouse.send(SDL_MOUSEBUTTONDOWN, Kind::fader, JOYSTICK_X, 0.9, 0.1);
+                mouse.send(SDL_MOUSEMOTION, Kind::fader, JOYSTICK_X, 2, -1);
                 EXPECT_TRUE(stands(4095, 4095));
-                mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, panel::JOYSTICK_X, 2, -1);
+                mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, JOYSTICK_X, 2, -1);
                 EXPECT_TRUE(stands(2048, 2048));
             }
             screen::close();
@@ -141,7 +141,7 @@ TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
 TEST(PanelLayout, EveryControlHasAPlaceOfItsOwn)
 {
     onBoard([] {
-        for (const int model : MODELS)
+        for (const auto& [model, variant, rows, sources] : electronics::panelModels())
             for (const int dil : {0x000, 0x080, 0x100, 0x180}) {
                 SCOPED_TRACE(testing::Message() << "model " << model << ", switch 0x" << std::hex << dil);
                 const auto panel = electronics::makeFrontPanel(model, dil);
@@ -153,8 +153,7 @@ TEST(PanelLayout, EveryControlHasAPlaceOfItsOwn)
                     const panel::Control* const found =
                         layout.at(control.box.x + control.box.width / 2, control.box.y + control.box.height / 2);
                     ASSERT_TRUE(found);
-                    EXPECT_TRUE(found == &control || control.address == panel::JOYSTICK_Y)
-                        << panel::describe(control, *panel);
+                    EXPECT_TRUE(found == &control || control.address == JOYSTICK_Y) << panel::describe(control, *panel);
                     EXPECT_LT(control.box.right(), layout.width);
                     EXPECT_LT(control.box.bottom(), layout.height);
                 }
