@@ -32,6 +32,9 @@ void Window::open(const char* title, int left, int top, double scale)
 
 void Window::close()
 {
+    letGo();
+    lifting.merge(std::exchange(held, {}));
+    lift();
     SDL_DestroyTexture(texture);
     SDL_DestroyRenderer(renderer);
     SDL_DestroyWindow(window);

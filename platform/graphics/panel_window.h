@@ -21,6 +21,7 @@ public:
     ~Window() { close(); }
 
     void open(const char* title, int left, int top, double scale);
+    // Lets go of all that the mouse still holds.
     void close();
     bool isMeant(const SDL_Event& event) const;
     void serve(const SDL_Event& event);

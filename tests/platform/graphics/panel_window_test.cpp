@@ -132,7 +132,11 @@ TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
                 mouse.send(SDL_MOUSEBUTTONUP, Kind::fader, JOYSTICK_X, 2, -1);
                 EXPECT_TRUE(stands(2048, 2048));
             }
+
+            mouse.send(SDL_MOUSEBUTTONDOWN, Kind::key, SOURCE);
+            EXPECT_TRUE(becomes(isHeld(SOURCE)));
             screen::close();
+            EXPECT_FALSE(panel.isHeld(SOURCE)) << "without the window nobody could let it go";
         },
         {"type=" + std::to_string(GetParam())});
 }
