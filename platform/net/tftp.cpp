@@ -177,6 +177,15 @@ bool Transfer::receive(std::string first, const std::function<bool(std::string_v
     return false;
 }
 
+bool Transfer::receiveWhole(std::string first, std::string& file)
+{
+    constexpr std::size_t LARGEST_FILE = 64 << 20;
+    return receive(std::move(first), [&](std::string_view piece) {
+        file += piece;
+        return file.size() <= LARGEST_FILE;
+    });
+}
+
 void Transfer::acknowledgeLast()
 {
     last = packet(ACKNOWLEDGE, number);

@@ -14,7 +14,6 @@ enum Kind { READ = 1, WRITE = 2, DATA = 3, ACKNOWLEDGE = 4, FAULT = 5 };
 enum Fault { UNDEFINED = 0, NOT_FOUND = 1, DENIED = 2, DISK_FULL = 3, ILLEGAL = 4, UNKNOWN_TRANSFER = 5 };
 
 inline constexpr std::size_t BLOCK = 512;
-inline constexpr std::size_t LARGEST_FILE = 64 << 20;
 
 std::string request(Kind kind, std::string_view file, bool ascii);
 std::string packet(Kind kind, int number, std::string_view rest = {});
@@ -48,6 +47,8 @@ public:
     // Sends `first`, a request or an acknowledgement, and takes the blocks of the file that follow. The last one is not
     // acknowledged yet.
     bool receive(std::string first, const std::function<bool(std::string_view)>& take);
+    // The same for a file of up to 64 MB that nobody sees before it is whole.
+    bool receiveWhole(std::string first, std::string& file);
     void acknowledgeLast();
     // Answers repeats of the last block, whose acknowledgement may have been lost.
     void linger();

@@ -49,11 +49,7 @@ int get(const Order& order, int fd)
 {
     Transfer transfer(order.server, Transfer::STILL_OPEN, order.ascii);
     std::string whole;
-    const auto take = [&](std::string_view piece) {
-        whole += piece;
-        return whole.size() <= tftp::LARGEST_FILE;
-    };
-    if (!transfer.receive(order.request(), take))
+    if (!transfer.receiveWhole(order.request(), whole))
         return result(transfer.error);
     transfer.acknowledgeLast();
     return tftp::writeAll(fd, whole) ? 0 : -1;

@@ -83,11 +83,7 @@ struct Request {
     void store(Transfer& transfer)
     {
         std::string whole;
-        const auto take = [&](std::string_view piece) {
-            whole += piece;
-            return whole.size() <= tftp::LARGEST_FILE;
-        };
-        if (!transfer.receive(tftp::packet(tftp::ACKNOWLEDGE, 0), take))
+        if (!transfer.receiveWhole(tftp::packet(tftp::ACKNOWLEDGE, 0), whole))
             return;
         if (io::hostPath(file.c_str()).empty())
             toObject(transfer, whole);
