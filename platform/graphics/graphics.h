@@ -50,7 +50,7 @@ struct ugl_mode {
     u32 width, height, depth, refresh, monitor, flags;
 };
 
-// The display, null on failure. The arguments are 0.
+// Answers the display, or null on failure. The arguments are 0.
 ugl_device* uglPcBiosDevCreate(u32, u32, u32);
 int uglGraphicsDevDestroy(ugl_device* device);
 // 640 x 480 at 16 bits is the only mode.

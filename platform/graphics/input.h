@@ -87,7 +87,7 @@ bool uglEventWait(ugl_event_q* queue, int ticks);
 bool uglEventGet(ugl_event_q* queue, ugl_event* event);
 
 int uglEventHandlerGet(ugl_input_service* service, ugl_event_handler** handler);
-// (handler, 2, 1, callback, parameter): called for every pointer event before it reaches a queue. 0 lets the event go
-// on, anything else consumes it. It may only give a semaphore.
+// To be called with (handler, 2, 1, callback, parameter). The callback gets every pointer event before it reaches a
+// queue: with 0 it lets the event go on, with anything else it consumes it. Of the kernel it may only use semGive.
 int uglEventCallbackChain(ugl_event_handler* handler, int type, int order,
                           int (*callback)(void* parameter, ugl_event* event, unsigned* data), void* parameter);

@@ -51,8 +51,8 @@ struct Places {
     double keysScale;
 };
 
-// The touch screen stands in the upper right corner, the keys in the lower left one: side by side where there is room.
-// Panels with neighbouring addresses, which their titles tell, stand a step apart.
+// The touch screen stands in the upper right corner, the keys in the lower left one: side by side or one above the
+// other where there is room. Panels with neighbouring addresses, which their titles tell, stand a step apart.
 Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
 {
     constexpr int FRAME = 40, STEP = 30, STEPS = 8;
@@ -66,11 +66,14 @@ Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
     const int keysWidth = int(layout.width * keysScale), keysHeight = int(layout.height * keysScale);
     const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
 
+    // Both move towards the middle, but not over each other.
     const int apart = std::accumulate(title.begin(), title.end(), 0) % STEPS * STEP;
-    const int room = desktop.w - keysWidth - WIDTH * scale, aside = room < 0 ? apart : std::min(apart, room / 2);
-    return {.screen = {std::max(0, desktop.w - WIDTH * scale - aside), FRAME + apart},
+    const auto within = [=](int room) { return room < 0 ? apart : std::min(apart, room / 2); };
+    const int between = desktop.w - keysWidth - WIDTH * scale, aside = within(between);
+    const int down = between < 0 ? within(desktop.h - keysHeight - HEIGHT * scale - 3 * FRAME) : apart;
+    return {.screen = {std::max(0, desktop.w - WIDTH * scale - aside), FRAME + down},
             .keys = {std::clamp(aside, 0, std::max(0, desktop.w - keysWidth)),
-                     std::max(FRAME, desktop.h - keysHeight - FRAME - apart)},
+                     std::max(FRAME, desktop.h - keysHeight - FRAME - down)},
             .screenScale = scale,
             .keysScale = keysScale};
 }
