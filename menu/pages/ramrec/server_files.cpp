@@ -8,6 +8,7 @@
 #include "platform/io/listing.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <tuple>
 
@@ -147,20 +148,25 @@ std::optional<double> spaceOn(const FileServer& server)
     return static_cast<double>(volume.f_bsize) / KILO * (static_cast<double>(static_cast<s64>(volume.f_bavail)) / KILO);
 }
 
+std::string lowerCase(std::string name)
+{
+    std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; });
+    return name;
+}
+
 std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode)
 {
     static int lastLine = 0;
+    std::map<std::string_view, int> places;
+    for (const ServerFile& file : before)
+        places.emplace(file.name, static_cast<int>(places.size()));
     const auto placeOf = [&](const ServerFile& file) {
-        const auto found = std::ranges::find(before, file.name, &ServerFile::name);
-        return found == before.end() ? -1 : static_cast<int>(found - before.begin());
-    };
-    const auto lower = [](std::string text) {
-        std::ranges::transform(text, text.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; });
-        return text;
+        const auto found = places.find(file.name);
+        return found == places.end() ? -1 : found->second;
     };
     const auto order = [&](const ServerFile& file) {
         const int position = mode == SORT_BY_POSITION ? file.id : 0;
-        return std::tuple(placeOf(file), position < 0, position, lower(file.name));
+        return std::tuple(placeOf(file), position < 0, position, lowerCase(file.name));
     };
     std::ranges::stable_sort(files, {}, order);
     for (ServerFile& file : files) {
@@ -179,16 +185,17 @@ const std::vector<ServerFile>& serverFiles::of(Images images)
     return s_shown.files[images.areStills];
 }
 
+int serverFiles::lineAt(Images images, int row)
+{
+    const auto& files = of(images);
+    return row >= 0 && row < std::ssize(files) ? files[static_cast<std::size_t>(row)].line : -1;
+}
+
 const ServerFile* serverFiles::find(Images images, int line)
 {
     const auto& files = of(images);
     const auto found = std::ranges::find(files, line, &ServerFile::line);
     return found == files.end() ? nullptr : &*found;
-}
-
-bool serverFiles::has(Images images, std::string_view name)
-{
-    return std::ranges::any_of(of(images), [&](const ServerFile& file) { return io::sameName(file.name, name); });
 }
 
 std::string serverFiles::space()

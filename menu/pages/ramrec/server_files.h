@@ -19,6 +19,8 @@ struct ServerFile {
 };
 
 enum ESortMode { SORT_BY_NAME, SORT_BY_POSITION };
+// Names that are equal then mean the same file.
+std::string lowerCase(std::string name);
 // New ones come first, and those that were there before stay in their order.
 std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode);
 
@@ -31,8 +33,8 @@ void read();       // all of them again, soon
 void readSpace();  // only how much room is left
 
 const std::vector<ServerFile>& of(Images images);
+int lineAt(Images images, int row);               // -1: the list is shorter now
 const ServerFile* find(Images images, int line);  // null: it is gone
-bool has(Images images, std::string_view name);
 std::string space();  // as text
 
 ESortMode sortMode();

@@ -13,6 +13,20 @@
 
 namespace {
 
+// Which page it is: a bit each, so that a row can stand on several of them.
+enum EParmGroup {
+    PG_CLIPS_USB_TO_RAM = 0x01,
+    PG_CLIPS_HDD_TO_RAM = 0x02,
+    PG_CLIPS_RAM_TO_SERVER = 0x04,
+    PG_STILLS_USB_TO_RAM = 0x08,
+    PG_STILLS_HDD_TO_RAM = 0x10,
+    PG_STILLS_RAM_TO_SERVER = 0x20,
+    ALL_CLIPS = 0x07,
+    ALL_STILLS = 0x38,
+    INTO_RAM = 0x1B,
+    OUT_OF_RAM = 0x24,
+};
+
 CYMRamTransferHandler& queue() { return *CYMRamTransferHandler::GetInstance(); }
 const FileServer& server() { return queue().server; }
 std::string serverName() { return server().isRemote ? "hard disk" : "USB stick"; }
@@ -44,7 +58,7 @@ const ServerFile* selectedFile(Images images)
 template <const Images& images>
 constexpr Lines filesOf{
     .count = [] { return static_cast<int>(serverFiles::of(images).size()); },
-    .at = [](int row) { return Line{.value = serverFiles::of(images)[static_cast<std::size_t>(row)].line}; },
+    .at = [](int row) { return Line{.value = serverFiles::lineAt(images, row)}; },
 };
 template <const Images& images>
 constexpr Behaviour selectsFile{

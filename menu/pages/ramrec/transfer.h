@@ -3,20 +3,6 @@
 
 #include "menu/pages/ramrec/server_files.h"
 
-// Which page it is: a bit each, so that a row can stand on several of them.
-enum EParmGroup {
-    PG_CLIPS_USB_TO_RAM = 0x01,
-    PG_CLIPS_HDD_TO_RAM = 0x02,
-    PG_CLIPS_RAM_TO_SERVER = 0x04,
-    PG_STILLS_USB_TO_RAM = 0x08,
-    PG_STILLS_HDD_TO_RAM = 0x10,
-    PG_STILLS_RAM_TO_SERVER = 0x20,
-    ALL_CLIPS = 0x07,
-    ALL_STILLS = 0x38,
-    INTO_RAM = 0x1B,
-    OUT_OF_RAM = 0x24,
-};
-
 // The columns of the files on the server. The last one is the page's own: where a file goes.
 extern const Behaviour fileNumber, fileName, fileFrames, fileKey, fileSound, fileFormat;
 // clang-format off

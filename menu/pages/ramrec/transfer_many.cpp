@@ -112,20 +112,20 @@ private:
     void AddHeadings();
     void receiveAd(EPublisherType, unsigned) override { Update(); }
 
-    int LineOf(int row) const { return isToRAM ? files()[static_cast<std::size_t>(row)].line : row; }
+    int LineOf(int row) const { return isToRAM ? serverFiles::lineAt(images, row) : row; }
     int SelectedLine() const { return list->HasSelected() ? LineOf(list->GetSelection()) : -1; }
     bool IsMarked(int line) const { return marked.contains(line); }
     bool HasPositions() const { return isToRAM && (images.areStills || isHDMainframe()); }
     const std::vector<ServerFile>& files() const { return serverFiles::of(images); }
     std::vector<int> MarkedLines() const;  // in the order of the table
     int ChosenFor(int line) const;
-    bool HasConflict(int line) const;
 
     void MarkRange(int first, int last, bool isOn = true);
     void Toggle();
     void ChoosePosition();
     void Rename();
     void Update();
+    void FindConflicts();
     void FindTargets();
     void Start();
     void StartIntoRAM();
@@ -136,7 +136,7 @@ private:
     LinesTable* list;
     CYMButton *individual = nullptr, *position = nullptr, *ok = nullptr;
 
-    std::set<int> marked;
+    std::set<int> marked, conflicts;     // lines; a conflict is marked and would have the name of another one
     std::map<int, int> chosen, targets;  // positions, by line
     int rangeStart = 0, rangeEnd = -1, start = 0;
     bool isIndividual = true, isPossible = false;
@@ -258,7 +258,7 @@ Line CYMStillClipMultiSelectDlg::At(int row) const
     const int line = LineOf(row);
     const auto target = targets.find(line);
     const int goesTo = target == targets.end() ? 0 : target->second;
-    const bool isWrong = HasConflict(line) || (goesTo < 0 && goesTo != TPOS_SKIPPED), isSkipped = goesTo == TPOS_SKIPPED;
+    const bool isSkipped = goesTo == TPOS_SKIPPED, isWrong = conflicts.contains(line) || (goesTo < 0 && !isSkipped);
     return {.value = line,
             .isMarked = IsMarked(line) && !isWrong && !isSkipped,
             .isLit = IsMarked(line) && !isWrong && isSkipped,
@@ -268,7 +268,7 @@ Line CYMStillClipMultiSelectDlg::At(int row) const
 std::string CYMStillClipMultiSelectDlg::TargetText(int line) const
 {
     const int wish = ChosenFor(line);
-    if (IsMarked(line) && HasConflict(line))
+    if (conflicts.contains(line))
         return "name!";
     if (!HasPositions())
         return "";
@@ -297,22 +297,10 @@ std::vector<int> CYMStillClipMultiSelectDlg::MarkedLines() const
     return all;
 }
 
-// What would have the name of another one: in the recorder, or as a file.
-bool CYMStillClipMultiSelectDlg::HasConflict(int line) const
-{
-    if (isToRAM) {
-        const ServerFile* const file = serverFiles::find(images, line);
-        return file && images.has(std::string_view(file->name).substr(0, LONGEST_NAME));
-    }
-    const std::string name = images.name(line);
-    const auto isNamesake = [&](int other) { return other != line && io::sameName(images.name(other), name); };
-    return serverFiles::has(images, name) || CYMRamTransferHandler::GetInstance()->server.file(images, name).empty() ||
-           std::any_of(marked.begin(), marked.end(), isNamesake);
-}
-
 void CYMStillClipMultiSelectDlg::Update()
 {
     std::erase_if(marked, [this](int line) { return isToRAM ? !serverFiles::find(images, line) : !images.has(line); });
+    FindConflicts();
     FindTargets();
     ok->SetDisabled(marked.empty() || !isPossible);
     list->LookAgain();
@@ -328,19 +316,40 @@ void CYMStillClipMultiSelectDlg::ShowPositionButton()
     position->SetDisabled(isIndividual && !IsMarked(SelectedLine()));
 }
 
+// In the recorder, or as files. There may be thousands: each name is looked at once.
+void CYMStillClipMultiSelectDlg::FindConflicts()
+{
+    conflicts.clear();
+    if (isToRAM) {
+        for (const int line : marked)
+            if (images.has(std::string_view(serverFiles::find(images, line)->name).substr(0, LONGEST_NAME)))
+                conflicts.insert(line);
+        return;
+    }
+    const FileServer& server = CYMRamTransferHandler::GetInstance()->server;
+    std::map<std::string, int> owners;  // how many have this name
+    for (const ServerFile& file : files())
+        ++owners[lowerCase(file.name)];
+    for (const int number : marked)
+        ++owners[lowerCase(images.name(number))];
+    for (const int number : marked)
+        if (const std::string name = images.name(number); owners[lowerCase(name)] > 1 || server.file(images, name).empty())
+            conflicts.insert(number);
+}
+
 void CYMStillClipMultiSelectDlg::FindTargets()
 {
     const std::vector<int> all = MarkedLines();
     const auto isOccupied = [this](int place) { return images.has(place); };
     const int last = images.count() - 1;
     targets.clear();
-    isPossible = !(isIndividual || !isToRAM) || std::ranges::none_of(all, [this](int line) { return HasConflict(line); });
+    isPossible = (isToRAM && !isIndividual) || conflicts.empty();
     if (!HasPositions())
         return;
     // Where a name is in the way, no position is found.
     std::vector<int> wanted, wishes;
     for (const int line : all)
-        if (!isIndividual || !HasConflict(line)) {
+        if (!isIndividual || !conflicts.contains(line)) {
             wanted.push_back(line);
             wishes.push_back(ChosenFor(line));
         }
