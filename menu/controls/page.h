@@ -207,9 +207,9 @@ constexpr Control choice(Bounds place, const char* text, int value, Parm parm = 
 constexpr Control event(Bounds place, const char* text, Parm parm) { return {Kind::event, place, text, 0, parm}; }
 constexpr Control popup(Bounds place, const char* text, Parm parm = {}) { return {Kind::popup, place, text, 0, parm}; }
 // A button with a text of its own: offers what can be done, and `choose` of its behaviour does it,
-constexpr Control actions(Bounds place, const char* text, const CYMPopupElement* offered)
+constexpr Control actions(Bounds place, const char* text, const CYMPopupElement* offered, Parm parm = {})
 {
-    return Control{.kind = Kind::actions, .place = place, .text = text, .choices = offered};
+    return Control{.kind = Kind::actions, .place = place, .text = text, .parm = parm, .choices = offered};
 }
 // opens a long list,
 constexpr Control list(Bounds place, const char* text, const char* title, Parm parm)

@@ -78,25 +78,21 @@ void reset(const CYMParameter& one, TCmdDestObj object, std::span<const u8> bus)
 }
 
 enum Extent { COLOUR, WHOLE, ALL };
-constexpr Behaviour resets{
-    .show = [](Look& button, const Control& control) { button.text = control.text; },
-    .choose =
-        [](const Control& control, double chosen) {
-            const CYMParameter one(control.parm);
-            const int extent = static_cast<int>(chosen);
-            if (extent == COLOUR)
-                return one.Trigger();
-            if (one.GetParm().type != MOT_INPUT) {
-                constexpr u8 ALL_BUSES = 0xFF;
-                const u8 bus = extent == ALL ? ALL_BUSES : static_cast<u8>(one.GetParm().index);
-                return reset(one, one.GetAddress(), {&bus, 1});
-            }
-            if (extent == WHOLE)
-                return reset(one, one.GetAddress(), {});
-            for (const CYMPopupElement& input : correctedInputs())
-                reset(one, {CD_INPUT, static_cast<u8>(input.value)}, {});
-        },
-};
+constexpr Behaviour resets{.choose = [](const Control& control, double chosen) {
+    const CYMParameter one(control.parm);
+    const int extent = static_cast<int>(chosen);
+    if (extent == COLOUR)
+        return one.Trigger();
+    if (one.GetParm().type != MOT_INPUT) {
+        constexpr u8 ALL_BUSES = 0xFF;
+        const u8 bus = extent == ALL ? ALL_BUSES : static_cast<u8>(one.GetParm().index);
+        return reset(one, one.GetAddress(), {&bus, 1});
+    }
+    if (extent == WHOLE)
+        return reset(one, one.GetAddress(), {});
+    for (const CYMPopupElement& input : correctedInputs())
+        reset(one, {CD_INPUT, static_cast<u8>(input.value)}, {});
+}};
 
 constexpr Behaviour adjusts{
     .show = [](Look& button, const Control& control) { button.pressed = control.number == adjustMode; },
@@ -146,7 +142,7 @@ constexpr Page CYMSubmenuRGBCorrection{
             choice({15, 4}, "Gain /\nLift", GAIN_LIFT).as(adjusts),
             choice({115, 4}, "White /\nBlack", WHITE_BLACK).as(adjusts),
         }},
-        popup({25, 175}, "Reset", value<ofInput>(RedReset, colour)).of(s_popupReset[ofInput]).as(resets),
+        actions({25, 175}, "Reset", s_popupReset[ofInput], value<ofInput>(RedReset, colour)).as(resets),
         toggle({125, 175}, "Corr.\nOn", value<ofInput>(RedOn, colour)),
         {frame({10, 255, 220, 100}, s_colours[colour].alsoApply), {
             choice({15, 4}, s_names[s_colours[colour].others[0]], s_colours[colour].others[0], parm(ofInput, ColorSyncMask)).as(goesAlong),

@@ -81,10 +81,9 @@ constexpr Corrected auxes{MOT_AUXCORR, nullptr, {{"Reset\nAux Bus", "", 0, 0}, {
 // clang-format on
 
 template <const Corrected& what>
-constexpr Behaviour resets{
-    .show = [](Look& button, const Control& control) { button.text = control.text; },
-    .choose = [](const Control& control, double all) { all != 0 ? what.resetAll() : CYMParameter(control.parm).Trigger(); },
-};
+constexpr Behaviour resets{.choose = [](const Control& control, double all) {
+    all != 0 ? what.resetAll() : CYMParameter(control.parm).Trigger();
+}};
 
 // clang-format off
 constexpr Page CYMenuCorrBase{
@@ -106,7 +105,7 @@ constexpr Page corrections{
         digipot(1, "Contrast", what.value(CorrContrast)),
         digipot(2, "Sat", what.value(CorrSaturation)),
         digipot(3, "Balance", what.value(CorrBalance)),
-        popup({RIGHT.x - place.x + 20, RIGHT.y - place.y + 125}, "Reset", what.value(CorrReset)).of(what.resets).as(resets<what>),
+        actions({RIGHT.x - place.x + 20, RIGHT.y - place.y + 125}, "Reset", what.resets, what.value(CorrReset)).as(resets<what>),
         toggle({RIGHT.x - place.x + 20, RIGHT.y - place.y + 205}, "Color\nOff", what.value(CorrColOff)),
     },
 };

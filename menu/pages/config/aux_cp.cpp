@@ -176,13 +176,9 @@ constexpr SourceKeys sources{
 };
 
 constexpr CYMPopupElement s_popupResetAssign[]{{"Default", "Default", 0, 0}, {"All to\nNone", "All None", 0, 0xFF}, {}};
-constexpr Behaviour resetsKeys{
-    .show = [](Look& popup, const Control&) { popup.text = "Reset\nAssign"; },
-    .choose =
-        [](const Control& control, double preset) {
-            CYMParameter(control.parm).Send(AC_EVENT, CAuxCp::ResetAssign, std::array{static_cast<u8>(static_cast<int>(preset))});
-        },
-};
+constexpr Behaviour resetsKeys{.choose = [](const Control& control, double preset) {
+    CYMParameter(control.parm).Send(AC_EVENT, CAuxCp::ResetAssign, std::array{static_cast<u8>(static_cast<int>(preset))});
+}};
 
 constexpr CYMPopupElement s_popupAuxCpDel[]{
     {"Aux CP 1", "Aux CP 1", 0, 1}, {"Aux CP 2", "Aux CP 2", 0, 2}, {"Aux CP 3", "Aux CP 3", 0, 3},
@@ -228,7 +224,7 @@ constexpr Page CYMSubmenuAuxCpAssign{
             label({12, 10, 100}, "Input").left(),
             label({212, 10, 100}, "Button").left(),
             label({302, 10, 186}, "Assigned Source").left(),
-            popup({10, 282}, "Reset Assignment", {type, CAuxCp::NoOfKeys}).of(s_popupResetAssign).as(resetsKeys),
+            actions({10, 282}, "Reset\nAssign", s_popupResetAssign, {type, CAuxCp::NoOfKeys}).titled("Reset Assignment").as(resetsKeys),
             event({105, 282}, "Insert", {}).as(insertsSource<sources<type>>),
             event({200, 282}, "Delete", {}).as(deletesSource<sources<type>>),
             event({295, 282}, "Assign None", {}).as(assignsNoSource<sources<type>>),

@@ -36,13 +36,9 @@ constexpr Behaviour coupledKey{
 };
 
 constexpr CYMPopupElement s_popupKCReset[]{{"White", "", 0, 0}, {"Default", "", 0, 1}, {}};
-constexpr Behaviour resetsAll{
-    .show = [](Look& button, const Control&) { button.text = "Reset\nAll"; },
-    .choose =
-        [](const Control&, double isDefault) {
-            resetKeyInputs(Input::KeyCoupled, isDefault != 0 ? KeyInputs::OWN : KeyInputs::WHITE);
-        },
-};
+constexpr Behaviour resetsAll{.choose = [](const Control&, double isDefault) {
+    resetKeyInputs(Input::KeyCoupled, isDefault != 0 ? KeyInputs::OWN : KeyInputs::WHITE);
+}};
 
 }  // namespace
 
@@ -84,7 +80,7 @@ const Page CYMenuConfigKeyCouple{
             modify({237, 282, 70}, "Modify\nLng N", 3),
             modify({332, 282}, "Modify\nReal Inp", 4),
             modify({432, 282}, "Modify\nCpld Key", 5).when(isCoupledHere),
-            popup({532, 282, 70}, "Set all coupled keys to").of(s_popupKCReset).as(resetsAll).when(isCoupledHere),
+            actions({532, 282, 70}, "Reset\nAll", s_popupKCReset).titled("Set all coupled keys to").as(resetsAll).when(isCoupledHere),
         }},
     },
 };

@@ -38,21 +38,13 @@ enum { MODIFY, ALL_TO_WHITE, ALL_TO_DEFAULT };
 constexpr CYMPopupElement s_popupKCReset[]{
     {"Modify", "", 0, MODIFY}, {"All to\nWhite", "", 0, ALL_TO_WHITE}, {"All to\nDefault", "", 0, ALL_TO_DEFAULT}, {},
 };
-constexpr Behaviour modifiesKeyInputs{
-    .show =
-        [](Look& look, const Control&) {
-            look.text = "Modify\nKey input";
-            look.value = -1;
-        },
-    .choose =
-        [](const Control&, double chosen) {
-            const int what = static_cast<int>(chosen);
-            if (what == MODIFY)
-                selectKeyInput();
-            else
-                resetKeyInputs(CVideoInput::EnvKeyCoupled, what == ALL_TO_WHITE ? KeyInputs::WHITE : KeyInputs::OWN);
-        },
-};
+constexpr Behaviour modifiesKeyInputs{.choose = [](const Control&, double chosen) {
+    const int what = static_cast<int>(chosen);
+    if (what == MODIFY)
+        selectKeyInput();
+    else
+        resetKeyInputs(CVideoInput::EnvKeyCoupled, what == ALL_TO_WHITE ? KeyInputs::WHITE : KeyInputs::OWN);
+}};
 
 }  // namespace
 
@@ -95,7 +87,7 @@ const Page CYMenuInstallKeyCouple{
             label({157, 10, 100}, "Key input").left(),
             label({257, 10, 100}, "Linear").left(),
             label({357, 10, 100}, "Shaped Video").left(),
-            popup({137, 282}, "Modify key input(s)").of(s_popupKCReset).as(modifiesKeyInputs),
+            actions({137, 282}, "Modify\nKey input", s_popupKCReset).titled("Modify key input(s)").as(modifiesKeyInputs),
             toggle({237, 282}, "Linear", of(CVideoInput::EnvKeyKnown)),
             toggle({337, 282}, "Shaped\nVideo", of(CVideoInput::EnvShapedVideo)).as(ofLinearKeys),
             event({535, 282}, "Set to\nUnity", of(CVideoInput::EnvSetClipLoHiUnity)).when(isLinearNow),

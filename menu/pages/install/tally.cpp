@@ -116,14 +116,7 @@ void change(const Control&, double number)
     command.Send(TO_MAINFRAME_AND_MACRO);
 }
 template <class Way>
-constexpr Behaviour changesColours{
-    .show =
-        [](Look& look, const Control&) {
-            look.text = "Copy /\nReset";
-            look.value = -1;
-        },
-    .choose = change<Way>,
-};
+constexpr Behaviour changesColours{.choose = change<Way>};
 
 // clang-format off
 #define GROUP(name, port, boxesKw, knob)                                                                  \
@@ -168,7 +161,7 @@ constexpr Page CYMSubmenuInstallTallyInOut{
             modify({150, 280}, "Modify\nRed", 1),
             modify({280, 280}, "Modify\nGreen", 2),
             modify({410, 280}, "Modify\nYellow", 3),
-            popup({520, 280}, "Copy / Reset").of(s_popupCopyReset).as(changesColours<Way>),
+            actions({520, 280}, "Copy /\nReset", s_popupCopyReset).titled("Copy / Reset").as(changesColours<Way>),
         }},
     },
 };

@@ -90,12 +90,7 @@ constexpr CYMPopupElement s_popupModify[]{
     {"Set\nMark Out", "Mark Out", 1, SET_OUT},      {},
 };
 constexpr Behaviour modifies{
-    .show =
-        [](Look& popup, const Control& control) {
-            popup.text = control.text;
-            popup.value = -1;
-            popup.disabled = !isConnected();
-        },
+    .show = whileConnected.show,
     .choose =
         [](const Control&, double chosen) {
             switch (static_cast<Modification>(static_cast<int>(chosen))) {
@@ -136,7 +131,7 @@ const Page CYMenuMPPlay{
             lamp({125, 135, 120}, "EOT", state(END_OF_TAPE)).left().as(warns),
             lamp({125, 155, 120}, "Local", state(LOCAL)).left().as(warns),
             lamp({125, 175, 120, 19}, "Cass. Out", state(CASSETTE_OUT)).left().as(warns),
-            popup({15, 120}, "Modify").of(s_popupModify).as(modifies),
+            actions({15, 120}, "Modify", s_popupModify).as(modifies),
         }},
         {frame({440, 82, 198, 76}, ""), {
             motion({10, 3}, "Var", TAPE_VARIABLE),

@@ -25,10 +25,7 @@ constexpr CYMPopupElement s_popupTrim[]{
     {},
 };
 constexpr Behaviour trimsOuter{.press = [](const Control&) { trim(TAPE_TRIM_OUTER); }};
-constexpr Behaviour trims{
-    .show = [](Look& button, const Control& control) { button.text = control.text; },
-    .choose = [](const Control&, double what) { trim(static_cast<int>(what)); },
-};
+constexpr Behaviour trims{.choose = [](const Control&, double what) { trim(static_cast<int>(what)); }};
 
 // --- what can be changed ---
 
@@ -127,7 +124,7 @@ const Page CYMenuEditRamRecRecord{
         motion({410, 65}, "Record\nNew", TAPE_RECORD_NEW),
         motion({410, 145}, "Record\nEdit", TAPE_RECORD),
         choice({510, 65}, "Trim", TAPE_TRIM_OUTER, channel(CVqVtrDev::TapeMotion)).when(isSDMainframe).as(trimsOuter),
-        popup({510, 65}, "Trim").of(s_popupTrim).when(isHDMainframe).as(trims),
+        actions({510, 65}, "Trim", s_popupTrim).when(isHDMainframe).as(trims),
         motion({510, 145}, "Delay\nLine", TAPE_DELAY),
         number({410, 225}, "Select clip ID", channel(RecordClip)).when(isHDMainframe).as(choosesClip),
     },

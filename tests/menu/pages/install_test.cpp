@@ -66,12 +66,12 @@ TEST(InstallPages, AllColoursOfTheTallyAtOnce)
         menu.open(MID_INSTALL_TALLY);
         menu.tap("Tally\nIn");
         EXPECT_EQ(menu.title(), "Install - Tally - Input Assign");
-        menu.tap("Copy / Reset");
+        menu.tap("Copy /\nReset");
         menu.touch("Reset\nGreen\nto default");
         EXPECT_EQ(menu.sent(), "22/1.25(1) 01 00 00");
         menu.report(ENVIRONMENT, CMfEnvironment::SerialTallyInAssign, {2, 0, 0, 7, 0});
         taskDelay(100);  // the touch that closes a popup doesn't open it again
-        menu.tap("Copy / Reset");
+        menu.tap("Copy /\nReset");
         menu.touch("Copy\nYellow\nto Red");
         EXPECT_EQ(menu.sent().substr(0, 25), "22/1.25(1) 00 28 00 07 00");
     });
@@ -159,7 +159,7 @@ TEST(InstallPages, KeySignalsOfAllInputs)
         EXPECT_EQ(menu.find("Clip Hi"), nullptr);
         menu.report({CD_INPUT, 3}, CVideoInput::EnvKeyKnown, {1});
         EXPECT_NE(menu.find("Clip Hi"), nullptr) << "a linear key has levels of its own";
-        menu.tap("Modify key input(s)");
+        menu.tap("Modify\nKey input");
         menu.touch("All to\nDefault");
         const std::string sent = menu.sent();
         EXPECT_NE(sent.find("11/1.14(1) 01 | 11/2.14(1) 02 | 11/3.14(1) 03"), std::string::npos) << sent;
