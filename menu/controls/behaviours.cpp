@@ -63,9 +63,8 @@ void showWorkedOn(Look& look, const Control& control, Last kind)
     look.pressed = control.kind == Kind::choice && look.value == control.number;
     Choices made;
     const bool hasOwn = control.choices || control.makeChoices;
-    for (const CYMPopupElement* each = hasOwn ? offeredBy(control, made) : nullptr; each && each->text; ++each)
-        if (each->value == look.value)
-            look.text = each->text;
+    if (const CYMPopupElement* const chosen = hasOwn ? elementOf(offeredBy(control, made), look.value) : nullptr)
+        look.text = chosen->text;
 }
 
 const Lines auxBusLines{.count = [] { return int{CSystem::GetInstance()->GetSysOptionMaxAux()}; }};

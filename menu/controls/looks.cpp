@@ -37,9 +37,8 @@ std::string textOf(const Control& control, const CYMParameter& parameter)
         return "off";
     Choices made;
     const bool hasOwn = control.choices || control.makeChoices;
-    for (const CYMPopupElement* each = hasOwn ? offeredBy(control, made) : nullptr; each && each->text; ++each)
-        if (each->value == parameter.GetIntValue())
-            return each->text;
+    if (const CYMPopupElement* const chosen = hasOwn ? elementOf(offeredBy(control, made), parameter.GetIntValue()) : nullptr)
+        return chosen->text;
     return control.kind == Kind::line ? parameter.GetShortTextValue() : parameter.GetTextValue();
 }
 

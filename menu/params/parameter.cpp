@@ -246,11 +246,8 @@ bool CYMParameter::GetBit(int bit) const
 
 const char* CYMParameter::ChosenText(const char* CYMPopupElement::*text) const
 {
-    const int value = GetIntValue();
-    for (const CYMPopupElement* element = GetEnumTexts(); element && element->text; ++element)
-        if (element->value == value)
-            return element->*text;
-    return "???";
+    const CYMPopupElement* const chosen = elementOf(GetEnumTexts(), GetIntValue());
+    return chosen ? chosen->*text : "???";
 }
 
 std::string CYMParameter::GetTextValue() const
@@ -352,13 +349,12 @@ void CYMParameter::SetIntValue(int value) const
     if (m_shown->form != Form::protocol)
         return SendNumber(AC_SET_ABSOLUTE, value);
     Choices protocols = protocolsOf(m_object);
-    for (const CYMPopupElement* each = protocols.Elements(); each->text; ++each)
-        if (each->value == value)
-            return CYMCommand(AC_SET_ABSOLUTE, m_address, m_parm.kw)
-                .put(u8{0})
-                .put(u8{1})
-                .appendString(each->text)
-                .Send(m_isLocal ? TO_SELF : TO_MAINFRAME_AND_MACRO);
+    if (const CYMPopupElement* const protocol = elementOf(protocols.Elements(), value))
+        CYMCommand(AC_SET_ABSOLUTE, m_address, m_parm.kw)
+            .put(u8{0})
+            .put(u8{1})
+            .appendString(protocol->text)
+            .Send(m_isLocal ? TO_SELF : TO_MAINFRAME_AND_MACRO);
 }
 
 void CYMParameter::SetFloatValue(double value) const

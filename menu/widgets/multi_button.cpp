@@ -33,14 +33,6 @@ CYMMultiMenuButton::CYMMultiMenuButton(int left, int top, int current, const cha
     CYMMultiMenuButton::updateButtonText();
 }
 
-const CYMPopupElement* CYMMultiMenuButton::Shown() const
-{
-    for (const CYMPopupElement* page = m_elements; page && page->text; ++page)
-        if (page->value == m_value)
-            return page;
-    return nullptr;
-}
-
 void CYMMultiMenuButton::SetPressedState(EPressedState state)
 {
     if (state != RELEASED || !Shown())

@@ -17,7 +17,8 @@ public:
     void SetNumValue(int value) override;
 
 private:
-    const CYMPopupElement* Shown() const;  // null when the page is none of this group
+    // Null when the page is none of this group.
+    const CYMPopupElement* Shown() const { return elementOf(m_elements, m_value); }
 
     std::string m_label;
 };

@@ -8,6 +8,14 @@
 
 #include <utility>
 
+const CYMPopupElement* elementOf(const CYMPopupElement* list, int value)
+{
+    for (; list && list->text; ++list)
+        if (list->value == value)
+            return list;
+    return nullptr;
+}
+
 // --- window ---
 
 namespace {
@@ -199,11 +207,8 @@ void CYMPopupButton::SetNumValue(int value)
 
 void CYMPopupButton::updateButtonText()
 {
-    const char* text = "???";
-    for (std::size_t index = m_enabled.size(); index-- > 0;)
-        if (m_elements[index].value == m_value)
-            text = m_elements[index].text;
-    SetText(text);
+    const CYMPopupElement* const chosen = elementOf(m_elements, m_value);
+    SetText(chosen ? chosen->text : "???");
 }
 
 CYMPopupWindow* CYMPopupButton::CreatePopupWindow(int left, int top)

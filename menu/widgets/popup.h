@@ -12,6 +12,9 @@ struct CYMPopupElement {
     int value;              // no two alike in a list
 };
 
+// Null: the list has no such value, or there is none.
+const CYMPopupElement* elementOf(const CYMPopupElement* list, int value);
+
 class CYMPopupWindow;
 
 class CYMPopupWindowClient {
