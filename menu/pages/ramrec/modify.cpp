@@ -1,5 +1,6 @@
 // What the operator does with the selected clip or still. The mainframe tells which moves, splits and joins it refuses.
 #include "com/core/database.h"
+#include "menu/controls/chosen.h"
 #include "menu/controls/questions.h"
 #include "menu/pages/ramrec/ramrec.h"
 #include "menu/runtime/changes.h"
@@ -8,28 +9,21 @@
 
 // --- selection -------------------------------------------------------------------------------------------------------
 
-static struct {
-    u8 channel = 0;
-    int loaded = -1, number = -1;
-} s_selections[2];
+static Chosen s_selections[2];
 
-int selected(Images images)
+// The selection also follows from still to still, as the operator steps through them. That of a clip stays: he may be
+// about to delete it.
+static int& selection(Images images)
 {
-    auto& selection = s_selections[images.areStills];
     const u8 channel = recorderChannel().co;
     const int loaded = images.loaded(channel);
-    // The selection also follows from still to still, as the operator steps through them. That of a clip stays: he may be
-    // about to delete it.
-    if (selection.channel != channel || (images.areStills && selection.loaded != loaded))
-        selection = {channel, loaded, images.areStills ? std::max(loaded, 0) : loaded};
-    return selection.number;
+    Chosen& chosen = s_selections[images.areStills];
+    return images.areStills ? chosen.in(u32{channel} << 16 | static_cast<u16>(loaded), std::max(loaded, 0))
+                            : chosen.in(channel, loaded);
 }
 
-void select(Images images, int number)
-{
-    const u8 channel = recorderChannel().co;
-    s_selections[images.areStills] = {channel, images.loaded(channel), number};
-}
+int selected(Images images) { return selection(images); }
+void select(Images images, int number) { selection(images) = number; }
 
 void selectLoaded()
 {

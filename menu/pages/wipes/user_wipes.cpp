@@ -1,5 +1,6 @@
 // User wipes are settings of a wipe generator that the mainframe keeps under a name. All generators share them.
 #include "menu/controls/behaviours.h"
+#include "menu/controls/chosen.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/wipes/wipes.h"
 #include "menu/runtime/command.h"
@@ -11,18 +12,12 @@ namespace {
 constexpr int SLOTS = 16;  // that are shown
 
 // The one that the generator works with, or another one that the operator has touched since.
-struct {
-    TCmdDestObj wipe;
-    int reported = 0, slot = 0;
-} touched;
-
-int selectedNow()
+Chosen chosenSlot;
+int& slotNow()
 {
     const CYMParameter now(wipe(CWipe::PatternNoUser));
-    const bool isTouched = touched.wipe == now.GetAddress() && touched.reported == now.GetIntValue();
-    if (!isTouched)
-        touched = {};  // for good, even if the generator comes back to what it had
-    return isTouched ? touched.slot : now.GetIntValue();
+    const int recalled = now.GetIntValue();
+    return chosenSlot.in(now.GetAddress().word() << 8 | static_cast<u8>(recalled), recalled);
 }
 
 void send(u8 kw, int selected)
@@ -41,19 +36,15 @@ constexpr Behaviour isSelected{
     .show =
         [](Look& button, const Control& control) {
             button.text = nameOf(control);
-            button.pressed = control.number == selectedNow();
+            button.pressed = control.number == slotNow();
         },
-    .press =
-        [](const Control& control) {
-            const CYMParameter now(control.parm);
-            touched = {now.GetAddress(), now.GetIntValue(), control.number};
-        },
+    .press = [](const Control& control) { slotNow() = control.number; },
 };
 
 // A slot that can't be seen isn't meant.
 void needSlot(Look& button, const Control&)
 {
-    const int slot = selectedNow();
+    const int slot = slotNow();
     button.disabled |= slot < 1 || slot > SLOTS;
 }
 
@@ -85,10 +76,10 @@ constexpr Page slots{
 
 }  // namespace
 
-u16 selectedSlot() { return static_cast<u16>(selectedNow()); }
-void selectOwnSlot() { touched = {}; }
+u16 selectedSlot() { return static_cast<u16>(slotNow()); }
+void selectOwnSlot() { chosenSlot = {}; }
 
-const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, selectedNow()); }};
+const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, slotNow()); }};
 const Behaviour renames{.show = needSlot};
 const Behaviour stores{
     .show = needSlot,
@@ -106,7 +97,7 @@ const Behaviour deletes{
     .show = needSlot,
     .press =
         [](const Control&) {
-            const int slot = selectedNow();  // that is meant, even if another one is recalled before the answer
+            const int slot = slotNow();  // that is meant, even if another one is recalled before the answer
             if (confirm("Do you really want to delete this UserWipe?"))
                 send(CWipe::DeleteUserWipe, slot);
         },
