@@ -2,6 +2,9 @@
 // follows from the standard that the mainframe runs in.
 #pragma once
 
+#include "com/core/timecode.h"
+
+#include <bit>
 #include <string>
 
 // "-1:05*": seconds and frames, '*' or a blank for the field if wanted.
@@ -11,6 +14,7 @@ enum class Until { SECONDS, MINUTES, HOURS };  // what the text begins with
 // Missing numbers are 0.
 double scanTLTime(const char* text, Until first = Until::SECONDS);
 
-// From and to a timecode word of BCD bytes, hours lowest; bit 23 is the second field.
+// A timecode word has the BCD bytes of a message, hours lowest; bit 23 is the second field.
+inline TBinaryTime::Bcd bcdOf(unsigned timecode) { return std::bit_cast<TBinaryTime::Bcd>(u32{timecode}); }
+inline unsigned timecodeOf(const TBinaryTime& time) { return std::bit_cast<u32>(time.bcd()); }
 unsigned convertTLTime2TC(double time);
-double convertTC2TLTime(unsigned timecode);

@@ -101,10 +101,8 @@ void move(const Control& control)
         const auto place = inOrder.find(places[static_cast<std::size_t>(i)]);
         const int level = static_cast<int>(std::distance(inOrder.begin(), place));
         if (level != before[static_cast<std::size_t>(i)])
-            CYMCommand(AC_SET_ABSOLUTE, CYMParameter(ofChannel(i, CTECommonVidObj::ChannelPriority)).GetAddress(),
-                       CTECommonVidObj::ChannelPriority)
-                .put(static_cast<u16>(level))
-                .Send(TO_MAINFRAME_AND_MACRO);
+            CYMParameter(ofChannel(i, CTECommonVidObj::ChannelPriority))
+                .SendRecord(AC_SET_ABSOLUTE, CTECommonVidObj::ChannelPriority, Stored<u16>(static_cast<u16>(level)));
     }
 }
 constexpr Behaviour moves{.show = [](Look& look, const Control&) { look.pressed = false; }, .press = move};

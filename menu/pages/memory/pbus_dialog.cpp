@@ -123,11 +123,10 @@ CYMPBusSelectDlg::CYMPBusSelectDlg(const PBusOrder& order)
     : CYMDialogBase(10, 10, 620, 460,
                     order.kind == PBusOrder::TRIGGERS ? "Select triggers/machines" : "Select register/machines"), table(new MachineTable(order))
 {
-    const int y = 380 + m_extraHeight;
     Add(table);
-    Add(new CYMTableModifyButton(10, y, new ZafStringData("Modify"), table, 1, CYMButton::SIZE_90, FONT_18));
-    for (const auto& [text, x, answer] : {std::tuple{"OK", 410, S_DLG_OK}, std::tuple{"Cancel", 510, S_DLG_CANCEL}})
-        Add(new CYMRadioButton(x, y, new ZafStringData(text), -1, answer, nullptr, CYMButton::SIZE_90, FONT_18));
+    Add(new CYMTableModifyButton(10, 380 + m_extraHeight, new ZafStringData("Modify"), table, 1, CYMButton::SIZE_90,
+                                 FONT_18));
+    AddOkAndCancel();
 }
 
 const PBusOrder& CYMPBusSelectDlg::order() const { return table->order; }

@@ -47,17 +47,9 @@ std::string recall(const char* form, const SequenceStep& step)
 
 std::string output(const SequenceStep& step)
 {
-    struct Range {
-        int first, last, less;
-        const char* form;
-    };
-    static constexpr Range RANGES[]{{0x00, 0x40, 0x00, "Trigger GPO %d"},
-                                    {0x41, 0x60, 0x40, "Trigger T-GPI %d"},
-                                    {0xA0, 0xBF, 0x5F, "Trigger GPO %d"},
-                                    {0xE0, 0xFF, 0x7F, "Trigger GPO %d"}};
-    for (const auto& [first, last, less, form] : RANGES)
-        if (step.objectIdentity >= first && step.objectIdentity <= last)
-            return print(form, step.objectIdentity - less);
+    for (const auto& [name, first, last, identity] : CONTACTS)
+        if (const int number = step.objectIdentity - identity + first; number >= first && number <= last)
+            return print("Trigger %s %d", name, number);
     return "Trigger GPI/O ???";
 }
 

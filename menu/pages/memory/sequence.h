@@ -22,6 +22,14 @@ std::string describe(const SequenceStep& step);  // a line
 
 int framesPerSecond();  // 25 or 30, as effects count them
 
+// The numbers of outputs and trigger inputs lie in four ranges of a step's identity.
+struct ContactRange {
+    const char* name;
+    int first, last;
+    int identity;  // of the first one
+};
+inline constexpr ContactRange CONTACTS[]{{"GPO", 0, 64, 0}, {"GPO", 65, 96, 160}, {"GPO", 97, 128, 224}, {"T-GPI", 1, 32, 65}};
+
 constexpr bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
 
 // --- the step at the memory's cursor ---

@@ -83,18 +83,12 @@ void askTimeOfDay(const Draft& draft, const char* title)
     });
 }
 
-// The numbers of outputs and trigger inputs lie in four ranges.
 void askOutput(const Draft& draft, const char* title)
 {
-    struct Range {
-        const char* name;
-        int first, last, value;
-    };
     Choices all;
-    for (const auto& [name, first, last, value] :
-         {Range{"GPO ", 1, 64, 1}, {"GPO ", 65, 96, 160}, {"GPO ", 97, 128, 224}, {"T-GPI ", 1, 32, 65}})
-        for (int number = first; number <= last; ++number)
-            all.Add(name + std::to_string(number), "", value + number - first);
+    for (const auto& [name, first, last, identity] : CONTACTS)
+        for (int number = std::max(first, 1); number <= last; ++number)
+            all.Add(name + (' ' + std::to_string(number)), "", identity + number - first);
     askOneOf(draft, title, all);
 }
 

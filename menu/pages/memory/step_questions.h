@@ -3,6 +3,7 @@
 
 #include "menu/controls/questions.h"
 #include "menu/pages/memory/sequence.h"
+#include "menu/params/times.h"
 
 #include <algorithm>
 #include <limits>
@@ -44,5 +45,3 @@ Number limited(double typed, Number most = std::numeric_limits<Number>::max())
 {
     return static_cast<Number>(std::clamp(typed, 0.0, static_cast<double>(most)));
 }
-inline TBinaryTime::Bcd bcdOf(unsigned timecode) { return std::bit_cast<TBinaryTime::Bcd>(u32{timecode}); }
-inline unsigned timecodeOf(const TBinaryTime& time) { return std::bit_cast<u32>(time.bcd()); }

@@ -5,6 +5,7 @@
 #include "com/memory/memory.h"
 #include "menu/params/tables/rows.h"
 #include "menu/params/tables/tables.h"
+#include "menu/params/times.h"
 
 // clang-format off
 namespace shown::memory {
@@ -93,8 +94,8 @@ using enum CVqVtrDev::Kw;
 template <u8 what>
 void setPosition(const CYMParameter& value, int time)
 {
-    const auto bytes = std::bit_cast<std::array<u8, 4>>(time);
-    value.Send(AC_SET_ABSOLUTE, value.GetParm().kw, std::array{what, bytes[0], bytes[1], bytes[2], bytes[3]});
+    const auto [hours, minutes, seconds, frames] = bcdOf(static_cast<unsigned>(time));
+    value.Send(AC_SET_ABSOLUTE, value.GetParm().kw, std::array{what, hours, minutes, seconds, frames});
 }
 int nothing(const CYMParameter&) { return 0; }  // it is typed from the start
 constexpr Handling mark{.set = setPosition<1>}, goTo{.get = nothing, .set = setPosition<2>}, clipToRecord{.get = nothing};

@@ -203,10 +203,8 @@ TEST(Params, TimesOfEffects)
             ASSERT_NE(environment, nullptr);
             tell(*environment, 17, {static_cast<u8>(standard), 0});
             EXPECT_EQ(formatTLTime(time, true), text);
-            const int field = standard == VS_625 ? 6 : 5;
-            for (int fields = 0; fields < 100000; fields += 997)
-                EXPECT_EQ(convertTC2TLTime(convertTLTime2TC(fields * field + 2)), fields * field);
         }
+        EXPECT_EQ(convertTLTime2TC(300 * 3723 + 5 * 59 + 2), 0x29830201) << "the 59th field after 1:02:03";
         EXPECT_EQ(scanTLTime("2:10"), 700);
         EXPECT_EQ(scanTLTime("1:2:10", Until::MINUTES), 18700);
     });
