@@ -275,7 +275,7 @@ void ShiftHardware::SetBusOnAirHighlight(int onAirLamp, bool on)
 void ShiftHardware::SetAllLowLights(bool on)
 {
     const bool isLit = on && !(isPlus && CCpSysConfig::GetInstance()->hasOnAirHighlight());
-    for (unsigned section = 0x60; section <= 0x62; ++section)
+    for (unsigned section = electronics::LOW_LIGHTS; section < electronics::ON_AIR_STRIPS; ++section)
         for (unsigned number = 0; number < wiring.lamps.section(static_cast<int>(section)).size(); ++number)
             SetLamp(section << 8 | number, isLit);
 }
