@@ -212,12 +212,16 @@ public:
         x = left = PLATE + (withoutRow(section) == BUSES || section == AUX ? ROW_NAME : 0);
         y = CAPTION;
         line = -1;
+        lowest = 0;
         for (const Run& run : RUNS)
             if (run.section == withoutRow(section))
                 add(run);
         endLine();
         addOthers();
-        addFaders();
+        if (section == POSITIONER)
+            addJoystick();
+        else
+            addLever();
         if (!plate.controls.empty())
             plate.box = {0, 0, widest() + PLATE - GAP, std::max(y, lowest) + PLATE - GAP};
         return std::move(plate);
@@ -312,37 +316,37 @@ private:
         return kind == LED && (section == TRANSITION || section == MACHINES) && 0x30 <= number && number <= 0x3E;
     }
 
-    void addFaders()
+    bool addBeside(Kind kind, Address address, const Box& box, const char* legend)
     {
-        constexpr int SHORTEST = 90, PAD = 84;
-        const Address first = Address(plate.section << 8);
-        int beside = widest() + GAP;
-        if (electronics::isJoystick(first)) {
-            const auto box = [&](Address fader) {
-                return fader == electronics::JOYSTICK_Z ? Box{beside, CAPTION + PAD + 6, PAD, 16}
-                                                        : Box{beside, CAPTION, PAD, PAD};
-            };
-            for (const Address fader : {electronics::JOYSTICK_X, electronics::JOYSTICK_Y, electronics::JOYSTICK_Z})
-                if (fitted[Kind::fader].erase(fader)) {
-                    plate.controls.push_back({Kind::fader, fader, box(fader), "JOYSTICK"});
-                    lowest = std::max(lowest, box(fader).bottom() + GAP);
-                }
-            return;
+        const bool isFitted = fitted[kind].erase(address);
+        if (isFitted) {
+            plate.controls.push_back({kind, address, box, legend});
+            lowest = std::max(lowest, box.bottom() + GAP);
         }
+        return isFitted;
+    }
+
+    void addJoystick()
+    {
+        constexpr int PAD = 84, KNOB_HEIGHT = 16, BELOW = 6;
+        const int beside = widest() + GAP;
+        for (const Address axis : {electronics::JOYSTICK_X, electronics::JOYSTICK_Y})
+            addBeside(Kind::fader, axis, {beside, CAPTION, PAD, PAD}, "JOYSTICK");
+        addBeside(Kind::fader, electronics::JOYSTICK_Z, {beside, CAPTION + PAD + BELOW, PAD, KNOB_HEIGHT}, "JOYSTICK");
+    }
+
+    // A lever is as long as its section is high. Its lamps count from its lower end.
+    void addLever()
+    {
+        constexpr int SHORTEST = 90, LAMPS = 15, FIRST_LAMP = 0x30;
         const int length = std::max(y - GAP - CAPTION, SHORTEST);
-        constexpr int LAMPS = 15;
+        const Address lever = Address(plate.section << 8);
+        const int beside = widest() + GAP;
         bool hasLamps = false;
         for (int lamp = 0; lamp < LAMPS; lamp++)
-            if (const Address address = Address(first | (0x30 + lamp)); fitted[LED].erase(address)) {
-                plate.controls.push_back(
-                    {LED, address, {beside, CAPTION + length - (lamp + 1) * length / LAMPS, LAMP - GAP, 4}, ""});
-                hasLamps = true;
-            }
-        beside += hasLamps ? LAMP : 0;
-        if (fitted[Kind::fader].erase(first))
-            plate.controls.push_back({Kind::fader, first, {beside, CAPTION, CELL, length}, "LEVER"});
-        if (hasLamps || (!plate.controls.empty() && plate.controls.back().kind == Kind::fader))
-            lowest = std::max(lowest, CAPTION + length + GAP);
+            hasLamps |= addBeside(LED, Address(lever + FIRST_LAMP + lamp),
+                                  {beside, CAPTION + length - (lamp + 1) * length / LAMPS, LAMP - GAP, 4}, "");
+        addBeside(Kind::fader, lever, {beside + (hasLamps ? LAMP : 0), CAPTION, CELL, length}, "LEVER");
     }
 
     std::map<Kind, std::set<Address>> fitted;  // and not placed yet
@@ -372,11 +376,10 @@ void putRows(Layout& layout, Builder& builder)
     Plate plates[std::size(ROWS)][std::size(ROWS[0])];
     int widths[std::size(ROWS[0])]{};
     for (std::size_t row = 0; row < std::size(ROWS); row++)
-        for (std::size_t column = 0; column < std::size(ROWS[0]); column++)
-            if (const int section = ROWS[row][column]; section || !column) {
-                plates[row][column] = builder.build(section);
-                widths[column] = std::max(widths[column], plates[row][column].box.width);
-            }
+        for (std::size_t column = 0; column < std::size(ROWS[0]); column++) {
+            plates[row][column] = builder.build(ROWS[row][column]);
+            widths[column] = std::max(widths[column], plates[row][column].box.width);
+        }
     int y = EDGE;
     for (auto& row : plates) {
         int x = EDGE, height = 0;
