@@ -5,20 +5,14 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
 #include "platform/board/bus.h"
+#include "platform/electronics/registers.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
 using electronics::NO_WIRE;
 using electronics::Variant;
+using namespace electronics::shift_boards;
 
-// --- registers ---------------------------------------------------------------------------------------------------
-
-constexpr u32 BOARD_X = 0xA0000000, BOARD_Y = 0xA0000100, BOARD_Z = 0xA0000200, DIGIPOTS = 0xA0000080;
-constexpr u32 STROBE = 0x0, FIRST_CHAIN = 0x2, SECOND_CHAIN = 0x4, KEYS = 0x6;
-constexpr u32 CELL_ADDRESSES = 0xE;  // of the memories with even numbers; the next one is of the others
-constexpr u32 CONVERTER = 0xB0000000, CONTROL = 0xB0000010, STATUS = 0xB0000014, RESULTS = 0xB0000018;
-constexpr u32 LOW_LIGHT = 0xC0000260, KEYBOARD_RESET = 0xC0000292, KEYBOARD = 0xC0000293;
-constexpr u32 BEEPER = 0xC00002E4;
 constexpr u16 ALL = 0xFFFF;
 
 namespace {
@@ -106,8 +100,6 @@ ShiftHardware::ShiftHardware(const electronics::Wiring& newWiring)
     EnableKeyboard(true);
     io::printf("%scontrol panel hardware initialized %s !\n", model.name, isReady ? "successfully" : "with errors");
 }
-
-constexpr u16 STOP = 0x82, CALIBRATE = 0x88, CONVERT = 0x81, IDLE = 0x20, CALIBRATED = 0x10;
 
 // The converter tells whether it has understood. It is used in any case.
 bool ShiftHardware::startConverter()

@@ -7,11 +7,9 @@
 #include <bit>
 
 using electronics::NO_WIRE;
+using namespace electronics::switch_boards;
 
-constexpr u32 CONTROL = 0x1000, STREAM = 0x1100, DATA = 0x1300;
 constexpr u32 FAN = 0xC2000090;
-constexpr int BEEPER_PORT = 0x61, BEEPER_BIT = 2;
-constexpr u8 KEYS = 0xC0, DIGIPOTS = 0xF0, FADERS = 0xE0, LAMPS = 0x00, INTENSITIES = 0x80, LOW_LIGHTS = 0xA0;
 
 // --- start -------------------------------------------------------------------------------------------------------
 
@@ -201,7 +199,6 @@ void SwitchHardware::sound(bool on)
 // All boards show the new state at the same moment.
 void SwitchHardware::writeLamps()
 {
-    constexpr u8 SHOW = 0x80;
     const auto writeStream = [](int board, u8 stream, const auto& bytes, int count) {
         writeBoard(board, STREAM, stream);
         for (int i = 0; i < count; ++i)
@@ -212,9 +209,9 @@ void SwitchHardware::writeLamps()
             board, LAMPS, [&](int i) { return electronics::asMounted(wiring, board, i % LAMP_BYTES, lamps[i]); },
             LAMP_BYTES);
         writeStream(
-            board, INTENSITIES, [this](int i) { return intensities[i]; }, GROUPS);
+            board, LIT, [this](int i) { return intensities[i]; }, GROUPS);
         writeStream(
-            board, LOW_LIGHTS, [this](int i) { return lowLights[i]; }, GROUPS);
+            board, UNLIT, [this](int i) { return lowLights[i]; }, GROUPS);
     }
     for (int board = 0; board < wiring.boards; ++board)
         writeBoard(board, CONTROL, readBoard(board, CONTROL) | SHOW);
@@ -343,7 +340,6 @@ void SwitchHardware::SetMnemonicsDisplayColor(int row, EDispColor colour)
 
 void SwitchHardware::updateContrast()
 {
-    constexpr u8 CONTRAST = 0x10;
     semTake(registers, WAIT_FOREVER);
     for (int board = 0; board < wiring.boards; ++board) {
         writeBoard(board, SELECT, CONTRAST);

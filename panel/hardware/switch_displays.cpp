@@ -7,21 +7,10 @@
 #include "platform/board/sys.h"
 #include "platform/electronics/display_font.h"
 
-constexpr int CONTROLLERS = 16;   // of a board
-constexpr int FIRST_GRAPHIC = 8;  // those before it draw characters
-constexpr u32 DOTS = 0x2300;
+using namespace electronics::switch_boards;
 
 // --- a controller ------------------------------------------------------------------------------------------------
 
-enum Command : u8 {
-    CLEAR = 0x01,
-    FIRST_LINE = 0x02,
-    MOVES_ON = 0x06,
-    SWITCH_OFF = 0x08,
-    SWITCH_ON = 0x0C,
-    TWO_LINES = 0x38,
-    SECOND_LINE = 0xC0,
-};
 enum Register { COMMANDS, CHARACTERS };
 
 static int boardOf(int display) { return display / CONTROLLERS; }
@@ -160,12 +149,11 @@ bool SwitchHardware::isInverted(int display) const
 // Row after row of dots, all displays of a board in turn, and of each row the last byte first.
 void SwitchHardware::drawGraphics()
 {
-    constexpr u8 BEGIN = 0x80;
     std::array<u8, COLUMNS * CELL_WIDTH / 8 + 1> dots;
     for (int board = 0; board < wiring.boards; ++board) {
         const int first = board * CONTROLLERS;
         writeBoard(board, SELECT, 0);
-        writeBoard(board, ADDRESS, BEGIN);
+        writeBoard(board, ADDRESS, FIRST_DOT);
         for (int row = 0; row < LINES * CELL_HEIGHT; ++row)
             for (int display = first + FIRST_GRAPHIC; display < first + CONTROLLERS; ++display) {
                 const Display& shown = displays[display];

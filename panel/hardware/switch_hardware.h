@@ -6,17 +6,17 @@
 #include "com/core/types.h"
 #include "panel/hardware/hardware.h"
 #include "platform/board/bus.h"
+#include "platform/electronics/registers.h"
 #include "platform/kernel/kernel.h"
 
-constexpr u32 boardAddress(int board) { return 0xA0000000 + static_cast<u32>(board) * 0x10000; }
 inline void writeBoard(int board, u32 place, unsigned value)
 {
-    bus::write8(boardAddress(board) + place, static_cast<u8>(value));
+    bus::write8(electronics::switch_boards::boardAddress(board) + place, static_cast<u8>(value));
 }
-inline u8 readBoard(int board, u32 place) { return bus::read8(boardAddress(board) + place); }
-
-// Displays and contrast are worked through three of its registers: what is meant, where, and the value.
-inline constexpr u32 SELECT = 0x2000, ADDRESS = 0x2100, VALUE = 0x2200;
+inline u8 readBoard(int board, u32 place)
+{
+    return bus::read8(electronics::switch_boards::boardAddress(board) + place);
+}
 
 class SwitchHardware final : public CControlpanelHardware {
 public:
@@ -68,7 +68,7 @@ private:
 
     void identifyBoards();
     bool loadLogic();
-    bool hasWideDigipots() const { return kinds[0] == 952; }
+    bool hasWideDigipots() const { return kinds[0] == electronics::WIDE_BOARD; }
     void scan() override;
     void sound(bool on) override;
     void readInputs(bool withDigipots);

@@ -119,7 +119,7 @@ bool SwitchHardware::OnShowState()
 {
     io::printf("CControlpanelHardwareBelvane\n****************************************\n");
     for (int board = 0; board < wiring.boards; ++board)
-        io::printf("PCB%d base addr = 0x%08x\n", board, boardAddress(board));
+        io::printf("PCB%d base addr = 0x%08x\n", board, electronics::switch_boards::boardAddress(board));
     showValues("Outmap (Lamps):", lamps);
     showValues("Outmap (Intensity PWM):", intensities);
     showValues("Outmap (Lowlight PWM):", lowLights);

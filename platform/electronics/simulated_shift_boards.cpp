@@ -1,6 +1,7 @@
 // VQ70 and Plus panels: boards with chains of 16-bit words, which keys fill and lamps are lit from, six display
 // memories each, counters for the digipots and a converter for the faders.
 #include "platform/electronics/fitted_panel.h"
+#include "platform/electronics/registers.h"
 
 #include <deque>
 
@@ -8,11 +9,9 @@ namespace electronics {
 
 namespace {
 
-constexpr u32 BOARDS = 0xA0000000, DIGIPOTS = 0xA0000080, CONVERTER = 0xB0000000, CONTROL = 0xB0000010;
-constexpr u32 STATUS = 0xB0000014, RESULTS = 0xB0000018, LOW_LIGHT = 0xC0000260, KEYBOARD = 0xC0000292;
-constexpr u32 BEEPER = 0xC00002E4;
-constexpr int WORDS = 192;
-constexpr int IDLE = 0x20, CALIBRATED = 0x10;  // of the converter's status
+using namespace shift_boards;
+
+constexpr int WORDS = 192, MEMORIES = LAST_MEMORY - FIRST_MEMORY + 1;
 
 // Words of the keys and of the lamps that one port of a board passes on.
 struct Chain {
@@ -23,7 +22,7 @@ struct Chain {
 
 struct Board {
     Chain chains[2];
-    std::atomic<char> cells[6][256]{};
+    std::atomic<char> cells[MEMORIES][256]{};
     u8 addresses[2] = {};
 };
 
@@ -46,8 +45,8 @@ private:
 
     u32 read(u32 address, int bytes) override;
     void write(u32 address, int bytes, u32 value) override;
-    u16 readBoard(Board& board, int offset);
-    void writeBoard(Board& board, int offset, u16 value);
+    u16 readBoard(Board& board, u32 place);
+    void writeBoard(Board& board, u32 place, u16 value);
     u16 readDigipot(int offset) const;
     u16 status() const { return u16(results.size() << 11 | IDLE | (isCalibrated ? CALIBRATED : 0)); }
     void control(int command);
@@ -80,10 +79,10 @@ ShiftPanel::ShiftPanel(const Wiring& newWiring) : FittedPanel(newWiring)
         chain(1, 0, 80, 24);
         chain(2, 0, 104, 16);
     }
-    attach(BOARDS, BOARDS + 0x2FF);
+    attach(BOARD_X, BOARD_Z + 0xFF);
     attach(CONVERTER, CONVERTER + 0x1F);
     attach(LOW_LIGHT, LOW_LIGHT + 1);
-    attach(KEYBOARD, KEYBOARD + 1);
+    attach(KEYBOARD_RESET, KEYBOARD);
     attach(BEEPER, BEEPER);
 }
 
@@ -126,7 +125,6 @@ std::string ShiftPanel::text(Address display) const
     const u16 wire = wiring.displays[display];
     if (wire == NO_WIRE)
         return "";
-    // The memories are counted as their registers are, +0x8 to +0xD.
     const int board = wire >> 14, choice = wire >> 8 & 0x0F, isOdd = wire >> 12 & 1;
     const int memory = (choice == 0 ? 2 : choice == 1 || board > 0 || !isPlus() ? 4 : 0) + isOdd;
     std::string result;
@@ -160,10 +158,11 @@ u32 ShiftPanel::read(u32 address, int)
     return address == STATUS ? status() : address == RESULTS ? nextResult() : 0xFFFF;
 }
 
-u16 ShiftPanel::readBoard(Board& board, int offset)
+u16 ShiftPanel::readBoard(Board& board, u32 place)
 {
-    Chain& chain = board.chains[offset == 4];
-    return (offset == 2 || offset == 4) && chain.read > 0 ? chain.keys[--chain.read] : 0xFFFF;
+    Chain& chain = board.chains[place == SECOND_CHAIN];
+    const bool isChain = place == FIRST_CHAIN || place == SECOND_CHAIN;
+    return isChain && chain.read > 0 ? chain.keys[--chain.read] : 0xFFFF;
 }
 
 u16 ShiftPanel::readDigipot(int offset) const
@@ -189,28 +188,28 @@ void ShiftPanel::write(u32 address, int, u32 value)
         beeper = value != 0;
 }
 
-void ShiftPanel::writeBoard(Board& board, int offset, u16 value)
+void ShiftPanel::writeBoard(Board& board, u32 place, u16 value)
 {
-    if (offset == 2 || offset == 4) {
-        Chain& chain = board.chains[offset == 4];
+    if (place == FIRST_CHAIN || place == SECOND_CHAIN) {
+        Chain& chain = board.chains[place == SECOND_CHAIN];
         if (chain.length)
             chain.lamps[chain.written++ % chain.length] = value;
-    } else if (offset == 6) {
+    } else if (place == KEYS) {
         for (Chain& chain : board.chains) {
             chain.read = chain.length;
             for (int word = 0; word < chain.length; word++)
                 chain.keys[word] = keyWords[chain.first + word];
         }
-    } else if (offset == 0) {
+    } else if (place == STROBE) {
         for (Chain& chain : board.chains)
             for (int word = 0; word < chain.length; word++) {
-                const int place = isPlus() ? chain.length - 1 - word : word;  // the oldest word lies at the far end
-                show(lampWords[chain.first + place], chain.lamps[(chain.written + word) % chain.length]);
+                const int shown = isPlus() ? chain.length - 1 - word : word;  // the oldest word lies at the far end
+                show(lampWords[chain.first + shown], chain.lamps[(chain.written + word) % chain.length]);
             }
-    } else if (offset >= 0xE && offset <= 0xF) {
-        board.addresses[offset & 1] = u8(value);
-    } else if (offset >= 0x8 && offset <= 0xD) {
-        show(board.cells[offset - 8][board.addresses[offset & 1]], char(value));
+    } else if (place == CELL_ADDRESSES || place == CELL_ADDRESSES + 1) {
+        board.addresses[place & 1] = u8(value);
+    } else if (FIRST_MEMORY <= place && place <= LAST_MEMORY) {
+        show(board.cells[place - FIRST_MEMORY][board.addresses[place & 1]], char(value));
     }
 }
 
@@ -218,7 +217,6 @@ void ShiftPanel::writeBoard(Board& board, int offset, u16 value)
 
 void ShiftPanel::control(int command)
 {
-    constexpr int STOP = 0x82, CALIBRATE = 0x88, CONVERT = 0x81;
     if (command == STOP) {
         results.clear();
         isCalibrated = false;

@@ -4,6 +4,7 @@
 #include "platform/board/sys.h"
 #include "platform/electronics/display_font.h"
 #include "platform/electronics/fitted_panel.h"
+#include "platform/electronics/registers.h"
 
 #include <bit>
 #include <optional>
@@ -12,17 +13,15 @@ namespace electronics {
 
 namespace {
 
-constexpr u32 BOARDS = 0xA0000000, BOARD_DISTANCE = 0x10000, BEEPER_PORT = 0x61;
+using namespace switch_boards;
 
 constexpr int LINES = 2, COLUMNS = 64, LAMP_BYTES = 128, GROUPS = 32;
 constexpr int ROWS = LINES * CELL_HEIGHT;  // of dots
 
-enum Stream : u8 { LAMPS = 0x00, LIT = 0x80, UNLIT = 0xA0, KEYS = 0xC0, FADERS = 0xE0, DIGIPOTS = 0xF0 };
-
 struct CharacterDisplay {
     std::atomic<char> cells[LINES][COLUMNS]{};
     std::atomic<bool> isOn = false;
-    int cell = 0;  // the second line begins at 0x40
+    int cell = 0;  // the second line begins at COLUMNS
 };
 
 struct SwitchBoard {
@@ -30,7 +29,7 @@ struct SwitchBoard {
     int position = 0;  // in the stream
     u8 lamps[LAMP_BYTES]{}, lit[GROUPS]{}, unlit[GROUPS]{};
     std::atomic<u8> shownLamps[LAMP_BYTES]{}, shownLit[GROUPS]{}, shownUnlit[GROUPS]{};
-    CharacterDisplay characters[8];
+    CharacterDisplay characters[FIRST_GRAPHIC];
     std::vector<u8> frame;  // of all graphic displays, as it arrives
 };
 
@@ -44,7 +43,7 @@ public:
     Light lamp(Address lamp) const override;
     int lowLight(Address lamp) const override;
     std::string text(Address display) const override;
-    bool beeping() const override { return port >> 1 & 1; }
+    bool beeping() const override { return port & BEEPER_BIT; }
 
 private:
     struct Led {
@@ -85,9 +84,9 @@ SwitchPanel::SwitchPanel(const Wiring& newWiring)
     : FittedPanel(newWiring), hasWideDigipots(firstBoardKind() == WIDE_BOARD)
 {
     for (std::size_t display = 0; display < wiring.lineLengths.size(); display++)
-        if (display % 16 >= 8 && wiring.lineLengths[display])
+        if (display % CONTROLLERS >= FIRST_GRAPHIC && wiring.lineLengths[display])
             graphics[int(display)];
-    attach(BOARDS, BOARDS + u32(wiring.boards) * BOARD_DISTANCE - 1);
+    attach(boardAddress(0), boardAddress(wiring.boards) - 1);
     attach(BEEPER_PORT, BEEPER_PORT);
 }
 
@@ -132,8 +131,8 @@ std::string SwitchPanel::text(Address display) const
     const int board = wire >> 12, controller = wire >> 8 & 0x0F, line = wire >> 7 & 1, first = wire & 0x3F;
     std::string result;
     for (int column = first; column < first + 4; column++) {
-        if (controller >= 8) {
-            result += graphicCharacter(board * 16 + controller, line, column);
+        if (controller >= FIRST_GRAPHIC) {
+            result += graphicCharacter(board * CONTROLLERS + controller, line, column);
             continue;
         }
         const CharacterDisplay& shown = boards[board].characters[controller];
@@ -168,16 +167,16 @@ u32 SwitchPanel::read(u32 address, int)
 {
     if (address == BEEPER_PORT)
         return port;
-    const int number = int((address - BOARDS) / BOARD_DISTANCE);
+    const int number = int((address - boardAddress(0)) / BOARD_DISTANCE);
     if (!board::hasLogic(number))
         return 0xFF;
     const SwitchBoard& board = boards[number];
     switch (address % BOARD_DISTANCE) {
-    case 0x1000:
+    case CONTROL:
         return board.control;
-    case 0x1300:
+    case DATA:
         return readStream(number);
-    case 0x2200:
+    case VALUE:
         return 0;  // no display is busy
     default:
         return 0xFF;
@@ -224,36 +223,36 @@ void SwitchPanel::write(u32 address, int, u32 value)
         port = byte;
         return;
     }
-    const int number = int((address - BOARDS) / BOARD_DISTANCE);
+    const int number = int((address - boardAddress(0)) / BOARD_DISTANCE);
     if (!board::hasLogic(number))
         return;
     SwitchBoard& board = boards[number];
     switch (address % BOARD_DISTANCE) {
-    case 0x1000:
-        if (byte & ~board.control & 0x80)
+    case CONTROL:
+        if (byte & ~board.control & SHOW)
             latch(number);
         board.control = byte;
         break;
-    case 0x1100:
+    case STREAM:
         board.stream = byte;
         board.position = 0;
         if (byte == DIGIPOTS)
             advanceDigipots(number);
         break;
-    case 0x1300:
+    case DATA:
         writeStream(board, byte);
         break;
-    case 0x2000:
+    case SELECT:
         board.select = byte;
         break;
-    case 0x2100:
-        if (board.select == 0 && byte == 0x80)
+    case ADDRESS:
+        if (board.select == 0 && byte == FIRST_DOT)
             board.frame.clear();
         break;
-    case 0x2200:
+    case VALUE:
         writeDisplay(board, byte);
         break;
-    case 0x2300:
+    case DOTS:
         writeFrame(number, byte);
         break;
     default:
@@ -288,23 +287,22 @@ void SwitchPanel::latch(int number)
 
 void SwitchPanel::writeDisplay(SwitchBoard& board, u8 value)
 {
-    if (board.select >= 16)
-        return;  // contrast
+    if (board.select >= CONTRAST)
+        return;
     CharacterDisplay& display = board.characters[board.select / 2];
     if (board.select % 2) {
-        const int line = display.cell >= 0x40, column = display.cell % 0x40;
-        show(display.cells[line][column], char(value));
-        display.cell = (display.cell + 1) % 0x80;
-    } else if (value & 0x80) {
-        display.cell = value & 0x7F;
-    } else if (value == 0x01 || value == 0x02) {
+        show(display.cells[display.cell / COLUMNS][display.cell % COLUMNS], char(value));
+        display.cell = (display.cell + 1) % (LINES * COLUMNS);
+    } else if (value & CELL) {
+        display.cell = value & ~CELL;
+    } else if (value == CLEAR || value == FIRST_LINE) {
         display.cell = 0;
-        if (value == 0x01)
+        if (value == CLEAR)
             for (auto& line : display.cells)
                 for (auto& cell : line)
                     show(cell, ' ');
-    } else if (value == 0x0C || value == 0x08) {
-        show(display.isOn, value == 0x0C);
+    } else if (value == SWITCH_ON || value == SWITCH_OFF) {
+        show(display.isOn, value == SWITCH_ON);
     }
 }
 
@@ -315,14 +313,14 @@ void SwitchPanel::writeFrame(int number, u8 value)
     frame.push_back(value);
     std::size_t length = 0;
     for (const auto& [display, dots] : graphics)
-        if (display / 16 == number)
+        if (display / CONTROLLERS == number)
             length += std::size_t(wiring.lineLengths[display]) * CELL_WIDTH / 8;
     if (length == 0 || frame.size() < length * ROWS)
         return;
     auto next = frame.begin();
     for (int row = 0; row < ROWS; row++)
         for (auto& [display, dots] : graphics)
-            if (display / 16 == number)
+            if (display / CONTROLLERS == number)
                 for (int byte = wiring.lineLengths[display] * CELL_WIDTH / 8; byte-- > 0;)
                     show(dots[row][byte], *next++);
     frame.clear();
