@@ -78,7 +78,7 @@ constexpr u16 PLUS_NO_KEY = 0x800;
 
 // --- what only Belvane panels have ---
 
-// The DS number of the widest kind of switch board, whose digipots count in 16 bits.
+// The DS number of the switch boards whose digipots are words of 16 bits; the others have bytes.
 constexpr int WIDE_BOARD = 952;
 
 // Some keys of a keypad show the colours of the effects that they stand for.
