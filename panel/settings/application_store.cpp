@@ -1,6 +1,7 @@
 #include "panel/settings/application_store.h"
 
 #include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
@@ -151,10 +152,19 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
     const ModelLock model;
     storing = {name, {}, true};
     const std::string path = use(name);
-    CCommandSender sender;
-    sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
-    sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
-    sender.Send(TO_MAINFRAME, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+    // One datagram brings them all or none. Without its new place, the application would replace the one stored before.
+    std::vector<u8> commands;
+    const auto add = [&](EArgClass argumentClass, TCmdDestObj object, u8 kw, const auto&... values) {
+        CCommandComposer command;
+        command.New(argumentClass, object, kw);
+        (command.Append(values), ...);
+        const auto whole = command.Complete();
+        commands.insert(commands.end(), whole.begin(), whole.end());
+    };
+    add(AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
+    add(AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
+    add(AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+    CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
 }
 
 // Nothing is moved or decided before the mainframe has ended: it writes into the directory.

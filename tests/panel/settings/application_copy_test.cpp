@@ -7,6 +7,7 @@
 #include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
 #include "panel/memory/macros.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
@@ -152,6 +153,38 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(store.storedApplications(), Reports{"show"});
         EXPECT_EQ(control().GetAppLoadMessage(0), "deleting done.");
         EXPECT_EQ(control().GetAppLoadMessage(1), "deleting mf1");
+    });
+    EXPECT_EQ(result, 0);
+}
+
+// Were the place lost alone, the mainframe would store the application over the one before.
+TEST_F(ApplicationCopy, TellsTheMainframeNameAndPlaceAlongWithTheCommand)
+{
+    const int result = runPanel([&] {
+        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
+        int mainframe = ERROR;
+        onServer([&] {
+            mainframe = net::socket(AF_INET, SOCK_DGRAM, 0);
+            const sockaddr_in any = socketAddress(0, MESSAGE_PORT);
+            net::bind(mainframe, reinterpret_cast<const sockaddr*>(&any), sizeof any);
+        });
+        shellCall("cpStoreBase \"/flash3/appli\"");
+        shellCall("cpStoreSave \"show\"");
+        taskDelay(10);
+        std::array<u8, 1500> datagram;
+        const int length = net::recvfrom(mainframe, datagram.data(), datagram.size(), 0, nullptr, nullptr);
+        Reader reader({datagram.data(), static_cast<std::size_t>(length)});
+        reader.take<u16>();
+        std::vector<std::pair<unsigned, u8>> commands;
+        CVideoObjectMsg msg;
+        for (auto left = reader.rest(); takeMessage(left, msg);)
+            commands.emplace_back(msg.destination.word(), msg.kw);
+        constexpr unsigned SETTINGS = TCmdDestObj{CD_APPLICATION, 0}.word(), CONTROL = TCmdDestObj{CD_MAINFRAME, 2}.word();
+        ASSERT_GE(commands.size(), 3u);
+        commands.resize(3);
+        EXPECT_EQ(commands, (std::vector<std::pair<unsigned, u8>>{{SETTINGS, CAppSettings::ApplicationName},
+                                                                  {SETTINGS, CAppSettings::StorageLocation},
+                                                                  {CONTROL, CAppControl::StoreApplication}}));
     });
     EXPECT_EQ(result, 0);
 }
