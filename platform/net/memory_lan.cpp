@@ -17,6 +17,7 @@ namespace net {
 namespace {
 
 constexpr int SWAP_TICKS = 10;  // a swapped datagram is that late: those sent meanwhile arrive before it
+constexpr std::size_t MOST_IN_TICK = 32768;  // bytes on the way from one board to another, some 50 Mbit/s
 constexpr int FIRST_FREE_PORT = 49152;
 constexpr int LAST_PORT = 65535;
 
@@ -24,7 +25,13 @@ bool simulated = false;
 LanRules rules;
 std::mt19937 chance;
 int nextPort = FIRST_FREE_PORT;
-std::map<std::pair<int, int>, u32> lastArrival;  // the tick, for each pair of boards
+
+// From one board to another: the tick of the last arrival, and the bytes that arrive in it.
+struct Way {
+    u32 last = 0;
+    std::size_t bytes = 0;
+};
+std::map<std::pair<int, int>, Way> ways;
 
 void after(int ticks, std::function<void()> what)
 {
@@ -53,15 +60,20 @@ bool unreachable(u32 address)
     });
 }
 
-// Ticks until arrival, never before what was sent earlier on the same way.
-int inOrder(int from, int to, int delay)
+// Ticks until arrival, never before what was sent earlier on the same way. A burst takes several ticks, in which the
+// receiver reads what is there.
+int inOrder(int from, int to, int delay, std::size_t size)
 {
-    u32& last = lastArrival[{from, to}];
-    const int ahead = static_cast<int>(last - tickGet());
-    if (ahead > delay && ahead <= rules.mostDelayTicks)
-        delay = ahead;
-    last = tickGet() + static_cast<u32>(delay);
-    return delay;
+    Way& way = ways[{from, to}];
+    u32 arrival = tickGet() + static_cast<u32>(delay);
+    if (static_cast<int>(way.last - arrival) > 0)
+        arrival = way.last;
+    if (arrival == way.last && way.bytes + size > MOST_IN_TICK)
+        ++arrival;
+    if (arrival != way.last)
+        way = {arrival, 0};
+    way.bytes += size;
+    return static_cast<int>(arrival - tickGet());
 }
 
 void carry(const Board& by, const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
@@ -71,7 +83,8 @@ void carry(const Board& by, const Board& to, const sockaddr_in& target, const so
         return;
     for (int copies = !isSpared && happens(rules.doubledOf1000) ? 2 : 1; copies > 0; --copies) {
         const int delay = delayTicks();
-        const int ticks = !isSpared && happens(rules.swappedOf1000) ? delay + SWAP_TICKS : inOrder(by.number, to.number, delay);
+        const bool isLate = !isSpared && happens(rules.swappedOf1000);
+        const int ticks = isLate ? delay + SWAP_TICKS : inOrder(by.number, to.number, delay, bytes.size());
         after(ticks, [&to, target, from, kept = std::string(bytes)] {
             if (to.plugged)
                 deliver(to, target, from, kept);
@@ -222,7 +235,7 @@ void lanSimulate(const LanRules& wanted)
     rules = wanted;
     chance.seed(rules.seed);
     nextPort = FIRST_FREE_PORT;
-    lastArrival.clear();
+    ways.clear();
 }
 
 bool lanInMemory() { return simulated; }
