@@ -423,7 +423,7 @@ int LinesTable::RowOf(int line) const
     return row;
 }
 
-void LinesTable::Select(int line) { SetSelection(line < 0 ? -1 : RowOf(line)); }
+void LinesTable::Select(int line) { SetSelection(RowOf(line)); }
 
 void LinesTable::SelectionChanged()
 {
@@ -518,7 +518,7 @@ void ControlTable::FollowChoice()
     if (!control.behaviour || !control.behaviour->show || MaxOffset() < 0)
         return;
     const int chosen = lookOf(control).value;
-    if (HasSelected() ? At(GetSelection()).value == chosen : chosen < 0)
+    if (HasSelected() ? At(GetSelection()).value == chosen : chosen == -1)
         return;
     m_isFollowing = true;
     Select(chosen);

@@ -322,7 +322,8 @@ void CYMStillClipMultiSelectDlg::FindConflicts()
     conflicts.clear();
     if (isToRAM) {
         for (const int line : marked)
-            if (images.has(std::string_view(serverFiles::find(images, line)->name).substr(0, LONGEST_NAME)))
+            if (const ServerFile* const file = serverFiles::find(images, line);
+                file && images.has(std::string_view(file->name).substr(0, LONGEST_NAME)))
                 conflicts.insert(line);
         return;
     }

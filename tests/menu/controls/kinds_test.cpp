@@ -60,6 +60,17 @@ const Page CHANGING{
     },
 };
 
+// Devices, by their addresses.
+constexpr int CHOSEN_DEVICE = static_cast<int>(0xC800A8C0);  // 192.168.0.200
+constexpr Lines ADDRESSES{[] { return 2; }, [](int row) { return Line{.value = row == 0 ? 7 : CHOSEN_DEVICE}; }};
+constexpr Behaviour choosesDevice{.show = [](Look& look, const Control&) { look.value = CHOSEN_DEVICE; }};
+const Page DEVICES{
+    .controls = {
+        {table({10, 50, 220, 304}, ADDRESSES).as(choosesDevice), {label({0, 0, 140}, "").as(name)}},
+        event({480, 50}, "Play", {}).ofLine().as(plays),
+    },
+};
+
 }  // namespace
 
 TEST(Kinds, ShowAndChangeValues)
@@ -162,6 +173,16 @@ TEST(Kinds, ChangedListsChooseNothing)
         menu.meanwhile([] { screen::tap(450, 420); });
         menu.tap("Load");
         EXPECT_EQ(loaded, "Clip 3");
+    });
+}
+
+TEST(Kinds, ATableBeginsWithTheChosenLine)
+{
+    onPanel([](PanelMenu& menu) {
+        played.clear();
+        menu.show(DEVICES);
+        menu.tap("Play");
+        EXPECT_EQ(played, "Clip " + std::to_string(CHOSEN_DEVICE)) << "whatever number stands for it";
     });
 }
 
