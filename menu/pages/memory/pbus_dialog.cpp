@@ -4,7 +4,6 @@
 #include "menu/controls/behaviours.h"
 #include "menu/runtime/changes.h"
 #include "menu/widgets/numpad.h"
-#include "menu/widgets/radio.h"
 #include "menu/widgets/table.h"
 #include "platform/toolkit/application.h"
 

@@ -1,6 +1,5 @@
 #include "menu/pages/memory/sequence.h"
 
-#include "com/core/text.h"
 #include "com/network/addresses.h"
 #include "com/settings/mainframe_environment.h"
 #include "menu/pages/memory/pbus_dialog.h"

@@ -1,6 +1,7 @@
 #include "menu/pages/memory/step_popups.h"
 
 #include "menu/pages/memory/step_questions.h"
+#include "menu/params/times.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 #include "platform/kernel/kernel.h"

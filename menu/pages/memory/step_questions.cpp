@@ -3,6 +3,7 @@
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/memory/pbus_dialog.h"
+#include "menu/params/times.h"
 #include "panel/memory/macros.h"
 
 #include <cmath>

@@ -3,7 +3,6 @@
 
 #include "menu/controls/questions.h"
 #include "menu/pages/memory/sequence.h"
-#include "menu/params/times.h"
 
 #include <algorithm>
 #include <limits>
