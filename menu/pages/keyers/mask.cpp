@@ -69,21 +69,6 @@ constexpr Page CYMSubmenuKeyMaskUtil{
 };
 
 template <const Mask& mask>
-constexpr Page CYMSubmenuKeyMaskWipe{
-    .place = {305, 40, 335, 360},
-    .base = &CYMSubmenuKeyMaskBase<mask>,
-    .controls = {
-        {frame({135, 10, 90, 100}, "Patt. Sel/Adj"), {tab({10, 4, 70}, "", WIPE_PAGE, key(mask.type)).as(opensWipe)}},
-        digipot(0, "Size", key(mask.size)),
-        {frame({135, 122, 198, 76}, ""), {
-            toggle({10, 3}, "Softness", key(mask.softOn)),
-            digipot(1, "Softness", key(mask.soft)),
-        }},
-        digipot(2, "Opacity", key(mask.opacity)),
-    },
-};
-
-template <const Mask& mask>
 constexpr Page CYMSubmenuKeyMaskBoxSoft{
     .place = {305, 40, 335, 360},
     .base = &CYMSubmenuKeyMaskBase<mask>,
@@ -93,6 +78,16 @@ constexpr Page CYMSubmenuKeyMaskBoxSoft{
             digipot(1, "Softness", key(mask.soft)),
         }},
         digipot(2, "Opacity", key(mask.opacity)),
+    },
+};
+
+template <const Mask& mask>
+constexpr Page CYMSubmenuKeyMaskWipe{
+    .place = {305, 40, 335, 360},
+    .base = &CYMSubmenuKeyMaskBoxSoft<mask>,
+    .controls = {
+        {frame({135, 10, 90, 100}, "Patt. Sel/Adj"), {tab({10, 4, 70}, "", WIPE_PAGE, key(mask.type)).as(opensWipe)}},
+        digipot(0, "Size", key(mask.size)),
     },
 };
 
