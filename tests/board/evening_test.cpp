@@ -1,6 +1,7 @@
-// An evening with the programs themselves: an operator touches whatever he finds on keys, levers and touch screen,
-// others press the keys of a satellite panel and an aux panel. The mainframe restarts, the panel loses its power. Nothing
-// crashes, the mainframe finds no fault with what it is told, and the panel's memory ends as it began.
+// An evening with the programs themselves: an operator touches whatever he finds on keys, levers and touch screen, and
+// teaches a satellite panel. The keys of that one and of an aux panel are pressed too, which the panel hears half a
+// minute after its start. The mainframe restarts, the panel loses its power. Nothing crashes, the mainframe finds no
+// fault with what it is told, and the panel's memory ends as it began.
 //
 //     ./test -R RealEvening                            twenty seconds
 //     PRESET=asan MINUTES=30 ./test -R RealEvening     half an hour, with sanitizers
@@ -45,6 +46,9 @@ protected:
             line.pop_back();
             ports.push_back("port" + std::to_string(devices.size()) + '=' + line);
         }
+        const fs::path settings = folder / "panel" / "flash1" / "envir_cp.ini";
+        fs::create_directories(settings.parent_path());
+        std::ofstream(settings) << "[SATPANEL1]\nType = serial\nPort = 1\n[AUXCP_CP1]\nType = serial\nPort = 2\n";
     }
     ~MachineLanRealEvening() override
     {
@@ -55,13 +59,13 @@ protected:
 
     void switchMainframeOn()
     {
-        mainframe.reset();
         mainframe = std::make_unique<Program>(
             std::vector<std::string>{"mainframe", "--address", MAINFRAME, "--disk", (folder / "disk").string()});
     }
     void switchPanelOn();
     void operate(double minutes);
-    static std::string faultsIn(const std::string& told);
+    void switchMainframeOff();
+    std::string faults() const;  // that the mainframe has found so far
     std::string riddles() const { return riddlesIn(folder / "panel" / "ramdisk" / "error.log"); }
 
     std::unique_ptr<Program> panel, mainframe;
@@ -71,15 +75,27 @@ private:
 
     std::string ask(const std::string& commands);
     void touchSomething(std::ostream& commands);
+    void useDevices(const std::string& touches);
     unsigned below(unsigned limit) { return static_cast<unsigned>(chance() % limit); }
-    const std::string& any(const std::vector<std::string>& list) { return list[below(static_cast<unsigned>(list.size()))]; }
+    const std::string& any(const std::vector<std::string>& list)
+    {
+        return list[below(static_cast<unsigned>(list.size()))];
+    }
 
     fs::path folder;
     std::vector<std::unique_ptr<Program>> devices;
     std::vector<std::string> ports;
     std::vector<std::string> keys, digipots, faders;
+    std::string told;  // by the mainframe
     std::mt19937 chance{static_cast<unsigned>(setting("SEED", 1))};
 };
+
+void MachineLanRealEvening::switchMainframeOff()
+{
+    mainframe->signal(SIGTERM);
+    told += mainframe->rest();
+    mainframe.reset();
+}
 
 void MachineLanRealEvening::switchPanelOn()
 {
@@ -142,16 +158,32 @@ void MachineLanRealEvening::operate(double minutes)
         std::ostringstream commands;
         for (int i = 0; i < TOUCHES; ++i)
             touchSomething(commands);
-        ask(commands.str());
-        devices[0]->type("press 0," + std::to_string(below(22)) + '\n');
-        devices[1]->type("press " + std::to_string(below(22)) + '\n');
+        useDevices(commands.str());
+        told += mainframe->news();
     }
 }
 
-// The keys for mattes and masks are there for all mainframes, and this one has other types of both. It keeps those it has.
-std::string MachineLanRealEvening::faultsIn(const std::string& told)
+// While the satellite learns, its key that is held takes what is touched on the panel.
+void MachineLanRealEvening::useDevices(const std::string& touches)
 {
-    static const std::regex expected("mainframe: set [A-Z0-9]+_KEY[0-9] (98|114|129) = [1-3]: it can't have this value\n");
+    constexpr unsigned KEYS = 22;  // without the two that begin and end learning
+    const std::string key = std::to_string(below(KEYS));
+    if (below(5) == 0)
+        devices[0]->type("hold 0,22\nhold 0,23\nrelease 0,22\nrelease 0,23\n");
+    devices[0]->type("hold 0," + key + '\n');
+    ask(touches);
+    devices[0]->type("release 0," + key + '\n');
+    devices[1]->type("press " + key + '\n');
+    for (const auto& device : devices)
+        device->news();  // their lamps and displays
+}
+
+// The keys for mattes and masks are there for all mainframes, and this one has other types of both. It keeps those that
+// it has.
+std::string MachineLanRealEvening::faults() const
+{
+    static const std::regex expected(
+        "mainframe: set [A-Z0-9]+_KEY[0-9] (98|114|129) = [1-3]: it can't have this value\n");
     return std::regex_replace(told, expected, "");
 }
 
@@ -162,6 +194,7 @@ TEST_F(MachineLanRealEvening, EndsAsItBegan)
     const double minutes = setting("MINUTES", 0.3);
     switchPanelOn();
     operate(minutes / 8);
+    switchMainframeOff();
     switchMainframeOn();
     operate(minutes / 8);
     panel->signal(SIGKILL);
@@ -176,7 +209,7 @@ TEST_F(MachineLanRealEvening, EndsAsItBegan)
     panel->type("exit\n");
     const std::string last = panel->rest();
     EXPECT_EQ(panel->end(), 0) << last;
-    mainframe->signal(SIGTERM);
-    EXPECT_EQ(faultsIn(mainframe->rest()), "");
+    switchMainframeOff();
+    EXPECT_EQ(faults(), "");
     EXPECT_EQ(riddles(), "");
 }

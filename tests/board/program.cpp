@@ -70,7 +70,7 @@ void Program::type(const std::string& text) const
 std::string Program::until(const std::string& text)
 {
     std::size_t found;
-    while ((found = printed.find(text)) == printed.npos && more()) {
+    while ((found = printed.find(text)) == printed.npos && more(PATIENCE_MS)) {
     }
     EXPECT_NE(found, printed.npos) << "no \"" << text << "\" in: " << printed;
     const std::string before = printed.substr(0, found == printed.npos ? found : found + text.size());
@@ -78,12 +78,19 @@ std::string Program::until(const std::string& text)
     return before;
 }
 
+std::string Program::news()
+{
+    while (more(0)) {
+    }
+    return std::exchange(printed, {});
+}
+
 std::string Program::rest()
 {
     if (input >= 0)
         close(input);
     input = -1;
-    while (more()) {
+    while (more(PATIENCE_MS)) {
     }
     return std::exchange(printed, {});
 }
@@ -119,11 +126,11 @@ int Program::end()
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-bool Program::more()
+bool Program::more(int patienceMs)
 {
     pollfd ready{output, POLLIN, 0};
     char part[4096];
-    if (poll(&ready, 1, PATIENCE_MS) != 1)
+    if (poll(&ready, 1, patienceMs) != 1)
         return false;
     const ssize_t count = read(output, part, sizeof part);
     if (count > 0)

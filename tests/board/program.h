@@ -23,6 +23,9 @@ public:
     // Reads on until the text has come; answers what came up to its end since the last call.
     std::string until(const std::string& text);
 
+    // What has come since the last call, without waiting. Who is never read stops at the next word that it says.
+    std::string news();
+
     // Everything that still comes.
     std::string rest();
 
@@ -36,7 +39,7 @@ public:
     int end();
 
 private:
-    bool more();
+    bool more(int patienceMs);
 
     pid_t process = -1;
     int input = -1, output = -1;
