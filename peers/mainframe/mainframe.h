@@ -61,7 +61,7 @@ public:
     std::array<u8, 130> hardware;  // what it tells of its options, as HardwareOptions names them
     static std::array<u8, 130> hardwareOf(u8 type);
 
-    const u32 address;
+    const u32 address;  // in network order
 
     // --- its values ---
 
@@ -99,7 +99,6 @@ public:
         return *static_cast<Own*>(one.get());
     }
     std::string applicationName();
-    u32 ownAddress() const { return address; }  // in network order
     std::vector<TCmdDestObj> objects() const;  // those that somebody has asked for or changed
 
     // --- its panels ---

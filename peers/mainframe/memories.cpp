@@ -126,10 +126,9 @@ void Memory::countSpace()
 
 void Memory::setMode(u8 mode)
 {
-    enum Motion : u8 { STANDS, PLAYS };
     const bool plays = mode == CMemo::CUT || mode == CMemo::FADE;
     state().operationMode = mode;
-    state().transport.tmcState = plays ? PLAYS : STANDS;
+    state().transport.tmcState = plays ? TAPE_PLAY : TAPE_STOP;
     mainframe.tell(object, CMemo::Operation, std::array{mode});
     mainframe.tell(object, CMemo::TapeMotion, std::array{state().transport.tmcState});
 }

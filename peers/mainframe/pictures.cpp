@@ -38,11 +38,7 @@ public:
         result.st_size = static_cast<off_t>(file.size());
         return file.empty() ? refuse(ENOENT) : 0;
     }
-    int statfs(struct statfs& result) override
-    {
-        result = {};
-        return 0;
-    }
+    int statfs(struct statfs&) override { return refuse(ENOSYS); }  // its room is counted in frames
 
 private:
     static int refuse(int reason)

@@ -1,5 +1,5 @@
-// The recorder's clips and stills as files. Panels copy them by FTP: on an HD mainframe each has a name of its own, on an
-// SD one all pass through the same file, and a command says before which one is meant.
+// The recorder's clips and stills as files. Panels copy them by FTP: on an HD mainframe each has a name of its own, on
+// an SD one all pass through the same file, and a command says before which one is meant.
 
 #pragma once
 

@@ -30,8 +30,13 @@ struct Picture {
     int frames = 1;
     std::optional<std::string> key = {};  // of a picture that was recorded with its key
     u8 audioGroups = 0;
-    std::shared_ptr<const std::string> file = {}, keyFile = {};  // of a picture that came as one
+    std::shared_ptr<const std::string> file = {}, keyFile = {};  // as they came, until the recorder changes the picture
 };
+Picture withoutFiles(Picture picture)
+{
+    picture.file = picture.keyFile = nullptr;
+    return picture;
+}
 // What a panel has asked for, and sends or fetches next.
 struct Transfer {
     u16 id = 0;
@@ -293,7 +298,7 @@ bool recordStill(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const Picture* const before = recorder.find(id);
     if (mode == KEY_ONLY && before == nullptr)
         return true;
-    Picture still = mode == KEY_ONLY ? *before : Picture{"Still " + std::to_string(id - FIRST_STILL)};
+    Picture still = mode == KEY_ONLY ? withoutFiles(*before) : Picture{"Still " + std::to_string(id - FIRST_STILL)};
     if (mode != VIDEO)
         still.key = still.name + " key";
     recorder.put(id, still);
@@ -330,8 +335,7 @@ void trim(Mainframe& mainframe, TCmdDestObj channel, bool isOutside)
         return;
     for (const u8 mark : {CVqVtrDev::InMark, CVqVtrDev::OutMark})
         machine.setMark(mark, -1);
-    Picture trimmed = *clip;
-    trimmed.file = nullptr;
+    Picture trimmed = withoutFiles(*clip);
     trimmed.frames = left / FIELDS_A_FRAME;
     recorder.put(id, trimmed);
     recorder.show(channel, id);
@@ -450,7 +454,7 @@ bool joinOrSplit(Mainframe& mainframe, const CVideoObjectMsg& msg)
                         : other->key       ? HAS_KEY
                                            : 0;
     if (refusal == 0) {
-        Picture changed = *picture;
+        Picture changed = withoutFiles(*picture);
         const Picture key{splits ? *picture->key : "", picture->frames};
         changed.key = splits ? std::nullopt : std::optional(other->name);
         recorder.put(from, changed);
@@ -473,7 +477,8 @@ std::string pathOf(const Recorder& recorder, const Transfer& transfer)
     return recorder.isHD() ? directory + transfer.name + std::string(END) : std::string(PASSAGE);
 }
 
-// The recorder takes a picture that a panel announces, or says why not. The key of a still is announced with its number.
+// The recorder takes a picture that a panel announces, or says why not. The key of a still is announced with the still's
+// number.
 bool announce(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
@@ -520,7 +525,8 @@ std::string fileOf(u16 id, const Picture& picture, bool isKey)
                        std::to_string(isStill(id) ? id - FIRST_STILL : id);
     text += picture.key ? " kNumframes=" + std::to_string(picture.frames) : "";
     for (int group = 0; group < 4; ++group)
-        text += (picture.audioGroups >> group & 1) != 0 ? std::string(" a") + static_cast<char>('A' + group) + "Group" : "";
+        if ((picture.audioGroups >> group & 1) != 0)
+            text += std::string(" a") + static_cast<char>('A' + group) + "Group";
     std::string file = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX";
     file += std::string(5, '\0') + text + '\0';
     for (int frame = 0; frame < picture.frames; ++frame)
@@ -536,8 +542,8 @@ bool fillTables(Mainframe& mainframe, const CVideoObjectMsg&)
     constexpr u16 OPENER = 1;
     Recorder recorder(mainframe);
     recorder.fillTables();
-    const u32 address = mainframe.ownAddress();  // it is reached there as well
-    std::memcpy(mainframe.unit(COMMON).record<TRamRecCommonEnvironment>().ipAddress, &address, sizeof address);
+    auto& itsAddress = mainframe.unit(COMMON).record<TRamRecCommonEnvironment>().ipAddress;
+    std::memcpy(itsAddress, &mainframe.address, sizeof mainframe.address);  // it is reached there as well
     if (!std::exchange(mainframe.own<Memory>().isOn, true))
         for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
             recorder.show({CD_RECORDER, co}, OPENER);
@@ -577,11 +583,12 @@ const Behaviours recorder(rows);
 std::string readPicture(Mainframe& mainframe, const std::string& path)
 {
     const Memory& memory = mainframe.own<Memory>();
+    const bool isPassage = path == PASSAGE, isKey = isPassage && memory.wanted.isKey;
     for (const auto& [id, picture] : memory.pictures) {
-        const bool isMeant = path == PASSAGE ? id == memory.wanted.id : path == pathOf(Recorder(mainframe), {id, picture.name});
-        const bool isKey = path == PASSAGE && memory.wanted.isKey;
-        if (isMeant)
-            return picture.file && !isKey ? *picture.file : isKey && picture.keyFile ? *picture.keyFile : fileOf(id, picture, isKey);
+        if (isPassage ? id != memory.wanted.id : path != pathOf(Recorder(mainframe), {id, picture.name}))
+            continue;
+        const auto& file = isKey ? picture.keyFile : picture.file;
+        return file ? *file : fileOf(id, picture, isKey);
     }
     return "";
 }
@@ -617,8 +624,7 @@ int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields)
     const int frames = std::max(before != nullptr ? before->frames : 0, fields / FIELDS_A_FRAME);
     if (frames == 0)
         return 0;
-    Picture clip = before != nullptr ? *before : Picture{"Clip " + std::to_string(id)};
-    clip.file = nullptr;
+    Picture clip = before != nullptr ? withoutFiles(*before) : Picture{"Clip " + std::to_string(id)};
     clip.frames = frames;
     clip.audioGroups = mainframe.unit(channel).record<TRamRecChannel>().audioRecordEnable;
     if (pairMode(mainframe, channel) != VIDEO)

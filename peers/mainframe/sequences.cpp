@@ -84,7 +84,8 @@ void Memory::arrange()
                 arranged.back().step.duration = static_cast<u32>(state().autoTime);
         }
         // The sequence may dissolve into its first frame.
-        const bool dissolves = !arranged.empty() && arranged.back().step.seqObjType == START_STEP && isBetween(all[i - 1]);
+        const bool dissolves =
+            !arranged.empty() && arranged.back().step.seqObjType == START_STEP && isBetween(all[i - 1]);
         if (dissolves && isFrame(all[i]))
             arranged.push_back(all[i - 1]);
         arranged.push_back(all[i]);
@@ -170,6 +171,8 @@ void Memory::changeTransition(std::size_t place, const TSequenceObjectTriggerCmd
     Sequence& all = *own.edited;
     const bool isAfter = mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedTMem != 0;
     const std::size_t found = isBetween(all[place]) ? place : isAfter ? place + 1 : place - 1;
+    if (found >= all.size())
+        return;  // nothing follows the end
     if (isBetween(all[found]))
         all[found].step.duration = step.duration;
     if (found == place)
@@ -314,7 +317,8 @@ void Memory::trigger(u8 port)
                                  {0x81, 0x86, PANEL_OUTPUT, 0x81}, {0xA0, 0xBF, OUTPUT, 65},
                                  {0xC1, 0xC6, PANEL_INPUT, 0x81},  {0xE0, 0xFF, OUTPUT, 97}};
     constexpr int PULSE_TICKS = 20;
-    const auto ports = std::ranges::find_if(ALL, [&](const Ports& each) { return port >= each.first && port <= each.last; });
+    const auto ports =
+        std::ranges::find_if(ALL, [&](const Ports& each) { return port >= each.first && port <= each.last; });
     if (ports == std::end(ALL))
         return;
     const auto number = static_cast<u8>(ports->number + port - ports->first);
@@ -375,8 +379,9 @@ static void drive(Mainframe& mainframe, const TSequenceObject& step)
 {
     enum Place : u8 { IN, OUT, TIME };
     constexpr std::pair<StepMotion, TapeMotion> MOTIONS[] = {
-        {TMC_STOP, TAPE_STOP},       {TMC_PLAY, TAPE_PLAY},     {TMC_VARIABLE, TAPE_VARIABLE},      {TMC_WIND, TAPE_FORWARD},
-        {TMC_REVERSE, TAPE_REVERSE}, {TMC_RECORD, TAPE_RECORD}, {TMC_RECORD_CLIP, TAPE_RECORD_NEW},
+        {TMC_STOP, TAPE_STOP},       {TMC_PLAY, TAPE_PLAY},       {TMC_VARIABLE, TAPE_VARIABLE},
+        {TMC_WIND, TAPE_FORWARD},    {TMC_REVERSE, TAPE_REVERSE}, {TMC_RECORD, TAPE_RECORD},
+        {TMC_RECORD_CLIP, TAPE_RECORD_NEW},
     };
     constexpr std::pair<StepMotion, Place> PLACES[] = {{TMC_GO_TO, TIME}, {TMC_CUE_IN, IN}, {TMC_CUE_OUT, OUT}};
     const bool isBack = step.tmc == TMC_WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0;
