@@ -101,8 +101,9 @@ std::optional<u16> findVersion(const std::string& directory, int logic, int base
     for (const std::string& name : io::namesIn(directory + "/firmware")) {
         unsigned version = 0;
         int length = 0;
-        if (std::sscanf(name.c_str(), form, &version, &length) == 1 && name.size() == static_cast<std::size_t>(length) &&
-            static_cast<int>(version) >= base && static_cast<int>(version) < base + 100)
+        if (std::sscanf(name.c_str(), form, &version, &length) == 1 &&
+            name.size() == static_cast<std::size_t>(length) && static_cast<int>(version) >= base &&
+            static_cast<int>(version) < base + 100)
             return static_cast<u16>(version);
     }
     return {};

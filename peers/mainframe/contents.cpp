@@ -55,12 +55,13 @@ std::string Mainframe::makeFile(const std::string& path)
 std::string Mainframe::applicationName()
 {
     Unit* const application = find({CD_APPLICATION, 0});
-    const auto told = application != nullptr ? application->answers(CAppSettings::ApplicationName) : std::vector<Bytes>();
+    const auto told =
+        application != nullptr ? application->answers(CAppSettings::ApplicationName) : std::vector<Bytes>();
     return told.empty() ? setup.application : std::string(Reader(told[0]).takeText());
 }
 
-// Most objects have their settings of the application in one record, beside those of all others. The rest have a section
-// of their own in the file.
+// Most objects have their settings of the application in one record, beside those of all others. The rest have a
+// section of their own in the file.
 std::string Mainframe::makeApplicationFile()
 {
     constexpr const char* FILE = "appli.ini";

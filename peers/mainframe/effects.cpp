@@ -629,8 +629,8 @@ bool setSource(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const int number = Reader(msg.data).take<u8>();
     if (number < SOURCE_ROTATION_X || number > SOURCE_ROTATION_Z)
         return setView(mainframe, msg, CTECommonVidObj::SourceParams, number, CVectorQuat::SOURCE);
-    return setView(mainframe, msg, CTECommonVidObj::TargetParams, number - SOURCE_ROTATION_X + CTECommonVidObj::ROTATION_X,
-                   CVectorQuat::SOURCE);
+    return setView(mainframe, msg, CTECommonVidObj::TargetParams,
+                   number - SOURCE_ROTATION_X + CTECommonVidObj::ROTATION_X, CVectorQuat::SOURCE);
 }
 bool setTarget(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {

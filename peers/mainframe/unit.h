@@ -35,7 +35,7 @@ public:
 
     Number value(u8 kw, int index = 0) const { return object->value(kw, index); }
     void setToDefault(u8 kw);  // all its values
-    void reset();                // all but what the application and the installation say
+    void reset();              // all but what the application and the installation say
 
     std::span<u8> record(State state) const { return object->record(state); }
     template <class Layout>

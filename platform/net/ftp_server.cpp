@@ -24,7 +24,8 @@ constexpr int IDLE_SECONDS = 900;
 constexpr int PATIENCE_SECONDS = 30;  // with a client that takes no answer, or neither sends nor takes data
 constexpr int PIECE = 16384;
 constexpr std::string_view USER = "target";
-constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3", "hd0", "pix", "clips", "stills"};
+constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3",
+                                        "hd0",   "pix",    "clips",  "stills"};
 
 class Session;
 

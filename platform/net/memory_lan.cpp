@@ -78,12 +78,12 @@ int inOrder(int from, int to, int delay, std::size_t size)
 
 void carry(const Board& by, const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
 {
-    const bool isSpared = to.number == rules.sparedBoard;
-    if (!isSpared && happens(rules.lostOf1000))
+    const auto suffers = [&to](int of1000) { return to.number != rules.sparedBoard && happens(of1000); };
+    if (suffers(rules.lostOf1000))
         return;
-    for (int copies = !isSpared && happens(rules.doubledOf1000) ? 2 : 1; copies > 0; --copies) {
+    for (int copies = suffers(rules.doubledOf1000) ? 2 : 1; copies > 0; --copies) {
         const int delay = delayTicks();
-        const bool isLate = !isSpared && happens(rules.swappedOf1000);
+        const bool isLate = suffers(rules.swappedOf1000);
         const int ticks = isLate ? delay + SWAP_TICKS : inOrder(by.number, to.number, delay, bytes.size());
         after(ticks, [&to, target, from, kept = std::string(bytes)] {
             if (to.plugged)

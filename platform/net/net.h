@@ -25,7 +25,8 @@ int socket(int family, int type, int protocol);
 // -1 (EADDRINUSE) when the port is taken on this board. An unbound socket gets a port when it first sends.
 int bind(int fd, const sockaddr* address, socklen_t size);
 
-// SO_BROADCAST, SO_SNDBUF, SO_RCVBUF; SO_RCVTIMEO in whole seconds, for reading and writing a stream; IP_MULTICAST_TTL, IP_ADD_MEMBERSHIP, IP_DROP_MEMBERSHIP.
+// SO_BROADCAST, SO_SNDBUF, SO_RCVBUF; SO_RCVTIMEO in whole seconds, for reading and writing a stream; IP_MULTICAST_TTL,
+// IP_ADD_MEMBERSHIP, IP_DROP_MEMBERSHIP.
 int setsockopt(int fd, int level, int option, const void* value, socklen_t size);
 
 // The board that sends a broadcast does not hear it, but it hears its own multicasts when it is a member. 127.0.0.1 is

@@ -1,6 +1,6 @@
 // The board's NFS server. For the time of an installation it opens one partition, and only to the master that asked; a
-// mainframe opens its disk to all panels.
-// It serves the mount protocol as well, and beside it a port mapper tells where both are.
+// mainframe opens its disk to all panels. It serves the mount protocol as well, and beside it a port mapper tells where
+// both are.
 //
 // A handle names a path of a running export; it ends with the export.
 #include "platform/net/servers.h"
