@@ -56,8 +56,7 @@ Program::Program(std::vector<std::string> command, Console console)
 
 Program::~Program()
 {
-    if (process > 0)
-        kill(process, SIGKILL);
+    signal(SIGKILL);
     end();
     close(output);
 }
@@ -95,7 +94,11 @@ std::string Program::rest()
     return std::exchange(printed, {});
 }
 
-void Program::signal(int number) const { kill(process, number); }
+void Program::signal(int number) const
+{
+    if (process > 0)  // any other number means many processes
+        kill(process, number);
+}
 
 double Program::memoryMB() const
 {
