@@ -3,7 +3,7 @@
 // minute after its start. The mainframe restarts, the panel loses its power. Nothing crashes, the mainframe finds no
 // fault with what it is told, and the panel's memory ends as it began.
 //
-//     ./test -R RealEvening                            twenty seconds
+//     ./test -R RealEvening                            half a minute
 //     PRESET=asan MINUTES=30 ./test -R RealEvening     half an hour, with sanitizers
 
 #include "tests/board/program.h"
