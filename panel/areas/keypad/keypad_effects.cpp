@@ -356,7 +356,7 @@ void EffectEntry::copy(int)
         chosen = static_cast<u8>(chosen + current());
     if (isDeleting && state() == GET) {
         isDeleting = false;
-        if (refuseLocked(current()))
+        if (refuseLocked(other))
             return;
         send(AC_EVENT, Kw::DeleteEffect, other);
     } else if (chosen < CTEMaster::EFFECTS) {

@@ -193,3 +193,23 @@ TEST_P(EffectKeys, FollowWhatOthersDo)
         EXPECT_EQ(line(), "EFF 09 -");
     });
 }
+
+// Which effect is recalled meanwhile doesn't matter.
+TEST_P(EffectKeys, KeepALockedEffect)
+{
+    work(americanized, [&](peer::Mainframe& mainframe) {
+        const auto lock = [&](int effect, bool isLocked) {
+            mainframe.set(MASTER, CTEMaster::Lock, static_cast<u8>(effect), u8{isLocked});
+            look();
+        };
+        type({Pad::STORE, 7, 4, Pad::ENTER});
+        lock(7, true);
+        mainframe.takeCommands();
+        type({7, Pad::AUTO, Pad::UNDO, Pad::CLEAR, Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        lock(7, false);
+        lock(4, true);
+        type({Pad::CLEAR, Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 21: 07\n");
+    });
+}
