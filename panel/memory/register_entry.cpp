@@ -181,10 +181,12 @@ void RegisterEntry::follow(u8 kw)
     const TMemoState& state = now();
     if (kw == 0 || kw == CMemo::Select || kw == CMemo::Operation) {
         const bool isEdited = state.operationMode == CMemo::EDIT || state.operationMode == CMemo::ATL;
-        if (kw == 0 || memory().isRunning())
+        if (memory().isRunning())
             index = state.pgmRegisterIndex;
         else if (isEdited || (isBankMode && index / 10 != chosenBank))
             index = state.prstRegisterIndex;
+        else if (kw == 0)
+            index = state.pgmRegisterIndex;
         if (isBankMode)
             chosenBank = index / 10;
     }

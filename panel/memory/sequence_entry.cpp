@@ -68,8 +68,10 @@ void RegisterEntry::followEdit(u8 kw)
     const bool wasEditing = (last >= EDITING && last <= ATL_EDITING) || last == CANCEL_CONFIRM || last >= LEAVE_CONFIRM;
     if (kw == 0 || kw == CMemo::Operation) {
         const State next = rest();
-        if (next != IDLE || wasEditing)
+        if (next != IDLE || wasEditing) {
             go(next);
+            beginNumber();  // a value that was begun is gone
+        }
         if (next == EDITING && !wasEditing)
             memory().requestSteps(0, AROUND_CURSOR);
     }

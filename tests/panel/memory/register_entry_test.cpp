@@ -278,3 +278,19 @@ TEST_F(KeypadCells, TakeAShiftedCutInEachState)
         }
     });
 }
+
+TEST_F(KeypadCells, BeginANewNumberAfterAnEdit)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::STEP, STANDARD);
+        type({Entry::UNDO});
+        setMode(CMemo::STOP);
+        std::string registers;
+        for (const int digit : {1, 2, 3}) {
+            entry().press(Entry::DIGIT, digit);
+            registers += std::to_string(entry().current()) + ' ';
+        }
+        EXPECT_EQ(registers, "1 12 3 ");
+    });
+}
