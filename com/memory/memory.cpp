@@ -383,23 +383,34 @@ void CMemo::setStep(CVideoObjectMsg& msg, const Keyword&)
 
 // --- the list of registers -----------------------------------------------------------------------------------------
 
-// The mainframe has a new one. The names are read again when it is there.
+static void fetchList()
+{
+    constexpr int REPEATS = 9, PAUSE_TICKS = 600;
+    static constexpr char LIST[] = "reglst.bin";
+    const std::string mainframe = dotted(CIPAddress::GetInstance()->MyMFAddress());
+    io::Descriptor file(io::open(LIST, O_WRONLY | O_CREAT | O_TRUNC));
+    if (file >= 0 && appTFTPCopy(mainframe.c_str(), LIST, "get", file, REPEATS, PAUSE_TICKS) != OK)
+        io::ioctl(file, FIODISCARD);
+}
+
+// The mainframe has a new one. The names are read again when it is there. One that is announced while another comes is
+// fetched after it: all memories share the list.
 void CMemo::fetchRegisters(CVideoObjectMsg& msg, const Keyword&)
 {
-    constexpr int PRIORITY = 145, STACK = 5000, REPEATS = 9, PAUSE_TICKS = 600;
-    static constexpr char TASK[] = "tRegListGet", LIST[] = "reglst.bin";
-    if (msg.argumentClass != AC_ANSWER || taskNameToId(TASK) != ERROR)
+    constexpr int PRIORITY = 145, STACK = 5000;
+    static constexpr char TASK[] = "tRegListGet";
+    static bool isAnnounced = false;
+    if (msg.argumentClass != AC_ANSWER)
+        return msg.refuse();
+    isAnnounced = true;
+    if (taskNameToId(TASK) != ERROR)
         return msg.refuse();
     const int task = taskSpawnJob(TASK, PRIORITY, STACK, [this] {
-        const std::string mainframe = dotted(CIPAddress::GetInstance()->MyMFAddress());
-        io::Descriptor file(io::open(LIST, O_WRONLY | O_CREAT | O_TRUNC));
-        if (file < 0)
-            return;
-        if (appTFTPCopy(mainframe.c_str(), LIST, "get", file, REPEATS, PAUSE_TICKS) != OK)
-            io::ioctl(file, FIODISCARD);
-        file.close();
-        const ModelLock model;
-        markToShow(Dir);
+        while (std::exchange(isAnnounced, false)) {
+            fetchList();
+            const ModelLock model;
+            markToShow(Dir);
+        }
     });
     if (task == ERROR) {
         io::printf("\n\tRegListGet - taskspawn failed\n\r");

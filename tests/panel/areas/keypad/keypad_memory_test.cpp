@@ -357,3 +357,22 @@ TEST_P(Registers, StayAsTheyWereWhenAnEditIsDiscarded)
         EXPECT_EQ(line(), "REG   06");
     });
 }
+
+// The mainframe loads the registers of one memory after the other, and each time it has a new list.
+TEST_P(Registers, BearTheNamesThatTheMainframeToldLast)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        constexpr int TRANSFER_BEGINS = 10;
+        std::string list;
+        ASSERT_EQ(io::readWhole("reglst.bin", list), OK);
+        const std::size_t first = list.size() - 6 * REGISTERS * sizeof(TRegisterListEntry);
+        for (const char* name : {"News", "Weather"}) {
+            list[first + offsetof(TRegisterListEntry, registerType)] = SNAPSHOT;
+            list.replace(first + offsetof(TRegisterListEntry, normName), std::strlen(name), name);
+            mainframe.files["reglst.bin"] = list;
+            mainframe.tellPanel(mainframe.panelAddresses().front(), MEMORY, CMemo::InitRegisterList, {});
+            taskDelay(TRANSFER_BEGINS);
+        }
+        EXPECT_TRUE(waitFor(2000, [] { return line() == "SNAP  00Weather"; })) << line();
+    });
+}
