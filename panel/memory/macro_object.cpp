@@ -223,12 +223,14 @@ int CMpMaKEMemo::SaveApplicationFiles(u8, const char* server, const char* unitPa
     return saveArchive("upk", unitPath, server);
 }
 
-// The archive takes the place of all macros that were there, once it has come whole.
+// The archive takes the place of all macros that were there, once it has come whole. What is being recorded meanwhile
+// belongs to the application before.
 int CMpMaKEMemo::LoadApplicationFiles(u8, const char* server, const char* unitPath)
 {
     const int result = loadArchive("upk", unitPath, server);
     if (result == OK) {
         const ModelLock model;
+        macros().ForgetRecording();
         macros().InitButtons();
         attachments().LoadFile();
         attachments().FeedbackAttachments();

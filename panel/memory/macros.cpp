@@ -88,6 +88,12 @@ void CMaKEMemo::InitButtons()
         learn(macro);
 }
 
+void CMaKEMemo::ForgetRecording()
+{
+    isRecording = false;
+    recording.clear();
+}
+
 int CMaKEMemo::GetMacroSize(int macro) const
 {
     if (!isMacro(macro, "Size"))

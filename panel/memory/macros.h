@@ -23,6 +23,7 @@ public:
 
     // Learns anew which macros there are. What is being recorded ends, and so does what plays.
     void InitButtons();
+    void ForgetRecording();  // its macro stays as it is
 
     // --- recording. Answers 1, or -1 when it can't be done now ---
 

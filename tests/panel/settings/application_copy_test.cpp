@@ -75,6 +75,7 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         });
         settings().logoOnAir = 2;
         record(3);
+        CMaKEMemo::GetInstance()->Rename(3, "INTRO");
         io::mkdir(SATELLITE);
         io::writeWhole(LEARNED, "macro");
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER),
@@ -87,6 +88,7 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         settings().logoOnAir = 0;
         CMaKEMemo::GetInstance()->Delete(3);
         record(4);
+        CMaKEMemo::GetInstance()->ActivateRecorder(3, CMaKEMemo::BEGIN);
         io::remove(LEARNED);
         EXPECT_EQ(io::rmdir(SATELLITE), OK);
         Reports loaded = copyApplication(TAppLoad::LOAD, "\\apps\\show", SERVER);
@@ -95,7 +97,8 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: ld MaKE-Memo", "IP3: ld SatPanel Macros",
                                    "IP3: loading done."}));
         EXPECT_EQ(settings().logoOnAir, 2);
-        EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
+        EXPECT_EQ(CMaKEMemo::GetInstance()->GetMaKEMemoName(3), "INTRO") << "a recording has taken its place";
+        EXPECT_FALSE(CMaKEMemo::GetInstance()->IsRecordOn());
         EXPECT_EQ(CMaKEMemo::GetInstance()->GetMacroSize(4), 0) << "it was none of the application's";
         EXPECT_EQ(contents(LEARNED), "macro");
 
