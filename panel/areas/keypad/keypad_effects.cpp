@@ -6,6 +6,7 @@
 
 #include "com/core/database.h"
 #include "com/core/printed.h"
+#include "com/core/scheduler.h"
 #include "com/core/text.h"
 #include "com/effects/master.h"
 #include "com/effects/timelines.h"
@@ -286,7 +287,13 @@ void EffectEntry::goOn(int)
     nextUsed(0);
 }
 
-// What has run to its end begins anew.
+// What has run to its end begins anew, once it is rewound.
+static void play(Arg me, Arg, Arg)
+{
+    CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, {static_cast<u8>(me), CTEMaster::INSTANCE},
+                          Kw::TapeMotion, u8{CTEMaster::PLAY});
+}
+
 void EffectEntry::run(int)
 {
     constexpr u32 TICKS_TO_REWIND = 5;
@@ -296,10 +303,10 @@ void EffectEntry::run(int)
         return set(Kw::TapeMotion, u8{CTEMaster::PAUSE});
     case CTEMaster::FAST_FORWARD:
         set(Kw::TapeMotion, u8{CTEMaster::REWIND});
-        taskDelay(TICKS_TO_REWIND);
-        [[fallthrough]];
+        CTickScheduler::GetInstance()->ScheduleAfter(TICKS_TO_REWIND, nullptr, play, pad.effectsMe());
+        return;
     default:
-        set(Kw::TapeMotion, u8{CTEMaster::PLAY});
+        return set(Kw::TapeMotion, u8{CTEMaster::PLAY});
     }
 }
 

@@ -102,6 +102,11 @@ TEST_P(EffectKeys, MakeAnEffectAndRunIt)
         type({Pad::CUT});
         EXPECT_TRUE(waitFor(1000, [] { return size() == 3; }));
         EXPECT_FALSE(isOn(Pad::CUT));
+
+        mainframe.takeCommands();
+        type({Pad::CUT});  // from the beginning again
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 65 = 4\nset TE_MASTER1 65 = 1\n");
     });
 }
 
@@ -147,9 +152,17 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
         EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 07 00 04\n");
         EXPECT_EQ(line(), "EFF 04 Effect 7");
 
+        mainframe.set(MASTER, CTEMaster::Lock, u8{7}, u8{1});
+        look();
+        mainframe.takeCommands();
+        type({7, Pad::AUTO, Pad::UNDO, Pad::CLEAR});
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "") << "it is locked";
+        type({Pad::UNDO});
+
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{1});
         look();
-        type({Pad::EDIT});
+        type({4, Pad::EDIT});
         EXPECT_EQ(mainframe.takeCommands(), "");
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{0});
         look();
