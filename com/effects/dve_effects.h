@@ -53,6 +53,7 @@ public:
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     using CVideoObject::RecallExtra;
     bool OnShowState() override;
+    void drive(const CVideoObjectMsg& msg) override;
 
 private:
     struct Own {

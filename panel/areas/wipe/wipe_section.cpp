@@ -90,6 +90,12 @@ u16 GetPatternIndex(int level, int trick)
     return level >= 0 && level < Section::USER_WIPES && trick >= 0 && trick < Section::TRICKS ? PATTERNS[level][trick] : 0;
 }
 
+static int effectOf(const CDVxChannel& channel)
+{
+    const CDVxCommon* const effects = CDataBase::GetInstance()->GetEntry(CDVxCommon::ADDRESS);
+    return effects != nullptr ? effects->GetCurrentEffect(channel.channel()) : -1;
+}
+
 static bool isOnLevel(int pattern, int level)
 {
     for (int trick = 0; trick < Section::TRICKS; ++trick)
@@ -102,10 +108,8 @@ static bool isOnLevel(int pattern, int level)
 static int levelOf(const CVideoObject& object, int shown)
 {
     const auto* const wipe = dynamic_cast<const CWipe*>(&object);
-    if (const auto* const channel = dynamic_cast<const CDVxChannel*>(&object)) {
-        const CDVxCommon* const effects = CDataBase::GetInstance()->GetEntry(CDVxCommon::ADDRESS);
-        return effects != nullptr ? effects->GetCurrentEffect(channel->channel()) / Section::TRICKS : -1;
-    }
+    if (const auto* const channel = dynamic_cast<const CDVxChannel*>(&object))
+        return effectOf(*channel) / Section::TRICKS;
     if (wipe == nullptr) {
         const auto* const dve = dynamic_cast<const CExtDve*>(&object);
         return dve != nullptr ? static_cast<int>(dve->value(CExtDve::EffectNo)) / Section::TRICKS : -1;
@@ -132,11 +136,13 @@ void followPattern(TCmdDestObj object)
 }
 
 // The keys stand in rows of five, the tricks are counted down the columns.
+static int trickOf(const Place& place) { return 6 * (place.index % 5) + place.index / 5; }
+static int effectOn(const Place& place) { return Section::TRICKS * place.object.level + trickOf(place); }
+
 static Command CmdFunc_Trick(const Section&, const Place& place)
 {
     constexpr int EFFECTS = 99;  // of an external DVE
-    const int trick = 6 * (place.index % 5) + place.index / 5, level = place.object.level;
-    const int number = Section::TRICKS * level + trick;
+    const int trick = trickOf(place), level = place.object.level, number = effectOn(place);
     switch (kindOf(place.object.address())) {
     case EXTERNAL_DVE:
         return number < EFFECTS ? set(CExtDve::EffectNo, number) : Command{};
@@ -148,6 +154,13 @@ static Command CmdFunc_Trick(const Section&, const Place& place)
         return level == Section::USER_WIPES ? set(CWipe::PatternNoUser, trick + 1)
                                             : set(CWipe::PatternNo, GetPatternIndex(level, trick));
     }
+}
+
+// An effect may run on some channels alone.
+static Lamp runsOnChannel(const Place& place)
+{
+    const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(place.object.address());
+    return Lamp(channel != nullptr && effectOf(*channel) == effectOn(place));
 }
 
 static void CmdFunc_2ndRotUser(Section&, const Touch& touch)
@@ -254,6 +267,13 @@ Rows CWipeGroup::keys() const
         {0x30, sends<CmdFunc_ModifReset>, calls<flash>},
     });
     // clang-format on
+    return all;
+}
+
+Rows CWipeGroup::lamps() const
+{
+    static constexpr Range channels{FIRST_DVE_CHANNEL * LEVELS, OBJECTS * LEVELS - 1};
+    static constexpr auto all = rows<CWipeGroup>({{{0x00, 0x1D}, channels, lit<runsOnChannel>}});
     return all;
 }
 

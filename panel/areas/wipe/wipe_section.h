@@ -16,6 +16,7 @@ public:
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
     bool SetDelegation(const TDelegation& to) override;
     Rows keys() const override;
+    Rows lamps() const override;
     const char* GetName() const override { return "WIPE_GRP"; }
     bool OnShowState() override;
 

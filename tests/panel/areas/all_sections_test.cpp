@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
+#include "com/effects/dve_effects.h"
 #include "com/messages/video_object.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/router.h"
@@ -28,6 +29,8 @@ bool obey(const Command& command)
     CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(command.destination);
     const Keyword* const row = object != nullptr ? object->row(command.kw) : nullptr;
     if (command.how != AC_SET_ABSOLUTE || row == nullptr || row->field.size == 0)
+        return false;
+    if (command.destination == CDVxCommon::ADDRESS)  // its channels tell themselves what they run
         return false;
     const bool hasIndex = row->field.count > 1;
     Number value = command.toggles ? 1 : 0;

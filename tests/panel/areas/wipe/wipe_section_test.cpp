@@ -2,9 +2,11 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/effects/dve_effects.h"
 #include "com/messages/command.h"
 #include "com/model/wipe.h"
 #include "panel/areas/wipe/wipe_section.h"
+#include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
@@ -59,6 +61,25 @@ TEST_P(Wipes, AreFollowedToTheirLevel)
         mainframe.set({CD_PP, 0x10}, CWipe::PatternNo, u16{210});
         look();
         EXPECT_TRUE(isLit(LEVEL_1)) << "that generator isn't shown";
+    });
+}
+
+// Each channel of the internal DVE runs an effect of its own, whichever was loaded last.
+TEST_P(Wipes, ShowTheEffectOfAChannel)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj SECOND{CD_DVE, 0x11};
+        CWipeGroup* const section = dynamic_cast<CWipeGroup*>(panelRouter().GetGroupFromLogAddr(TRICK));
+        section->SetDelegation({SECOND.cd, SECOND.co});
+        press(TRICK + 5);
+        look();
+        EXPECT_TRUE(isLit(TRICK + 5));
+        mainframe.set(CDVxCommon::ADDRESS, CDVxCommon::CurrentEffects, std::array<u8, 5>{2, 31, 2, 2, 2});
+        look();
+        EXPECT_TRUE(isLit(LEVEL_1) && isLit(TRICK + 5)) << "effect 31 stands on the next level";
+        mainframe.set(CDVxCommon::ADDRESS, CDVxCommon::CurrentEffects, std::array<u8, 5>{2, 36, 2, 2, 2});
+        look();
+        EXPECT_TRUE(isLit(TRICK + 1) && !isLit(TRICK + 5));
     });
 }
 
