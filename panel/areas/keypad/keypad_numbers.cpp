@@ -67,6 +67,8 @@ void CExtraGroup::SetTransDur(u8 duration)
     if (!closes)
         endEntries();
     shown = closes ? NO_DURATION : duration;
+    if (closes && mode() != DURATION)
+        return;
     endSidePanelTyping();
     if (closes)
         return giveBack();

@@ -241,8 +241,8 @@ bool copyMe(const Section& section)
     const auto source = onlyHeld(others);
     if (!source || !CopyVideoObject(*source, end(section)))
         return false;
-    for (const int row : {static_cast<int>(source->key >> 12), int{section.row}})
-        Pad::GetInstance(row)->SetTransDur(Pad::NO_DURATION);
+    keypadOf(*Section::GetInstance(static_cast<int>(source->key >> 12))).SetTransDur(Pad::NO_DURATION);
+    keypadOf(section).SetTransDur(Pad::NO_DURATION);
     return true;
 }
 
@@ -447,7 +447,8 @@ void CmdFunc_Loop(Section& section, const Touch& touch)
         section.hasLoopedWhileHeld = false;
     } else if (!section.hasLoopedWhileHeld) {
         send(toggle(CTransi::Loop).to(transitionOf(section)), 1);
-        showMe(section, touch);
+        if (mayDelegate(touch))
+            showMe(section, touch);
     }
 }
 

@@ -120,3 +120,20 @@ TEST_P(Keypad, ComesBackToItsLastingMode)
         EXPECT_EQ(keypad().mode(), Pad::MACROS);
     });
 }
+
+// The duration keys of two rows, held together, copy an M/E. That ends their entries, and nothing else.
+TEST_P(Keypad, KeepsItsModeWhenAnMeIsCopied)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address DURATION = 0x010D, OF_LAST_ROW = 0x310D;
+        Pad& last = *Pad::GetInstance(3);
+        panelState().personal->fastCopyEnabled = 1;
+        last.enter(Pad::RECORDER);
+        hold(DURATION);
+        EXPECT_EQ(keypad().mode(), Pad::DURATION);
+        press(OF_LAST_ROW);
+        release(DURATION);
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
+        EXPECT_EQ(last.mode(), Pad::RECORDER);
+    });
+}
