@@ -131,9 +131,9 @@ static void gangHeldTapes(const Section& section)
 {
     int held = 0;
     for (int tape = Section::FIRST_TAPE; tape <= Section::LAST_TAPE; ++tape)
-        held += section.IsButtonPressed(tape);
+        held += section.isHeldWithTouch(tape);
     for (int tape = Section::FIRST_TAPE; tape <= Section::LAST_TAPE; ++tape)
-        panelState().SetGangMode(tape, held > 1 && section.IsButtonPressed(tape));
+        panelState().SetGangMode(tape, held > 1 && section.isHeldWithTouch(tape));
 }
 
 static void CmdFunc_MPX(Section& section, const Touch& touch)
@@ -178,11 +178,11 @@ static Lamp isSelected(const Section& section, const Place& place)
 
 static void move(Section& section, const Touch& touch)
 {
-    const bool isStopHeld = isTapeLike(touch) && section.IsButtonPressed(Section::STOP_KEY);
+    const bool isStopHeld = isTapeLike(touch) && section.isHeldWithTouch(Section::STOP_KEY);
     auto how = static_cast<TapeMotion>(touch.argument);
     if (how == TAPE_PLAY && isStopHeld)
         how = TAPE_STEP_FORWARD;
-    else if (how == TAPE_PLAY && isTapeLike(touch) && section.IsButtonPressed(Section::RECORD_KEY))
+    else if (how == TAPE_PLAY && isTapeLike(touch) && section.isHeldWithTouch(Section::RECORD_KEY))
         how = TAPE_RECORD;
     else if (how == TAPE_REVERSE && isStopHeld)
         how = TAPE_STEP_REVERSE;
@@ -228,7 +228,7 @@ static void CmdFunc_InOut(Section& section, const Touch& touch)
     if (panelState().chosen.timecodeDelegation == CExtraGroup::GO_TO) {
         CExtraGroup::closeTimecode();
         sendToGang(machine, set(CVqVtrDev::Goto, u8{mark}));
-    } else if (key >= 0 && section.IsButtonPressed(key)) {
+    } else if (key >= 0 && section.isHeldWithTouch(key)) {
         sendToGang(machine, set(mark == CExtraGroup::IN_POINT ? CVqVtrDev::InMark : CVqVtrDev::OutMark, 0));
     } else {
         keypad()->SetTimecode(machine, mark);
