@@ -648,7 +648,7 @@ std::string RegisterEntry::line(int number) const
     }
     const std::string_view question = QUESTIONS[state];
     if (question.empty())
-        return state <= TYPED ? registerLine() : editLine(state);
+        return state <= TYPED || state == GET || state == PUT ? registerLine() : editLine(state);
     if (question.ends_with("????"))
         return std::string(question);
     return printed("%s%c%02d", question.data(), bankLetter(), index) + std::string(nameOf(shown()));

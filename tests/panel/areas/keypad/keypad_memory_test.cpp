@@ -147,6 +147,7 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         EXPECT_TRUE(isLit(programKey(2)));
 
         type({Pad::UNDO, 8});
+        EXPECT_EQ(line(), "REG   08");
         expectSecondLine("PUT 03 to 08");
         EXPECT_TRUE(isOn(Pad::UNDO));
         mainframe.takeCommands();
@@ -155,6 +156,7 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         type({8});
         EXPECT_EQ(line(), "SNAP  08");
         type({Pad::AUTO, Pad::UNDO, Pad::CLEAR});
+        EXPECT_EQ(line(), "SNAP  08");
         expectSecondLine("DELETE 08");
         type({Pad::ENTER});
         second();
