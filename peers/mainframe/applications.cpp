@@ -1,12 +1,14 @@
 // Applications that others keep, such as a panel on its stick. The mainframe brings the list of their devices and what
 // its own objects hold, and has each panel do the same with its part.
 
+#include "peers/mainframe/applications.h"
+
 #include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/system.h"
+#include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
-#include "peers/mainframe/whole_objects.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
@@ -15,6 +17,7 @@ namespace peer {
 
 namespace {
 
+constexpr u8 REMEMBERED = 0xFF;  // in the place of a class code: what subsystems remember beside the values
 constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, SYSTEM{CD_SYSTEM, 1};
 
 void putAddress(Bytes& data, u32 address)
@@ -36,7 +39,7 @@ public:
         if (server == 0 || directory.empty())  // nobody has said where
             return report(CAppControl::StoreAppliReady, "Application save failed!");
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
-        std::string devices = devicesList(), state = ownState();
+        std::string devices = devicesList(), state = stateOf(mainframe);
         bool isStored = copy(server, "/devFiles/devices.ini", "put", devices);
         for (int attempt = 0; isStored && attempt < 3; ++attempt) {  // the server makes the directory meanwhile
             taskDelay(20);
@@ -52,7 +55,7 @@ public:
     {
         report(CAppControl::LoadAppliInProc, "state_mf.bin");
         std::string state;
-        if (!copy(server, directory + FILE, "get", state) || !takeState(state))
+        if (!copy(server, directory + FILE, "get", state) || !takeState(mainframe, state))
             return report(CAppControl::LoadAppliReady, "Application load failed!");
         Bytes named, location;
         appendText(named, name);
@@ -111,38 +114,6 @@ private:
         }
     }
 
-    // The values of all objects, and the settings. Registers of memories and effects stay as they are.
-    std::string ownState() const
-    {
-        std::string all;
-        const auto add = [&](TCmdDestObj object, std::span<const u8> record) {
-            const TStateRecordHeader head{object, static_cast<u32>(record.size())};
-            all.append(reinterpret_cast<const char*>(&head), sizeof head);
-            all.append(reinterpret_cast<const char*>(record.data()), record.size());
-        };
-        for (const TCmdDestObj object : mainframe.objects())
-            if (object != SETTINGS)
-                add(object, contentsOf(mainframe, object));
-        add(SETTINGS, mainframe.unit(SETTINGS).record(State::application));
-        return all;
-    }
-    bool takeState(std::string_view state)
-    {
-        Contents contents;
-        Reader data({reinterpret_cast<const u8*>(state.data()), state.size()});
-        for (TStateRecordHeader head; data.take(head);) {
-            const auto record = data.takeBytes(head.size);
-            if (record.size() != head.size)
-                return false;
-            if (head.address != SETTINGS)
-                contents[head.address.word()] = Bytes(record.begin(), record.end());
-            else if (const auto own = mainframe.unit(SETTINGS).record(State::application); own.size() == record.size())
-                std::ranges::copy(record, own.begin());
-        }
-        replaceAll(mainframe, contents);
-        return !contents.empty();
-    }
-
     Mainframe& mainframe;
     const u32 reported;  // the device that hears how it goes on
 };
@@ -171,5 +142,52 @@ constexpr Behaviour rows[] = {
 const Behaviours applications(rows);
 
 }  // namespace
+
+std::string stateOf(Mainframe& mainframe)
+{
+    std::string all;
+    const auto add = [&](TCmdDestObj object, std::span<const u8> record) {
+        const TStateRecordHeader head{object, static_cast<u32>(record.size())};
+        all.append(reinterpret_cast<const char*>(&head), sizeof head);
+        all.append(reinterpret_cast<const char*>(record.data()), record.size());
+    };
+    for (const TCmdDestObj object : mainframe.objects())
+        if (object != SETTINGS)
+            add(object, contentsOf(mainframe, object));
+    add(SETTINGS, mainframe.unit(SETTINGS).record(State::application));
+    for (const Remembered* const part : Remembered::all()) {
+        Archive archive;
+        part->pass(mainframe, archive);
+        add({REMEMBERED, part->number}, archive.written());
+    }
+    return all;
+}
+
+bool takeState(Mainframe& mainframe, std::string_view state)
+{
+    Contents contents;
+    std::map<u8, std::span<const u8>> remembered;
+    Reader data({reinterpret_cast<const u8*>(state.data()), state.size()});
+    for (TStateRecordHeader head; data.take(head);) {
+        const auto record = data.takeBytes(head.size);
+        if (record.size() != head.size)
+            return false;
+        if (head.address.cd == REMEMBERED)
+            remembered[head.address.co] = record;
+        else if (head.address != SETTINGS)
+            contents[head.address.word()] = Bytes(record.begin(), record.end());
+        else if (const auto own = mainframe.unit(SETTINGS).record(State::application); own.size() == record.size())
+            std::ranges::copy(record, own.begin());
+    }
+    replaceAll(mainframe, contents);
+    bool isWhole = !contents.empty();
+    for (const Remembered* const part : Remembered::all())
+        if (const auto found = remembered.find(part->number); found != remembered.end()) {
+            Archive archive(found->second);
+            part->pass(mainframe, archive);
+            isWhole &= archive.isWhole();
+        }
+    return isWhole;
+}
 
 }  // namespace peer

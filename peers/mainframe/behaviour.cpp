@@ -45,6 +45,16 @@ void Follower::followAll(Mainframe& mainframe)
     isFollowing = false;
 }
 
+static std::vector<const Remembered*>& remembered()
+{
+    static std::vector<const Remembered*> all;
+    return all;
+}
+
+Remembered::Remembered(u8 newNumber, Pass newPass) : number(newNumber), pass(newPass) { remembered().push_back(this); }
+
+const std::vector<const Remembered*>& Remembered::all() { return remembered(); }
+
 void appendText(std::vector<u8>& data, std::string_view text)
 {
     data.push_back(static_cast<u8>(text.size()));

@@ -30,6 +30,7 @@
 
 namespace peer {
 
+class Archive;
 class Mainframe;
 
 struct Behaviour {
@@ -63,6 +64,18 @@ public:
 private:
     const Follow follow;
     const Follower* const next;
+};
+
+// What a subsystem remembers beside the values of the objects, and an application keeps. The number tells it from the
+// others in a stored application; the function writes it or reads it back.
+class Remembered {
+public:
+    using Pass = void (*)(Mainframe& mainframe, Archive& archive);
+    Remembered(u8 newNumber, Pass newPass);
+    static const std::vector<const Remembered*>& all();
+
+    const u8 number;
+    const Pass pass;
 };
 
 // Messages have a text after its length.

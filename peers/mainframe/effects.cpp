@@ -10,6 +10,7 @@
 #include "com/effects/master.h"
 #include "com/effects/timelines.h"
 #include "com/effects/vectors.h"
+#include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"
 
@@ -160,6 +161,50 @@ public:
         CTEMasterRegHdr& header = editing().registers[number];
         header.keyframes = static_cast<u16>(stored(number).size());
         mainframe.tell(address(), Kw::EffectInfo, {reinterpret_cast<const u8*>(&header), sizeof header});
+    }
+
+    // With an application. An effect counts if it has what the channels have.
+    void pass(Archive& archive)
+    {
+        struct Stored {
+            u8 number = 0;
+            CTEMasterRegHdr header;
+            Effect effect;
+        };
+        std::vector<Stored> all;
+        for (u8 number = 0; number < own.stored.size(); ++number)
+            if (!stored(number).empty())
+                all.push_back({number, editing().registers[number], stored(number)});
+        archive.passAll(all, [&](Stored& one) {
+            archive.pass(one.number);
+            archive.pass(one.header);
+            archive.passAll(one.effect, [&](Keyframe& each) {
+                archive.pass(each.duration);
+                archive.pass(each.pause);
+                archive.pass(each.waits);
+                archive.pass(each.contents);
+            });
+        });
+        if (!archive.isReading)
+            return;
+        const auto fits = [channels = present().contents](const Keyframe& each) {
+            return std::ranges::equal(each.contents, channels, [](const auto& one, const auto& other) {
+                return one.first == other.first && one.second.size() == other.second.size();
+            });
+        };
+        own.stored = {};
+        own.beforeChange.clear();
+        TEffectEditing empty;
+        reset(empty);
+        std::ranges::copy(empty.registers, editing().registers);
+        for (Stored& one : all)
+            if (one.number < own.stored.size() && std::ranges::all_of(one.effect, fits)) {
+                own.stored[one.number] = std::move(one.effect);
+                editing().registers[one.number] = one.header;
+            }
+        own.now = own.stored.at(std::min<std::size_t>(recalled(), own.stored.size() - 1));
+        own.start = own.position = 0;
+        setMotion(CTEMaster::STOP);
     }
 
     // --- keyframes ---
@@ -700,6 +745,13 @@ constexpr Behaviour ROWS[] = {
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
 const Behaviours effects(ROWS);
+
+void passEffects(Mainframe& mainframe, Archive& archive)
+{
+    for (u8 me = CD_PP; me <= CD_ME3; ++me)
+        Master(mainframe, {me, CTEMaster::INSTANCE}).pass(archive);
+}
+const Remembered storedEffects(2, passEffects);
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
+#include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"
 
@@ -70,6 +71,19 @@ static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
     replaceAll(mainframe, {{keyer.word(), saved}});
     return true;
 }
+
+static void passMemories(Mainframe& mainframe, Archive& archive)
+{
+    auto& memories = mainframe.own<KeyMemories>().of;
+    std::vector<std::pair<std::pair<unsigned, u32>, Bytes>> all(memories.begin(), memories.end());
+    archive.passAll(all, [&](auto& one) {
+        archive.pass(one.first.first);
+        archive.pass(one.first.second);
+        archive.pass(one.second);
+    });
+    memories = {all.begin(), all.end()};
+}
+static const Remembered keyMemories(3, passMemories);
 
 static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23}, lastOutside{CD_HALF_ME, 0x26};
 // clang-format off

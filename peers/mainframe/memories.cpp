@@ -6,6 +6,7 @@
 #include "com/core/text.h"
 #include "com/messages/video_object.h"
 #include "com/tally/gpi.h"
+#include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
 
 #include <algorithm>
@@ -422,6 +423,58 @@ bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Memory(mainframe, msg.destination).undoEdit();
     return true;
 }
+
+// --- in a stored application ---------------------------------------------------------------------------------------
+
+struct StoredRegister {
+    u16 object = 0;
+    u8 number = 0;
+    Register contents;
+};
+
+void pass(Archive& archive, StoredRegister& one)
+{
+    archive.pass(one.object);
+    archive.pass(one.number);
+    archive.pass(one.contents.entry);
+    archive.pass(one.contents.contents);
+    archive.passAll(one.contents.sequence, [&](SequenceStep& step) {
+        archive.pass(step.step);
+        archive.pass(step.contents);
+        archive.pass(step.command);
+    });
+}
+
+// What runs ends when other registers come.
+void passRegisters(Mainframe& mainframe, Archive& archive)
+{
+    std::vector<TCmdDestObj> memories;
+    CDataBase::GetInstance()->forEach<CMemo>([&](CMemo& each) { memories.push_back(each.GetCmdDestObj()); });
+    std::vector<StoredRegister> all;
+    std::vector<std::pair<TCmdDestObj, u8>> changed;
+    for (const TCmdDestObj object : memories)
+        for (u8 number = 0; number < REGISTERS; ++number)
+            if (Register& own = *Memory(mainframe, object).at(number); own.entry.registerType != EMPTY_REGISTER) {
+                if (archive.isReading)
+                    changed.emplace_back(object, number), own = {};
+                else
+                    all.push_back({static_cast<u16>(object.word()), number, own});
+            }
+    archive.passAll(all, [&](StoredRegister& one) { pass(archive, one); });
+    if (!archive.isReading)
+        return;
+    for (StoredRegister& one : all)
+        if (const auto object = std::ranges::find(memories, one.object, &TCmdDestObj::word);
+            object != memories.end() && one.number < REGISTERS) {
+            *Memory(mainframe, *object).at(one.number) = std::move(one.contents);
+            changed.emplace_back(*object, one.number);
+        }
+    for (const TCmdDestObj object : memories)
+        Memory(mainframe, object).stop();
+    for (const auto& [object, number] : changed)
+        Memory(mainframe, object).tell(number);
+}
+const Remembered registers(1, passRegisters);
 
 // --- panels --------------------------------------------------------------------------------------------------------
 

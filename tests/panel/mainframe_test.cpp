@@ -2,6 +2,9 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/effects/master.h"
+#include "com/memory/memory.h"
+#include "com/memory/registers.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
@@ -13,6 +16,7 @@
 #include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
 #include "com/system/mainframe_misc.h"
+#include "peers/mainframe/applications.h"
 #include "tests/panel/running_panel.h"
 
 namespace {
@@ -159,6 +163,45 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
                   "NEWS");
         constexpr int SECOND_KEY = 1;
         EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(AUX_PANEL)->value(CAuxCp::Assign, SECOND_KEY), 1);
+    });
+}
+
+// A stored application brings the registers back as well, whatever has become of them since.
+TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
+{
+    setup.type = 0x84;
+    live([&](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE}, EFFECTS{CD_ME1, CTEMaster::INSTANCE};
+        constexpr u8 REGISTER = 5, OTHER = 6;
+        const auto typeOf = [](u8 number) { return registersOf(MEMORY)[number].registerType; };
+        ask({CROSSBAR, CCrossbar::SetPreset, SET, {7}, CROSSBAR, CCrossbar::SetPreset, 7});
+        const auto say = [](TCmdDestObj object, u8 kw, u8 number) {
+            {
+                const ModelLock model;
+                CCommandSender().Send(TO_MAINFRAME, EVENT, object, kw, number);
+            }
+            taskDelay(8);
+        };
+        say(MEMORY, CMemo::StoreSnapshot, REGISTER);
+        say(EFFECTS, CTEMaster::Store, REGISTER);
+        const std::string stored = stateOf(mainframe);
+
+        say(MEMORY, CMemo::Delete, REGISTER);
+        say(MEMORY, CMemo::StoreSnapshot, OTHER);
+        say(EFFECTS, CTEMaster::DeleteEffect, REGISTER);
+        ask({CROSSBAR, CCrossbar::SetPreset, SET, {8}, CROSSBAR, CCrossbar::SetPreset, 8});
+        EXPECT_EQ(typeOf(REGISTER), EMPTY_REGISTER);
+        EXPECT_TRUE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
+        EXPECT_FALSE(takeState(mainframe, std::string_view(stored).substr(0, stored.size() - 1)));
+        EXPECT_EQ(typeOf(OTHER), SNAPSHOT) << "what isn't whole changes nothing";
+
+        EXPECT_TRUE(takeState(mainframe, stored));
+        say(MEMORY, CMemo::Undo, 0);  // whatever is told to the panels leaves with the next answer
+        EXPECT_EQ(typeOf(REGISTER), SNAPSHOT);
+        EXPECT_EQ(typeOf(OTHER), EMPTY_REGISTER);
+        EXPECT_FALSE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
+        ask({CROSSBAR, CCrossbar::SetPreset, SET, {9}, CROSSBAR, CCrossbar::SetPreset, 9});
+        ask({MEMORY, CMemo::RecallSnapshot, EVENT, {REGISTER}, CROSSBAR, CCrossbar::SetPreset, 7});
     });
 }
 
