@@ -205,7 +205,7 @@ void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
     UpdateWarning();
     if (m_page)
         m_page->UpdateWarning();
-    if (CYMMOMenu* page = GetPage())
+    if (CYMMOMenu* page = GetPage(); page && m_pending.id < 0)
         page->updateDisplay();
 }
 
@@ -242,7 +242,8 @@ void CYMenuHome::Look()
             eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
         return;
     }
-    if (page)
+    // A page that goes leads to nothing any more: the next one is about what it was asked for.
+    if (page && m_pending.id < 0)
         page->Follow();
     if (m_pending.id < 0 && !(page && page->Outdated()))
         return;

@@ -1,6 +1,7 @@
 #include "menu/pages/pages.h"
 
 #include "com/model/keyer.h"
+#include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/diagnosis.h"
 #include "com/system/system.h"
@@ -90,6 +91,12 @@ TEST(Pages, FollowThePanel)
         EXPECT_EQ(menu.home().GetPage(), page) << "nothing new";
         worksOn(CD_ME1, 0x18, MID_WIPES);
         EXPECT_EQ(menu.title(), "ME1 Key Wipe 1 - Pattern Select - Basic + ...");
+        menu.open(MID_ME_WIPE_TRANS);
+        menu.report({CD_ME1, 8}, CTransi::ColorPatternSource, {16});
+        worksOn(CD_ME1, 0x11, MID_WIPES);
+        EXPECT_EQ(menu.title(), "ME1 Wipe 2 - Pattern Select - Basic + ...")
+            << "not the one that the page before showed";
+        worksOn(CD_ME1, 0x18, MID_WIPES);
 
         menu.home().ToggleMenuLock();
         worksOn(CD_ME2, 0x21, MID_KEY_MASK);
