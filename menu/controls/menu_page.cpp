@@ -336,10 +336,11 @@ void CYMMOMenu::Opened(bool byOperator)
     if (byOperator && m_page.leadsPositioner)
         m_positions = {};
     Lead(true);
-    if (!m_page.opened)
-        return;
-    m_page.opened();
-    updateDisplay();
+    for (const Page* page = &m_page; page; page = page->base)
+        if (page->opened) {
+            page->opened();
+            updateDisplay();
+        }
 }
 
 void CYMMOMenu::Lead(bool isNew)

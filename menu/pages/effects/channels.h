@@ -27,7 +27,7 @@ constexpr Behaviour runs{
                 CYMParameter({MOT_TECHAN, CVqVtrDev::TapeMotion, running}).SetIntValue(button.number);
         },
 };
-// A channel that others have chosen leaves a gang that it doesn't belong to.
+// Who goes on to a channel outside the gang leaves the gang behind.
 void keepGang();
 // When the timeline works on other channels from now on, so does the page.
 void followDelegation();

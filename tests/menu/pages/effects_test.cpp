@@ -170,6 +170,34 @@ TEST_F(Effects, ComeToTheKnobsWithThePositioner)
     });
 }
 
+TEST_F(Effects, AreEditedTogether)
+{
+    operate([](peer::Mainframe& mainframe) {
+        const auto pressKeyAtPanel = [](u8 key) {
+            CAutoDelegation::DelegateToYMenu({CD_ME1, static_cast<u8>(0xA0 + key), MID_DPM_TRANSFORM});
+            look();
+        };
+        workOnME1();
+        pressKeyAtPanel(1);
+        mainframe.set(ME1_EFFECTS, CTEMaster::GangEditMask, u16{3});
+        look();
+        hand::touch("Key 1\n1\xB7\x32");
+        hand::touch("Key 4");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("Key 4\n1\xB7\x32\xB7\x34")) << hand::screen();
+        pressKeyAtPanel(2);
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 11\n");
+        pressKeyAtPanel(3);
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 4\n") << "another key leaves the gang behind";
+
+        open(MID_HOME);
+        mainframe.set(ME1_EFFECTS, CTEMaster::GangEditMask, u16{3});
+        look();
+        open(MID_DPM_DROP_SHADOW);
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 4\n");
+    });
+}
+
 TEST_F(Effects, HaveKeyersInFrontOfOthers)
 {
     operate([](peer::Mainframe& mainframe) {
