@@ -34,3 +34,5 @@ std::string CMpSidePanel::KeypadLine() const
     line.resize(16, ' ');
     return line;
 }
+
+void CMpSidePanel::ClearKeypadLine() { storeText(record<TSidePanel>().keypadText, {}); }

@@ -23,6 +23,7 @@ public:
 
     void ParseMessage(CVideoObjectMsg& msg) override;
     std::string KeypadLine() const;  // 16 characters, for the display of the keypad
+    void ClearKeypadLine();          // until the mainframe answers the first key
 
 private:
     static const KeywordTable& keywords();

@@ -207,6 +207,8 @@ void CExtraGroup::SetSPNumericKeypad(bool on)
         return giveBack();
     endEntries();
     takeFor(SIDE_PANEL_KEYS);
+    if (CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry({CD_SIDE_PANEL, 1}))
+        sidePanel->ClearKeypadLine();
 }
 
 void CExtraGroup::endSidePanelTyping() const
