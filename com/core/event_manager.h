@@ -11,10 +11,10 @@
 #include <array>
 #include <vector>
 
-// Managers 0 to 4 serve one M/E section each and have its class code.
+// Managers are numbered. The panel has one, for all its parts.
 enum : unsigned { EVENTS_GLOBAL = 13, EVENT_MANAGERS = 14 };
 
-// The events of the global manager, and what a, b and c tell. Only what must act at once hears of a change here: lamps,
+// Its events, and what a, b and c tell. Only what must act at once hears of a change here: lamps,
 // displays and pages look at the model themselves.
 enum EGlobalEvent : int {
     EV_TICK = 1,

@@ -155,7 +155,6 @@ void CGPI::CheckGpi()
     const bool isFired = before != UNKNOWN && before != input && isWanted && record<TGPI>().enabled != 0;
     if (!isFired && !isFirstTally)
         return;
-    const ModelLock model;
     trigger();
 }
 

@@ -27,8 +27,7 @@ public:
     std::span<const Setting> settings() const override;
     bool OnShowState() override;
 
-    void CheckGpi();          // looks at the contact; once a tick
-    static void checkAll();   // the panel's six
+    static void checkAll();  // looks at the panel's six contacts; every tick
 
 private:
     enum InputState : s8 { UNKNOWN = -1, OPEN, CLOSED };
@@ -39,6 +38,7 @@ private:
     void setCommand(CVideoObjectMsg& msg, const Keyword& row);
     void checkCommand(CVideoObjectMsg& msg, const Keyword&);
     void answerCommand(CVideoObjectMsg& msg, const Keyword&);
+    void CheckGpi();
     void trigger();
     void send(std::span<const u8> message) const;
     void applySettings(Arg application, Arg settings, Arg receiver);

@@ -15,7 +15,6 @@
 #include "panel/areas/transition/transition.h"
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/router.h"
-#include "panel/start/work.h"
 #include "panel/system/diagnosis_lamps.h"
 
 // A section lives as long as the panel's software.
@@ -26,22 +25,21 @@ static void create()
     static_cast<void>(section);
 }
 
-static constexpr Work SECTIONS[] = {
-    {"CXBarPPGroup and CXBarGroup: bus rows", createBusRows},
-    {"CTransiGroup: transitions", createTransitions},
-    {"CKeyGroup: keyers", createKeyers},
-    {"CExtraGroup: keypads", createKeypads},
-    {"CDskTransiGroup: downstream keyers", create<CDskTransiGroup>},
-    {"CAUXGroup: aux buses", create<CAUXGroup>},
-    {"CMachineControlGroup: machines", create<CMachineControlGroup>},
-    {"CFTBGroup: fade to black", create<CFTBGroup>},
-    {"CMatteGroup: mattes", create<CMatteGroup>},
-    {"CTrackballGroup: positioner", create<CTrackballGroup>},
-    {"CWipeGroup: wipes", create<CWipeGroup>},
-    {"CMaskGroup: masks", create<CMaskGroup>},
-    {"CDiagnosisGroup: connection and diagnosis lamps", create<CDiagnosisGroup>},
-    {"CMEDelegationGroup: M/E delegation", create<CMEDelegationGroup>},
-    {"CYMenuGroup: menu panel", create<CYMenuGroup>},
-};
-
-void createSections() { runAll(SECTIONS); }
+void createSections()
+{
+    createBusRows();
+    createTransitions();
+    createKeyers();
+    createKeypads();
+    create<CDskTransiGroup>();
+    create<CAUXGroup>();
+    create<CMachineControlGroup>();
+    create<CFTBGroup>();
+    create<CMatteGroup>();
+    create<CTrackballGroup>();
+    create<CWipeGroup>();
+    create<CMaskGroup>();
+    create<CDiagnosisGroup>();
+    create<CMEDelegationGroup>();
+    create<CYMenuGroup>();
+}

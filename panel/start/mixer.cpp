@@ -18,7 +18,6 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
 #include "panel/start/objects.h"
-#include "panel/start/work.h"
 #include "panel/start/supervision.h"
 #include "panel/start/version.h"
 #include "platform/board/sys.h"

@@ -21,7 +21,6 @@
 #include "panel/hardware/router.h"
 #include "panel/remote/satellite_panel.h"
 #include "panel/start/mixer.h"
-#include "panel/start/work.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -36,30 +35,19 @@ static void passStartGate()
 
 // --- PActivity: every tick ---------------------------------------------------------------------------------------
 
-static constexpr Work EVERY_TICK[] = {
-    {"ProcessInOutmap", [] { CControlpanelHardware::GetInstance()->ProcessInOutmap(); }},
-    {"CheckCommandQueue", [] { CMsgDispatcher::GetInstance()->CheckCommandQueue(); }},
-    {"contacts", CGPI::checkAll},
-    {"tick event", [] { CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK); }},
-};
-
 static void periodicActivity()
 {
     CTaskList::GetInstance()->Add("PActivity");
     while (taskDelay(1) == OK) {
         const ModelLock model(REQUEST_PERIODIC);
-        runAll(EVERY_TICK);
+        CControlpanelHardware::GetInstance()->ProcessInOutmap();
+        CMsgDispatcher::GetInstance()->CheckCommandQueue();
+        CGPI::checkAll();
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK);
     }
 }
 
 // --- Command: the way to the mainframe, and then what comes from the network -------------------------------------
-
-static constexpr Work ON_AIR[] = {
-    {"EnableKeyboard", [] { CControlpanelHardware::GetInstance()->EnableKeyboard(true); }},
-};
-static constexpr Work WITH_THE_NETWORK[] = {
-    {"PollReceiveQueue", [] { CHAPconv::GetInstance()->PollReceiveQueue(); }},
-};
 
 // The menu learns from the panel object whether the panel is connected.
 static void tellPhase()
@@ -75,7 +63,7 @@ static void handleNetwork()
     if (waiting < 0)
         taskDelay(1);
     const ModelLock model(REQUEST_COMMAND);
-    runAll(WITH_THE_NETWORK);
+    CHAPconv::GetInstance()->PollReceiveQueue();
     if (waiting > 0)
         CMsgBox::GetInstance()->RecvMsgFromSocket();
     else
@@ -98,7 +86,7 @@ static void command()
         {
             const ModelLock model;
             tellPhase();
-            runAll(ON_AIR);
+            CControlpanelHardware::GetInstance()->EnableKeyboard(true);
         }
         if (isFirst)
             semGive(semBStartNOP);

@@ -34,37 +34,23 @@
 #include "panel/memory/macros.h"
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
-#include "panel/start/work.h"
 #include "panel/start/version.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 // --- events ------------------------------------------------------------------------------------------------------
 
-namespace {
-
-struct EventManager {
-    unsigned number, highestEvent, capacity;
-    std::span<const u8> events;
-};
-constexpr u8 GLOBAL[] = {1, 2, 19, 3, 4, 7, 10, 11, 5, 20, 6, 9, 8, 12, 13, 15, 16, 17, 14, 18, 25, 21, 22, 23, 24};
-constexpr u8 SECTION[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
-constexpr u8 HALF_SECTION[] = {1, 2, 4, 7, 10, 13};
-constexpr EventManager MANAGERS[] = {
-    {EVENTS_GLOBAL, 50, 2500, GLOBAL}, {CD_PP, 32, 256, SECTION},  {CD_ME1, 32, 256, SECTION},
-    {CD_ME2, 32, 256, SECTION},        {CD_ME3, 32, 256, SECTION}, {CD_HALF_ME, 32, 256, HALF_SECTION},
-};
-
-}  // namespace
-
 void installEventManagers()
 {
-    for (const EventManager& row : MANAGERS) {
-        CEventManager* const events = CEventManager::CreateInstance(row.number, row.highestEvent, row.capacity);
-        if (asserted(events != nullptr, "pcEventMgr != NULL"))
-            for (const u8 event : row.events)
-                events->DefineEvent(event);
-    }
+    // clang-format off
+    constexpr EGlobalEvent EVENTS[] = {
+        EV_TICK, EV_APPLICATION_SETTINGS, EV_VIDEO_STANDARD, EV_SYSTEM_OPTIONS, EV_PERIODIC_MESSAGES,
+        EV_REMOTE_SERVICES, EV_SAVE_ENVIRONMENT, EV_APPLICATION_ALLOCATION, EV_SESSION_STATUS, EV_GPI, EV_PANEL_LAYERED,
+        EV_APPLICATION_STORED, EV_SYSTEM_OPTION_INDEX,
+    };
+    // clang-format on
+    for (const EGlobalEvent event : EVENTS)
+        CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
 }
 
 // --- the software that ran here before ---------------------------------------------------------------------------
@@ -119,7 +105,10 @@ static void create()
 }
 
 // clang-format off
-static constexpr Work TOOLS[] = {
+static constexpr struct {
+    const char* name;
+    void (*create)();
+} TOOLS[] = {
     {"CTickScheduler",                       [] { create<[] { return CTickScheduler::GetInstance(20); }>(); }},
     {"semaphores",                           createSemaphores},
     {"CITry",                                create<CITry::GetInstance>},
@@ -138,10 +127,10 @@ static constexpr Work TOOLS[] = {
 
 void createTools()
 {
-    for (const Work& tool : TOOLS) {
-        noteStartDetail("%s", tool.name);
-        traceStart(3, "CMixer: creating %s\n", tool.name);
-        tool.run();
+    for (const auto& [name, createTool] : TOOLS) {
+        noteStartDetail("%s", name);
+        traceStart(3, "CMixer: creating %s\n", name);
+        createTool();
     }
 }
 
