@@ -30,8 +30,9 @@ public:
     virtual bool SetName(const char*) { return false; }
     virtual const char* GetName() const;
     virtual int GetRuntimeType() const { return 1; }
-    virtual bool OnShowMenu() { return false; }                         // prints its shell commands
-    virtual bool OnShowState() { return false; }                        // prints its state
+    virtual bool OnShowMenu() { return false; }   // prints its shell commands
+    virtual bool OnShowState() { return false; }  // prints its state, often between such lines:
+    static constexpr char STARS[] = "****************************************\n";
     virtual void DispatchCallback(std::span<const u8> /*messages*/) {}  // answers to what this object had dispatched
 
     // Traces are told apart by categories, the bits of the mask, and by importance: 1 chatty, 2 normal, 3 important.

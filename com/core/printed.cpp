@@ -1,5 +1,6 @@
 #include "com/core/printed.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 

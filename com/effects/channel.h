@@ -64,7 +64,7 @@ public:
     };
     // clang-format on
 
-    static constexpr u8 FIRST_GLOBAL = 0xB1;  // in an M/E, as many as channels
+    static constexpr u8 FIRST_GLOBAL = 0xB1, LAST_GLOBAL = 0xB4;  // in an M/E, one for each channel
 
     // Where the values of SourceParams and TargetParams lie in the record, in the order of their numbers.
     static constexpr u8 SOURCE_PLACES[] = {60, 0, 4, 8, 12, 16, 20, 88, 92, 96};
@@ -93,7 +93,7 @@ private:
 // It runs like a machine.
 class CTEChannelVidObj : public CTECommonVidObj, public CVqVtrDev {
 public:
-    static constexpr u8 FIRST_INSTANCE = 0xA1, COUNT = 4;  // in an M/E
+    static constexpr u8 FIRST_INSTANCE = 0xA1, LAST_INSTANCE = 0xA4, COUNT = 4;  // in an M/E
     CTEChannelVidObj() : CTECommonVidObj(keywords()), CVqVtrDev(*this, TRANSPORT(Own, transport)) {}
 
     bool OnShowState() override;

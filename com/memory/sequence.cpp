@@ -172,14 +172,13 @@ std::string SeqObjTypeName(const TSequenceObjectTriggerCmdName& step)
         "     ", "Start", "  End", "KF   ", "SN   ", "TL   ", "Loop ", "ELoop", "Trans", "Trans", "TSLin", "TSmth",
         "GPO  ", "GPI  ", "User ", "Hold ", "TOD  ", "Sync ", "TKF ",  "TMC  ", "TC   ", "MaK  ", "PBus ", "CMD??"};
     static constexpr const char* MOTIONS[] = {"Stop ", "Play ", "Var  ", "Ffwd", "Jog  ", "Step  ", "Cue  ", "CueIn", "CuOut"};
-    constexpr u32 SHUTTLE = 3;
     switch (step.seqObjType) {
     case GPO_STEP:
     case GPI_STEP:
         return step.objectIdentity == 0 ? NAMES[step.seqObjType]
                                         : portName(step.objectIdentity, step.seqObjType == GPI_STEP);
     case TRANSPORT_STEP:
-        if (step.tmc == SHUTTLE && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0)
+        if (step.tmc == TMC_WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0)
             return "Frew";
         return step.tmc < std::size(MOTIONS) ? std::string(MOTIONS[step.tmc]).substr(0, 5) : "TMC??";
     case COMMAND_STEP:

@@ -1,10 +1,10 @@
 // The tables of the mainframe's environment: which physical input a logical one is, which sources stand for others, and
 // what the bits of the serial tally mean.
 
-#include "com/messages/check_result.h"
 #include "com/settings/mainframe_environment.h"
 
 #include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

@@ -12,8 +12,6 @@
 
 #include <utility>
 
-static constexpr int ROWS = 4;
-
 static void enable(int row, CMEControlAreaGroup::Kind kind, u8 me)
 {
     if (kind != CMEControlAreaGroup::DSK_TRANSITION || row == 0)
@@ -24,7 +22,7 @@ void DelegateME(int row, u8 me)
 {
     using Section = CMEControlAreaGroup;
     constexpr u8 NONE = 0xFF;
-    if (row < 0 || row >= ROWS || (me > CD_HALF_ME && me != NONE))
+    if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
     CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
     if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
@@ -45,7 +43,7 @@ void DriveMEDelegation()
 {
     using Section = CMEControlAreaGroup;
     const TControlPanel& chosen = panelState().chosen;
-    for (int row = 0; row < ROWS; ++row) {
+    for (int row = 0; row < PANEL_ROWS; ++row) {
         const u8 me = chosen.meDelegation[row];
         const bool isOfMenuPanel = row == 0 && hasOneKeyerSection();
         for (const auto kind : {Section::DSK_TRANSITION, Section::KEYPAD, Section::TRANSITION, Section::BUS_ROWS})
@@ -80,7 +78,7 @@ void swapProgramPreset(u8 me)
     const TCpPersonalSettings& likes = *panelState().personal;
     if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0)
         return;
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (GetBusME(row) == me)
             std::swap(*panelState().xBarLevel(row, PROGRAM_ROW), *panelState().xBarLevel(row, PRESET_ROW));
 }

@@ -4,6 +4,8 @@
 
 #include "com/core/types.h"
 
+inline constexpr int PANEL_ROWS = 4;  // that the panel remembers; a small one has fewer
+
 void DelegateME(int row, u8 me);  // with 0xFF the row shows none, and is off
 void DriveMEDelegation();         // switches all sections on and off again by what the panel remembers
 

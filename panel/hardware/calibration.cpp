@@ -208,10 +208,9 @@ static void showRow(const char* name, const char* format, int count, Value value
 
 bool CEvaluateHwDevice::OnShowState()
 {
-    constexpr const char* LINE = "****************************************\n";
     const TCpEnvironment& settings = *panelState().environment;
     io::printf("CEvaluateHwDevice\n%sFader adjust values:\n\n        M/E 1    M/E 2    M/E 3    P/P     Control\n",
-               LINE);
+               STARS);
     showRow("upper: ", "0x%04x   ", LEVERS, [&](int i) { return settings.faderAdjust[i].upper; });
     showRow("lower: ", "0x%04x   ", LEVERS, [&](int i) { return settings.faderAdjust[i].lower; });
     showRow("adj:      ", "%d        ", LEVERS, [&](int i) { return settings.faderAdjust[i].adjusted; });
@@ -220,6 +219,6 @@ bool CEvaluateHwDevice::OnShowState()
     showRow("mid:   ", "0x%04x   ", AXES, [&](int i) { return settings.joystickMid[i]; });
     showRow("max:   ", "0x%04x   ", AXES, [&](int i) { return settings.joystickMax[i]; });
     showRow("adj:      ", "%d        ", AXES, [&](int) { return settings.joystickAdjusted; });
-    io::printf("%s", LINE);
+    io::printf("%s", STARS);
     return true;
 }

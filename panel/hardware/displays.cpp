@@ -70,7 +70,6 @@ void CDisplay::PrintProgress(std::string_view text)
 
 bool CDisplay::OnShowState()
 {
-    constexpr const char* LINE = "****************************************\n";
-    io::printf("CDisplay\n%sAccessLevel = 0x%-2.2x\n%s", LINE, accessLevel, LINE);
+    io::printf("CDisplay\n%sAccessLevel = 0x%-2.2x\n%s", STARS, accessLevel, STARS);
     return true;
 }

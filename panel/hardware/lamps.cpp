@@ -182,13 +182,12 @@ void CLamp::drawBrightness()
 
 bool CLamp::OnShowState()
 {
-    constexpr const char* LINE = "****************************************\n";
-    io::printf("CLamp\n%s", LINE);
+    io::printf("CLamp\n%s", STARS);
     showOnAirState();
     io::printf("Blinking lamps :\n");
     for (unsigned lamp = 0; lamp < states.size(); ++lamp)
         if (states[lamp] >= Slow)
             io::printf("  logAddr=0x%-4.4x speed=%s\n", lamp, states[lamp] == Fast ? "double" : "single");
-    io::printf("%s", LINE);
+    io::printf("%s", STARS);
     return true;
 }

@@ -313,14 +313,13 @@ void ShiftHardware::WriteDisplay(unsigned display, std::string_view text)
 
 bool ShiftHardware::OnShowState()
 {
-    constexpr const char* LINE = "****************************************\n";
-    io::printf("%s\n%s", isPlus ? "CControlpanelHardwarePlus" : "CControlpanelHardwareVQ70", LINE);
+    io::printf("%s\n%s", isPlus ? "CControlpanelHardwarePlus" : "CControlpanelHardwareVQ70", STARS);
     showValues("Outmap:\n", outputs);
-    io::printf("%s", LINE);
+    io::printf("%s", STARS);
     showValues("Inmap (Buttons):", inputs.keys);
     showValues("\nInmap (Digipots):", inputs.digipots);
     showValues("\nInmap (Faders):", inputs.faders);
-    io::printf("%s", LINE);
+    io::printf("%s", STARS);
     return true;
 }
 

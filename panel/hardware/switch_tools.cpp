@@ -117,7 +117,7 @@ void SwitchHardware::testColours(unsigned key)
 
 bool SwitchHardware::OnShowState()
 {
-    io::printf("CControlpanelHardwareBelvane\n****************************************\n");
+    io::printf("CControlpanelHardwareBelvane\n%s", STARS);
     for (int board = 0; board < wiring.boards; ++board)
         io::printf("PCB%d base addr = 0x%08x\n", board, electronics::switch_boards::boardAddress(board));
     showValues("Outmap (Lamps):", lamps);

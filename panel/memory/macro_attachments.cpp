@@ -262,12 +262,11 @@ Lamp CMaKEMemoAttachment::lampOf(int macro) const
 
 bool CMaKEMemoAttachment::OnShowState()
 {
-    constexpr char LINE[] = "****************************************\n";
-    io::printf("CMaKEMemoAttachment\n%sindex | button   cd co kw lv   pr po\n------+---------------------\n", LINE);
+    io::printf("CMaKEMemoAttachment\n%sindex | button   cd co kw lv   pr po\n------+---------------------\n", STARS);
     int index = 0;
     for (const auto& [key, object, macros] : table)
         io::printf("%-5.5d | 0x%-4.4x   %-2.2x %-2.2x %-2.2x  %-1.1d   %-2.2d %-2.2d\n", index++, key + 0, object.cd,
                    object.co, object.keyword, object.level, macros[BEFORE], macros[AFTER]);
-    io::printf("%s", LINE);
+    io::printf("%s", STARS);
     return true;
 }

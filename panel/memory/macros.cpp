@@ -442,15 +442,14 @@ bool CMaKEMemo::OpenMacroForExtraction(int macro)
 
 bool CMaKEMemo::OnShowState()
 {
-    constexpr char LINE[] = "****************************************\n";
-    io::printf("CMaKEMemo\n%s", LINE);
+    io::printf("CMaKEMemo\n%s", STARS);
     for (int macro = 0; macro < MACROS; ++macro)
         if (const int size = GetMacroSize(macro); size != 0)
             io::printf("%02d %-4s %7d bytes%s\n", macro + 1, macros.at(macro).name.c_str(), size,
                        isRecording && macro == recorded ? ", is being recorded"
                        : macro == played                ? ", plays"
                                                         : "");
-    io::printf("%s", LINE);
+    io::printf("%s", STARS);
     return true;
 }
 

@@ -112,13 +112,13 @@ void CMpCpApplication::prepareSettings(std::span<u8> settings) const
 
 bool CMpCpApplication::OnShowState()
 {
-    constexpr char STARS[] = "*******************************************\n";
+    constexpr char LINE[] = "*******************************************\n";
     const TCpApplication& a = record<TCpApplication>();
     io::printf(
         "CMpCpApplication\n%sptCpAppli      =%p\nordAux         =%d\nlogoOnAir      =%d\nmeDelEnableMask=0x%08x\n",
-        STARS, static_cast<const void*>(&a), a.ordAux, a.logoOnAir, a.meDelEnableMask + 0);
+        LINE, static_cast<const void*>(&a), a.ordAux, a.logoOnAir, a.meDelEnableMask + 0);
     for (int i = 0; const Stored<u16> machine : a.machCtrlAssign)
         io::printf("machCtrlAssign%d=0x%04x\n", i++, machine + 0);
-    io::printf("%s", STARS);
+    io::printf("%s", LINE);
     return true;
 }

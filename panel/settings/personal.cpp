@@ -255,9 +255,9 @@ void CMpCpPersonalSettings::ReadFromFile(const char* path)
 
 bool CMpCpPersonalSettings::OnShowState()
 {
-    constexpr char STARS[] = "*******************************************\n";
+    constexpr char LINE[] = "*******************************************\n";
     const TCpPersonalSettings& s = record<TCpPersonalSettings>();
-    io::printf("CMpCpPersonalSettings\n%s", STARS);
+    io::printf("CMpCpPersonalSettings\n%s", LINE);
     io::printf("beeperEnabled  =%d\nkeyClickEnabled=%d\nlowLight       =%d\ntrackballGain  =%d\ndigipotGain    =%d\n",
                s.beeperEnabled, s.keyClickEnabled, s.lowLight + 0, s.trackballGain + 0, s.digipotGain + 0);
     io::printf("xbarToSPDelegationEnabled        =%d\ntransiDVEToSPDelegationEnabled   =%d\n"
@@ -284,6 +284,6 @@ bool CMpCpPersonalSettings::OnShowState()
                "TftBacklightIntensity            =%d\nLcdBacklightIntensity            =%d\n%s",
                s.macroEditButtons, s.maKEMemoAttachmentBlinking, s.simulcastUPKMode, s.hiddenSourceBlinking,
                s.onAirHighlightMode, s.askEditModeLeaveAMM, s.lcdContrast + 0, s.mLcdContrast + 0,
-               s.tftBacklightIntensity + 0, s.lcdBacklightIntensity + 0, STARS);
+               s.tftBacklightIntensity + 0, s.lcdBacklightIntensity + 0, LINE);
     return true;
 }

@@ -3,6 +3,9 @@
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/devices/external_keyer.h"
+#include "com/effects/channel.h"
+#include "com/effects/dve_channel.h"
+#include "com/effects/master.h"
 #include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "com/model/keyer.h"
@@ -64,11 +67,14 @@ enum SidePanelMenu {
 
 enum MenuPanelPage { KEY_MATTES = 0x703, KEY_MODE = 0x704, BACKGROUND_MATTES = 0x800, DPM = 0x1000, WIPES = 0x1100 };
 
-constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = 0xA1, DVE_CHANNELS = 0x10;
-
-constexpr int ROWS = 4;
+constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = CTEChannelVidObj::FIRST_INSTANCE, DVE_CHANNELS = CDVxChannel::FIRST;
 
 constexpr bool isIn(int number, int first, int last) { return first <= number && number <= last; }
+constexpr bool isWipe(u8 co)  // of the M/E's transitions, or of its keyers
+{
+    return isIn(co, FIRST_WIPE, FIRST_WIPE + 1) || isIn(co, FIRST_KEY_WIPE, FIRST_KEY_WIPE + 3);
+}
+constexpr bool isEffects(u8 co) { return isIn(co, CTEMaster::INSTANCE, CTEChannelVidObj::LAST_INSTANCE); }
 constexpr TDelegation with(TCmdDestObj object, u8 keyword, u8 option = 0)
 {
     return {object.cd, object.co, keyword, 0, option};
@@ -93,7 +99,7 @@ bool leadRows(Section kind, const TDelegation& to)
         return kind == BUS_ROW ? GetBusME(row) : chosen.meDelegation[row];
     };
     bool isLed = false;
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (to.cd == shownBy(row))
             isLed |= lead(row << 4 | kind, to);
     return isLed;
@@ -103,7 +109,7 @@ bool leadRows(Section kind, const TDelegation& to)
 void leadKeyRows(const TDelegation& to)
 {
     const int number = destinationNumber(to.address(), to.keyword);
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row); keys != nullptr && keys->GetMyCD() == to.cd)
             keys->SetMaKEMemoAuxDelegation(number);
 }
@@ -118,7 +124,7 @@ bool CAutoDelegation::AutoDelegation(TCmdDestObj object, Menus menus, int row, u
 {
     const auto [cd, co] = object;
     if (cd <= CD_HALF_ME) {
-        if (isIn(co, 0x10, 0x11) || isIn(co, 0x18, 0x1B) || isIn(co, 0xA0, 0xA4))
+        if (isWipe(co) || isEffects(co))
             return DelegateToWipe(object, menus);
         if (isIn(co, FIRST_KEYER, LAST_KEYER))
             return DelegateToKeyers(object, menus, row, auxKeyword);
@@ -194,7 +200,7 @@ void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
 {
     const CPanelSection* const positioner = sectionOf(POSITIONER);
     const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
-    const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, 0xB1);
+    const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, CTECommonVidObj::FIRST_GLOBAL);
     const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
     DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
 }
@@ -230,7 +236,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     for (u8 other = FIRST_KEYER; other <= LAST_KEYER; ++other)  // one is aligned at a time
         if (other != co)
             CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, {cd, other}, CKey::AutoAlign, u8{0});
-    if (!(row < 4 ? lead(row << 4 | KEYER, with(keyer, 0)) : leadRows(KEYER, with(keyer, 0))))
+    if (!(row < PANEL_ROWS ? lead(row << 4 | KEYER, with(keyer, 0)) : leadRows(KEYER, with(keyer, 0))))
         return false;
 
     const int mode = valueOf(keyer, CKey::KeyMode);
@@ -327,7 +333,7 @@ bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
             DelegateToSidepanel(object, co < DVE_CHANNELS ? DVE_MENU : DVE_CHANNEL_MENU);
         return true;
     }
-    const bool isEffect = isIn(co, 0xA0, 0xA4);
+    const bool isEffect = isEffects(co);
     if (isEffect)
         DelegateToPositioner(with(object, 0));
     if (!isEffect && valueOf(object, CWipe::BorderOn) != 0)
@@ -382,7 +388,7 @@ bool CAutoDelegation::DelegateToTransition(TCmdDestObj transition)
 
 bool CAutoDelegation::DelegateToCrossbar(const TDelegation& to, int row)
 {
-    return row < 4 ? lead(row << 4 | BUS_ROW, to) : leadRows(BUS_ROW, to);
+    return row < PANEL_ROWS ? lead(row << 4 | BUS_ROW, to) : leadRows(BUS_ROW, to);
 }
 
 bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, with(object, 0)); }

@@ -6,8 +6,6 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
-static constexpr char STARS[] = "****************************************\n";
-
 static void printFields(const char* format, std::span<const PanelField> fields, const void* record)
 {
     for (std::size_t i = 0; i < fields.size(); ++i) {

@@ -24,7 +24,6 @@ namespace peer {
 namespace {
 
 using Kw = CTEMaster::Kw;
-constexpr u8 CHANNELS = 4, FIRST_CHANNEL = 0xA1, FIRST_GLOBAL = 0xB1;
 constexpr double SECOND = 300;
 
 struct Keyframe {
@@ -352,8 +351,8 @@ private:
     {
         Keyframe made;
         made.duration = editing().keyframeDuration;
-        for (u8 i = 0; i < CHANNELS; ++i)
-            for (const u8 first : {FIRST_CHANNEL, FIRST_GLOBAL}) {
+        for (u8 i = 0; i < CTEChannelVidObj::COUNT; ++i)
+            for (const u8 first : {CTEChannelVidObj::FIRST_INSTANCE, CTECommonVidObj::FIRST_GLOBAL}) {
                 const TCmdDestObj object{me, static_cast<u8>(first + i)};
                 made.contents[object.word()] = contentsOf(mainframe, object);
             }
@@ -707,7 +706,7 @@ bool playDveEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)
 }
 
 constexpr TCmdDestObj masters[] = {{CD_PP, CTEMaster::INSTANCE}, {CD_ME3, CTEMaster::INSTANCE}},
-                      channels[] = {{CD_PP, FIRST_CHANNEL}, {CD_ME3, FIRST_GLOBAL + CHANNELS - 1}};
+                      channels[] = {{CD_PP, CTEChannelVidObj::FIRST_INSTANCE}, {CD_ME3, CTECommonVidObj::LAST_GLOBAL}};
 constexpr Behaviour ofMaster(u8 kw, bool (*carryOut)(Mainframe&, const CVideoObjectMsg&))
 {
     return {masters[0], masters[1], kw, carryOut};

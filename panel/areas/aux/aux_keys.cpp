@@ -20,7 +20,7 @@
 
 using Section = CAUXGroup;
 
-static constexpr int ROWS = 4, LEVELS = Section::LEVELS;
+static constexpr int LEVELS = Section::LEVELS;
 
 static constexpr Range on(int firstTarget, int lastTarget)
 {
@@ -86,14 +86,15 @@ static void followInput(const Section& section, const Touch& touch)
 static constexpr int OUTPUTS_OF_ME = 9;
 static u8 GetMEOutput(const Place& place)  // not every mainframe has them all
 {
-    static constexpr u8 OUTPUTS[ROWS][OUTPUTS_OF_ME] = {
+    static constexpr u8 OUTPUTS[][OUTPUTS_OF_ME] = {
         {0xA0, 0xB0, 0xD0, 0xD4, 0xD5, 0xD6, 0xA8, 0xA9, 0xC8},
         {0xA1, 0xB1, 0xD1, 0xD7, 0xD8, 0xD9, 0xAA, 0xAB, 0xC9},
         {0xA2, 0xB2, 0xD2, 0xDA, 0xDB, 0xDC, 0xAC, 0xAD, 0xCA},
         {0xA3, 0xB3, 0xD3, 0xDD, 0xDE, 0xDF, 0xAE, 0xAF, 0xCB},
     };
     const int me = (place.delegation - outputs.first) / 4;
-    const u8 output = me < ROWS && place.index < OUTPUTS_OF_ME ? OUTPUTS[me][place.index] : TAssignTable::NO_INPUT;
+    const bool isThere = me < std::ssize(OUTPUTS) && place.index < OUTPUTS_OF_ME;
+    const u8 output = isThere ? OUTPUTS[me][place.index] : TAssignTable::NO_INPUT;
     return GetInputListIndex(output) >= 0 ? output : TAssignTable::NO_INPUT;
 }
 
@@ -227,7 +228,7 @@ Cell signalName(const Place& place)
 }
 
 // The keys are those of M/E 1 to 3 and program/preset.
-constexpr u8 meOf(const Place& place) { return static_cast<u8>((place.index + 1) % ROWS); }
+constexpr u8 meOf(const Place& place) { return static_cast<u8>((place.index + 1) % (CD_ME3 + 1)); }
 
 void CmdFunc_DveME(Section& section, const Touch& touch) { section.chooseSignalME(meOf(touch)); }
 bool isSignalME(const Section& section, const Place& place)
@@ -289,7 +290,7 @@ static bool CheckForPressedInputButton(const Section& section, int target)
 static void attachMacroKeys(int target)
 {
     constexpr int MACRO_KEY = 0xEE;
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
             keys != nullptr && keys->IsButtonPressed(MACRO_KEY))
             keys->SetMaKEMemoAuxDelegation(Section::macroNumberOf(target));

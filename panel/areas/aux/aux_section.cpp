@@ -295,8 +295,7 @@ int CAUXGroup::chosenBy(int function, int page) const
 
 static bool isSplitKeyHeldOn(u8 me)
 {
-    constexpr int ROWS = 4;
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (panelState().chosen.meDelegation[row] == me && isSplitKeyHeld(row))
             return true;
     return false;
@@ -375,9 +374,8 @@ bool SetMenuDelegation(TCmdDestObj object)
 
 bool CAUXGroup::OnShowState()
 {
-    const std::string line(40, '*');
     const int now = LEVELS * target() + GetBusRowLevel(BACKGROUND_ROW);
-    io::printf("CAUXGroup\n%s\nDel = 0x%-2.2x\nVideo inputs :\n", line.c_str(), now);
+    io::printf("CAUXGroup\n%sDel = 0x%-2.2x\nVideo inputs :\n", STARS, now);
     for (int delegation = 0; delegation < LEVELS * TARGETS; ++delegation) {
         const TVideoInputNumber source = sourceOf(busAt(delegation / LEVELS));
         io::printf("  del=0x%-2.2x inp=0x%-2.2x", delegation, source.input);
@@ -385,7 +383,7 @@ bool CAUXGroup::OnShowState()
             io::printf(" cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x", source.me, source.source, source.signal);
         io::printf("\n");
     }
-    io::printf("%s\n", line.c_str());
+    io::printf("%s", STARS);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
+#include "com/devices/external_keyer.h"
 #include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
@@ -12,7 +13,7 @@
 
 void createBusRows()
 {
-    for (u8 row = 0; row < 4; ++row)
+    for (u8 row = 0; row < PANEL_ROWS; ++row)
         hasKeyRow(row) ? new CXBarPPGroup(row) : new CXBarGroup(row);
 }
 
@@ -29,13 +30,13 @@ TDelegation CXBarGroup::GetCdCoFromDelegation(int delegation, u8 me) const
     const u8 level = static_cast<u8>(delegation % LEVELS);
     switch (delegation - level) {
     case SOURCES:
-        return {me, 1, CCrossbar::FillSource, level};
+        return {me, CCrossbar::INSTANCE, CCrossbar::FillSource, level};
     case MASTER_MEMORY:
         return {CD_MASTER_MEMORY, 0, 0, level};
     case ME_MEMORY:
         return {me, CMemo::INSTANCE, 0, level};
     case KEY_SIGNALS:
-        return {me, 1, CCrossbar::KeySource, level};
+        return {me, CCrossbar::INSTANCE, CCrossbar::KeySource, level};
     default:
         return {};
     }
@@ -159,6 +160,11 @@ u8 CXBarGroup::Bus::GetCurrentInput() const
 {
     const CMessageTarget* const bus = CDataBase::GetInstance()->GetEntryMsgTarget(object);
     return bus != nullptr ? static_cast<u8>(bus->value(kw)) : u8{0};
+}
+
+bool CXBarGroup::Bus::isKeyer() const
+{
+    return object.cd <= CD_HALF_ME && Range(FIRST_KEYER, CExternKey::LAST_INSTANCE).has(object.co);
 }
 
 bool CXBarGroup::Bus::isSecondSource() const

@@ -58,7 +58,7 @@ public:
         int assignment = 0;          // 0: they count the inputs of a router
         bool hasAllOutputs = false;  // the row has keys for all outputs of M/Es, whatever it serves
 
-        bool isKeyer() const { return object.cd <= CD_HALF_ME && object.co >= 0x20 && object.co <= 0x26; }
+        bool isKeyer() const;         // also one outside the switcher
         bool isSecondSource() const;  // a keyer's key signal, a DVE's far side: its names have small letters
         u8 GetCurrentInput() const;
         u8 GetInput(int level, int key) const;  // keys from 32 on are those for M/Es

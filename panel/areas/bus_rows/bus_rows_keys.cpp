@@ -1,4 +1,5 @@
 #include "com/core/database.h"
+#include "com/memory/memory.h"
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/bus_rows.h"
@@ -144,8 +145,7 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
     switch (section.functionOf(touch.argument)) {
     case CXBarGroup::MEMORIES:
         if (section.isMemory()) {
-            constexpr u8 OPERATION = 2;
-            send(set(OPERATION, 0).to({section.GetMyCD(), 14}), 1);
+            send(set(CMemo::Operation, CMemo::STOP).to({section.GetMyCD(), CMemo::INSTANCE}), 1);
             chosen.xBarExtra[row] = 0;
         } else if (panelState().environment->xbarMemoEnabled[row] != 0) {
             chosen.xBarExtra[row] = 1;

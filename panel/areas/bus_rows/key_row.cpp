@@ -3,7 +3,6 @@
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
-#include "com/devices/external_keyer.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "panel/hardware/hardware.h"
@@ -79,16 +78,11 @@ TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
             place % PER_KEYER < LEVELS ? CKey::FillSource : CKey::KeySource, level};
 }
 
-static bool isKeyer(TCmdDestObj object)
-{
-    return object.cd <= CD_HALF_ME && Range(FIRST_KEYER, CExternKey::LAST_INSTANCE).has(object.co);
-}
-
 int CXBarPPGroup::GetDelegationFromCdCo(const TDelegation& object) const
 {
     if (object.level >= LEVELS)
         return -1;
-    if (isKeyer(object.address()))
+    if (Bus{object.address()}.isKeyer())
         return KEYERS + object.cd * PER_ME + (object.co - FIRST_KEYER) * PER_KEYER +
                (object.keyword == CKey::KeySource ? LEVELS : 0) + object.level;
     if (object.address() == TCmdDestObj{CD_PANEL, MACRO_OBJECT})
@@ -266,8 +260,7 @@ void CXBarPPGroup::draw() const
 
 bool CXBarPPGroup::OnShowState()
 {
-    constexpr char LINE[] = "****************************************\n";
-    io::printf("CXBarPPGroup\n%sBgndDelegation = %d\nKeyDelegation  = %d\nMaKEMemo Aux   = 0x%-2.2x\n%s", LINE,
-               GetDisplayDelegation(0), GetKeyDelegation(), GetMaKEMemoAuxDelegation(), LINE);
+    io::printf("CXBarPPGroup\n%sBgndDelegation = %d\nKeyDelegation  = %d\nMaKEMemo Aux   = 0x%-2.2x\n%s", STARS,
+               GetDisplayDelegation(0), GetKeyDelegation(), GetMaKEMemoAuxDelegation(), STARS);
     return CXBarGroup::OnShowState();
 }

@@ -3,8 +3,10 @@
 #include "com/core/inputs.h"
 #include "com/core/scheduler.h"
 #include "com/model/crossbar.h"
+#include "com/model/keyer.h"
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
@@ -294,13 +296,12 @@ static void CmdFunc_KeyDel_Shift(CXBarPPGroup& section, const Touch&)
 
 static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
 {
-    const TCmdDestObj keyer{section.GetMyKeyCD(), static_cast<u8>(0x20 + touch.index)};
+    const TCmdDestObj keyer{section.GetMyKeyCD(), static_cast<u8>(FIRST_KEYER + touch.index)};
     section.SetKeyDelegation(section.GetDelegationFromCdCo({keyer.cd, keyer.co}), CXBarPPGroup::toSource);
     CAutoDelegation().AutoDelegation(keyer, openMenus, section.row);
-    constexpr unsigned KEYER_SECTION = 0x0200;  // the only one of such a panel
-    if (CPanelSection* const section0 = panelRouter().GetGroupFromLogAddr(KEYER_SECTION);
-        section.row != 0 && section0 != nullptr)
-        section0->SetDelegation({keyer.cd, keyer.co});
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0);  // the only ones of such a panel
+        section.row != 0 && keyers != nullptr)
+        keyers->SetDelegation({keyer.cd, keyer.co});
 }
 
 // --- the keys ------------------------------------------------------------------------------------------------------

@@ -71,7 +71,7 @@ static Lamp macrosServedLamp(const CXBarPPGroup& section, const Place&)
 static bool isKeyerServed(const CXBarPPGroup& section, const Place& place)
 {
     const TDelegation served = section.GetCdCoFromDelegation(section.GetKeyDelegation(), section.GetMyCD());
-    return served.address() == TCmdDestObj{section.GetMyKeyCD(), static_cast<u8>(0x20 + place.index)};
+    return served.address() == TCmdDestObj{section.GetMyKeyCD(), static_cast<u8>(FIRST_KEYER + place.index)};
 }
 
 static bool isChoice(const CXBarPPGroup& section, const Place& place)
@@ -158,7 +158,7 @@ static Cell pauseLength(const Place& place)
 // The keyers of the program/preset M/E are counted as downstream keyers. Without a fourth one its place is the border.
 static Cell keyerName(TCmdDestObj keyer)
 {
-    const int number = keyer.co - 0x20;
+    const int number = keyer.co - FIRST_KEYER;
     const bool hasKey4 = hasKeyer4(CD_PP);
     const auto digit = [](int value) { return static_cast<char>('0' + value); };
     if (keyer.cd != CD_PP)

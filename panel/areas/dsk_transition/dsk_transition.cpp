@@ -245,7 +245,6 @@ Rows CDskTransiGroup::displays() const
 
 bool CDskTransiGroup::OnShowState()
 {
-    const std::string line(40, '*');
-    io::printf("CDskTransiGroup\n%s\nmyIDX=0x%-2.2x\nmyCD =0x%-2.2x\n%s\n", line.c_str(), row, GetMyCD(), line.c_str());
+    io::printf("CDskTransiGroup\n%smyIDX=0x%-2.2x\nmyCD =0x%-2.2x\n%s", STARS, row, GetMyCD(), STARS);
     return true;
 }

@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int ROWS = 4, KEYS_OF_LEVEL = 4;
+static constexpr int KEYS_OF_LEVEL = 4;
 static constexpr u8 NONE = 0xFF;
 
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYER, KEYERS)
@@ -24,7 +24,7 @@ CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYER, KEYERS)
 
 void createKeyers()
 {
-    for (u8 row = 0; row < ROWS; ++row)
+    for (u8 row = 0; row < PANEL_ROWS; ++row)
         new CKeyGroup(row);
 }
 
@@ -243,7 +243,6 @@ CKeyGroup::DigipotMode CKeyGroup::digipotMode(const Place& place) const
 
 bool CKeyGroup::OnShowState()
 {
-    const std::string line(40, '*');
-    io::printf("CKeyGroup\n%s\nmyIDX=0x%-2.2x\nmyCD =0x%-2.2x\n%s\n", line.c_str(), row, GetMyCD(), line.c_str());
+    io::printf("CKeyGroup\n%smyIDX=0x%-2.2x\nmyCD =0x%-2.2x\n%s", STARS, row, GetMyCD(), STARS);
     return true;
 }

@@ -9,6 +9,7 @@
 
 #pragma once
 
+#include "com/model/keyer.h"
 #include "panel/areas/section.h"
 #include "panel/state/panel_state.h"
 
@@ -77,7 +78,7 @@ private:
 
 void createKeyers();
 
-inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > 0x23; }
+inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > LAST_KEYER; }
 int componentOf(TCmdDestObj keyer);  // of its M/E's transition
 TCmdDestObj keyerOf(u8 me, int component);
 bool hasAlignmentCursor(TCmdDestObj keyer);  // the positioner moves it while the keyer is aligned

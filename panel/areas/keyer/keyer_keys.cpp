@@ -16,9 +16,10 @@
 #include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
 
+#include <vector>
+
 using Section = CKeyGroup;
 
-static constexpr int ROWS = 4;
 static constexpr u8 ANY_LINEAR_KEY = 0x12, FIXED_LINEAR_KEY = 0x13;
 
 static int numberOf(const Place& place) { return place.object.co - FIRST_KEYER; }
@@ -246,7 +247,7 @@ static void CmdFunc_CouplSplit(const Touch& touch)
         leadAuxSection(touch.object.address(), touch.value != 0);
     if (touch.value != 0 && !isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE)
         send(set(CKey::CoupledMode, FILL_IS_KEY).to(touch.object.address()), 1);
-    for (int row = 0; touch.value == 0 && row < ROWS; ++row)
+    for (int row = 0; touch.value == 0 && row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row))
             keys->unlatchShift();
 }
@@ -333,7 +334,7 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
 static void CopyKey(Section& section, int key, TCmdDestObj target)
 {
     std::vector<CopyEnd> others;
-    for (int row = 0; row < ROWS; ++row) {
+    for (int row = 0; row < PANEL_ROWS; ++row) {
         const Section* const any = Section::GetInstance(row);
         for (int other = Section::FIRST_CHOICE; any != nullptr && other <= Section::LAST_CHOICE; ++other)
             if (const int button = any->buttonOf(other); button >= 0 && any->keyerOn(button) != target)
@@ -398,7 +399,7 @@ static void leadKeyRows(const Section& section)
         return;
     const int use = CXBarPPGroup::KEYERS + 6 * panelState().keyDelegation(section.row) + *level +
                     (section.IsButtonPressed(Section::SPLIT) ? 3 : 0);
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
             keys != nullptr && keys->GetMyKeyCD() == section.GetMyCD())
             keys->SetKeyDelegation(use, CXBarPPGroup::toSource);

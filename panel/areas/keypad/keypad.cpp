@@ -1,6 +1,9 @@
 #include "panel/areas/keypad/keypad.h"
 
+#include "com/effects/channel.h"
+#include "com/effects/master.h"
 #include "com/memory/memory.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/areas/text_menu/text_menu.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/lamps.h"
@@ -16,8 +19,7 @@ static std::vector<CExtraGroup*> keypads;  // by row
 
 void createKeypads()
 {
-    constexpr u8 ROWS = 4;
-    for (u8 row = 0; row < ROWS; ++row)
+    for (u8 row = 0; row < PANEL_ROWS; ++row)
         keypads.push_back(new CExtraGroup(row));
 }
 
@@ -206,7 +208,7 @@ int CExtraGroup::GetDelegationFromCdCo(const TDelegation& object) const
     if (object.cd <= CD_HALF_ME) {
         if (object.co == CMemo::INSTANCE)
             return object.cd == GetMyCD() ? ME_MEMORY : -1;
-        return Range{0xA0, 0xB4}.has(object.co) ? EFFECTS : -1;
+        return Range{CTEMaster::INSTANCE, CTECommonVidObj::LAST_GLOBAL}.has(object.co) ? EFFECTS : -1;
     }
     for (const Works& each : ALL)
         if (each.cd == object.cd && each.instances.has(object.co))
@@ -305,10 +307,9 @@ void CExtraGroup::draw() const
 
 bool CExtraGroup::OnShowState()
 {
-    const std::string line(40, '*');
     const TControlPanel::NumPad& entry = panelState().chosen.numPad[row];
-    io::printf("CExtraGroup\n%s\nDelegation=%d (%s)\nTransdur :\n", line.c_str(), mode(), MODE_LIST[mode()].name);
-    io::printf("  cd     =0x%-2.2x\n  co     =0x%-2.2x\n  kw     =0x%-2.2x\n  ci     =0x%-2.2x\n  counter=%d\n%s\n",
-               entry.cd, entry.co, entry.keyword, entry.componentIndex, entry.counter, line.c_str());
+    io::printf("CExtraGroup\n%sDelegation=%d (%s)\nTransdur :\n", STARS, mode(), MODE_LIST[mode()].name);
+    io::printf("  cd     =0x%-2.2x\n  co     =0x%-2.2x\n  kw     =0x%-2.2x\n  ci     =0x%-2.2x\n  counter=%d\n%s",
+               entry.cd, entry.co, entry.keyword, entry.componentIndex, entry.counter, STARS);
     return true;
 }

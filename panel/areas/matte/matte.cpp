@@ -314,13 +314,12 @@ Rows CMatteGroup::displays() const
 
 bool CMatteGroup::OnShowState()
 {
-    const std::string line(40, '*');
     const int now = GetDelegation(0);
     const TDelegation matte = GetCdCoFromDelegation(now, 0);
     const auto flag = [&](int offset) {
         return matte.keyword != PLAIN ? valueOf(matte.address(), static_cast<u8>(matte.keyword + offset)) : 0;
     };
-    io::printf("CMatteGroup\n%s\nDelegation=%d (0x%-2.2x)\nDigipotDel=%d\nIllegal1=%d\nIllegal2=%d\nFloating=%d\n%s\n",
-               line.c_str(), now, now, edited(now), flag(7), flag(11), typeOf(matte), line.c_str());
+    io::printf("CMatteGroup\n%sDelegation=%d (0x%-2.2x)\nDigipotDel=%d\nIllegal1=%d\nIllegal2=%d\nFloating=%d\n%s",
+               STARS, now, now, edited(now), flag(7), flag(11), typeOf(matte), STARS);
     return true;
 }

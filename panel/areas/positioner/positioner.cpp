@@ -23,6 +23,9 @@ using namespace positioner;
 static int jdpm_cmddebug = 0;  // prints each step that an effect is moved by
 SHELL_VARIABLE(jdpm_cmddebug);
 
+static constexpr Range channels{CTEChannelVidObj::FIRST_INSTANCE, CTEChannelVidObj::LAST_INSTANCE},
+    globals{CTECommonVidObj::FIRST_GLOBAL, CTECommonVidObj::LAST_GLOBAL};
+
 static Section* theSection = nullptr;
 
 CTrackballGroup::CTrackballGroup() : CControlAreaGroup(ID, TARGETS)
@@ -57,11 +60,10 @@ TDelegation CTrackballGroup::GetCdCoFromDelegation(int delegation, u8) const
 // Without keyword or option any will do. An M/E has four global objects for its effects, and one place for all of them.
 int CTrackballGroup::GetDelegationFromCdCo(const TDelegation& object) const
 {
-    constexpr Range GLOBALS{CTECommonVidObj::FIRST_GLOBAL, CTECommonVidObj::FIRST_GLOBAL + CTEChannelVidObj::COUNT - 1};
     for (int number = 0; number < TARGETS; ++number) {
         const Target& one = target(number);
-        const TCmdDestObj globals{object.cd, CTECommonVidObj::FIRST_GLOBAL};
-        const bool isObject = one.object == object.address() || (one.object == globals && GLOBALS.has(object.co));
+        const TCmdDestObj allGlobals{object.cd, CTECommonVidObj::FIRST_GLOBAL};
+        const bool isObject = one.object == object.address() || (one.object == allGlobals && globals.has(object.co));
         if (isObject && (object.keyword == 0 || object.keyword == one.keywords[AXIS_X]) &&
             (object.option == 0 || object.option == one.option))
             return number;
@@ -283,9 +285,9 @@ static Lamp moves(const Place& place, std::initializer_list<Range> instances)
 {
     return Lamp(place.object.cd <= CD_ME3 && std::ranges::any_of(instances, [&](Range some) { return some.has(place.object.co); }));
 }
-static Lamp isEffectMoved(const Place& place) { return moves(place, {{0xA1, 0xA4}, {0xB1, 0xB4}}); }
-static Lamp isKeyWipeMoved(const Place& place) { return moves(place, {{0x18, 0x1B}}); }
-static Lamp isWipeMoved(const Place& place) { return moves(place, {0x10 + place.index}); }
+static Lamp isEffectMoved(const Place& place) { return moves(place, {channels, globals}); }
+static Lamp isKeyWipeMoved(const Place& place) { return moves(place, {{FIRST_KEY_WIPE, FIRST_KEY_WIPE + 3}}); }
+static Lamp isWipeMoved(const Place& place) { return moves(place, {FIRST_WIPE + place.index}); }
 
 // On the touch screen the three keys are those of a mouse.
 static constexpr Range onScreen = MENU_CURSOR;
@@ -351,7 +353,6 @@ Rows CTrackballGroup::displays() const
 
 bool CTrackballGroup::OnShowState()
 {
-    const std::string line(40, '*');
-    io::printf("CTrackballGroup\n%s\nDelegation: 0x%04x\n%s\n", line.c_str(), GetDelegation(), line.c_str());
+    io::printf("CTrackballGroup\n%sDelegation: 0x%04x\n%s", STARS, GetDelegation(), STARS);
     return true;
 }

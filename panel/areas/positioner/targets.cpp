@@ -219,7 +219,7 @@ const EffectParameter& effectParameter(int number) { return PARAMETERS[target(nu
 int effectOf(TCmdDestObj keyer, int like)
 {
     const int parameter = (like - FIRST_EFFECT) % OF_ROW % OF_CHANNEL;
-    return FIRST_EFFECT + OF_ROW * keyer.cd + OF_CHANNEL * (keyer.co - 0x20) + parameter;
+    return FIRST_EFFECT + OF_ROW * keyer.cd + OF_CHANNEL * (keyer.co - FIRST_KEYER) + parameter;
 }
 
 }  // namespace positioner

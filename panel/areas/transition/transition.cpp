@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/memory/memory.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -10,7 +11,7 @@
 
 void createTransitions()
 {
-    for (u8 row = 0; row < 4; ++row)
+    for (u8 row = 0; row < PANEL_ROWS; ++row)
         new CTransiGroup(row);
 }
 
@@ -136,8 +137,7 @@ bool CTransiGroup::isCut(const Place& key) const
 
 bool CTransiGroup::OnShowState()
 {
-    const std::string line(40, '*');
-    io::printf("CTransiGroup\n%s\nmyIDX=0x%-2.2x\nmyCD =0x%-2.2x\nlayered=%d nonlayeredKey3=%d\n%s\n", line.c_str(), row,
-               GetMyCD(), IsLayeredMode(), HasKey3(), line.c_str());
+    io::printf("CTransiGroup\n%smyIDX=0x%-2.2x\nmyCD =0x%-2.2x\nlayered=%d nonlayeredKey3=%d\n%s", STARS, row,
+               GetMyCD(), IsLayeredMode(), HasKey3(), STARS);
     return true;
 }

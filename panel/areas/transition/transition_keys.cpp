@@ -1,4 +1,7 @@
 #include "com/core/database.h"
+#include "com/devices/ram_recorder_channel.h"
+#include "com/effects/channel.h"
+#include "com/effects/dve_channel.h"
 #include "com/memory/memory.h"
 #include "com/model/keyer.h"
 #include "com/model/mainframe.h"
@@ -26,12 +29,12 @@
 
 #include <algorithm>
 #include <bit>
+#include <vector>
 
 using Section = CTransiGroup;
 using Pad = CExtraGroup;
 
 static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Section::APP_MEMORY, Section::ME_MEMORY};
-static constexpr int ROWS = 4;
 
 // Functions that stand side by side share a row, which names the first of them.
 static int functionOf(const Place& place) { return place.argument + place.index; }
@@ -49,7 +52,6 @@ enum MenuPanelPage {
     KEY_MODE = 0x704, KEY_PRIORITY = 0x705, ME_MAIN = 0x902, ME_WIPE = 0x903, RAM_RECORDER = 0xD00, DPM = 0x1000,
     WIPES = 0x1100
 };
-constexpr u8 DVE_CHANNELS = 0x10;
 
 TCmdDestObj transitionOf(const Section& section) { return {section.GetMyCD(), CTransi::INSTANCE}; }
 
@@ -72,7 +74,7 @@ void showDve(Section& section, const Touch&)
     const int dve = settings != nullptr ? settings->record<TMeMisc>().selectedDve : 0;
     if (dve < 1 || dve > 6)
         return showMeOnSidePanel(section);
-    const int instance = dve <= 2 ? dve : dve - 3 + DVE_CHANNELS;
+    const int instance = dve <= 2 ? dve : dve - 3 + CDVxChannel::FIRST;
     CAutoDelegation().AutoDelegation({CD_DVE, static_cast<u8>(instance)},
                                      Menus(panelState().personal->transiDVEToSPDelegationEnabled != 0));
 }
@@ -138,11 +140,14 @@ void showEffect(Section& section, const Touch& touch)
         CAutoDelegation().AutoDelegation({CD_DVE, static_cast<u8>(source)}, Menus(opensSidePanel));
         return;
     }
-    const bool isChannel = source >= 3 && source <= 6;
-    if (!isChannel && (source < 10 || source > 15))
+    constexpr int FIRST_CHANNEL = 3, FIRST_RECORDER = 10;
+    const bool isChannel = Range(FIRST_CHANNEL, FIRST_CHANNEL + CTEChannelVidObj::COUNT - 1).has(source);
+    if (!isChannel && !Range(FIRST_RECORDER, FIRST_RECORDER + CRamRecChannel::COUNT - 1).has(source))
         return;
-    const TCmdDestObj object = isChannel ? TCmdDestObj{section.GetMyCD(), static_cast<u8>(source + 0x9E)}
-                                         : TCmdDestObj{CD_RECORDER, static_cast<u8>(source + 6)};
+    const TCmdDestObj object =
+        isChannel
+            ? TCmdDestObj{section.GetMyCD(), static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + source - FIRST_CHANNEL)}
+            : TCmdDestObj{CD_RECORDER, static_cast<u8>(CRamRecChannel::FIRST_INSTANCE + source - FIRST_RECORDER)};
     CAutoDelegation::DelegateToYMenu({object.cd, object.co, isChannel ? DPM : RAM_RECORDER});
     if (opensSidePanel)
         CAutoDelegation::DelegateToSidepanel(object, isChannel ? DPM_WIPE_MENU : RECORDER_MENU);
@@ -182,7 +187,7 @@ Pad& keypadOf(const Section& section)
 
 void flashCut(u8 me)
 {
-    for (int row = 0; row < ROWS; ++row) {
+    for (int row = 0; row < PANEL_ROWS; ++row) {
         const Section* const section = Section::GetInstance(row);
         if (section != nullptr && section->GetMyCD() == me && section->IsGroupEnabled())
             panelLamps().Flash(section->address(panelState().environment->cutRight != 0 ? Section::RIGHT : Section::LEFT));
@@ -235,7 +240,7 @@ bool copyMe(const Section& section)
         return CopyEnd{{of.GetMyCD(), CopyEnd::WHOLE_ME}, of.address(Section::DURATION)};
     };
     std::vector<CopyEnd> others;
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (const Section* const other = Section::GetInstance(row); other != nullptr && other != &section)
             others.push_back(end(*other));
     const auto source = onlyHeld(others);

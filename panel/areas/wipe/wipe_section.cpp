@@ -279,9 +279,8 @@ Rows CWipeGroup::lamps() const
 
 bool CWipeGroup::OnShowState()
 {
-    const std::string line(40, '*');
     const TControlPanel& chosen = panelState().chosen;
-    io::printf("CWipeGroup\n%s\nDelegation=%d (0x%-2.2x)\nTrickLevel=%d\n%s\n", line.c_str(), chosen.wipeDelegation,
-               chosen.wipeDelegation, chosen.wipeTrickLevel, line.c_str());
+    io::printf("CWipeGroup\n%sDelegation=%d (0x%-2.2x)\nTrickLevel=%d\n%s", STARS, chosen.wipeDelegation,
+               chosen.wipeDelegation, chosen.wipeTrickLevel, STARS);
     return true;
 }

@@ -21,7 +21,6 @@ constexpr Address machineKey(int key) { return static_cast<Address>(0x5400 + key
 class WithMachines : public PanelStory, public testing::WithParamInterface<int> {
 protected:
     WithMachines() : PanelStory(GetParam()) {}
-
 };
 
 class Machines : public WithMachines {};
