@@ -112,7 +112,7 @@ u8 CExtraGroup::effectsMe() const
 
 bool CExtraGroup::enter(Mode next, Following following)
 {
-    if (isMenuOpen)
+    if (isMenuOpen || next == TEXT_MENU)  // which ShowExtraMenu opens and closes
         return true;
     if (!IsGroupEnabled() || next >= MODES || (next == EFFECTS && effectsMe() == CD_HALF_ME))
         return false;

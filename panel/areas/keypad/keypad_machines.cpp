@@ -104,7 +104,7 @@ KeypadMode playerMode()
         {Pad::STORE, lit<playerLamp>},
         {Pad::EDIT, calls<goToPlayerTime>},
     });
-    return {.keys = keys, .line = playerLine, .leadMenus = leadToPlayer, .again = nextPlayer};
+    return {.keys = keys, .line = playerLine, .leadMenus = leadToPlayer, .again = nextPlayer, .colour = {0, 0, 32}};
 }
 
 // --- the recorder's channels -----------------------------------------------------------------------------------------
@@ -345,5 +345,5 @@ KeypadMode recorderMode()
         {Pad::EDIT, calls<goToChannelTime>},
         {Pad::CUT, calls<pressCut>},
     });
-    return {.keys = keys, .line = recorderLine, .leadMenus = leadToChannel, .again = nextChannel};
+    return {.keys = keys, .line = recorderLine, .leadMenus = leadToChannel, .again = nextChannel, .colour = {32, 0, 0}};
 }

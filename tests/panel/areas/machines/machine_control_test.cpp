@@ -105,13 +105,16 @@ TEST_P(KeypadTransport, WorksPlayersAndChannels)
         press(padKey(6));
         EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL1 65 = 1\n");
         EXPECT_EQ(line(), "MP 1 Play");
-        EXPECT_TRUE(isLit(padKey(6)) && !isLit(padKey(8)));
+        const auto lampOf = [](int key) { return Pad::GetInstance(0)->GetLamp(key, Pad::PLAYERS); };
+        EXPECT_TRUE(lampOf(6) == Lit && lampOf(8) == Dark);
+        EXPECT_NE(frontPanel().lamp(padKey(8)).blue, 0) << "each mode has a colour";
         press(padKey(Pad::PLAYERS_KEY));
         EXPECT_TRUE(line().starts_with("MP 2"));
 
         press(padKey(Pad::RECORDER_KEY));
         press(padKey(Pad::BANK));
         EXPECT_TRUE(line().starts_with("CH 1"));
+        EXPECT_NE(frontPanel().lamp(padKey(8)).red, 0);
         hold(padKey(Pad::RECORDER_KEY));
         hold(padKey(3));
         press(padKey(5));
