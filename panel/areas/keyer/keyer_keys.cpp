@@ -258,7 +258,7 @@ static void CmdFunc_CouplSplit(const Touch& touch)
 static Command linearKey(const Section& section, const Place& place)
 {
     const bool isAdditive = place.number == Section::ADDITIVE;
-    if (section.IsButtonPressed(isAdditive ? Section::LUMINANCE : Section::ADDITIVE))
+    if (section.isHeldWithTouch(isAdditive ? Section::LUMINANCE : Section::ADDITIVE))
         return set(CKey::KeyMode, isAmericanized() ? int{CKey::ADDITIVE_KEY} : int{ANY_LINEAR_KEY});
     if (!isAdditive)
         return set(CKey::KeyMode, CKey::LUMINANCE_KEY);
