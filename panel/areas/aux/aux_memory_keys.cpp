@@ -78,9 +78,8 @@ void CmdFunc_MemoLevel(Section& section, const Touch& touch)
 {
     const int now = section.memoryUse(), page = now % PAGES, pressed = touch.argument + touch.index;
     const bool hasPages = now < Section::SIGNALS, isMomentary = panelState().personal->momentaryMode != 0;
-    if (touch.value != 0)
-        section.memoryPageBefore = page;
-    const int next = touch.value == 0 ? section.memoryPageBefore : page == pressed ? 0 : pressed;
+    const int next =
+        section.memoryPages.next(page, pressed, touch.value != 0, section.heldLevel({0x7A, 0x7C}, pressed));
     if (hasPages && (touch.value != 0 || isMomentary))
         choose(now - page + next);
 }

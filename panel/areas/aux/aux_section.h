@@ -98,7 +98,7 @@ public:
 
     enum MemoryUse : int { MACROS = 0, REGISTERS = 4, SIGNALS = 28, OUTPUTS = 48 };  // with M/E and page
     int memoryUse() const;
-    int memoryPageBefore = 0;  // its key was pressed
+    Shift memoryPages;
 
 protected:
     u8 levelAfterShift(EBusRow bus) const override { return GetBusRowLevel(bus); }  // a bus opens on its source's level

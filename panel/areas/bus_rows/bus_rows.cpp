@@ -269,16 +269,34 @@ bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
     return isPressed || mode != LATCHING;
 }
 
-void CXBarGroup::shiftAll(int level, bool isPressed)
+u8 CXBarGroup::Shift::next(int now, int level, bool isPressed, int otherHeld)
+{
+    if (isPressed && !isHeld)
+        before = static_cast<u8>(now);
+    isHeld = isPressed || otherHeld != 0;
+    const int wanted = isPressed ? (now == level ? 0 : level) : otherHeld != 0 ? otherHeld : before;
+    return static_cast<u8>(wanted);
+}
+
+void CXBarGroup::shiftRow(EBusRow shown, EBusRow moved, Range shiftKeys, int level, bool isPressed)
 {
     const TCpPersonalSettings& likes = *panelState().personal;
-    Shift& shift = shifts[BACKGROUND_ROW];
-    if (isPressed) {
-        shift.before = GetBusRowLevel(BACKGROUND_ROW);
-        SetBusRowLevel(BACKGROUND_ROW, shift.before == level ? 0 : level);
-    } else if (likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0) {
-        SetBusRowLevel(BACKGROUND_ROW, shift.before);
-    }
+    const u8 next = shifts[shown].next(GetBusRowLevel(shown), level, isPressed, heldLevel(shiftKeys, level));
+    if (isPressed || (likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0))
+        SetBusRowLevel(moved, next);
+}
+
+int CXBarGroup::heldLevel(Range shiftKeys, int except) const
+{
+    for (int key = shiftKeys.first; key <= shiftKeys.last; ++key)
+        if (const int level = key - shiftKeys.first + 1; level != except && IsButtonPressed(key))
+            return level;
+    return 0;
+}
+
+void CXBarGroup::shiftAll(int level, bool isPressed)
+{
+    shiftRow(BACKGROUND_ROW, BACKGROUND_ROW, {0xEA, 0xEB}, level, isPressed);
 }
 
 // --- the rows of the keyers as further rows of the main buses ------------------------------------------------------

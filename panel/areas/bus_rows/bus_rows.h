@@ -76,6 +76,15 @@ public:
 
     void shiftAll(int level, bool isPressed);
 
+    // Of several shift keys that are held, the last one counts. When all are let go, the level is that of before.
+    struct Shift {
+        bool isHeld = false;
+        u8 before = 0;
+
+        u8 next(int now, int level, bool isPressed, int otherHeld);
+    };
+    int heldLevel(Range shiftKeys, int except) const;  // of those that are held; 0: none is
+
     // A source key that the operator has made a shift key of its row. True: it has done its work.
     static int shiftOf(int key);  // the level that it stands for; 0: it is none
     bool BusLevelChanged(EBusRow bus, int key, bool isPressed);
@@ -99,17 +108,14 @@ protected:
     int use() const;                                // of the whole row
     virtual bool isOfBus(int key) const { return (key & 0x3F) <= 0x22; }
     virtual Place again(const Place& first) const { return first; }  // the key that was held all the time
+    void shiftRow(EBusRow shown, EBusRow moved, Range shiftKeys, int level, bool isPressed);
 
 private:
     bool hasKeyBusMode() const;
     void setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2);
     int splitRow() const;
-    void saveKeyMemory(Arg keyer, Arg key, Arg);
+    void saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite);
 
-    struct Shift {
-        bool isHeld = false;
-        u8 before = 0;  // the level to which it goes back
-    };
     std::array<Shift, 6> shifts;      // by row; the first one of all together
     std::array<u8, 2> keyerLevels{};  // before these rows became further ones of the main buses
     static constexpr Place NO_KEY{-1, 0};

@@ -85,7 +85,7 @@ void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer)
     if (settings == nullptr || settings->appSet().keyMemoryAutoSave == 0)
         CTickScheduler::GetInstance()->ScheduleAfter(
             SECONDS * static_cast<unsigned>(sysClkRateGet()), &keyMemoryJobs[rowOf(touch.number) - PROGRAM_ROW],
-            {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word()), touch.number);
+            {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word()), touch.number, touch.isSatellite);
 }
 
 void CXBarGroup::endKeyMemory(EBusRow bus)
@@ -96,11 +96,12 @@ void CXBarGroup::endKeyMemory(EBusRow bus)
     job = 0;
 }
 
-void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg)
+// The key may have been let go while it stood for something else.
+void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite)
 {
     const int number = static_cast<int>(key);
     keyMemoryJobs[rowOf(number) - PROGRAM_ROW] = 0;
-    if (!IsGroupEnabled())
+    if (!IsGroupEnabled() || (isOfSatellite == 0 && !IsButtonPressed(number)))
         return;
     send(event(CKey::KeyMemorySave).to({static_cast<u8>(keyer), static_cast<u8>(keyer >> 8)}).by(TO_MAINFRAME), 1);
     panelState().now.keyMemSaveButton = static_cast<u16>(address(number));
@@ -109,7 +110,7 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg)
 // --- two keys of a bus ---------------------------------------------------------------------------------------------
 
 // While a source is held, another one may be tried: its release brings back the first, also if that key stands for
-// something else by now.
+// something else by now. A key may have been let go unheard, as while the mainframe was away: it is held no longer.
 void CXBarGroup::touch(Control control, int number, int value, const TDelegation* satellite)
 {
     const bool isSource = control == Control::key && satellite == nullptr && isOfBus(number);
@@ -118,9 +119,9 @@ void CXBarGroup::touch(Control control, int number, int value, const TDelegation
     if (!isSource)
         return;
     Place& first = firstPressed[static_cast<std::size_t>(number >> 6)];
-    if (value == 0 && first.number == number) {
+    if (first.number == number || (first.number >= 0 && !IsButtonPressed(first.number)))
         first = NO_KEY;
-    } else if (IsGroupEnabled() && value != 0 && first.number < 0) {
+    if (IsGroupEnabled() && value != 0 && first.number < 0) {
         first = now;
     } else if (IsGroupEnabled() && value == 0 && first.number >= 0) {
         CPAction();

@@ -222,15 +222,8 @@ void CXBarPPGroup::SetBusRowLevel(EBusRow bus, int newLevel)
 
 void CXBarPPGroup::shiftKeys(int level, bool isPressed)
 {
-    const TCpPersonalSettings& likes = *panelState().personal;
-    const bool hasOwn = likes.shiftButtonsPerBusRow != 0;
-    const EBusRow moved = hasOwn && !isMacroUse() ? KEY_DISPLAY_ROW : KEY_ROW_1;
-    if (isPressed) {
-        keyLevelBefore = GetBusRowLevel(KEY_DISPLAY_ROW);
-        SetBusRowLevel(moved, keyLevelBefore == level ? 0 : level);
-    } else if (likes.momentaryMode != 0 && !hasOwn) {
-        SetBusRowLevel(moved, keyLevelBefore);
-    }
+    const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0;
+    shiftRow(KEY_DISPLAY_ROW, hasOwn && !isMacroUse() ? KEY_DISPLAY_ROW : KEY_ROW_1, {0xEC, 0xED}, level, isPressed);
 }
 
 void CXBarPPGroup::unlatchShift()

@@ -84,7 +84,6 @@ private:
     int levelOfSource(int delegation) const;
     void showMacrosIfHeld(Arg actions, Arg, Arg);
 
-    u8 keyLevelBefore = 0;  // the shift key was pressed
     int latched = -1;
     bool isShowingMacros = false;
     bool isAsking = false;

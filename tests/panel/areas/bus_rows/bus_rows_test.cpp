@@ -7,6 +7,7 @@
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/network/addresses.h"
+#include "com/network/attach.h"
 #include "com/settings/application_settings.h"
 #include "com/model/transition.h"
 #include "panel/areas/bus_rows/bus_rows.h"
@@ -217,6 +218,25 @@ TEST_P(MainBuses, BringBackTheHeldSourceWhenAnotherIsReleased)
     });
 }
 
+TEST_P(BusRows, ForgetAKeyThatIsLetGoWhileTheMainframeIsAway)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int LONG = 20'000;
+        const auto isConnected = [] { return CInitPhase::GetInstance()->IsSystemRunning(); };
+        hold(key(PROGRAM, 20));
+        mainframe.plug(false);
+        ASSERT_TRUE(waitFor(LONG, [&] { return !isConnected(); }));
+        release(key(PROGRAM, 20));
+        mainframe.plug(true);
+        ASSERT_TRUE(waitFor(LONG, isConnected));
+        look();
+        mainframe.takeCommands();
+        press(key(PROGRAM, 21));
+        const std::string source = commands("set @ 1 = ") + std::to_string(input(21));
+        EXPECT_EQ(mainframe.takeCommands(), source + " pressed\n" + source + " released\n");
+    });
+}
+
 TEST_P(BusRows, SaveAKeyerWhoseSourceIsHeld)
 {
     work([&](peer::Mainframe& mainframe) {
@@ -287,6 +307,24 @@ TEST_P(MainBuses, ShiftEachRowWithItsOwnKeys)
         likes.momentaryMode = BACK_TO_FIRST;
         look();
         EXPECT_TRUE(isLit(key(PROGRAM, 24)) && isLit(key(PROGRAM, 30)));
+    });
+}
+
+TEST_P(BusRows, GoBackWhenBothShiftKeysAreLetGo)
+{
+    work([&](peer::Mainframe&) {
+        panelState().personal->momentaryMode = 1;
+        for (const auto& [first, second] : {std::pair{SECOND, THIRD}, {THIRD, SECOND}})
+            for (const int released : {first, second}) {
+                const int held = first + second - released;
+                hold(key(first));
+                hold(key(second));
+                EXPECT_TRUE(isLit(key(second)) && !isLit(key(first)));
+                release(key(released));
+                EXPECT_TRUE(isLit(key(held)) && !isLit(key(released)));
+                release(key(held));
+                EXPECT_FALSE(isLit(key(SECOND)) || isLit(key(THIRD)));
+            }
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/model/keyer.h"
+#include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/macro_keys.h"
@@ -114,6 +115,22 @@ TEST_P(KeyRow, IsLedToAnObject)
         EXPECT_TRUE(section().SetDelegation({CD_AUX_BUS, 7, 0, 2}));
         EXPECT_EQ(section().GetKeyDelegation(), CXBarPPGroup::DESTINATION + 2);
         EXPECT_FALSE(section().SetDelegation({CD_INPUT, 7}));
+    });
+}
+
+TEST_P(KeyRow, SavesNoKeyerWhoseKeyIsLetGoWhileItPlaysMacros)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int TWO_SECONDS = 400;
+        mainframe.set({CD_APPLICATION, 0}, CAppSettings::KeyMemoryAutoSave, u8(0));
+        press(key(20));
+        look();
+        hold(key(20));
+        press(MACRO_KEY);
+        release(key(20));
+        mainframe.takeCommands();
+        taskDelay(TWO_SECONDS);
+        EXPECT_EQ(mainframe.takeCommands(), "");
     });
 }
 
