@@ -39,7 +39,7 @@ const KeywordTable& CMpControlPanel::keywords()
         {MemoDelegation,      AT(T, memoDelegation),    onOff, 1, {.actuate = call<&P::delegateMemory>,
                               .check = call<&P::checkMemories>, .answer = call<&P::answerRows>}},
         {MappingDve,          AT(T, wipeDve),           oneOf(dves), {1, 1}, {.manner = together,
-                              .actuate = call<&P::mapDve>}},
+                              .actuate = call<&P::mapDve>, .check = call<&P::checkDves>}},
         {YMenuSetLamp,        {.manner = unmarked, .actuate = call<&P::setMenuLamp>}},
         {YMenuTableIncr,      {.manner = unmarked, .actuate = call<&P::stepMenuTable>, .at = AT(S, tableIncrValue)}},
         {YMenuDPMZoom,        {.manner = unmarked, .actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmZoom)}},
@@ -180,6 +180,13 @@ void CMpControlPanel::mapDve(CVideoObjectMsg& msg, const Keyword& row)
         return;
     CAutoDelegation().DelegateToWipe(next);
     CAutoDelegation().AutoDelegation(next, openMenus);
+}
+
+void CMpControlPanel::checkDves(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Keyword ofMachines = row;
+    ofMachines.field = AT(TControlPanel, machineDve);
+    msg.returnValue = check(row, msg.bfd.andInit) | check(ofMachines, msg.bfd.andInit);
 }
 
 void CMpControlPanel::KeyPressed(int key)

@@ -50,6 +50,7 @@ private:
     void checkMemories(CVideoObjectMsg& msg, const Keyword& row);
     void answerRows(CVideoObjectMsg& msg, const Keyword& row);
     void mapDve(CVideoObjectMsg& msg, const Keyword& row);
+    void checkDves(CVideoObjectMsg& msg, const Keyword& row);
     void setMenuLamp(CVideoObjectMsg& msg, const Keyword&);
     void stepMenuTable(CVideoObjectMsg& msg, const Keyword&);
     void moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row);

@@ -64,7 +64,7 @@ static bool copyMe(const CYMenuGroup& section, const Touch& touch)
     };
     std::vector<CopyEnd> others;
     for (int key = 0; key < CYMenuGroup::ME_KEYS; ++key)
-        if (meOf(key) != meOf(touch.index))
+        if (meOf(key) <= CD_HALF_ME && meOf(key) != meOf(touch.index))
             others.push_back(end(key));
     const auto source = onlyHeld(others);
     return source && CopyVideoObject(*source, end(touch.index));

@@ -55,6 +55,10 @@ TEST_P(Machines, PlayAloneAndTogether)
         press(machineKey(Section::PLAY_KEY));
         release(machineKey(Section::RECORD_KEY));
         EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL1 65 = 9\n");
+
+        press(machineKey(Section::FIRST_DVE_KEY + 1));
+        press(machineKey(Section::PLAY_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "set DVE2 65 = 1\n");
     });
 }
 
