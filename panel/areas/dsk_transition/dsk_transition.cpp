@@ -18,7 +18,18 @@ static constexpr int SLOTS = 8, COLUMNS = 4, SHIFT = 0x1E;
 
 // --- what keys stand for -------------------------------------------------------------------------------------------
 
-int CDskTransiGroup::GetDelegation(int key) const { return key == SHIFT ? 0 : panelState().chosen.keyPPDSKLevel & 1; }
+static bool hasFunctionBanks()
+{
+    return panelState().environment->ppDskTransDelMode == CDskTransiGroup::DSK_DEL_FUNCTION_BANKS;
+}
+
+// The bank that sets keyers up is there only while the shift key is held: the keys that cut are soon needed again.
+int CDskTransiGroup::GetDelegation(int key) const
+{
+    if (key == SHIFT)
+        return 0;
+    return hasFunctionBanks() ? int{IsButtonPressed(SHIFT)} : panelState().chosen.keyPPDSKLevel & 1;
+}
 
 TDelegation CDskTransiGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
@@ -37,11 +48,6 @@ bool CDskTransiGroup::SetDelegation(const TDelegation& to)
         return false;
     panelState().chosen.keyPPDSKLevel = static_cast<u8>(delegation);
     return true;
-}
-
-static bool hasFunctionBanks()
-{
-    return panelState().environment->ppDskTransDelMode == CDskTransiGroup::DSK_DEL_FUNCTION_BANKS;
 }
 
 // The second bank holds the other four keyers. Or all eight can be cut and faded at once, with the upper keys for the
@@ -123,16 +129,14 @@ static void startCoupled(CDskTransiGroup& section, const Touch& touch)
             send(start(function, slotOf(section, slot)), 1);
 }
 
-static void CmdFunc_2ndDSK(CDskTransiGroup&, const Touch& touch)
+static void CmdFunc_2ndDSK(CDskTransiGroup&, const Touch&)
 {
     u8& level = panelState().chosen.keyPPDSKLevel;
-    if (hasFunctionBanks())
-        level = touch.value != 0;
-    else if (touch.value != 0)
+    if (!hasFunctionBanks())
         level = level == 0;
 }
 
-static bool isSecond(const Place&) { return panelState().chosen.keyPPDSKLevel == 1; }
+static bool isSecond(const CDskTransiGroup& section, const Place&) { return section.GetDelegation(0) == 1; }
 
 static bool isInUse(const CDskTransiGroup& section, const Place& place)
 {
@@ -162,7 +166,7 @@ Rows CDskTransiGroup::keys() const
         {0x28,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
         {{0x1B, 0x1D}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
         {0x29,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
-        {SHIFT, calls<CmdFunc_2ndDSK>, onRelease, lit<isSecond>},
+        {SHIFT, calls<CmdFunc_2ndDSK>, lit<isSecond>},
         {{0x2C, 0x2F}},  // for macros
     });
     // clang-format on
