@@ -4,6 +4,7 @@
 #include "com/core/database.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/transition/transition.h"
 #include "panel/memory/keypad_steps.h"
 #include "panel/memory/register_entry.h"
 #include "panel/state/auto_delegation.h"
@@ -220,12 +221,7 @@ static Lamp isCopying(const Place& place)
 
 static Lamp runs(const Place& place, bool isAuto)
 {
-    const TMemoState* const memory = memoryOf(place);
-    if (memory == nullptr || memory->operationMode == CMemo::STOP || isAuto != (memory->operationMode == CMemo::AUTO))
-        return Dark;
-    return memory->waitStatus != 0 ? Slow
-                                   : Lamp(isAuto || memory->operationMode == CMemo::CUT ||
-                                          memory->operationMode == CMemo::FADE);
+    return memoryRunLamp(CDataBase::GetInstance()->GetEntry(place.object.address()), isAuto);
 }
 
 static Lamp cutLamp(const Place& place)

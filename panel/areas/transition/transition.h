@@ -59,4 +59,5 @@ public:
 void createTransitions();
 
 class CMemo;
+Lamp memoryRunLamp(const CMemo* memory, bool isAuto);  // of the keys that run it: they blink while it waits
 LampColumn columnOf(const CMemo* memory);  // beside the levers that work it: how far it has come

@@ -533,16 +533,9 @@ Lamp isBlack(const Section& section, const Place& place)
     return blackLamp(fadingMe(section, function), FadeKey(fades));
 }
 
-// It blinks while it waits in a pause.
 Lamp isMemoryRunning(const Section& section, const Place& place)
 {
-    const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
-    if (memory == nullptr)
-        return Dark;
-    const TMemoState& state = memory->record<TMemoState>();
-    const bool isAuto = state.operationMode == CMemo::AUTO;
-    const bool isRunning = isAuto || state.operationMode == CMemo::CUT || state.operationMode == CMemo::FADE;
-    return !isRunning || isAuto == section.isCut(place) ? Dark : state.waitStatus == 1 ? Slow : Lit;
+    return memoryRunLamp(CDataBase::GetInstance()->GetEntry(place.object.address()), !section.isCut(place));
 }
 
 // The lever of an M/E fills its column from the end where it started; a memory that runs by itself fills it by its time.
@@ -562,6 +555,18 @@ LampColumn leverColumn(const Section& section, const Place& place)
 }
 
 }  // namespace
+
+Lamp memoryRunLamp(const CMemo* memory, bool isAuto)
+{
+    if (memory == nullptr)
+        return Dark;
+    const TMemoState& state = memory->record<TMemoState>();
+    if (state.operationMode == CMemo::STOP || isAuto != (state.operationMode == CMemo::AUTO))
+        return Dark;
+    return state.waitStatus != 0
+               ? Slow
+               : Lamp(isAuto || state.operationMode == CMemo::CUT || state.operationMode == CMemo::FADE);
+}
 
 LampColumn columnOf(const CMemo* memory)
 {

@@ -6,6 +6,7 @@
 #include "com/system/system.h"
 #include "com/tally/gpi.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/transition/transition.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -161,6 +162,24 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         type({Pad::ENTER});
         second();
         EXPECT_EQ(line(), "REG   08");
+    });
+}
+
+TEST_P(Registers, ShowOnAllKeysThatRunThemThatTheyWait)
+{
+    work(standard, [&](peer::Mainframe&) {
+        panelState().environment->xbarMemoEnabled[0] = panelState().chosen.xBarExtra[0] = 1;
+        const auto* const transition = CTransiGroup::GetInstance(0);
+        const int cut = panelState().environment->cutRight != 0 ? CTransiGroup::RIGHT : CTransiGroup::LEFT;
+        const CMemo* const memory = CDataBase::GetInstance()->GetEntry(MEMORY);
+        TMemoState& state = memory->record<TMemoState>();
+        for (const u8 mode : {CMemo::CUT, CMemo::ATL}) {
+            state.operationMode = mode;
+            state.waitStatus = 1;
+            look();
+            EXPECT_EQ(Pad::GetInstance(0)->GetLamp(Pad::CUT, Pad::ME_MEMORY), Slow);
+            EXPECT_EQ(transition->GetLamp(cut, CTransiGroup::ME_MEMORY), Slow);
+        }
     });
 }
 
