@@ -336,9 +336,14 @@ void CYMMOMenu::Opened(bool byOperator)
     if (byOperator && m_page.leadsPositioner)
         m_positions = {};
     Lead(true);
+    Tell(&Page::opened);
+}
+
+void CYMMOMenu::Tell(void (*Page::*event)())
+{
     for (const Page* page = &m_page; page; page = page->base)
-        if (page->opened) {
-            page->opened();
+        if (page->*event) {
+            (page->*event)();
             updateDisplay();
         }
 }

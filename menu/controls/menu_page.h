@@ -74,6 +74,8 @@ public:
     void Ask() const;
     // It has just replaced another page.
     void Opened(bool byOperator);
+    // The panel has gone on to another object, or to the same one again, and the page stays.
+    void Led() { Tell(&Page::led); }
     // Lets the operator type the control's value, beginning with this text if there is one.
     void Type(const Control& control, const char* text = nullptr);
     // A new question takes the place of the last one.
@@ -91,6 +93,7 @@ private:
     static Objects ObjectsNow();
     std::array<TDelegation, 2> Positions() const;
     void Lead(bool isNew);
+    void Tell(void (*Page::*event)());
     std::string Title() const;
     bool Exists(const Control& control);
     void receiveAd(EPublisherType publisher, unsigned key) override;

@@ -122,11 +122,23 @@ void keepGang()
         setMembers<CTEMaster::GangEditMask>(own);
 }
 
-void followDelegation()
+// 0: it works on the one that is shown.
+static u8 otherChannelOfTimeline()
 {
     const unsigned delegated = members<CTEMaster::Delegate>(), own = s_delegation.bitsOf(shownChannel());
-    if (delegated != 0 && (delegated & own) == 0)
-        show((delegated & OF_KEYS) != 0 ? FIRST_CHANNEL + std::countr_zero(delegated) : FIRST_GLOBAL);
+    if (delegated == 0 || (delegated & own) != 0)
+        return 0;
+    return static_cast<u8>((delegated & OF_KEYS) != 0 ? FIRST_CHANNEL + std::countr_zero(delegated) : FIRST_GLOBAL);
+}
+void showTimeline()
+{
+    if (const u8 channel = otherChannelOfTimeline())
+        workOn(Last::TRANSFORM_CHANNEL, channel);
+}
+void followTimeline()
+{
+    if (const u8 channel = otherChannelOfTimeline())
+        show(channel);
 }
 
 CYMTEEditGangButton::CYMTEEditGangButton(const Control& newControl, CYMMOMenu& newPage)

@@ -29,5 +29,6 @@ constexpr Behaviour runs{
 };
 // Who goes on to a channel outside the gang leaves the gang behind.
 void keepGang();
-// When the timeline works on other channels from now on, so does the page.
-void followDelegation();
+// The page is about a channel that the timeline works on. When that changes, the panel's positioner goes along.
+void showTimeline();
+void followTimeline();

@@ -5,7 +5,6 @@
 #include "menu/pages/config/config.h"
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/home/tabs.h"
-#include "panel/settings/control_panel.h"
 
 namespace {
 
@@ -44,10 +43,8 @@ const Page CYMenuEditTETabs{
 const Page CYMenuEditTEBase{
     .base = &CYMenuEditTETabs,
     .opened = keepGang,
-    .receive = {
-        {{MOT_TEMASTER, CTEMaster::GangEditMask}, keepGang},
-        {{MOT_CPOPERAT, CMpControlPanel::MenuDelegation}, keepGang},
-    },
+    .led = keepGang,
+    .receive = {{{MOT_TEMASTER, CTEMaster::GangEditMask}, keepGang}},
     .controls = {
         {frame({10, 8, 110, 100}, "Edit Gang"), {own<CYMTEEditGangButton>({10, 4})}},
         {frame({130, 8, 70, 100}, "DPM on"), {

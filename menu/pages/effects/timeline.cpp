@@ -138,7 +138,9 @@ const Page CYMenuEditTETimelineTabs{
 
 static const Page s_timeline{
     .base = &CYMenuEditTETimelineTabs,
-    .receive = {{master(CTEMaster::Delegate), followDelegation}},
+    .opened = showTimeline,
+    .led = showTimeline,
+    .receive = {{master(CTEMaster::Delegate), followTimeline}},
     .controls = {
         {frame({10, 8, 100, 100}, "Delegation"), {own<CYMTEDelegateButton>({5, 4})}},
         {frame({115, 8, 80, 100}, "Holdmark"), {popup({5, 4, 70}, "Holdmark Mode", master(CTEMaster::HoldmarkMode))}},
@@ -161,7 +163,6 @@ static const Page s_timeline{
 const Page CYMenuEditTETimelinePopup{
     .id = MID_DPM_SHOW_TIMELINE_NORMAL,
     .base = &s_timeline,
-    .opened = followDelegation,
     .controls = {
         actions({20, 325}, "Modify", s_popupModify).as(modifiesKeyframes),
         actions({120, 325}, "Insert", s_popupInsert).as(insertsKeyframes),
@@ -174,7 +175,6 @@ const Page CYMenuEditTETimelinePopup{
 const Page CYMenuEditTETimelineDirect{
     .id = MID_DPM_SHOW_TIMELINE_DIRECT,
     .base = &s_timeline,
-    .opened = followDelegation,
     .controls = {
         event({20, 325}, "Modify\nKeyframe", master(CTEMaster::Modify)),
         event({120, 325}, "Insert\nAfter", master(CTEMaster::InsertAfter)),

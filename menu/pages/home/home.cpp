@@ -378,14 +378,14 @@ void CYMenuHome::FollowDelegation()
         io::printf("CYMenuHome: autodel to cd %02x, unknown co %02x\n", next.cd, next.co);
     else
         io::printf("CYMenuHome: autodel to unknown cd %02x\n", next.cd);
-    if (next.id < 0 || !HasPage(next.id))
-        return;
     // A page that is already shown follows its object by itself, and keeps what the operator has opened, unless the key
     // stands for another part of it.
-    const bool isShown = shownFor(Resolve(next.id)) == m_current;
-    const CYMMOMenu* const page = GetPage();
+    const bool isShown = next.id < 0 || !HasPage(next.id) || shownFor(Resolve(next.id)) == m_current;
+    CYMMOMenu* const page = GetPage();
     if (!isShown || (page && next.part >= 0 && openGroup(page->GetPage()) != next.part))
         GotoDialogDelayed(next.id, 0, next.part);
+    else if (page)
+        page->Led();
 }
 
 // The switcher asks something, or wants no answer any more.

@@ -198,6 +198,32 @@ TEST_F(Effects, AreEditedTogether)
     });
 }
 
+// Who works on another key at the panel moves that one, whatever the timeline is about.
+TEST_F(Effects, HaveATimelineForSomeOfTheKeys)
+{
+    operate([](peer::Mainframe& mainframe) {
+        constexpr u8 KEY_1 = 0xA1, KEY_3 = 0xA3;
+        const auto pressKeyAtPanel = [](u8 channel) {
+            CAutoDelegation::DelegateToPositioner({CD_ME1, channel, CTECommonVidObj::TargetParams});
+            CAutoDelegation::DelegateToYMenu({CD_ME1, channel, MID_DPM});
+            look();
+        };
+        workOnME1();
+        mainframe.set(ME1_EFFECTS, CTEMaster::Delegate, u16{1});
+        open(MID_DPM_SHOW_TIMELINE_NORMAL);
+        for (const int before : {MID_DPM_SHOW_TIMELINE_NORMAL, MID_HOME}) {
+            open(before);
+            pressKeyAtPanel(KEY_3);
+            EXPECT_EQ(title(), "ME1 DPM - Timeline");
+            EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), KEY_1);
+            EXPECT_EQ(positioner::target(panelState().chosen.positionerDelegation).object, (TCmdDestObj{CD_ME1, KEY_3}));
+        }
+        mainframe.set(ME1_EFFECTS, CTEMaster::Delegate, u16{2});
+        look();
+        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA2);
+    });
+}
+
 TEST_F(Effects, HaveKeyersInFrontOfOthers)
 {
     operate([](peer::Mainframe& mainframe) {
