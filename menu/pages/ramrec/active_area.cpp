@@ -16,7 +16,12 @@ bool isStopped() { return CYMParameter(MOTION).GetIntValue() == TAPE_STOP; }
 constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) { area.disabled |= !isStopped(); }};
 
 // The panel's positioner places the picture that is played.
-void positionPicture() { delegatePositioner({CD_RECORDER, recorderChannel().co, PlayOutPositionX}); }
+u8 s_placed = 0;  // whose picture that was last
+void positionPicture()
+{
+    s_placed = recorderChannel().co;
+    delegatePositioner({CD_RECORDER, s_placed, PlayOutPositionX});
+}
 void placePicture()
 {
     if (openGroup(CYMenuEditRamRecActiveArea) != RECORD_AREA)
@@ -27,6 +32,11 @@ void leaveRecordArea()
 {
     if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA && !isStopped())
         positionPicture();
+}
+void placeOtherPicture()
+{
+    if (recorderChannel().co != s_placed)
+        placePicture();
 }
 constexpr Behaviour placesPicture{.press = [](const Control&) { placePicture(); }};
 constexpr Behaviour placesPictureOf{
@@ -62,6 +72,7 @@ const Page CYMenuEditRamRecActiveArea{
     .base = &CYMenuEditRamRecBase,
     .title = "Active Area",
     .opened = placePicture,
+    .led = placeOtherPicture,
     .receive = {{MOTION, leaveRecordArea}},
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupRAMDel).as(placesPictureOf)}},

@@ -1,9 +1,12 @@
 // What the operator does with the recorder on the touch screen, and what the recorder makes of it.
 #include "com/core/database.h"
 #include "com/devices/ram_recorder.h"
+#include "com/effects/channel.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
+#include "panel/areas/positioner/targets.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
@@ -216,5 +219,16 @@ TEST_F(HDRecorder, PlacesThePictureThatItPlays)
         EXPECT_NE(panelState().chosen.positionerDelegation, positioner) << "but what is played can be placed";
         touchGroup(10, 126);
         EXPECT_EQ(openGroup(CYMenuEditRamRecActiveArea), 1);
+
+        const auto isMoved = [](u8 cd, u8 co) {
+            return positioner::target(panelState().chosen.positionerDelegation).object == TCmdDestObj{cd, co};
+        };
+        CAutoDelegation::DelegateToYMenu({CD_RECORDER, 0x11, MID_RAM_RECORDER});
+        look();
+        EXPECT_TRUE(hand::sees("RAM 2") && isMoved(CD_RECORDER, 0x11)) << "the panel goes on to another channel";
+        CAutoDelegation::DelegateToPositioner({CD_PP, 0xA1, CTECommonVidObj::TargetParams});
+        CAutoDelegation::DelegateToYMenu({CD_PP});
+        look();
+        EXPECT_TRUE(isMoved(CD_PP, 0xA1));
     });
 }
