@@ -179,8 +179,9 @@ void showPriority(Section& section, const Touch&)
 // Without a keypad of its own a row uses the first one.
 Pad& keypadOf(const Section& section)
 {
-    const int model = panelModel();
-    return *Pad::GetInstance(model == 24 || model == 28 ? 0 : section.row);
+    static constexpr int WITH_ONE_KEYPAD[] = {24, 25, 28, 30};
+    const bool isAlone = std::ranges::find(WITH_ONE_KEYPAD, panelModel()) != std::end(WITH_ONE_KEYPAD);
+    return *Pad::GetInstance(isAlone ? 0 : section.row);
 }
 
 // --- cut, auto and the lever -----------------------------------------------------------------------------------------
@@ -259,7 +260,7 @@ void CmdFunc_TransDur(Section& section, const Touch&)
 
 Lamp isDurationEntered(const Section& section, const Place&)
 {
-    return Lamp(panelState().chosen.transDuration[section.row] == Pad::durationOf(section.GetMyCD(), 0));
+    return Lamp(panelState().chosen.transDuration[keypadOf(section).row] == Pad::durationOf(section.GetMyCD(), 0));
 }
 
 // --- what changes next -----------------------------------------------------------------------------------------------
@@ -506,8 +507,9 @@ Lamp isLooping(const Section& section, const Place&) { return Lamp(section.state
 Lamp isHalfMe(const Section& section, const Place&) { return Lamp(section.GetMyCD() == CD_HALF_ME); }
 Lamp isSimulcast(const Place& place)
 {
+    enum Mode { DEFAULT, MASTER, SLAVE, BOTH };  // without a choice it is the master
     const int mode = simulcastMode();
-    return Lamp(mode == 3 || mode == (functionOf(place) == Section::S_M ? 1 : 2));
+    return Lamp(functionOf(place) == Section::S_M ? mode != SLAVE : mode == SLAVE || mode == BOTH);
 }
 
 // Keys blink while a duration key asks whose duration shall be entered.

@@ -24,6 +24,9 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(On, Keypad, testing::Values(16, 20));
 
+class OnlyKeypad : public Keypad {};
+INSTANTIATE_TEST_SUITE_P(On, OnlyKeypad, testing::Values(24, 25, 28, 30));
+
 }  // namespace
 
 TEST_P(Keypad, EntersADurationDigitByDigit)
@@ -136,5 +139,21 @@ TEST_P(Keypad, KeepsItsModeWhenAnMeIsCopied)
         release(DURATION);
         EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
         EXPECT_EQ(last.mode(), Pad::RECORDER);
+    });
+}
+
+TEST_P(OnlyKeypad, ServesTheOtherRowToo)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address DURATION = 0x310D, AUTO = 0x3110;
+        press(DURATION);
+        EXPECT_EQ(line(), "TD ME3 AUTO  100");
+        EXPECT_TRUE(isLit(DURATION));
+        type({5});
+        press(AUTO);
+        EXPECT_EQ(mainframe.takeCommands(), "set ME3_TRANSI 10[0] = 5\nevent ME3_TRANSI 5: 00\n");
+        look();
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
+        EXPECT_FALSE(isLit(DURATION));
     });
 }

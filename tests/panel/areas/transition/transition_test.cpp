@@ -125,6 +125,10 @@ TEST_P(Transitions, KeysDoWhatTheyAreProgrammedFor)
         program(MIX_POSITION, Section::GP1 + 2);
         press(MIX);
         EXPECT_NE(mainframe.takeCommands().find("event"), std::string::npos);
+        program(MIX_POSITION, Section::S_M);
+        press(MIX);
+        look();
+        EXPECT_TRUE(isLit(MIX)) << "it is the master as well while nobody has chosen";
         program(MIX_POSITION, Section::NONE);
         press(MIX);
         EXPECT_EQ(mainframe.takeCommands(), "");
