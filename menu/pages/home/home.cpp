@@ -380,9 +380,9 @@ void CYMenuHome::FollowDelegation()
         io::printf("CYMenuHome: autodel to unknown cd %02x\n", next.cd);
     // A page that is already shown follows its object by itself, and keeps what the operator has opened, unless the key
     // stands for another part of it.
-    const bool isShown = next.id < 0 || !HasPage(next.id) || shownFor(Resolve(next.id)) == m_current;
     CYMMOMenu* const page = GetPage();
-    if (!isShown || (page && next.part >= 0 && openGroup(page->GetPage()) != next.part))
+    const bool exists = next.id >= 0 && HasPage(next.id), isShown = exists && shownFor(Resolve(next.id)) == m_current;
+    if (exists && (!isShown || (page && next.part >= 0 && openGroup(page->GetPage()) != next.part)))
         GotoDialogDelayed(next.id, 0, next.part);
     else if (page)
         page->Led();
