@@ -430,21 +430,24 @@ static void CmdFunc_Key(Section& section, const Touch& touch)
         leadKeyRows(section);
 }
 
-// Each level remembers its keyer.
+// Each level remembers its keyer. The one of the other level leaves the preview, as with any choice.
 static void CmdFunc_2nd(Section& section, const Touch& touch)
 {
     constexpr int KEYS_OF_LEVEL = 4;
+    const u8 before = panelState().keyDelegation(0);
     u8& level = panelState().chosen.keyDelegationLevel[0];
     level = level == 0;
     u8& chosen = panelState().keyDelegation(0);
-    if (!section.isOnLevel(section.GetCdCoFromDelegation(chosen, 0).address())) {
-        const auto [cd, co] = section.keyerOn(level != 0 ? KEYS_OF_LEVEL : 0);
-        if (const int first = section.GetDelegationFromCdCo({cd, co}); first >= 0)
-            chosen = static_cast<u8>(first);
-    }
-    if (mayDelegate(touch))
-        CAutoDelegation().AutoDelegation(section.GetCdCoFromDelegation(chosen, 0).address(), openMenus, section.row,
+    TCmdDestObj keyer = section.GetCdCoFromDelegation(chosen, 0).address();
+    if (const TCmdDestObj first = section.keyerOn(level != 0 ? KEYS_OF_LEVEL : 0);
+        !section.isOnLevel(keyer) && section.GetDelegationFromCdCo({first.cd, first.co}) >= 0)
+        keyer = first;
+    if (mayDelegate(touch)) {
+        chosen = before;
+        CAutoDelegation().AutoDelegation(keyer, openMenus, section.row,
                                          section.IsButtonPressed(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
+    }
+    chosen = static_cast<u8>(section.GetDelegationFromCdCo({keyer.cd, keyer.co}));
     leadKeyRows(section);
 }
 

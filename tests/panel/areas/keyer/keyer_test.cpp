@@ -76,6 +76,29 @@ TEST_P(Keyers, LeaveThePreviewWhenAnotherOneIsChosen)
     });
 }
 
+// One of the panels whose first row has its keyers on two levels.
+struct KeyersOnTwoLevels : PanelStory {
+    KeyersOnTwoLevels() : PanelStory(18) {}
+};
+
+TEST_F(KeyersOnTwoLevels, LeaveThePreviewWithTheirLevel)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address ROW = 0x0200, SECOND_LEVEL = ROW + 0x15, FIRST_KEYER_KEY = ROW + 0x16;
+        constexpr TCmdDestObj ON_FIRST{CD_PP, 0x20}, ON_SECOND{CD_PP, 0x24};
+        for (const auto& [before, now] : {std::pair{ON_FIRST, ON_SECOND}, {ON_SECOND, ON_FIRST}}) {
+            press(ROW + Section::PREVIEW);
+            look();
+            EXPECT_NE(valueOf(before, CKey::KeyPreview), 0);
+            press(SECOND_LEVEL);
+            look();
+            EXPECT_EQ(valueOf(before, CKey::KeyPreview), 0);
+            EXPECT_EQ(Section::GetInstance(0)->worksOn(Control::key, 0).address(), now);
+            EXPECT_TRUE(isLit(FIRST_KEYER_KEY));
+        }
+    });
+}
+
 TEST_P(Keyers, MayBeInThePreviewForGood)
 {
     begin([&](peer::Mainframe& mainframe) {
