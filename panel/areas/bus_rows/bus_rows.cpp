@@ -281,8 +281,10 @@ u8 CXBarGroup::Shift::next(int now, int level, bool isPressed, int otherHeld)
 void CXBarGroup::shiftRow(EBusRow shown, EBusRow moved, Range shiftKeys, int level, bool isPressed)
 {
     const TCpPersonalSettings& likes = *panelState().personal;
-    const u8 next = shifts[shown].next(GetBusRowLevel(shown), level, isPressed, heldLevel(shiftKeys, level));
-    if (isPressed || (likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0))
+    const bool isMomentary = likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0;
+    const u8 now = isMomentary ? levelAfterShift(shown) : GetBusRowLevel(shown),
+             next = shifts[shown].next(now, level, isPressed, heldLevel(shiftKeys, level));
+    if (isPressed || isMomentary)
         SetBusRowLevel(moved, next);
 }
 

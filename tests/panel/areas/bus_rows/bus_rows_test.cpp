@@ -325,6 +325,13 @@ TEST_P(BusRows, GoBackWhenBothShiftKeysAreLetGo)
                 release(key(held));
                 EXPECT_FALSE(isLit(key(SECOND)) || isLit(key(THIRD)));
             }
+
+        // The row was on the second level when the operator chose that it always falls back to the first.
+        panelState().personal->momentaryMode = 0;
+        press(key(SECOND));
+        panelState().personal->momentaryMode = 2;
+        press(key(SECOND));
+        EXPECT_FALSE(isLit(key(SECOND)));
     });
 }
 
