@@ -54,12 +54,19 @@ bool canBeEdited(int channel)
                           : page && page->GetPage().id == MID_DPM_TRANSFORM && hasGlobalValue();
 }
 
+// Those that are edited with the one that is shown. Without it the gang is that of another panel.
+unsigned editedTogether()
+{
+    const unsigned gang = members<CTEMaster::GangEditMask>();
+    return (gang & bitOfKey(workedOn(Last::TRANSFORM_CHANNEL))) != 0 ? gang : 0;
+}
+
 constexpr GangButton::Use s_editGang{
     .title = "Edit Gang",
     .channels = s_popupKeyDel,
     .bitsOf = bitOfKey,
     .joining = OF_KEYS,
-    .gang = members<CTEMaster::GangEditMask>,
+    .gang = editedTogether,
     .setGang = setMembers<CTEMaster::GangEditMask>,
     .shown = shownChannel,
     .show = show,
@@ -115,10 +122,11 @@ u8 firstChannelInEffect()
     return 0;
 }
 
+// One key alone is no gang, and may be that of another panel: the two would go on correcting each other.
 void keepGang()
 {
     const unsigned gang = members<CTEMaster::GangEditMask>(), own = bitOfKey(workedOn(Last::TRANSFORM_CHANNEL));
-    if (gang != 0 && (gang & own) == 0)
+    if ((gang & own) == 0 && std::popcount(gang) > (own == 0 ? 0 : 1))
         setMembers<CTEMaster::GangEditMask>(own);
 }
 

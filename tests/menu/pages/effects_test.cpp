@@ -189,6 +189,10 @@ TEST_F(Effects, AreEditedTogether)
         EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 11\n");
         pressKeyAtPanel(3);
         EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 4\n") << "another key leaves the gang behind";
+        mainframe.set(ME1_EFFECTS, CTEMaster::GangEditMask, u16{1});
+        look();
+        EXPECT_EQ(commandsTo(mainframe), "") << "so has another panel answered, which would answer again";
+        EXPECT_FALSE(hand::sees("Key 3\n1"));
 
         open(MID_HOME);
         mainframe.set(ME1_EFFECTS, CTEMaster::GangEditMask, u16{3});
