@@ -253,25 +253,23 @@ u8 CXBarGroup::levelAfterShift(EBusRow bus) const { return fallsBack() ? u8{0} :
 
 bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
 {
-    constexpr u8 LATCHING = 0;
-    const u8 mode = panelState().personal->momentaryMode;
-    const int level = shiftOf(key);
-    Shift& shift = shifts[bus];
-    if (level == 0 || (mode != LATCHING && shift.isHeld == isPressed))
+    const int level = shiftOf(key), first = (bus - PROGRAM_ROW) << 6;
+    const bool isMomentary = panelState().personal->momentaryMode != 0;
+    if (level == 0)
         return false;
-    shift.isHeld = isPressed;
-    if (isPressed) {
-        shift.before = levelAfterShift(bus);
-        SetBusRowLevel(bus, shift.before == level ? 0 : level);
-    } else if (mode != LATCHING) {
-        SetBusRowLevel(bus, shift.before);
-    }
-    return isPressed || mode != LATCHING;
+    int otherHeld = 0;
+    for (int other = 0; other < KEYS; ++other)
+        if (other != key && shiftOf(other) != 0 && IsButtonPressed(first + other))
+            otherHeld = shiftOf(other);
+    const u8 next = shifts[bus].next(levelAfterShift(bus), level, isPressed, otherHeld);
+    if (isPressed || isMomentary)
+        SetBusRowLevel(bus, next);
+    return isPressed || isMomentary;
 }
 
 u8 CXBarGroup::Shift::next(int now, int level, bool isPressed, int otherHeld)
 {
-    if (isPressed && !isHeld)
+    if (!isHeld)
         before = static_cast<u8>(now);
     isHeld = isPressed || otherHeld != 0;
     const int wanted = isPressed ? (now == level ? 0 : level) : otherHeld != 0 ? otherHeld : before;

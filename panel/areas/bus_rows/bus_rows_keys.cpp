@@ -113,7 +113,8 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite)
 // something else by now. A key may have been let go unheard, as while the mainframe was away: it is held no longer.
 void CXBarGroup::touch(Control control, int number, int value, const TDelegation* satellite)
 {
-    const bool isSource = control == Control::key && satellite == nullptr && isOfBus(number);
+    const bool isSource =
+        control == Control::key && satellite == nullptr && isOfBus(number) && shiftOf(number & 0x3F) == 0;
     const Place now{number, isSource ? GetDelegation(number) : 0};
     CControlAreaGroup::touch(control, number, value, satellite);
     if (!isSource)

@@ -294,6 +294,11 @@ TEST_P(MainBuses, ShiftEachRowWithItsOwnKeys)
         press(key(PROGRAM, 30));
         EXPECT_FALSE(isLit(key(PROGRAM, 30)));
         EXPECT_FALSE(isLit(key(PROGRAM, 24)));
+        hold(key(PROGRAM, 30));
+        press(key(PROGRAM, 24));
+        EXPECT_TRUE(isLit(key(PROGRAM, 30))) << "for the next source too";
+        release(key(PROGRAM, 30));
+        press(key(PROGRAM, 30));
 
         likes.momentaryMode = BACK;
         press(key(PROGRAM, 30));
@@ -302,6 +307,14 @@ TEST_P(MainBuses, ShiftEachRowWithItsOwnKeys)
         EXPECT_TRUE(isLit(key(PROGRAM, 31)));
         release(key(PROGRAM, 31));
         EXPECT_FALSE(isLit(key(PROGRAM, 31)));
+
+        // From one shift key to the next.
+        hold(key(PROGRAM, 30));
+        hold(key(PROGRAM, 31));
+        release(key(PROGRAM, 30));
+        EXPECT_TRUE(isLit(key(PROGRAM, 31)));
+        release(key(PROGRAM, 31));
+        EXPECT_FALSE(isLit(key(PROGRAM, 30)) || isLit(key(PROGRAM, 31)));
 
         // Where rows always fall back to the first level, a source of another one shows there, and its shift key.
         likes.momentaryMode = BACK_TO_FIRST;
