@@ -43,13 +43,12 @@ public:
         tellVisible();
     }
 
-    void count(unsigned components, int ticks)
+    void count(u8 named, int frames)
     {
-        forEach(components,
-                [&](u8 component) { mainframe.set(object, CTransi::Countdown, component, static_cast<s16>(ticks)); });
+        mainframe.set(object, CTransi::Countdown, named, static_cast<s16>(frames));
     }
 
-    int duration(u8 named) const { return state().autoTime[named == WHOLE ? VC_BGND : int{named}]; }
+    int duration(u8 named) const { return state().autoTime[named]; }
 
     void tellVisible()
     {
@@ -109,36 +108,36 @@ bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-void goOn(Mainframe& mainframe, TCmdDestObj object, unsigned components, int passed, int duration)
+// A frame at a time, with what was not cut or stopped meanwhile.
+void goOn(Mainframe& mainframe, TCmdDestObj object, u8 named, unsigned components, int passed, int duration)
 {
-    constexpr int STEP = 10;
+    constexpr int TICKS_OF_FRAME = 8;
     unsigned& running = mainframe.own<Running>().components[object.cd];
-    if ((running & components) != components)
-        return;  // it was cut or stopped meanwhile
     Transition transition(mainframe, object);
-    if (passed >= duration) {
+    components &= running;
+    if (components == 0 || passed >= duration) {
         running &= ~components;
-        transition.count(components, 0);
+        transition.count(named, 0);
         transition.finish(components);
         return;
     }
     transition.advance(components, static_cast<int>(s64{VC_AMOUNT_MAX} * passed / duration));
-    transition.count(components, duration - passed);
-    mainframe.after(STEP, [&mainframe, object, components, passed, duration] {
-        goOn(mainframe, object, components, passed + STEP, duration);
+    transition.count(named, duration - passed);
+    mainframe.after(TICKS_OF_FRAME, [&mainframe, object, named, components, passed, duration] {
+        goOn(mainframe, object, named, components, passed + 1, duration);
     });
 }
 
 bool startAuto(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const Transition transition(mainframe, msg.destination);
-    const u8 component = componentOf(msg);
-    const unsigned components = transition.componentsOf(component);
+    const u8 named = componentOf(msg);
+    const unsigned components = transition.componentsOf(named);
     unsigned& running = mainframe.own<Running>().components[msg.destination.cd];
     if ((running & components) != 0)
         return true;
     running |= components;
-    goOn(mainframe, msg.destination, components, 0, transition.duration(component));
+    goOn(mainframe, msg.destination, named, components, 0, transition.duration(named));
     return true;
 }
 

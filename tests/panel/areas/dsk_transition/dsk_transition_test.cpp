@@ -45,17 +45,17 @@ TEST_P(DownstreamKeyers, LightWhileTheyAreOnAir)
         look();
         EXPECT_FALSE(isLit(CUT_2));
 
-        // An automatic one counts down, and is on air from its beginning to its end.
+        // An automatic one counts down for four seconds, and is on air from its beginning to its end.
         press(AUTO_1);
-        taskDelay(50);
+        taskDelay(400);
         EXPECT_TRUE(isLit(AUTO_1));
         const int left = transition().countdown[VC_KEY_1], amount = transition().videoComponentAmount[VC_KEY_1];
         EXPECT_TRUE(left > 0 && left < 60 && amount > 0 && amount < VC_AMOUNT_MAX) << left << ", " << amount;
-        taskDelay(100);
+        taskDelay(500);
         EXPECT_EQ(transition().countdown[VC_KEY_1], 0);
         EXPECT_EQ(transition().videoComponentAmount[VC_KEY_1], VC_AMOUNT_MAX);
         press(AUTO_1);
-        taskDelay(150);
+        taskDelay(900);
         EXPECT_FALSE(isLit(AUTO_1));
     });
 }

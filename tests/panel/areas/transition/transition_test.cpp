@@ -17,7 +17,7 @@ protected:
 
     // Of the first row.
     static constexpr Address BACKGROUND = 0x0103, KEY_1 = 0x0104, KEY_2 = 0x0105, LOOP = 0x0107, MIX = 0x0109,
-                             WIPE = 0x010A, CUT = 0x010F, AUTO = 0x0110;
+                             WIPE = 0x010A, CUT = 0x010F, AUTO = 0x0110, TIME = 0x0105;
 
     static TTransi& state()
     {
@@ -40,6 +40,10 @@ TEST_P(Transitions, CutFadeAndFollowTheLever)
         EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 00\n");
         press(AUTO);
         EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 5: 00\n");
+        look();
+        EXPECT_TRUE(isLit(AUTO)) << "it runs for four seconds";
+        EXPECT_LT(std::atoi(text(TIME).c_str()), 100);
+        EXPECT_TRUE(waitFor(900, [] { return !isLit(AUTO); }));
         panelState().environment->cutRight = 1;
         press(AUTO);
         EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 00\n") << "the two keys have changed places";
