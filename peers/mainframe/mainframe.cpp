@@ -112,6 +112,7 @@ Mainframe::~Mainframe()
         taskDelete(task);
     const OnHost there(setup.host);
     pictures.reset();
+    server.reset();
     io::close(socket);
     io::close(pingSocket);
     semDelete(newJob);
@@ -166,6 +167,11 @@ void Mainframe::fault(const std::string& text) const
     setup.report ? setup.report("mainframe: " + text) : void(io::printf("mainframe: %s\n", text.c_str()));
 }
 
+void Mainframe::noObject(TCmdDestObj object) const
+{
+    fault("there is no object " + std::to_string(object.cd) + ", " + std::to_string(object.co));
+}
+
 // --- what arrives ------------------------------------------------------------------------------------------------
 
 void Mainframe::serve()
@@ -185,18 +191,23 @@ void Mainframe::serve()
     }
 }
 
-// One that the network brings twice is known by the number at its end, as all that is in it.
+// One that the network brings twice, also after others, is known by the number at its end.
 void Mainframe::take(std::span<const u8> datagram, u32 sender)
 {
+    constexpr std::size_t REMEMBERED = 100;
     NumberingCommand last;
     const auto panel = panels.find(sender);
     if (panel != panels.end() && datagram.size() > sizeof last) {
         std::memcpy(&last, datagram.last(sizeof last).data(), sizeof last);
-        const bool isNumbered = last.destination == NumberingCommand{}.destination && last.kw == NumberingCommand{}.kw;
-        const bool isRepeated = isNumbered && std::ranges::equal(panel->second.lastDatagram, datagram);
-        panel->second.lastDatagram.assign(datagram.begin(), datagram.end());
-        if (isRepeated)
-            return;
+        if (last.destination == NumberingCommand{}.destination && last.kw == NumberingCommand{}.kw) {
+            std::deque<std::pair<u16, u32>>& taken = panel->second.taken;
+            const std::pair<u16, u32> its{last.stream, last.number};
+            if (std::ranges::find(taken, its) != taken.end())
+                return;
+            taken.push_back(its);
+            if (taken.size() > REMEMBERED)
+                taken.pop_front();
+        }
     }
     Reader reader(datagram);
     const std::size_t length = reader.take<u16>();
@@ -231,8 +242,7 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
 {
     Unit* const unit = find(msg.destination);
     if (unit == nullptr)
-        return fault("there is no object " + std::to_string(msg.destination.cd) + ", " +
-                     std::to_string(msg.destination.co));
+        return noObject(msg.destination);
     const bool isRead = msg.argumentClass == AC_READ;
     const bool isRoutine = msg.argumentClass == AC_ANSWER && msg.kw == CDiagnoseBase::Diagnostics &&
                            msg.destination == TCmdDestObj{CD_SYSTEM, 5};  // a panel sends it every ten seconds
@@ -251,10 +261,12 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
 
 void Mainframe::carryOut(const CVideoObjectMsg& msg)
 {
-    Unit& changed = unit(msg.destination);
-    const std::string wrong = changed.take(msg);
+    Unit* const changed = find(msg.destination);
+    if (changed == nullptr)
+        return noObject(msg.destination);
+    const std::string wrong = changed->take(msg);
     if (!wrong.empty())
-        fault(changed.describe(msg) + ": " + wrong);
+        fault(changed->describe(msg) + ": " + wrong);
     tellNews(msg.destination);
 }
 

@@ -22,6 +22,7 @@
 #include "peers/mainframe/unit.h"
 #include "platform/kernel/kernel.h"
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <netinet/in.h>
@@ -113,7 +114,7 @@ private:
         bool isRunning = false;
         int lostPongs = 0;
         std::map<unsigned, u32> numbers;  // the last one of each stream
-        Bytes lastDatagram = {};
+        std::deque<std::pair<u16, u32>> taken = {};  // stream and number of the last datagrams
     };
 
     template <void (Mainframe::*body)()>
@@ -138,6 +139,7 @@ private:
     void send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {});
     void transmit(u32 to, std::span<const u8> messages);
     void fault(const std::string& text) const;
+    void noObject(TCmdDestObj object) const;
 
     std::string makeFile(const std::string& path);
     std::string makeApplicationFile();
