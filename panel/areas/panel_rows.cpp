@@ -24,13 +24,14 @@ void DelegateME(int row, u8 me)
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
-    CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
-    if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
-        keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
+    if (!hasOneKeypad()) {
+        CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
+        if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
+            keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
+        enable(row, Section::KEYPAD, me);
+    }
     panelState().chosen.meDelegation[row] = me;
     enable(row, Section::DSK_TRANSITION, me);
-    if (panelModel() != 30)
-        enable(row, Section::KEYPAD, me);
     if (!hasOneKeyerSection())
         enable(row, Section::KEYER, me);
     enable(row, Section::TRANSITION, me);
@@ -45,10 +46,10 @@ void DriveMEDelegation()
     const TControlPanel& chosen = panelState().chosen;
     for (int row = 0; row < PANEL_ROWS; ++row) {
         const u8 me = chosen.meDelegation[row];
-        const bool isOfMenuPanel = row == 0 && hasOneKeyerSection();
-        for (const auto kind : {Section::DSK_TRANSITION, Section::KEYPAD, Section::TRANSITION, Section::BUS_ROWS})
+        for (const auto kind : {Section::DSK_TRANSITION, Section::TRANSITION, Section::BUS_ROWS})
             enable(row, kind, me);
-        enable(row, Section::KEYER, isOfMenuPanel ? chosen.norvexYMPDelegation : me);
+        enable(row, Section::KEYPAD, row == 0 && hasOneKeypad() ? chosen.norvexYMPDelegation : me);
+        enable(row, Section::KEYER, row == 0 && hasOneKeyerSection() ? chosen.norvexYMPDelegation : me);
     }
     if (!hasMenuPanel())
         return;

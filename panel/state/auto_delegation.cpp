@@ -464,7 +464,7 @@ static void leadMenuPanel(u8 me)
     panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
     if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
         keyers->settle();
-    if (panelModel() == 30)
+    if (hasOneKeypad())
         panelState().SetGroupEnabled(KEYPAD, true);
 }
 

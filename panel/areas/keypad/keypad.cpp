@@ -104,6 +104,11 @@ CExtraGroup::Mode CExtraGroup::mode() const
     return number;
 }
 
+u8 CExtraGroup::GetMyCD() const
+{
+    return row == 0 && hasOneKeypad() ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
+}
+
 u8 CExtraGroup::effectsMe() const
 {
     constexpr int WITH_MENU_IN_EACH_ROW = 31;

@@ -6,7 +6,9 @@
 #include "com/system/system.h"
 #include "com/tally/gpi.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/transition.h"
+#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -74,6 +76,23 @@ TEST_P(Registers, KeepAPictureAndBringItBack)
         type({Pad::UNDO});
         look();
         EXPECT_TRUE(isLit(programKey(5)));
+    });
+}
+
+struct RegistersOfTheMenuPanel : PanelStory {
+    RegistersOfTheMenuPanel() : PanelStory(30) {}  // which has one keypad
+};
+
+TEST_F(RegistersOfTheMenuPanel, AreThoseOfItsMe)
+{
+    work([&](peer::Mainframe& mainframe) {
+        CAutoDelegation::DelegateToYMenu({CD_ME2});
+        Pad::GetInstance(0)->enter(Pad::ME_MEMORY);
+        look();
+        type({Pad::STORE, 1, 2, Pad::ENTER});
+        EXPECT_TRUE(mainframe.takeCommands().ends_with("event ME2_MEMO 4: 0c fe ff 00\n"));
+        DelegateME(0, CD_ME1);
+        EXPECT_EQ(Pad::GetInstance(0)->GetMyCD(), CD_ME2) << "whatever the first row shows";
     });
 }
 
