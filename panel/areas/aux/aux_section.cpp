@@ -293,10 +293,11 @@ int CAUXGroup::chosenBy(int function, int page) const
     return function < RECORDER_KEYS ? device(n) : recorder(function - RECORDER_KEYS);
 }
 
-static bool isSplitKeyHeldOn(u8 me)
+static bool isAnySplitKeyHeld()
 {
-    for (int row = 0; row < PANEL_ROWS; ++row)
-        if (panelState().chosen.meDelegation[row] == me && isSplitKeyHeld(row))
+    constexpr int ROWS = 4;
+    for (int row = 0; row < ROWS; ++row)
+        if (isSplitKeyHeld(row))
             return true;
     return false;
 }
@@ -308,8 +309,7 @@ int CAUXGroup::busOfME(int me, int page)
         return CSystem::GetInstance()->GetSysOptionSpecBus(0) ? SPECIAL_PP + me : -1;
     if (page != 0 || me == CD_PP)
         return -1;
-    const u8 cd = static_cast<u8>(me);
-    return isKeyerInUse({cd, KEYER_3}) ? KEY_3 + 2 * (me - 1) + isSplitKeyHeldOn(cd) : MASK_ME1 + me - 1;
+    return isKeyerInUse({static_cast<u8>(me), KEYER_3}) ? KEY_3 + 2 * (me - 1) + isAnySplitKeyHeld() : MASK_ME1 + me - 1;
 }
 
 int CAUXGroup::keyOf(int target) const

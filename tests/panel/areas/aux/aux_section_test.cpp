@@ -220,6 +220,11 @@ TEST_P(AuxPanels, FollowKey3WhenItTakesThePlaceOfTheMaskBus)
         look();
         EXPECT_EQ(mainframe.takeCommands(), "set ME2_KEY3 2 = " + input(9, 0, CAssign::ME + 2) + '\n');
         EXPECT_TRUE(isLit(source(9)));
+
+        hold(SPLIT_KEY);
+        press(BUS_OF_ME2);
+        EXPECT_EQ(target(), Section::KEY_3 + 3) << "its key signal";
+        release(SPLIT_KEY);
     });
 }
 
