@@ -6,6 +6,8 @@
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
+#include <optional>
+
 namespace peer {
 
 namespace {
@@ -164,6 +166,30 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// The whole transition gives its type to all that change next, and has theirs when they have the same.
+bool setType(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.carryOut(msg);
+    const TTransi& state = mainframe.unit(msg.destination).record<TTransi>();
+    const u8 type = state.type[WHOLE];
+    if (componentOf(msg) == WHOLE && type != T_UNDEFINED)
+        for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
+            if ((state.nTB >> component & 1) != 0)
+                mainframe.set(msg.destination, CTransi::TransitionType, component, type);
+    return true;
+}
+
+void tellTypeOfNext(Mainframe& mainframe, TCmdDestObj object)
+{
+    const TTransi& state = mainframe.unit(object).record<TTransi>();
+    std::optional<u8> common;
+    for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
+        if ((state.nTB >> component & 1) != 0)
+            common = !common || *common == state.type[component] ? state.type[component] : u8{T_UNDEFINED};
+    if (common && *common != state.type[WHOLE])
+        mainframe.set(object, CTransi::TransitionType, WHOLE, *common);
+}
+
 // Which components change next, however they were chosen.
 bool chooseNext(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -177,6 +203,7 @@ bool chooseNext(Mainframe& mainframe, const CVideoObjectMsg& msg)
     writer.put(state.keyPriorityActive);
     transition.keep(CTransi::NextTransBits, data);
     mainframe.tell(msg.destination, CTransi::NextTransBits, data);
+    tellTypeOfNext(mainframe, msg.destination);
     return true;
 }
 
@@ -224,6 +251,7 @@ constexpr Behaviour rows[] = {
     {first, last, CTransi::Fader, moveLever},
     {first, last, CTransi::NextTrans, chooseNext},
     {first, last, CTransi::NextTransBits, chooseNext},
+    {first, last, CTransi::TransitionType, setType},
     {first, last, CTransi::CompMiscFuncExt, chooseFunctions},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellVisible},
 };
