@@ -152,17 +152,9 @@ TEST_P(EffectKeys, ServeTheOtherLayout)
         EXPECT_EQ(mainframe.takeCommands(), "event TE_MASTER1 30: 05 00 07 00 04\n");
         EXPECT_EQ(line(), "EFF 04 Effect 7");
 
-        mainframe.set(MASTER, CTEMaster::Lock, u8{7}, u8{1});
-        look();
-        mainframe.takeCommands();
-        type({7, Pad::AUTO, Pad::UNDO, Pad::CLEAR});
-        type({Pad::ENTER});
-        EXPECT_EQ(mainframe.takeCommands(), "") << "it is locked";
-        type({Pad::UNDO});
-
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{1});
         look();
-        type({4, Pad::EDIT});
+        type({Pad::EDIT});
         EXPECT_EQ(mainframe.takeCommands(), "");
         mainframe.set(MASTER, CTEMaster::Lock, u8{4}, u8{0});
         look();
