@@ -67,7 +67,8 @@ public:
             return ERROR;
         if (mode == O_RDONLY)
             packer.emplace(directory, type.onlyFile);
-        return OK;
+        // Without its only file the archive would be stored as a good one, with nothing in it.
+        return mode != O_RDONLY || isOnDisk || makeMore() ? OK : ERROR;
     }
     int Take(int) override
     {

@@ -231,8 +231,10 @@ void CTransi::checkAmounts(CVideoObjectMsg& msg, const Keyword& row)
 }
 
 // Fade to black has no preview of its own.
-void CTransi::followFadeToBlack(CVideoObjectMsg&, const Keyword&)
+void CTransi::followFadeToBlack(CVideoObjectMsg& msg, const Keyword&)
 {
+    if (msg.data[0] != VC_FTB)
+        return;
     TTransi& state = record<TTransi>();
     state.transPrevDir[VC_FTB] = state.transitionDirection[VC_FTB];
     state.videoComponentPrev[VC_FTB] = state.videoComponentAmount[VC_FTB];

@@ -2,6 +2,7 @@
 
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
+#include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
@@ -150,7 +151,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
         return report(CAppControl::StoreAppliReady, "Application save failed!", panel);
     }
     const ModelLock model;
-    storing = {name, {}, true};
+    storing = {name, CIPAddress::GetInstance()->MyMFAddress(), {}, true};
     const std::string path = use(name);
     // One datagram brings them all or none. Without its new place, the application would replace the one stored before.
     std::vector<u8> commands;
@@ -174,7 +175,7 @@ void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
         return;
     storing.ended.insert(static_cast<u32>(device));
     storing.isGood &= isGood != 0;
-    if (!storing.ended.contains(CIPAddress::GetInstance()->MyMFAddress()))
+    if (!storing.ended.contains(storing.mainframe))
         return;
     const std::string path = pathOf(storing.name);
     if (storing.isGood) {
@@ -191,6 +192,27 @@ void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
     storing = {};
     if (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE)))
         inTask("tAppSavTmp", [this] { bringBack(); });
+}
+
+// Such a report would not get through while the panel attaches.
+void CAppArchiveCPStoreSupport::giveUp()
+{
+    CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
+    if (control == nullptr || storing.name.empty() || storing.ended.contains(storing.mainframe))
+        return;
+    constexpr std::string_view FAILED = "Application save failed!";
+    std::array<u8, 40> data;
+    Writer writer(data);
+    writer.put(Stored<u32>(storing.mainframe));
+    writer.put(u8{0});
+    writer.putText(FAILED);
+    CVideoObjectMsg msg;
+    msg.argumentClass = AC_ANSWER;
+    msg.destination = CONTROL;
+    msg.kw = CAppControl::StoreAppliReady;
+    msg.bfd.actuate = msg.bfd.drive = true;
+    msg.data = writer.written();
+    control->ParseMessage(msg);
 }
 
 // --- here alone --------------------------------------------------------------------------------------------------

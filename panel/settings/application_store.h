@@ -25,6 +25,8 @@ public:
     static bool isName(std::string_view name);
     std::vector<std::string> storedApplications() const;  // by name
 
+    void giveUp();  // the panel attaches anew: its mainframe won't tell any more how a store has ended
+
     bool Init(TCmdDestObj newAddress) override;
     const char* GetName() const override { return "CPStoreSupport"; }
     bool OnShowState() override;
@@ -48,6 +50,7 @@ private:
     // An application that the mainframe and its panels store, each its own part.
     struct Storing {
         std::string name;     // empty: there is none
+        u32 mainframe = 0;
         std::set<u32> ended;  // the addresses of those who have told their end
         bool isGood = true;
     };

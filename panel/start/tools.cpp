@@ -32,6 +32,7 @@
 #include "panel/hardware/router.h"
 #include "panel/memory/macro_attachments.h"
 #include "panel/memory/macros.h"
+#include "panel/settings/application_store.h"
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/version.h"
@@ -181,6 +182,8 @@ class Panel final : public PanelPort {
         panelLamps().EnableDrive(false);
         CControlpanelHardware::GetInstance()->ClearControlpanel();
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
+        if (CAppArchiveCPStoreSupport* const store = CDataBase::GetInstance()->GetEntry({CD_STORE, 1}))
+            store->giveUp();
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
     void prepare() override

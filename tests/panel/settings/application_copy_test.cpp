@@ -1,5 +1,6 @@
 // Applications on their way between the panel, a server, and the panel's own store.
 
+#include "com/core/panel.h"
 #include "com/core/tasks.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
@@ -107,6 +108,10 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         EXPECT_EQ(copyApplication(TAppLoad::LOAD, "\\apps\\other", SERVER).back(), "Application load failed!");
         EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER, 0), Reports{"Application save failed!"});
         EXPECT_EQ(settings().logoOnAir, 1);
+
+        // While somebody else reads the panel's file, there is nothing to store.
+        const io::Descriptor reader(io::open("/appli/current/appli_cp.ini", O_RDONLY));
+        EXPECT_EQ(copyApplication(TAppLoad::STORE, "\\apps\\show", SERVER).back(), "Application save failed!");
     });
     EXPECT_EQ(result, 0);
 }
@@ -188,6 +193,32 @@ TEST_F(ApplicationCopy, TellsTheMainframeNameAndPlaceAlongWithTheCommand)
         EXPECT_EQ(commands, (std::vector<std::pair<unsigned, u8>>{{SETTINGS, CAppSettings::ApplicationName},
                                                                   {SETTINGS, CAppSettings::StorageLocation},
                                                                   {CONTROL, CAppControl::StoreApplication}}));
+    });
+    EXPECT_EQ(result, 0);
+}
+
+// A mainframe without power doesn't tell that it has stored nothing.
+TEST_F(ApplicationCopy, BringsTheOldOneBackWhenTheMainframeIsGone)
+{
+    constexpr const char* LIST = "/flash3/appli/show/devices.ini";
+    const int result = runPanel([&] {
+        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
+        shellCall("cpStoreBase \"/flash3/appli\"");
+        io::mkdir("/flash3/appli/show");
+        io::writeWhole(LIST, "CP1 = old");
+        shellCall("cpStoreSave \"show\"");
+        taskDelay(100);
+        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", "MF1 = new"), OK);
+        EXPECT_EQ(contents(LIST), "MF1 = new");
+        {
+            const ModelLock model;
+            SetOperationPhase(OP_INIT);
+            thePanel->clear();  // it attaches anew
+        }
+        taskDelay(100);
+        EXPECT_EQ(contents(LIST), "CP1 = old");
+        EXPECT_EQ(control().GetAppLoadMessage(0), "Application save failed!");
+        EXPECT_TRUE(control().HasEnded());
     });
     EXPECT_EQ(result, 0);
 }
