@@ -92,6 +92,8 @@ void CAuxCp::applySettings(Arg application, Arg, Arg)
 // Keyword 0: all settings are new, as after the load of an application.
 void CAuxCp::drive(const CVideoObjectMsg& msg)
 {
+    if (msg.kw == 0 && physicalDelegations != 0)
+        fitDelegations();
     if (msg.kw == 0)
         followDelegations();
     if (msg.kw == 0 || msg.kw == Assign || msg.kw == DelegationFunct || msg.kw == ResetAssign)

@@ -96,6 +96,7 @@ private:
     void pressInputKeys(std::span<const u8> states);
     void pressDelegationKeys(std::span<const u8> states);
     void takeKeyCounts(std::span<const u8> counts);
+    void fitDelegations();  // to the delegation keys that the device has
     void select(int key);
     void chooseUsableDelegation();
     bool isPageKey(int delegation) const;

@@ -133,7 +133,6 @@ void CAuxCp::pressDelegationKeys(std::span<const u8> states)
 
 // --- how many keys there are -------------------------------------------------------------------------------------
 
-// Two delegation keys that both choose pages leave none for a bus: then there is a third one, which is always active.
 void CAuxCp::takeKeyCounts(std::span<const u8> counts)
 {
     constexpr int PAGES = 3;
@@ -143,6 +142,13 @@ void CAuxCp::takeKeyCounts(std::span<const u8> counts)
     keysOfPage = std::min<int>(counts[2], A::INPUTS);
     settings.inputKeyOffset = static_cast<u8>(physicalInputs);
     settings.inputKeys = static_cast<u8>(std::min<int>(PAGES * physicalInputs, A::INPUTS));
+    fitDelegations();
+}
+
+// Two delegation keys that both choose pages leave none for a bus: then there is a third one, which is always active.
+void CAuxCp::fitDelegations()
+{
+    TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
     settings.delegationKeys = static_cast<u8>(physicalDelegations);
     leavePagesWithoutKey(physicalDelegations);
     if (physicalDelegations == 2 && isPageKey(0) && isPageKey(1))

@@ -158,7 +158,7 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
     workWithServices([](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21};
         device::Bus bus;
-        device::BusPanel& keys = bus.plug(0x01020304, 24, 4);
+        device::BusPanel& keys = bus.plug(0x01020304, 24, 2);
         Line line(2, bus);
         set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
         set(PANEL, CAuxCp::Type, named("bus"));
@@ -173,5 +173,21 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         EXPECT_NE(mainframe.takeCommands(), "");
         EXPECT_TRUE(keys.lamp(5));
         EXPECT_TRUE(keys.delegationLamp(0));
+        keys.press(5, false);
+
+        // In another application both delegation keys choose pages. The sources are those of the third one then.
+        const auto load = [&](std::initializer_list<TAuxPanelDelegation> delegations) {
+            const ModelLock lock;
+            CVideoObject* const panel = CDataBase::GetInstance()->GetEntryVideoObject(PANEL);
+            TAuxPanelApplication application = panel->record<TAuxPanelApplication>();
+            std::ranges::copy(delegations, application.delegations);
+            panel->takeSettings({reinterpret_cast<const u8*>(&application), sizeof application});
+        };
+        load({{TO_PAGE_1, 0, 0, 0, {}}, {TO_PAGE_2, 0, 0, 0, {}}, {TO_BUS, 16, 2, 1, {}}});
+        taskDelay(100);
+        mainframe.takeCommands();
+        keys.press(6);
+        taskDelay(100);
+        EXPECT_NE(mainframe.takeCommands(), "");
     });
 }
