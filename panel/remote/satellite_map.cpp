@@ -79,16 +79,6 @@ int CSatProtIfc::pageOf(SatKind kind, int group) const
     return kind == SAT_FADERS ? group : pages[static_cast<std::size_t>(group)];
 }
 
-SatElement* CSatProtIfc::find(SatKind kind, unsigned address, const TDelegation& object)
-{
-    for (int group = 0; group < groupCount; ++group)
-        for (int number = 0; number < counts[kind]; ++number)
-            if (SatElement* const element = shown(kind, group, number);
-                element != nullptr && element->address == address && element->object == object)
-                return element;
-    return nullptr;
-}
-
 std::vector<u8> CSatProtIfc::GetButtonBitmap(int group)
 {
     std::vector<u8> bits(static_cast<std::size_t>(counts[SAT_BUTTONS] / 8 + 1));
@@ -287,10 +277,8 @@ u8 CSatProtIfc::shifted(u8 group, u8 page, SatElement& button, u8 number, u8 own
         button.isLit = !button.isLit;
         const bool isLit = button.isLit;
         forEachButton(SAT_SHIFT, [&](SatElement& other, int, int otherNumber) {
-            if (other.subGroup[0] != ownGroup)
-                return;
-            other.isLit = otherNumber == number && isLit;
-            other.isPressed &= otherNumber == number;
+            if (other.subGroup[0] == ownGroup)
+                other.isLit = otherNumber == number && isLit;
         });
         return page;
     }

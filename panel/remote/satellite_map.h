@@ -41,7 +41,7 @@ struct SatElement {
     Links groupLink = NO_LINKS;
     u8 toggle = SAT_PLAIN;      // SatToggle
     u8 group = 0;               // the page where it learned
-    bool isLit = false, isPressed = false;
+    bool isLit = false;
     Cell text = {};
     u8 loggedPage = NONE;       // of a log button
     bool isLogging = false;
@@ -67,7 +67,6 @@ public:
 
     SatElement* shown(SatKind kind, int group, int number) { return at(kind, pageOf(kind, group), number); }
     SatElement* at(SatKind kind, int page, int number);  // home pages first, then the extensions
-    SatElement* find(SatKind kind, unsigned address, const TDelegation& object);
     std::vector<u8> GetButtonBitmap(int group);          // a bit for each lit lamp
     void UnLearnAll();
 

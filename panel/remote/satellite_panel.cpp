@@ -20,9 +20,10 @@ CSatPanel* CSatPanel::find()
 
 bool CSatPanel::isHeld(unsigned key, const TDelegation& object)
 {
-    CSatPanel* const panel = find();
-    const SatElement* const button = panel != nullptr ? panel->satellite.find(SAT_BUTTONS, key, object) : nullptr;
-    return button != nullptr && button->isPressed;
+    const CSatPanel* const panel = find();
+    return panel != nullptr && std::ranges::any_of(panel->heldButtons, [&](const HeldButton& button) {
+               return button.address == key && button.object == object;
+           });
 }
 
 // --- settings ----------------------------------------------------------------------------------------------------
@@ -158,6 +159,7 @@ void CSatPanel::SessionStopCallback()
 {
     if (satellite.IsLearnMode())
         panelRouter().SetLearnMode(nullptr);
+    letGoAll();
     satellite.Release();
 }
 
@@ -217,24 +219,47 @@ void CSatPanel::press(CSatProtIfc::Place place, bool isPressed)
         satellite.touchHere(SAT_BUTTONS, place, isPressed);
         if (satellite.takeBeep())
             beep(LEARNED_BEEP);
-    } else if (SatElement* const shown = satellite.shown(SAT_BUTTONS, place.group, place.number)) {
-        shown->isPressed = isPressed;
+    } else if (const SatElement* const shown = satellite.shown(SAT_BUTTONS, place.group, place.number)) {
         const SatElement button = *shown;  // it may lead to another page
         if (CSatProtIfc::IsDelegation(button) && button.toggle != SAT_PLAIN &&
             (isPressed || button.toggle == SAT_PAGE_WHILE_HELD)) {
             satellite.SetDelegation(place, isPressed);
             hasNewPage = true;
         }
-        if (button.hasLearned() && (!isPressed || !CSatProtIfc::onlyChangesPages(button)))
-            panelRouter().EvaluateButton(button.address, isPressed, &button.object);
+        if (isPressed && button.hasLearned()) {
+            std::erase_if(heldButtons, [=](const HeldButton& before) { return before.place == place; });
+            heldButtons.push_back({place, button.address, button.object});
+            if (!CSatProtIfc::onlyChangesPages(button))
+                panelRouter().EvaluateButton(button.address, true, &button.object);
+        }
     }
+    if (!isPressed)
+        letGo(place);
     if (const auto mode = satellite.takeLearnModeChange())
         changeLearnMode(*mode);
+}
+
+void CSatPanel::letGo(CSatProtIfc::Place place)
+{
+    const auto found = std::ranges::find(heldButtons, place, &HeldButton::place);
+    if (found == heldButtons.end())
+        return;
+    const HeldButton button = *found;
+    heldButtons.erase(found);
+    panelRouter().EvaluateButton(button.address, false, &button.object);
+}
+
+void CSatPanel::letGoAll()
+{
+    while (!heldButtons.empty())
+        letGo(heldButtons.back().place);
 }
 
 // The satellite has a text for each mode. They begin with a backslash and an n, as it expects them.
 void CSatPanel::changeLearnMode(bool isLearning)
 {
+    if (isLearning)
+        letGoAll();  // from now on a release only ends a lesson
     panelRouter().SetLearnMode(isLearning ? this : nullptr);
     WriteDisplay(1, satellite.groups() > 1 ? 4 : 8, isLearning ? "\\n  Learning ...  " : "\\n  Operating ... ");
     beep(MODE_BEEP);
@@ -436,7 +461,7 @@ void CSatPanel::update()
         storeText(record<TAppSatPanel>().script, path);
         execute(script);
     }
-    CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, StartMacro, record<TAppSatPanel>().script);
+    CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, StartMacro, textValue(StartMacro));
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------
@@ -450,8 +475,8 @@ static void showElements(CSatProtIfc& map, SatKind kind, int page)
         if (element == nullptr || (!element->hasLearned() && element->text == Cell{}))
             continue;
         io::printf("%s idx=%-2.2d log=0x%-4.4x lamp=%d press=%ddel=(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)", NAMES[kind],
-                   number, element->address, element->isLit, element->isPressed, element->object.cd, element->object.co,
-                   element->object.keyword, element->object.level);
+                   number, element->address, element->isLit, CSatPanel::isHeld(element->address, element->object),
+                   element->object.cd, element->object.co, element->object.keyword, element->object.level);
         if (kind == SAT_DISPLAYS)
             io::printf(" text '%.4s'", element->text.data());
         if (kind == SAT_BUTTONS) {

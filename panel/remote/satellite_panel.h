@@ -81,6 +81,8 @@ private:
 
     void takeConfiguration(std::span<const u8> data);
     void press(CSatProtIfc::Place place, bool isPressed);
+    void letGo(CSatProtIfc::Place place);
+    void letGoAll();
     void turn(SatKind kind, CSatProtIfc::Place place, int value);
     void learn(Control control, unsigned address, const TDelegation& object, int value) override;
     void changeLearnMode(bool isLearning);
@@ -92,7 +94,14 @@ private:
     static bool readScript(const std::string& path, std::string& script);
     void execute(std::string_view script);
 
+    struct HeldButton {
+        CSatProtIfc::Place place;
+        u16 address;  // of what it stood for when it was pressed. Its place may show another page since
+        TDelegation object;
+    };
+
     CSatProtIfc satellite;
+    std::vector<HeldButton> heldButtons;
     std::vector<std::string> scriptFiles;
     std::string waitingScript;
     int lastFader = 0;

@@ -166,6 +166,43 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
     });
 }
 
+// When a button is released, it may show another page than when it was pressed, or teach.
+TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address BANK = 0x0300 + CExtraGroup::BANK;
+        CExtraGroup::GetInstance(0)->enter(CExtraGroup::ME_MEMORY);
+        Satellite satellite;
+        satellite.toggleLearnMode();
+        satellite.say({'P', 1, 3});
+        press(BANK);
+        satellite.say({'R', 1, 3});
+        satellite.toggleLearnMode();
+
+        CSatProtIfc& map = CSatPanel::find()->map();
+        map.SetExtButtonNum(1);
+        SatElement& toExtension = *map.at(SAT_BUTTONS, 0, 5);
+        toExtension.toggle = SAT_PAGE;
+        toExtension.subGroup[0] = 1;
+        toExtension.toGroup[0] = 2;
+        const auto isHeld = [object = map.at(SAT_BUTTONS, 1, 3)->object] { return CSatPanel::isHeld(BANK, object); };
+        satellite.say({'P', 1, 3});
+        EXPECT_TRUE(isHeld());
+        satellite.toggleLearnMode();
+        EXPECT_FALSE(isHeld());
+        satellite.say({'R', 1, 3});
+        satellite.toggleLearnMode();
+
+        taskDelay(TOUCH_TICKS);
+        satellite.say({'P', 1, 3});
+        satellite.press(0, 5);
+        EXPECT_TRUE(isHeld());
+        satellite.say({'R', 1, 3});
+        EXPECT_FALSE(isHeld());
+        EXPECT_NE(map.shown(SAT_BUTTONS, 1, 3), map.at(SAT_BUTTONS, 1, 3));
+    });
+}
+
 // Two pages for the first group: a button leads to the other while it is held.
 TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
 {
