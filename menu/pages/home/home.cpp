@@ -497,7 +497,7 @@ void CYMenuHome::UpdateButtonState()
         button->SetDisabled(isAbsent || (operationPhase != OP_NORMAL && page != MID_INSTALL) || lacksFamily(page));
     }
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
-    if (lacksFamily(m_current))
+    if (lacksFamily(m_current) && m_pending.id < 0)
         GotoDialogDelayed(MID_HOME, 0, -1);
 }
 

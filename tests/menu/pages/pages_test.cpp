@@ -98,6 +98,12 @@ TEST(Pages, FollowThePanel)
             << "not the one that the page before showed";
         worksOn(CD_ME1, 0x18, MID_WIPES);
 
+        worksOn(CD_ME1, 0x21, MID_KEY_MODE);
+        menu.open(MID_DPM);
+        worksOn(CD_HALF_ME, 0x20, MID_KEY_MODE);
+        EXPECT_EQ(menu.title(), "MEh Key 1 - Mode - Luminance Key") << "it has no effects, but keys";
+        worksOn(CD_ME1, 0x18, MID_WIPES);
+
         menu.home().ToggleMenuLock();
         worksOn(CD_ME2, 0x21, MID_KEY_MASK);
         EXPECT_EQ(menu.title(), "ME2 Key Wipe 1 - Pattern Select - Basic + ...") << "only the M/E follows";
