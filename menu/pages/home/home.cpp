@@ -225,7 +225,11 @@ CYMMOMenu* CYMenuHome::GetPage() const { return dynamic_cast<CYMMOMenu*>(m_page.
 
 // --- from page to page ---
 
-void CYMenuHome::GotoDialogDelayed(int page, unsigned char user, int argument) { m_pending = {page, argument, user}; }
+void CYMenuHome::GotoDialogDelayed(int page, unsigned char user, int argument)
+{
+    const bool isAsked = m_warningLock && m_pending.id == MID_WARNING;  // the question comes first
+    m_pending = isAsked ? m_pending : Request{page, argument, user};
+}
 
 void CYMenuHome::GotoLastMenu() { GotoDialogDelayed(m_lastFamily, 1, -1); }
 
@@ -267,16 +271,23 @@ bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Re
 
 void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
 {
-    if (m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
+    if (m_page && m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
         return;
+    const bool isLeft = m_page && user;
     m_page.reset();
     if (operationPhase != OP_NORMAL) {
         // Until the panel has its mainframe there is only what helps to find it, and what everybody shall read.
         if ((id & MID_PAGE) == MID_INSTALL)
             id = MID_DEVICE_CONTROL;
         constexpr std::array ALWAYS = {MID_TS_CALIBRATE, MID_STARTUP_INFO, MID_DEVICE_CONTROL};
-        if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0)
+        if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0) {
+            m_current = isLeft ? MID_HOME : m_current;  // what only went with the mainframe comes back with it
             return;
+        }
+    } else if (panelState().now.isLocked) {
+        id = (id & MID_PAGE) == MID_WARNING ? id : MID_PANEL_LOCK;
+    } else if (id == MID_PANEL_LOCK) {
+        id = m_lastFamily;  // unlocked while the switcher's question was shown
     }
     if (lacksFamily(id) || ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder()))
         id = MID_HOME;
@@ -395,7 +406,7 @@ void CYMenuHome::WarningChanged(u8 kw)
         m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
         SetWarningMenuLock(takeQuestion());
         GotoDialogDelayed(MID_WARNING, 0, -1);
-    } else if (m_current == MID_WARNING) {
+    } else if (m_current == MID_WARNING || m_pending.id == MID_WARNING) {
         SetWarningMenuLock(false);
         GotoDialogDelayed(m_beforeWarning, 0, -1);
     }
@@ -479,7 +490,9 @@ void CYMenuHome::FollowPanel()
         DriveButtonLamps();
         UpdateState();
         remountMainframeDisk();
-        if (m_current == MID_HOME && m_lastFamily)
+        if (panelState().now.isLocked)
+            GotoDialogDelayed(MID_PANEL_LOCK, 0, -1);
+        else if (m_current == MID_HOME && m_lastFamily)
             GotoLastMenu();
         else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
             ReInitCurrentDialog(0);  // it had to go with the mainframe

@@ -1,6 +1,8 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
 #include "com/messages/warning_dialog.h"
+#include "com/messages/command.h"
 #include "com/remote/aux_panel.h"
+#include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
 #include "menu/pages/config/gpi_commands.h"
 #include "tests/menu/pages/running_menu.h"
@@ -271,5 +273,27 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
         EXPECT_TRUE(hand::sees("Environment was not stored"));
         open(MID_AUX);
         EXPECT_TRUE(hand::sees("Aux 1")) << "a message can be left";
+
+        const auto lock = [](bool isOn) {
+            CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, CMpControlPanel::PanelLock, u8{isOn});
+            look();
+        };
+        ask(1);
+        lock(true);
+        EXPECT_TRUE(hand::sees("choice 1"));
+        hand::touch("choice 1");
+        EXPECT_TRUE(hand::sees("Panel is LOCKED")) << hand::screen();
+        ask(1);
+        lock(false);
+        hand::touch("choice 1");
+        EXPECT_TRUE(hand::sees("Aux 1")) << hand::screen();
+
+        ask(1);
+        mainframe.plug(false);
+        taskDelay(4000);
+        hand::touch("choice 1");
+        EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        mainframe.plug(true);
+        EXPECT_TRUE(hand::waitFor("Aux 1", 60)) << hand::screen();
     });
 }
