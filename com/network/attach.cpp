@@ -11,6 +11,7 @@
 #include "com/network/announcement.h"
 #include "com/network/device_table.h"
 #include "com/network/mainframe_files.h"
+#include "com/remote/hap.h"
 #include "com/system/system.h"
 #include "com/system/task_list.h"
 #include "platform/io/io.h"
@@ -158,7 +159,8 @@ void CInitPhase::loadApplication()
     handleMessagesUntil([] { return !theApplication->isLoading(); }, WAIT_FOREVER);
 }
 
-// False when the time is up.
+// False when the time is up. Devices on serial ports are heard meanwhile: what is touched there must not wait for the
+// mainframe and go to air when it is back.
 template <class Condition>
 bool CInitPhase::handleMessagesUntil(Condition isDone, int ticks)
 {
@@ -167,6 +169,10 @@ bool CInitPhase::handleMessagesUntil(Condition isDone, int ticks)
         if (ticks != WAIT_FOREVER && tickGet() - start >= static_cast<u32>(ticks))
             return false;
         CMsgBox::GetInstance()->HandleNext(1);
+        if (msgQRseCpID != nullptr) {
+            const ModelLock model(REQUEST_COMMAND);
+            CHAPconv::GetInstance()->PollReceiveQueue();
+        }
     }
     return true;
 }

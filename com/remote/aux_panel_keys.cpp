@@ -4,6 +4,7 @@
 // on pages: key 3 of page 1 is key 3 plus the keys of a page. A lamp shows what the mainframe reports of the bus or
 // memory that the keys work on, never the press.
 
+#include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
@@ -74,7 +75,7 @@ static void forEachPressed(std::span<const u8> states, std::span<u8> before, aut
 void CAuxCp::pressInputKeys(std::span<const u8> states)
 {
     forEachPressed(states, inputStates, [this](int key) {
-        if (record<TAuxPanel>().enabled != 0)
+        if (record<TAuxPanel>().enabled != 0 && operationPhase == OP_NORMAL)
             select(key + keysOfPage * record<TAuxPanel>().page);
     });
 }

@@ -1,6 +1,7 @@
 // A satellite panel at work: it learns keys of the main panel, takes sources to air, and keeps what it has learned.
 
 #include "com/core/tasks.h"
+#include "com/network/attach.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/remote/satellite_panel.h"
 #include "tests/com/remote/remote_services.h"
@@ -85,6 +86,15 @@ protected:
 
     SatelliteStory() : PanelStory(16) {}
 
+    static void teach(Satellite& satellite, u8 group, u8 button, Address key)
+    {
+        satellite.toggleLearnMode();
+        satellite.say({'P', group, button});
+        press(key);
+        satellite.say({'R', group, button});
+        satellite.toggleLearnMode();
+    }
+
     static std::string ask(const char* line)
     {
         std::string answer;
@@ -106,11 +116,7 @@ TEST_F(SatelliteStory, LearnsAKeyAndTakesItsSourceToAir)
         satellite.press(0, 3);
         EXPECT_EQ(mainframe.takeCommands(), "") << "it has learned nothing yet";
 
-        satellite.toggleLearnMode();
-        satellite.say({'P', 0, 3});
-        press(PROGRAM_KEY);
-        satellite.say({'R', 0, 3});
-        satellite.toggleLearnMode();
+        teach(satellite, 0, 3, PROGRAM_KEY);
         press(PROGRAM_KEY + 1);  // something else is on air
         mainframe.takeCommands();
 
@@ -147,13 +153,8 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
         Pad::GetInstance(0)->enter(Pad::ME_MEMORY);
         const auto isInBank = [] { return Pad::GetInstance(0)->GetLamp(Pad::BANK, Pad::ME_MEMORY) != Dark; };
         Satellite satellite;
-        satellite.toggleLearnMode();
-        for (const auto& [button, key] : {std::pair{BANK, int{Pad::BANK}}, std::pair{DIGIT, 4}}) {
-            satellite.say({'P', 0, button});
-            press(Address(KEYPAD + key));
-            satellite.say({'R', 0, button});
-        }
-        satellite.toggleLearnMode();
+        teach(satellite, 0, BANK, KEYPAD + Pad::BANK);
+        teach(satellite, 0, DIGIT, KEYPAD + 4);
         taskDelay(START_TICKS);
         mainframe.takeCommands();
 
@@ -166,6 +167,29 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
     });
 }
 
+// What was pressed in vain must not go to air later.
+TEST_F(SatelliteStory, IsNotHeardWhileThePanelConnects)
+{
+    work([&](peer::Mainframe&) {
+        Satellite satellite;
+        teach(satellite, 0, 3, PROGRAM_KEY);
+        press(PROGRAM_KEY + 1);
+        {
+            const ModelLock lock;
+            CInitPhase::GetInstance()->RestartPanelRequest();
+        }
+        taskDelay(TOUCH_TICKS);
+        satellite.press(0, 3);
+        ASSERT_NE(operationPhase, OP_NORMAL);
+        ASSERT_TRUE(waitFor(2000, [] { return operationPhase == OP_NORMAL; }));
+        look();
+        EXPECT_TRUE(isLit(PROGRAM_KEY + 1));
+        satellite.press(0, 3);
+        look();
+        EXPECT_TRUE(isLit(PROGRAM_KEY));
+    });
+}
+
 // When a button is released, it may show another page than when it was pressed, or teach.
 TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
 {
@@ -173,12 +197,7 @@ TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
         constexpr Address BANK = 0x0300 + CExtraGroup::BANK;
         CExtraGroup::GetInstance(0)->enter(CExtraGroup::ME_MEMORY);
         Satellite satellite;
-        satellite.toggleLearnMode();
-        satellite.say({'P', 1, 3});
-        press(BANK);
-        satellite.say({'R', 1, 3});
-        satellite.toggleLearnMode();
-
+        teach(satellite, 1, 3, BANK);
         CSatProtIfc& map = CSatPanel::find()->map();
         map.SetExtButtonNum(1);
         SatElement& toExtension = *map.at(SAT_BUTTONS, 0, 5);
