@@ -36,6 +36,7 @@ void CSatProtIfc::configure(char item, std::span<const u8> answer)
     }
     answered |= 1u << question;
     pages.resize(static_cast<std::size_t>(groupCount));
+    savedPages.assign(pages.size(), std::nullopt);
     for (int group = 0; int& page : pages)
         page = group++;
 }
@@ -96,7 +97,7 @@ void CSatProtIfc::UnLearnAll()
         elements[kind].assign(static_cast<std::size_t>(groupCount * counts[kind]), {});
     for (int group = 0; int& page : pages)
         page = group++;
-    savedPage.reset();
+    std::ranges::fill(savedPages, std::nullopt);
 }
 
 // --- learning ----------------------------------------------------------------------------------------------------
@@ -321,6 +322,7 @@ u8 CSatProtIfc::shifted(u8 group, u8 page, SatElement& button, u8 number, u8 own
 void CSatProtIfc::showPage(u8 group, u8 page, const SatElement& button, u8 number, int link)
 {
     int& now = pages[group];
+    std::optional<int>& savedPage = savedPages[group];
     if (page >= groupCount + extensionCount)
         return;
     if (page >= groupCount) {
@@ -355,8 +357,8 @@ void CSatProtIfc::SetDelegation(Place place, bool isPressed)
         const u8 page = isGroup(group) ? logged(group, button->toGroup[static_cast<std::size_t>(link)], *button) : u8{0};
         if (page != 0 && isPressed)
             showPage(group, shifted(group, page, *button, place.number, place.group), *button, place.number, link);
-        else if (page != 0 && savedPage)
-            pages[group] = *std::exchange(savedPage, std::nullopt);
+        else if (page != 0 && savedPages[group])
+            pages[group] = *std::exchange(savedPages[group], std::nullopt);
         if (SatElement* const lamp = linked(*button, link, button->toggle == SAT_LOG))
             lamp->isLit = button->toggle == SAT_LOG && !lamp->isLit;
     }

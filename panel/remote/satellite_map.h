@@ -106,7 +106,7 @@ private:
     std::array<int, SAT_KINDS> counts{};
     std::array<std::vector<SatElement>, SAT_KINDS> elements;  // page after page
     std::vector<int> pages;                                   // that the groups show
-    std::optional<int> savedPage;                             // while a button is held
+    std::vector<std::optional<int>> savedPages;               // that they show again when a button is let go
     int shiftMarker = SatElement::NONE;
 
     std::array<Place, 2> learnKeys{};

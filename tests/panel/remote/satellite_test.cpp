@@ -222,29 +222,34 @@ TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
     });
 }
 
-// Two pages for the first group: a button leads to the other while it is held.
+// A button leads two groups to other pages while it is held.
 TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
 {
     CSatProtIfc map;
     for (const auto& [item, answer] : std::initializer_list<std::pair<char, std::vector<u8>>>{
-             {'g', {2}}, {'b', {12}}, {'a', {4}}, {'d', {2}}, {'f', {1}}, {'w', {10, 11, 1}}}) {
+             {'g', {3}}, {'b', {12}}, {'a', {4}}, {'d', {2}}, {'f', {1}}, {'w', {10, 11, 1}}}) {
         EXPECT_EQ(map.nextQuestion(), item);
         map.configure(item, std::vector<u8>{0});
         EXPECT_EQ(map.nextQuestion(), item) << "none is no answer";
         map.configure(item, answer);
     }
     EXPECT_EQ(map.nextQuestion(), 0);
-    map.SetExtButtonNum(1);
+    map.SetExtButtonNum(2);
     SatElement& lever = *map.at(SAT_BUTTONS, 0, 5);
     lever.toggle = SAT_PAGE_WHILE_HELD;
     lever.subGroup[0] = 1;
-    lever.toGroup[0] = 2;  // the extension page
-    const SatElement* const home = map.shown(SAT_BUTTONS, 1, 0);
+    lever.subGroup[1] = 2;
+    lever.toGroup[0] = 3;  // the extension pages
+    lever.toGroup[1] = 4;
+    const auto isShown = [&map](int group, int page) {
+        return map.shown(SAT_BUTTONS, group, 0) == map.at(SAT_BUTTONS, page, 0) &&
+               map.shown(SAT_DISPLAYS, group, 0) == map.at(SAT_DISPLAYS, page, 0);
+    };
+    EXPECT_TRUE(isShown(1, 1) && isShown(2, 2));
     map.SetDelegation({0, 5}, true);
-    EXPECT_EQ(map.shown(SAT_BUTTONS, 1, 0), map.at(SAT_BUTTONS, 2, 0));
-    EXPECT_EQ(map.shown(SAT_DISPLAYS, 1, 0), map.at(SAT_DISPLAYS, 2, 0));
+    EXPECT_TRUE(isShown(1, 3) && isShown(2, 4));
     map.SetDelegation({0, 5}, false);
-    EXPECT_EQ(map.shown(SAT_BUTTONS, 1, 0), home);
+    EXPECT_TRUE(isShown(1, 1) && isShown(2, 2));
     EXPECT_TRUE(lever.isLit);
 }
 
