@@ -110,10 +110,12 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
         inTask("tAppSavTmp", [this] { bringBack(); });
 }
 
+bool CAppArchiveCPStoreSupport::isStored(const std::string& name) const { return io::exists(pathOf(name) + "/devices.ini"); }
+
 std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 {
     std::vector<std::string> names = io::namesIn(base);
-    std::erase_if(names, [this](const std::string& name) { return !io::exists(pathOf(name) + "/devices.ini"); });
+    std::erase_if(names, [this](const std::string& name) { return !isName(name) || !isStored(name); });
     return names;
 }
 
@@ -173,8 +175,10 @@ void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
 {
     if (storing.name.empty())
         return;
+    // Of two panels that store at the same time the mainframe serves the later one, and tells both that all is well.
+    const bool isElsewhere = isGood != 0 && static_cast<u32>(device) == storing.mainframe && !isStored(storing.name);
     storing.ended.insert(static_cast<u32>(device));
-    storing.isGood &= isGood != 0;
+    storing.isGood &= isGood != 0 && !isElsewhere;
     if (!storing.ended.contains(storing.mainframe))
         return;
     const std::string path = pathOf(storing.name);
@@ -190,6 +194,8 @@ void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
             io::rename(path.c_str(), pathOf(GONE).c_str());
     }
     storing = {};
+    if (isElsewhere)
+        report(CAppControl::StoreAppliReady, "Application save failed!", CIPAddress::GetInstance()->MyAddress());
     if (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE)))
         inTask("tAppSavTmp", [this] { bringBack(); });
 }

@@ -45,6 +45,7 @@ private:
     bool putAside(const std::string& name);
     void bringBack();
     std::string use(const std::string& name);  // its directory, which the files of the store lead to from now on
+    bool isStored(const std::string& name) const;
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
     // An application that the mainframe and its panels store, each its own part.

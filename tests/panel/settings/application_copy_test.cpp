@@ -248,6 +248,12 @@ TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
         {"a panel alone has stored its part, and the power fails",
          [&] { report(ADDRESS, ""); }, OLD},
         {"the mainframe can't store it", [&] { report(SERVER, FAILED); }, OLD},
+        {"the mainframe has stored it on another panel",
+         [&] {
+             io::remove("/bd/appli/show/devices.ini");
+             report(SERVER, "");
+         },
+         OLD},
         {"the stick is pulled",
          [&] {
              board::stick("");
