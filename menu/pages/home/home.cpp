@@ -95,20 +95,17 @@ constexpr Delegated s_delegated[]{
 // clang-format on
 
 // Sets the whole mainframe back to a preset.
-class RecallPresetButton : public CYMPopupButton {
+class RecallPresetButton : public CYMPopupButton, CYMSubscriber {
 public:
     RecallPresetButton(int x, int y)
         : CYMPopupButton(x, y, "Recall Preset", nullptr, SIZE_90, FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18)
     {
         SetElementList(s_popupRecallPreset);
         SetText("Recall\nPreset");
+        Update();
+        CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    void ButtonPressed() override
-    {
-        const CMFMisc* mainframe = CDataBase::GetInstance()->GetEntry(MAINFRAME_MISC);
-        EnableValue(UNDO, mainframe && mainframe->IsUndoResetEnabled());
-        CYMPopupButton::ButtonPressed();
-    }
+    ~RecallPresetButton() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
     void SetNumValue(int value) override
     {
         if (value == UNDO)
@@ -120,6 +117,15 @@ public:
     }
 
 private:
+    void receiveAd(EPublisherType, unsigned) override { Update(); }
+    void Update()
+    {
+        const CMFMisc* mainframe = CDataBase::GetInstance()->GetEntry(MAINFRAME_MISC);
+        EnableValue(UNDO, mainframe && mainframe->IsUndoResetEnabled());
+        if (m_window)
+            m_window->updateButtonState();
+    }
+
     static constexpr int UNDO = 2;
 };
 
@@ -458,7 +464,7 @@ void CYMenuHome::PanelButtonPressed(int button, bool isPressed)
 // A long press puts the page that is shown on the button.
 void CYMenuHome::PanelButtonsHeld()
 {
-    const unsigned held = std::exchange(panelState().now.longButtonState, u16{0});
+    const unsigned held = std::exchange(panelState().now.longButtonState, u16{0}) & ~m_consumed;
     if (!held)
         return;
     for (int menu = 0; menu < USER_MENUS; ++menu)
