@@ -48,9 +48,7 @@ bool CYMPCPhaseDisplay::ShowsAnInput()
 {
     constexpr int INPUTS = 96;
     const CAuxCrosspoint* const bus = CDataBase::GetInstance()->GetEntryVideoObject({CD_AUX_BUS, 1});
-    if (!bus || bus->sources().empty())
-        return true;
-    const int input = bus->sources().front().input;
+    const int input = bus ? bus->record<TAuxCrosspoint>().source[0].input : 1;
     return input >= 1 && input <= INPUTS;
 }
 
