@@ -34,7 +34,7 @@ std::vector<TDEVICE_INFO> devices()
     return shown;
 }
 
-u32 selected = 0;  // its address
+u32 selected = 0;  // its address; this panel until the operator selects another one
 void forgetErrors();
 
 TDEVICE_INFO selectedDevice()
@@ -153,6 +153,12 @@ std::string fetchErrors(u32 device)
     return text.empty() ? "none" : text;
 }
 
+void selectThisPanel()
+{
+    selected = 0;
+    forgetErrors();
+}
+
 // A device may take long to answer, and the menu goes on meanwhile. Empty until it has.
 std::string errorsOf(u32 device, int count)
 {
@@ -207,7 +213,7 @@ const Page CYMenuInstallDiagnosis{
     .base = &CYMenuInstallBase,
     .title = "Diagnosis",
     .layout = deviceNow,
-    .opened = forgetErrors,
+    .opened = selectThisPanel,
     .controls = {
         {frame({10, 42, 295, 353}, ""), {
             {table({10, 8, 275, 336}, listed<lines>).as(selects), {picture({0, 0, 30}).as(state), label({30, 0, 170}, "").as(name)}},

@@ -120,6 +120,10 @@ constexpr Behaviour functionOf{
     .press = [](const Control& control) { selectFunction(assignmentOf<field>(control)); },
 };
 
+// The sub-page that was open last, for both pages.
+int openedLast = 0;
+constexpr Behaviour remembers{.press = [](const Control& button) { openedLast = button.number; }};
+
 // clang-format off
 template <EMOType type>
 constexpr Page CYMSubmenuInstallUMDSetup{
@@ -165,9 +169,10 @@ const Page CYMenuInstallUMD{
     .id = MID_INSTALL_UMD,
     .base = &CYMenuInstallBase,
     .title = "UMD",
+    .leadsTo = [] { return openedLast; },
     .controls = {
-        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD>),
-        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD>),
+        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD>).as(remembers),
+        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD>).as(remembers),
     },
 };
 
@@ -175,8 +180,9 @@ const Page CYMenuInstallPanelUMD{
     .id = MID_INSTALL_PANEL_UMD,
     .base = &CYMenuInstallBase,
     .title = "UMD",
+    .leadsTo = [] { return openedLast; },
     .controls = {
-        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD_LOCAL>),
-        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD_LOCAL>),
+        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD_LOCAL>).as(remembers),
+        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD_LOCAL>).as(remembers),
     },
 };

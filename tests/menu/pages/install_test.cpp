@@ -98,6 +98,8 @@ TEST(InstallPages, ADisplayShowsAConstantText)
         EXPECT_EQ(menu.sent(), "1a/1.3(1) 01 fe 00 | 1a/1.5(1) 01 06 53 74 75 64 69 6f");
         menu.report(DISPLAYS, CUmd::String, {1, 6, 'S', 't', 'u', 'd', 'i', 'o'});
         EXPECT_TRUE(hand::sees("\"Studio\""));
+        menu.open(MID_INSTALL_PANEL_UMD);
+        EXPECT_EQ(menu.title(), "Install - UMD - Displays") << "as on the page for the mainframe's displays";
     });
 }
 
