@@ -146,6 +146,7 @@ private:
 
     static void Install(int slot, u8 partition)
     {
+        const DeviceId device = idOf(slot);
         std::array<u16, 16> versions{};
         int count = static_cast<int>(versions.size());
         if (!master()->GetAllVersionsForUpdate(slot, versions.data(), &count) || count <= 0)
@@ -157,7 +158,7 @@ private:
             std::snprintf(text, sizeof text, "Do you really want to\ninstall software version %d?", newest);
             if (confirm(slot, text))
                 Start(slot, 0, partition);  // the newest one
-        } else if (const int chosen = ChooseVersion(found, newest); chosen >= 0) {
+        } else if (const int chosen = ChooseVersion(found, newest); chosen >= 0 && idOf(slot) == device) {
             Start(slot, found[static_cast<std::size_t>(chosen)], partition);
         }
     }
