@@ -50,17 +50,16 @@ void CAuxCp::sendAddress()
 
 void CAuxCp::SessionMsgCallback(std::span<const u8> data)
 {
-    const int inputsBefore = physicalInputs, delegationsBefore = physicalDelegations;
     if (data.size() < 2)
         return;
+    const bool isGreeting = data[0] == KEY_COUNTS && data.size() >= 4;
     if (data[0] == KEYS && data[1] == INPUT_KEYS)
         pressInputKeys(data.subspan(2));
     else if (data[0] == KEYS && data[1] == DELEGATION_KEYS)
         pressDelegationKeys(data.subspan(2));
-    else if (data[0] == KEY_COUNTS && data.size() >= 4)
+    else if (isGreeting)
         takeKeyCounts(data.subspan(1));
-    // Other keys are those of another device, or of one that was away. Its lamps are dark.
-    UpdateLamps(physicalInputs != inputsBefore || physicalDelegations != delegationsBefore);
+    UpdateLamps(isGreeting);  // a device that has just come is dark
 }
 
 // --- keys --------------------------------------------------------------------------------------------------------

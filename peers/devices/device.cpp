@@ -151,10 +151,9 @@ AuxPanel::AuxPanel(u8 itsInputs, u8 itsDelegations, u16 firstNumber)
 {
 }
 
-// The panel sends all lamps again when the number of keys changes.
+// The panel answers with all lamps.
 void AuxPanel::askForAll()
 {
-    say({2, 0, 0, 0});
     say({2, u8(inputs.size()), u8(delegations.size()), u8(inputs.size())});
 }
 

@@ -76,7 +76,6 @@ TEST_F(PolledBus, CarriesKeysAndLampsOfAPanel)
         ASSERT_EQ(panel.open(4, "/auxcp/bus", {2}), 0);
         ASSERT_TRUE(panel.activate(4));
         panel.sendData(4, bytes({2, 1, 2, 4, 3, 2, 1}));
-        EXPECT_EQ(panel.nextData(4, 1000), bytes({2, 0, 0, 0}));
         EXPECT_EQ(panel.nextData(4, 1000), bytes({2, 24, 4, 24}));
         keys.press(7);
         std::string held = bytes({3, 0}) + std::string(24, '\0');

@@ -82,12 +82,11 @@ public:
         }
     }
 
-    // The panel sends all lamps again when the number of keys changes.
+    // The panel answers with all lamps.
     void greet(u8 inputCount, u8 delegationCount)
     {
         inputs.assign(inputCount, 0);
         delegations.assign(delegationCount, 0);
-        tell({2, 0, 0, 0});
         tell({2, inputCount, delegationCount, inputCount});
     }
 

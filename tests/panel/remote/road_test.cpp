@@ -175,6 +175,16 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         EXPECT_TRUE(keys.delegationLamp(0));
         keys.press(5, false);
 
+        // Another device in its place goes on where the operator was.
+        set(PANEL, CAuxCp::DelegationFunct, {1, TO_BUS, 16, 2, 1});
+        keys.choose(1);
+        taskDelay(100);
+        EXPECT_TRUE(keys.delegationLamp(1));
+        keys.isOff = true;
+        device::BusPanel& spare = bus.plug(0x01020304, 24, 2);
+        taskDelay(5000);
+        EXPECT_TRUE(spare.delegationLamp(1) && !spare.delegationLamp(0));
+
         // In another application both delegation keys choose pages. The sources are those of the third one then.
         const auto load = [&](std::initializer_list<TAuxPanelDelegation> delegations) {
             const ModelLock lock;
@@ -186,7 +196,7 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         load({{TO_PAGE_1, 0, 0, 0, {}}, {TO_PAGE_2, 0, 0, 0, {}}, {TO_BUS, 16, 2, 1, {}}});
         taskDelay(100);
         mainframe.takeCommands();
-        keys.press(6);
+        spare.press(6);
         taskDelay(100);
         EXPECT_NE(mainframe.takeCommands(), "");
     });
