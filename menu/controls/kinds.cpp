@@ -110,6 +110,23 @@ public:
         m_value = look.value;
         CYMPopupButton::ButtonPressed();
     }
+    // Who has not chosen yet sees what he can choose now.
+    void update() override
+    {
+        Shown::update();
+        if (!m_window || m_window->IsClosing() || !control.makeChoices)
+            return;
+        Choices now = control.makeChoices(control);
+        const auto isSame = [](const CYMPopupElement& one, const CYMPopupElement& other) {
+            return one.value == other.value && std::string_view(one.text) == other.text;
+        };
+        if (std::ranges::equal(now, made, isSame))
+            return;
+        made = std::move(now);
+        SetElementList(made.Elements());
+        ShowFlags();
+        OpenPopup();
+    }
     // The text follows when the switcher answers; what is chosen in the menu alone shows at once.
     void SetNumValue(int value) override
     {

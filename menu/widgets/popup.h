@@ -51,6 +51,7 @@ public:
 
     void SetValue(int value);
     int GetValue() const { return m_value; }
+    bool IsClosing() const { return m_closing; }
     // Nothing is reported any more.
     virtual void removeClient() { m_client = nullptr; }
     // Shows the flags as they are now.

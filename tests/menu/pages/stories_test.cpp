@@ -251,6 +251,29 @@ TEST(Stories, AFingerKeepsItsHold)
     });
 }
 
+// The keys change places while the operator looks for the layers of the clean feed.
+TEST(Stories, APopupTellsWhatCanBeChosenNow)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        attachTo(NORVEX_SD_MAINFRAME);
+        const auto order = [&](std::array<u8, 4> priorities) {
+            for (u8 key = 0; key < 4; ++key)
+                menu.report({CD_PP, 8}, CTransi::KeyPriority, {key, priorities[key]});
+        };
+        order({0, 1, 2, 3});
+        menu.open(MID_CONFIG_ME);
+        menu.tap("Select Cleanfeed");
+        EXPECT_TRUE(hand::sees("Layer 2:\nBG+12")) << hand::screen();
+        order({2, 0, 1, 3});
+        EXPECT_TRUE(hand::sees("Layer 2:\nBG+23")) << hand::screen();
+        menu.sent();
+        menu.touch("Layer 2:\nBG+23");
+        EXPECT_EQ(menu.sent(), "0/40.1e(1) 02 07");
+        EXPECT_FALSE(hand::sees("Cancel")) << "it has closed";
+    });
+}
+
 TEST(Stories, BusCorrectionFollowsItsBus)
 {
     onSwitcher([](PanelMenu& menu) {
