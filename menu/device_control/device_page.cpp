@@ -204,6 +204,8 @@ CYMenuSlaveControl::CYMenuSlaveControl()
         Add(m_buttons.back()->Object());
     }
     UpdateDlgTitle();
+    if (IsInstalling() && !(statusOf(m_installSlaveID) & IS_INSTALLING))
+        m_installSlaveID = -1;  // it has ended while another page was shown
     const std::vector<int> slots = devices();
     SetSlaveSelection(slots.empty() ? 0 : slots.front());
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, ~0u, 0);

@@ -152,6 +152,22 @@ TEST(DeviceControl, AQuestionEndsWithoutAnAnswer)
     });
 }
 
+// Who starts an installation does other things meanwhile.
+TEST(DeviceControl, AnInstallationOutlivesThePage)
+{
+    onMenu([](ZafApplication& application) {
+        DeviceControl menu(application);
+        for (const auto& [status, running] : {std::pair{IS_INSTALLING, 3}, {APPLICATION_RUNS, -1}}) {
+            CYMenuSlaveControl::m_installSlaveID = 3;
+            menu.master.devices[3].status = status;
+            menu.page.reset();
+            menu.page = std::make_unique<CYMenuSlaveControl>();
+            application.windowManager->Add(menu.page.get());
+            EXPECT_EQ(CYMenuSlaveControl::m_installSlaveID, running);
+        }
+    });
+}
+
 // What is typed wrongly sends nothing, and a check that ends well is told like one that fails.
 TEST(DeviceControl, NothingThatTheOperatorAsksForStaysWithoutAnAnswer)
 {
