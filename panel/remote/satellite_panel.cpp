@@ -137,12 +137,15 @@ int CSatPanel::SaveApplicationFiles(u8, const char* server, const char* unitPath
     return saveArchive("satpanel", unitPath, server);
 }
 
+// The application's settings have named its script before. Until now that was none, or one of the last application.
 int CSatPanel::LoadApplicationFiles(u8, const char* server, const char* unitPath)
 {
     const int result = loadArchive("satpanel", unitPath, server);
     const ModelLock model;
-    if (result == OK)
+    if (result == OK) {
         RefreshMacroList();
+        LoadLearned(textValue(StartMacro));
+    }
     return result;
 }
 

@@ -167,6 +167,27 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
     });
 }
 
+TEST_F(SatelliteStory, WorksAsInTheApplicationThatWasLoadedLast)
+{
+    work([&](peer::Mainframe&) {
+        const char *const server = setup.address, *const stored = "/appli/cp1/";
+        Satellite satellite;
+        CSatPanel& panel = *CSatPanel::find();
+        teach(satellite, 0, 3, PROGRAM_KEY);
+        ask("SatPanelSaveLearned \"user001.sat\", \"Studio 1\"");
+        EXPECT_EQ(panel.SaveApplicationFiles(0, server, stored), OK);
+        teach(satellite, 0, 3, PROGRAM_KEY + 1);
+        ask("SatPanelSaveLearned \"user001.sat\", \"Studio 2\"");
+
+        taskDelay(START_TICKS);
+        EXPECT_EQ(panel.LoadApplicationFiles(0, server, stored), OK);
+        taskDelay(2 * CYCLE);
+        satellite.press(0, 3);
+        look();
+        EXPECT_TRUE(isLit(PROGRAM_KEY));
+    });
+}
+
 // What was pressed in vain must not go to air later.
 TEST_F(SatelliteStory, IsNotHeardWhileThePanelConnects)
 {
