@@ -295,8 +295,7 @@ int CAUXGroup::chosenBy(int function, int page) const
 
 static bool isAnySplitKeyHeld()
 {
-    constexpr int ROWS = 4;
-    for (int row = 0; row < ROWS; ++row)
+    for (int row = 0; row < PANEL_ROWS; ++row)
         if (isSplitKeyHeld(row))
             return true;
     return false;
