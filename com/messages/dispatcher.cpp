@@ -92,14 +92,32 @@ void CMsgDispatcher::DispatchMsg(std::span<const u8> messages, CObject* newSende
 void CMsgDispatcher::deliver(CVideoObjectMsg& msg)
 {
     CMessageTarget* const target = findTarget(msg.destination);
-    if (!target || !CommandParsedInThisPhase(msg))
+    if (target == nullptr)
         return;
+    if (!CommandParsedInThisPhase(msg))
+        return keepFeedback(msg);
     if (operationPhase == OP_NORMAL)
         yieldBetweenMessages();
     CCmdTrace::HookMessage(msg);
     target->ParseMessage(msg);
     ++handled;
     semGive(semBSignalMenu);
+}
+
+// An attachment that doesn't succeed may take hours, so only the newest is kept.
+void CMsgDispatcher::keepFeedback(const CVideoObjectMsg& msg)
+{
+    constexpr std::size_t MOST_KEPT = 1 << 20;
+    if (operationPhase != OP_INIT || msg.argumentClass != AC_ANSWER || msg.sender == 0 ||
+        msg.sender != CIPAddress::GetInstance()->MyMFAddress())
+        return;
+    missed.insert(missed.end(), msg.whole.begin(), msg.whole.end());
+    if (missed.size() <= MOST_KEPT)
+        return;
+    std::span<const u8> newest(missed);
+    for (CVideoObjectMsg oldest; newest.size() > MOST_KEPT / 2 && takeMessage(newest, oldest);) {
+    }
+    missed.erase(missed.begin(), missed.end() - static_cast<std::ptrdiff_t>(newest.size()));
 }
 
 // Several messages in a row mostly go to one object.

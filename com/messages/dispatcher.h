@@ -6,6 +6,7 @@
 #include "com/messages/numbering.h"
 #include "com/core/objects.h"
 
+#include <utility>
 #include <vector>
 
 class CExtFeedbackIfc;
@@ -25,6 +26,10 @@ public:
     // The same at a tick to come, at most 20 ticks ahead.
     void DispatchMsgAt(u32 tick, std::span<const u8> messages, CObject* sender = nullptr);
     void CheckCommandQueue();  // every tick
+
+    // What the mainframe has told while the panel was attaching itself. Others go on working meanwhile, and the files
+    // that the panel fetches say only how it was before.
+    std::vector<u8> TakeMissedFeedback() { return std::exchange(missed, {}); }
 
     // Sends messages whose objects may be commanded. A command to the mainframe gets its number after it as long as
     // both take less than `room`. False when the receiver isn't known.
@@ -52,6 +57,7 @@ private:
     CMsgDispatcher() = default;
     CMessageTarget* findTarget(TCmdDestObj destination);
     void deliver(CVideoObjectMsg& msg);
+    void keepFeedback(const CVideoObjectMsg& msg);
     void sendNumbered(CMsgBox& box, std::span<const u8> messages, std::size_t room);
 
     CObject* sender = nullptr;  // of the messages handled last
@@ -62,6 +68,7 @@ private:
     int failures = 0;
     TCmdDestObj failedDestination;
     std::vector<Deferred> deferred;  // the first due first
+    std::vector<u8> missed;
     CExtFeedbackIfc* extFeedback = nullptr;
     CMessageGenerate numbering{0x3521};
 };

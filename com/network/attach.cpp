@@ -1,6 +1,7 @@
 #include "com/network/attach.h"
 
 #include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/messages/message_box.h"
@@ -83,6 +84,8 @@ bool CInitPhase::beginOperation()
     thePanel->wake();
     sendNormalOperation(ADDR_MAINFRAME);
     SetOperationPhase(OP_NORMAL);
+    CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
+    dispatcher.DispatchMsg(dispatcher.TakeMissedFeedback(), nullptr, addresses.MyMFAddress());
     return true;
 }
 
@@ -112,6 +115,7 @@ bool CInitPhase::connect()
         const ModelLock model;
         thePanel->renewSimulcast();
         isAcknowledged = false;
+        CMsgDispatcher::GetInstance()->TakeMissedFeedback();  // the files will say it
         sendConnect();
     }
     handleMessagesUntil([&] { return isAcknowledged || isRestarting; }, ACKNOWLEDGE_TICKS);

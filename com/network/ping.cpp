@@ -176,14 +176,13 @@ void CDeviceTable::sendPing(Entry& entry)
               static_cast<unsigned>(ntohl(entry.info.ipAddr)));
     ping.address = own.ipAddr;
     entry.sentAt = tickGet();
+    entry.isWaiting = true;  // a device that can't be reached doesn't answer either
     if (isLoopback) {
-        entry.isWaiting = true;
         ++entry.sentPings;
         takePong(entry.info.ipAddr, entry.sequence);
         return;
     }
     if (send(pingSocket, ping, socketAddress(entry.info.ipAddr, PING_PORT))) {
-        entry.isWaiting = true;
         ++entry.sentPings;
         entry.lastErrno = 0;
         entry.isErrorLogged = false;
@@ -224,7 +223,8 @@ void CDeviceTable::takePong(u32 address, u16 sequence)
         TDEVICE_INFO unknown;
         unknown.ipAddr = address;
         unknown.devType = 0xFF;
-        if (address != 0 && address != own.ipAddr)
+        // The mainframe is asked for its kind, which decides what the panel fetches from it.
+        if (address != 0 && address != own.ipAddr && address != CIPAddress::GetInstance()->MyMFAddress())
             addDevice(unknown);
         return;
     }

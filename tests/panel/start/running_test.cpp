@@ -56,6 +56,44 @@ TEST_F(RunningPanel, TakesTheMainframesStateWhenItAttaches)
     });
 }
 
+TEST_F(RunningPanel, HearsWhatOthersDoWhileItAttaches)
+{
+    start([&](peer::Mainframe& mainframe) {
+        ASSERT_TRUE(waitFor(2000, [&] { return console.find("reglst.bin") != std::string::npos; }));
+        mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(4));
+        mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(5));
+        ASSERT_TRUE(mainframe.waitForPanel(2000));
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+    });
+}
+
+// What the panel fetches depends on the mainframe's kind, which an answer to a ping doesn't tell.
+TEST_F(RunningPanel, AsksAMainframeForItsKindWhenItAnswersLate)
+{
+    setup.type = 0x81;
+    live([&](peer::Mainframe& mainframe) {
+        mainframe.plug(false);
+        ASSERT_TRUE(waitFor(2000, [] { return operationPhase != OP_NORMAL; }));
+        takeConsole();
+        Neighbour(2, "10.1.2.11")
+            .say(AC_EVENT, {CD_SYSTEM, 1}, CSystem::VQPing, u16{9}, u32(mainframe.address), u8{0});
+        taskDelay(10);
+        mainframe.plug(true);
+        ASSERT_TRUE(waitFor(4000, [] { return operationPhase == OP_NORMAL; }));
+        EXPECT_NE(console.find("/rr_meta.bin"), std::string::npos) << console;
+    });
+}
+
+TEST_F(RunningPanel, LooksForItsMainframeWhenTheNetworkIsGone)
+{
+    live([&](peer::Mainframe&) {
+        net::lanSimulate({.unreachable = {"10.1.2.9"}});
+        EXPECT_TRUE(waitFor(2000, [] { return operationPhase != OP_NORMAL; }));
+        net::lanSimulate({});
+        EXPECT_TRUE(waitFor(4000, [] { return operationPhase == OP_NORMAL; }));
+    });
+}
+
 struct Display : PanelPort {
     void showProgress(const char* text) override { shown += std::string(text) + "|"; }
     std::string shown;
