@@ -287,10 +287,21 @@ void CYMMOMenu::receiveAd(EPublisherType, unsigned)
 
 CYMMOMenu::Objects CYMMOMenu::ObjectsNow()
 {
+    const LookAside aside;
     Objects objects{};
     for (std::size_t kind = 0; kind < objects.size(); ++kind)
         objects[kind] = workedOn(static_cast<::Last>(kind));
     return objects;
+}
+
+// Nobody who names an input is disturbed when the operator beside him goes on to another M/E.
+bool CYMMOMenu::WorksOnAnother()
+{
+    const Objects now = ObjectsNow();
+    for (std::size_t kind = 0; kind < now.size(); ++kind)
+        if (!isAskedFor(static_cast<::Last>(kind)))
+            m_workedOn[kind] = now[kind];
+    return now != m_workedOn;
 }
 
 std::array<TDelegation, 2> CYMMOMenu::Positions() const

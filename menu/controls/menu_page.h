@@ -65,8 +65,8 @@ public:
     void updateDisplay();
     // Other controls are needed: the page has to be built anew.
     bool Outdated() const;
-    // The operator has gone on to another object since the last call of `Follow`.
-    bool WorksOnAnother() const { return ObjectsNow() != m_workedOn; }
+    // The operator has gone on to another object that the page is about, since the last call of `Follow`.
+    bool WorksOnAnother();
     // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);

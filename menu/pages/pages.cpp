@@ -5,6 +5,7 @@
 #include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/touch_screen.h"
 #include "menu/pages/system/system.h"
+#include "menu/params/worked_on.h"
 
 #include <algorithm>
 
@@ -25,7 +26,11 @@ struct Entry {
     int windowId = 0;
     Made (*makeWindow)() = nullptr;
 
-    int instead() const { return rows && rows->instead ? rows->instead() : 0; }
+    int instead() const
+    {
+        const LookAside aside;
+        return rows && rows->instead ? rows->instead() : 0;
+    }
     int id() const { return rows ? rows->id : windowId; }
     Made make(int group, bool isLive) const
     {

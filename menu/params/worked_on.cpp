@@ -72,6 +72,9 @@ static_assert(std::size(rows) == static_cast<std::size_t>(Last::MEMORY) + 1);
 
 const Row& rowOf(Last kind) { return rows[static_cast<std::size_t>(kind)]; }
 
+unsigned askedFor = 0;  // a bit for each kind
+unsigned bitOf(Last kind) { return 1u << static_cast<unsigned>(kind); }
+
 // The memory isn't kept over a restart.
 u8& placeOf(const Row& row)
 {
@@ -81,8 +84,14 @@ u8& placeOf(const Row& row)
 
 }  // namespace
 
+bool isAskedFor(Last kind) { return askedFor & bitOf(kind); }
+void forgetAskedFor() { askedFor = 0; }
+LookAside::LookAside() : before(askedFor) {}
+LookAside::~LookAside() { askedFor = before; }
+
 u8 workedOn(Last kind)
 {
+    askedFor |= bitOf(kind);
     const Row& row = rowOf(kind);
     u8& stored = placeOf(row);
     const bool isValid =

@@ -17,6 +17,20 @@ inline constexpr u8 MASTER_MEMORY = 0;  // in place of the M/E's own
 
 // The instance code, always of one that there is.
 u8 workedOn(Last kind);
+// Has it been asked for since the page was made? Then the page is about it.
+bool isAskedFor(Last kind);
+void forgetAskedFor();
+// Who looks at objects for himself, and not for the page that is shown, does so while one of these lives.
+class LookAside {
+public:
+    LookAside();
+    LookAside(const LookAside&) = delete;
+    LookAside& operator=(const LookAside&) = delete;
+    ~LookAside();
+
+private:
+    const unsigned before;
+};
 void workOn(Last kind, u8 object);
 // The operator chooses it in the menu: the keyer section of the panel follows.
 void delegate(Last kind, u8 object);

@@ -134,6 +134,7 @@ bool hasRecorder() { return CSystem::GetInstance()->GetSOVecIdx(HardwareOptions:
 // The half M/E has neither effects nor wipes.
 bool lacksFamily(int id)
 {
+    const LookAside aside;
     const int family = id & MID_FAMILY;
     return isOnMEh() && (family == MID_DPM || family == MID_WIPES);
 }
@@ -301,6 +302,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
         workOn(Last::MEMORY, id == MID_EMEM_MASTER ? MASTER_MEMORY : CMemo::INSTANCE);
     id = shownFor(Resolve(id));
     m_isSubpage = id & MID_FLAG_SUBPAGE;
+    forgetAskedFor();
     m_page = makePage(id, argument, m_liveMode);
     if (!m_page)
         id = MID_HOME;

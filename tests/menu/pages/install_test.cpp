@@ -142,6 +142,20 @@ TEST(InstallPages, TypedValuesThatDoNotFit)
     });
 }
 
+// The panel goes on to other M/Es all the time.
+TEST(InstallPages, NobodyTakesTheKeyboardFromWhoNamesAnInput)
+{
+    onSwitcher([](PanelMenu& menu) {
+        menu.open(MID_INSTALL_INPUT);
+        menu.sent();
+        menu.tap("Modify\nName");
+        workOn(Last::ME, CD_ME1 + 1);
+        settle(menu.application);
+        menu.type("CAM");
+        EXPECT_EQ(menu.sent(), "11/1.12(1) 03 43 41 4d");
+    });
+}
+
 TEST(InstallPages, VideoStandardsAreOfferedAtATouch)
 {
     onSwitcher([](PanelMenu& menu) {
