@@ -68,8 +68,6 @@ static void handleNetwork()
         CMsgBox::GetInstance()->RecvMsgFromSocket();
     else
         CMsgBox::GetInstance()->SendFeedback();  // whoever asked waits for it
-    if (operationPhase != OP_NORMAL)
-        tellPhase();
 }
 
 // Whoever wants another attachment changes the phase: it begins anew after the message in hand.
@@ -92,6 +90,8 @@ static void command()
             semGive(semBStartNOP);
         while (operationPhase == OP_NORMAL)
             handleNetwork();
+        const ModelLock model;
+        tellPhase();
     }
 }
 
