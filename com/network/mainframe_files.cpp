@@ -139,6 +139,17 @@ constexpr File FILES[] = {
     // clang-format on
 };
 
+// The answer reaches the application's settings.
+void requestName()
+{
+    const ModelLock model;
+    CCommandSender sender;
+    sender.New(AC_READ, {CD_APPLICATION, 0}, 1);
+    sender.DoSendTo(ADDR_MAINFRAME);
+    sender.New(AC_READ, {CD_MAINFRAME, 2}, 0x11);
+    sender.DoSendTo(ADDR_MAINFRAME);
+}
+
 class Load {
 public:
     Load(const std::string& newName, const bool& newIsGivenUp) : name(newName), isGivenUp(newIsGivenUp)
@@ -150,15 +161,21 @@ public:
                 done |= file.stage;
     }
 
-    void run()
+    // False: it was given up, or the mainframe works with another application now, and the files of this one are gone.
+    bool run()
     {
-        while (done != 0xFF && !isGivenUp) {
+        while (!isGivenUp) {
             for (const File& file : FILES)
                 if (!(done & file.stage) && (done & file.needs) == file.needs && !isGivenUp)
                     load(file);
-            if (done != 0xFF && !isGivenUp)
-                taskDelay(40);
+            if (done == 0xFF || isGivenUp)
+                break;
+            requestName();
+            taskDelay(40);
+            if (theApplication->name() != name)
+                return false;
         }
+        return !isGivenUp;
     }
 
 private:
@@ -199,19 +216,11 @@ private:
     int loadedOf[std::size(FILES)] = {};
 };
 
-// The answer reaches the application's settings.
 std::string askForName()
 {
     constexpr int TRIES = 6, ANSWER_TICKS = 51;
     for (int attempt = 0; attempt < TRIES; ++attempt) {
-        {
-            const ModelLock model;
-            CCommandSender sender;
-            sender.New(AC_READ, {CD_APPLICATION, 0}, 1);
-            sender.DoSendTo(ADDR_MAINFRAME);
-            sender.New(AC_READ, {CD_MAINFRAME, 2}, 0x11);
-            sender.DoSendTo(ADDR_MAINFRAME);
-        }
+        requestName();
         for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
             const std::string name = theApplication->name();
             trace(4, " tickCnt=%i\n", tick);
@@ -244,7 +253,7 @@ bool loadMainframeFiles(const bool& isGivenUp)
     }
     constexpr char RULE[] = "#######################################\n";
     io::printf("%sapp #%d : name=\"%s\" (%s)\n%s", RULE, 0, name.c_str(), "own", RULE);
-    Load(name, isGivenUp).run();
-    trace(1, isGivenUp ? "%s BREAK1\n" : "%s done\n", TASK);
-    return !isGivenUp;
+    const bool isLoaded = Load(name, isGivenUp).run();
+    trace(1, isLoaded ? "%s done\n" : "%s BREAK1\n", TASK);
+    return isLoaded;
 }

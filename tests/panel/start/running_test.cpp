@@ -8,6 +8,7 @@
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "tests/panel/running_panel.h"
 
@@ -64,6 +65,17 @@ TEST_F(RunningPanel, HearsWhatOthersDoWhileItAttaches)
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(5));
         ASSERT_TRUE(mainframe.waitForPanel(2000));
         EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+    });
+}
+
+// The files of the one before are gone then.
+TEST_F(RunningPanel, StartsWhileAnotherApplicationIsLoaded)
+{
+    start([&](peer::Mainframe& mainframe) {
+        ASSERT_TRUE(waitFor(2000, [&] { return console.find("get buffered File") != std::string::npos; }));
+        mainframe.set({CD_APPLICATION, 0}, CAppSettings::ApplicationName, std::to_array<char>({4, 'S', 'H', 'O', 'W'}));
+        EXPECT_TRUE(mainframe.waitForPanel(200 * 60)) << console;
+        EXPECT_NE(console.find("/appli/SHOW/state.bin"), std::string::npos) << console;
     });
 }
 
