@@ -52,8 +52,8 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     if ((isAxis ? isJoystickAdjustOn : isFaderAdjustOn) || !isHeard(fader) || section == nullptr)
         return;
     if (satellite != nullptr)
-        return section->touch(Control::fader, static_cast<int>(fader & 0xFF), value * END / electronics::FADER_END,
-                              satellite);
+        return section->touch(Control::fader, static_cast<int>(fader & 0xFF),
+                              std::clamp(share(value, electronics::FADER_END, END), 0, END), satellite);
     const int place = isAxis ? axisPlace(index - LEVERS, value) : leverPlace(index, value);
     const int last = std::exchange(faders[index].last, place);
     if (place == last)
