@@ -119,7 +119,9 @@ bool CInitPhase::connect()
         sendConnect();
     }
     handleMessagesUntil([&] { return isAcknowledged || isRestarting; }, ACKNOWLEDGE_TICKS);
-    return isRestarting ? false : isAcknowledged || refuse(RETRY_DELAY);
+    if (!isAcknowledged && !isRestarting)
+        refuse(RETRY_DELAY);  // a late answer counts as well
+    return isAcknowledged && !isRestarting;
 }
 
 // Waits a while before the next try, unless somebody asks for it.

@@ -68,6 +68,18 @@ TEST_F(RunningPanel, HearsWhatOthersDoWhileItAttaches)
     });
 }
 
+TEST_F(RunningPanel, TakesALateAnswerOfItsMainframe)
+{
+    start([&](peer::Mainframe& mainframe) {
+        ASSERT_TRUE(waitFor(100, [] { return CDeviceTable::GetInstance()->DeviceExists(net::inet_addr("10.1.2.9")); }));
+        mainframe.answerTicks = 130;  // first that the panel is there, then that it wants to be taken
+        ASSERT_TRUE(waitFor(1000, [&] { return mainframe.connects > 0; }));
+        mainframe.answerTicks = 0;
+        EXPECT_TRUE(mainframe.waitForPanel(2000));
+        EXPECT_EQ(mainframe.connects, 1);
+    });
+}
+
 // The files of the one before are gone then.
 TEST_F(RunningPanel, StartsWhileAnotherApplicationIsLoaded)
 {
