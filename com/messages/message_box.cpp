@@ -153,6 +153,14 @@ sockaddr_in CMsgBox::addressOf(EMsgBoxAddrKind kind, u32 device) const
     return {};
 }
 
+// The panel belongs to its mainframe, also while the operator works on the second one alone.
+static bool isOfAttachment(std::span<const u8> messages)
+{
+    CVideoObjectMsg msg;
+    return operationPhase != OP_NORMAL && takeMessage(messages, msg) &&
+           (msg.destination.cd == CD_SYSTEM || msg.argumentClass == AC_READ);
+}
+
 bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, u32 device)
 {
     if (messages.size() > MOST_SENT) {
@@ -169,7 +177,7 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
 
     const bool hasSecond = (ntohl(simulcastAddress) & 0xFF) != 0 && operationPhase == OP_NORMAL;
     bool isSent = false;
-    if (simulcastMode != 2 && simulcastMode <= 3)
+    if ((simulcastMode != 2 && simulcastMode <= 3) || isOfAttachment(messages))
         isSent = transmit(messages, to);
     if (hasSecond && (simulcastMode == 2 || (simulcastMode == 3 && simulcastAddress != mainframe))) {
         if (traces(TRACE_DATAGRAMS, 3))

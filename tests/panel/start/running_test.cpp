@@ -10,6 +10,7 @@
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
+#include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"
 
 #include <fstream>
@@ -191,6 +192,30 @@ TEST_F(RunningPanel, WorksWithTheMainframeItDials)
         EXPECT_EQ(operationPhase, OP_INIT);
         EXPECT_TRUE(waitFor(2000, [] { return operationPhase == OP_NORMAL; }));
         EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 3);
+    });
+}
+
+// Simulcast: the operator works on the second mainframe alone, and the panel still belongs to the first.
+TEST_F(RunningPanel, ComesBackWhileItCommandsTheSecondMainframe)
+{
+    live([&](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj ENVIRONMENT{CD_PANEL, 3};
+        constexpr u8 ONLY_SECOND = 2, ITS_LAST_OCTET = 10;
+        peer::Mainframe::Setup place = setup;
+        place.host = 2;
+        place.address = "10.1.2.10";
+        const peer::Mainframe second(place);
+        const auto set = [&](u8 kw, u8 value) {
+            const ModelLock model;
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, ENVIRONMENT, kw, value);
+        };
+        set(CMpCpEnvironment::SimulcastAddress, ITS_LAST_OCTET);
+        set(CMpCpEnvironment::SimulcastMode, ONLY_SECOND);
+        mainframe.restart();
+        ASSERT_TRUE(waitFor(100, [] { return operationPhase != OP_NORMAL; }));
+        command(TVideoInputNumber(5));
+        ASSERT_TRUE(mainframe.waitForPanel(4000));
+        EXPECT_EQ(mainframe.takeCommands(), "") << "that was meant for the second one";
     });
 }
 
