@@ -414,9 +414,10 @@ void CYMenuHome::WarningChanged(u8 kw)
         m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
         SetWarningMenuLock(takeQuestion());
         GotoDialogDelayed(MID_WARNING, 0, -1);
-    } else if (m_current == MID_WARNING || m_pending.id == MID_WARNING) {
+    } else {
         SetWarningMenuLock(false);
-        GotoDialogDelayed(m_beforeWarning, 0, -1);
+        if (m_current == MID_WARNING || m_pending.id == MID_WARNING)
+            GotoDialogDelayed(m_beforeWarning, 0, -1);
     }
 }
 
@@ -498,7 +499,9 @@ void CYMenuHome::FollowPanel()
         DriveButtonLamps();
         UpdateState();
         remountMainframeDisk();
-        if (panelState().now.isLocked)
+        if (m_warningLock)
+            GotoDialogDelayed(MID_WARNING, 0, -1);  // the question may have come before the mainframe
+        else if (panelState().now.isLocked)
             GotoDialogDelayed(MID_PANEL_LOCK, 0, -1);
         else if (m_current == MID_HOME && m_lastFamily)
             GotoLastMenu();

@@ -1,10 +1,10 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
-#include "com/messages/warning_dialog.h"
 #include "com/messages/command.h"
+#include "com/messages/warning_dialog.h"
 #include "com/remote/aux_panel.h"
+#include "menu/pages/config/gpi_commands.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
-#include "menu/pages/config/gpi_commands.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
@@ -295,5 +295,11 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
         EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
         mainframe.plug(true);
         EXPECT_TRUE(hand::waitFor("Aux 1", 60)) << hand::screen();
+
+        mainframe.plug(false);
+        EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        ask(1);
+        mainframe.plug(true);
+        EXPECT_TRUE(hand::waitFor("choice 1", 60)) << "it came before the mainframe";
     });
 }
