@@ -413,7 +413,8 @@ void CYMenuHome::WarningChanged(u8 kw)
     if (kw == CWarningTarget::WarningDialog) {
         m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
         SetWarningMenuLock(takeQuestion());
-        GotoDialogDelayed(MID_WARNING, 0, -1);
+        if (operationPhase == OP_NORMAL)
+            GotoDialogDelayed(MID_WARNING, 0, -1);
     } else {
         SetWarningMenuLock(false);
         if (m_current == MID_WARNING || m_pending.id == MID_WARNING)
@@ -500,7 +501,7 @@ void CYMenuHome::FollowPanel()
         UpdateState();
         remountMainframeDisk();
         if (m_warningLock)
-            GotoDialogDelayed(MID_WARNING, 0, -1);  // the question may have come before the mainframe
+            GotoDialogDelayed(MID_WARNING, 0, -1);  // it came before the mainframe
         else if (panelState().now.isLocked)
             GotoDialogDelayed(MID_PANEL_LOCK, 0, -1);
         else if (m_current == MID_HOME && m_lastFamily)

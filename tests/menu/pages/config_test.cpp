@@ -298,7 +298,10 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
 
         mainframe.plug(false);
         EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        open(MID_DEVICE_CONTROL);
         ask(1);
+        EXPECT_EQ(home().GetCurrentDlgID(), MID_DEVICE_CONTROL);
+        EXPECT_NE(home().GetWindow(), nullptr) << "somebody installs software there";
         mainframe.plug(true);
         EXPECT_TRUE(hand::waitFor("choice 1", 60)) << "it came before the mainframe";
     });
