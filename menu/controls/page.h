@@ -292,6 +292,7 @@ struct Page {
     void (*asks)() = nullptr;
     void (*toOpen)(int group) = nullptr;  // this group is asked for: it may need another layout
     void (*opened)() = nullptr;           // the page has replaced another one; not called when it is built anew
+    void (*closed)() = nullptr;           // another page has replaced it; not called when it is built anew
     void (*led)() = nullptr;              // the panel has gone on to another object, and the page with it
     std::initializer_list<Receiver> receive = {};
     Layout controls = {};

@@ -281,6 +281,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
     if (m_page && m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
         return;
     const bool isLeft = m_page && user;
+    const Page* const before = GetPage() ? &GetPage()->GetPage() : nullptr;
     m_page.reset();
     if (operationPhase != OP_NORMAL) {
         // Until the panel has its mainframe there is only what helps to find it, and what everybody shall read.
@@ -313,6 +314,8 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
             m_lastFamily = left;
         m_current = id;
         DriveButtonLamps();
+        if (before && before->closed)
+            before->closed();
     }
     if (!m_page)
         return;

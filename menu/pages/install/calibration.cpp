@@ -14,6 +14,18 @@ constexpr Behaviour touchScreen{
 };
 constexpr Bounds STATUS{15, 35, 175, 60};  // an instruction has up to three lines
 
+// Levers and joystick do nothing until the last step, or until somebody gives up.
+void giveUp()
+{
+    constexpr int GIVEN_UP = 1, FADERS_ADJUSTED = 4, JOYSTICK_ADJUSTED = 5;
+    for (const auto& [kw, adjusted] : {std::pair{CMpCpEnvironment::FaderAdjust, FADERS_ADJUSTED},
+                                       {CMpCpEnvironment::JoystickAdjust, JOYSTICK_ADJUSTED}}) {
+        const CYMParameter reached(step(kw));
+        if (reached.GetIntValue() != GIVEN_UP && reached.GetIntValue() != adjusted)
+            reached.SetIntValue(GIVEN_UP);
+    }
+}
+
 }  // namespace
 
 // clang-format off
@@ -21,6 +33,7 @@ const Page CYMenuInstallCalibrate{
     .id = MID_INSTALL_CALIBRATION,
     .base = &CYMenuInstallBase,
     .title = "Calibration",
+    .closed = giveUp,
     .controls = {
         {frame({10, 50, 300, 120}, "Fader Calibration"), {
             label({15, 15, 175}, "Status:").left(),

@@ -190,6 +190,19 @@ TEST(InstallPages, KeySignalsOfAllInputs)
     });
 }
 
+TEST(InstallPages, LeversWorkAgainWhenTheirCalibrationIsLeft)
+{
+    onSwitcher([](PanelMenu& menu) {
+        constexpr u8 UPPER_ENDS = 0;
+        menu.open(MID_INSTALL_CALIBRATION);
+        menu.tap(10 + 195 + 45, 50 + 15 + 35);
+        EXPECT_EQ(menu.sent(), "21/3.1a(1) 00");
+        panelState().now.faderAdjustState = UPPER_ENDS;
+        menu.open(MID_INSTALL_GPO);
+        EXPECT_TRUE(menu.sent().starts_with("21/3.1a(1) 01"));
+    });
+}
+
 TEST(InstallPages, TheTouchScreenIsCalibratedWithThreeTouches)
 {
     onSwitcher([](PanelMenu& menu) {
