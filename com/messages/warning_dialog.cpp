@@ -93,9 +93,11 @@ CWarningTarget::~CWarningTarget()
         instance = nullptr;
 }
 
-// Other devices may switch it, but get no answer.
+// Menus switch it by an event. Other devices may switch it, but get no answer.
 void CWarningTarget::ParseMessage(CVideoObjectMsg& msg)
 {
+    if (msg.kw == WarningDialogOn && msg.argumentClass == AC_EVENT)
+        msg.argumentClass = AC_SET_ABSOLUTE;
     if (msg.kw == WarningDialogOn && msg.bfd.fromSocket)
         msg.bfd.feedbackUnicast = false;
     CMessageTarget::ParseMessage(msg);

@@ -61,6 +61,8 @@ TEST_F(WarningDialogs, ReachTheMenuWithTheirChoices)
         EXPECT_FALSE(CWarningDialog::IsDialogOn());
         CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_SYSTEM, 2}, CWarningTarget::WarningDialogOn, u8{1});
         EXPECT_TRUE(CWarningDialog::IsDialogOn());
+        CCommandSender().Send(TO_SELF, AC_EVENT, {CD_SYSTEM, 2}, CWarningTarget::WarningDialogOn, u8{0});
+        EXPECT_FALSE(CWarningDialog::IsDialogOn()) << "as the menu does";
         CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_SYSTEM, 2}, 4);
         EXPECT_NE(contents("/ramdisk/error.log").find("Keyword not supported"), std::string::npos);
     });

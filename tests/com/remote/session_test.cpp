@@ -200,7 +200,7 @@ TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
         const auto confirm = [&] {
             CVideoObjectMsg isAnswer;
             isAnswer.kw = CWarningTarget::WarningDialogOn;
-            isAnswer.argumentClass = AC_SET_ABSOLUTE;
+            isAnswer.argumentClass = AC_EVENT;  // as the menu sends it
             isAnswer.bfd.actuate = true;
             for (const u8 on : {1, 0}) {
                 isAnswer.data = {&on, 1};

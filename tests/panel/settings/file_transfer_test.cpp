@@ -129,7 +129,7 @@ TEST_F(FileTransfer, TakesTheEnvironmentAlong)
         load();
         taskDelay(100);
         EXPECT_NE(dialog().find("Do you really want to continue?"), std::string::npos);
-        send({CD_SYSTEM, 2}, AC_SET_ABSOLUTE, CWarningTarget::WarningDialogOn, u8{1});
+        send({CD_SYSTEM, 2}, AC_EVENT, CWarningTarget::WarningDialogOn, u8{1});  // as the menu sends it
         send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::LoadEnvironment, server, std::string_view("\\elsewhere"));
         taskDelay(100);
         EXPECT_EQ(contents("/ramdisk/envir_cp.ini"), "") << "nobody has agreed to that one";
