@@ -188,8 +188,6 @@ void Evening::workElsewhere(SecondPanel& colleague)
 {
     constexpr TCmdDestObj CONTACT{CD_GPI, 1};
     constexpr u16 ALL_OBJECTS = 0xFFFE;
-    if (!CInitPhase::GetInstance()->IsSystemRunning())
-        return;  // what is told to a panel that loads its settings is lost to it
     const TCmdDestObj crossbar{static_cast<u8>(chance() % 4), 1};
     colleague.say(AC_SET_ABSOLUTE, crossbar, oneOf(2) ? CCrossbar::SetProgram : CCrossbar::SetPreset, u32(1 + chance() % 20));
     if (oneOf(10))
