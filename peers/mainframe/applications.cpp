@@ -1,10 +1,11 @@
 // Applications that others keep, such as a panel on its stick. The mainframe brings the list of their devices and what
-// its own objects hold, and has each panel do the same with its part.
+// its own objects hold, and has each panel do the same with its part. The settings of the installation go the same way.
 
 #include "peers/mainframe/applications.h"
 
 #include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
+#include "com/settings/mainframe_environment.h"
 #include "com/state/state_area.h"
 #include "com/system/system.h"
 #include "peers/mainframe/archive.h"
@@ -26,6 +27,20 @@ void putAddress(Bytes& data, u32 address)
     data.insert(data.end(), bytes, bytes + sizeof address);
 }
 
+bool copy(Mainframe& mainframe, u32 host, const std::string& remote, const char* command, std::string& contents)
+{
+    constexpr const char* LOCAL = "/appli/copied";
+    const bool isPut = std::string_view(command) == "put";
+    mainframe.files[LOCAL] = contents;
+    io::Descriptor file(io::open(LOCAL, isPut ? O_RDONLY : O_WRONLY | O_CREAT));
+    const bool isCopied =
+        file >= 0 && tftpCopy(net::dotted(host).c_str(), 0, remote.c_str(), command, "binary", file) == OK;
+    file.close();
+    contents = std::move(mainframe.files[LOCAL]);
+    mainframe.files.erase(LOCAL);
+    return isCopied;
+}
+
 class Copying {
 public:
     Copying(Mainframe& newMainframe, u32 newReport) : mainframe(newMainframe), reported(newReport) {}
@@ -40,10 +55,10 @@ public:
             return report(CAppControl::StoreAppliReady, "Application save failed!");
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
         std::string devices = devicesList(), state = stateOf(mainframe);
-        bool isStored = copy(server, "/devFiles/devices.ini", "put", devices);
+        bool isStored = copy(mainframe, server, "/devFiles/devices.ini", "put", devices);
         for (int attempt = 0; isStored && attempt < 3; ++attempt) {  // the server makes the directory meanwhile
             taskDelay(20);
-            isStored = copy(server, directory + FILE, "put", state);
+            isStored = copy(mainframe, server, directory + FILE, "put", state);
             if (isStored)
                 break;
         }
@@ -55,7 +70,7 @@ public:
     {
         report(CAppControl::LoadAppliInProc, "state_mf.bin");
         std::string state;
-        if (!copy(server, directory + FILE, "get", state) || !takeState(mainframe, state))
+        if (!copy(mainframe, server, directory + FILE, "get", state) || !takeState(mainframe, state))
             return report(CAppControl::LoadAppliReady, "Application load failed!");
         Bytes named, location;
         appendText(named, name);
@@ -77,20 +92,6 @@ private:
         data.push_back(0);
         appendText(data, text);
         mainframe.tellPanel(reported, CONTROL, kw, data);
-    }
-
-    bool copy(u32 host, const std::string& remote, const char* command, std::string& contents) const
-    {
-        constexpr const char* LOCAL = "/appli/copied";
-        const bool isPut = std::string_view(command) == "put";
-        mainframe.files[LOCAL] = contents;
-        io::Descriptor file(io::open(LOCAL, isPut ? O_RDONLY : O_WRONLY | O_CREAT));
-        const bool isCopied =
-            file >= 0 && tftpCopy(net::dotted(host).c_str(), 0, remote.c_str(), command, "binary", file) == OK;
-        file.close();
-        contents = std::move(mainframe.files[LOCAL]);
-        mainframe.files.erase(LOCAL);
-        return isCopied;
     }
 
     std::string devicesList() const
@@ -135,9 +136,59 @@ bool load(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+void append(std::string& all, TCmdDestObj object, std::span<const u8> record)
+{
+    const TStateRecordHeader head{object, static_cast<u32>(record.size())};
+    all.append(reinterpret_cast<const char*>(&head), sizeof head);
+    all.append(reinterpret_cast<const char*>(record.data()), record.size());
+}
+
+// --- settings of the installation ----------------------------------------------------------------------------------
+
+void storeSettings(Mainframe& mainframe, u32 server, const std::string& file)
+{
+    std::string settings;
+    for (const TCmdDestObj object : mainframe.objects())
+        append(settings, object, mainframe.unit(object).record(State::environment));
+    copy(mainframe, server, file, "put", settings);
+}
+
+// The panels are told all settings of an object that has another one now.
+void loadSettings(Mainframe& mainframe, u32 server, const std::string& file)
+{
+    std::string settings;
+    if (!copy(mainframe, server, file, "get", settings))
+        return;
+    Reader data({reinterpret_cast<const u8*>(settings.data()), settings.size()});
+    for (TStateRecordHeader head; data.take(head);) {
+        const auto stored = data.takeBytes(head.size);
+        Unit& unit = mainframe.unit(head.address);
+        const auto now = unit.record(State::environment);
+        if (stored.size() != now.size() || std::ranges::equal(stored, now))
+            continue;
+        std::ranges::copy(stored, now.begin());
+        for (u8 kw = 1; kw < 0xFF; ++kw)
+            for (const Bytes& value : unit.answers(kw))
+                mainframe.tell(head.address, kw, value);
+    }
+}
+
+template <void (*copySettings)(Mainframe&, u32, const std::string&)>
+bool withPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    const u32 server = data.take<u32>();
+    const std::string file = std::string(data.takeText()) + "/environ.ini";
+    mainframe.after(1, [=, &mainframe] { copySettings(mainframe, server, file); });
+    return true;
+}
+
+constexpr TCmdDestObj ENVIRONMENT{CD_MAINFRAME, 1};
 constexpr Behaviour rows[] = {
     {CONTROL, CONTROL, CAppControl::StoreApplication, store},
     {CONTROL, CONTROL, CAppControl::LoadApplication, load},
+    {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::StoreEnvironment, withPanel<storeSettings>},
+    {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::LoadEnvironment, withPanel<loadSettings>},
 };
 const Behaviours applications(rows);
 
@@ -146,11 +197,7 @@ const Behaviours applications(rows);
 std::string stateOf(Mainframe& mainframe)
 {
     std::string all;
-    const auto add = [&](TCmdDestObj object, std::span<const u8> record) {
-        const TStateRecordHeader head{object, static_cast<u32>(record.size())};
-        all.append(reinterpret_cast<const char*>(&head), sizeof head);
-        all.append(reinterpret_cast<const char*>(record.data()), record.size());
-    };
+    const auto add = [&](TCmdDestObj object, std::span<const u8> record) { append(all, object, record); };
     for (const TCmdDestObj object : mainframe.objects())
         if (object != SETTINGS)
             add(object, contentsOf(mainframe, object));

@@ -172,3 +172,22 @@ TEST(DeviceAddresses, AreThoseThatFollowTheSection)
         many += "CP" + std::to_string(number) + "=\"1.2.3.4\"\n";
     EXPECT_EQ(devicesIn(many).size(), 20u);
 }
+
+TEST_F(Applications, SettingsOfTheInstallationTakeTheSameWay)
+{
+    operate([&](peer::Mainframe&) {
+        plug(true);
+        open(MID_INSTALL_MISC);
+        EXPECT_FALSE(hand::canTouch("Load"));
+        hand::touch("Save");
+        open(MID_INSTALL_GPI);
+        hand::touch("Modify");
+        hand::touch("falling");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("falling"));
+        open(MID_INSTALL_MISC);
+        hand::touch("Load");
+        open(MID_INSTALL_GPI);
+        EXPECT_FALSE(hand::sees("falling"));
+    });
+}
