@@ -8,6 +8,7 @@
 #include "com/devices/router.h"
 #include "com/devices/vtr_emulation.h"
 #include "com/remote/aux_panel.h"
+#include "com/remote/monitor_displays.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
@@ -145,6 +146,13 @@ bool resetKeys(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+bool resetDisplays(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    for (u8 display = 0; display < TUmdEnvironment::DISPLAYS; ++display)
+        mainframe.set(msg.destination, CUmd::Assign, display, static_cast<u16>(display + 1));  // each has its input
+    return true;
+}
+
 bool delegateKey(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
@@ -167,6 +175,7 @@ constexpr Behaviour rows[] = {
     {ALL_FIRST, ALL_LAST, CVsdCtl::SetOption, setOption},
     {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::ResetAssign, resetKeys},
     {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::DelegationFunct, delegateKey},
+    {{CD_UMD, 1}, {CD_UMD, 1}, CUmd::ResetAssign, resetDisplays},
     {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, beginWithUsualKeys},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
