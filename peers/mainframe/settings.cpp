@@ -1,5 +1,6 @@
-// The settings of the application that belong to no other object.
+// The settings of the application and of the installation that belong to no other object.
 #include "com/settings/application_settings.h"
+#include "com/settings/mainframe_environment.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
@@ -15,8 +16,17 @@ static bool blank(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-static constexpr TCmdDestObj application{CD_APPLICATION, 0};
+// Nothing locks the stand-in to a reference: it runs in what was chosen last.
+static bool changeStandard(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (const u16 standard = Reader(msg.data).take<u16>(); standard != VS_AUTOMATIC)
+        mainframe.set(msg.destination, CMfEnvironment::CurrentStandard, standard);
+    return false;
+}
+
+static constexpr TCmdDestObj application{CD_APPLICATION, 0}, environment{CD_MAINFRAME, 1};
 static constexpr Behaviour rows[] = {
+    {environment, environment, CMfEnvironment::Standard, changeStandard},
     {application, application, Settings::VIntervalBlackHD, blank},
     {application, application, Settings::ProductionCropUnity,
      toDefaults<Settings::ProductionCrop4To3Left, Settings::ProductionCrop4To3Right, Settings::ProductionCrop4To3Top,
