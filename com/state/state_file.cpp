@@ -72,7 +72,10 @@ public:
             isEnvironment ? object.RecallEnvironment(data, 0) : object.RecallExtra(data, CVideoObject::FROM_FILE);
         });
         if (!isEnvironment)
-            forEach([](CVideoObject& object, std::span<u8>) { object.DriveState(); });
+            forEach([](CVideoObject& object, std::span<u8>) {
+                object.DriveState();
+                object.feedbackBits.Set(0);  // the devices on serial ports that follow the object hear of it
+            });
         return OK;
     }
 

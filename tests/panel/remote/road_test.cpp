@@ -201,3 +201,31 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         EXPECT_NE(mainframe.takeCommands(), "");
     });
 }
+
+// Values that came with the mainframe's files are told by nobody.
+TEST_F(SerialRoad, AnAuxPanelShowsTheSourceOfAMainframeThatComesBack)
+{
+    workWithServices([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21}, CROSSBAR{CD_ME1, CCrossbar::INSTANCE};
+        device::Bus bus;
+        device::BusPanel& keys = bus.plug(0x01020304, 24, 2);
+        Line line(2, bus);
+        set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
+        set(PANEL, CAuxCp::Type, named("bus"));
+        set(PANEL, CAuxCp::Port, {2});
+        taskDelay(600);
+        set(PANEL, CAuxCp::Enable, {1});
+        set(PANEL, CAuxCp::DelegationFunct, {0, TO_BUS, CROSSBAR.cd, CROSSBAR.co, CCrossbar::SetProgram});
+        mainframe.set(CROSSBAR, CCrossbar::SetProgram, u32{5});
+        taskDelay(100);
+        EXPECT_TRUE(keys.lamp(5));
+
+        mainframe.plug(false);
+        ASSERT_TRUE(waitFor(6000, [] { return operationPhase != OP_NORMAL; }));
+        mainframe.set(CROSSBAR, CCrossbar::SetProgram, u32{6});
+        mainframe.plug(true);
+        ASSERT_TRUE(waitFor(6000, [] { return operationPhase == OP_NORMAL; }));
+        taskDelay(100);
+        EXPECT_TRUE(keys.lamp(6) && !keys.lamp(5));
+    });
+}
