@@ -3,6 +3,7 @@
 
 #include "peers/mainframe/applications.h"
 
+#include "com/core/database.h"
 #include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
@@ -162,6 +163,8 @@ void loadSettings(Mainframe& mainframe, u32 server, const std::string& file)
     Reader data({reinterpret_cast<const u8*>(settings.data()), settings.size()});
     for (TStateRecordHeader head; data.take(head);) {
         const auto stored = data.takeBytes(head.size);
+        if (CDataBase::GetInstance()->GetEntryMsgTarget(head.address) == nullptr)
+            return;  // the file comes from a mainframe of another make
         Unit& unit = mainframe.unit(head.address);
         const auto now = unit.record(State::environment);
         if (stored.size() != now.size() || std::ranges::equal(stored, now))

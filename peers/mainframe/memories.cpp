@@ -445,7 +445,7 @@ void pass(Archive& archive, StoredRegister& one)
     });
 }
 
-// What runs ends when other registers come.
+// What runs or is edited ends when other registers come.
 void passRegisters(Mainframe& mainframe, Archive& archive)
 {
     std::vector<TCmdDestObj> memories;
@@ -469,8 +469,12 @@ void passRegisters(Mainframe& mainframe, Archive& archive)
             *Memory(mainframe, *object).at(one.number) = std::move(one.contents);
             changed.emplace_back(*object, one.number);
         }
-    for (const TCmdDestObj object : memories)
-        Memory(mainframe, object).stop();
+    for (const TCmdDestObj object : memories) {
+        Memory memory(mainframe, object);
+        if (memory.isEditing())
+            memory.endEdit(Memory::isDropped);
+        memory.stop();
+    }
     for (const auto& [object, number] : changed)
         Memory(mainframe, object).tell(number);
 }

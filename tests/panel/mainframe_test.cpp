@@ -17,6 +17,7 @@
 #include "com/settings/application_settings.h"
 #include "com/system/mainframe_misc.h"
 #include "peers/mainframe/applications.h"
+#include "peers/mainframe/memories.h"
 #include "tests/panel/running_panel.h"
 
 namespace {
@@ -195,7 +196,9 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         EXPECT_FALSE(takeState(mainframe, std::string_view(stored).substr(0, stored.size() - 1)));
         EXPECT_EQ(typeOf(OTHER), SNAPSHOT) << "what isn't whole changes nothing";
 
+        say(MEMORY, CMemo::Operation, CMemo::EDIT);
         EXPECT_TRUE(takeState(mainframe, stored));
+        EXPECT_FALSE(peer::Memory(mainframe, MEMORY).isEditing()) << "it would end up in one of the new registers";
         say(MEMORY, CMemo::Undo, 0);  // whatever is told to the panels leaves with the next answer
         EXPECT_EQ(typeOf(REGISTER), SNAPSHOT);
         EXPECT_EQ(typeOf(OTHER), EMPTY_REGISTER);

@@ -175,7 +175,7 @@ TEST(DeviceAddresses, AreThoseThatFollowTheSection)
 
 TEST_F(Applications, SettingsOfTheInstallationTakeTheSameWay)
 {
-    operate([&](peer::Mainframe&) {
+    operate([&](peer::Mainframe& mainframe) {
         plug(true);
         open(MID_INSTALL_MISC);
         EXPECT_FALSE(hand::canTouch("Load"));
@@ -189,5 +189,14 @@ TEST_F(Applications, SettingsOfTheInstallationTakeTheSameWay)
         hand::touch("Load");
         open(MID_INSTALL_GPI);
         EXPECT_FALSE(hand::sees("falling"));
+
+        std::ofstream(stick + "/envir/environ.ini") << "[SYSTEM]\r\nDeviceName = \"Studio\"\r\n";
+        open(MID_INSTALL_MISC);
+        hand::touch("Load");
+        taskDelay(200);
+        bool isWorking = false;
+        mainframe.after(1, [&] { isWorking = true; });
+        taskDelay(2);
+        EXPECT_TRUE(isWorking) << "after a file that it doesn't understand";
     });
 }
