@@ -125,6 +125,7 @@ public:
         made = std::move(now);
         SetElementList(made.Elements());
         ShowFlags();
+        m_value = look.value;
         OpenPopup();
     }
     // The text follows when the switcher answers; what is chosen in the menu alone shows at once.

@@ -108,11 +108,7 @@ void CYMPopupWindow::SelectButton(int value)
         Event(S_CLOSE);
 }
 
-void CYMPopupWindow::Close()
-{
-    m_closing = true;
-    Event(S_CLOSE);
-}
+void CYMPopupWindow::Close() { Event(S_CLOSE); }
 
 ZafEventType CYMPopupWindow::Event(const ZafEventStruct& event)
 {
@@ -128,6 +124,7 @@ ZafEventType CYMPopupWindow::Event(const ZafEventStruct& event)
         }
         break;
     case S_CLOSE:
+        m_closing = true;
         if (m_client && OnScreen())
             m_client->PreCloseWindow();
         break;

@@ -158,8 +158,8 @@ std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vecto
 {
     static int lastLine = 0;
     std::map<std::string_view, int> places;
-    for (const ServerFile& file : before)
-        places.emplace(file.name, static_cast<int>(places.size()));
+    for (int place = 0; const ServerFile& file : before)
+        places.emplace(file.name, place++);
     const auto placeOf = [&](const ServerFile& file) {
         const auto found = places.find(file.name);
         return found == places.end() ? -1 : found->second;

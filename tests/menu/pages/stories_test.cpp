@@ -271,6 +271,15 @@ TEST(Stories, APopupTellsWhatCanBeChosenNow)
         menu.touch("Layer 2:\nBG+23");
         EXPECT_EQ(menu.sent(), "0/40.1e(1) 02 07");
         EXPECT_FALSE(hand::sees("Cancel")) << "it has closed";
+
+        taskDelay(100);  // the touch that closes a popup doesn't open it again
+        for (u8 key = 0; key < 4; ++key)
+            menu.report({CD_ME1, 8}, CTransi::KeyPriority, {key, static_cast<u8>(3 - key)});
+        menu.tap("Select Cleanfeed");
+        EXPECT_TRUE(hand::sees("Cancel"));
+        workOn(Last::ME, CD_ME1);
+        settle(menu.application);
+        EXPECT_FALSE(hand::sees("Cancel")) << "nobody has asked for the layers of this one";
     });
 }
 
