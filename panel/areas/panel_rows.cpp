@@ -24,7 +24,7 @@ void DelegateME(int row, u8 me)
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
-    if (!hasOneKeypad()) {
+    if (!isKeypadOfMenu()) {
         CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
         if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
             keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
@@ -48,7 +48,7 @@ void DriveMEDelegation()
         const u8 me = chosen.meDelegation[row];
         for (const auto kind : {Section::DSK_TRANSITION, Section::TRANSITION, Section::BUS_ROWS})
             enable(row, kind, me);
-        enable(row, Section::KEYPAD, row == 0 && hasOneKeypad() ? chosen.norvexYMPDelegation : me);
+        enable(row, Section::KEYPAD, row == 0 && isKeypadOfMenu() ? chosen.norvexYMPDelegation : me);
         enable(row, Section::KEYER, row == 0 && hasOneKeyerSection() ? chosen.norvexYMPDelegation : me);
     }
     if (!hasMenuPanel())

@@ -24,7 +24,7 @@ inline int recordRow(int row)  // -1: the panel has no such row
 
 // Larger panels with a menu have one keyer section, for the M/E of the menu.
 inline bool hasOneKeyerSection() { return panelModel() == 30 || panelModel() == 31; }
-inline bool hasOneKeypad() { return panelModel() == 30; }  // likewise
+inline bool isKeypadOfMenu() { return panelModel() == 30; }  // its only keypad likewise
 
 // The values of the four rows as messages carry them, with zeros after the panel's last row.
 inline std::array<u8, 4> byPanelRow(std::span<const u8, 4> values)

@@ -16,6 +16,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/keyer/keyer.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
 #include "panel/hardware/model.h"
@@ -464,8 +465,11 @@ static void leadMenuPanel(u8 me)
     panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
     if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
         keyers->settle();
-    if (hasOneKeypad())
-        panelState().SetGroupEnabled(KEYPAD, true);
+    if (!isKeypadOfMenu())
+        return;
+    panelState().SetGroupEnabled(KEYPAD, true);
+    if (CExtraGroup* const keypad = CExtraGroup::GetInstance(0))
+        keypad->SetTransDur(CExtraGroup::NO_DURATION);  // of the M/E that the menu showed before
 }
 
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)

@@ -106,7 +106,7 @@ CExtraGroup::Mode CExtraGroup::mode() const
 
 u8 CExtraGroup::GetMyCD() const
 {
-    return row == 0 && hasOneKeypad() ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
+    return row == 0 && isKeypadOfMenu() ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
 }
 
 u8 CExtraGroup::effectsMe() const

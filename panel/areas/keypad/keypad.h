@@ -27,7 +27,7 @@ public:
     static CExtraGroup* GetInstance(int row);  // null: there is none
     static std::span<CExtraGroup* const> all();
 
-    u8 GetMyCD() const override;  // a panel's only keypad works for the M/E of the menu panel
+    u8 GetMyCD() const override;  // that of the menu panel, where the keypad belongs to it
     Mode mode() const;
     TDelegation modeObject(Mode of, u8 me) const;
     u8 effectsMe() const;  // whose effects the keypad shows; it has none of the half M/E
