@@ -4,6 +4,7 @@
 #include "com/messages/dispatcher.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
+#include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/application_archives.h"
@@ -168,6 +169,8 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
     add(AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
     add(AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
     CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
+    if (operationPhase != OP_NORMAL)
+        giveUp();  // the mainframe has gone while room was made
 }
 
 // Nothing is moved or decided before the mainframe has ended: it writes into the directory.

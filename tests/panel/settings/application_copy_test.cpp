@@ -219,6 +219,13 @@ TEST_F(ApplicationCopy, BringsTheOldOneBackWhenTheMainframeIsGone)
         EXPECT_EQ(contents(LIST), "CP1 = old");
         EXPECT_EQ(control().GetAppLoadMessage(0), "Application save failed!");
         EXPECT_TRUE(control().HasEnded());
+
+        // It may go while the panel still makes room for the new one.
+        SetOperationPhase(OP_NORMAL);
+        shellCall("cpStoreSave \"show\"");
+        SetOperationPhase(OP_INIT);
+        taskDelay(100);
+        EXPECT_EQ(contents(LIST), "CP1 = old");
     });
     EXPECT_EQ(result, 0);
 }
