@@ -16,7 +16,8 @@ static void copy(const CopyEnd& source, const CopyEnd& target)
     const auto isMemory = [](TCmdDestObj object) {
         return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
     };
-    if (panelState().personal->fastCopyEnabled == 0 || from.cd == NONE || to.cd == NONE)
+    const auto isThere = [](TCmdDestObj object) { return object.cd != NONE && object.co != NONE; };
+    if (panelState().personal->fastCopyEnabled == 0 || !isThere(from) || !isThere(to))  // a key may have no keyer
         return;
     if (from.co == CopyEnd::WHOLE_ME && to.co == CopyEnd::WHOLE_ME)
         send(event(CMFMisc::TransferME, 0, from.cd, to.cd).to(CMFMisc::ADDRESS), 1);

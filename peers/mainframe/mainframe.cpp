@@ -235,7 +235,17 @@ void Mainframe::take(const CVideoObjectMsg& msg)
     if (msg.destination == NumberingCommand{}.destination && msg.kw == NumberingCommand{}.kw)
         takeNumber(msg);
     else
-        takeCommand(msg);
+        attempt([&] { takeCommand(msg); });
+}
+
+// Whatever a command or a job asks for an object that isn't there, the mainframe goes on.
+void Mainframe::attempt(const std::function<void()>& work) const
+{
+    try {
+        work();
+    } catch (const std::invalid_argument& wrong) {
+        fault(wrong.what() + (" after " + commands.substr(commands.rfind('\n', commands.size() - 2) + 1)));
+    }
 }
 
 void Mainframe::takeCommand(const CVideoObjectMsg& msg)
@@ -501,7 +511,7 @@ void Mainframe::runJobs()
             continue;
         }
         const auto job = jobs.extract(jobs.begin());
-        job.mapped()();
+        attempt(job.mapped());
         flush();
     }
 }

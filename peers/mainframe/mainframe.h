@@ -140,6 +140,7 @@ private:
     void transmit(u32 to, std::span<const u8> messages);
     void fault(const std::string& text) const;
     void noObject(TCmdDestObj object) const;
+    void attempt(const std::function<void()>& work) const;
 
     std::string makeFile(const std::string& path);
     std::string makeApplicationFile();

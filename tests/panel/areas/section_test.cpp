@@ -229,6 +229,9 @@ TEST_F(SectionTest, CopiesWhileBothKeysAreHeld)
         panelState().personal->fastCopyEnabled = 1;
         EXPECT_TRUE(copy({KEYER_1, KEY}, {KEYER_2, KEY + 4}, TWO_SECONDS / 2));
         EXPECT_EQ(mainframe.takeCommands().find("event"), std::string::npos);
+        constexpr TCmdDestObj NO_KEYER{CD_ME1, 0xFF};  // on a key that has none
+        copy({NO_KEYER, KEY}, {KEYER_2, KEY + 4}, TWO_SECONDS + 1);
+        EXPECT_EQ(mainframe.takeCommands().find("event"), std::string::npos);
         const struct {
             CopyEnd source, target;
             const char* command;
