@@ -52,6 +52,24 @@ protected:
         data.insert(data.end(), protocol.begin(), protocol.end());
         return data;
     }
+
+    // On the polled bus of the second port, in use.
+    static constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21};
+    struct AuxPanel {
+        AuxPanel()
+        {
+            set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
+            set(PANEL, CAuxCp::Type, named("bus"));
+            set(PANEL, CAuxCp::Port, {2});
+            taskDelay(600);
+            set(PANEL, CAuxCp::Enable, {1});
+        }
+        device::BusPanel& plug() { return bus.plug(0x01020304, 24, 2); }
+
+        device::Bus bus;
+        device::BusPanel& keys = plug();
+        Line<device::Bus> line{2, bus};
+    };
 };
 
 }  // namespace
@@ -156,15 +174,8 @@ TEST_F(SerialRoad, DisplaysFollowTheProgramme)
 TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
 {
     workWithServices([](peer::Mainframe& mainframe) {
-        constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21};
-        device::Bus bus;
-        device::BusPanel& keys = bus.plug(0x01020304, 24, 2);
-        Line line(2, bus);
-        set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
-        set(PANEL, CAuxCp::Type, named("bus"));
-        set(PANEL, CAuxCp::Port, {2});
-        taskDelay(600);
-        set(PANEL, CAuxCp::Enable, {1});
+        AuxPanel auxPanel;
+        device::BusPanel& keys = auxPanel.keys;
         set(PANEL, CAuxCp::DelegationFunct, {0, TO_BUS, 16, 1, 1});
         taskDelay(100);
         mainframe.takeCommands();
@@ -181,7 +192,7 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         taskDelay(100);
         EXPECT_TRUE(keys.delegationLamp(1));
         keys.isOff = true;
-        device::BusPanel& spare = bus.plug(0x01020304, 24, 2);
+        device::BusPanel& spare = auxPanel.plug();
         taskDelay(5000);
         EXPECT_TRUE(spare.delegationLamp(1) && !spare.delegationLamp(0));
 
@@ -206,15 +217,9 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
 TEST_F(SerialRoad, AnAuxPanelShowsTheSourceOfAMainframeThatComesBack)
 {
     workWithServices([](peer::Mainframe& mainframe) {
-        constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21}, CROSSBAR{CD_ME1, CCrossbar::INSTANCE};
-        device::Bus bus;
-        device::BusPanel& keys = bus.plug(0x01020304, 24, 2);
-        Line line(2, bus);
-        set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
-        set(PANEL, CAuxCp::Type, named("bus"));
-        set(PANEL, CAuxCp::Port, {2});
-        taskDelay(600);
-        set(PANEL, CAuxCp::Enable, {1});
+        constexpr TCmdDestObj CROSSBAR{CD_ME1, CCrossbar::INSTANCE};
+        AuxPanel auxPanel;
+        device::BusPanel& keys = auxPanel.keys;
         set(PANEL, CAuxCp::DelegationFunct, {0, TO_BUS, CROSSBAR.cd, CROSSBAR.co, CCrossbar::SetProgram});
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, u32{5});
         taskDelay(100);
