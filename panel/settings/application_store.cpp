@@ -147,6 +147,10 @@ void CAppArchiveCPStoreSupport::load(CVideoObjectMsg& msg, const Keyword&)
 
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
 {
+    {
+        const ModelLock model;
+        storing = {};  // were this store to fail, it would else count as the end of the last one
+    }
     bringBack();
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
     if (!putAside(name) || io::mkdir(pathOf(name).c_str()) != OK) {
