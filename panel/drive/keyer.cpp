@@ -3,6 +3,7 @@
 #include "com/core/panel.h"
 #include "com/model/transition.h"
 #include "panel/areas/keyer/keyer.h"
+#include "panel/areas/matte/matte.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/lamps.h"
 #include "panel/state/panel_state.h"
@@ -15,6 +16,9 @@ void CKey::drive(const CVideoObjectMsg& msg)
     u8& cursor = panelState().chosen.positionerCursorDelegation;
     if ((msg.kw == 0 || msg.kw == AutoAlign) && !hasAlignmentCursor(address) && cursor == 4 * address.cd + number() + 1)
         cursor = 0;
+
+    if (msg.kw == 0 || msg.kw == ColFillFloat || msg.kw == ColBorderFloat)
+        followMatteType(address, msg.kw);
 
     const bool usesBus = key.fillMatte == 0 || key.keyMode < PATTERN_KEY_1;
     const int fill = VC_KEY_1 + number();

@@ -1,5 +1,6 @@
 #include "com/model/wipe.h"
 
+#include "panel/areas/matte/matte.h"
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/state/panel_state.h"
 
@@ -17,5 +18,7 @@ void CWipe::nameUserWipe(CVideoObjectMsg& msg, const Keyword&)
 void CWipe::drive(const CVideoObjectMsg& msg)
 {
     if (msg.kw == PatternNo || msg.kw == PatternNoUser)
-        followPattern(address);
+        followPattern(address, msg.kw);
+    if (msg.kw == 0 || msg.kw == ColBorderFloat)
+        followMatteType(address, msg.kw);
 }

@@ -9,6 +9,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
+#include "panel/hardware/router.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -131,14 +132,24 @@ CMatteGroup::Edited CMatteGroup::edited(int matte) const
     if (!isMatte(matte))
         return COLOUR_1;
     const int type = typeOf(GetCdCoFromDelegation(matte, 0));
-    const Choice& choice = choices[matte];
-    return type == choice.type || type >= std::ssize(BY_TYPE) ? choice.what : BY_TYPE[type];
+    return choices[matte].value_or(type < std::ssize(BY_TYPE) ? BY_TYPE[type] : COLOUR_1);
 }
 
 void CMatteGroup::edit(int matte, Edited what)
 {
     if (isMatte(matte))
-        choices[matte] = {typeOf(GetCdCoFromDelegation(matte, 0)), what};
+        choices[matte] = what;
+}
+
+void followMatteType(TCmdDestObj object, u8 keyword)
+{
+    auto* const section = dynamic_cast<CMatteGroup*>(panelRouter().GetGroupFromLogAddr(CMatteGroup::ID << 8));
+    if (section == nullptr)
+        return;
+    for (std::size_t matte = 0; matte < std::size(TABLE); ++matte)
+        if (TABLE[matte].cd == object.cd && TABLE[matte].co == object.co &&
+            (keyword == 0 || TABLE[matte].type == keyword))
+            section->choices[matte].reset();
 }
 
 // --- keys ------------------------------------------------------------------------------------------------------------

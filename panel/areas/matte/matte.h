@@ -10,6 +10,8 @@
 
 #include "panel/areas/section.h"
 
+#include <optional>
+
 class CMatteGroup final : public CControlAreaGroup {
 public:
     static constexpr u8 ID = 0x56;
@@ -36,10 +38,12 @@ public:
     void edit(int matte, Edited what);
 
 private:
-    // What the operator has chosen to edit holds until the matte is of another type: then it is what the type has.
-    struct Choice {
-        int type = FLAT;
-        Edited what = COLOUR_1;
-    };
-    std::array<Choice, MATTES> choices;
+    friend void followMatteType(TCmdDestObj object, u8 keyword);
+
+    // What the operator has chosen to edit holds until the mainframe tells the matte's type: then it is what that has.
+    std::array<std::optional<Edited>, MATTES> choices;
 };
+
+// The mainframe has told the type of a matte; keyword 0 stands for all that the object has. The digipots turn what that
+// type has, whatever the operator chose before.
+void followMatteType(TCmdDestObj object, u8 keyword);

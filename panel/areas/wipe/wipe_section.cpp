@@ -105,7 +105,7 @@ static bool isOnLevel(int pattern, int level)
 }
 
 // Some patterns stand on two levels: the one that is shown comes first. -1: on none.
-static int levelOf(const CVideoObject& object, int shown)
+static int levelOf(const CVideoObject& object, u8 keyword, int shown)
 {
     const auto* const wipe = dynamic_cast<const CWipe*>(&object);
     if (const auto* const channel = dynamic_cast<const CDVxChannel*>(&object))
@@ -115,8 +115,10 @@ static int levelOf(const CVideoObject& object, int shown)
         return dve != nullptr ? static_cast<int>(dve->value(CExtDve::EffectNo)) / Section::TRICKS : -1;
     }
     const TWipe& state = wipe->record<TWipe>();
-    if (state.patNoUser != 0)
+    if (keyword != CWipe::PatternNo && state.patNoUser != 0)
         return Section::USER_WIPES;
+    if (keyword == CWipe::PatternNoUser)
+        return -1;
     if (isOnLevel(state.patNo, shown))
         return shown;
     for (int level = 0; level < Section::USER_WIPES; ++level)
@@ -125,13 +127,13 @@ static int levelOf(const CVideoObject& object, int shown)
     return -1;
 }
 
-void followPattern(TCmdDestObj object)
+void followPattern(TCmdDestObj object, u8 keyword)
 {
     TControlPanel& chosen = panelState().chosen;
     const CVideoObject* const shown = CDataBase::GetInstance()->GetEntryVideoObject(object);
     if (shown == nullptr || Section::numberOf(object) != chosen.wipeDelegation || kindOf(object) == DPM)
         return;
-    if (const int level = levelOf(*shown, chosen.wipeTrickLevel); level >= 0 && level < Section::LEVELS)
+    if (const int level = levelOf(*shown, keyword, chosen.wipeTrickLevel); level >= 0 && level < Section::LEVELS)
         chosen.wipeTrickLevel = static_cast<u8>(level);
 }
 

@@ -82,6 +82,14 @@ TEST_P(Mattes, HaveOneColourOrAWashOfTwo)
         look();
         EXPECT_TRUE(isLit(SPECIAL_WASH));
         EXPECT_FALSE(isLit(COLOUR_1));
+
+        // Somebody else chooses a colour: the digipots turn that, and not what was chosen here for such a matte before.
+        mainframe.set(BACKGROUND, CColorBackground::ColGenFloat, u8(Section::FLAT));
+        look();
+        EXPECT_TRUE(isLit(COLOUR_1) && isLit(FLAT));
+        mainframe.takeCommands();
+        turn(HUE, 2);
+        EXPECT_NE(mainframe.takeCommands().find("COLBGD1 102"), std::string::npos) << "the hue of the first colour";
     });
 }
 

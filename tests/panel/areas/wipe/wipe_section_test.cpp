@@ -61,6 +61,14 @@ TEST_P(Wipes, AreFollowedToTheirLevel)
         mainframe.set({CD_PP, 0x10}, CWipe::PatternNo, u16{210});
         look();
         EXPECT_TRUE(isLit(LEVEL_1)) << "that generator isn't shown";
+
+        // The generator remembers the user wipe that was chosen before.
+        mainframe.set({CD_ME1, 0x10}, CWipe::PatternNoUser, u8{3});
+        look();
+        EXPECT_FALSE(isLit(LEVEL_1));
+        mainframe.set({CD_ME1, 0x10}, CWipe::PatternNo, u16{194});
+        look();
+        EXPECT_TRUE(isLit(LEVEL_1) && isLit(TRICK + 5));
     });
 }
 
