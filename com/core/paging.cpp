@@ -4,7 +4,9 @@
 
 int PressQEnterToQuit()
 {
-    char line[9] = "";
+    char first = 0, next = 0;
     io::printf("\nPress <Enter> to Continue, q<Enter> to Quit:");
-    return std::fgets(line, sizeof line, io::standard(0)) != nullptr && line[0] == 'q';
+    for (bool isFirst = true; next != '\n' && std::fread(&next, 1, 1, io::standard(0)) == 1; isFirst = false)
+        first = isFirst ? next : first;
+    return first == 'q';
 }

@@ -78,37 +78,45 @@ s32 CRamRecCommonYhd::GetLastStillID() const
     return last >= FIRST_STILL ? last - FIRST_STILL : 0;
 }
 
-static void print(const TClip& c)
+// What a clip has in common with its key isn't told again for that.
+static void print(const TClip& c, bool isKey)
 {
     const auto area = [](const char* name, const TClip::TArea& a) {
         io::printf("        --- %sSX %#x ---- %sEX %#x ---- %sSY %#x ---- %sEY %#x\n", name, a.startX + 0u, name,
                    a.endX + 0u, name, a.startY + 0u, name, a.endY + 0u);
     };
     const std::string_view name = nameOf(c);
-    io::printf("Name %.*s --- id %#x ---- kCode %#x ---- clipLen %#x ---- standard %#x  ---- playPos %#x\n"
-               "        --- MarkIn %#x ---- MarkOut %#x ---- Loop %#x ---- Bounce %#x ---- AudioInGroups %#x ---- "
-               "AudioMuteGroup %#x ---- PlayMode %#x\n",
-               static_cast<int>(name.size()), name.data(), c.id + 0u, c.keyCode + 0u, c.length + 0u, c.standard + 0u,
-               c.playPositioner + 0u, c.markIn + 0u, c.markOut + 0u, c.loop + 0u, c.bounce + 0u, c.audioInGroup + 0u,
-               c.audioMuteGroup + 0u, c.playMode + 0u);
+    io::printf("Name %.*s --- id %#x ---- ", static_cast<int>(name.size()), name.data(), c.id + 0u);
+    if (!isKey)
+        io::printf("kCode %#x ---- ", c.keyCode + 0u);
+    io::printf("clipLen %#x ---- standard %#x  ---- playPos %#x \n        --- MarkIn %#x ---- MarkOut %#x ---- Loop %#x "
+               "---- Bounce %#x ---- AudioInGroups %#x ---- ",
+               c.length + 0u, c.standard + 0u, c.playPositioner + 0u, c.markIn + 0u, c.markOut + 0u, c.loop + 0u,
+               c.bounce + 0u, c.audioInGroup + 0u);
+    if (!isKey)
+        io::printf("AudioMuteGroup %#x ---- ", c.audioMuteGroup + 0u);
+    io::printf("PlayMode %#x  \n", c.playMode + 0u);
     area("Rec", c.recordArea);
     area("Ply", c.playArea);
-    io::printf("        --- PlyOX %#x  ---- PlyOY %#x ********\n", c.playOffsetX + 0u, c.playOffsetY + 0u);
+    io::printf("        --- PlyOX %#x  ---- PlyOY %#x ******** \n%s", c.playOffsetX + 0u, c.playOffsetY + 0u,
+               isKey ? "" : "\n");
 }
 
 void CRamRecCommonYhd::OnShowState() const
 {
     if (clips.empty())
-        io::printf("******** RamRecList (HD) is empty ********\n");
+        io::printf("******** RamRecList (HD) is empty ******** \n");
     else
-        io::printf("\n******** RamRecList (HD) ********\n");
+        io::printf("\n******** RamRecList (HD) ******** \n");
     for (int number = 0; const auto& [id, entry] : clips) {
-        io::printf("clip %d: ", number++);
-        print(entry.clip);
+        io::printf("clip %d: ", number);
+        print(entry.clip, false);
         if (entry.key) {
             io::printf("##################### Key section #####################\n");
-            print(*entry.key);
+            io::printf("clip %d: ", number);
+            print(*entry.key, true);
             io::printf("##################### end Key section #################\n\n");
         }
+        ++number;
     }
 }

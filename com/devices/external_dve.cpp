@@ -14,7 +14,7 @@ const KeywordTable& CExtDve::keywords()
     using A = TAppSetDve;
     using E = TExtDveEnvironment;
     static constexpr u16 EFFECTS = std::size(A{}.effects), DISTANCE = sizeof(effectInfoType);
-    static constexpr Rule port = range(0, 15), auxBus = range(0, 48), bncInput = range(0, 62);
+    static constexpr Rule port = range(0, 15), auxBus = range(0, 48), anyInput = range(0, 0xFF);
     static constexpr Special sends{.actuate = call<&CExtDve::setSends>, .check = call<&CExtDve::checkSends>};
     // clang-format off
     static constexpr Keyword own[] = {
@@ -27,8 +27,8 @@ const KeywordTable& CExtDve::keywords()
         {EffectIdent,   TEXT(A, effects[0].identifier).each(EFFECTS, DISTANCE), text(), "", {.manner = unmarked, .check = call<&CExtDve::checkNames>}},
         {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, EFFECTS - 1).keptUpTo(0xFFFF), {0, 1}, {.manner = unmarked, .actuate = call<&CExtDve::setAssignment>}},
         {EffectReverse, AT(A, effects[0].reverse).each(EFFECTS, DISTANCE), onOff, 0, {unmarked}},
-        {VideoIn,       AT(E, videoInput),    bncInput},
-        {KeyIn,         AT(E, keyInput),      bncInput},
+        {VideoIn,       AT(E, videoInput),    anyInput},
+        {KeyIn,         AT(E, keyInput),      anyInput},
         {Port,          AT(E, port),          port},
         {Delay,         AT(E, delay),         range(0, 255),   6},
         {Type,          TEXT(E, type),        text(),          "None", onlyProtocol},

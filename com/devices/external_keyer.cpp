@@ -58,7 +58,7 @@ const KeywordTable& CExternKey::keywords()
         {BgdSource,            AT(E, bgdSource),            oneOf(backgrounds, wraps), 0, {silent}},
         {ReturnProgram,        AT(E, returnProgram),        returned},
         {ReturnPreset,         AT(E, returnPreset),         returned},
-        {TallyExtern,          AT(E, tallyExtern),          onOff},
+        {TallyExtern,          AT(E, tallyExtern),          onOff, 1},
         {OptionMask,           AT(E, optionMask),           onOff},
         {OptionWipe,           AT(E, optionWipe),           onOff},
         {OptionFillMatte,      AT(E, optionFillMatte),      onOff},

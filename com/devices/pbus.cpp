@@ -69,7 +69,7 @@ void CExtPBus::checkReferences(CVideoObjectMsg& msg, const Keyword&)
                 machine[trigger] = static_cast<u8>(FIRST_USUAL + trigger);
 }
 
-// The operator's names, without blanks.
+// The operator's names: what he typed, blanks included.
 std::array<std::string, E::TRIGGERS> CExtPBus::names() const
 {
     std::array<std::string, E::TRIGGERS> all;
@@ -77,7 +77,7 @@ std::array<std::string, E::TRIGGERS> CExtPBus::names() const
     for (const char character : textIn(record<E>().triggerNames)) {
         if (character == ',' && ++number == all.size())
             break;
-        if (character > ' ' && character != ',' && all[number].size() < NAME_LENGTH)
+        if (character >= ' ' && character != ',' && all[number].size() < NAME_LENGTH)
             all[number] += character;
     }
     return all;

@@ -387,7 +387,7 @@ void CRseSession::completeRequest(u8 newSession, std::span<const u8> reply)
                                : reported == DRIVER_MISSING ? " The protocol driver is not installed !!!"
                                                             : " Internal failure " + std::to_string(reported);
     warn("The '" + withoutSlashes(protocol.directory) + "' type with the protocol '" + std::string(protocolName()) +
-         "' is not started." + reason);
+         "' is not started. " + reason);
     if (std::exchange(startsAgain, false))
         start();
 }

@@ -420,7 +420,7 @@ std::string RegisterEntry::editLine(State state) const
         return printed("%.3s %.5s %02d", stepOperation == INSERT_STEP ? "INS" : "   ", SeqObjTypeName(step).c_str(), value);
     }
     case HOLD_TIME:
-        return name + printed("  Hold %4d", value);
+        return frame.seqObjType == NO_STEP ? "" : name + printed("  Hold %4d", value);
     case STEP_DURATION:
         return name + printed(" Trans %4d", value);
     case STEP_TYPE:

@@ -181,10 +181,11 @@ static void printLearned(std::string& to, const char* command, CSatProtIfc& map,
                           page, number, element->address, element->object.cd, element->object.co,
                           element->object.keyword, element->object.level);
             if (kind == SAT_BUTTONS) {
+                int written = 0;  // the links of all lists stand in groups of four
                 for (const SatElement::Links& links :
                      {element->subGroup, element->toGroup, element->butLink, element->groupLink})
-                    for (std::size_t i = 0; i < links.size(); ++i)
-                        to += printed(i == 0 ? ",0x%x" : ", 0x%x", static_cast<unsigned>(static_cast<s8>(links[i])));
+                    for (const u8 link : links)
+                        to += printed(written++ % 4 == 0 ? ",0x%x" : ", 0x%x", static_cast<unsigned>(static_cast<s8>(link)));
                 to += printed(", %d", element->toggle);
             }
             to += '\n';

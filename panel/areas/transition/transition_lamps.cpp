@@ -75,9 +75,10 @@ Rows CTransiGroup::lamps() const
 
 // --- displays --------------------------------------------------------------------------------------------------------
 
+static constexpr const char* TYPES[] = {"--- ", "MIX ", "ADD ", "WP1 ", "WP2 ", "DVE "};
+
 static const char* textOfType(const TTransi& state, int component)
 {
-    static constexpr const char* TYPES[] = {"--- ", "MIX ", "ADD ", "WP1 ", "WP2 ", "DVE "};
     static constexpr const char* POLYMIX_WIPES[] = {"MW1 ", "MW2 "};
     const int type = state.type[component];
     const bool isWipe = type == T_WIPE_1 || type == T_WIPE_2, isKeyer = component >= VC_KEY_1;
@@ -111,7 +112,12 @@ static Cell typeText(const Section& section, const Place& place)
         Section::positions(), [&](const auto& each) { return section.functionOf(each) == Section::TBB; });
     if (component == VC_BGND && !hasPresetKey && state.type[VC_BGND_PST] == T_DVE)
         component = VC_BGND_PST;
-    return component != 0 && component <= VC_KEY_4 ? cellOf(textOfType(state, component)) : BLANK;
+    if (component == 0 || component > VC_KEY_4)
+        return BLANK;
+    // A keyer that is a background in layered mode is named as one.
+    const int function = functionAt(section, &Section::Position::display, place.number);
+    const bool isLayer = component >= VC_KEY_1 && Range(Section::TBB, Section::TBA).has(function);
+    return cellOf(isLayer && state.type[component] <= T_DVE ? TYPES[state.type[component]] : textOfType(state, component));
 }
 
 static Cell timeText(const Section& section, const Place& place)
