@@ -12,6 +12,7 @@ struct TSpecBus {
 class CSpecBus : public CVideoObject {
 public:
     enum Kw : u8 { Input = 1 };
+    static constexpr u8 FIRST_INSTANCE = 0x60;
     CSpecBus() : CVideoObject(keywords()) {}
 
     bool OnShowState() override;

@@ -1,5 +1,6 @@
 #include "com/network/device_table.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
@@ -273,8 +274,7 @@ void CDeviceTable::updateErrorBits()
 
 void CDeviceTable::tellPanel()
 {
-    constexpr u8 DEVICES_CHANGED = 0x39;
-    CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, DEVICES_CHANGED);
+    CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::DevicesChanged);
 }
 
 // --- showing it --------------------------------------------------------------------------------------------------

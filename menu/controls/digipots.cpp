@@ -1,13 +1,12 @@
 #include "menu/controls/digipots.h"
 
+#include "com/core/shared_numbers.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr TCmdDestObj PANEL{CD_PANEL, 1};
-constexpr u8 TABLE_STEP = 0x34;
 constexpr float STEP_FACTOR = 0.34F;  // a third of the steps of a value: rows are picked, not tuned
 
 std::vector<const DigipotClaim*> claims;  // the oldest first
@@ -53,20 +52,22 @@ void DigipotClaim::Assign() const
 
 PanelTableDigipots::PanelTableDigipots()
 {
-    CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::key(PANEL, TABLE_STEP));
+    CYMMsgDispatcher::GetInstance()->subscribe(
+        this, CYMMsgDispatcher::key(PanelObject::ADDRESS, PanelObject::YMenuTableIncr));
     CYMTable::s_digipots = this;
 }
 
 PanelTableDigipots::~PanelTableDigipots()
 {
     CYMTable::s_digipots = nullptr;
-    CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::key(PANEL, TABLE_STEP));
+    CYMMsgDispatcher::GetInstance()->unsubscribe(
+        this, CYMMsgDispatcher::key(PanelObject::ADDRESS, PanelObject::YMenuTableIncr));
 }
 
 void PanelTableDigipots::Take(CYMTable& table, int digipot)
 {
     auto claim = std::make_unique<DigipotClaim>(digipot);
-    claim->turn({PANEL, TABLE_STEP, 1, static_cast<u8>(digipot), STEP_FACTOR});
+    claim->turn({PanelObject::ADDRESS, PanelObject::YMenuTableIncr, 1, static_cast<u8>(digipot), STEP_FACTOR});
     m_claims[&table] = std::move(claim);
 }
 

@@ -1,8 +1,8 @@
 #include "menu/pages/pages.h"
 
+#include "com/core/shared_numbers.h"
 #include "menu/controls/menu_page.h"
 #include "menu/device_control/device_page.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/touch_screen.h"
 #include "menu/pages/system/system.h"
 #include "menu/params/worked_on.h"

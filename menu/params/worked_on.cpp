@@ -1,6 +1,7 @@
 #include "menu/params/worked_on.h"
 
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/devices/ram_recorder.h"
 #include "com/effects/channel.h"
 #include "com/effects/master.h"
@@ -114,13 +115,10 @@ void workOn(Last kind, u8 object) { placeOf(rowOf(kind)) = object; }
 
 namespace {
 
-enum Section : u8 { KEYERS = 1, POSITIONER = 4 };
-
-void delegateSection(Section section, const TDelegation& object)
+void delegateSection(DelegatedSection section, const TDelegation& object)
 {
-    constexpr u8 AUTO_DELEGATION = 0x21;
-    CYMCommand command(AC_SET_ABSOLUTE, {CD_PANEL, 1}, AUTO_DELEGATION);
-    for (const u8 byte : {u8{section}, object.cd, object.co, object.keyword, object.option})
+    CYMCommand command(AC_SET_ABSOLUTE, PanelObject::ADDRESS, PanelObject::AutoDelegation);
+    for (const u8 byte : {static_cast<u8>(section), object.cd, object.co, object.keyword, object.option})
         command.put(byte);
     command.Send(TO_SELF);
 }
@@ -131,9 +129,9 @@ void delegate(Last kind, u8 object)
 {
     workOn(kind, object);
     if (kind == Last::KEY)
-        delegateSection(KEYERS, {workedOn(Last::ME), object});
+        delegateSection(DelegatedSection::KEYER, {workedOn(Last::ME), object});
     else if (kind == Last::TRANSFORM_CHANNEL)
         movePositionerTo(object);
 }
 
-void delegatePositioner(const TDelegation& object) { delegateSection(POSITIONER, object); }
+void delegatePositioner(const TDelegation& object) { delegateSection(DelegatedSection::POSITIONER, object); }

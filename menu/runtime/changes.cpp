@@ -1,6 +1,7 @@
 #include "menu/runtime/changes.h"
 
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/messages/keywords.h"
 #include "com/core/tasks.h"
 #include "menu/runtime/menu.h"
@@ -88,7 +89,7 @@ void CYMMsgDispatcher::Poll()
     ZafEventStruct logged;
     const Logged next = nextLoggedTouch(logged);
     if (semTake(semBRightMouseClick, NO_WAIT) == OK || next == LOGGED_RIGHT_CLICK) {
-        receiveMsg(RIGHT_CLICK_OBJECT, RIGHT_CLICK);
+        receiveMsg(PanelObject::ADDRESS, PanelObject::RightClick);
         changed = true;
     }
     if (next == LOGGED_TOUCH)

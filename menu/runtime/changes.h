@@ -37,7 +37,3 @@ private:
 
     Change m_change;
 };
-
-// The mouse's right button was pressed: to this object and keyword.
-inline constexpr TCmdDestObj RIGHT_CLICK_OBJECT{CD_PANEL, 1};
-inline constexpr u8 RIGHT_CLICK = 0x38;

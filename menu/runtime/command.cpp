@@ -1,7 +1,11 @@
 #include "menu/runtime/command.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/logs/trace.h"
+#include "com/model/keyer.h"
+#include "com/model/special_bus.h"
+#include "com/model/transition.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -129,14 +133,16 @@ void CYMCommand::SendAutoDel() const
         std::array<u8, 5> keywords;
         u8 firstBus;  // the parameter that means utility bus 1; the next one means bus 2
     };
+    constexpr u8 TRANSITION = CTransi::INSTANCE;
+    // clang-format off
     constexpr Row rows[]{
-        {0x20, 0x23, {0x45, 0x81, 0x91, 0x62, 0x72}, 5},
-        {0x20, 0x23, {0x7E, 0x7F}, 1},
-        {0x08, 0x08, {0x72, 0x55}, 5},
-        {0x08, 0x08, {0x7E, 0x7F}, 1},
+        {FIRST_KEYER, LAST_KEYER, {CKey::PresetPatternType, CKey::MaskType, CKey::InhibitMaskType, CKey::ColFillFloat,
+                                   CKey::ColBorderFloat}, 5},
+        {FIRST_KEYER, LAST_KEYER, {CKey::ColorBorderWashSource1, CKey::ColorBorderWashSource2}, 1},
+        {TRANSITION, TRANSITION, {CTransi::ColorWashFloat, CTransi::ColorPatternSource}, 5},
+        {TRANSITION, TRANSITION, {CTransi::ColorBorder1Source, CTransi::ColorBorder2Source}, 1},
     };
-    constexpr TCmdDestObj PANEL{CD_PANEL, 1};
-    constexpr u8 AUTO_DELEGATION = 0x21, AUX_SECTION = 7, UTILITY_BUS = 0x60;
+    // clang-format on
     if (m_to.cd > CD_HALF_ME || m_kw == 0 || m_data.empty())
         return;
     for (const Row& row : rows) {
@@ -144,8 +150,9 @@ void CYMCommand::SendAutoDel() const
                           std::ranges::find(row.keywords, m_kw) != row.keywords.end();
         const int bus = m_data[0] - row.firstBus;
         if (fits && (bus == 0 || bus == 1))
-            CYMCommand(AC_SET_ABSOLUTE, PANEL, AUTO_DELEGATION)
-                .put(std::array<u8, 5>{AUX_SECTION, m_to.cd, static_cast<u8>(UTILITY_BUS + bus), 0, 0})
+            CYMCommand(AC_SET_ABSOLUTE, PanelObject::ADDRESS, PanelObject::AutoDelegation)
+                .put(std::array<u8, 5>{static_cast<u8>(DelegatedSection::AUX), m_to.cd,
+                                       static_cast<u8>(CSpecBus::FIRST_INSTANCE + bus), 0, 0})
                 .Send(TO_SELF);
     }
 }

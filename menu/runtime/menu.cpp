@@ -1,6 +1,7 @@
 #include "menu/runtime/menu.h"
 
 #include "com/core/phases.h"
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
@@ -48,7 +49,7 @@ public:
     void Unsubscribe(CYMSubscriber* page) override { CYMMsgDispatcher::GetInstance()->unsubscribe(page, PHASE); }
 
 private:
-    static constexpr unsigned PHASE = CYMMsgDispatcher::key({CD_PANEL, 1}, 0x32);
+    static constexpr unsigned PHASE = CYMMsgDispatcher::key(PanelObject::ADDRESS, PanelObject::OperationPhase);
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The sequence of a timeline register, as it is edited on the keypad: the digits move a cursor and change the steps
 // around it.
 
+#include "com/core/shared_numbers.h"
 #include "panel/memory/register_entry.h"
 
 #include "com/core/printed.h"
@@ -47,12 +48,11 @@ void RegisterEntry::setMode(u8 mode) const { send(TO_MAINFRAME, AC_SET_ABSOLUTE,
 
 void RegisterEntry::beginEdit(int)
 {
-    constexpr int PAGE = 0x406;
     if (shown().deleteProtection != 0)
         return notify("LOCKED", 1, 400);
     select();
     setMode(CMemo::EDIT);
-    CAutoDelegation::DelegateToYMenu({address.cd, address.co, PAGE});
+    CAutoDelegation::DelegateToYMenu({address.cd, address.co, MID_EMEM_SHOW});
 }
 
 bool RegisterEntry::leavesAtOnce() const { return panelState().personal->askEditModeLeaveAMM == 0; }

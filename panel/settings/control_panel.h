@@ -3,19 +3,12 @@
 
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/video_object.h"
 #include "panel/state/records.h"
 
-class CMpControlPanel : public CVideoObject {
+class CMpControlPanel : public CVideoObject, public PanelObject {
 public:
-    // clang-format off
-    enum Kw : u8 {
-        Beep = 2, FaderActive = 6, PanelLock = 31, TMemoKeypadActivate, AutoDelegation, MEDelegation, MemoDelegation,
-        MappingDve, YMenuButton = 48, YMenuSetLamp, MenuDelegation = 51, YMenuTableIncr, YMenuDPMZoom, YMenuDPMOffset,
-        YMenuLongButton,
-        FileTransfer = 58, FileTransferProgress, FileTransferError,
-    };
-    // clang-format on
     CMpControlPanel();
     static CMpControlPanel* find();  // null: there is none
 

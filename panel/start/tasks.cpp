@@ -1,5 +1,6 @@
 // The panel's tasks, and what each does again and again.
 
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 
 #include "com/messages/command.h"
@@ -52,9 +53,8 @@ static void periodicActivity()
 // The menu learns from the panel object whether the panel is connected.
 static void tellPhase()
 {
-    constexpr TCmdDestObj PANEL{CD_PANEL, 1};
-    constexpr u8 OPERATION_PHASE = 0x32;
-    CCommandSender().Send(TO_SELF, AC_EVENT, PANEL, OPERATION_PHASE, static_cast<u8>(operationPhase));
+    CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::OperationPhase,
+                          static_cast<u8>(operationPhase));
 }
 
 static void handleNetwork()

@@ -1,5 +1,6 @@
 // The services that all objects use. They exist before any object does.
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/actuation.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
@@ -199,7 +200,10 @@ class Panel final : public PanelPort {
         DriveMEDelegation();
         panelRouter().DriveControlAreaGroups();
     }
-    void delegate(u8 section, TDelegation to) override { CAutoDelegation::AutoDelegationBySection(section, to); }
+    void delegate(u8 section, TDelegation to) override
+    {
+        CAutoDelegation::AutoDelegationBySection(DelegatedSection{section}, to);
+    }
     void showMe(int row, u8 me) override
     {
         if (panelModel() == 26)  // its one row shows the M/E of the menu panel

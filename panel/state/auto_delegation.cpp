@@ -47,27 +47,6 @@ enum Section : u8 {
     MASK = 0x59,
 };
 
-enum SidePanelMenu {
-    KEYER_MENU = 3,
-    KEY_MATTE_MENU = 4,
-    MASK_MENU = 6,
-    CHROMA_KEY_MENU = 7,
-    WIPE_MENU = 8,
-    WIPE_MATTE_MENU = 9,
-    DVE_MENU = 0x0E,
-    MONTAGE_MENU = 0x12,
-    MONTAGE_MATTE_MENU = 0x14,
-    BACKGROUND_MENU = 0x15,
-    VIDEO_STORE_MENU = 0x16,
-    ME_BACKGROUND_MENU = 0x39,
-    DVE_CHANNEL_MENU = 0x3A,
-    DPM_MENU = 0x4D,
-    DPM_WIPE_MENU = 0x4E,
-    NORVEX_KEY_MATTE_MENU = 0x51,
-};
-
-enum MenuPanelPage { KEY_MATTES = 0x703, KEY_MODE = 0x704, BACKGROUND_MATTES = 0x800, DPM = 0x1000, WIPES = 0x1100 };
-
 constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = CTEChannelVidObj::FIRST_INSTANCE, DVE_CHANNELS = CDVxChannel::FIRST;
 
 constexpr bool isIn(int number, int first, int last) { return first <= number && number <= last; }
@@ -144,36 +123,36 @@ bool CAutoDelegation::AutoDelegation(TCmdDestObj object, Menus menus, int row, u
     return isMachine && DelegateToMachineControl(object);
 }
 
-bool CAutoDelegation::AutoDelegationBySection(u8 section, const TDelegation& to, int row)
+bool CAutoDelegation::AutoDelegationBySection(DelegatedSection section, const TDelegation& to, int row)
 {
     if (panelState().personal->spToCPanelMasterDelegationEnabled == 0)
         return true;
     const TCmdDestObj object = to.address();
     CAutoDelegation request;
     switch (section) {
-    case 0:
+    case DelegatedSection::BY_OBJECT:
         return request.AutoDelegation(object);
-    case 1:
+    case DelegatedSection::KEYER:
         return request.DelegateToKeyers(object, keepMenus, row);
-    case 2:
+    case DelegatedSection::MASK:
         return request.DelegateToMask(object);
-    case 3:
+    case DelegatedSection::MATTE:
         return request.DelegateToMatte(object);
-    case 4:
+    case DelegatedSection::POSITIONER:
         return DelegateToPositioner(to);
-    case 5:
+    case DelegatedSection::TRANSITION:
         return DelegateToTransition(object);
-    case 6:
+    case DelegatedSection::WIPE:
         if (!request.DelegateToWipe(object))
             return false;
         if (to.keyword == 1)
             panelState().chosen.wipeTrickLevel = to.option;
         return true;
-    case 7:
+    case DelegatedSection::AUX:
         return request.DelegateToAuxBus({to.cd, to.co, to.keyword, to.option});
-    case 8:
+    case DelegatedSection::BUS_ROW:
         return DelegateToCrossbar({to.cd, to.co, to.keyword, to.option});
-    case 9:
+    case DelegatedSection::KEYPAD:
         return DelegateToExtra(object);
     default:
         return false;
@@ -206,24 +185,27 @@ void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
     DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
 }
 
-static int keyMatteMenu() { return isNorvexMainframe() ? NORVEX_KEY_MATTE_MENU : KEY_MATTE_MENU; }
+static SidePanelMenu keyMatteMenu()
+{
+    return isNorvexMainframe() ? SidePanelMenu::NORVEX_KEY_MATTE : SidePanelMenu::KEY_MATTE;
+}
 
 static void openKeyerMenus(TCmdDestObj keyer)
 {
     const int mode = valueOf(keyer, CKey::KeyMode);
-    const auto open = [keyer](int menu, int page) {
+    const auto open = [keyer](SidePanelMenu menu, EYMenuID page) {
         CAutoDelegation::DelegateToSidepanel(keyer, menu);
         CAutoDelegation::DelegateToYMenu({keyer.cd, keyer.co, page});
     };
     if (isNorvexMainframe() && valueOf(keyer, CKey::DpmOn) != 0) {
-        CAutoDelegation::DelegateToSidepanel(keyer, DPM_MENU);
-        CAutoDelegation::DelegateToYMenu({keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1), DPM});
+        CAutoDelegation::DelegateToSidepanel(keyer, SidePanelMenu::EFFECT);
+        CAutoDelegation::DelegateToYMenu({keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1), MID_DPM});
     } else if (mode == CKey::CHROMA_KEY) {
-        open(CHROMA_KEY_MENU, KEY_MODE);
+        open(SidePanelMenu::CHROMA_KEY, MID_KEY_MODE);
     } else if (valueOf(keyer, CKey::BorderOn) != 0 || valueOf(keyer, CKey::FillMatte) != 0) {
-        open(keyMatteMenu(), KEY_MATTES);
+        open(keyMatteMenu(), MID_KEY_MATTES);
     } else {
-        open(mode == CKey::MASK_KEY && !isNorvexMainframe() ? MASK_MENU : KEYER_MENU, KEY_MODE);
+        open(mode == CKey::MASK_KEY && !isNorvexMainframe() ? SidePanelMenu::MASK : SidePanelMenu::KEYER, MID_KEY_MODE);
     }
 }
 
@@ -261,14 +243,14 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     return true;
 }
 
-static int menuOfExtKeyer(TCmdDestObj keyer)
+static SidePanelMenu menuOfExtKeyer(TCmdDestObj keyer)
 {
     const int mode = valueOf(keyer, CKey::KeyMode);
     if (mode == CKey::CHROMA_KEY || valueOf(keyer, CKey::ForegroundFade) != 0)
-        return CHROMA_KEY_MENU;
+        return SidePanelMenu::CHROMA_KEY;
     if (valueOf(keyer, CKey::FillMatte) != 0)
         return keyMatteMenu();
-    return mode == CKey::MASK_KEY && !isNorvexMainframe() ? MASK_MENU : KEYER_MENU;
+    return mode == CKey::MASK_KEY && !isNorvexMainframe() ? SidePanelMenu::MASK : SidePanelMenu::KEYER;
 }
 
 // Their keywords have the numbers of the other keyers'.
@@ -310,7 +292,7 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
             takePositioner(with(store, CMaskStore::PositionH));
     }
     if (menus == openMenus && (isOn || mode == CKey::MASK_KEY) && !isNorvexMainframe())
-        DelegateToSidepanel(keyer, MASK_MENU);
+        DelegateToSidepanel(keyer, SidePanelMenu::MASK);
     return true;
 }
 
@@ -331,7 +313,7 @@ bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
     const auto [cd, co] = object;
     if (cd == CD_DVE) {
         if (menus == openMenus)
-            DelegateToSidepanel(object, co < DVE_CHANNELS ? DVE_MENU : DVE_CHANNEL_MENU);
+            DelegateToSidepanel(object, co < DVE_CHANNELS ? SidePanelMenu::DVE : SidePanelMenu::DVE_CHANNEL);
         return true;
     }
     const bool isEffect = isEffects(co);
@@ -342,8 +324,8 @@ bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
     if (!isEffect && (valueOf(object, CWipe::PositionOn) != 0 || valueOf(object, CWipe::ExtPositionOn) != 0))
         takePositioner(with(object, CWipe::PositionH));
     if (menus == openMenus) {
-        DelegateToSidepanel(object, isEffect ? DPM_WIPE_MENU : WIPE_MENU);
-        DelegateToYMenu({cd, co, isEffect ? DPM : WIPES});
+        DelegateToSidepanel(object, isEffect ? SidePanelMenu::EFFECT_CHANNEL : SidePanelMenu::WIPE);
+        DelegateToYMenu({cd, co, isEffect ? MID_DPM : MID_WIPES});
     }
     return true;
 }
@@ -406,13 +388,13 @@ bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
     if (valueOf(object, POSITION_ON) != 0)
         DelegateToPositioner(with(object, POSITION_H));
     if (menus == openMenus && panelState().personal->xbarToSPDelegationEnabled != 0)
-        DelegateToSidepanel(object, to.co == VIDEO_STORE ? VIDEO_STORE_MENU : MONTAGE_MENU);
+        DelegateToSidepanel(object, to.co == VIDEO_STORE ? SidePanelMenu::VIDEO_STORE : SidePanelMenu::MONTAGE);
     return true;
 }
 
 // --- menus ---------------------------------------------------------------------------------------------------------
 
-bool CAutoDelegation::DelegateToSidepanel(TCmdDestObj object, int menu, int column, int misc)
+bool CAutoDelegation::DelegateToSidepanel(TCmdDestObj object, SidePanelMenu menu, int column, int misc)
 {
     if (panelState().personal->cpanelToSPMasterDelegationEnabled == 0)
         return false;
@@ -434,17 +416,17 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
     const TCmdDestObj object = matte->worksOn(Control::digipot, 0).address();
     const auto [cd, co] = object;
     if (cd == CD_COLOR_BACKGROUND) {
-        DelegateToSidepanel(object, BACKGROUND_MENU);
-        DelegateToYMenu({cd, co, BACKGROUND_MATTES});
+        DelegateToSidepanel(object, SidePanelMenu::BACKGROUND);
+        DelegateToYMenu({cd, co, MID_BGND_MATTES});
     } else if (cd == CD_VIDEO_STORE) {
-        DelegateToSidepanel(object, MONTAGE_MATTE_MENU);
+        DelegateToSidepanel(object, SidePanelMenu::MONTAGE_MATTE);
     } else if (co == 0x50) {
-        DelegateToSidepanel(object, ME_BACKGROUND_MENU);
+        DelegateToSidepanel(object, SidePanelMenu::ME_BACKGROUND);
     } else if (isIn(co, FIRST_KEYER, LAST_KEYER)) {
         DelegateToSidepanel(object, keyMatteMenu());
-        DelegateToYMenu({cd, co, KEY_MATTES});
+        DelegateToYMenu({cd, co, MID_KEY_MATTES});
     } else if (isIn(co, FIRST_WIPE, FIRST_WIPE + 1)) {
-        DelegateToSidepanel(object, WIPE_MATTE_MENU);
+        DelegateToSidepanel(object, SidePanelMenu::WIPE_MATTE);
     }
 }
 

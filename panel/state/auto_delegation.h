@@ -7,6 +7,7 @@
 
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/core/types.h"
 
 enum Menus : bool { keepMenus, openMenus };  // of the side panel and the menu panel
@@ -17,8 +18,8 @@ public:
     bool AutoDelegation(TCmdDestObj object, Menus menus = keepMenus, int row = ALL_ROWS, u8 auxKeyword = 0);
     static constexpr int ALL_ROWS = 0xFF;
 
-    // What a satellite panel or a macro asks for. The sections count as in the function.
-    static bool AutoDelegationBySection(u8 section, const TDelegation& to, int row = ALL_ROWS);
+    // What a satellite panel or a macro asks for.
+    static bool AutoDelegationBySection(DelegatedSection section, const TDelegation& to, int row = ALL_ROWS);
 
     bool DelegateToKeyers(TCmdDestObj keyer, Menus menus = keepMenus, int row = ALL_ROWS, u8 auxKeyword = 0);
     bool DelegateToExtKeyers(TCmdDestObj keyer, Menus menus = keepMenus);
@@ -38,7 +39,7 @@ public:
 
     // --- the menus that go with it ---
 
-    static bool DelegateToSidepanel(TCmdDestObj object, int menu, int column = 0, int misc = 0);
+    static bool DelegateToSidepanel(TCmdDestObj object, SidePanelMenu menu, int column = 0, int misc = 0);
     static void SetWipeTrickLevelSidepanelDelegation(u8 level);
     static void SetMatteSidepanelDelegation();  // of what the matte section works on
 

@@ -1,9 +1,9 @@
 // The switcher's own pictures: three colour backgrounds, and a test pattern.
+#include "com/core/shared_numbers.h"
 #include "com/model/color_background.h"
 #include "com/model/input.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/popup.h"
 

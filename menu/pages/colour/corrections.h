@@ -1,9 +1,9 @@
 // What the pages of colour corrections share.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/model/bus_correction.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/params/inputs.h"
 #include "menu/runtime/command.h"
 

@@ -1,6 +1,6 @@
+#include "com/core/shared_numbers.h"
 #include "com/model/scaler.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"
 #include "menu/widgets/table.h"

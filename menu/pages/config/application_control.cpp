@@ -1,5 +1,6 @@
 // Applications that people carry on a USB stick: the running one is saved there, others are loaded.
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
@@ -7,7 +8,6 @@
 #include "menu/controls/questions.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/config/device_addresses.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"

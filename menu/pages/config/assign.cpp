@@ -1,7 +1,7 @@
 // Which input each source key of the panel selects, for one bus or for all of them.
+#include "com/core/shared_numbers.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/config/source_keys.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/runtime/command.h"
 #include "panel/hardware/model.h"

@@ -1,9 +1,9 @@
 // The safe-title frame and the crosshair that an aux bus shows over its picture.
+#include "com/core/shared_numbers.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // What the keys of an aux panel do: one at the mainframe, or one at this panel.
+#include "com/core/shared_numbers.h"
 #include "com/memory/memory.h"
 #include "com/remote/aux_panel.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/config/source_keys.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"
 

@@ -1,8 +1,8 @@
 // Outputs either have a black vertical interval, or let it pass.
+#include "com/core/shared_numbers.h"
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"
 

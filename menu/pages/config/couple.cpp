@@ -1,5 +1,6 @@
 // What follows what: an M/E the buses of another one, and an aux bus any other bus. A substitution table may put other
 // sources in place of those that the followed bus has.
+#include "com/core/shared_numbers.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
@@ -7,7 +8,6 @@
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

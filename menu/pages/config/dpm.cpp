@@ -1,7 +1,7 @@
 // What of the picture effects keep in the frame of the production's format.
+#include "com/core/shared_numbers.h"
 #include "com/settings/application_settings.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // An edit controller knows M/Es, a downstream keyer and aux buses of its own: which of the switcher's they are.
+#include "com/core/shared_numbers.h"
 #include "com/devices/editor.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,4 +1,5 @@
 // What the switcher does when somebody closes a contact.
+#include "com/core/shared_numbers.h"
 #include "com/tally/gpi.h"
 #include "com/tally/tally.h"
 #include "menu/controls/behaviours.h"
@@ -7,7 +8,6 @@
 #include "menu/pages/config/gpi_commands.h"
 #include "menu/pages/config/tally_dialog.h"
 #include "menu/pages/home/home.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/tally.h"
 #include "platform/io/io.h"

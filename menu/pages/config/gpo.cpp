@@ -1,10 +1,10 @@
 // A contact closes while something is on air.
+#include "com/core/shared_numbers.h"
 #include "com/tally/gpo.h"
 #include "com/tally/tally.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/config/tally_dialog.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/tally.h"
 

@@ -1,9 +1,9 @@
 // What the sources are called in this production, what the virtual ones carry, and which source keys which.
+#include "com/core/shared_numbers.h"
 #include "com/model/input.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "platform/kernel/kernel.h"
 

@@ -1,9 +1,9 @@
 // What the outputs of an M/E carry: its background with some of the keys.
+#include "com/core/shared_numbers.h"
 #include "com/model/me_settings.h"
 #include "com/model/transition.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Which M/Es the rows of the panel may be put on.
+#include "com/core/shared_numbers.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/application.h"

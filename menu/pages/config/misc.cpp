@@ -1,7 +1,7 @@
+#include "com/core/shared_numbers.h"
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,7 +1,7 @@
+#include "com/core/shared_numbers.h"
 #include "com/model/scaler.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // What another mixer reports as on air lights red, green or yellow tally here.
+#include "com/core/shared_numbers.h"
 #include "com/tally/tally.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"
 #include "menu/params/tally.h"

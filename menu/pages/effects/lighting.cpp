@@ -1,6 +1,6 @@
 // Up to four lights shine on the picture, besides the light that is everywhere. The page has one of them at a time.
+#include "com/core/shared_numbers.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/popup.h"
 

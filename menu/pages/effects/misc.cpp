@@ -1,7 +1,7 @@
 // What concerns an effect as a whole: who takes part, who lies on top, and back to the defaults.
+#include "com/core/shared_numbers.h"
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/runtime/command.h"
 

@@ -1,6 +1,6 @@
 // The picture goes through the effect again and again: it leaves trails, or builds a montage of itself.
+#include "com/core/shared_numbers.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 using enum CTECommonVidObj::Kw;

@@ -1,8 +1,8 @@
 // What of the effects is needed during a programme: which one is recalled, and how it runs.
+#include "com/core/shared_numbers.h"
 #include "menu/controls/chosen.h"
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

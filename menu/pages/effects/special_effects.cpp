@@ -1,7 +1,7 @@
 // Shadow, glow, blur and mirrors: what a channel does to its picture besides moving it.
+#include "com/core/shared_numbers.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 using enum CTECommonVidObj::Kw;

@@ -1,5 +1,6 @@
 // An effect on its timeline: the keyframes of its channels, how it runs and how it is edited.
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/effects/timelines.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/menu_page.h"
@@ -7,7 +8,6 @@
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/effects/keyframes.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/drawing.h"
 #include "panel/settings/control_panel.h"

@@ -1,7 +1,7 @@
 // Where a picture lies in space: its place, its turns, its shape and its edges. The page has four parts.
+#include "com/core/shared_numbers.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"

@@ -1,7 +1,7 @@
 // The picture as a bent sheet: it turns like a page, waves, or is cut into slits.
+#include "com/core/shared_numbers.h"
 #include "com/system/system.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"
 

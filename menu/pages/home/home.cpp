@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/phases.h"
+#include "com/core/shared_numbers.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/messages/warning_dialog.h"
@@ -31,10 +32,10 @@
 
 namespace {
 
-constexpr TCmdDestObj PANEL{CD_PANEL, 1}, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
+constexpr TCmdDestObj PANEL = PanelObject::ADDRESS, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
 constexpr TCmdDestObj WARNINGS{CD_SYSTEM, 2};
 using enum CMpControlPanel::Kw;
-constexpr u8 SERVED[]{PanelLock, YMenuButton, MenuDelegation, YMenuLongButton, RIGHT_CLICK};
+constexpr u8 SERVED[]{PanelLock, YMenuButton, MenuDelegation, YMenuLongButton, RightClick};
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
 enum PanelButton { HOME_BUTTON, LOCK_BUTTON, LIVE_BUTTON, LAST_BUTTON, FIRST_USER_MENU, USER_MENUS = 4 };
@@ -372,7 +373,7 @@ void CYMenuHome::PanelChanged(u8 kw)
         return FollowDelegation();
     case YMenuLongButton:
         return PanelButtonsHeld();
-    case RIGHT_CLICK:
+    case RightClick:
         return isLocked ? void() : GotoDialogDelayed(MID_HOME, 1, -1);
     default:
         return;

@@ -2,8 +2,8 @@
 // does what the panel's menu buttons ask for.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "menu/controls/digipots.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/publisher.h"
 

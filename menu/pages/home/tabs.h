@@ -1,7 +1,7 @@
 // The pages that a tab offers when there are several: tabs(place, "Misc", "Misc", pages).
 #pragma once
 
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 

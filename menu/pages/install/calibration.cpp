@@ -1,6 +1,6 @@
 // Calibrations of what the operator touches: faders, joystick and the screen itself.
+#include "com/core/shared_numbers.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/install/touch_screen.h"
 #include "menu/pages/pages.h"

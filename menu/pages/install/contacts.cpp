@@ -1,9 +1,9 @@
 // The contacts of the mainframe: what closes one from outside, and how the switcher's own ones close.
+#include "com/core/shared_numbers.h"
 #include "com/tally/gpi.h"
 #include "com/tally/gpo.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 

@@ -1,10 +1,10 @@
 // The devices on the network, and the errors that each has written down.
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/system/diagnosis.h"
 #include "menu/controls/menu_page.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/drawing.h"

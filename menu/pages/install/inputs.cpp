@@ -1,9 +1,9 @@
 // The names of the inputs, the key signals that belong to them, and the inputs that the aux buses have for good.
+#include "com/core/shared_numbers.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/input.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"

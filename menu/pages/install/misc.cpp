@@ -1,10 +1,10 @@
 // Settings of the whole mainframe, and how the keys of this panel are laid out.
+#include "com/core/shared_numbers.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/dialog.h"

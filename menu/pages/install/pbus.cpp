@@ -1,7 +1,7 @@
 // The P-Bus: the machines on it, and what each does at a trigger.
+#include "com/core/shared_numbers.h"
 #include "com/devices/pbus.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"

@@ -1,10 +1,10 @@
 // What is connected to serial ports, each with its protocol: machines, editors, aux panels and emulated machines.
+#include "com/core/shared_numbers.h"
 #include "com/devices/editor.h"
 #include "com/devices/machine_port.h"
 #include "com/devices/vtr_emulation.h"
 #include "com/remote/aux_panel.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"

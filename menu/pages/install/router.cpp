@@ -1,8 +1,8 @@
 // The router: how it is connected, and which of its outputs the switcher drives or takes names from.
+#include "com/core/shared_numbers.h"
 #include "com/devices/router.h"
 #include "com/model/input.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"

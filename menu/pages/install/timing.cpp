@@ -1,11 +1,11 @@
 // How the switcher locks to the reference of its house, and which of its buses don't run with it.
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/system.h"
 #include "menu/controls/phase_display.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"

@@ -1,9 +1,9 @@
 // The displays under the monitors: of the mainframe, and of the panel itself.
+#include "com/core/shared_numbers.h"
 #include "com/remote/monitor_displays.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/home/home.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"

@@ -1,6 +1,6 @@
 // What the programmable keys of the panel's transition areas do.
+#include "com/core/shared_numbers.h"
 #include "com/system/system.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
 #include "menu/params/choices.h"

@@ -1,9 +1,9 @@
 // What the keyer pages share.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/model/keyer.h"
 #include "menu/controls/page.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/widgets/popup.h"
 
 extern const CYMPopupElement s_popupKeyDel[];  // the keys of an M/E

@@ -2,9 +2,9 @@
 // of its players: its page has `.gang = playersTogether`, and its rows choose with chooseForPlayers.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/devices/machine_port.h"
 #include "menu/controls/gang_button.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/runtime/command.h"
 
 extern const Page CYMenuMPBase;

@@ -1,9 +1,9 @@
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/devices/external_dve.h"
 #include "com/devices/external_keyer.h"
 #include "com/model/aux_crosspoint.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // What the pages of an M/E's transition share.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/model/transition.h"
 #include "menu/controls/page.h"
-#include "menu/pages/home/identifiers.h"
 
 extern const Page CYMenuMEBase;
 

@@ -1,6 +1,6 @@
+#include "com/core/shared_numbers.h"
 #include "com/devices/router.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 
 namespace {

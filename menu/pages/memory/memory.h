@@ -1,9 +1,9 @@
 // What the pages of the effects memories share. They work on the memory of an M/E, or on the master memory.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/memory/memory.h"
 #include "menu/controls/page.h"
-#include "menu/pages/home/identifiers.h"
 
 extern const Page CYMenuEditEMemBase;
 // What the pages of a register and its sequence share besides.

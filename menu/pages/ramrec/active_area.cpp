@@ -1,5 +1,5 @@
 // Which part of the picture a channel records, which part of that it plays, and where.
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
 

@@ -1,5 +1,5 @@
 // The clips of the recorder, and which one a channel plays.
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
 

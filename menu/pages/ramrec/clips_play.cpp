@@ -1,5 +1,5 @@
 // How the channels of the recorder play their clips.
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/transport.h"
 

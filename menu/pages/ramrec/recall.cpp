@@ -1,6 +1,6 @@
 // What of the recorder is needed during a programme: a touch plays a clip or shows a still. Twenty of them are on the page,
 // beginning with a number that both pages share.
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
 

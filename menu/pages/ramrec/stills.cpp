@@ -1,5 +1,5 @@
 // The stills of the recorder, and which one a channel shows.
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
 #include "menu/params/choices.h"

@@ -2,8 +2,8 @@
 // same rows; which of them exist depends on what goes where.
 #include "menu/pages/ramrec/transfer.h"
 
+#include "com/core/shared_numbers.h"
 #include "menu/controls/questions.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/pages/pages.h"
 #include "panel/settings/control_panel.h"
 #include "platform/io/listing.h"

@@ -1,6 +1,6 @@
 #include "menu/pages/system/system.h"
 
-#include "menu/pages/home/identifiers.h"
+#include "com/core/shared_numbers.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/text_box.h"
 #include "platform/io/io.h"

@@ -1,9 +1,9 @@
 // What the pages of the wipe generators share. Each M/E has two for its transitions and one for each of its keys.
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/model/wipe.h"
 #include "menu/controls/page.h"
-#include "menu/pages/home/identifiers.h"
 
 // How the page looks: whose wipe it is, how that rotates, and what is shown beside the page's own controls.
 enum WipeLayout : int {

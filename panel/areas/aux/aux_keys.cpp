@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
+#include "com/core/shared_numbers.h"
 #include "com/effects/dve_channel.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/keyer.h"
@@ -55,22 +56,21 @@ static Command CmdFunc_Input(const Section& section, const Place& place)
 static void follow(u8 input)
 {
     enum : u8 { STORE = 0x80, MONTAGE_1, MONTAGE_2, BACKGROUND_1 = 0x90, BACKGROUND_3 = 0x92 };
-    enum { MONTAGE_MENU = 0x12, BACKGROUND_MENU = 0x15, STORE_MENU };
     const CSystem& system = *CSystem::GetInstance();
     const bool opensMenus = panelState().personal->xbarToSPDelegationEnabled != 0;
     if (opensMenus && input == STORE && system.GetSOVecIdx(HardwareOptions::VID_STORE) != 0)
-        CAutoDelegation::DelegateToSidepanel({CD_VIDEO_STORE, 1}, STORE_MENU);
+        CAutoDelegation::DelegateToSidepanel({CD_VIDEO_STORE, 1}, SidePanelMenu::VIDEO_STORE);
     if (opensMenus && (input == MONTAGE_1 || input == MONTAGE_2) &&
         system.GetSOVecIdx(HardwareOptions::MNTG_PROC) != 0) {
         const TCmdDestObj processor{CD_VIDEO_STORE, static_cast<u8>(2 + input - MONTAGE_1)};
-        CAutoDelegation::DelegateToSidepanel(processor, MONTAGE_MENU);
+        CAutoDelegation::DelegateToSidepanel(processor, SidePanelMenu::MONTAGE);
         CAutoDelegation().DelegateToMatte(processor);
     }
     if (input >= BACKGROUND_1 && input <= BACKGROUND_3 && system.GetSysOptionColbgd(input - BACKGROUND_1)) {
         const TCmdDestObj background{CD_COLOR_BACKGROUND, static_cast<u8>(1 + input - BACKGROUND_1)};
         CAutoDelegation().AutoDelegation(background);
         if (opensMenus)
-            CAutoDelegation::DelegateToSidepanel(background, BACKGROUND_MENU);
+            CAutoDelegation::DelegateToSidepanel(background, SidePanelMenu::BACKGROUND);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "com/core/inputs.h"
 #include "com/core/scheduler.h"
+#include "com/core/shared_numbers.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/system/system.h"
@@ -249,12 +250,11 @@ int onOtherPage(int number)
 
 void openRecorder(int number)
 {
-    constexpr int PAGE = 0xD00, MENU = 0x3E;
     const TCmdDestObj recorder = destinationOf(number).object;
     if (recorder.cd != CD_RECORDER || panelState().personal->xbarToSPDelegationEnabled == 0)
         return;
-    CAutoDelegation::DelegateToYMenu({recorder.cd, recorder.co, PAGE});
-    CAutoDelegation::DelegateToSidepanel(recorder, MENU);
+    CAutoDelegation::DelegateToYMenu({recorder.cd, recorder.co, MID_RAM_RECORDER});
+    CAutoDelegation::DelegateToSidepanel(recorder, SidePanelMenu::RAM_RECORDER);
 }
 
 }  // namespace

@@ -1,23 +1,24 @@
 // Some sources are pictures that a device or a generator of the switcher makes. Who selects one wants to work with it
 // next: the aux section, the matte section and the menus open it, as the operator likes it.
 
+#include "com/core/shared_numbers.h"
 #include "com/core/types.h"
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/model.h"
 #include "panel/state/auto_delegation.h"
 
-namespace {
+#include <optional>
 
-constexpr int NO_PAGE = -1;
+namespace {
 
 struct Origin {
     Range sources;
     TCmdDestObj first;  // the others follow it
     bool (*isFitted)(const CSystem& system, u8 me, int place);
     enum Opens : u8 { BUS_OR_MENU, ONLY_BUS, BUS_AND_MENU, MATTE, ONLY_MENU } opens;
-    int menu = 0;        // of the side panel
-    int page = NO_PAGE;  // of the menu panel
+    std::optional<SidePanelMenu> menu{};
+    std::optional<EYMenuID> page{};
 };
 
 template <unsigned entry>
@@ -35,16 +36,19 @@ bool hasColourOfMe(const CSystem& system, u8 me, int) { return system.GetSysOpti
 bool hasTestColour(const CSystem& system, u8, int) { return system.GetSysOptionColbgd(7); }
 bool always(const CSystem&, u8, int) { return true; }
 
+using Menu = SidePanelMenu;
+// clang-format off
 constexpr Origin ORIGINS[] = {
-    {{128, 128}, {CD_VIDEO_STORE, 1}, hasOption<HardwareOptions::VID_STORE>, Origin::BUS_OR_MENU, 22},
-    {{129, 130}, {CD_VIDEO_STORE, 2}, hasOption<HardwareOptions::MNTG_PROC>, Origin::BUS_OR_MENU, 18},
-    {{133, 136}, {CD_DVE, 16}, hasDve, Origin::ONLY_BUS},
-    {{137, 142}, {CD_RECORDER, 16}, hasRecorder, Origin::BUS_AND_MENU, 62, 0xD00},
-    {{144, 146}, {CD_COLOR_BACKGROUND, 1}, hasColour, Origin::MATTE, 21, 0x800},
-    {{152, 152}, {0xFF, 0x50}, hasColourOfMe, Origin::MATTE, 57},
-    {{153, 153}, {CD_COLOR_BACKGROUND, 0xFF}, hasTestColour, Origin::ONLY_MENU, 21, 0x800},
-    {{184, 189}, {CD_VIDEO_STORE, 16}, always, Origin::BUS_OR_MENU, 22},
+    {{128, 128}, {CD_VIDEO_STORE, 1},  hasOption<HardwareOptions::VID_STORE>, Origin::BUS_OR_MENU, Menu::VIDEO_STORE},
+    {{129, 130}, {CD_VIDEO_STORE, 2},  hasOption<HardwareOptions::MNTG_PROC>, Origin::BUS_OR_MENU, Menu::MONTAGE},
+    {{133, 136}, {CD_DVE, 16},         hasDve,         Origin::ONLY_BUS},
+    {{137, 142}, {CD_RECORDER, 16},    hasRecorder,    Origin::BUS_AND_MENU, Menu::RAM_RECORDER, MID_RAM_RECORDER},
+    {{144, 146}, {CD_COLOR_BACKGROUND, 1}, hasColour,  Origin::MATTE, Menu::BACKGROUND, MID_BGND_MATTES},
+    {{152, 152}, {0xFF, 0x50},         hasColourOfMe,  Origin::MATTE, Menu::ME_BACKGROUND},
+    {{153, 153}, {CD_COLOR_BACKGROUND, 0xFF}, hasTestColour, Origin::ONLY_MENU, Menu::BACKGROUND, MID_BGND_MATTES},
+    {{184, 189}, {CD_VIDEO_STORE, 16}, always,         Origin::BUS_OR_MENU, Menu::VIDEO_STORE},
 };
+// clang-format on
 
 }  // namespace
 
@@ -66,13 +70,12 @@ TCmdDestObj followSource(u8 me, u8 input)
     if (origin->opens == Origin::MATTE)
         CAutoDelegation().AutoDelegation(object);
     const TCmdDestObj opened = isBusOpened ? object : NONE;
-    if (likes.xbarToSPDelegationEnabled == 0 || origin->menu == 0 ||
-        (isBusOpened && origin->opens == Origin::BUS_OR_MENU))
+    if (likes.xbarToSPDelegationEnabled == 0 || !origin->menu || (isBusOpened && origin->opens == Origin::BUS_OR_MENU))
         return opened;
     constexpr u8 TEST_COLOUR = 0x99;
-    if (origin->page != NO_PAGE)
-        CAutoDelegation::DelegateToYMenu({object.cd, object.co == 0xFF ? TEST_COLOUR : object.co, origin->page});
-    CAutoDelegation::DelegateToSidepanel(object, origin->menu);
+    if (origin->page)
+        CAutoDelegation::DelegateToYMenu({object.cd, object.co == 0xFF ? TEST_COLOUR : object.co, *origin->page});
+    CAutoDelegation::DelegateToSidepanel(object, *origin->menu);
     return opened;
 }
 

@@ -1,3 +1,4 @@
+#include "com/core/shared_numbers.h"
 #include "panel/areas/keyer/keyer.h"
 
 #include "com/core/panel.h"
@@ -31,10 +32,7 @@ static bool isNorvex() { return CSystem::GetInstance()->IsNorvexMF(); }
 
 namespace {
 
-enum SidePanelMenu { KEYER_MENU = 3, MASK_MENU = 6, CHROMA_KEY_MENU = 7, DPM_MENU = 0x4D, NORVEX_MASK_MENU = 0x52 };
-enum MenuPanelPage { KEY_FREEZE = 0x701, KEY_MASK, KEY_MODE = 0x704, KEY_PRIORITY, DPM = 0x1000 };
-
-void open(const Touch& touch, int menu, int page = -1, int part = -1)
+void open(const Touch& touch, SidePanelMenu menu, int page = -1, int part = -1)
 {
     const auto [cd, co] = touch.object.address();
     CAutoDelegation::DelegateToSidepanel({cd, co}, menu);
@@ -42,21 +40,30 @@ void open(const Touch& touch, int menu, int page = -1, int part = -1)
         CAutoDelegation::DelegateToYMenu({cd, co, page, part});
 }
 
-void showKeyer(const Section& section, const Touch& touch, int menu, int page)
+void showKeyer(const Section& section, const Touch& touch, SidePanelMenu menu, int page)
 {
     CAutoDelegation().AutoDelegation(touch.object.address(), keepMenus, section.row);
     open(touch, menu, page);
 }
-void showFreeze(const Section& section, const Touch& touch) { showKeyer(section, touch, KEYER_MENU, KEY_FREEZE); }
-void showChromaKey(const Section& section, const Touch& touch) { showKeyer(section, touch, CHROMA_KEY_MENU, KEY_MODE); }
-void showLinearKey(const Section& section, const Touch& touch) { showKeyer(section, touch, KEYER_MENU, KEY_MODE); }
+void showFreeze(const Section& section, const Touch& touch)
+{
+    showKeyer(section, touch, SidePanelMenu::KEYER, MID_KEY_FREEZE);
+}
+void showChromaKey(const Section& section, const Touch& touch)
+{
+    showKeyer(section, touch, SidePanelMenu::CHROMA_KEY, MID_KEY_MODE);
+}
+void showLinearKey(const Section& section, const Touch& touch)
+{
+    showKeyer(section, touch, SidePanelMenu::KEYER, MID_KEY_MODE);
+}
 
 void moveMask(const Touch& touch)
 {
     CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CKey::MaskPosH});
 }
 
-int maskMenu() { return isNorvex() ? KEYER_MENU : MASK_MENU; }
+SidePanelMenu maskMenu() { return isNorvex() ? SidePanelMenu::KEYER : SidePanelMenu::MASK; }
 
 }  // namespace
 
@@ -81,7 +88,7 @@ static void showBorder(const Touch& touch)
         return;
     CAutoDelegation().DelegateToMatte(keyer, CAutoDelegation::border);
     CAutoDelegation::DelegateToShadowStore(keyer);
-    open(touch, KEYER_MENU, KEY_MODE);
+    open(touch, SidePanelMenu::KEYER, MID_KEY_MODE);
 }
 
 static Command CmdFunc_Cursor(const Place& place)
@@ -94,7 +101,7 @@ static void showCursor(const Touch& touch)
     if (held(touch, CKey::AutoAlign) != 0)
         return;
     CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CKey::AutoCurPosH});
-    open(touch, CHROMA_KEY_MENU, KEY_MODE);
+    open(touch, SidePanelMenu::CHROMA_KEY, MID_KEY_MODE);
 }
 
 static void CmdFunc_Auto(const Touch& touch)
@@ -137,7 +144,7 @@ static Press beginFadePriorities(Section& section, const Touch& touch)
     if (!isAmericanized())
         return goesOn;
     section.nextFadePriority = Section::HIGHEST;
-    open(touch, KEYER_MENU, KEY_PRIORITY);
+    open(touch, SidePanelMenu::KEYER, MID_KEY_PRIORITY_MISC);
     return isTaken;
 }
 
@@ -156,7 +163,7 @@ static Press CmdFunc_KeyOver(const Touch& touch)
 static void CmdFunc_KeyPrio(Section& section, const Touch& touch)
 {
     section.nextPreviewPriority = Section::HIGHEST;
-    open(touch, KEYER_MENU, KEY_PRIORITY);
+    open(touch, SidePanelMenu::KEYER, MID_KEY_PRIORITY_MISC);
 }
 
 // --- masks -----------------------------------------------------------------------------------------------------------
@@ -193,7 +200,7 @@ static void showMaskKey(const Touch& touch)
         CAutoDelegation::DelegateToPositioner({me, wipe, CWipe::PositionH});
         CAutoDelegation().AutoDelegation({me, wipe});
     }
-    open(touch, maskMenu(), KEY_MODE);
+    open(touch, maskMenu(), MID_KEY_MODE);
 }
 
 static void toggleMask(const Touch& touch)  // argument: its keyword
@@ -203,7 +210,7 @@ static void toggleMask(const Touch& touch)  // argument: its keyword
         return;
     const bool isInhibiting = touch.argument == CKey::InhibitMaskOn;
     send(toggle(static_cast<u8>(touch.argument)).to(touch.object.address()), 1);
-    open(touch, NORVEX_MASK_MENU, KEY_MASK, isInhibiting ? 4 : 0);
+    open(touch, SidePanelMenu::NORVEX_MASK, MID_KEY_MASK, isInhibiting ? 4 : 0);
     if (held(touch, isInhibiting ? CKey::InhibitMaskType : CKey::MaskType) == BOX)
         moveMask(touch);
 }
@@ -295,8 +302,8 @@ static void showEffect(const Touch& touch)
     const TCmdDestObj channel{touch.object.cd, static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + numberOf(touch))};
     if (held(touch, CKey::DpmOn) != 0)
         return;
-    CAutoDelegation::DelegateToSidepanel(channel, DPM_MENU);
-    CAutoDelegation::DelegateToYMenu({channel.cd, channel.co, DPM});
+    CAutoDelegation::DelegateToSidepanel(channel, SidePanelMenu::EFFECT);
+    CAutoDelegation::DelegateToYMenu({channel.cd, channel.co, MID_DPM});
     CAutoDelegation::DelegateToEffect(touch.object.address());
 }
 

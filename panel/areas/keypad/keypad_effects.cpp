@@ -7,6 +7,7 @@
 #include "com/core/database.h"
 #include "com/core/printed.h"
 #include "com/core/scheduler.h"
+#include "com/core/shared_numbers.h"
 #include "com/core/text.h"
 #include "com/effects/master.h"
 #include "com/effects/timelines.h"
@@ -553,10 +554,12 @@ KeypadMode effectsMode()
         {Pad::CLEAR, lit<isInState>, Entry::CLEARING},
     });
     // clang-format on
-    constexpr int PAGE = 0x1020;
     return {.keys = keys,
             .lamps = lamps,
             .line = [](const Pad& pad, int number) { return entryOf(pad).line(number); },
-            .leadMenus = [](Pad& pad) { CAutoDelegation::DelegateToYMenu({pad.effectsMe(), 0xFF, PAGE}); },
+            .leadMenus =
+                [](Pad& pad) {
+                    CAutoDelegation::DelegateToYMenu({pad.effectsMe(), 0xFF, MID_DPM_TIMELINE});
+                },
             .colour = {0, 32, 32}};
 }

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/printed.h"
+#include "com/core/shared_numbers.h"
 #include "com/devices/ram_recorder.h"
 #include "com/system/system.h"
 #include "panel/areas/keypad/keypad.h"
@@ -89,10 +90,9 @@ static std::string playerLine(const Pad& keypad, int number)
 
 static void leadToPlayer(Pad& keypad)
 {
-    constexpr int PAGE = 0xA00, MENU = 0x38;
     const TCmdDestObj player = playerOf(keypad);
-    CAutoDelegation::DelegateToYMenu({player.cd, player.co, PAGE});
-    CAutoDelegation::DelegateToSidepanel(player, MENU);
+    CAutoDelegation::DelegateToYMenu({player.cd, player.co, MID_MEDIA_PLAYER});
+    CAutoDelegation::DelegateToSidepanel(player, SidePanelMenu::TAPE);
 }
 
 static void nextPlayer(Pad& keypad) { keypad.player = static_cast<u8>((keypad.player + 1) % PLAYERS); }
@@ -165,10 +165,9 @@ static void nextChannel(Pad& keypad)
 
 static void leadToChannel(Pad& keypad)
 {
-    constexpr int PAGE = 0xD00, MENU = 0x3E;
     const TCmdDestObj channel = channelOf(keypad);
-    CAutoDelegation::DelegateToYMenu({channel.cd, channel.co, PAGE});
-    CAutoDelegation::DelegateToSidepanel(channel, MENU);
+    CAutoDelegation::DelegateToYMenu({channel.cd, channel.co, MID_RAM_RECORDER});
+    CAutoDelegation::DelegateToSidepanel(channel, SidePanelMenu::RAM_RECORDER);
 }
 
 // --- stills ----------------------------------------------------------------------------------------------------------

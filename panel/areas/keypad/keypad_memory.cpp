@@ -2,6 +2,7 @@
 // stands in panel/memory/register_entry.cpp.
 
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/transition/transition.h"
@@ -44,14 +45,13 @@ static void typeDigit(Pad& keypad, const Touch& touch)
 // The side panel goes with what is edited.
 static void enter(const Touch& touch)
 {
-    constexpr int MENU = 0x33;
     RegisterEntry* const entry = entryOf(touch);
     if (entry == nullptr)
         return;
     const bool isForEdit = Range{Entry::EDIT_CONFIRM, Entry::EDIT_ASKED}.has(entry->state());
     entry->press(Entry::ENTER);
     if (isForEdit)
-        CAutoDelegation::DelegateToSidepanel(touch.object.address(), MENU);
+        CAutoDelegation::DelegateToSidepanel(touch.object.address(), SidePanelMenu::MEMORY_EDIT);
 }
 
 static void pressBank(const Touch& touch)
@@ -268,12 +268,11 @@ static std::string memoryLine(const Pad& keypad, int number)
 
 static void leadMenus(Pad& keypad)
 {
-    constexpr int PAGE = 0x400, MENU = 0x31;
     const TCmdDestObj memory = memoryOf(keypad);
     if (registerEntry(memory) == nullptr)
         return;
-    CAutoDelegation::DelegateToYMenu({memory.cd, memory.co, PAGE});
-    CAutoDelegation::DelegateToSidepanel(memory, MENU);
+    CAutoDelegation::DelegateToYMenu({memory.cd, memory.co, MID_EMEM});
+    CAutoDelegation::DelegateToSidepanel(memory, SidePanelMenu::MEMORY);
 }
 
 KeypadMode memoryMode()

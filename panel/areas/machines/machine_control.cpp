@@ -1,6 +1,7 @@
 #include "panel/areas/machines/machine_control.h"
 
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/devices/external_dve.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
@@ -13,6 +14,7 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
+#include <optional>
 
 using Section = CMachineControlGroup;
 
@@ -20,31 +22,30 @@ using Section = CMachineControlGroup;
 
 namespace {
 
-enum SidePanelMenu { TAPES = 0x38, DVES = 0x0E, MEMORIES = 0x31, DVE_CHANNELS = 0x3A, RECORDER = 0x3E, EFFECTS = 0x4E, NONE = -1 };
-
 struct MachineRow {
     const char* name;
     TCmdDestObj object;
-    SidePanelMenu menu;
+    std::optional<SidePanelMenu> menu;
     int key = -1;  // that chooses it
 };
 // clang-format off
+using enum SidePanelMenu;
 constexpr MachineRow TABLE[] = {
-    {"Tape 1",            {CD_RECORDER, 1},      TAPES, 0}, {"Tape 2", {CD_RECORDER, 2}, TAPES, 1},
-    {"Tape 3",            {CD_RECORDER, 3},      TAPES, 2}, {"Tape 4", {CD_RECORDER, 4}, TAPES, 3},
-    {"DVE 1",             {CD_DVE, 1},           DVES,  6}, {"DVE 2",  {CD_DVE, 2},      DVES,  7},
-    {"DVE 3",             {CD_DVE, 1},           DVES},     {"DVE 4",  {CD_DVE, 1},      DVES},  // stored panels may have them
-    {"Master Sequa-Memo", {CD_MASTER_MEMORY, 0}, MEMORIES, 4},
-    {"Sequa-Memo PP",     {CD_PP, 0x0E},         MEMORIES}, {"Sequa-Memo ME1", {CD_ME1, 0x0E},     MEMORIES},
-    {"Sequa-Memo ME2",    {CD_ME2, 0x0E},        MEMORIES}, {"Sequa-Memo ME3", {CD_ME3, 0x0E},     MEMORIES},
-    {"Sequa-Memo MEh",    {CD_HALF_ME, 0x0E},    MEMORIES}, {"NumKeypad",      {CD_SIDE_PANEL, 1}, NONE},
-    {"DVX 1",             {CD_DVE, 0x10},        DVE_CHANNELS}, {"DVX 2", {CD_DVE, 0x11}, DVE_CHANNELS},
-    {"DVX 3",             {CD_DVE, 0x12},        DVE_CHANNELS}, {"DVX 4", {CD_DVE, 0x13}, DVE_CHANNELS},
-    {"RamRec 1",          {CD_RECORDER, 0x10},   RECORDER}, {"RamRec 2", {CD_RECORDER, 0x11}, RECORDER},
-    {"RamRec 3",          {CD_RECORDER, 0x12},   RECORDER}, {"RamRec 4", {CD_RECORDER, 0x13}, RECORDER},
-    {"RamRec 5",          {CD_RECORDER, 0x14},   RECORDER}, {"RamRec 6", {CD_RECORDER, 0x15}, RECORDER},
-    {"PP DPM",            {CD_PP, 0xA0},         EFFECTS},  {"ME1 DPM",  {CD_ME1, 0xA0},      EFFECTS},
-    {"ME2 DPM",           {CD_ME2, 0xA0},        EFFECTS},  {"ME3 DPM",  {CD_ME3, 0xA0},      EFFECTS},
+    {"Tape 1",            {CD_RECORDER, 1},      TAPE,   0}, {"Tape 2", {CD_RECORDER, 2}, TAPE, 1},
+    {"Tape 3",            {CD_RECORDER, 3},      TAPE,   2}, {"Tape 4", {CD_RECORDER, 4}, TAPE, 3},
+    {"DVE 1",             {CD_DVE, 1},           DVE,    6}, {"DVE 2",  {CD_DVE, 2},      DVE,  7},
+    {"DVE 3",             {CD_DVE, 1},           DVE},       {"DVE 4",  {CD_DVE, 1},      DVE},  // stored panels may have them
+    {"Master Sequa-Memo", {CD_MASTER_MEMORY, 0}, MEMORY, 4},
+    {"Sequa-Memo PP",     {CD_PP, 0x0E},         MEMORY},    {"Sequa-Memo ME1", {CD_ME1, 0x0E},     MEMORY},
+    {"Sequa-Memo ME2",    {CD_ME2, 0x0E},        MEMORY},    {"Sequa-Memo ME3", {CD_ME3, 0x0E},     MEMORY},
+    {"Sequa-Memo MEh",    {CD_HALF_ME, 0x0E},    MEMORY},    {"NumKeypad",      {CD_SIDE_PANEL, 1}, {}},
+    {"DVX 1",             {CD_DVE, 0x10},        DVE_CHANNEL},    {"DVX 2",    {CD_DVE, 0x11},      DVE_CHANNEL},
+    {"DVX 3",             {CD_DVE, 0x12},        DVE_CHANNEL},    {"DVX 4",    {CD_DVE, 0x13},      DVE_CHANNEL},
+    {"RamRec 1",          {CD_RECORDER, 0x10},   RAM_RECORDER},   {"RamRec 2", {CD_RECORDER, 0x11}, RAM_RECORDER},
+    {"RamRec 3",          {CD_RECORDER, 0x12},   RAM_RECORDER},   {"RamRec 4", {CD_RECORDER, 0x13}, RAM_RECORDER},
+    {"RamRec 5",          {CD_RECORDER, 0x14},   RAM_RECORDER},   {"RamRec 6", {CD_RECORDER, 0x15}, RAM_RECORDER},
+    {"PP DPM",            {CD_PP, 0xA0},         EFFECT_CHANNEL}, {"ME1 DPM",  {CD_ME1, 0xA0},      EFFECT_CHANNEL},
+    {"ME2 DPM",           {CD_ME2, 0xA0},        EFFECT_CHANNEL}, {"ME3 DPM",  {CD_ME3, 0xA0},      EFFECT_CHANNEL},
 };
 // clang-format on
 static_assert(std::size(TABLE) == Section::MACHINES && TABLE[Section::FIRST_CHANNEL].object.co == 0x10);
@@ -118,8 +119,8 @@ bool CMachineControlGroup::choose(int machine)
 
 static void DelegateSidepanel(const Section& section)
 {
-    if (const int machine = section.GetDelegation(); isMachine(machine) && TABLE[machine].menu != NONE)
-        CAutoDelegation::DelegateToSidepanel(TABLE[machine].object, TABLE[machine].menu);
+    if (const int machine = section.GetDelegation(); isMachine(machine) && TABLE[machine].menu)
+        CAutoDelegation::DelegateToSidepanel(TABLE[machine].object, *TABLE[machine].menu);
 }
 
 // --- keys that choose a machine --------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "panel/areas/mask/mask.h"
 
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/model/keyer.h"
 #include "com/model/mask_bus.h"
 #include "com/model/mask_store.h"
@@ -73,8 +74,7 @@ bool CMaskGroup::HasMask(int mask) const
 
 static void showMenu(const Touch& touch)  // argument: its column
 {
-    constexpr int MASK_MENU = 6;
-    CAutoDelegation::DelegateToSidepanel(touch.object.address(), MASK_MENU, touch.argument);
+    CAutoDelegation::DelegateToSidepanel(touch.object.address(), SidePanelMenu::MASK, touch.argument);
 }
 
 static void movePositioner(const Touch& touch)
@@ -107,9 +107,9 @@ static void followBox(const Touch& touch)
 
 static void followStore(const Touch& touch)
 {
-    constexpr int STORE_MENU = 5, SHIFTS = 3;
+    constexpr int SHIFTS = 3;
     const auto [cd, co] = touch.object.address();
-    CAutoDelegation::DelegateToSidepanel({cd, co}, STORE_MENU);
+    CAutoDelegation::DelegateToSidepanel({cd, co}, SidePanelMenu::MASK_STORE);
     if (co < FIRST_KEYER + 2 && valueOf({cd, CMaskStore::INSTANCE}, CMaskStore::PaintMode) == SHIFTS)
         CAutoDelegation::DelegateToPositioner({cd, CMaskStore::INSTANCE, CMaskStore::PositionH});
 }

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/printed.h"
+#include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
 #include "com/effects/master.h"
@@ -266,10 +267,9 @@ static void CmdFunc_DelDPM(Section& section, const Touch&)
 
 static void chooseWipe(Section& section, u8 instance)
 {
-    constexpr int WIPES = 0x1100;
     const u8 me = panelState().chosen.norvexYMPDelegation;
     section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH}));
-    CAutoDelegation::DelegateToYMenu({me, instance, WIPES});
+    CAutoDelegation::DelegateToYMenu({me, instance, MID_WIPES});
 }
 static void CmdFunc_DelKeyWipe(Section& section, const Touch&)
 {

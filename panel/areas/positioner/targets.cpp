@@ -1,5 +1,6 @@
 #include "panel/areas/positioner/targets.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
 #include "com/model/keyer.h"
@@ -85,7 +86,8 @@ constexpr Target dveTarget(int number)
 
 // --- effects --------------------------------------------------------------------------------------------------------------
 
-enum MenuPage { SOURCE = 0x1028, DESTINATION, SKEW, DROP_SHADOW = 0x1002, LIGHTING = 0x1010 };
+constexpr int SOURCE = MID_DPM_LOCATE_SOURCE, DESTINATION = MID_DPM_LOCATE_TARGET, SKEW = MID_DPM_SKEW,
+              DROP_SHADOW = MID_DPM_DROP_SHADOW_PAGE, LIGHTING = MID_DPM_LIGHTING;
 constexpr int FIRST_OPTION = 7;  // of the parameters below, in this order
 
 // clang-format off

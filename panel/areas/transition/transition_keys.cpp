@@ -1,4 +1,5 @@
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/devices/ram_recorder_channel.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
@@ -47,15 +48,9 @@ static bool is(const Place& place, std::initializer_list<int> functions)
 
 namespace {
 
-enum SidePanelMenu { ME_MENU = 1, KEYER_MENU = 3, RECORDER_MENU = 0x3E, DPM_WIPE_MENU = 0x4E, NORVEX_ME_MENU = 0x57 };
-enum MenuPanelPage {
-    KEY_MODE = 0x704, KEY_PRIORITY = 0x705, ME_MAIN = 0x902, ME_WIPE = 0x903, RAM_RECORDER = 0xD00, DPM = 0x1000,
-    WIPES = 0x1100
-};
-
 TCmdDestObj transitionOf(const Section& section) { return {section.GetMyCD(), CTransi::INSTANCE}; }
 
-void showMeOnSidePanel(const Section& section, int menu = ME_MENU)
+void showMeOnSidePanel(const Section& section, SidePanelMenu menu = SidePanelMenu::ME)
 {
     if (panelState().personal->transiMEToSPDelegationEnabled != 0)
         CAutoDelegation::DelegateToSidepanel(transitionOf(section), menu);
@@ -65,7 +60,7 @@ void showMe(Section& section, const Touch&)
 {
     showMeOnSidePanel(section);
     if (panelState().personal->transiMEToSPDelegationEnabled != 0)
-        CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, ME_MAIN});
+        CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, MID_ME_MAIN});
 }
 
 void showDve(Section& section, const Touch&)
@@ -83,8 +78,8 @@ void showKeyer(Section& section, TCmdDestObj keyer)
 {
     CAutoDelegation().AutoDelegation(keyer, keepMenus, section.row);
     if (panelState().personal->transiKeyerToSPDelegationEnabled != 0) {
-        CAutoDelegation::DelegateToSidepanel(keyer, KEYER_MENU);
-        CAutoDelegation::DelegateToYMenu({keyer.cd, keyer.co, KEY_MODE});
+        CAutoDelegation::DelegateToSidepanel(keyer, SidePanelMenu::KEYER);
+        CAutoDelegation::DelegateToYMenu({keyer.cd, keyer.co, MID_KEY_MODE});
     } else {
         showMeOnSidePanel(section);
     }
@@ -104,11 +99,12 @@ void showWipeGenerator(Section& section, u8 instance)
     const bool opensSidePanel = panelState().personal->transiWipeToSPDelegationEnabled != 0;
     CAutoDelegation().AutoDelegation({me, instance}, Menus(opensSidePanel));
     const bool isOfKeyer = instance >= FIRST_KEY_WIPE;
-    CAutoDelegation::DelegateToYMenu({me, isOfKeyer ? instance : CTransi::INSTANCE, isOfKeyer ? WIPES : ME_WIPE});
+    CAutoDelegation::DelegateToYMenu(
+        {me, isOfKeyer ? instance : CTransi::INSTANCE, isOfKeyer ? MID_WIPES : MID_ME_WIPE_TRANS});
     if (opensSidePanel)
         CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
     else
-        showMeOnSidePanel(section, (mainframeKind() & NORVEX_MF) != 0 ? NORVEX_ME_MENU : ME_MENU);
+        showMeOnSidePanel(section, (mainframeKind() & NORVEX_MF) != 0 ? SidePanelMenu::NORVEX_ME : SidePanelMenu::ME);
 }
 
 void showWipe(Section& section, const Touch& touch)
@@ -124,8 +120,8 @@ void showWipe(Section& section, const Touch& touch)
     } else if (state.colorPatternSource == FIRST_WIPE || state.colorPatternSource == FIRST_WIPE + 1) {
         showWipeGenerator(section, state.colorPatternSource);
     } else {
-        CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, ME_WIPE});
-        showMeOnSidePanel(section, NORVEX_ME_MENU);
+        CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, MID_ME_WIPE_TRANS});
+        showMeOnSidePanel(section, SidePanelMenu::NORVEX_ME);
     }
 }
 
@@ -148,9 +144,10 @@ void showEffect(Section& section, const Touch& touch)
         isChannel
             ? TCmdDestObj{section.GetMyCD(), static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + source - FIRST_CHANNEL)}
             : TCmdDestObj{CD_RECORDER, static_cast<u8>(CRamRecChannel::FIRST_INSTANCE + source - FIRST_RECORDER)};
-    CAutoDelegation::DelegateToYMenu({object.cd, object.co, isChannel ? DPM : RAM_RECORDER});
+    CAutoDelegation::DelegateToYMenu({object.cd, object.co, isChannel ? MID_DPM : MID_RAM_RECORDER});
     if (opensSidePanel)
-        CAutoDelegation::DelegateToSidepanel(object, isChannel ? DPM_WIPE_MENU : RECORDER_MENU);
+        CAutoDelegation::DelegateToSidepanel(object,
+                                             isChannel ? SidePanelMenu::EFFECT_CHANNEL : SidePanelMenu::RAM_RECORDER);
 }
 
 void showBackground(Section& section, const Touch& touch)
@@ -171,7 +168,7 @@ void showNextKeyer(Section& section, const Touch& touch)
 
 void showPriority(Section& section, const Touch&)
 {
-    CAutoDelegation::DelegateToYMenu({section.GetMyCD(), FIRST_KEYER, KEY_PRIORITY});
+    CAutoDelegation::DelegateToYMenu({section.GetMyCD(), FIRST_KEYER, MID_KEY_PRIORITY_MISC});
 }
 
 // --- durations are entered on a keypad, while its duration key is held -----------------------------------------------

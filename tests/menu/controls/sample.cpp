@@ -1,11 +1,11 @@
 #include "tests/menu/controls/sample.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/model/input.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
 #include "com/tally/gpo.h"
 #include "menu/controls/behaviours.h"
-#include "menu/pages/home/identifiers.h"
 #include "menu/params/inputs.h"
 #include "menu/widgets/popup.h"
 

@@ -1,6 +1,7 @@
 // Every page of the menu, in the layouts that it comes to and with every group open: what can be touched lies apart and
 // inside, and no text is cut off. A new page joins by standing in the list of pages.
 // CONTACT_SHEET=$PWD/pages.png ./test -R AllPages also draws them all into one picture.
+#include "com/core/shared_numbers.h"
 #include "com/core/video_standard.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/system.h"
@@ -272,7 +273,7 @@ TEST(AllPages, CanBeLeft)
         for (const Page* page : allPages()) {
             menu.open(page->id);
             EXPECT_EQ(menu.home().GetCurrentDlgID(), page->id) << titleOf(*page);
-            CYMMsgDispatcher::GetInstance()->receiveMsg(RIGHT_CLICK_OBJECT, RIGHT_CLICK);
+            CYMMsgDispatcher::GetInstance()->receiveMsg(PanelObject::ADDRESS, PanelObject::RightClick);
             settle(menu.application);
             EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_HOME) << titleOf(*page);
         }

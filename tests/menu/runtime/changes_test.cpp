@@ -1,3 +1,4 @@
+#include "com/core/shared_numbers.h"
 #include "menu/runtime/changes.h"
 
 #include "com/core/tasks.h"
@@ -40,8 +41,8 @@ TEST(Changes, ReachWhoAskedForThem)
 {
     onPanel([](PanelMenu& menu) {
         constexpr auto key = CYMMsgDispatcher::key;
-        Listener listener({key(KEYER, 0), key(KEYER, 5), key(KEYER, 12), key(RIGHT_CLICK_OBJECT, RIGHT_CLICK),
-                           CYMMsgDispatcher::ANY_CHANGE});
+        Listener listener({key(KEYER, 0), key(KEYER, 5), key(KEYER, 12),
+                           key(PanelObject::ADDRESS, PanelObject::RightClick), CYMMsgDispatcher::ANY_CHANGE});
         const auto trigger = [&](u8 kw) {
             mtrigger(KEYER.cd, KEYER.co, kw);
             settle(menu.application);
@@ -59,7 +60,7 @@ TEST(Changes, ReachWhoAskedForThem)
         EXPECT_EQ(listener.take(), "");
         semBRightMouseClick = semBCreate(SEM_Q_PRIORITY, SEM_FULL);
         settle(menu.application);
-        EXPECT_EQ(listener.take(), std::to_string(RIGHT_CLICK) + " any ");
+        EXPECT_EQ(listener.take(), std::to_string(PanelObject::RightClick) + " any ");
         msgenable = 1;
         settle(menu.application);
         EXPECT_EQ(listener.take(), "12 0 any ");

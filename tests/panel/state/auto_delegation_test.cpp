@@ -71,11 +71,11 @@ TEST_F(AutoDelegation, KeepsWhatIsLocked)
         set({{1, 0x10}, CWipe::BorderOn, 1});
         EXPECT_TRUE(CAutoDelegation().AutoDelegation({1, 0x10}));
         panelState().personal->spToCPanelMasterDelegationEnabled = 0;
-        EXPECT_TRUE(CAutoDelegation::AutoDelegationBySection(2, {1, 0x21}));
+        EXPECT_TRUE(CAutoDelegation::AutoDelegationBySection(DelegatedSection::MASK, {1, 0x21}));
         EXPECT_EQ(ears.led, "58:1.10.0 ");
         panelState().personal->spToCPanelMasterDelegationEnabled = 1;
-        EXPECT_FALSE(CAutoDelegation::AutoDelegationBySection(10, {1, 0x21}));
-        EXPECT_TRUE(CAutoDelegation::AutoDelegationBySection(6, {1, 0x10, 1, 0, 3}));
+        EXPECT_FALSE(CAutoDelegation::AutoDelegationBySection(DelegatedSection{10}, {1, 0x21}));
+        EXPECT_TRUE(CAutoDelegation::AutoDelegationBySection(DelegatedSection::WIPE, {1, 0x10, 1, 0, 3}));
         EXPECT_EQ(panelState().chosen.wipeTrickLevel, 3);
     });
 }
