@@ -17,7 +17,12 @@ char CSatProtIfc::nextQuestion() const
     return 0;
 }
 
-// What is answered with 0 is asked again.
+void CSatProtIfc::askAnew()
+{
+    answered = heldLearnKeys = 0;
+}
+
+// What is answered with 0 is asked again. What is answered as before leaves all as it is.
 void CSatProtIfc::configure(char item, std::span<const u8> answer)
 {
     const auto question = QUESTIONS.find(item);
@@ -28,14 +33,26 @@ void CSatProtIfc::configure(char item, std::span<const u8> answer)
             return;
         learnKeys = {Place{answer[2], answer[0]}, Place{answer[2], answer[1]}};
     } else if (item == 'g') {
-        groupCount = answer[0];
+        if (groupCount != answer[0])
+            begin(answer[0]);
     } else {
         const SatKind kind = item == 'b' ? SAT_BUTTONS : item == 'a' ? SAT_DISPLAYS : item == 'd' ? SAT_DIGIPOTS : SAT_FADERS;
-        counts[kind] = answer[0];
-        elements[kind].assign(static_cast<std::size_t>((groupCount + extensionCount) * counts[kind]), {});
+        if (counts[kind] != answer[0]) {
+            counts[kind] = answer[0];
+            elements[kind].assign(static_cast<std::size_t>((groupCount + extensionCount) * counts[kind]), {});
+            isNew = true;
+        }
     }
     answered |= 1u << question;
-    pages.resize(static_cast<std::size_t>(groupCount));
+}
+
+void CSatProtIfc::begin(int groups)
+{
+    groupCount = groups;
+    extensionCount = 0;
+    counts = {};
+    elements = {};
+    pages.resize(static_cast<std::size_t>(groups));
     savedPages.assign(pages.size(), std::nullopt);
     for (int group = 0; int& page : pages)
         page = group++;

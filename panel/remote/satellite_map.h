@@ -53,9 +53,11 @@ class CSatProtIfc {
 public:
     // --- what the satellite says of itself: each answer brings the next question ---
 
+    void askAnew();             // it has come back, or another one in its place
     void configure(char item, std::span<const u8> answer);
     char nextQuestion() const;  // 0: all is known
     static bool isQuestion(char item);
+    bool takeIsNew() { return std::exchange(isNew, false); }  // it isn't as it was: it has learned nothing yet
     void SetExtButtonNum(u8 count);
     void Release();             // the session has ended
 
@@ -91,6 +93,7 @@ public:
     void SetDelegation(Place button, bool isPressed);
 
 private:
+    void begin(int groups);
     int pageOf(SatKind kind, int group) const;
     bool isGroup(int group) const { return group < groupCount; }
     template <class Function>
@@ -102,6 +105,7 @@ private:
     void adoptDisplay(SatKind kind, const SatElement& element, Place place, std::optional<Place>& toBlank);
 
     unsigned answered = 0;  // a bit for each question
+    bool isNew = false;
     int groupCount = 0, extensionCount = 0;
     std::array<int, SAT_KINDS> counts{};
     std::array<std::vector<SatElement>, SAT_KINDS> elements;  // page after page

@@ -153,9 +153,12 @@ int CSatPanel::LoadApplicationFiles(u8, const char* server, const char* unitPath
 
 static constexpr u16 LEARNED_BEEP = 50, MODE_BEEP = 20;
 
-void CSatPanel::SessionInitCallback()
+void CSatPanel::askNext()
 {
-    SessionMsg(std::array<u8, 2>{static_cast<u8>(satellite.nextQuestion()), 0});
+    if (const char next = satellite.nextQuestion(); next != 0)
+        SessionMsg(std::array<u8, 2>{static_cast<u8>(next), 0});
+    else if (satellite.takeIsNew())
+        LoadLearned(textValue(StartMacro));
 }
 
 void CSatPanel::SessionStopCallback()
@@ -175,8 +178,11 @@ void CSatPanel::SessionMsgCallback(std::span<const u8> data)
     const int sign = reader.take<u8>(), high = reader.take<u8>(), low = reader.take<u8>();
     switch (type) {
     case '*':
+        letGoAll();
+        satellite.askAnew();
         SendButtonBitmap();
         showAllDisplays();
+        askNext();
         break;
     case 'P':
     case 'R':
@@ -207,10 +213,7 @@ void CSatPanel::takeConfiguration(std::span<const u8> data)
     if (data.size() < 2 || data[1] != VALID)
         return;
     satellite.configure(static_cast<char>(data[0]), data.subspan(2));
-    if (const char next = satellite.nextQuestion(); next != 0)
-        SessionMsg(std::array<u8, 2>{static_cast<u8>(next), 0});
-    else
-        LoadLearned(textValue(StartMacro));
+    askNext();
 }
 
 // --- touches -----------------------------------------------------------------------------------------------------

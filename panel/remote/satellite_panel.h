@@ -75,10 +75,11 @@ private:
     {
         return isNone(name) || std::string_view("none").starts_with(name);
     }
-    void SessionInitCallback() override;
+    void SessionInitCallback() override { askNext(); }
     void SessionStopCallback() override;
     void SessionMsgCallback(std::span<const u8> data) override;
 
+    void askNext();
     void takeConfiguration(std::span<const u8> data);
     void press(CSatProtIfc::Place place, bool isPressed);
     void letGo(CSatProtIfc::Place place);

@@ -20,7 +20,6 @@ std::vector<u8> BusPanel::answer(std::span<const u8> frame)
         if (meant != physical)
             return {};
         logical = frame[7];
-        hasGreeted = false;
         return {ACK, logical, 0, 0};
     }
     const bool isPoll = frame[1] == POLL_NEW;
@@ -28,6 +27,10 @@ std::vector<u8> BusPanel::answer(std::span<const u8> frame)
         return {};
     if (!isPoll) {
         const auto lamps = frame.subspan(3, frame.size() - 4);
+        if (frame[2] == line::bus::GREET) {
+            isToGreet = true;
+            news.clear();  // what was pressed before is not pressed now
+        }
         if (frame[2] == line::bus::INPUT_LAMPS)
             std::copy_n(lamps.begin(), std::min(lamps.size(), inputLamps.size()), inputLamps.begin());
         if (frame[2] == line::bus::DELEGATION_LAMPS)
@@ -35,7 +38,7 @@ std::vector<u8> BusPanel::answer(std::span<const u8> frame)
         return {ACK, logical, 0, 0};
     }
     ++polls;
-    if (!std::exchange(hasGreeted, true))
+    if (std::exchange(isToGreet, false))
         return {STX, logical, 2, line::bus::GREETING, inputs, delegations};
     if (news.empty())
         return {ACK, logical, 0, 0};

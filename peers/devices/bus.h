@@ -39,7 +39,7 @@ private:
     const u32 physical;
     const u8 inputs, delegations;
     u8 logical = 0xFF;  // until the controller gives it a number
-    bool hasGreeted = false;
+    bool isToGreet = false;
     std::deque<std::pair<u8, bool>> news;
     std::array<u8, 12> inputLamps{};
     std::array<u8, 2> delegationLamps{};

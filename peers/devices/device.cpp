@@ -151,9 +151,11 @@ AuxPanel::AuxPanel(u8 itsInputs, u8 itsDelegations, u16 firstNumber)
 {
 }
 
-// The panel answers with all lamps.
+// The panel answers with all lamps. For it no key is held now.
 void AuxPanel::askForAll()
 {
+    std::ranges::fill(inputs, 0);
+    std::ranges::fill(delegations, 0);
     say({2, u8(inputs.size()), u8(delegations.size()), u8(inputs.size())});
 }
 

@@ -2,7 +2,8 @@
 // interrupted.
 //
 // A packet holds one part of a message, and acknowledges the last one heard. A part is repeated until it is
-// acknowledged. Numbers only tell a repetition from the next part, so each end may start anew at any time.
+// acknowledged. Numbers only tell a repetition from the next part, so each end may start anew at any time. Its first
+// message is empty, since the other end may take that for a repetition.
 #pragma once
 
 #include "platform/kernel/numbers.h"
@@ -19,7 +20,6 @@ class Link {
 public:
     using Taker = std::function<void(std::span<const u8>)>;
 
-    // `firstNumber` differs from start to start.
     Link(u16 firstNumber, Taker itsSend, Taker itsHeard)
         : number(firstNumber), send(std::move(itsSend)), heard(std::move(itsHeard))
     {
@@ -43,7 +43,7 @@ private:
 
     u16 number, lastHeard = 0;
     bool hasHeard = false;
-    std::deque<Part> waiting;  // the first one is on its way
+    std::deque<Part> waiting{{}};  // the first one is on its way
     std::vector<u8> message;   // as far as it has come
     int silentTicks = 0;
     const Taker send, heard;

@@ -28,9 +28,14 @@ public:
     void OnCommand(TMpkCommand*) override {}
     void OnHostMsg(u8*) override {}
     void OnUpdate() override { sendLamps(); }
-    void OnInit() override { sendLamps(); }
+    void OnInit() override
+    {
+        askForGreeting();
+        sendLamps();
+    }
     void ShowStatus() override {}
 
+    void askForGreeting();
     void sendLamps();
 
     PanelSession* session;  // null when it has ended
@@ -136,6 +141,13 @@ void sendBits(CMpkSupvis& supervisor, int objectId, u8 command, const std::bitse
     for (std::size_t lamp = 0; lamp < LAMPS; lamp++)
         frame[3 + lamp / 8] |= u8(lamps[lamp] << lamp % 8);
     supervisor.SendCtrlObjectMpkMsg(objectId, 0, frame.data());
+}
+
+// It may have kept its power, and has greeted somebody else.
+void BusDevice::askForGreeting()
+{
+    const u8 frame[] = {0, 2, GREET};
+    supervisor->SendCtrlObjectMpkMsg(objectId, 0, frame);
 }
 
 void BusDevice::sendLamps()

@@ -72,7 +72,132 @@ protected:
     };
 };
 
+// The far end of a line, with a device that may be switched off.
+struct Place {
+    explicit Place(int port) : line(port, *this) {}
+
+    void take(std::string_view bytes) { device ? device->take(bytes) : void(); }
+    std::string give() { return device ? device->give() : ""; }
+    void tick() { device ? device->tick() : void(); }
+
+    std::unique_ptr<device::Plugged> device;
+    Line<Place> line;
+};
+
+class Switching : public SerialRoad, public testing::WithParamInterface<int> {
+protected:
+    static constexpr TCmdDestObj SATELLITE{CD_SATELLITE_PANEL, 1}, DISPLAYS{CD_UMD, 0x21};
+    static constexpr u8 LEARNED = 3, ON_AIR = 0xA0, PORT = 1;  // each object's keyword for its port
+    enum Kind { SATELLITE_PANEL, KEYS, BUS, TEXTS };
+
+    unsigned any(unsigned count) { return chance() % count; }
+
+    std::unique_ptr<device::Plugged> make(Kind kind)
+    {
+        const u16 firstNumber = static_cast<u16>(chance());
+        if (kind == SATELLITE_PANEL)
+            return std::make_unique<device::Satellite>(device::Satellite::Size{}, firstNumber);
+        if (kind == KEYS)
+            return std::make_unique<device::AuxPanel>(24, 4, firstNumber);
+        if (kind == TEXTS)
+            return std::make_unique<device::Displays>(firstNumber);
+        auto bus = std::make_unique<device::Bus>();
+        bus->plug(0x01020304);
+        return bus;
+    }
+
+    // The line is cut or plugged, the device switched, the session ended or begun, or a key is held from now on.
+    void disturb(Place& place, Kind kind, TCmdDestObj object, u8 port)
+    {
+        const unsigned what = any(4);
+        if (what == 0)
+            place.line.isCut = !place.line.isCut;
+        else if (what == 1)
+            place.device = place.device ? nullptr : make(kind);
+        else if (what == 2)
+            set(object, PORT, {any(2) ? port : u8{0}});
+        else if (place.device)
+            place.device->use("hold", 0, LEARNED, 0);
+        taskDelay(1 << any(14));  // up to a minute
+    }
+    void settle(Place& place, Kind kind, TCmdDestObj object, u8 port)
+    {
+        place.line.isCut = false;
+        if (!place.device)
+            place.device = make(kind);
+        if (CDataBase::GetInstance()->GetEntryVideoObject(object)->value(PORT) != port)
+            set(object, PORT, {port});
+    }
+
+    static void use(Place& place, const char* control, int first, int second = 0)
+    {
+        place.device->use(control, first, second, 0);
+        taskDelay(100);
+    }
+    static void teach(Place& satellite)
+    {
+        const auto toggleLearnMode = [&] {
+            for (const char* const control : {"hold", "release"})
+                for (const int key : {22, 23})
+                    use(satellite, control, 0, key);
+        };
+        toggleLearnMode();
+        use(satellite, "hold", 0, LEARNED);
+        press(PROGRAM_KEY);
+        use(satellite, "release", 0, LEARNED);
+        toggleLearnMode();
+        EXPECT_EQ(shellCall("SatPanelSaveLearned \"user001.sat\", \"Studio 1\""), OK);
+    }
+
+    std::mt19937 chance{static_cast<unsigned>(GetParam())};
+};
+INSTANTIATE_TEST_SUITE_P(Seed, Switching, testing::Range(1, 7));
+
 }  // namespace
+
+TEST_P(Switching, WhateverHappenedTheDevicesWorkFortySecondsLater)
+{
+    workWithServices([this](peer::Mainframe&) {
+        constexpr int FORTY_SECONDS = 8000, ROUNDS = 8;
+        const Kind kind = std::array{KEYS, BUS, TEXTS}[GetParam() % 3];
+        const TCmdDestObj object = kind == TEXTS ? DISPLAYS : PANEL;
+        set(SATELLITE, CSatPanel::Type, named("serial"));
+        set(PANEL, CAuxCp::MpkAddr, {0, 4, 3, 2, 1});
+        set(PANEL, CAuxCp::Type, named(kind == BUS ? "bus" : "serial"));
+        set(PANEL, CAuxCp::Enable, {1});
+        set(PANEL, CAuxCp::DelegationFunct, {0, TO_BUS, CD_AUX_BUS, 1, 1});
+        set(DISPLAYS, CUmd::Assign, {0, ON_AIR});
+        Place first(1), second(2);
+        for (int round = 0; round < ROUNDS && !HasFailure(); ++round) {
+            SCOPED_TRACE("round " + std::to_string(round));
+            for (unsigned left = 1 + any(5); left > 0; --left)
+                any(2) ? disturb(first, SATELLITE_PANEL, SATELLITE, 1) : disturb(second, kind, object, 2);
+            settle(first, SATELLITE_PANEL, SATELLITE, 1);
+            settle(second, kind, object, 2);
+            taskDelay(FORTY_SECONDS);
+
+            if (round == 0)
+                teach(first);
+            press(PROGRAM_KEY + 1);
+            look();
+            EXPECT_EQ(first.device->look().substr(0, 6), "lamps,");
+            use(first, "press", 0, LEARNED);
+            EXPECT_TRUE(isLit(PROGRAM_KEY));
+            EXPECT_EQ(first.device->look().substr(0, 9), "lamps 0/3");
+
+            const int source = 5 + round;
+            use(second, "press", kind == BUS ? 0 : source, source);
+            const std::string shown = second.device->look(), lit = "lamps " + std::to_string(source);
+            if (kind != TEXTS) {
+                EXPECT_TRUE(shown.ends_with(lit + (kind == BUS ? " delegations 0" : ", delegations 0"))) << shown;
+                continue;
+            }
+            const CUmd* const displays = CDataBase::GetInstance()->GetEntry(DISPLAYS);
+            const auto& text = displays->contentOf(0).text;
+            EXPECT_NE(shown.find('"' + std::string(text.data(), text.size()) + '"'), shown.npos) << shown;
+        }
+    });
+}
 
 TEST_F(SerialRoad, AKeyOfTheSatelliteTakesItsSourceToAir)
 {

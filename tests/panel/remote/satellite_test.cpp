@@ -255,6 +255,7 @@ TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
         map.configure(item, answer);
     }
     EXPECT_EQ(map.nextQuestion(), 0);
+    EXPECT_TRUE(map.takeIsNew());
     map.SetExtButtonNum(2);
     SatElement& lever = *map.at(SAT_BUTTONS, 0, 5);
     lever.toggle = SAT_PAGE_WHILE_HELD;
@@ -272,6 +273,18 @@ TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
     map.SetDelegation({0, 5}, false);
     EXPECT_TRUE(isShown(1, 1) && isShown(2, 2));
     EXPECT_TRUE(lever.isLit);
+
+    // It has been switched off and on. Then another one stands in its place.
+    const auto answer = [&map](u8 buttons) {
+        map.askAnew();
+        for (const auto& [item, count] : {std::pair{'g', u8{3}}, {'b', buttons}, {'a', u8{4}}})
+            map.configure(item, std::vector<u8>{count});
+        return map.takeIsNew();
+    };
+    EXPECT_FALSE(answer(12));
+    EXPECT_EQ(map.at(SAT_BUTTONS, 0, 5)->toGroup[0], 3);
+    EXPECT_TRUE(answer(16));
+    EXPECT_EQ(map.at(SAT_BUTTONS, 0, 5)->toGroup[0], SatElement::NONE);
 }
 
 TEST(SatelliteMap, KnowsTheDisplayOfAKey)
