@@ -184,15 +184,19 @@ void CAuxCp::tellKeyCounts()
 void CAuxCp::setDelegation(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    const u8 key = data.take<u8>(), function = data.take<u8>(), cd = data.take<u8>(), co = data.take<u8>();
-    u8 kw;
-    if (!data.take(kw) || key >= A::DELEGATIONS || function > WITHOUT_FUNCTION)
+    const u8 key = data.take<u8>();
+    u8 function;
+    const bool hasFunction = data.take(function), hasObject = data.rest().size() >= 3;
+    if (!hasFunction || key >= A::DELEGATIONS || function > WITHOUT_FUNCTION || (function >= TO_BUS && !hasObject))
         return;  // who asked still hears how it is
     TAuxPanelDelegation& delegation = record<A>().delegations[key];
     const TAuxPanelDelegation before = delegation;
     if (isPageKey(key) && function != delegation.function)
         record<TAuxPanel>().page = 0;
-    delegation = {function, cd, co, kw, {}};
+    delegation.function = function;
+    data.take(delegation.cd);
+    data.take(delegation.co);
+    data.take(delegation.kw);
     current[key] = UNKNOWN;
 
     TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();

@@ -68,6 +68,8 @@ void CRseSession::serviceReady(Arg isThere, Arg, Arg)
     isServed = isThere != 0 && isOfPanel();
     trace(PROGRESS, "\n%s - RSE ready", GetName());
     start();
+    if (listRequester != 0)
+        askForProtocols();  // who asked before has an empty list
 }
 
 static std::string withoutSlashes(std::string text)
@@ -181,12 +183,12 @@ bool CRseSession::StartSession(const CVideoObjectMsg& msg)
     requester = requesterOf(msg);
     command.assign(msg.whole.begin(), msg.whole.end());
     isOperators = true;
+    isAsking = false;
     start();
-    const bool isAsking = isServed && isOperators && !startsLater && stage == IDLE && canStart() &&
-                          startStatus == ASKED;
     return !isAsking;
 }
 
+// The port must be free before a running session ends: while the operator is asked, all stays as it was.
 void CRseSession::start()
 {
     if (!isServed)
@@ -194,6 +196,8 @@ void CRseSession::start()
     startsLater = false;
     if (!VerifyProtocolName(protocolName())) {
         trace(REFUSALS, "\n\r %s %d no valid type to start session", GetName(), port());
+    } else if (canStart() && !makeWay()) {
+        startStatus = ASKED;
     } else if (starting != nullptr && starting != this && canStart()) {
         trace(PROGRESS, "\n %s %d try to start session - semaphore timeout", GetName(), port());
         startStatus = ASKED;
@@ -207,8 +211,7 @@ void CRseSession::start()
         trace(REFUSALS, "\n\r %s %d no valid port or type to start session", GetName(), port());
     } else {
         startStatus = ASKED;
-        if (makeWay())
-            request();
+        request();
     }
     tellStatus(port());
     if ((rsesessDebug & LISTS_SESSIONS) != 0)
@@ -265,6 +268,7 @@ void CRseSession::askForPort(const CRseSession& user)
     const std::string text = "The protocol '" + std::string(user.protocolName()) + "' (" + user.GetMenuType() +
                              ") is running on the requested port " + std::to_string(user.port()) +
                              " . Pressing 'Confirm' terminates this protocol !";
+    isAsking = true;
     CWarningDialog dialog;
     dialog.New(1, "USER REQUEST", "Port Conflict", text);
     dialog.AddChoice("Confirm", "confirm protocol change", command, CWarningDialog::WITH_CANCEL);
@@ -459,6 +463,11 @@ void CRseSession::SessionMsg(std::span<const u8> data)
 void CRseSession::GetPortProtocols(const CVideoObjectMsg& msg)
 {
     listRequester = requesterOf(msg);
+    askForProtocols();
+}
+
+void CRseSession::askForProtocols()
+{
     listDeadline = tickGet() + LIST_TICKS;
     isListAsked = true;
     if (isServed)

@@ -99,6 +99,7 @@ private:
     void completeRequest(u8 newSession, std::span<const u8> reply);
     void completeActivation();
     void completeStop(u8 stopped);
+    void askForProtocols();
     void answerList(std::span<const u8> paths);
     static void startWaiting();
 
@@ -117,6 +118,7 @@ private:
     bool startsAgain = false;   // after the stop
     bool stopsLater = false;    // after the start
     bool isOperators = false;   // the start was asked for by a message
+    bool isAsking = false;      // the operator, whether the other device may lose its port
     u32 deadline = 0;           // for the answer, in ticks
     u32 requester = 0;          // network address of who wants to hear how it went, 0: nobody
     std::vector<u8> command;    // that started the session

@@ -157,10 +157,10 @@ bool delegateKey(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
     const u8 key = data.take<u8>();
-    if (key >= TAuxPanelApplication::DELEGATIONS || data.rest().size() != 4)
+    const TAuxPanelDelegation delegation{data.take<u8>(), data.take<u8>(), data.take<u8>(), data.take<u8>(), {}};
+    if (key >= TAuxPanelApplication::DELEGATIONS || msg.data.size() < (delegation.function < TO_BUS ? 2 : 5))
         return false;
-    keysOf(mainframe, msg.destination).delegations[key] = {
-        data.take<u8>(), data.take<u8>(), data.take<u8>(), data.take<u8>(), {}};
+    keysOf(mainframe, msg.destination).delegations[key] = delegation;
     mainframe.tell(msg.destination, msg.kw, msg.data);
     return true;
 }

@@ -97,6 +97,8 @@ TEST_F(SessionTest, ADeviceStartsWithTheRemoteServicesAndItsKeysAndLampsWork)
         configure(PANEL_1, 2);
         get<CAuxCp>(PANEL_1).record<TAuxPanel>().enabled = 1;
         send(PANEL_1, CAuxCp::DelegationFunct, SET, {0, TO_BUS, CD_PP, 1, CCrossbar::SetProgram});
+        send(PANEL_1, CAuxCp::DelegationFunct, SET, {1, TO_PAGE_1});  // without a bus, since it needs none
+        EXPECT_EQ(get<CAuxCp>(PANEL_1).record<TAuxPanelApplication>().delegations[1].function, TO_PAGE_1);
         send(PANEL_1, CAuxCp::Assign, SET, {4, 5});
         EXPECT_FALSE(isActive(PANEL_1));
         services.start();
@@ -183,7 +185,8 @@ TEST_F(SessionTest, OneSessionStartsAfterTheOtherAndTwoShareAPort)
     });
 }
 
-// Two aux panels share the port that the displays are to get: each answer gives up one of them.
+// Two aux panels share the port that the displays are to get: each answer gives up one of them. Until the last one
+// the displays stay where they are.
 TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
 {
     runSessions([](RemoteServices& services) {
@@ -193,8 +196,8 @@ TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
         configure(PANEL_2, 2);
         services.start();
         services.serve();
-        const auto choosePort = [&] {
-            send(DISPLAYS, CUmd::Port, SET, {2});
+        const auto choosePort = [&](u8 port = 2) {
+            send(DISPLAYS, CUmd::Port, SET, {port});
             services.serve();
         };
         const auto confirm = [&] {
@@ -212,8 +215,13 @@ TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
         choosePort();
         EXPECT_TRUE(isActive(PANEL_1) && isActive(PANEL_2));
         EXPECT_EQ(displays.value(CUmd::Port), 0);
+        choosePort(1);
+        choosePort();
+        EXPECT_TRUE(isActive(PANEL_1) && isActive(PANEL_2) && displays.SessionIsReady());
+        EXPECT_EQ(displays.value(CUmd::Port), 1);
         confirm();
-        EXPECT_TRUE(!isActive(PANEL_1) && isActive(PANEL_2) && !displays.SessionIsReady());
+        EXPECT_TRUE(!isActive(PANEL_1) && isActive(PANEL_2) && displays.SessionIsReady());
+        EXPECT_EQ(displays.value(CUmd::Port), 1);
         confirm();
         EXPECT_FALSE(isActive(PANEL_2));
         EXPECT_EQ(get<CAuxCp>(PANEL_2).value(CAuxCp::Port), 0);
@@ -245,11 +253,10 @@ TEST_F(SessionTest, ASilentEnvironmentLeavesNothingBehind)
 TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
 {
     runSessions([](RemoteServices& services) {
+        send(PANEL_1, CAuxCp::Type, SET, {1});  // before anybody can answer
         services.start();
-        services.received();
-        send(PANEL_1, CAuxCp::Type, SET, {1});
-        const auto asked = services.received();
-        ASSERT_EQ(asked.size(), 1u);
+        const auto all = services.received();
+        const std::vector asked(all.end() - 1, all.end());
         ASSERT_EQ(asked[0].header.code, RemoteServices::PROTOCOLS);
 
         const std::string longName(240, 'x');
