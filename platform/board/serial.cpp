@@ -12,16 +12,23 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <deque>
 #include <fcntl.h>
+#include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <termios.h>
 #include <thread>
 #include <unistd.h>
 #include <utility>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -81,25 +88,48 @@ speed_t speedOf(int baud)
     return B921600;
 }
 
-// Reads in a thread of its own and hands over what came; writes go out as the device takes them.
+// A pseudo terminal that has ended leaves its name to the next one, which may be where somebody works.
+bool isSomebodysTerminal(int device)
+{
+    struct stat status;
+    if (fstat(device, &status) || !isatty(device))
+        return false;
+    std::error_code fault;
+    for (const auto& process : std::filesystem::directory_iterator("/proc", fault)) {
+        std::string line;
+        std::getline(std::ifstream(process.path() / "stat"), line);
+        const std::size_t nameEnd = line.rfind(')');  // the name may hold anything
+        unsigned terminal = 0;
+        if (nameEnd != line.npos && std::sscanf(line.c_str() + nameEnd, ") %*c %*d %*d %*d %u", &terminal) == 1 &&
+            makedev(terminal >> 8 & 0xFFF, (terminal & 0xFF) | (terminal >> 12 & 0xFFF00)) == status.st_rdev)
+            return true;
+    }
+    return false;
+}
+
+// Reads in a thread of its own and hands over what came; writes go out as the device takes them. The device may come
+// late, go, and come again: until then the thread looks for it each second.
 class HostDevice {
 public:
-    HostDevice(const std::string& path, std::function<void(std::vector<int>)> received)
-        : device(open(path.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)), ending(eventfd(0, EFD_CLOEXEC))
+    using Taker = std::function<void(std::vector<int>)>;
+
+    HostDevice(std::string itsPath, Taker itsReceived)
+        : path(std::move(itsPath)), received(std::move(itsReceived)), ending(eventfd(0, EFD_CLOEXEC))
     {
-        if (device < 0) {
+        connect();
+        if (device < 0)
             logMsg("serial port: can't open %s: %s\n", path.c_str(), std::strerror(errno));
-            return;
-        }
-        reader = kernel::hostThread([this, received = std::move(received)] { read(received); });
+        reader = kernel::hostThread([this] {
+            while (!endsWithin(device < 0 ? 1s : 0s))
+                device < 0 ? connect() : read();
+        });
     }
 
     ~HostDevice()
     {
         const u64 one = 1;
         (void)!write(ending, &one, sizeof one);
-        if (reader.joinable())
-            reader.join();
+        reader.join();
         if (device >= 0)
             close(device);
         close(ending);
@@ -108,7 +138,58 @@ public:
     HostDevice(const HostDevice&) = delete;
     HostDevice& operator=(const HostDevice&) = delete;
 
-    void configure(int baud, int parity)
+    void configure(int newBaud, int newParity)
+    {
+        const std::lock_guard lock(guard);
+        baud = newBaud;
+        parity = newParity;
+        setMode();
+    }
+
+    void send(int symbol)
+    {
+        setBreak(symbol == BREAK);
+        const std::lock_guard lock(guard);
+        const auto byte = static_cast<u8>(symbol);
+        if (device >= 0 && symbol != BREAK)
+            (void)!write(device, &byte, 1);  // a device that takes nothing more loses it, as a wire does
+    }
+
+    // A break lasts until the next byte, or to the next tick.
+    void setBreak(bool on)
+    {
+        const std::lock_guard lock(guard);
+        if (on != std::exchange(isBreaking, on) && device >= 0)
+            ioctl(device, on ? TIOCSBRK : TIOCCBRK);
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    bool endsWithin(Clock::duration time) const
+    {
+        pollfd wait{ending, POLLIN, 0};
+        return poll(&wait, 1, std::max(0, int(std::chrono::ceil<std::chrono::milliseconds>(time).count()))) > 0;
+    }
+
+    // What was sent while nobody listened is lost, as on a wire. The machine has kept some of it.
+    void connect()
+    {
+        const int opened = open(path.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+        if (opened < 0)
+            return;
+        if (isSomebodysTerminal(opened)) {
+            close(opened);
+            errno = EBUSY;
+            return;
+        }
+        tcflush(opened, TCIOFLUSH);
+        const std::lock_guard lock(guard);
+        device = opened;
+        setMode();
+    }
+
+    void setMode() const
     {
         termios mode;
         if (device < 0 || tcgetattr(device, &mode))
@@ -123,38 +204,28 @@ public:
         tcsetattr(device, TCSANOW, &mode);
     }
 
-    void send(int symbol)
+    // Until the device goes. A pseudo terminal brings more than a line could, so it is read at the line's speed.
+    void read()
     {
-        if (device < 0)
-            return;
-        setBreak(symbol == BREAK);
-        const auto byte = static_cast<u8>(symbol);
-        if (symbol != BREAK)
-            (void)!write(device, &byte, 1);  // a device that takes nothing more loses it, as a wire does
-    }
-
-    // A break lasts until the next byte, or to the next tick.
-    void setBreak(bool on)
-    {
-        if (on != std::exchange(isBreaking, on))
-            ioctl(device, on ? TIOCSBRK : TIOCCBRK);
-    }
-
-private:
-    void read(const std::function<void(std::vector<int>)>& received)
-    {
+        constexpr auto MOST_AHEAD = 100ms;
         pollfd waits[] = {{device, POLLIN, 0}, {ending, POLLIN, 0}};
         std::string marked;
-        while (poll(waits, 2, -1) >= 0 && !waits[1].revents) {
+        for (Clock::time_point arrives; poll(waits, 2, -1) >= 0 && !waits[1].revents;) {
             char part[256];
             const ssize_t count = ::read(device, part, sizeof part);
             if (count == 0 || (count < 0 && errno != EAGAIN && errno != EINTR))
-                return;
+                break;
             if (count > 0)
                 marked.append(part, count);
             if (auto symbols = unmark(marked); !symbols.empty())
                 received(std::move(symbols));
+            const Clock::time_point now = Clock::now();
+            arrives = std::max(arrives, now) + count * BITS_A_BYTE * 1'000'000'000ns / std::max<int>(baud, 1);
+            if (endsWithin(arrives - now - MOST_AHEAD))
+                return;
         }
+        const std::lock_guard lock(guard);
+        close(std::exchange(device, -1));
     }
 
     // 0xFF is the mark: doubled it is itself, before 0 and a byte it is a break (0) or a fault.
@@ -183,7 +254,13 @@ private:
         return symbols;
     }
 
-    const int device, ending;
+    const std::string path;
+    const Taker received;
+    const int ending;
+    std::mutex guard;  // of what follows, which the reader changes and others use
+    int device = -1;
+    std::atomic<int> baud = 9600;
+    int parity = 0;
     bool isBreaking = false;
     std::thread reader;
 };

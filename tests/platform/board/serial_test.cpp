@@ -3,6 +3,7 @@
 #include "platform/board/serial.h"
 
 #include <deque>
+#include <fcntl.h>
 #include <pty.h>
 #include <unistd.h>
 
@@ -115,6 +116,47 @@ TEST_F(BoardTest, SerialBytesAndFaultsArriveInTheirOrder)
         taskDelay(5);
         EXPECT_EQ(driver->received, "");
     });
+}
+
+// It may come late, go and come again. However fast it sends, the board hears it at the speed of its line.
+TEST_F(BoardTest, SerialDeviceOfTheMachineMayComeAtAnyTime)
+{
+    const std::string link = folder / "line";
+    board::start(folder.string(), {"port2=" + link});
+    const int result = kernel::run({}, [&] {
+        openPort(38400);
+        for (int life = 0; life < 2; life++) {
+            int machine, device;
+            char name[100];
+            EXPECT_EQ(openpty(&machine, &device, name, nullptr, nullptr), 0);
+            fcntl(machine, F_SETFL, O_NONBLOCK);
+            (void)!::write(machine, "sent in vain", 12);
+            std::filesystem::create_symlink(name, link);
+            driver->received.clear();
+            const std::string wanted = "life " + std::to_string(life);
+            const auto isHeard = [&] { return driver->received.find(wanted) != std::string::npos; };
+            for (int tries = 0; tries < 100 && !isHeard(); tries++) {
+                taskDelay(10);
+                (void)!::write(machine, wanted.data(), wanted.size());
+            }
+            EXPECT_TRUE(isHeard());
+            EXPECT_EQ(driver->received.find("vain"), std::string::npos);
+            taskDelay(20);
+            driver->received.clear();
+            const u32 begin = tickGet();
+            const std::string flood(4000, '#');
+            for (; tickGet() - begin < 100; taskDelay(1))
+                while (::write(machine, flood.data(), flood.size()) > 0) {
+                }
+            EXPECT_LT(driver->received.size(), 3000u) << "in half a second";
+            std::filesystem::remove(link);
+            close(machine);
+            close(device);
+        }
+        operate(serial::CLOSE);
+        return 0;
+    });
+    EXPECT_EQ(result, 0);
 }
 
 TEST_F(BoardTest, SerialPortCanBeADeviceOfTheMachine)
