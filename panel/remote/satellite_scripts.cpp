@@ -18,16 +18,21 @@ static constexpr std::string_view LINE_HEADER = "SatPanel";
 
 // --- reading -----------------------------------------------------------------------------------------------------
 
+// Even the largest satellite fills a small part of the longest script. A packed file may be endless.
 bool CSatPanel::readScript(const std::string& path, std::string& script)
 {
+    constexpr std::size_t LONGEST_SCRIPT = 1 << 20;
     gzFile const file = io::gzopen(path.c_str(), "rb");
     if (file == nullptr)
         return false;
     std::array<char, 4096> block;
-    for (int length; (length = gzread(file, block.data(), block.size())) > 0;)
+    for (int length; script.size() <= LONGEST_SCRIPT && (length = gzread(file, block.data(), block.size())) > 0;)
         script.append(block.data(), static_cast<std::size_t>(length));
     gzclose(file);
-    return true;
+    if (script.size() > LONGEST_SCRIPT)
+        io::printf("%s has more than %d bytes, so it is no script of a satellite panel\n", path.c_str(),
+                   static_cast<int>(LONGEST_SCRIPT));
+    return script.size() <= LONGEST_SCRIPT;
 }
 
 namespace {
