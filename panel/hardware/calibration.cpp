@@ -87,7 +87,7 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
 {
     constexpr const char* NAME = "FaderAdjust";
     constexpr int HIGHEST_END = 0xFF0;
-    areFadersAdjusted = true;
+    bool areSound = true;
     for (int i = 0; i < LEVERS; ++i) {
         if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[i])) {
             panelState().SetFaderAdjust(i, {LOWEST, HIGHEST, LOWEST + HIGHEST, 1, 0});
@@ -97,22 +97,24 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
         int lower = stored.lower, upper = stored.upper;
         if (lower + upper != stored.checksum) {
             reportWrongSum(NAME, FADERS[i]);
-            areFadersAdjusted = false;
+            areSound = false;
             lower = LOWEST;
             upper = HIGHEST;
         }
-        areFadersAdjusted &= check(NAME, FADERS[i], HIGHEST_END, upper, HIGHEST);
-        areFadersAdjusted &= check(NAME, FADERS[i], HIGHEST_END, lower, LOWEST);
+        areSound &= check(NAME, FADERS[i], HIGHEST_END, upper, HIGHEST);
+        areSound &= check(NAME, FADERS[i], HIGHEST_END, lower, LOWEST);
         if (upper < lower) {
             CErrorBox::GetInstance()->SystemError(__FILE__, __LINE__, "CheckFaderAdjustValues",
                                                   "Wrong values in FaderAdjust ==> setting to default.");
-            areFadersAdjusted = false;
+            areSound = false;
             std::swap(lower, upper);
         }
-        if (!areFadersAdjusted)
+        if (!areSound)
             panelState().SetFaderAdjust(i, {static_cast<s16>(lower), static_cast<s16>(upper),
                                             static_cast<s16>(lower + upper), 0, 0});
     }
+    areFadersAdjusted = std::ranges::all_of(panelState().environment->faderAdjust, &TCpEnvironment::Fader::adjusted);
+    panelState().now.faderAdjustState = AreFadersAdjusted();
 }
 
 // A little before the end, so that it is reached for certain.
@@ -149,28 +151,33 @@ void CEvaluateHwDevice::CheckJoystickAdjustValues()
 {
     constexpr const char* NAME = "JoystickAdjust";
     constexpr int HIGHEST_END = 0x0FFF;
-    isJoystickAdjusted = true;
+    const auto isFitted = [](unsigned fader) { return CControlpanelHardware::GetInstance()->HasFader(fader); };
+    isJoystickAdjusted = panelState().environment->joystickAdjusted != 0 ||
+                         std::none_of(FADERS + LEVERS, std::end(FADERS), isFitted);
+    bool isSound = true;
     for (int axis = 0; axis < AXES; ++axis) {
         const unsigned fader = FADERS[LEVERS + axis];
         const TCpEnvironment& settings = *panelState().environment;
         int low = settings.joystickMin[axis], middle = settings.joystickMid[axis], high = settings.joystickMax[axis];
-        if (!CControlpanelHardware::GetInstance()->HasFader(fader)) {
-            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, true);
+        if (!isFitted(fader)) {
+            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, isJoystickAdjusted);
             continue;
         }
         if (low + middle + high != settings.joystickChecksum[axis]) {
             reportWrongSum(NAME, fader);
-            isJoystickAdjusted = false;
+            isSound = false;
             low = LOWEST;
             middle = MIDDLE;
             high = HIGHEST;
         }
-        isJoystickAdjusted &= check(NAME, fader, HIGHEST_END, high, HIGHEST);
-        isJoystickAdjusted &= check(NAME, fader, HIGHEST_END, middle, MIDDLE);
-        isJoystickAdjusted &= check(NAME, fader, HIGHEST_END, low, LOWEST);
-        if (!isJoystickAdjusted)
+        isSound &= check(NAME, fader, HIGHEST_END, high, HIGHEST);
+        isSound &= check(NAME, fader, HIGHEST_END, middle, MIDDLE);
+        isSound &= check(NAME, fader, HIGHEST_END, low, LOWEST);
+        isJoystickAdjusted &= isSound;
+        if (!isSound)
             panelState().SetJoystickAdjust(axis, low, middle, high, false);
     }
+    panelState().now.joystickAdjustState = IsJoystickAdjusted();
 }
 
 void CEvaluateHwDevice::setJoystickAdjust(int which)

@@ -185,6 +185,26 @@ TEST_F(PanelHardware, AdjustsItsFaders)
     });
 }
 
+// This model has two levers of five.
+TEST_F(PanelHardware, KnowsAfterARestartWhetherItsFadersWereAdjusted)
+{
+    setBoard("type = 0x0E\ndil = 128");
+    live([](peer::Mainframe&) {
+        EXPECT_EQ(panelState().now.faderAdjustState, 1);
+        for (const auto& [step, position] : {std::pair{0, 3500}, {2, 3500}, {3, 300}}) {
+            for (const auto fader : frontPanel().fitted(electronics::Kind::fader))
+                frontPanel().move(fader, position);
+            taskDelay(3);
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 3}, CMpCpEnvironment::FaderAdjust, u8(step));
+        }
+        taskDelay(400);  // until the environment's file is written
+    });
+    live([](peer::Mainframe&) {
+        EXPECT_EQ(panelState().now.faderAdjustState, 4);
+        EXPECT_EQ(panelState().now.joystickAdjustState, 1);
+    });
+}
+
 TEST_F(PanelHardware, BlinksAndFlashes)
 {
     live([](peer::Mainframe&) {
