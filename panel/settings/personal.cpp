@@ -208,7 +208,8 @@ void CMpCpPersonalSettings::WriteToFile(const char* path) const
 }
 
 // A value in the file counts as it is; a check repairs it when it is none. The file may come from a panel with fewer
-// keys: shift buttons that stood at an end of its rows stand there on this one too. Others keep their keys.
+// keys: shift buttons that stood at an end of its rows stand there on this one too. Others keep their keys, but a panel
+// with a menu panel always has its own at an end.
 void CMpCpPersonalSettings::ReadFromFile(const char* path)
 {
     const ModelLock lock;
@@ -240,7 +241,7 @@ void CMpCpPersonalSettings::ReadFromFile(const char* path)
             if (place == comma)
                 break;
         }
-        if (kw == BusLevelDelDefaultAssignment && shift.mode != 0)
+        if (kw == BusLevelDelDefaultAssignment && (shift.mode != 0 || isNorvexPanel()))
             DriveShiftButtons();
         CVideoObjectMsg msg;
         msg.destination = address;

@@ -5,9 +5,12 @@
 #include "panel/hardware/model.h"
 #include "tests/panel/panel_objects.h"
 
+#include <fstream>
 #include <random>
 
 namespace {
+
+constexpr const char* PATH = "/ramdisk/CPPersonal.ini";
 
 std::string sectionOf(CVideoObject& object)
 {
@@ -66,7 +69,6 @@ TEST_F(PanelTest, TheEnvironmentComesBackFromItsFile)
 TEST_F(PanelTest, TheOperatorTakesHisSettingsAlong)
 {
     runPanel([&] {
-        constexpr const char* PATH = "/ramdisk/CPPersonal.ini";
         TCpPersonalSettings& now = personal().record<TCpPersonalSettings>();
         EXPECT_EQ(std::tuple(now.beeperEnabled, now.trackballGain + 0, now.busLevelDelAssignment[0]),
                   std::tuple(1, 819, 0xFF));
@@ -102,6 +104,18 @@ TEST_F(PanelTest, TheOperatorTakesHisSettingsAlong)
         write(PATH, "[CP-Personal]\r\n2c=1\r\n2d=255,255,255,255,255,255,255,255,255,249,250,255\r\n2e=1\r\n");
         personal().ReadFromFile(PATH);
         EXPECT_EQ(personal().GetBusLevelDefaultAssignment(), 1);
+    });
+}
+
+// Its shift keys always stand in its rows, while other panels are delivered without any there.
+TEST_F(PanelTest, APanelWithAMenuPanelKeepsItsShiftKeys)
+{
+    std::ofstream(folder + "/board.ini") << "type = 0x0E\n";
+    runPanel([&] {
+        write(PATH, "[CP-Personal]\r\n2c=0\r\n2d=255,255\r\n2e=0\r\n");
+        personal().ReadFromFile(PATH);
+        EXPECT_EQ(personal().GetBusLevelDefaultAssignment(), 2);
+        EXPECT_EQ(personal().record<TCpPersonalSettings>().shiftButtonsPerBusRow, 1);
     });
 }
 
