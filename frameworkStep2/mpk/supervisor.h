@@ -10,8 +10,12 @@
 #include "frameworkStep2/kernel.h"
 #include "frameworkStep2/mpk/device.h"
 
+#include <array>
 #include <deque>
 #include <memory>
+#include <span>
+#include <string>
+#include <vector>
 
 class CMpkSupvis {
 public:
