@@ -44,7 +44,7 @@ void checkAddress(const Options& options)
 void checkType(const Options& options)
 {
     constexpr std::string_view KEY = "type=";
-    constexpr int PANEL = 0x10;
+    constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
     for (const std::string& line : options.settings) {
         if (!line.starts_with(KEY))
             continue;
@@ -53,7 +53,7 @@ void checkType(const Options& options)
             continue;
         std::string types;
         for (const electronics::PanelModel& known : electronics::panelModels())
-            types += ' ' + std::to_string(known.model - PANEL);
+            types += ' ' + std::to_string(known.model == LAST ? LAST : known.model - PANEL);
         throw std::runtime_error(line + " makes no panel; these types do:" + types);
     }
 }

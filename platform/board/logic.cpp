@@ -31,6 +31,7 @@ std::vector<s64> worksNumbers()
         return {830, 820};
     case 0x0E:
         return {830, 920, 930, 940};
+    case 0x0F:
     case 0x1F:
         return {952, 952, 952, 952, 952};
     default:

@@ -73,15 +73,17 @@ private:
     std::atomic<u8> port = 0;
 };
 
-int firstBoardKind()
+// A board that tells no number is what the model usually has.
+bool isFirstBoardWide(int model)
 {
+    constexpr int WITH_WIDE_BOARDS = 31;
     int kind = 0;
     sysSwitchboardFirmwareGet(0, &kind, 0, 0, 0);
-    return kind;
+    return kind == WIDE_BOARD || (kind == 0 && model == WITH_WIDE_BOARDS);
 }
 
 SwitchPanel::SwitchPanel(const Wiring& newWiring)
-    : FittedPanel(newWiring), hasWideDigipots(firstBoardKind() == WIDE_BOARD)
+    : FittedPanel(newWiring), hasWideDigipots(isFirstBoardWide(newWiring.panel.model))
 {
     for (std::size_t display = 0; display < wiring.lineLengths.size(); display++)
         if (display % CONTROLLERS >= FIRST_GRAPHIC && wiring.lineLengths[display])
