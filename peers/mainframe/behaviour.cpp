@@ -33,15 +33,20 @@ static const Follower* followers = nullptr;
 
 Follower::Follower(Follow newFollow) : follow(newFollow), next(followers) { followers = this; }
 
-// What they change themselves calls them no second time.
+// What they tell themselves calls them no second time. Some follow each other in a circle.
 void Follower::followAll(Mainframe& mainframe)
 {
+    constexpr int MOST_ROUNDS = 8;
     static bool isFollowing = false;
     if (isFollowing)
         return;
     isFollowing = true;
-    for (const Follower* each = followers; each != nullptr; each = each->next)
-        each->follow(mainframe);
+    bool hasChanged = true;
+    for (int round = 0; hasChanged && round < MOST_ROUNDS; ++round) {
+        hasChanged = false;
+        for (const Follower* each = followers; each != nullptr; each = each->next)
+            hasChanged |= each->follow(mainframe);
+    }
     isFollowing = false;
 }
 
@@ -64,6 +69,13 @@ void appendText(std::vector<u8>& data, std::string_view text)
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.tell(msg.destination, msg.kw, msg.data);
+    return true;
+}
+
+bool keepOld(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    for (const Bytes& data : mainframe.unit(msg.destination).answers(msg.kw))
+        mainframe.tell(msg.destination, msg.kw, data);
     return true;
 }
 

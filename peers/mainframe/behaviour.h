@@ -54,10 +54,11 @@ void obey(Mainframe& mainframe, const CVideoObjectMsg& msg);
 inline constexpr TCmdDestObj PANEL_ATTACHED{CD_SYSTEM, 1};
 inline constexpr u8 PANEL_COMES = 4, NORMAL_OPERATION = 47;
 
-// Values that follow from many others: the function looks at them after each change, before the panels are told.
+// Values that follow from many others: the function looks at them after each change, before the panels are told. It
+// answers whether it has changed something that others may follow.
 class Follower {
 public:
-    using Follow = void (*)(Mainframe& mainframe);
+    using Follow = bool (*)(Mainframe& mainframe);
     explicit Follower(Follow newFollow);
     static void followAll(Mainframe& mainframe);
 
@@ -83,6 +84,9 @@ void appendText(std::vector<u8>& data, std::string_view text);
 
 // For rows: the mainframe says that it has done it, and the panel does the rest.
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);
+
+// For rows: it can't be now. The panels are told the old value, so nothing shows another one.
+bool keepOld(Mainframe& mainframe, const CVideoObjectMsg& msg);
 
 // For rows: the object gets its defaults, and keeps what the application and the installation say.
 bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg);

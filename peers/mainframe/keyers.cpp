@@ -1,7 +1,10 @@
 // The keyers.
 
+#include "com/core/database.h"
+#include "com/model/input.h"
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
+#include "com/system/system.h"
 #include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"
@@ -54,21 +57,47 @@ static bool saveMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
 }
 
 // Another source brings its settings along. Those of the last one may be saved by themselves.
-static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
+static void chooseWithMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
     const TCmdDestObj keyer = msg.destination;
-    if (mainframe.unit(keyer).value(CKey::KeyMemoryOn) == 0)
-        return false;
     if (mainframe.unit(APPLICATION).value(CAppSettings::KeyMemoryAutoSave) != 0)
         memoryOf(mainframe, keyer) = contentsOf(mainframe, keyer);
     const Number before = mainframe.unit(keyer).value(CKey::FillSource);
     mainframe.carryOut(msg);
     Bytes saved = memoryOf(mainframe, keyer);
     if (saved.size() < sizeof(TKey) || mainframe.unit(keyer).value(CKey::FillSource) == before)
-        return true;
+        return;
     reinterpret_cast<TKey*>(saved.data())->keyMemoryOn = 1;
     replaceAll(mainframe, {{keyer.word(), saved}});
+}
+
+// The application says which source keys which, or the installation in the American way.
+static u8 keyOf(Mainframe& mainframe, u8 fill)
+{
+    constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+    const Unit& input = mainframe.unit({CD_INPUT, fill});
+    if (mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedKey == 0)
+        return input.record<TVideoInputApplication>().coupledKey;
+    const TVideoInputEnvironment& installed = input.record<TVideoInputEnvironment>();
+    return installed.keyKnown != 0 ? installed.keyCoupled : CVideoInput::NO_KEY;
+}
+
+// A fill brings the key that belongs to it, unless they are chosen apart.
+static bool chooseFill(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    enum Coupling : u8 { SEPARATE, FILL_IS_KEY, KEY_SOURCE };
+    if (mainframe.unit(msg.destination).value(CKey::KeyMemoryOn) != 0)
+        chooseWithMemory(mainframe, msg);
+    else
+        mainframe.carryOut(msg);
+    const TKey& keyer = mainframe.unit(msg.destination).record<TKey>();
+    const TVideoInputNumber fill = keyer.fillSource;
+    if (keyer.coupledMode == SEPARATE || CDataBase::GetInstance()->GetEntryMsgTarget({CD_INPUT, fill.input}) == nullptr)
+        return true;
+    const TVideoInputNumber key = keyer.coupledMode == FILL_IS_KEY ? fill : keyOf(mainframe, fill.input);
+    if (key != keyer.keySource)
+        mainframe.set(msg.destination, CKey::KeySource, key);
     return true;
 }
 

@@ -139,10 +139,10 @@ void closeContacts(Mainframe& mainframe)
     }
 }
 
-void follow(Mainframe& mainframe)
+bool follow(Mainframe& mainframe)
 {
     if (CDataBase::GetInstance()->GetEntryMsgTarget(OVERALL) == nullptr)
-        return;
+        return false;
     const TTallyApplication settings = mainframe.unit(OVERALL).record<TTallyApplication>();
     for (const CTally::Colour colour : {CTally::RED, CTally::GREEN, CTally::YELLOW}) {
         Trace trace(mainframe);
@@ -154,6 +154,7 @@ void follow(Mainframe& mainframe)
         tellColour(mainframe, colour);
     }
     closeContacts(mainframe);
+    return false;
 }
 
 bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)

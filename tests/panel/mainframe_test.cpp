@@ -2,11 +2,14 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/devices/ram_recorder_channel.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/memory/registers.h"
 #include "com/model/aux_crosspoint.h"
+#include "com/model/bus_correction.h"
 #include "com/model/crossbar.h"
+#include "com/model/input.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
 #include "com/model/substitution.h"
@@ -27,6 +30,27 @@ constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME
     APPLICATION{CD_APPLICATION, 0}, AUX_PANEL{CD_AUX_PANEL, 1}, AUX{CD_AUX_BUS, 1}, SCALER{CD_INPUT_SCALER, 1};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
 
+struct Said {
+    TCmdDestObj object;
+    u8 kw;
+    EArgClass argumentClass;
+    std::vector<u8> data;
+};
+
+void say(const Said& said)
+{
+    {
+        const ModelLock model;
+        CCommandSender().Send(TO_MAINFRAME, said.argumentClass, said.object, said.kw, std::span<const u8>(said.data));
+    }
+    taskDelay(8);
+}
+
+Number shown(TCmdDestObj object, u8 kw, int index = 0)
+{
+    return CDataBase::GetInstance()->GetEntryMsgTarget(object)->value(kw, index);
+}
+
 struct Asked {
     TCmdDestObj object;
     u8 kw;
@@ -40,15 +64,9 @@ struct Asked {
 
 void ask(const Asked& asked)
 {
-    {
-        const ModelLock model;
-        CCommandSender().Send(TO_MAINFRAME, asked.argumentClass, asked.object, asked.kw,
-                              std::span<const u8>(asked.data));
-    }
-    taskDelay(8);
-    const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(asked.shownBy);
-    EXPECT_EQ(object->value(asked.shownKw, asked.index), asked.after)
-        << object->GetName() << ' ' << int{asked.shownKw} << " after " << int{asked.kw} << ' '
+    say({asked.object, asked.kw, asked.argumentClass, asked.data});
+    EXPECT_EQ(shown(asked.shownBy, asked.shownKw, asked.index), asked.after)
+        << int{asked.shownBy.cd} << '/' << int{asked.shownBy.co} << '.' << int{asked.shownKw} << " after " << int{asked.kw} << ' '
         << testing::PrintToString(asked.data);
 }
 
@@ -126,6 +144,55 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
     });
 }
 
+// An aux bus follows a bus, an M/E another one, and a key its fill.
+TEST_F(RunningPanel, SeesSourcesFollowOthers)
+{
+    live([](peer::Mainframe&) {
+        using Aux = CAuxCrosspoint;
+        using Settings = CMeMisc;
+        constexpr u8 PROGRAM = CCrossbar::SetProgram, EXCLUSIVE = 1, SEPARATE = 0, KEY_SOURCE = 2;
+        constexpr TCmdDestObj SECOND_AUX{CD_AUX_BUS, 2}, OTHER{CD_ME2, 1}, OTHER_KEYER{CD_ME2, 0x20},
+            OTHER_SETTINGS{CD_ME2, CMeMisc::INSTANCE}, OTHER_TRANSITION{CD_ME2, CTransi::INSTANCE}, INPUT{CD_INPUT, 5},
+            CORRECTIONS{CD_ME1, 2};
+        const Asked all[] = {
+            {CROSSBAR, PROGRAM, SET, {6, 0, 0, 0}, CROSSBAR, PROGRAM, 6},
+            {AUX, Aux::CoupledTo, SET, {CD_ME1, 1, PROGRAM, 0}, AUX, Aux::SetAux, 6},
+            {SECOND_AUX, Aux::CoupledTo, SET, {CD_AUX_BUS, 1, Aux::SetAux, 0}, SECOND_AUX, Aux::SetAux, 6},
+            {CROSSBAR, PROGRAM, SET, {8, 0, 0, 0}, SECOND_AUX, Aux::SetAux, 8},
+            {AUX, Aux::SetAux, SET, {9, 0, 0, 0}, AUX, Aux::SetAux, 9},
+            {AUX, Aux::CoupleMode, SET, {EXCLUSIVE}, AUX, Aux::SetAux, 8},
+            {AUX, Aux::SetAux, SET, {9, 0, 0, 0}, AUX, Aux::SetAux, 8},
+            {SUBSTITUTION, CSrcSubstTable::SrcSubst, SET, {8, 0, 0, 0, 12, 0, 0, 0}, AUX, Aux::SetAux, 8},
+            {AUX, Aux::CoupledTo, SET, {CD_ME1, 1, PROGRAM, 2}, AUX, Aux::SetAux, 12},
+            {AUX, Aux::CoupledTo, SET, {0, 0, 0, 0}, AUX, Aux::SetAux, 12},
+            {CROSSBAR, PROGRAM, SET, {3, 0, 0, 0}, AUX, Aux::SetAux, 12},
+
+            {OTHER_SETTINGS, Settings::MeCoupleTo, SET, {CD_ME1}, OTHER, PROGRAM, 3},
+            {KEYER, CKey::FillSource, SET, {4, 0, 0, 0}, OTHER_KEYER, CKey::FillSource, 0},
+            {OTHER_SETTINGS, Settings::MeCoupleKeyEnable, SET, {1}, OTHER_KEYER, CKey::FillSource, 4},
+            {OTHER_SETTINGS, Settings::MeCoupleTransEnable, SET, {1}, OTHER_TRANSITION, CTransi::VCAmount, 0, VC_KEY_1},
+            {TRANSITION, CTransi::Cut, EVENT, {VC_KEY_1}, OTHER_TRANSITION, CTransi::VCAmount, VC_AMOUNT_MAX, VC_KEY_1},
+            {OTHER_SETTINGS, Settings::MeCoupleTo, SET, {255}, OTHER, PROGRAM, 3},
+            {CROSSBAR, PROGRAM, SET, {6, 0, 0, 0}, OTHER, PROGRAM, 3},
+
+            {INPUT, CVideoInput::KeyCoupled, SET, {6}, INPUT, CVideoInput::KeyCoupled, 6},
+            {KEYER, CKey::CoupledMode, SET, {KEY_SOURCE}, KEYER, CKey::CoupledMode, KEY_SOURCE},
+            {KEYER, CKey::FillSource, SET, {5, 0, 0, 0}, KEYER, CKey::KeySource, 6},
+            {KEYER, CKey::CoupledMode, SET, {SEPARATE}, KEYER, CKey::CoupledMode, SEPARATE},
+            {KEYER, CKey::FillSource, SET, {7, 0, 0, 0}, KEYER, CKey::KeySource, 6},
+
+            // A corrected picture isn't calibrated any more.
+            {CORRECTIONS, CorrBrightness, SET, {BUS_PST, 50, 0}, CORRECTIONS, CorrUncalibrate, 3, BUS_PST},
+            {CORRECTIONS, CorrReset, EVENT, {BUS_PST}, CORRECTIONS, CorrUncalibrate, 0, BUS_PST},
+            {INPUT, CVideoInput::CorrContrast, SET, {50, 0}, INPUT, CVideoInput::Uncalibrate, 1},
+            {INPUT, CVideoInput::RgbCorrBlueOn, SET, {1}, INPUT, CVideoInput::RgbCorrBlueUncalibrate, 0},
+            {INPUT, CVideoInput::RgbCorrBlueGain, SET, {50, 0}, INPUT, CVideoInput::RgbCorrBlueUncalibrate, 3},
+        };
+        for (const Asked& asked : all)
+            ask(asked);
+    });
+}
+
 // A panel tells that a source key was released too; an aux control panel sends the source alone.
 TEST_F(RunningPanel, IsReadAsKeysPressed)
 {
@@ -176,13 +243,7 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         constexpr u8 REGISTER = 5, OTHER = 6;
         const auto typeOf = [](u8 number) { return registersOf(MEMORY)[number].registerType; };
         ask({CROSSBAR, CCrossbar::SetPreset, SET, {7}, CROSSBAR, CCrossbar::SetPreset, 7});
-        const auto say = [](TCmdDestObj object, u8 kw, u8 number) {
-            {
-                const ModelLock model;
-                CCommandSender().Send(TO_MAINFRAME, EVENT, object, kw, number);
-            }
-            taskDelay(8);
-        };
+        const auto say = [](TCmdDestObj object, u8 kw, u8 number) { ::say({object, kw, EVENT, {number}}); };
         say(MEMORY, CMemo::StoreSnapshot, REGISTER);
         say(EFFECTS, CTEMaster::Store, REGISTER);
         const std::string stored = stateOf(mainframe);
