@@ -1,34 +1,72 @@
 // The transitions: cuts, automatic ones and those of the lever. A component is faded in or out in turn; the background
-// takes over what is on preset.
+// takes over what is on preset, and the keys the order that comes next. In the preview the same happens to amounts of
+// its own, and nothing changes on air.
 
 #include "com/model/crossbar.h"
 #include "com/model/transition.h"
+#include "com/model/wipe.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace peer {
 
 namespace {
 
-constexpr u8 WHOLE = 0;  // in place of a component: all that are chosen for the next transition
+constexpr u8 WHOLE = 0;            // in place of a component: all that are chosen for the next transition
+constexpr unsigned KEY_ORDER = 1;  // in place of a component's bit
+constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
+
+// What moves on each mainframe, by M/E.
+struct Moving {
+    static constexpr int MUST_REACH_ONE = -1;  // the lever was left half way, and its transition ended without it
+    std::array<unsigned, CD_HALF_ME + 1> components{};  // a bit for each that runs by itself
+    std::array<int, CD_HALF_ME + 1> leverEnd{};         // where the lever has begun
+};
 
 // One transition of an M/E.
 class Transition {
 public:
     Transition(Mainframe& newMainframe, TCmdDestObj newObject) : mainframe(newMainframe), object(newObject) {}
 
-    unsigned componentsOf(u8 named) const { return named == WHOLE ? unsigned{state().nTB} : 1u << named; }
+    const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
+    unsigned& running() const { return mainframe.own<Moving>().components[object.cd]; }
+    int& leverEnd() const { return mainframe.own<Moving>().leverEnd[object.cd]; }
+    int lever() const { return static_cast<int>(mainframe.unit(object).value(CTransi::Fader)); }
+    int limit() const { return state().limitOn != 0 && state().limit > 0 ? int{state().limit} : VC_AMOUNT_MAX; }
+
+    unsigned componentsOf(u8 named) const
+    {
+        return named != WHOLE ? 1u << named : state().nTB | (state().keyPriorityActive != 0 ? KEY_ORDER : 0u);
+    }
+
+    // That of the first of them.
+    int progress(unsigned components) const
+    {
+        std::optional<int> found;
+        forEach(components, [&](u8 component) {
+            const int shown = amount(shownBy(component));
+            found = found.value_or(component == VC_BGND || isFadedIn(component) ? shown : VC_AMOUNT_MAX - shown);
+        });
+        return found.value_or(0);
+    }
+
+    void arrive(unsigned components, int progress)
+    {
+        if (progress < VC_AMOUNT_MAX)
+            return advance(components, progress);
+        finish(components);
+        if (!isPreview())
+            turnWipesRound(components);
+    }
 
     void advance(unsigned components, int progress)
     {
         forEach(components, [&](u8 component) {
-            const bool isFadedIn = state().transitionDirection[component] == FADE_IN;
-            if (component == VC_BGND)
-                setAmount(VC_BGND_PST, progress);
-            else
-                setAmount(component, isFadedIn ? progress : VC_AMOUNT_MAX - progress);
+            const bool grows = component == VC_BGND || isFadedIn(component);
+            setAmount(shownBy(component), grows ? progress : VC_AMOUNT_MAX - progress);
         });
         tellVisible();
     }
@@ -38,10 +76,12 @@ public:
         advance(components, VC_AMOUNT_MAX);
         forEach(components, [&](u8 component) {
             if (component == VC_BGND)
-                return takeOver();
-            const bool wasFadedIn = state().transitionDirection[component] == FADE_IN;
-            mainframe.set(object, CTransi::TransDir, component, u8(wasFadedIn ? FADE_OUT : FADE_IN));
+                takeOver();
+            else
+                turnRound(component);
         });
+        if ((components & KEY_ORDER) != 0 && !isPreview())
+            exchangeOrders();
         tellVisible();
     }
 
@@ -61,6 +101,21 @@ public:
             mainframe.set(object, CTransi::VisibleComponente, static_cast<u16>(visible));
     }
 
+    // It goes on from the end where it stands. Left half way, it has to reach one first.
+    void leaveLever() const
+    {
+        leverEnd() = lever() == 0 || lever() == VC_AMOUNT_MAX ? lever() : Moving::MUST_REACH_ONE;
+    }
+
+    // The preview begins with what is on air.
+    void beginPreview()
+    {
+        TTransi& now = mainframe.unit(object).record<TTransi>();
+        std::ranges::copy(now.transitionDirection, now.transPrevDir);
+        for (u8 component = VC_BGND; component < VID_COMP_COUNT; ++component)
+            mainframe.set(object, CTransi::SetPrev, component, s16{now.videoComponentAmount[component]});
+    }
+
 private:
     template <class Function>
     static void forEach(unsigned components, Function function)
@@ -69,31 +124,77 @@ private:
             if ((components >> component & 1) != 0 && component != VC_BGND_PST)
                 function(component);
     }
-    const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
 
-    void setAmount(u8 component, int amount)
+    // Fade to black has no preview of its own.
+    bool isPreview(u8 component = VC_BGND) const { return state().transitionPvw != 0 && component != VC_FTB; }
+    static u8 shownBy(u8 component) { return component == VC_BGND ? u8{VC_BGND_PST} : component; }
+    bool isFadedIn(u8 component) const
     {
-        if (state().videoComponentAmount[component] != amount)
-            mainframe.set(object, CTransi::VCAmount, component, static_cast<s16>(amount));
+        return (isPreview(component) ? state().transPrevDir : state().transitionDirection)[component] == FADE_IN;
+    }
+    int amount(u8 component) const
+    {
+        return (isPreview(component) ? state().videoComponentPrev : state().videoComponentAmount)[component];
+    }
+
+    void setAmount(u8 component, int newAmount)
+    {
+        if (amount(component) != newAmount)
+            mainframe.set(object, isPreview(component) ? CTransi::SetPrev : CTransi::VCAmount, component,
+                          static_cast<s16>(newAmount));
+    }
+
+    void turnRound(u8 component)
+    {
+        const u8 next = isFadedIn(component) ? FADE_OUT : FADE_IN;
+        if (isPreview(component))
+            mainframe.unit(object).record<TTransi>().transPrevDir[component] = next;
+        else
+            mainframe.set(object, CTransi::TransDir, component, next);
     }
 
     void takeOver()
     {
         const TCmdDestObj crossbar{object.cd, CCrossbar::INSTANCE};
         const TCrossbar before = mainframe.unit(crossbar).record<TCrossbar>();
-        mainframe.set(crossbar, CCrossbar::SetProgram, before.preset);
-        mainframe.set(crossbar, CCrossbar::SetPreset, before.program);
+        if (!isPreview()) {
+            mainframe.set(crossbar, CCrossbar::SetProgram, before.preset);
+            mainframe.set(crossbar, CCrossbar::SetPreset, before.program);
+        }
         setAmount(VC_BGND_PST, 0);
+    }
+
+    // The next wipe may go the other way: those of a Norvex mainframe have one direction for all.
+    void turnWipesRound(unsigned components)
+    {
+        if (object.cd == CD_HALF_ME)
+            return;  // it has none
+        const TTransi before = state();
+        bool isAny = false;
+        forEach(components, [&](u8 component) {
+            const u8 type = before.type[component];
+            if (type != T_WIPE_1 && type != T_WIPE_2)
+                return;
+            isAny = true;
+            const TCmdDestObj generator{object.cd, static_cast<u8>(FIRST_WIPE + type - T_WIPE_1)};
+            if (const TWipe& wipe = mainframe.unit(generator).record<TWipe>(); wipe.normalRev != 0)
+                mainframe.set(generator, CWipe::Reverse, u8{wipe.reverse == 0});
+        });
+        if (isAny && before.colorFlipFlop != 0)
+            mainframe.set(object, CTransi::ColorDirection, u8{before.colorDirection == 0});
+    }
+
+    void exchangeOrders()
+    {
+        const TTransi before = state();
+        for (u8 key = 0; key < std::size(before.keyPriority); ++key) {
+            mainframe.set(object, CTransi::KeyPriority, key, before.keyPriorityPrev[key]);
+            mainframe.set(object, CTransi::KeyPreviewPriority, key, before.keyPriority[key]);
+        }
     }
 
     Mainframe& mainframe;
     const TCmdDestObj object;
-};
-
-// What runs on each mainframe, a bit for each component, by M/E.
-struct Running {
-    std::array<unsigned, CD_HALF_ME + 1> components{};
-    std::array<int, CD_HALF_ME + 1> leverEnd{};  // where the lever has begun
 };
 
 u8 componentOf(const CVideoObjectMsg& msg)
@@ -105,64 +206,123 @@ bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Transition transition(mainframe, msg.destination);
     const unsigned components = transition.componentsOf(componentOf(msg));
-    mainframe.own<Running>().components[msg.destination.cd] &= ~components;
+    transition.running() &= ~components;
     transition.finish(components);
+    if (componentOf(msg) == WHOLE)
+        transition.leaveLever();
     return true;
 }
 
+// --- automatic ones ------------------------------------------------------------------------------------------------
+
+struct Run {
+    u8 named;
+    unsigned components;
+    int from, to;  // how far the transition is
+    int frames;
+};
+
 // A frame at a time, with what was not cut or stopped meanwhile.
-void goOn(Mainframe& mainframe, TCmdDestObj object, u8 named, unsigned components, int passed, int duration)
+void goOn(Mainframe& mainframe, TCmdDestObj object, Run run, int passed)
 {
     constexpr int TICKS_OF_FRAME = 8;
-    unsigned& running = mainframe.own<Running>().components[object.cd];
     Transition transition(mainframe, object);
-    components &= running;
-    if (components == 0 || passed >= duration) {
-        running &= ~components;
-        transition.count(named, 0);
-        transition.finish(components);
-        return;
+    run.components &= transition.running();
+    if (run.components == 0)
+        return transition.count(run.named, 0);
+    if (passed < run.frames) {
+        transition.advance(run.components, run.from + static_cast<int>(s64{run.to - run.from} * passed / run.frames));
+        transition.count(run.named, run.frames - passed);
+        return mainframe.after(TICKS_OF_FRAME,
+                               [&mainframe, object, run, passed] { goOn(mainframe, object, run, passed + 1); });
     }
-    transition.advance(components, static_cast<int>(s64{VC_AMOUNT_MAX} * passed / duration));
-    transition.count(named, duration - passed);
-    mainframe.after(TICKS_OF_FRAME, [&mainframe, object, named, components, passed, duration] {
-        goOn(mainframe, object, named, components, passed + 1, duration);
-    });
+    transition.running() &= ~run.components;
+    transition.count(run.named, 0);
+    transition.arrive(run.components, run.to);
+    if (run.named == WHOLE)
+        transition.leaveLever();
 }
 
+// What stands half way goes on from there. With a limit the whole goes up to it, and from there back.
 bool startAuto(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const Transition transition(mainframe, msg.destination);
     const u8 named = componentOf(msg);
     const unsigned components = transition.componentsOf(named);
-    unsigned& running = mainframe.own<Running>().components[msg.destination.cd];
-    if ((running & components) != 0)
+    if ((transition.running() & components) != 0)
         return true;
-    running |= components;
-    goOn(mainframe, msg.destination, named, components, 0, transition.duration(named));
+    const int from = transition.progress(components), limit = named == WHOLE ? transition.limit() : VC_AMOUNT_MAX;
+    const int to = from < limit ? limit : 0;
+    const int frames = static_cast<int>(s64{transition.duration(named)} * std::abs(to - from) / VC_AMOUNT_MAX);
+    transition.running() |= components;
+    goOn(mainframe, msg.destination, {named, components, from, to, frames}, 0);
     return true;
 }
 
 bool stopAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    mainframe.own<Running>().components[msg.destination.cd] = 0;
+    Transition(mainframe, msg.destination).running() = 0;
     return true;
 }
 
-// The lever works from either end.
+// --- the lever -----------------------------------------------------------------------------------------------------
+
+// It works from either end. With a limit the transition goes no further, and comes back with the lever.
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
     Transition transition(mainframe, msg.destination);
-    int& end = mainframe.own<Running>().leverEnd[msg.destination.cd];
-    const int position = static_cast<int>(mainframe.unit(msg.destination).value(CTransi::Fader));
-    const int progress = std::abs(position - end);
-    if (progress < VC_AMOUNT_MAX) {
-        transition.advance(transition.componentsOf(WHOLE), progress);
-    } else {
-        end = position;
-        transition.finish(transition.componentsOf(WHOLE));
+    const unsigned components = transition.componentsOf(WHOLE);
+    int& end = transition.leverEnd();
+    const int position = transition.lever();
+    const bool isAtEnd = position == 0 || position == VC_AMOUNT_MAX;
+    if (end == Moving::MUST_REACH_ONE) {
+        end = isAtEnd ? position : end;
+        return true;
     }
+    const int progress = std::min(std::abs(position - end), transition.limit());
+    transition.arrive(components, progress);
+    if (progress == VC_AMOUNT_MAX)
+        end = position;
+    return true;
+}
+
+// --- the preview ---------------------------------------------------------------------------------------------------
+
+// It begins and ends between two transitions, and has no layers.
+bool switchPreview(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Transition transition(mainframe, msg.destination);
+    const bool wasOn = transition.state().transitionPvw != 0;
+    constexpr unsigned BACKGROUND = 1 << VC_BGND;
+    if (!wasOn &&
+        (transition.state().layered != 0 || transition.running() != 0 || transition.progress(BACKGROUND) != 0))
+        return keepOld(mainframe, msg);
+    if (!wasOn)
+        transition.beginPreview();
+    transition.running() &= 1u << VC_FTB;
+    return false;
+}
+
+// --- the order of keys and layers ----------------------------------------------------------------------------------
+
+// Who takes a new place leaves the others in their order.
+template <auto places>
+bool moveInOrder(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const auto placesNow = [&] { return std::to_array(mainframe.unit(msg.destination).record<TTransi>().*places); };
+    const auto before = placesNow();
+    if (!msg.hasValue() || msg.data.empty() || msg.data[0] >= before.size())
+        return false;
+    const u8 moved = msg.data[0];
+    mainframe.carryOut(msg);
+    std::vector<u8> order{0, 1, 2, 3};
+    std::ranges::stable_sort(order, {}, [&](u8 each) { return before[each]; });
+    std::erase(order, moved);
+    order.insert(order.begin() + placesNow()[moved], moved);
+    for (u8 place = 0; place < order.size(); ++place)
+        if (placesNow()[order[place]] != place)
+            mainframe.set(msg.destination, msg.kw, order[place], place);
     return true;
 }
 
@@ -243,12 +403,15 @@ bool tellVisible(Mainframe& mainframe, const CVideoObjectMsg&)
     return false;
 }
 
-constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
 constexpr Behaviour rows[] = {
     {first, last, CTransi::Cut, cut},
     {first, last, CTransi::StartAuto, startAuto},
     {first, last, CTransi::AllStop, stopAll},
     {first, last, CTransi::Fader, moveLever},
+    {first, last, CTransi::TransPVW, switchPreview},
+    {first, last, CTransi::LayerPriority, moveInOrder<&TTransi::layerPriority>},
+    {first, last, CTransi::KeyPriority, moveInOrder<&TTransi::keyPriority>},
+    {first, last, CTransi::KeyPreviewPriority, moveInOrder<&TTransi::keyPriorityPrev>},
     {first, last, CTransi::NextTrans, chooseNext},
     {first, last, CTransi::NextTransBits, chooseNext},
     {first, last, CTransi::TransitionType, setType},

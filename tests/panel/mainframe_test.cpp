@@ -144,6 +144,61 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
     });
 }
 
+// Also half way, with a limit, and in the preview.
+TEST_F(RunningPanel, SeesTransitionsCarriedOut)
+{
+    live([&](peer::Mainframe&) {
+        using T = CTransi;
+        constexpr u8 BACKGROUND_AND_KEY = 1 << VC_BGND | 1 << VC_KEY_1;
+        constexpr Number FULL = VC_AMOUNT_MAX, LIMIT = 0x2000;
+        const Asked all[] = {
+            {TRANSITION, T::AutoTime, SET, {0, 0, 0}, TRANSITION, T::AutoTime, 0},
+            {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
+
+            // The preview has amounts of its own, and nothing changes on air.
+            {TRANSITION, T::NextTransBits, SET, {BACKGROUND_AND_KEY, 0}, TRANSITION, T::NextTransBits, 0x0E},
+            {TRANSITION, T::TransPVW, SET, {1}, TRANSITION, T::TransPVW, 1},
+            {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::SetPrev, FULL, VC_KEY_1},
+            {TRANSITION, T::Cut, EVENT, {0}, TRANSITION, T::SetPrev, 0, VC_KEY_1},
+            {TRANSITION, T::Cut, EVENT, {VC_KEY_1}, TRANSITION, T::VCAmount, 0, VC_KEY_1},
+            {TRANSITION, T::TransPVW, SET, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0}, TRANSITION, T::TransDir, FADE_IN, VC_KEY_1},
+
+            {TRANSITION, T::Limit, SET, {0, 0x20}, TRANSITION, T::Limit, LIMIT},
+            {TRANSITION, T::LimitOn, SET, {1}, TRANSITION, T::LimitOn, 1},
+            {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
+            {TRANSITION, T::TransPVW, SET, {1}, TRANSITION, T::TransPVW, 0},
+            {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0xFF, 0x7F}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::LimitOn, SET, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
+
+            // The lever is left half way; it works again from the next end.
+            {TRANSITION, T::Fader, SET, {0, 0x30}, TRANSITION, T::VCAmount, 0x3000, VC_BGND_PST},
+            {TRANSITION, T::StartAuto, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
+            {TRANSITION, T::Fader, SET, {0, 0x40}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0xFF, 0x7F}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0xFF, 0x6F}, TRANSITION, T::VCAmount, 0x1000, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
+
+            // An order stays one, and the next one comes with the transition.
+            {TRANSITION, T::KeyPriority, SET, {0, 3}, TRANSITION, T::KeyPriority, 0, 1},
+            {TRANSITION, T::KeyPreviewPriority, SET, {3, 1}, TRANSITION, T::KeyPreviewPriority, 3, 2},
+            {TRANSITION, T::NextTransBits, SET, {0, 0, 1}, TRANSITION, T::KeyPriorityActive, 1},
+            {TRANSITION, T::Cut, EVENT, {0}, TRANSITION, T::KeyPriority, 1, 3},
+            {TRANSITION, T::Cut, EVENT, {0}, TRANSITION, T::KeyPriority, 3, 0},
+
+            {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0, 0}, TRANSITION, T::KeyPriorityActive, 0},
+            {TRANSITION, T::TransitionType, SET, {0, T_WIPE_1}, TRANSITION, T::TransitionType, T_WIPE_1, VC_BGND},
+            {TRANSITION, T::ColorFlipFlop, SET, {1}, TRANSITION, T::ColorFlipFlop, 1},
+            {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 1},
+            {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 0},
+        };
+        for (const Asked& asked : all)
+            ask(asked);
+    });
+}
+
 // An aux bus follows a bus, an M/E another one, and a key its fill.
 TEST_F(RunningPanel, SeesSourcesFollowOthers)
 {
