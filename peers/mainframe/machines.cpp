@@ -85,6 +85,7 @@ void Machine::move(u8 motion)
         return step(motion == TAPE_STEP_FORWARD ? FIELDS : -FIELDS);
     own.target = -1;
     own.rounds = 0;
+    own.roundsLeft.reset();
     const s16 lever = record().tbar;
     const u8 shown = motion == TAPE_RECORD_NEW ? u8{TAPE_RECORD} : motion, before = record().tmcState;
     if (shown == TAPE_RECORD && before != TAPE_RECORD && object != TAPE)
@@ -137,6 +138,14 @@ void Machine::goTo(int field)
     own.target = std::clamp(field, own.first, own.first + own.length);
 }
 
+void Machine::settle()
+{
+    const int field = fieldsOf(record().vtrState.position);
+    if (object.co >= FIRST_CHANNEL.co)
+        own.length = lengthShown(mainframe, object);
+    goTo(field);
+}
+
 void Machine::run(s32 speed)
 {
     own.speed = speed;
@@ -167,23 +176,45 @@ void Machine::advance(int count)
 }
 
 // A recorder channel plays its clip once, several times or for ever.
-bool Machine::beginsAgain()
+bool Machine::loops() const
 {
     enum : u8 { SIMPLE_LOOP = 2, EXTENDED_LOOP };
     const Unit& unit = mainframe.unit(object);
     if (!unit.has<TRamRecChannel>() || record().tmcState != TAPE_PLAY || own.length == 0)
         return false;
-    const TRamRecChannel& channel = unit.record<TRamRecChannel>();
-    const bool loops = channel.playMode == SIMPLE_LOOP || channel.playMode == EXTENDED_LOOP;
-    return loops && (channel.playLoopCount == 0 || ++own.rounds < channel.playLoopCount);
+    const u8 mode = unit.record<TRamRecChannel>().playMode;
+    return mode == SIMPLE_LOOP || mode == EXTENDED_LOOP;
 }
 
-// At the place that was looked for, or where the tape ends.
+bool Machine::beginsAgain()
+{
+    if (own.roundsLeft)
+        return (*own.roundsLeft)-- > 0;
+    const int count = mainframe.unit(object).record<TRamRecChannel>().playLoopCount;
+    return count == 0 || ++own.rounds < count;
+}
+
+// A mark that has passed comes again in the next round.
+void Machine::leaveLoop(u8 where)
+{
+    enum : u8 { ANYWHERE = 1, MARK_IN, MARK_OUT };
+    const int mark = where == ANYWHERE ? -1 : markOf(where == MARK_IN ? CVqVtrDev::InMark : CVqVtrDev::OutMark);
+    const bool hasPassed = mark >= 0 ? mark < own.position : where == MARK_IN;
+    if (loops())
+        own.roundsLeft = hasPassed ? 1 : 0;
+}
+
+// At the place that was looked for, or where the tape ends. A loop may go to and fro.
 void Machine::end()
 {
-    if (own.target < 0 && beginsAgain()) {
-        own.position = own.first;
-        return run(NORMAL_SPEED);
+    if (own.target < 0 && loops()) {
+        const bool bounces = mainframe.unit(object).record<TRamRecChannel>().bounce != 0;
+        if (bounces && own.speed > 0 && own.roundsLeft != 0)
+            return run(-NORMAL_SPEED);
+        if (beginsAgain()) {
+            own.position = own.first;
+            return run(NORMAL_SPEED);
+        }
     }
     if (own.target >= 0 && own.position == own.target)
         record().vtrState.cueUpDone = 1;

@@ -6,6 +6,8 @@
 #include "com/devices/transport.h"
 #include "peers/mainframe/mainframe.h"
 
+#include <optional>
+
 namespace peer {
 
 constexpr TCmdDestObj TAPE{CD_RECORDER, 1}, PLAYER{CD_RECORDER, 2}, FIRST_CHANNEL{CD_RECORDER, 0x10},
@@ -21,7 +23,15 @@ public:
     void move(u8 motion);
     void step(int fields);
     void goTo(int field);
+    void leaveLoop(u8 where);  // CRamRecChannel::BreakOutPreSelect: anywhere, or at a mark
     void report();  // to the panels
+    void settle();  // when its record has been replaced: it goes to where it stood
+
+    static bool isOne(TCmdDestObj object)
+    {
+        return object.cd == CD_RECORDER && ((object.co >= TAPE.co && object.co <= PLAYER.co) ||
+                                            (object.co >= FIRST_CHANNEL.co && object.co <= LAST_CHANNEL.co));
+    }
 
     int position() const;
     TVtrCtlOperational& record() const;
@@ -31,6 +41,7 @@ public:
 private:
     struct Run {  // what is remembered of each
         int position = 0, first = 0, length = 0, target = -1, count = 0, rounds = 0;
+        std::optional<int> roundsLeft = {};  // when the loop is to be left
         s32 speed = 0, rest = 0;
     };
     struct Runs {
@@ -38,6 +49,7 @@ private:
     };
 
     int recordLength() const;
+    bool loops() const;
     bool beginsAgain();
     void run(s32 speed);
     void advance(int count);
@@ -47,6 +59,9 @@ private:
     const TCmdDestObj object;
     Run& own;
 };
+
+// In fields, of what the recorder shows on a channel.
+int lengthShown(Mainframe& mainframe, TCmdDestObj channel);
 
 // The recorder hears when a channel has recorded up to this field. Answers how long its clip is now.
 int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields);

@@ -25,11 +25,18 @@ constexpr TCmdDestObj COMMON = CRamRecCommon::ADDRESS;
 enum : u16 { NONE = 0xFFFF, IS_OCCUPIED = NONE, IS_EMPTY = NONE, HAS_THAT_NAME = 0xFFFE, IS_TOO_LONG = 0xFFFD, HAS_KEY = 0xFFFB };
 // clang-format on
 
+// How a clip is played, as it was saved with it.
+struct Playing {
+    u8 mode, readOut, bounce;
+    Stored<u16> loops;
+    TBinaryTime::Bcd offset;
+};
 struct Picture {
     std::string name;
     int frames = 1;
     std::optional<std::string> key = {};  // of a picture that was recorded with its key
     u8 audioGroups = 0;
+    std::optional<Playing> playing = {};
     std::shared_ptr<const std::string> file = {}, keyFile = {};  // as they came, until the recorder changes the picture
 };
 Picture withoutFiles(Picture picture)
@@ -140,7 +147,15 @@ public:
     {
         const Picture* const picture = find(id);
         choose(channel, id);
-        Machine(mainframe, channel).load(picture != nullptr && !isStill(id) ? picture->frames * FIELDS_A_FRAME : 0);
+        if (picture != nullptr && picture->playing) {
+            const auto& [mode, readOut, bounce, loops, offset] = *picture->playing;
+            mainframe.set(channel, CRamRecChannel::PlayMode, mode);
+            mainframe.set(channel, CRamRecChannel::ReadOutPlay, readOut);
+            mainframe.set(channel, CRamRecChannel::Bounce, bounce);
+            mainframe.set(channel, CRamRecChannel::PlayLoopCount, loops);
+            mainframe.set(channel, CRamRecChannel::PlayOffset, offset);
+        }
+        Machine(mainframe, channel).load(lengthShown(mainframe, channel));
     }
 
     // The tables lie in the object's record, so that a file can be made of them. Keys have the last places.
@@ -380,6 +395,27 @@ bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
     }
 }
 
+bool leaveLoop(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const u8 where = mainframe.unit(msg.destination).record<TRamRecChannel>().breakOutPreselect;
+    if (where == 0)
+        return true;
+    Machine(mainframe, msg.destination).leaveLoop(where);
+    mainframe.tell(msg.destination, msg.kw, {&where, 1});
+    return true;
+}
+
+// Whoever loads the clip again plays it in the same way.
+bool savePlaying(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const TRamRecChannel& channel = mainframe.unit(msg.destination).record<TRamRecChannel>();
+    Recorder recorder(mainframe);
+    if (Picture* const picture = recorder.find(recorder.shownOn(msg.destination)); picture != nullptr)
+        picture->playing = {channel.playMode, channel.readOutPlay, channel.bounce, channel.playLoopCount,
+                            channel.playOffset};
+    return confirm(mainframe, msg);
+}
+
 // --- commands to the recorder --------------------------------------------------------------------------------------
 
 bool deleteClip(Mainframe& mainframe, const CVideoObjectMsg& msg)
@@ -562,6 +598,8 @@ constexpr Behaviour rows[] = {
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::RecordClip, chooseClip},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::RecordStill, recordStill},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::StillDelete, deleteStill},
+    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::BreakOut, leaveLoop},
+    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::SavePlayPosition, savePlaying},
     {FIRST_CHANNEL, LAST_CHANNEL, CVqVtrDev::TapeMotion, move},
     {COMMON, COMMON, CRamRecCommon::ClipDelete, deleteClip},
     {COMMON, COMMON, CRamRecCommon::DeleteSection, deleteSection},
@@ -611,6 +649,14 @@ bool takePicture(Mainframe& mainframe, const std::string& path, const std::strin
         recorder.put(transfer.id, picture);
     });
     return true;
+}
+
+int lengthShown(Mainframe& mainframe, TCmdDestObj channel)
+{
+    Recorder recorder(mainframe);
+    const u16 id = recorder.shownOn(channel);
+    const Picture* const clip = isStill(id) ? nullptr : recorder.find(id);
+    return clip != nullptr ? clip->frames * FIELDS_A_FRAME : 0;
 }
 
 // What was there already stays, with the new part in it.

@@ -5,6 +5,7 @@
 #include "com/core/database.h"
 #include "com/system/mainframe_misc.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/machines.h"
 
 #include <utility>
 
@@ -40,8 +41,11 @@ static void replace(Mainframe& mainframe, TCmdDestObj object, const Bytes& conte
     msg.argumentClass = AC_SET_ABSOLUTE;
     msg.destination = object;
     msg.data = data;
-    if (!contents.empty() && contents != contentsOf(mainframe, object))
-        mainframe.carryOut(msg);
+    if (contents.empty() || contents == contentsOf(mainframe, object))
+        return;
+    mainframe.carryOut(msg);
+    if (Machine::isOne(object))
+        Machine(mainframe, object).settle();
 }
 
 void replaceAll(Mainframe& mainframe, const Contents& contents)

@@ -248,6 +248,40 @@ TEST_F(RunningPanel, SeesSourcesFollowOthers)
     });
 }
 
+// A clip plays as it was saved: here to and fro, until somebody breaks out of the loop.
+TEST_F(RunningPanel, SeesChannelsLeaveTheirLoop)
+{
+    setup.type = 0x84;
+    live([](peer::Mainframe& mainframe) {
+        using C = CRamRecChannel;
+        constexpr TCmdDestObj CHANNEL{CD_RECORDER, C::FIRST_INSTANCE};
+        constexpr u8 SIMPLE_LOOP = 2, ANYWHERE = 1, OPENER = 1, BUMPER = 2;
+        constexpr int A_ROUND = 2 * 75 * 8;  // of the short clip, in ticks
+        const auto motion = [] { return shown(CHANNEL, CVqVtrDev::TapeMotion); };
+        const Asked all[] = {
+            {CHANNEL, C::LoadClip, SET, {BUMPER, 0}, CHANNEL, C::LoadClip, BUMPER},
+            {CHANNEL, C::PlayMode, SET, {SIMPLE_LOOP}, CHANNEL, C::PlayMode, SIMPLE_LOOP},
+            {CHANNEL, C::PlayLoopCount, SET, {0, 0}, CHANNEL, C::PlayLoopCount, 0},
+            {CHANNEL, C::Bounce, SET, {1}, CHANNEL, C::Bounce, 1},
+            {CHANNEL, C::SavePlayPosition, EVENT, {}, CHANNEL, C::PlayMode, SIMPLE_LOOP},
+            {CHANNEL, C::LoadClip, SET, {OPENER, 0}, CHANNEL, C::LoadClip, OPENER},
+            {CHANNEL, C::PlayMode, SET, {0}, CHANNEL, C::PlayMode, 0},
+            {CHANNEL, C::LoadClip, SET, {BUMPER, 0}, CHANNEL, C::PlayMode, SIMPLE_LOOP},
+            {CHANNEL, C::BreakOutPreSelect, SET, {ANYWHERE}, CHANNEL, C::BreakOutPreSelect, ANYWHERE},
+            {CHANNEL, CVqVtrDev::TapeMotion, SET, {TAPE_PLAY}, CHANNEL, CVqVtrDev::TapeMotion, TAPE_PLAY},
+        };
+        for (const Asked& asked : all)
+            ask(asked);
+        const auto speed = [&] { return mainframe.unit(CHANNEL).record<TRamRecChannel>().transport.vtrState.speed + 0; };
+        EXPECT_TRUE(waitFor(A_ROUND, [&] { return speed() < 0; })) << "it comes back from the end";
+        EXPECT_TRUE(waitFor(A_ROUND, [&] { return speed() > 0; }));
+        taskDelay(2 * A_ROUND);
+        EXPECT_EQ(motion(), TAPE_PLAY);
+        say({CHANNEL, C::BreakOut, EVENT, {}});
+        EXPECT_TRUE(waitFor(A_ROUND, [&] { return motion() == TAPE_STILL; }));
+    });
+}
+
 // A panel tells that a source key was released too; an aux control panel sends the source alone.
 TEST_F(RunningPanel, IsReadAsKeysPressed)
 {
