@@ -5,9 +5,12 @@
 #include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/messages/video_object.h"
+#include "com/model/crossbar.h"
+#include "com/model/keyer.h"
 #include "com/tally/gpi.h"
 #include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/machines.h"
 
 #include <algorithm>
 #include <utility>
@@ -32,6 +35,8 @@ static std::size_t sizeOf(const Register& one)
 Memory::Memory(Mainframe& newMainframe, TCmdDestObj newObject)
     : mainframe(newMainframe), object(newObject), own(mainframe.own<Memories>().of[object.word()])
 {
+    if (state().numDefineMemoObjects == 0)
+        begin();
 }
 
 // --- registers -----------------------------------------------------------------------------------------------------
@@ -57,35 +62,52 @@ void Memory::store(u8 number)
     countSpace();
 }
 
+// Without auto run a sequence only comes, and runs when it is recalled once more.
 void Memory::recall(u8 number)
 {
     const Register& source = own.registers[number];
+    const bool isAgain = state().pgmRegisterIndex == number;
     if (source.entry.registerType == EMPTY_REGISTER)
         return;
-    own.beforeRecall = now();
     select(CMemo::PROGRAM, number);
-    if (source.entry.registerType == TIMELINE) {
-        setMode(CMemo::CUT);
-        return play(++own.run, 0, 0);
+    if (source.entry.registerType != TIMELINE) {
+        takeDefinition(source.contents);
+        return bring(recalled(source.contents));
     }
-    replaceAll(mainframe, source.contents);
+    const auto first = std::ranges::find(source.sequence, u8{KEYFRAME}, [](auto& one) { return one.step.seqObjType; });
+    if (first != source.sequence.end())
+        takeDefinition(first->contents);
+    own.beforeRecall = now();
+    if (state().autoRun != 0 || isAgain)
+        return start(CMemo::CUT, direction());
+    stop();
+    showAt(0);
+}
+
+void Memory::bring(const Contents& wanted)
+{
+    own.beforeRecall.clear();
+    for (const auto& [word, record] : wanted)
+        own.beforeRecall[word] = contentsOf(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)});
+    replaceAll(mainframe, wanted);
 }
 
 void Memory::undo()
 {
-    const Contents undone = now();
-    replaceAll(mainframe, std::exchange(own.beforeRecall, undone));
+    if (state().undoEnable != 0)
+        bring(Contents(own.beforeRecall));
 }
 
-void Memory::copy(u8 number, const Register& source)
+bool Memory::copy(u8 number, const Register& source)
 {
     Register& target = own.registers[number];
     if (target.entry.deleteProtection != 0)
-        return;
+        return false;
     target = source;
     target.entry.deleteProtection = 0;
     tell(number);
     countSpace();
+    return true;
 }
 
 void Memory::tell(std::size_t number)
@@ -125,26 +147,27 @@ void Memory::countSpace()
 
 // --- how it runs ---------------------------------------------------------------------------------------------------
 
-void Memory::setMode(u8 mode)
+void Memory::setMode(u8 mode, u8 motion)
 {
-    const bool plays = mode == CMemo::CUT || mode == CMemo::FADE;
     state().operationMode = mode;
-    state().transport.tmcState = plays ? TAPE_PLAY : TAPE_STOP;
+    state().transport.tmcState = motion;
     mainframe.tell(object, CMemo::Operation, std::array{mode});
-    mainframe.tell(object, CMemo::TapeMotion, std::array{state().transport.tmcState});
+    mainframe.tell(object, CMemo::TapeMotion, std::array{motion});
 }
 
 void Memory::stop()
 {
     ++own.run;
     count(0);
+    if (state().waitStatus != 0)
+        wait(NO_REASON);
     setMode(CMemo::STOP);
 }
 
 void Memory::dissolve()
 {
     setMode(CMemo::AUTO);
-    advance(++own.run, std::max<int>(state().autoTime, 1));
+    advance(++own.run, state().effectDissolve != 0 ? std::max<int>(state().autoTime, 1) : 0);
 }
 
 void Memory::count(int left)
@@ -170,44 +193,122 @@ void Memory::advance(int run, int left)
     recall(state().prstRegisterIndex);
 }
 
-// --- which objects it controls -------------------------------------------------------------------------------------
+// --- what its registers touch ---------------------------------------------------------------------------------------
 
-static int groupOf(u8 me) { return me == CD_HALF_ME ? 7 : me; }
+namespace {
 
-bool Memory::controls(TCmdDestObj other) const
+// The operator takes objects out and puts them back by sections: an M/E each, what else is inside, and what is outside.
+// Each has a bit of its own.
+enum Section : u8 { INTERNAL = 4, EXTERNAL, HALF_ME = 7 };
+
+u8 sectionOf(TCmdDestObj other)
 {
-    const bool isMemory = (other.cd <= CD_HALF_ME && other.co == CMemo::INSTANCE) || other.cd == MASTER.cd;
-    const bool isPicture = other.cd <= CD_HALF_ME || other.cd == CD_AUX_BUS || other.cd == CD_COLOR_BACKGROUND;
-    return !isMemory && (object == MASTER ? isPicture : other.cd == object.cd);
+    const bool isInside = (other.cd == CD_AUX_BUS && other.co <= 48) || other.cd == CD_COLOR_BACKGROUND ||
+                          other.cd == CD_INPUT || other.cd == CD_AUX_CORRECTION ||
+                          (other.cd == CD_RECORDER && other.co >= FIRST_CHANNEL.co);
+    if (other.cd <= CD_HALF_ME)
+        return other.cd < CD_HALF_ME ? other.cd : u8{HALF_ME};
+    return isInside ? INTERNAL : EXTERNAL;
 }
 
-void Memory::include(u8 me, bool isIncluded)
+bool isMember(TCmdDestObj other)
 {
-    u8& groups = state().defineMemoGroups;
-    groups = static_cast<u8>(isIncluded ? groups | 1 << groupOf(me) : groups & ~(1 << groupOf(me)));
+    constexpr u8 FIRST_ROUTER_BUS = 0x91, LAST_ROUTER_BUS = 0x9F;
+    switch (other.cd) {
+    case CD_AUX_BUS:
+        return other.co <= 48 || (other.co >= FIRST_ROUTER_BUS && other.co <= LAST_ROUTER_BUS);
+    case CD_RECORDER:
+        return other.co <= 4 || (other.co >= FIRST_CHANNEL.co && other.co <= LAST_CHANNEL.co);
+    case CD_DVE:
+        return other.co <= 2;
+    default:
+        return (other.cd <= CD_HALF_ME && other.co != CMemo::INSTANCE) || sectionOf(other) == INTERNAL;
+    }
 }
 
-bool Memory::isIncluded(TCmdDestObj other) const
+// The crosspoints, which a recall may leave alone while it brings the rest of the object.
+constexpr struct Crosspoint {
+    u8 first, last;  // in an M/E
+    u8 kw;
+    std::size_t offset, size;
+} CROSSPOINTS[] = {
+    {CCrossbar::INSTANCE, CCrossbar::INSTANCE, CCrossbar::SetProgram, offsetof(TCrossbar, program), 4},
+    {CCrossbar::INSTANCE, CCrossbar::INSTANCE, CCrossbar::SetPreset, offsetof(TCrossbar, preset), 4},
+    {CCrossbar::INSTANCE, CCrossbar::INSTANCE, CCrossbar::MemoPgmHold, offsetof(TCrossbar, programHold), 2},
+    {CCrossbar::INSTANCE, CCrossbar::INSTANCE, CCrossbar::MemoPstHold, offsetof(TCrossbar, presetHold), 2},
+    {FIRST_KEYER, LAST_KEYER, CKey::FillSource, offsetof(TKey, fillSource), 4},
+    {FIRST_KEYER, LAST_KEYER, CKey::KeySource, offsetof(TKey, keySource), 4},
+};
+
+}  // namespace
+
+std::span<TMemoState::Member> Memory::members() const
 {
-    return other.cd > CD_HALF_ME || (state().defineMemoGroups >> groupOf(other.cd) & 1) != 0;
+    return std::span(state().defineMemo).first(state().numDefineMemoObjects);
 }
 
-// What the master memory can control as well. Its registers don't keep it here.
-static bool isDevice(TCmdDestObj other)
+// The master memory has all but what moves by itself, and that of an M/E has the M/E.
+void Memory::begin()
 {
-    return other.cd == CD_RECORDER || other.cd == CD_INPUT || other.cd == CD_AUX_CORRECTION || other.cd == CD_DVE;
+    std::size_t count = 0;
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
+        const TCmdDestObj other = each.GetCmdDestObj();
+        const bool isOfOther = object != MASTER && other.cd <= CD_HALF_ME && other.cd != object.cd;
+        if (!isMember(other) || isOfOther || contentsOf(mainframe, other).empty() || count == TMemoState::MEMBERS)
+            return;
+        const bool isMoving = other.cd == CD_RECORDER || sectionOf(other) == EXTERNAL;
+        state().defineMemo[count++] = {other, object == MASTER ? !isMoving : other.cd == object.cd};
+    });
+    state().numDefineMemoObjects = static_cast<u16>(count);
+    countSections();
+}
+
+bool Memory::touches(TCmdDestObj other) const
+{
+    const auto member = std::ranges::find(members(), other, &TMemoState::Member::object);
+    return member != members().end() && member->isIncluded != 0;
+}
+
+bool Memory::touches(TCmdDestObj other, u8 kw) const
+{
+    if (other.co != CCrossbar::INSTANCE)
+        return state().keyXptDisable == 0;
+    const TCrossbar& buses = mainframe.unit(other).record<TCrossbar>();
+    const auto& hold = kw == CCrossbar::SetProgram ? buses.programHold : buses.presetHold;
+    const bool isBus = kw == CCrossbar::SetProgram || kw == CCrossbar::SetPreset;
+    return isBus && state().bgdXptDisable == 0 && hold[object == MASTER] == 0;
+}
+
+// A section is on while any of its objects is. Answers whether one has changed.
+bool Memory::countSections()
+{
+    u8 sections = 0;
+    for (const auto& [other, isIncluded] : members())
+        sections = static_cast<u8>(sections | (isIncluded != 0) << sectionOf(other));
+    return std::exchange(state().defineMemoGroups, sections) != sections;
+}
+
+// An object, a whole class or section, or all. What the panels don't do by themselves with the same command, they are
+// told.
+void Memory::define(TCmdDestObj wanted, bool isIncluded)
+{
+    constexpr u8 ALL = 0xFF;
+    const bool isSection = wanted.cd == CD_LOG_OUTMAP;
+    for (auto& [other, isIn] : members())
+        if (isSection ? sectionOf(other) == wanted.co
+                      : (wanted.cd == ALL || wanted.cd == other.cd) && (wanted.co == ALL || wanted.co == other.co))
+            isIn = isIncluded;
+    if (countSections() || isSection)
+        tellMembers();
 }
 
 void Memory::tellMembers()
 {
     constexpr std::size_t AT_ONCE = 300;
     constexpr u16 GOES_ON = 0x8000;
-    std::vector<TMemoState::Member> all;
-    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
-        const TCmdDestObj one = each.GetCmdDestObj();
-        if ((controls(one) || (object == MASTER && isDevice(one))) && all.size() < TMemoState::MEMBERS)
-            all.push_back({one, u8{isIncluded(one)}});
-    });
+    std::vector<TMemoState::Member> all(members().begin(), members().end());
+    for (u8 section = 0; section <= HALF_ME; ++section)
+        all.push_back({{CD_LOG_OUTMAP, section}, static_cast<u8>(state().defineMemoGroups >> section & 1)});
     for (std::size_t begin = 0; begin < all.size(); begin += AT_ONCE) {
         const auto part = std::span(all).subspan(begin, std::min(AT_ONCE, all.size() - begin));
         std::array<u8, 2 + AT_ONCE * sizeof(TMemoState::Member)> bytes;
@@ -219,15 +320,50 @@ void Memory::tellMembers()
     }
 }
 
+// With auto recall a register brings back what it was stored with.
+void Memory::takeDefinition(const Contents& stored)
+{
+    if (state().defMemoAutoRecall == 0)
+        return;
+    bool hasChanged = false;
+    for (TMemoState::Member& member : members())
+        hasChanged |= std::exchange(member.isIncluded, u8{stored.contains(member.object.word())}) != member.isIncluded;
+    if (hasChanged) {
+        countSections();
+        tellMembers();
+    }
+}
+
 Contents Memory::now() const
 {
     Contents all;
-    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
-        const TCmdDestObj one = each.GetCmdDestObj();
-        if (controls(one) && isIncluded(one))
-            if (Bytes record = contentsOf(mainframe, one); !record.empty())
-                all[one.word()] = std::move(record);
-    });
+    for (const TMemoState::Member& member : members())
+        if (touches(member.object))
+            all[member.object.word()] = contentsOf(mainframe, member.object);
+    return all;
+}
+
+// Relocated, only the part of one M/E comes, and goes to another one.
+Contents Memory::recalled(const Contents& stored) const
+{
+    const bool isRelocated = object == MASTER && state().relocate != 0;
+    Contents all;
+    for (const auto& [word, record] : stored) {
+        const TCmdDestObj source{static_cast<u8>(word), static_cast<u8>(word >> 8)};
+        const TCmdDestObj target{isRelocated ? state().relocation[1] : source.cd, source.co};
+        if (isRelocated ? source.cd != state().relocation[0] : !touches(source))
+            continue;
+        if (CDataBase::GetInstance()->GetEntryMsgTarget(target) == nullptr)
+            continue;
+        const Bytes now = contentsOf(mainframe, target);
+        if (now.size() != record.size())
+            continue;
+        Bytes& wanted = all[target.word()] = record;
+        for (const auto& [first, last, kw, offset, size] : CROSSPOINTS)
+            if (target.cd <= CD_HALF_ME && target.co >= first && target.co <= last && !touches(target, kw))
+                std::ranges::copy(std::span(now).subspan(offset, size),
+                                  wanted.begin() + static_cast<std::ptrdiff_t>(offset));
+    }
     return all;
 }
 
@@ -262,25 +398,27 @@ bool undo(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// The touch screen sets the mode that it shall have: auto once more ends what runs.
 bool operate(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    constexpr u8 AGAIN = 7;
+    constexpr u8 CANCEL = 3, AGAIN = 7;
     Memory memory(mainframe, msg.destination);
-    const u8 mode = byteOf(msg, 0);
-    if (memory.isEditing())
-        memory.endEdit(msg.argumentClass == AC_EVENT || mode == CMemo::STOP ? Memory::isKept : Memory::isDropped);
-    else if (mode == CMemo::EDIT)
+    const u8 mode = byteOf(msg, 0), before = memory.state().operationMode;
+    const bool isRunning = before != CMemo::STOP && before != CMemo::EDIT;
+    if (mode == CMemo::EDIT && !memory.isEditing())
         memory.edit();
-    if (msg.argumentClass != AC_EVENT)
+    if (mode == CMemo::EDIT)
         return true;
-    if (mode == CMemo::AUTO)
-        memory.dissolve();
-    else if (mode == CMemo::STOP)
+    if (memory.isEditing())
+        memory.endEdit(mode == CANCEL ? Memory::isDropped : Memory::isKept);
+    if (mode == CMemo::STOP || mode == CANCEL || (mode == CMemo::AUTO && isRunning && msg.argumentClass != AC_EVENT))
         memory.stop();
+    else if (mode == CMemo::AUTO)
+        memory.dissolve();
     else if (mode == CMemo::CUT || mode == AGAIN)
         memory.recall(memory.state().prstRegisterIndex);
     else
-        return false;
+        return keepOld(mainframe, msg);
     return true;
 }
 
@@ -289,6 +427,19 @@ bool copy(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Memory memory(mainframe, msg.destination);
     if (const Register* const source = memory.at(byteOf(msg, 0)); source != nullptr && byteOf(msg, 1) < REGISTERS)
         memory.copy(byteOf(msg, 1), *source);
+    return true;
+}
+
+// Cut there and pasted here.
+bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    static const Register none;
+    Memory memory(mainframe, msg.destination);
+    const u8 from = byteOf(msg, 0), to = byteOf(msg, 1);
+    const Register* const source = memory.at(from);
+    if (source != nullptr && to < REGISTERS && from != to && source->entry.deleteProtection == 0 &&
+        memory.copy(to, *source))
+        memory.copy(from, none);
     return true;
 }
 
@@ -340,10 +491,9 @@ bool name(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 bool define(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    constexpr u8 ALL = 0xFF;
-    if (byteOf(msg, 0) <= CD_HALF_ME && byteOf(msg, 1) == ALL)
-        Memory(mainframe, msg.destination).include(byteOf(msg, 0), byteOf(msg, 2) != 0);
-    return false;
+    mainframe.tell(msg.destination, msg.kw, msg.data);
+    Memory(mainframe, msg.destination).define({byteOf(msg, 0), byteOf(msg, 1)}, byteOf(msg, 2) != 0);
+    return true;
 }
 
 // --- sequences -----------------------------------------------------------------------------------------------------
@@ -354,12 +504,31 @@ bool goOn(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// Cut holds what runs, and lets it go on.
+// As a machine it runs what is on preset. Pause holds what runs, and lets it go on.
 bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     constexpr u8 PAUSE = 10;
     Memory memory(mainframe, msg.destination);
-    memory.state().waitStatus == 0 && byteOf(msg, 0) == PAUSE ? memory.pause() : memory.goOn();
+    const u8 motion = byteOf(msg, 0);
+    const bool isWaiting = memory.state().waitStatus != 0;
+    if (motion == TAPE_STOP && !memory.isEditing())
+        memory.stop();
+    else if (isWaiting && (motion == PAUSE || motion == TAPE_PLAY || motion == TAPE_REVERSE))
+        memory.goOn();
+    else if (motion == PAUSE)
+        memory.pause();
+    else if ((motion == TAPE_PLAY || motion == TAPE_REVERSE) && memory.stands())
+        memory.run(motion == TAPE_REVERSE ? Memory::BACKWARDS : Memory::FORWARDS);
+    else
+        return keepOld(mainframe, msg);
+    return true;
+}
+
+bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const int before = Memory(mainframe, msg.destination).state().tBarPosition;
+    mainframe.carryOut(msg);
+    Memory(mainframe, msg.destination).moveLever(before);
     return true;
 }
 
@@ -415,6 +584,7 @@ bool moveCursor(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Reader data(msg.data);
     const int sent = data.take<Stored<s16>>();
     memory.moveCursor(msg.isStep() ? memory.state().seqObjectIndex + sent : sent);
+    memory.view();
     return true;
 }
 
@@ -484,15 +654,9 @@ const Remembered registers(1, passRegisters);
 
 bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
 {
-    constexpr u8 ALL = 0xFF;
     CDataBase::GetInstance()->forEach<CMemo>([&](CMemo& each) {
         const TCmdDestObj object = each.GetCmdDestObj();
         Memory memory(mainframe, object);
-        for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
-            if (object == Memory::MASTER || me == object.cd) {
-                memory.include(me, true);
-                mainframe.tell(object, CMemo::DefineMemo, std::array<u8, 3>{me, ALL, 1});
-            }
         memory.tellMembers();
         memory.tellAll();
         memory.countSpace();
@@ -510,6 +674,7 @@ constexpr auto ROWS = [] {
         {CMemo::DefineMemo, define},
         {CMemo::Name, name},
         {CMemo::Copy, copy},
+        {CMemo::Reassign, move},
         {CMemo::Delete, remove},
         {CMemo::DeleteProtect, protect},
         {CMemo::CopyRegFromTo, copyFrom},
@@ -520,6 +685,8 @@ constexpr auto ROWS = [] {
         {CMemo::CursorIndex, moveCursor},
         {CMemo::ModifyAllKeyframes, changeAll},
         {CMemo::TapeMotion, wind},
+        {CMemo::TBar, moveLever},
+        {CMemo::TransportTBar, moveLever},
     };
     constexpr TCmdDestObj FIRST_CONTACT{CD_GPI, 1}, LAST_CONTACT{CD_GPI, 32};
     std::array<Behaviour, 2 * std::size(COMMANDS) + 2> all{};

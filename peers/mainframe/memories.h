@@ -27,6 +27,7 @@ struct MemoryContents {
     Contents beforeRecall;
     int run = 0;  // counted, so that what runs notices that it was stopped
     std::size_t step = 0;  // of the sequence that runs
+    bool isBackwards = false;
     u32 frames = 0;        // since its begin
     std::optional<Sequence> edited;
     Sequence beforeEdit;
@@ -49,23 +50,32 @@ public:
     void store(u8 number);
     void recall(u8 number);
     void undo();
-    void copy(u8 number, const Register& source);
+    bool copy(u8 number, const Register& source);  // false: it is protected
     void tell(std::size_t number);
     void tellAll();
     void countSpace();
 
     // --- how it runs ---
 
-    void setMode(u8 mode);
+    enum Direction : bool { FORWARDS, BACKWARDS };
+    Direction direction() const { return state().reverse != 0 ? BACKWARDS : FORWARDS; }
+
+    bool stands() const;  // though the lever may be half way
     void stop();
     void dissolve();
+    void run(Direction direction);  // what is on preset
+    void moveLever(int before);     // from there
     void pause();
     void goOn();  // after a wait
     void contactClosed(u8 gpi);
 
-    // --- which objects it controls ---
+    // --- what its registers touch ---
 
-    void include(u8 me, bool isIncluded);
+    // What they don't touch of the switcher is neither stored nor recalled. Of an object that they touch, a recall may
+    // leave a crosspoint alone.
+    bool touches(TCmdDestObj other) const;
+    bool touches(TCmdDestObj other, u8 kw) const;
+    void define(TCmdDestObj wanted, bool isIncluded);
     void tellMembers();
 
     // --- the sequence that is edited: sequences.cpp ---
@@ -84,19 +94,34 @@ public:
     void changeAll(TCmdDestObj of, const ForAll& change);
     void tellSteps(std::size_t first, std::size_t count);
     void moveCursor(int index);
+    void view();  // the frame at the cursor, while view is on
     void tellLength();
 
 private:
-    bool controls(TCmdDestObj other) const;
-    bool isIncluded(TCmdDestObj other) const;
+    enum Reason : u8 { NO_REASON, UNTIL_USER, UNTIL_CONTACT = 3, PAUSED, UNTIL_TIME, UNTIL_TIMECODE, AT_KEYFRAME = 8 };
+
+    void setMode(u8 mode, u8 motion = TAPE_STOP);
+    std::span<TMemoState::Member> members() const;
+    void begin();
+    bool countSections();
+    void takeDefinition(const Contents& stored);
     Contents now() const;
+    Contents recalled(const Contents& stored) const;
+    void bring(const Contents& wanted);
     void count(int left);
     void advance(int run, int left);
 
     const Sequence& shown() const { return isEditing() ? *own.edited : own.registers[state().pgmRegisterIndex].sequence; }
     void tellTime(u8 kw, u32 frames);
+    void start(u8 mode, Direction direction);
     void play(int run, std::size_t step, int loops);
     void stay(int run, std::size_t next, int loops, u32 frames);
+    std::size_t after(std::size_t step) const { return own.isBackwards ? step - 1 : step + 1; }
+    std::size_t afterLoop(std::size_t place, int& loops) const;
+    u32 timeNow() const;
+    void end();
+    void show(const SequenceStep& frame);
+    void showAt(u32 frames);
     void wait(u8 reason, const TSequenceObject& until = {});
     void waitForTime(int run, const TSequenceObject& until);
     void trigger(u8 port);

@@ -256,6 +256,13 @@ void Memory::moveCursor(int index)
     tellTime(CMemo::CursorTime, lengthOf(std::span(all).first(std::min<std::size_t>(moved, all.size()))));
 }
 
+void Memory::view()
+{
+    const std::size_t cursor = state().seqObjectIndex;
+    if (isEditing() && state().show != 0 && cursor < own.edited->size() && isFrame((*own.edited)[cursor]))
+        show((*own.edited)[cursor]);
+}
+
 void Memory::tellSteps(std::size_t first, std::size_t count)
 {
     constexpr u8 NO_OPERATION = 0;
@@ -272,13 +279,11 @@ void Memory::tellSteps(std::size_t first, std::size_t count)
 
 // --- running -------------------------------------------------------------------------------------------------------
 
-enum Reason : u8 { GOES_ON, UNTIL_USER, UNTIL_CONTACT = 3, PAUSED, UNTIL_TIME, UNTIL_TIMECODE };
-
 void Memory::wait(u8 reason, const TSequenceObject& until)
 {
     constexpr u8 FIRST_CONTACT = 1;
     state().waitForWhat = reason;
-    state().waitStatus = reason != GOES_ON;
+    state().waitStatus = reason != NO_REASON;
     state().waitGpi = std::max(static_cast<u8>(until.objectIdentity), FIRST_CONTACT);
     const auto [hours, minutes, seconds, frames] = until.absoluteTime.bcd();
     mainframe.tell(object, CMemo::Pause, std::array<u8, 6>{reason, hours, minutes, seconds, frames, state().waitGpi});
@@ -338,10 +343,15 @@ void Memory::trigger(u8 port)
     }
 }
 
-void Memory::pause()
+bool Memory::stands() const
 {
     const u8 mode = state().operationMode;
-    if (state().waitStatus != 0 || (mode != CMemo::CUT && mode != CMemo::FADE))
+    return (mode == CMemo::STOP || mode == CMemo::FADE) && state().transport.tmcState == TAPE_STOP;
+}
+
+void Memory::pause()
+{
+    if (state().waitStatus != 0 || state().transport.tmcState == TAPE_STOP)
         return;
     ++own.run;
     wait(PAUSED);
@@ -351,8 +361,54 @@ void Memory::goOn()
 {
     if (state().waitStatus == 0)
         return;
-    wait(0);
-    play(own.run, own.step + 1, 0);
+    wait(NO_REASON);
+    play(own.run, after(own.step), 0);
+}
+
+void Memory::run(Direction direction)
+{
+    const u8 number = state().prstRegisterIndex;
+    if (own.registers[number].entry.registerType != TIMELINE)
+        return dissolve();
+    select(CMemo::PROGRAM, number);
+    own.beforeRecall = now();
+    start(CMemo::FADE, direction);
+}
+
+void Memory::start(u8 mode, Direction direction)
+{
+    const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
+    own.isBackwards = direction == BACKWARDS;
+    own.frames = 0;
+    setMode(mode, own.isBackwards ? TAPE_REVERSE : TAPE_PLAY);
+    play(++own.run, own.isBackwards ? all.size() - 1 : 0, 0);
+}
+
+// From one end to the other the register on preset comes. A sequence is led through its time.
+void Memory::moveLever(int before)
+{
+    constexpr int END = 0x7FFF;
+    const u8 number = state().prstRegisterIndex;
+    const Register& source = own.registers[number];
+    const bool begins = state().operationMode == CMemo::STOP, isSequence = source.entry.registerType == TIMELINE;
+    if (!stands() || source.entry.registerType == EMPTY_REGISTER)
+        return;
+    if (begins) {
+        state().tBarDirection = before <= END / 2;
+        mainframe.tell(object, CMemo::TBarDirection, std::array{state().tBarDirection});
+    }
+    const int progress = state().tBarDirection != 0 ? int{state().tBarPosition} : END - state().tBarPosition;
+    if (begins && progress != 0) {
+        setMode(CMemo::FADE);
+        if (isSequence)
+            select(CMemo::PROGRAM, number);
+    }
+    if (isSequence && progress != 0)
+        showAt(static_cast<u32>(s64{lengthOf(source.sequence)} * progress / END));
+    if (progress == 0 || progress == END)
+        stop();
+    if (progress == END && !isSequence)
+        recall(number);
 }
 
 static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<const u8> data)
@@ -397,36 +453,82 @@ static void drive(Mainframe& mainframe, const TSequenceObject& step)
             command(mainframe, machine, CVqVtrDev::Goto, std::array<u8, 5>{place, hours, minutes, seconds, frames});
 }
 
+void Memory::show(const SequenceStep& frame)
+{
+    const Register* const source = frame.step.seqObjType == SNAPSHOT_STEP ? at(frame.step.objectIdentity) : nullptr;
+    replaceAll(mainframe, recalled(source != nullptr ? source->contents : frame.contents));
+}
+
+// The frame that is due by then.
+void Memory::showAt(u32 frames)
+{
+    const Sequence& all = shown();
+    const SequenceStep* due = nullptr;
+    u32 time = 0;
+    for (const SequenceStep& one : all) {
+        if (isFrame(one) && (due == nullptr || time <= frames))
+            due = &one;
+        time += one.step.holdTime + one.step.duration;
+    }
+    if (due == nullptr)
+        return;
+    show(*due);
+    moveCursor(static_cast<int>(due - all.data()));
+}
+
+// At the end of the way the next one may go back.
+void Memory::end()
+{
+    if (state().flipFlop != 0) {
+        state().reverse = state().reverse == 0;
+        mainframe.tell(object, CMemo::Reverse, std::array{state().reverse});
+    }
+    stop();
+}
+
+// Where a loop ends it may go back to its begin. Backwards the two change places.
+std::size_t Memory::afterLoop(std::size_t place, int& loops) const
+{
+    const Sequence& all = shown();
+    const bool isBegin = all[place].step.seqObjType == LOOP_BEGIN;
+    std::size_t other = place;
+    if (isBegin != own.isBackwards)
+        return after(place);
+    while (other > 0 && other + 1 < all.size() && all[other].step.seqObjType != (isBegin ? LOOP_END : LOOP_BEGIN))
+        other = isBegin ? other + 1 : other - 1;
+    const u8 count = all[isBegin ? other : place].step.loopCount;
+    const bool isOver = count != 0 && ++loops >= count;  // 0: without end
+    loops = isOver ? 0 : loops;
+    return after(isOver ? place : other);
+}
+
+u32 Memory::timeNow() const { return own.isBackwards ? lengthOf(shown()) - own.frames : own.frames; }
+
 void Memory::play(int run, std::size_t place, int loops)
 {
     const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
     if (own.run != run)
         return;
-    if (place >= all.size() || all[place].step.seqObjType == END_STEP)
-        return stop();
+    if (place >= all.size() || all[place].step.seqObjType == (own.isBackwards ? START_STEP : END_STEP))
+        return end();
     const SequenceStep& one = all[place];
     own.step = place;
-    own.frames = place == 0 ? 0 : own.frames;
     if (place > 0) {
         moveCursor(static_cast<int>(place));
-        tellTime(CMemo::CursorTime, own.frames);
+        tellTime(CMemo::CursorTime, timeNow());
     }
     u32 frames = isBetween(one) || one.step.seqObjType == HOLD_STEP ? one.step.duration : one.step.holdTime;
-    std::size_t next = place + 1;
+    std::size_t next = after(place);
     switch (one.step.seqObjType) {
     case KEYFRAME:
-        replaceAll(mainframe, one.contents);
-        break;
     case SNAPSHOT_STEP:
-        if (const Register* const source = at(one.step.objectIdentity))
-            replaceAll(mainframe, source->contents);
+        show(one);
+        if (state().stopNextKFrame != 0)
+            return wait(AT_KEYFRAME);
         break;
+    case LOOP_BEGIN:
     case LOOP_END:
-        if (++loops < one.step.loopCount || one.step.loopCount == 0)  // 0: without end
-            while (next > 1 && all[next - 1].step.seqObjType != LOOP_BEGIN)
-                --next;
-        else
-            loops = 0;
+        next = afterLoop(place, loops);
         break;
     case GPO_STEP:
         trigger(static_cast<u8>(one.step.objectIdentity));
@@ -468,7 +570,7 @@ void Memory::stay(int run, std::size_t next, int loops, u32 frames)
         memory.own.frames += now;
         if (left == 0)
             return memory.play(run, next, loops);
-        memory.tellTime(CMemo::CursorTime, memory.own.frames);
+        memory.tellTime(CMemo::CursorTime, memory.timeNow());
         memory.stay(run, next, loops, left);
     };
     mainframe.after(std::max(static_cast<int>(now) * TICKS_OF_FRAME, 1), goOn);

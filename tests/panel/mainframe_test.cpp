@@ -66,8 +66,8 @@ void ask(const Asked& asked)
 {
     say({asked.object, asked.kw, asked.argumentClass, asked.data});
     EXPECT_EQ(shown(asked.shownBy, asked.shownKw, asked.index), asked.after)
-        << int{asked.shownBy.cd} << '/' << int{asked.shownBy.co} << '.' << int{asked.shownKw} << " after " << int{asked.kw} << ' '
-        << testing::PrintToString(asked.data);
+        << int{asked.shownBy.cd} << '/' << int{asked.shownBy.co} << '.' << int{asked.shownKw} << " after "
+        << int{asked.kw} << ' ' << testing::PrintToString(asked.data);
 }
 
 TEST_F(RunningPanel, SeesAllCarriedOut)
@@ -248,6 +248,134 @@ TEST_F(RunningPanel, SeesSourcesFollowOthers)
     });
 }
 
+// A recall brings what it may, and the master memory's register has an M/E for each way to hold something back.
+TEST_F(RunningPanel, SeesRecallsLeaveAloneWhatTheyShall)
+{
+    live([](peer::Mainframe&) {
+        using M = CMemo;
+        constexpr u8 STORED = 3, FILL = 4, NOW = 7, ALL = 0xFF;
+        constexpr TCmdDestObj MASTER{CD_MASTER_MEMORY, 0}, AUX_BUS{CD_AUX_BUS, 2}, OTHER_CROSSBAR{CD_ME2, 1};
+        const auto select = [](u8 program, u8 fill) {
+            say({CROSSBAR, CCrossbar::SetProgram, SET, {program, 0, 0, 0}});
+            say({KEYER, CKey::FillSource, SET, {fill, 0, 0, 0}});
+            say({AUX_BUS, CAuxCrosspoint::SetAux, SET, {program, 0, 0, 0}});
+        };
+        // clang-format off
+        const Said asIt = {MASTER, M::DefMemoAutoRecall, SET, {0}};
+        const struct {
+            const char* what;
+            std::vector<Said> before;
+            Number program, fill, aux;
+        } cases[] = {
+            {"all of it", {}, STORED, FILL, STORED},
+            {"but the background", {{MASTER, M::BgdXptDisable, SET, {1}}}, NOW, FILL, STORED},
+            {"but the keys", {{MASTER, M::KeyXptDisable, SET, {1}}}, STORED, NOW, STORED},
+            {"but the program", {{CROSSBAR, CCrossbar::MemoPgmHold, SET, {CD_MASTER_MEMORY, 0, 1}}}, NOW, FILL, STORED},
+            {"but a keyer", {asIt, {MASTER, M::DefineMemo, SET, {CD_ME1, 0x20, 0}}}, STORED, NOW, STORED},
+            {"but an M/E", {asIt, {MASTER, M::DefineMemo, SET, {CD_ME1, ALL, 0}}}, NOW, NOW, STORED},
+            {"but all else inside", {asIt, {MASTER, M::DefineMemo, SET, {CD_LOG_OUTMAP, 4, 0}}}, STORED, FILL, NOW},
+            {"what was defined with it", {{MASTER, M::DefineMemo, SET, {ALL, ALL, 0}}}, STORED, FILL, STORED},
+            {"an M/E elsewhere",
+             {{MASTER, M::DefineRelocation, SET, {CD_ME1, CD_ME2}}, {MASTER, M::Relocate, SET, {1}}}, NOW, NOW, NOW},
+        };
+        // clang-format on
+        select(STORED, FILL);
+        say({MASTER, M::StoreSnapshot, EVENT, {5, 0xFE, 0xFF, 0}});
+        for (const auto& [what, before, program, fill, aux] : cases) {
+            select(NOW, NOW);
+            for (const Said& said : before)
+                say(said);
+            say({MASTER, M::RecallSnapshot, EVENT, {5, 0xFE, 0xFF}});
+            EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), program) << what;
+            EXPECT_EQ(shown(KEYER, CKey::FillSource), fill) << what;
+            EXPECT_EQ(shown(AUX_BUS, CAuxCrosspoint::SetAux), aux) << what;
+            for (const u8 kw : {M::BgdXptDisable, M::KeyXptDisable, M::Relocate})
+                say({MASTER, kw, SET, {0}});
+            say({CROSSBAR, CCrossbar::MemoPgmHold, SET, {CD_MASTER_MEMORY, 0, 0}});
+            for (const std::vector<u8>& section : {std::vector<u8>{CD_ME1, ALL, 1}, {CD_LOG_OUTMAP, 4, 1}})
+                say({MASTER, M::DefineMemo, SET, section});
+            say({MASTER, M::DefMemoAutoRecall, SET, {1}});
+        }
+        EXPECT_EQ(shown(OTHER_CROSSBAR, CCrossbar::SetProgram), STORED);
+        ask({MASTER, M::Undo, EVENT, {}, OTHER_CROSSBAR, CCrossbar::SetProgram, 0});
+        say({MASTER, M::UndoEnable, SET, {0}});
+        ask({MASTER, M::Undo, EVENT, {}, OTHER_CROSSBAR, CCrossbar::SetProgram, 0});
+    });
+}
+
+// It runs to and fro as the operator likes, and each way ends.
+TEST_F(RunningPanel, SeesMemoriesRun)
+{
+    live([](peer::Mainframe&) {
+        using M = CMemo;
+        constexpr TCmdDestObj MEMORY{CD_ME1, M::INSTANCE};
+        constexpr u8 SNAPSHOT_5 = 5, SNAPSHOT_6 = 6, LINE = 7;
+        constexpr int LONGEST = 400;
+        const auto program = [] { return shown(CROSSBAR, CCrossbar::SetProgram); };
+        const auto select = [](u8 source) { say({CROSSBAR, CCrossbar::SetProgram, SET, {source, 0, 0, 0}}); };
+        const auto preselect = [](u8 number) { say({MEMORY, M::Select, SET, {M::PRESET, number}}); };
+        for (const u8 number : {SNAPSHOT_5, SNAPSHOT_6}) {
+            select(number);
+            say({MEMORY, M::StoreSnapshot, EVENT, {number, 0xFE, 0xFF, 0}});
+        }
+
+        // As on the touch screen, by the keys of a machine, and by its lever from either end.
+        preselect(SNAPSHOT_5);
+        say({MEMORY, M::Operation, SET, {M::AUTO}});
+        EXPECT_TRUE(waitFor(LONGEST, [&] { return program() == SNAPSHOT_5; }));
+        preselect(SNAPSHOT_6);
+        say({MEMORY, M::TapeMotion, SET, {TAPE_PLAY}});
+        EXPECT_TRUE(waitFor(LONGEST, [&] { return program() == SNAPSHOT_6; }));
+        const Asked lever[] = {
+            {MEMORY, M::Select, SET, {M::PRESET, SNAPSHOT_5}, MEMORY, M::Operation, M::STOP},
+            {MEMORY, M::TBar, SET, {0, 0x30}, MEMORY, M::Operation, M::FADE},
+            {MEMORY, M::TBar, SET, {0, 0}, MEMORY, M::Operation, M::STOP},
+            {MEMORY, M::TBar, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, SNAPSHOT_5},
+            {MEMORY, M::Select, SET, {M::PRESET, SNAPSHOT_6}, MEMORY, M::Operation, M::STOP},
+            {MEMORY, M::TBar, SET, {0, 0x30}, CROSSBAR, CCrossbar::SetProgram, SNAPSHOT_5},
+            {MEMORY, M::TBar, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, SNAPSHOT_6},
+        };
+        for (const Asked& asked : lever)
+            ask(asked);
+
+        // A sequence of two snapshots.
+        preselect(LINE);
+        say({MEMORY, M::Operation, SET, {M::EDIT}});
+        for (const u8 number : {SNAPSHOT_5, SNAPSHOT_6}) {
+            std::array<u8, 128> bytes{};
+            Writer data(bytes);
+            TSequenceObjectTriggerCmdName step{};
+            step.seqObjType = SNAPSHOT_STEP;
+            step.objectIdentity = number;
+            data.put(static_cast<u16>(shown(MEMORY, M::TotalObjects) - 1));
+            data.put(u8{INSERT_STEP});
+            putStep(data, step);
+            say({MEMORY, M::SequenceObject, SET, {data.written().begin(), data.written().end()}});
+        }
+        say({MEMORY, M::Operation, SET, {M::STOP}});
+        const auto stands = [] { return shown(MEMORY, M::Operation) == M::STOP; };
+        const auto runTo = [&](const char* how, u8 source) {
+            select(0);
+            say({MEMORY, M::Operation, EVENT, {M::CUT}});
+            EXPECT_TRUE(waitFor(LONGEST, stands)) << how;
+            EXPECT_EQ(program(), source) << how;
+        };
+        runTo("forwards", SNAPSHOT_6);
+        say({MEMORY, M::Reverse, SET, {1}});
+        runTo("backwards", SNAPSHOT_5);
+        say({MEMORY, M::FlipFlop, SET, {1}});
+        runTo("backwards", SNAPSHOT_5);
+        runTo("and forwards", SNAPSHOT_6);
+        say({MEMORY, M::FlipFlop, SET, {0}});
+        say({MEMORY, M::Reverse, SET, {0}});
+
+        // Cut in one place and pasted in another.
+        say({MEMORY, M::Reassign, EVENT, {LINE, LINE + 1}});
+        EXPECT_EQ(registersOf(MEMORY)[LINE].registerType, EMPTY_REGISTER);
+        EXPECT_EQ(registersOf(MEMORY)[LINE + 1].registerType, TIMELINE);
+    });
+}
+
 // A clip plays as it was saved: here to and fro, until somebody breaks out of the loop.
 TEST_F(RunningPanel, SeesChannelsLeaveTheirLoop)
 {
@@ -272,7 +400,9 @@ TEST_F(RunningPanel, SeesChannelsLeaveTheirLoop)
         };
         for (const Asked& asked : all)
             ask(asked);
-        const auto speed = [&] { return mainframe.unit(CHANNEL).record<TRamRecChannel>().transport.vtrState.speed + 0; };
+        const auto speed = [&] {
+            return mainframe.unit(CHANNEL).record<TRamRecChannel>().transport.vtrState.speed + 0;
+        };
         EXPECT_TRUE(waitFor(A_ROUND, [&] { return speed() < 0; })) << "it comes back from the end";
         EXPECT_TRUE(waitFor(A_ROUND, [&] { return speed() > 0; }));
         taskDelay(2 * A_ROUND);

@@ -33,6 +33,7 @@ TEST_F(Memories, ControlWhatTheOperatorChooses)
                                             "set CRSBAR_2 7 = 1e 00 00\n");
         EXPECT_TRUE(isPressed("Pgm"));
         EXPECT_TRUE(isPressed("X-Bar"));
+        hand::touch("Enable\nMscInt");  // all of it is out now
         hand::touch("Enable\nMscInt");
         mainframe.takeCommands();
         hand::touch("Modify");
