@@ -84,6 +84,7 @@ bool CInitPhase::beginOperation()
     thePanel->wake();
     sendNormalOperation(ADDR_MAINFRAME);
     SetOperationPhase(OP_NORMAL);
+    CITry::GetInstance()->SendIAmReady();  // whoever has asked since the acknowledge has heard of no partners
     CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
     dispatcher.DispatchMsg(dispatcher.TakeMissedFeedback(), nullptr, addresses.MyMFAddress());
     return true;

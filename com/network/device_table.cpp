@@ -100,6 +100,11 @@ CDeviceTable::~CDeviceTable()
         events->DeleteFunction(EV_PERIODIC_MESSAGES, {this, &CDeviceTable::PingPause});
 }
 
+// The panel looks after the partners that it wants to have. Its own entry is what others have heard, where it has none
+// until it works with them.
+static u32 myMainframe() { return CIPAddress::GetInstance()->MyMFAddress(); }
+static u32 mySidePanel() { return CIPAddress::GetInstance()->MySPAddress(); }
+
 CDeviceTable::Entry* CDeviceTable::find(u32 address)
 {
     for (Entry& entry : entries)
@@ -186,8 +191,7 @@ static constexpr std::size_t MOST_DEVICES = 256;
 
 bool CDeviceTable::hasPlaceFor(u32 address)
 {
-    const CIPAddress& addresses = *CIPAddress::GetInstance();
-    if (entries.size() < MOST_DEVICES || address == addresses.MyMFAddress() || address == addresses.MySPAddress())
+    if (entries.size() < MOST_DEVICES || address == myMainframe() || address == mySidePanel())
         return true;
     if (!std::exchange(isFull, true))
         SYSTEM_ERROR("cannot Add Host");
@@ -230,7 +234,7 @@ void CDeviceTable::removeDevice(u32 address)
         return other.info.ipAddr == address || (takesModules && isItsModule);
     });
     isFull = false;
-    if (address == own.connectedAddr) {
+    if (address == myMainframe()) {
         CInitPhase* const initPhase = CInitPhase::GetInstance();
         if (asserted(initPhase, "pcInitPhase!= NULL"))
             initPhase->RestartPanelRequest();
@@ -265,11 +269,11 @@ void CDeviceTable::updateErrorBits()
     sysErrorBitSet(NO_DEVICES, pingableDevices() == 0);
     if (own.ipAddr == 0)
         return;
-    sysErrorBitSet(NO_MAINFRAME, !find(own.connectedAddr));
-    const Entry* const sidePanel = find(own.attachedAddr);
+    sysErrorBitSet(NO_MAINFRAME, !find(myMainframe()));
+    const Entry* const sidePanel = find(mySidePanel());
     const bool isAttached =
-        sidePanel && sidePanel->info.connectedAddr == own.connectedAddr && sidePanel->info.attachedAddr == own.ipAddr;
-    sysErrorBitSet(NO_SIDE_PANEL, own.attachedAddr != 0 && !isAttached);
+        sidePanel && sidePanel->info.connectedAddr == myMainframe() && sidePanel->info.attachedAddr == own.ipAddr;
+    sysErrorBitSet(NO_SIDE_PANEL, mySidePanel() != 0 && !isAttached);
 }
 
 void CDeviceTable::tellPanel()
@@ -281,10 +285,10 @@ void CDeviceTable::tellPanel()
 
 void CDeviceTable::printDevice(const TDEVICE_INFO& info, int mode) const
 {
-    const char marker = info.ipAddr == own.ipAddr          ? '*'
-                        : info.ipAddr == own.connectedAddr ? '>'
-                        : info.ipAddr == own.attachedAddr  ? '#'
-                                                           : ' ';
+    const char marker = info.ipAddr == own.ipAddr      ? '*'
+                        : info.ipAddr == myMainframe() ? '>'
+                        : info.ipAddr == mySidePanel() ? '#'
+                                                       : ' ';
     const char* const type = deviceTypeName(info.devType);
     const auto& enet = info.enetAddr;
     if (mode == 1)
@@ -302,8 +306,8 @@ void CDeviceTable::showCondition() const
                static_cast<int>(entries.capacity()), static_cast<int>(entries.size()), pingableDevices());
     io::printf("\nstartPing was %sreceived. ", pingTaskId > 0 ? "" : "NOT ");
     io::printf("Pinging is currently %s.", isPaused ? "DISABLED" : "enabled");
-    const Entry* const sidePanel = find(own.attachedAddr);
-    const bool isWrongConnected = sidePanel && sidePanel->info.connectedAddr != own.connectedAddr;
+    const Entry* const sidePanel = find(mySidePanel());
+    const bool isWrongConnected = sidePanel && sidePanel->info.connectedAddr != myMainframe();
     const bool isWrongAttached = sidePanel && sidePanel->info.attachedAddr != own.ipAddr;
     if (isWrongConnected || isWrongAttached)
         io::printf("\nsidePanelWrongConnected = %x \t sidePanelWrongAttached  = %x", isWrongConnected, isWrongAttached);

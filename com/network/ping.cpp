@@ -142,16 +142,17 @@ void CDeviceTable::pingSome()
         return entry.info.genericType != DEV_MODULE && !entry.isWaiting;
     };
     // The mainframe that the panel looks for may have announced itself when nobody heard it.
-    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const CIPAddress& addresses = *CIPAddress::GetInstance();
+    const u32 mainframe = addresses.MyMFAddress(), sidePanel = addresses.MySPAddress();
     if (mainframe != 0 && !find(mainframe))
         sendITry(ADDR_GIVEN, mainframe);
-    for (const u32 partner : {own.connectedAddr, own.attachedAddr})
+    for (const u32 partner : {mainframe, sidePanel})
         if (Entry* const entry = find(partner); entry && canBePinged(*entry))
             sendPing(*entry);
     // The others take turns: the one that has waited longest.
     Entry* next = nullptr;
     for (Entry& entry : entries)
-        if (canBePinged(entry) && entry.info.ipAddr != own.connectedAddr && entry.info.ipAddr != own.attachedAddr &&
+        if (canBePinged(entry) && entry.info.ipAddr != mainframe && entry.info.ipAddr != sidePanel &&
             (!next || static_cast<int>(entry.sentAt - next->sentAt) < 0))
             next = &entry;
     traceFrom(1, "\n%s %s %d", __FILE_NAME__, "FindNextToPing =",

@@ -14,6 +14,7 @@
 #include "tests/panel/running_panel.h"
 
 #include <fstream>
+#include <random>
 
 namespace {
 
@@ -287,6 +288,43 @@ TEST_F(RunningPanel, LeavesTheLanToWhoHasItsAddress)
                   std::string::npos);
         EXPECT_EQ(operationPhase, OP_INIT);
         EXPECT_EQ(mainframe.connects, 0);
+    });
+}
+
+// Each device that is switched on asks who is there, at any moment of the panel's attachment. What the panel answers
+// then must not stay: it looks after its mainframe, its lamp goes out, and others read whom it works with.
+TEST_F(RunningPanel, FindsAndLosesItsMainframeWhoeverElseIsSwitchedOn)
+{
+    constexpr int ROUNDS = 30, SECOND = 200;
+    const u32 address = net::inet_addr(setup.address);
+    const auto isConnected = [=] {
+        const auto own = CDeviceTable::GetInstance()->GetDeviceInfo(net::inet_addr(ADDRESS));
+        return operationPhase == OP_NORMAL && (sysErrorBitsGet() & 0xF) == 0 && own && own->connectedAddr == address;
+    };
+    std::mt19937 chance(1);
+    const auto within = [&](int ticks) { return static_cast<int>(chance() % static_cast<unsigned>(ticks)); };
+    start([&](peer::Mainframe& mainframe) {
+        const Neighbour others[] = {{2, "10.1.2.4"}, {3, "10.1.2.5"}, {4, "10.1.2.6"}};
+        for (int round = 0; round < ROUNDS && !HasFailure(); ++round) {
+            SCOPED_TRACE("round " + std::to_string(round));
+            mainframe.plug(true);
+            if (within(2) != 0)
+                mainframe.restart();
+            const u32 on = tickGet();
+            for (const Neighbour& other : others) {
+                taskDelay(within(SECOND));
+                const u32 itsAddress = net::inet_addr("10.1.2.4") + htonl(static_cast<u32>(&other - others));
+                other.say(AC_SET_ABSOLUTE, {CD_SYSTEM, 1}, CSystem::ITry, std::array<u8, 6>{2, 0, 0, 0, 1, 1},
+                          itsAddress, u8{0x10}, std::string_view("Panel"));
+            }
+            taskDelay(10 * SECOND - static_cast<int>(tickGet() - on));
+            EXPECT_TRUE(isConnected()) << "phase " << operationPhase << ", errors " << sysErrorBitsGet();
+            mainframe.plug(false);
+            taskDelay(within(10 * SECOND));
+            if (within(2) != 0) {
+                EXPECT_TRUE(waitFor(10 * SECOND, [] { return operationPhase != OP_NORMAL; })) << "it is gone";
+            }
+        }
     });
 }
 
