@@ -153,7 +153,11 @@ int boardAddressSet(const char* text)
     if (address == own.address)
         return 0;
     own.address = address;
-    return result(socketsMove(own));
+    const int refused = socketsMove(own);
+    if (refused != EADDRINUSE)
+        return result(refused);
+    logMsg("another board is using my IP address %s\n", dotted(address).c_str());
+    return 0;
 }
 
 void cableSet(bool plugged)

@@ -244,6 +244,8 @@ protected:
 
     int transmit(std::string_view bytes, const sockaddr_in& to) override
     {
+        if (ears.empty())
+            return ENETDOWN;  // another board has its port
         const int kept = errno;
         if (::sendto(ears[0].fd, bytes.data(), bytes.size(), MSG_DONTWAIT | MSG_NOSIGNAL,
                      reinterpret_cast<const sockaddr*>(&to), sizeof to) >= 0)
@@ -255,8 +257,8 @@ protected:
 
     int startListening() override
     {
-        if (::listen(ears[0].fd, 8) != 0)
-            return errno;
+        if (ears.empty() || ::listen(ears[0].fd, 8) != 0)
+            return ears.empty() ? ENETDOWN : errno;
         Watcher::get().arm(ears[0].fd, ears[0].id, EPOLLIN);
         return 0;
     }

@@ -336,15 +336,18 @@ void Socket::ended(int broken)
     changed();
 }
 
+// A socket that finds its port taken there keeps the number, and has the port again when the board moves on.
 int Socket::move()
 {
     if (!port || state == CONNECTED)
         return 0;
-    const int kept = port;
     detach();
-    port = 0;
-    const int refused = attach(kept);
-    return refused || state != LISTENING ? refused : startListening();
+    int refused = attach(port);
+    if (!refused && state == LISTENING)
+        refused = startListening();
+    if (refused)
+        detach();
+    return refused;
 }
 
 void Socket::resume()

@@ -164,6 +164,16 @@ void portsAndEnds()
     EXPECT_STREQ(own, "127.0.0.9");
     send(peer, "moved", at("127.0.0.9"));
     EXPECT_EQ(heard(second), "moved from 127.0.0.3:20247");
+
+    // An address that somebody has is complained of, and costs nothing once the board has left it.
+    std::string logged;
+    io::consoleWatch([&](std::string_view text) { logged += text; });
+    EXPECT_EQ(net::boardAddressSet("127.0.0.3"), 0);
+    EXPECT_NE(logged.find("is using my IP address 127.0.0.3\n"), std::string::npos);
+    io::consoleWatch({});
+    EXPECT_EQ(net::boardAddressSet("127.0.0.9"), 0);
+    send(peer, "back", at("127.0.0.9"));
+    EXPECT_EQ(heard(second), "back from 127.0.0.3:20247");
 }
 
 }  // namespace
