@@ -21,17 +21,18 @@ struct Reply {
     std::string text;
 };
 
-// A reply may have several lines: "230-welcome" up to "230 logged in".
+// A reply may have several lines: "230-welcome" up to "230 logged in". Those between may be empty, or begin with
+// another number.
 Reply replyRead(Socket& control)
 {
     std::string line;
-    std::string code;
-    do {
+    if (!lineRead(control, line, REPLY_SECONDS))
+        return {};
+    const std::string code = line.substr(0, 3), goesOn = code + '-';
+    const bool hasMore = line.starts_with(goesOn);
+    while (hasMore && (!line.starts_with(code) || line.starts_with(goesOn)))
         if (!lineRead(control, line, REPLY_SECONDS))
             return {};
-        if (code.empty())
-            code = line.substr(0, 3);
-    } while (line.size() > 3 && (line[3] == '-' || !line.starts_with(code)));
     return {code.size() == 3 && code[0] >= '1' && code[0] <= '5' ? code[0] - '0' : -1, line};
 }
 

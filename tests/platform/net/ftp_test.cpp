@@ -189,6 +189,20 @@ void brokenTransfers()
     }
 }
 
+void talk()
+{
+    const io::Descriptor door(net::socket(AF_INET, SOCK_STREAM, 0));
+    const sockaddr_in own = net::socketAddress(0, 21);
+    net::bind(door, reinterpret_cast<const sockaddr*>(&own), sizeof own);
+    net::listen(door, 1);
+    const io::Descriptor client(net::accept(door, nullptr, nullptr));
+    const auto say = [&](std::string_view text) { io::write(client, text.data(), static_cast<int>(text.size())); };
+    say("220-hello\r\n\r\n30 clips\r\n220 ready\r\n");
+    for (char character; io::read(client, &character, 1) == 1;)
+        if (character == '\n')
+            say("227-wait\r\n\r\n227\r\n");
+}
+
 void otherPorts()
 {
     for (const char* service : {"ftpd", "ftp"})
@@ -201,6 +215,17 @@ TEST(MemoryLan, MovesFilesByFtpInBothModes) { live(IN_MEMORY, bothModes); }
 TEST(MemoryLan, ReplacesFilesByWholeOnesOnly) { live(IN_MEMORY, wholeTransfers); }
 TEST(MemoryLan, FtpHasAPlaceForWhoNeedsIt) { live(IN_MEMORY, crowds); }
 TEST(MemoryLan, FtpKeepsNothingOfABrokenTransfer) { live(IN_MEMORY, brokenTransfers); }
+TEST(MemoryLan, FtpServersMayTalkInSeveralLines)
+{
+    live(IN_MEMORY, [] {
+        on(1, [] { taskSpawn("talk", 100, 0, 20000, talk); });
+        const io::Descriptor control(ftpHookup(DEVICE));
+        ASSERT_GE(control, 0);
+        EXPECT_EQ(ftpCommand(control, "NOOP"), 2);
+        EXPECT_EQ(ftpDataConnInitPassiveMode(control), -1) << "it names no place";
+        EXPECT_EQ(ftpCommand(control, "NOOP"), 2);
+    });
+}
 TEST(MachineLan, MovesFilesByFtpInBothModes)
 {
     live(ON_THE_MACHINE, [] {
