@@ -84,6 +84,8 @@ public:
 
     bool names(const std::string& directory, std::vector<std::string>& found) const
     {
+        constexpr int MOST_NAMES = 100'000;  // a server may never come to the end
+        int count = 0;
         std::string cookie(4, 0);
         for (bool more = true; more;) {
             const auto answer =
@@ -97,6 +99,10 @@ public:
                 const std::string name(reader.text());
                 cookie = reader.fixed(4);
                 any = true;
+                if (++count > MOST_NAMES) {
+                    errno = EFBIG;
+                    return false;
+                }
                 if (reader.good && io::nameOk(name))
                     found.push_back(name);
             }
