@@ -68,8 +68,10 @@ static void testGetAllAppIDs()
 {
     u16 ids[32];
     int count = 0;
-    if (masterIfc != nullptr)
-        printNumbers(masterIfc->GetAllApplicationIDs(ids, &count), ids, count, "GetAllApplicationIDs");
+    if (masterIfc == nullptr)
+        return;
+    const bool isThere = masterIfc->GetAllApplicationIDs(ids, &count);
+    printNumbers(isThere, ids, count, "GetAllApplicationIDs");
 }
 SHELL_COMMAND(testGetAllAppIDs);
 
@@ -77,9 +79,10 @@ static void testGetAllVersions(int slot)
 {
     u16 versions[16];
     int count = 0;
-    if (masterIfc != nullptr)
-        printNumbers(masterIfc->GetAllVersionsForUpdate(slot, versions, &count), versions, count,
-                     "GetAllVersionsForUpdate");
+    if (masterIfc == nullptr)
+        return;
+    const bool isThere = masterIfc->GetAllVersionsForUpdate(slot, versions, &count);
+    printNumbers(isThere, versions, count, "GetAllVersionsForUpdate");
 }
 SHELL_COMMAND(testGetAllVersions);
 

@@ -40,6 +40,8 @@ TEST_F(MachineLanInstallation, OneDeviceIsUpdatedAndStartsWithItsNewSoftware)
 
     panel.type("stick \"" + (folder / "stick").string() + "\"\n");
     panel.until("InstSource : 1\n");
+    panel.type("testGetAllAppIDs\n");
+    panel.until("appID 0: 4410\n");
     panel.type("testStartInstall 1,0,0\n");
     panel.until("installation for slave 1 finished\n");
     EXPECT_TRUE(treeRead(folder / "recorder" / "flash2") == treeRead(package)) << "byte for byte";
