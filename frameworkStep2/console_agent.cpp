@@ -67,6 +67,7 @@ void ConsoleMta::Run()
         if (!command.empty())
             HandleInputFromUser(command);
     }
+    io::taskStdSet(0, -1);
 }
 
 void ConsoleMta::HandleInputFromUser(std::string command)

@@ -117,6 +117,12 @@ void fetchLine()
     }).detach();
 }
 
+void fetchIfWanted()
+{
+    if (console().typing == Typing::byLine && console().attached && console().typed.empty())
+        fetchLine();
+}
+
 class ConsoleFile final : public File {
 public:
     bool readable() const override
@@ -128,12 +134,18 @@ public:
 
     void news() { changed(); }
 
+    // Who has asked for a line may have lost it to the task that took the input, and still waits.
+    void changeHands()
+    {
+        fetchIfWanted();
+        changed();
+    }
+
     int read(void* to, int count) override
     {
         if (!mayReadConsole())
             return 0;
-        if (console().typing == Typing::byLine && console().attached && console().typed.empty())
-            fetchLine();
+        fetchIfWanted();
         if (!waitReadable(WAIT_FOREVER))
             return -1;
         const std::size_t taken = console().typed.copy(static_cast<char*>(to), std::size_t(count));
@@ -283,6 +295,8 @@ void taskStdSet(int number, int fd)
     own->second[number] = fd;
     if (own->second == std::array{-1, -1, -1})
         all.erase(own);
+    if (number == 0)
+        static_cast<ConsoleFile&>(*consoleFile(0)).changeHands();
 }
 
 void consoleWatch(std::function<void(std::string_view)> watcher) { console().watcher = std::move(watcher); }
