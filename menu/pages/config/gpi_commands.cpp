@@ -84,7 +84,7 @@ std::vector<GpiSection> gpiCommandsIn(std::string_view text)
 std::vector<GpiSection> readGpiCommands()
 {
     std::string text;
-    io::readWhole("GpiCmdMf.txt", text);
+    io::readWhole("/flash3/GpiCmdMf.txt", text);  // an installation leaves it there
     return gpiCommandsIn(text);
 }
 

@@ -137,7 +137,7 @@ TEST(GpiCommands, AreReadFromTheirFile)
 TEST_F(Configuration, ContactSendsACommand)
 {
     operate([](peer::Mainframe& mainframe) {
-        io::writeWhole("/flash/GpiCmdMf.txt", "[Buses]\nProgram 0 1 1 1 %1 0 0 0\n");
+        io::writeWhole("/flash3/GpiCmdMf.txt", "[Buses]\nProgram 0 1 1 1 %1 0 0 0\n");
         open(MID_CONFIG_GPI);
         const auto modify = [](std::string_view function) {
             hand::touch("Modify");
