@@ -5,7 +5,9 @@
 
 #include "board/socket_name.h"
 #include "platform/board/settings.h"
+#include "platform/board/sys.h"
 #include "platform/io/io.h"
+#include "platform/net/net.h"
 #include "platform/net/servers.h"
 
 #include <csignal>
@@ -47,6 +49,7 @@ bool comeIn(const SocketName& door)
                       type = std::to_string(settings().number("mainframe"));
     // Arguments can be seen by everybody on this machine.
     setenv("FILES_PASSWORD", settings().text("files.password").c_str(), 1);
+    setenv("FILES_USER", settings().text("files.user").c_str(), 1);
     setsid();  // a Ctrl-C is for the board
     sigset_t none;
     sigemptyset(&none);
@@ -73,10 +76,13 @@ void startPeer(bool isWanted, const std::string& folder)
     if (isStarted && knownAddress().empty())
         io::writeWhole(MAINFRAME_FILE, ADDRESS);
     const std::string address = knownAddress();
-    if (!address.starts_with("127."))
+    char own[18];
+    ifAddrGet(sysNetworkIfcGet(), own);
+    const auto isHere = [](std::string_view place) { return place.starts_with("127."); };
+    if (isHere(address) || isHere(own))
+        net::servicePortsForMachine();
+    if (!isHere(address))
         return;
-    for (const char* client : {"tftp", "ftp", "portmap", "nfs"})  // the panel fetches its files there
-        net::servicePortForMachine(client);
     const SocketName door("mainframe", address);
     for (int tries = 0; tries < TRIES && !comeIn(door) && isStarted; ++tries) {
         const int opened = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);

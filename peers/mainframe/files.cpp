@@ -78,7 +78,7 @@ FileServer::FileServer(Files& newOwn, Make newMake, const Disk& disk) : own(newO
     }
     if (!disk.folder.empty())
         addDisk(disk.folder);
-    net::serversStart(disk.folder.empty() ? nullptr : disk.password.c_str());
+    net::serversStart(disk.folder.empty() ? nullptr : disk.password.c_str(), disk.user.c_str());
 }
 
 FileServer::~FileServer()

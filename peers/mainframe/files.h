@@ -17,9 +17,9 @@ class FileServer {
 public:
     using Make = std::function<std::string(const std::string& path)>;  // an empty text: there is no such file
 
-    // The disk is a folder of this machine. Panels mount it by NFS, and copy to and from it by FTP with the password.
+    // The disk is a folder of this machine. Panels mount it by NFS, and copy to and from it by FTP.
     struct Disk {
-        std::string folder, password;
+        std::string folder, user, password;
     };
     FileServer(Files& own, Make make, const Disk& disk);
     ~FileServer();

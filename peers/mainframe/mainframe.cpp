@@ -96,8 +96,9 @@ Mainframe::Mainframe(Setup newSetup)
     pingSocket = openSocket(PING_PORT);
     const ip_mreq membership{{EVERYBODY}, {INADDR_ANY}};
     net::setsockopt(socket, IPPROTO_IP, IP_ADD_MEMBERSHIP, &membership, sizeof membership);
-    server = std::make_unique<FileServer>(files, [this](const std::string& path) { return makeFile(path); },
-                                          FileServer::Disk{setup.disk, setup.filesPassword});
+    server = std::make_unique<FileServer>(
+        files, [this](const std::string& path) { return makeFile(path); },
+        FileServer::Disk{setup.disk, setup.filesUser, setup.filesPassword});
     pictures = std::make_unique<PictureFiles>(*this);
     start<&Mainframe::serve>("mfMessages");
     start<&Mainframe::servePings>("mfPings");

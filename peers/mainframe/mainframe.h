@@ -39,7 +39,7 @@ public:
         std::string application = "NEWS";
         bool isLanReliable = true;  // so a number that is left out is a fault
         std::string disk = {};           // a folder of the machine; without it there is no disk
-        std::string filesPassword = {};  // of its FTP server, which needs one
+        std::string filesUser = "ram", filesPassword = {};  // of its FTP server, which needs both
         std::function<void(const std::string& fault)> report = {};
     };
     explicit Mainframe(Setup newSetup);

@@ -77,9 +77,10 @@ int main(int count, char** arguments)
     }
     if (const char* const password = std::getenv("FILES_PASSWORD"))
         setup.filesPassword = password;
+    if (const char* const user = std::getenv("FILES_USER"))
+        setup.filesUser = user;
     std::signal(SIGPIPE, SIG_IGN);
-    for (const char* service : {"tftpd", "ftpd", "portmapd", "nfsd"})
-        net::servicePortForMachine(service);
+    net::servicePortsForMachine();
     return kernel::run({}, [&] {
         createSemaphores();
         installEventManagers();

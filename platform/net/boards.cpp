@@ -131,13 +131,13 @@ int servicePort(const char* service)
     return !found ? 0 : lanInMemory() ? found->standard : found->port;
 }
 
-void servicePortForMachine(const char* service)
+void servicePortsForMachine()
 {
     constexpr int HIGHER = 10000;
     constexpr u32 UNUSED = 0x7FFFFFFE;  // 127.255.255.254
-    Service* const found = serviceNamed(service);
-    if (found && hostAddressCheck(htonl(UNUSED), found->port) == EACCES)
-        found->port += HIGHER;
+    for (Service& service : services)
+        if (hostAddressCheck(htonl(UNUSED), service.port) == EACCES)
+            service.port += HIGHER;
 }
 
 int boardAddressSet(const char* text)

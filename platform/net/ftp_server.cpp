@@ -23,14 +23,13 @@ constexpr std::size_t MOST_SESSIONS = 8;
 constexpr int IDLE_SECONDS = 900;
 constexpr int PATIENCE_SECONDS = 30;  // with a client that takes no answer, or neither sends nor takes data
 constexpr int PIECE = 16384;
-constexpr std::string_view USER = "target";
 constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3",
                                         "hd0",   "pix",    "clips",  "stills"};
 
 class Session;
 
 struct Server {
-    std::string password;
+    std::string user, password;
     std::vector<Session*> sessions;  // that have a place
 };
 
@@ -219,7 +218,7 @@ private:
 
     const char* user(const std::string& name)
     {
-        userNamed = name == USER;
+        userNamed = name == home.user;
         loggedIn = false;
         return "331 password, please";
     }
@@ -406,8 +405,9 @@ void hear()
 
 }  // namespace
 
-void ftpServerStart(const std::string& password)
+void ftpServerStart(const std::string& user, const std::string& password)
 {
+    server().user = user;
     server().password = password;
     if (taskNameToId("tFtpd") == ERROR)
         taskSpawn("tFtpd", PRIORITY - 1, 0, 20000, hear);

@@ -38,7 +38,7 @@ void cableSet(bool plugged);
 
 // Starts the TFTP server of the caller's board, and its FTP server when there is a password for it. A server that
 // cannot have its port prints one line and stays off.
-void serversStart(const char* ftpPassword);
+void serversStart(const char* ftpPassword, const char* ftpUser = "target");
 
 // The ports of the services "tftpd", "ftpd", "portmapd" and "nfsd", and of the clients "tftp", "ftp", "portmap" and
 // "nfs". On Linux a port below 1024 needs a right that the process may lack. The LAN in memory always uses the standard

@@ -15,11 +15,11 @@ bool serverBind(Socket& socket, const char* service)
     return refused == 0;
 }
 
-void serversStart(const char* ftpPassword)
+void serversStart(const char* ftpPassword, const char* ftpUser)
 {
     tftpServerStart();
     if (ftpPassword && *ftpPassword)
-        ftpServerStart(ftpPassword);
+        ftpServerStart(ftpUser, ftpPassword);
 }
 
 }  // namespace net

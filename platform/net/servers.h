@@ -10,11 +10,11 @@ namespace net {
 // Takes the port of a service; prints one line when that is refused, and the server stays off.
 bool serverBind(Socket& socket, const char* service);
 
-// For a service or client whose other end is a process on this machine, and does the same: where the usual port needs a
-// right that the process lacks, both take the one that is 10000 higher.
-void servicePortForMachine(const char* service);
+// For a process whose partners are processes on this machine, and do the same: where the usual port of a service needs
+// a right that they lack, its servers and clients take the one that is 10000 higher.
+void servicePortsForMachine();
 
 void tftpServerStart();
-void ftpServerStart(const std::string& password);
+void ftpServerStart(const std::string& user, const std::string& password);
 
 }  // namespace net

@@ -54,7 +54,6 @@ protected:
     void transfer(const std::function<void(peer::Mainframe&)>& body)
     {
         operate([&](peer::Mainframe& mainframe) {
-            board::set("files.user", "target");
             board::set("files.password", "word");
             board::stick(stick);
             taskDelay(SECOND);

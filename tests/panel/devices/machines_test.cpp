@@ -192,7 +192,7 @@ TEST_F(Machines, TheDiskIsMountedAndCopiedTo)
     live([&](peer::Mainframe&) {
         ASSERT_EQ(nfs2Mount(setup.address, "/hd0", "/mfhdd"), OK);
         int control = -1, data = -1;
-        ASSERT_EQ(ftpXfer(setup.address, "target", "word", "", "STOR %s", "/hd0/clips", "news", &control, &data), OK);
+        ASSERT_EQ(ftpXfer(setup.address, "ram", "word", "", "STOR %s", "/hd0/clips", "news", &control, &data), OK);
         EXPECT_EQ(io::write(data, "a clip", 6), 6);
         io::close(data);
         EXPECT_EQ(ftpReplyGet(control), 2);
