@@ -9,6 +9,7 @@
 #include "platform/net/net.h"
 #include "platform/net/servers.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <stdexcept>
@@ -31,6 +32,13 @@ bool claim(const std::string& address)
     return false;
 }
 
+// Its family, and the number of M/Es; 0 means all four.
+bool isMainframe(int type)
+{
+    constexpr int FAMILIES[] = {0, 5, 6, 7, 8}, MOST_MES = 4;
+    return std::ranges::count(FAMILIES, type >> 4) != 0 && (type & 15) <= MOST_MES;
+}
+
 }  // namespace
 
 void checkAddress(const Options& options)
@@ -41,15 +49,17 @@ void checkAddress(const Options& options)
             throw std::runtime_error("this machine has no address " + line.substr(KEY.size()));
 }
 
-void checkType(const Options& options)
+void checkTypes(const Options& options)
 {
-    constexpr std::string_view KEY = "type=";
     constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
     for (const std::string& line : options.settings) {
-        if (!line.starts_with(KEY))
-            continue;
-        const int model = int(std::strtol(line.c_str() + KEY.size(), nullptr, 0)) | PANEL;
-        if (electronics::panelModel(model).model == model)
+        const auto equals = std::min(line.find('='), line.size() - 1);
+        const std::string_view key = std::string_view(line).substr(0, equals);
+        const int type = int(std::strtol(line.c_str() + equals + 1, nullptr, 0)), model = type | PANEL;
+        if (key == "mainframe" && !isMainframe(type))
+            throw std::runtime_error(line + " makes no mainframe; these do, by their number of M/Es: 0x01 to 0x04, "
+                                            "0x51 to 0x54, 0x61 to 0x64, 0x71 to 0x74, 0x81 to 0x84");
+        if (key != "type" || electronics::panelModel(model).model == model)
             continue;
         std::string types;
         for (const electronics::PanelModel& known : electronics::panelModels())

@@ -9,7 +9,7 @@ struct Options;
 void checkAddress(const Options& options);
 
 // Of a type that nobody has built, the panel would be another one than its software takes it for.
-void checkType(const Options& options);
+void checkTypes(const Options& options);
 
 // Only one panel can hear what is sent to an address: keeps the board's own for this process.
 void claimAddress();

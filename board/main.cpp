@@ -167,7 +167,7 @@ int main(int count, char** arguments)
         moveServices(options);
         board::checkAddress(options);
         if (std::ranges::count(modules, "panelcore"))
-            board::checkType(options);
+            board::checkTypes(options);
         board::start(options.folder, options.settings);
         if (!modules.empty())
             board::claimAddress();

@@ -25,6 +25,17 @@
 
 namespace {
 
+constexpr const char* USAGE =
+    R"(A stand-in for the video switcher's mainframe. Boards start one beside them by themselves.
+
+  --address ADDRESS       where panels find it, of this machine (127.0.0.100)
+  --type 0x84             what it is, like the board's setting "mainframe"
+  --disk DIR              a folder for its clips and stills
+  --help                  this text
+
+It runs until it is ended. FILES_USER and FILES_PASSWORD open its disk to FTP.
+)";
+
 // Answers a descriptor that becomes readable when the board's process ends; -1 when it has ended already.
 int welcome(int door)
 {
@@ -57,6 +68,10 @@ void watchBoards(int door)
 
 int main(int count, char** arguments)
 {
+    if (count % 2 == 0) {  // "--help", or an option without its value
+        std::fputs(USAGE, stdout);
+        return 0;
+    }
     peer::Mainframe::Setup setup;
     setup.host = 0;
     setup.address = "127.0.0.100";
@@ -71,6 +86,10 @@ int main(int count, char** arguments)
             setup.disk = arguments[i + 1];
         else if (std::strcmp(arguments[i], "--door") == 0)
             std::thread(watchBoards, std::atoi(arguments[i + 1])).detach();
+        else {
+            std::fprintf(stderr, "mainframe: unknown option %s; --help names them all\n", arguments[i]);
+            return 2;
+        }
     if (net::hostAddressCheck(net::inet_addr(setup.address), MESSAGE_PORT) == EADDRINUSE) {
         std::fprintf(stderr, "mainframe: there is one at %s already\n", setup.address);
         return 0;
