@@ -68,6 +68,9 @@ void writeMainframe(const std::string& address)
     in_addr checked;
     if (!net::inet_aton(address.c_str(), &checked))
         throw std::runtime_error("--mainframe " + address + ": this is no address");
+    std::string known;
+    if (io::readWhole(board::MAINFRAME_FILE, known) == OK && known == address)
+        return;  // also when the disk is full
     if (io::writeWhole(board::MAINFRAME_FILE, address) != OK)
         throw std::runtime_error(std::string("can't write ") + board::MAINFRAME_FILE + ": " + std::strerror(errno));
 }
