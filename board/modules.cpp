@@ -1,5 +1,6 @@
 #include "board/modules.h"
 
+#include "platform/board/outside.h"
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
@@ -64,15 +65,27 @@ void callEntry(const Module& module)
         printErr("%s has no %s yet\n", module.name, module.entry);
 }
 
+void layOutText(std::string_view wanted, const std::string& path)
+{
+    std::string present;
+    if ((io::readWhole(path.c_str(), present) != OK || present != wanted) && io::writeWhole(path.c_str(), wanted) != OK)
+        printErr("%s can't be written: %s\n", path.c_str(), std::strerror(errno));
+}
+
 // Also replaces an older package, and one that a full disk has cut.
 void layOut(const std::string& original, const std::string& path)
 {
-    std::string wanted, present;
-    if (io::readWhole(original.c_str(), wanted) == OK && io::readWhole(path.c_str(), present) == OK &&
-        wanted == present)
-        return;
-    if (copy(original.c_str(), path.c_str()) != OK)
-        printErr("%s can't be written: %s\n", path.c_str(), std::strerror(errno));
+    std::string wanted;
+    if (io::readWhole(original.c_str(), wanted) == OK)
+        layOutText(wanted, path);
+}
+
+// With these an installation over the network can be taken back: the board starts its own software again.
+void layOutBootFiles()
+{
+    io::mkdir("/flash/boot");
+    layOutText("flash\n", "/flash/boot/bootline.dat");
+    layOutText("ld\n", "/flash/boot/script");
 }
 
 // The remote services find the protocols of serial devices among the board's files.
@@ -120,11 +133,10 @@ void layOutPackages()
     if (!fs::exists(built("packages")) ||
         io::volumeAdd(PACKAGES, {.folder = built("packages").string(), .writeProtected = true}) != OK)
         return;
-    u16 status = 0;
-    sysPartitionStatusGet("/flash", &status);
     std::vector<std::string> places{"/flash0/modules"};
-    if (status == 0) {  // what was installed over the network must stay as its package was
-        places.push_back("/flash");
+    if (hasOwnSoftware()) {
+        places.insert(places.end(), {"/flash", "/flash/boot/modules"});
+        layOutBootFiles();
         layOutProtocols();
     }
     for (const std::string& place : places) {

@@ -14,6 +14,10 @@ namespace board {
 // with one clear line, when the board can't be started so.
 void start(const std::string& folder, const std::vector<std::string>& lines = {});
 
+// Runs the software that came with the board, and is laid out again at each start? What was installed over the network
+// must stay as its package was.
+bool hasOwnSoftware();
+
 // A key of board.ini, in force at once and until the next start. Throws std::runtime_error for an unknown one.
 void set(const std::string& key, const std::string& value);
 

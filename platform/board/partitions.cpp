@@ -1,5 +1,6 @@
 // Flash partitions, the versions in them, and the exchange of boot files. What is known of a partition stands in the
 // settings, since its files must equal the package they came from.
+#include "platform/board/outside.h"
 #include "platform/board/parts.h"
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
@@ -82,6 +83,8 @@ int isNew(const std::string& directory, const char* record)
 }
 
 }  // namespace
+
+bool board::hasOwnSoftware() { return !settings().has(partition("/flash") + ".status"); }
 
 void board::partitionsStart(const std::string& folder)
 {

@@ -53,10 +53,10 @@ constexpr Key KEYS[] = {
     {"touch",          Kind::numbers, ""},
     {"date",           Kind::number,  "0"},        // seconds that the board's date is ahead
     {"flash0.status",  Kind::number,  "0"},
-    {"flash1.status",  Kind::number,  "0"},
+    {"flash1.status",  Kind::number,  "2"},         // a new board has its own software there
     {"flash2.status",  Kind::number,  "0"},
     {"flash0.version", Kind::numbers, ""},         // version and patch
-    {"flash1.version", Kind::numbers, ""},
+    {"flash1.version", Kind::numbers, "693 0"},
     {"flash2.version", Kind::numbers, ""},
 
     {"contact",        Kind::text,    ""},

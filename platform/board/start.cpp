@@ -30,11 +30,10 @@ void removeRamDisks()
 }
 
 // The switch boards of some panels are dead without their logic, so the board's own software has a file for each kind
-// of them, and what is missing of it comes with each start. What was installed over the network stays as it is.
+// of them, and what is missing of it comes with each start.
 void layOutFirmware()
 {
-    u16 status = 0;
-    if (sysPartitionStatusGet("/flash", &status) != OK || status != 0)
+    if (!board::hasOwnSoftware())
         return;
     io::mkdir("/flash/firmware");
     for (const int number : {820, 830, 920, 930, 940, 952}) {
