@@ -61,8 +61,9 @@ void settleCause()
 
 Kept& kept() { return *reinterpret_cast<Kept*>(memory + OWN); }
 
-void keptOpen(const std::string& file)
+void keptOpen(const std::string& folder, int type)
 {
+    std::string file = folder + "/kept.bin";
     if (lock >= 0)
         close(lock);
     if (memory != unmapped)
@@ -75,13 +76,22 @@ void keptOpen(const std::string& file)
     whole.l_type = F_WRLCK;
     if (fcntl(lock, F_SETLK, &whole))
         throw std::runtime_error(file + " is in use: another board runs in this folder");
-    errno = posix_fallocate(lock, 0, SIZE);  // a hole in the file would end the process when the disk is full
+    int mapped = lock;
+    if (type != 0) {
+        file = folder + "/kept." + std::to_string(type) + ".bin";
+        mapped = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+        if (mapped < 0)
+            refuse("can't write " + file);
+    }
+    errno = posix_fallocate(mapped, 0, SIZE);  // a hole in the file would end the process when the disk is full
     if (errno)
         refuse("can't write " + file);
     void* const wanted = reinterpret_cast<void*>(ADDRESS);
-    void* const found = mmap(wanted, SIZE, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED_NOREPLACE, lock, 0);
+    void* const found = mmap(wanted, SIZE, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED_NOREPLACE, mapped, 0);
     if (found == MAP_FAILED)
         refuse("can't map " + file + " at its address");
+    if (mapped != lock)
+        close(mapped);
     memory = static_cast<char*>(found);
     pBufferedSRAMStart = memory + START_RECORD;
     SRAM = &kept().sram;

@@ -33,8 +33,11 @@ Kept& kept();
 // For what other threads change.
 inline std::atomic_ref<s32> shared(s32& word) { return std::atomic_ref(word); }
 
-// Maps the file and settles why the board starts. Throws std::runtime_error when the file or its address is not to be
-// had.
-void keptOpen(const std::string& file);
+// Maps kept.bin in the board's folder and settles why the board starts. Throws std::runtime_error when the file or its
+// address is not to be had.
+//
+// A board that is made another type of panel has other keys, and remembers what belongs to them in a file of that type:
+// when it becomes the first one again, it finds all as it was.
+void keptOpen(const std::string& folder, int type);
 
 }  // namespace board

@@ -81,7 +81,7 @@ void board::start(const std::string& folder, const std::vector<std::string>& lin
         printErr("%s; this line is left alone\n", wrong.c_str());
     for (const std::string& line : lines)
         settings().enter(line);
-    keptOpen(boardFolder + "/kept.bin");
+    keptOpen(boardFolder, sysDeviceTypeGet());
 
     identityStart();
     partitionsStart(boardFolder);

@@ -93,7 +93,7 @@ TEST_F(InstallationTest, AnyDatagramIsSurvived)
         for (const fs::directory_entry& entry : fs::directory_iterator(folder))
             EXPECT_TRUE(
                 std::string(" flash0 flash1 flash2 flash3 ramdisk appdisk stick rdNfsHash rdEnviron board.ini kept.bin "
-                            "eeprom.bin ")
+                            "kept.14.bin eeprom.bin ")
                     .find(' ' + entry.path().filename().string() + ' ') != std::string::npos)
                 << entry.path();
     }

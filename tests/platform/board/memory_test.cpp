@@ -61,6 +61,20 @@ TEST_F(BoardTest, KeptMemoryIsFoundAgainAtItsPlace)
     });
 }
 
+TEST_F(BoardTest, EachTypeOfPanelRemembersWhatItsOwnKeysWereFor)
+{
+    const std::pair<const char*, const char*> lives[] = {
+        {"type=0", ""}, {"type=14", ""}, {"type=0", "type=0"}, {"type=14", "type=14"}};
+    for (const auto& [type, found] : lives)
+        live(
+            [&] {
+                const State state;
+                EXPECT_STREQ(state.first, found);
+                std::strcpy(state.first, type);
+            },
+            {type});
+}
+
 TEST_F(BoardTest, MemoryWithoutItsBatteryIsNotBelieved)
 {
     constexpr std::size_t SIZE = 0x90000;
