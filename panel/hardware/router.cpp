@@ -155,21 +155,20 @@ static bool isNew(const Record& now, Record& last)
 }
 
 // What sections show follows from the model, which messages change, and from the panel's memory, which anybody does.
-// Whatever else there may be is seen with the next step of blinking.
-void CEvaluateHwDevice::drawChanges()
+// What time alone changes, such as a notice that goes, is seen an eighth of a second later at the latest.
+bool CEvaluateHwDevice::hasNews()
 {
-    constexpr u32 BLINK_TICKS = 25;
+    constexpr u32 LATEST_TICKS = 25;
     static std::array<u32, 3> lastCounts;
     static TControlPanel lastChosen;
     static TPanelStatic lastNow;
     static TCpPersonalSettings lastPersonal;
     const std::array<u32, 3> counts{CMsgDispatcher::GetInstance()->handledMessages(), touches,
-                                              static_cast<u32>(tickGet()) / BLINK_TICKS};
+                                              static_cast<u32>(tickGet()) / LATEST_TICKS};
     const CControlpanelState& panel = panelState();
     const bool isMemoryNew =
         isNew(panel.chosen, lastChosen) | isNew(panel.now, lastNow) | isNew(*panel.personal, lastPersonal);
-    if (isNew(counts, lastCounts) || isMemoryNew)
-        drawSections();
+    return isNew(counts, lastCounts) || isMemoryNew;
 }
 
 void CEvaluateHwDevice::drawSections()

@@ -26,7 +26,7 @@ public:
     {
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
-    void drawChanges();             // lets all sections draw, if anything may have changed since the last call
+    bool hasNews();                 // whether what sections show may have changed since the last call
     void drawSections();            // lets all sections draw: what differs from what the panel shows goes out
     void DriveControlAreaGroups();  // the same, but everything goes out
 

@@ -48,6 +48,32 @@ static void periodicActivity()
     }
 }
 
+// --- DriveDemon: what is new in the model is shown ---------------------------------------------------------------
+
+static SEM_ID semBNews = nullptr;
+
+// Once before the lamps are written, so that what is new doesn't wait for the next time.
+static void wakeDriveDemon()
+{
+    static int lastTick = 0;
+    const bool isTime = CControlpanelHardware::GetInstance()->ScansNextTick() && lastTick != static_cast<int>(tickGet());
+    if (isTime && (panelRouter().hasNews() || cObjectsToDriveList != TBitArray_E_MAX_VID_OBJECTS())) {
+        lastTick = static_cast<int>(tickGet());
+        semGive(semBNews);
+    }
+}
+
+static void driveDemon()
+{
+    passStartGate();
+    while (semTake(semBNews, WAIT_FOREVER) == OK)
+        if (operationPhase == OP_NORMAL) {
+            const ModelLock model(REQUEST_DRIVE_DEMON);
+            driveMarkedObjects();
+            panelRouter().drawSections();
+        }
+}
+
 // --- Command: the way to the mainframe, and then what comes from the network -------------------------------------
 
 // The menu learns from the panel object whether the panel is connected.
@@ -68,6 +94,7 @@ static void handleNetwork()
         CMsgBox::GetInstance()->RecvMsgFromSocket();
     else
         CMsgBox::GetInstance()->SendFeedback();  // whoever asked waits for it
+    wakeDriveDemon();
 }
 
 // Whoever wants another attachment changes the phase: it begins anew after the message in hand.
@@ -93,20 +120,6 @@ static void command()
         const ModelLock model;
         tellPhase();
     }
-}
-
-// --- DriveDemon: what is new in the model is shown ---------------------------------------------------------------
-
-// Just before the lamps are written, so that what is new doesn't wait for the next time.
-static void driveDemon()
-{
-    passStartGate();
-    while (taskDelay(CControlpanelHardware::GetInstance()->ScansNextTick() ? 2 : 1) == OK)
-        if (operationPhase == OP_NORMAL) {
-            const ModelLock model(REQUEST_DRIVE_DEMON);
-            driveMarkedObjects();
-            panelRouter().drawChanges();
-        }
 }
 
 // --- AppLoad -----------------------------------------------------------------------------------------------------
@@ -147,6 +160,7 @@ std::array<int, std::size(TASKS)> ids{};
 
 int spawnTasks()
 {
+    semBNews = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     int result = OK;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         const Task& task = TASKS[i];

@@ -17,6 +17,12 @@ static int restOf(const std::array<s16, AXES>& deflection, int axis)
     return rest;
 }
 
+void CTrackballGroup::deflect(int axis, int value)
+{
+    deflection.at(static_cast<std::size_t>(axis)) = static_cast<s16>(value);
+    semGive(semBDeflected);
+}
+
 void CTrackballGroup::followJoystick()
 {
     constexpr int STEP = 200'000;
@@ -42,8 +48,8 @@ void CTrackballGroup::joystickTask()
     constexpr int TICKS = 5;
     while (taskDelay(TICKS) == OK) {
         CTrackballGroup& section = *GetInstance();
-        if (!CControlpanelHardware::GetInstance()->HasJoystick())
-            continue;
+        while (section.deflection == std::array<s16, AXES>{})
+            semTake(section.semBDeflected, WAIT_FOREVER);
         const ModelLock model;
         if (operationPhase == OP_NORMAL && section.IsGroupEnabled())
             section.followJoystick();

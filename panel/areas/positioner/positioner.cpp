@@ -178,7 +178,7 @@ static void CmdFunc_Joystick(Section& section, const Touch& touch)
 {
     constexpr int MIDDLE = 0x4000;
     const int value = (touch.value - MIDDLE) >> 6;
-    section.deflection.at(static_cast<std::size_t>(touch.index)) = static_cast<s16>(touch.index == AXIS_X ? -value : value);
+    section.deflect(touch.index, touch.index == AXIS_X ? -value : value);
 }
 
 Rows CTrackballGroup::faders() const

@@ -6,6 +6,7 @@
 
 #include "panel/areas/positioner/targets.h"
 #include "panel/areas/section.h"
+#include "platform/kernel/kernel.h"
 
 class CTrackballGroup final : public CControlAreaGroup {
 public:
@@ -31,12 +32,15 @@ public:
 
     void move(Axis axis, int steps) const;  // what it works on now
 
-    std::array<s16, AXES> deflection{};  // of the joystick
+    void deflect(int axis, int value);      // the joystick is moved there
+
     int lastEffect = positioner::FIRST_EFFECT;
 
 private:
     static void joystickTask();
     void followJoystick();
 
+    std::array<s16, AXES> deflection{};  // of the joystick
     std::array<int, AXES> joystickSums{};
+    const SEM_ID semBDeflected = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
 };
