@@ -24,15 +24,16 @@ void CMpSidePanel::ParseMessage(CVideoObjectMsg& msg)
 {
     if ((msg.argumentClass == AC_ANSWER) != (msg.kw == KeyPressed))
         msg.refuse();
+    else if (msg.kw == KeyPressed)
+        isUntouched = false;
     CVideoObject::ParseMessage(msg);
 }
 
 std::string CMpSidePanel::KeypadLine() const
 {
-    std::string line = "SP:";
-    line += textIn(record<TSidePanel>().keypadText).substr(0, 13);
+    std::string line = "SP NumKeypad:";
+    if (!isUntouched)
+        line = "SP:" + std::string(textIn(record<TSidePanel>().keypadText).substr(0, 13));
     line.resize(16, ' ');
     return line;
 }
-
-void CMpSidePanel::ClearKeypadLine() { storeText(record<TSidePanel>().keypadText, {}); }

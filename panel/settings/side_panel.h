@@ -23,8 +23,10 @@ public:
 
     void ParseMessage(CVideoObjectMsg& msg) override;
     std::string KeypadLine() const;  // 16 characters, for the display of the keypad
-    void ClearKeypadLine();          // until the mainframe answers the first key
+    void BeginKeypadLine() { isUntouched = true; }  // it has a title until the mainframe answers the first key
 
 private:
     static const KeywordTable& keywords();
+
+    bool isUntouched = false;
 };

@@ -208,7 +208,7 @@ void CExtraGroup::SetSPNumericKeypad(bool on)
     endEntries();
     takeFor(SIDE_PANEL_KEYS);
     if (CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry({CD_SIDE_PANEL, 1}))
-        sidePanel->ClearKeypadLine();
+        sidePanel->BeginKeypadLine();
 }
 
 void CExtraGroup::endSidePanelTyping() const

@@ -117,7 +117,7 @@ TEST_P(Keypad, ComesBackToItsLastingMode)
         for (const int request : {1, 2}) {
             lendToSidePanel(true);
             EXPECT_EQ(keypad().mode(), Pad::SIDE_PANEL_KEYS) << "request " << request;
-            EXPECT_EQ(line(), "SP:") << "nothing is typed yet";
+            EXPECT_EQ(line(), "SP NumKeypad:");
         }
         EXPECT_EQ(panelState().chosen.transDuration[0], Pad::NO_DURATION);
         lendToSidePanel(false);
