@@ -101,10 +101,24 @@ public:
             mainframe.set(object, CTransi::VisibleComponente, static_cast<u16>(visible));
     }
 
-    // It goes on from the end where it stands. Left half way, it has to reach one first.
-    void leaveLever() const
+    // The lamps beside the lever fill from its end to the other one.
+    void tellProgress(int progress)
     {
-        leverEnd() = lever() == 0 || lever() == VC_AMOUNT_MAX ? lever() : Moving::MUST_REACH_ONE;
+        const Stored<s16> shown = static_cast<s16>(progress < VC_AMOUNT_MAX ? progress : 0);
+        if (state().transition == shown)
+            return;
+        mainframe.unit(object).record<TTransi>().transition = shown;
+        mainframe.tell(object, CTransi::Transition, {reinterpret_cast<const u8*>(&shown), sizeof shown});
+    }
+
+    // The lever goes on from the end where it stands. Left half way, it has to reach one first.
+    void leaveLever()
+    {
+        const int position = lever();
+        const bool isAtEnd = position == 0 || position == VC_AMOUNT_MAX;
+        leverEnd() = isAtEnd ? position : Moving::MUST_REACH_ONE;
+        if (isAtEnd && mainframe.unit(object).value(CTransi::FaderDirection) != (position == 0))
+            mainframe.set(object, CTransi::FaderDirection, u8{position == 0});
     }
 
     // The preview begins with what is on air.
@@ -208,8 +222,10 @@ bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const unsigned components = transition.componentsOf(componentOf(msg));
     transition.running() &= ~components;
     transition.finish(components);
-    if (componentOf(msg) == WHOLE)
+    if (componentOf(msg) == WHOLE) {
+        transition.tellProgress(0);
         transition.leaveLever();
+    }
     return true;
 }
 
@@ -230,16 +246,17 @@ void goOn(Mainframe& mainframe, TCmdDestObj object, Run run, int passed)
     run.components &= transition.running();
     if (run.components == 0)
         return transition.count(run.named, 0);
-    if (passed < run.frames) {
-        transition.advance(run.components, run.from + static_cast<int>(s64{run.to - run.from} * passed / run.frames));
-        transition.count(run.named, run.frames - passed);
+    const bool isOver = passed >= run.frames, isWhole = run.named == WHOLE;
+    const int progress = isOver ? run.to : run.from + static_cast<int>(s64{run.to - run.from} * passed / run.frames);
+    transition.arrive(run.components, progress);
+    transition.count(run.named, run.frames - passed);
+    if (isWhole)
+        transition.tellProgress(progress);
+    if (!isOver)
         return mainframe.after(TICKS_OF_FRAME,
                                [&mainframe, object, run, passed] { goOn(mainframe, object, run, passed + 1); });
-    }
     transition.running() &= ~run.components;
-    transition.count(run.named, 0);
-    transition.arrive(run.components, run.to);
-    if (run.named == WHOLE)
+    if (isWhole)
         transition.leaveLever();
 }
 
@@ -272,18 +289,15 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
     Transition transition(mainframe, msg.destination);
-    const unsigned components = transition.componentsOf(WHOLE);
-    int& end = transition.leverEnd();
-    const int position = transition.lever();
-    const bool isAtEnd = position == 0 || position == VC_AMOUNT_MAX;
-    if (end == Moving::MUST_REACH_ONE) {
-        end = isAtEnd ? position : end;
+    if (transition.leverEnd() == Moving::MUST_REACH_ONE) {
+        transition.leaveLever();
         return true;
     }
-    const int progress = std::min(std::abs(position - end), transition.limit());
-    transition.arrive(components, progress);
+    const int progress = std::min(std::abs(transition.lever() - transition.leverEnd()), transition.limit());
+    transition.arrive(transition.componentsOf(WHOLE), progress);
+    transition.tellProgress(progress);
     if (progress == VC_AMOUNT_MAX)
-        end = position;
+        transition.leaveLever();
     return true;
 }
 
