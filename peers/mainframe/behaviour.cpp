@@ -1,6 +1,7 @@
 #include "peers/mainframe/behaviour.h"
 
 #include "peers/mainframe/mainframe.h"
+#include "platform/io/io.h"
 
 namespace peer {
 
@@ -17,7 +18,7 @@ bool Behaviours::carryOut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const TCmdDestObj object = msg.destination;
     for (const auto& rows : tables())
         for (const Behaviour& row : rows)
-            if (row.kw == msg.kw && object.cd >= row.first.cd && object.cd <= row.last.cd &&
+            if ((row.kw == msg.kw || row.kw == ANY_KEYWORD) && object.cd >= row.first.cd && object.cd <= row.last.cd &&
                 object.co >= row.first.co && object.co <= row.last.co && row.carryOut(mainframe, msg))
                 return true;
     return false;
@@ -77,6 +78,12 @@ bool keepOld(Mainframe& mainframe, const CVideoObjectMsg& msg)
     for (const Bytes& data : mainframe.unit(msg.destination).answers(msg.kw))
         mainframe.tell(msg.destination, msg.kw, data);
     return true;
+}
+
+bool decline(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    io::printf("mainframe: can't do this: %s\n", mainframe.unit(msg.destination).describe(msg).c_str());
+    return keepOld(mainframe, msg);
 }
 
 bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg)

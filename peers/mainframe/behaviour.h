@@ -33,6 +33,7 @@ namespace peer {
 class Archive;
 class Mainframe;
 
+inline constexpr u8 ANY_KEYWORD = 0xFF;
 struct Behaviour {
     TCmdDestObj first, last;  // all objects whose class and instance code lie between these
     u8 kw;
@@ -87,6 +88,9 @@ bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);
 
 // For rows: it can't be now. The panels are told the old value, so nothing shows another one.
 bool keepOld(Mainframe& mainframe, const CVideoObjectMsg& msg);
+
+// For rows: the same, since the stand-in can't do it at all. Its log says so.
+bool decline(Mainframe& mainframe, const CVideoObjectMsg& msg);
 
 // For rows: the object gets its defaults, and keeps what the application and the installation say.
 bool reset(Mainframe& mainframe, const CVideoObjectMsg& msg);

@@ -236,7 +236,9 @@ public:
     void insert(std::size_t place, Keyframe made)
     {
         beginEdit();
+        const double before = duration();
         own.now.insert(own.now.begin() + static_cast<std::ptrdiff_t>(std::min(place, own.now.size())), std::move(made));
+        keepDuration(before);
         tellTimeline();
         goToKeyframe(static_cast<int>(place));
     }
@@ -244,9 +246,11 @@ public:
     void remove(std::size_t first, std::size_t count)
     {
         beginEdit();
+        const double before = duration();
         const auto begin = own.now.begin() + static_cast<std::ptrdiff_t>(std::min(first, own.now.size()));
         own.now.erase(begin,
                       begin + std::min<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(count), own.now.end() - begin));
+        keepDuration(before);
         tellTimeline();
         goToKeyframe(static_cast<int>(first) - 1);
     }
@@ -273,15 +277,15 @@ public:
                         peer::put(record, place, at<float>(record, place) + difference);
                     }
         }
+        const double length = duration();
         own.now[here].duration = changed.duration;
+        keepDuration(length);
         tellTimeline();
     }
     void setLength(double ticks)
     {
         beginEdit();
-        const double factor = duration() > 0 ? ticks / duration() : 1;
-        for (Keyframe& each : own.now)
-            each.duration *= factor;
+        const double factor = stretch(ticks);
         tellTimeline();
         goTo(own.start + (own.position - own.start) * factor);
     }
@@ -324,8 +328,11 @@ public:
     void goTo(double position)
     {
         own.position = std::clamp(position, first(), std::max(length(), first()));
-        if (!own.now.empty())
-            replaceAll(mainframe, between(own.position));
+        if (!own.now.empty()) {
+            Contents moved = between(own.position);
+            std::erase_if(moved, [this](const auto& one) { return !isEnabled(static_cast<u8>(one.first >> 8)); });
+            replaceAll(mainframe, moved);
+        }
         tellPosition();
     }
 
@@ -345,6 +352,29 @@ private:
         record.keyframeDuration = static_cast<float>(SECOND);
         for (u16 number = 0; CTEMasterRegHdr & header : record.registers)
             header.mRegNum = number++;
+    }
+
+    double stretch(double ticks)
+    {
+        const double factor = duration() > 0 ? ticks / duration() : 1;
+        for (Keyframe& each : own.now)
+            each.duration *= factor;
+        return factor;
+    }
+    // While it is constant, the other keyframes make up for a change.
+    void keepDuration(double before)
+    {
+        if (editing().constantDuration != 0 && before > 0)
+            stretch(before);
+    }
+
+    // A channel may be left out of the effect, and so may its global object.
+    bool isEnabled(u8 instance) const
+    {
+        const bool isGlobal = instance >= CTECommonVidObj::FIRST_GLOBAL;
+        const int bit =
+            isGlobal ? instance - CTECommonVidObj::FIRST_GLOBAL + 4 : instance - CTEChannelVidObj::FIRST_INSTANCE;
+        return (editing().enableMask >> bit & 1) != 0;
     }
 
     Keyframe present() const
@@ -687,6 +717,24 @@ bool runChannel(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// What is done to one of the channels that are edited together, is done to the others as well.
+bool editTogether(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    static bool isForOther = false;
+    const unsigned gang = Master(mainframe, {msg.destination.cd, CTEMaster::INSTANCE}).editing().gangEditMask;
+    const int own = msg.destination.co - CTEChannelVidObj::FIRST_INSTANCE;
+    if (isForOther || (gang >> own & 1) == 0)
+        return false;
+    isForOther = true;
+    for (int other = 0; other < CTEChannelVidObj::COUNT; ++other)
+        if (CVideoObjectMsg same = msg; other != own && (gang >> other & 1) != 0) {
+            same.destination.co = static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + other);
+            obey(mainframe, same);
+        }
+    isForOther = false;
+    return false;
+}
+
 bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
 {
     mainframe.after(0, [&mainframe] {
@@ -736,6 +784,7 @@ constexpr Behaviour ROWS[] = {
     ofMaster(Kw::EditMode, command<edit>),
     ofMaster(Kw::EffectName, command<nameEffect>),
     ofMaster(Kw::TapeMotion, command<setMotion>),
+    {channels[0], {CD_ME3, CTEChannelVidObj::LAST_INSTANCE}, ANY_KEYWORD, editTogether},
     ofChannels(CTECommonVidObj::SourceParams, setSource),
     ofChannels(CTECommonVidObj::TargetParams, setTarget),
     ofChannels(CTECommonVidObj::SetToDefaults, reset),

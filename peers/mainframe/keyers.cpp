@@ -26,6 +26,13 @@ static bool chooseMode(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// There is a cursor, and no picture whose colour could be measured below it.
+static bool align(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    constexpr u8 CURSOR = 1;
+    return !msg.isStep() && !msg.data.empty() && msg.data[0] > CURSOR && decline(mainframe, msg);
+}
+
 // A Norvex mainframe freezes fill and key together, and releases them together.
 static bool freezeBoth(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -123,6 +130,7 @@ static constexpr Behaviour rows[] = {
     {first, lastOutside, CKey::MaskBoxReset,  toDefaults<CKey::MaskPosH, CKey::MaskPosV, CKey::MaskLeft, CKey::MaskRight,
                                                          CKey::MaskTop, CKey::MaskBottom>},
     {first, last, CKey::NoiseReductionOn,     freezeBoth},
+    {first, last, CKey::AutoAlign,            align},
     {first, last, CKey::KeyMemorySave,        saveMemory},
     {first, last, CKey::FillSource,           chooseFill},
     {first, last, CKey::ShadStoreCenter,      toCentre<CKey::ShadStorePosH, CKey::ShadStorePosV>},

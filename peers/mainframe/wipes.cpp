@@ -79,9 +79,12 @@ static bool centre(Mainframe& mainframe, const CVideoObjectMsg& msg)
 }
 
 static constexpr Behaviour rows[] = {
-    {first, last, CWipe::StoreUserWipe, store},  {first, last, CWipe::UserWipeName, name},
-    {first, last, CWipe::PatternNoUser, recall}, {first, last, CWipe::DeleteUserWipe, erase},
+    {first, last, CWipe::StoreUserWipe, store},
+    {first, last, CWipe::UserWipeName, name},
+    {first, last, CWipe::PatternNoUser, recall},
+    {first, last, CWipe::DeleteUserWipe, erase},
     {first, last, CWipe::PositionCenter, centre},
+    {first, last, CWipe::PatternMemoryOn, decline},
     {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellNames},
 };
 static const Behaviours wipes(rows);

@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/tasks.h"
 #include "com/devices/ram_recorder_channel.h"
+#include "com/effects/channel.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/memory/registers.h"
@@ -109,14 +110,34 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME2, 0x10, CD_ME1, 0x10}, WIPE, CWipe::PatternNo, 1},
             {WIPE, CWipe::PatternNo, AC_READ, {}, WIPE, CWipe::PatternNo, 1},
 
-            {APPLICATION, CAppSettings::ProductionCrop4To3Left, SET, {0, 0, 0x80, 0xC0}, APPLICATION,
-             CAppSettings::ProductionCrop4To3Left, 0xC0800000},
-            {APPLICATION, CAppSettings::ProductionCrop4To3Left, STEP, {128, 0}, APPLICATION,
-             CAppSettings::ProductionCrop4To3Left, 0xC0780000},
-            {APPLICATION, CAppSettings::ProductionCropUnity, EVENT, {}, APPLICATION,
-             CAppSettings::ProductionCrop4To3Left, 0xC085C28F},
-            {APPLICATION, CAppSettings::VIntervalBlackHD, SET, {6, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0},
-             APPLICATION, CAppSettings::VIntervalBlackHD, 2},
+            {APPLICATION,
+             CAppSettings::ProductionCrop4To3Left,
+             SET,
+             {0, 0, 0x80, 0xC0},
+             APPLICATION,
+             CAppSettings::ProductionCrop4To3Left,
+             0xC0800000},
+            {APPLICATION,
+             CAppSettings::ProductionCrop4To3Left,
+             STEP,
+             {128, 0},
+             APPLICATION,
+             CAppSettings::ProductionCrop4To3Left,
+             0xC0780000},
+            {APPLICATION,
+             CAppSettings::ProductionCropUnity,
+             EVENT,
+             {},
+             APPLICATION,
+             CAppSettings::ProductionCrop4To3Left,
+             0xC085C28F},
+            {APPLICATION,
+             CAppSettings::VIntervalBlackHD,
+             SET,
+             {6, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0},
+             APPLICATION,
+             CAppSettings::VIntervalBlackHD,
+             2},
 
             {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
             {TRANSITION, CTransi::Cut, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
@@ -124,15 +145,30 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {TRANSITION, CTransi::Fader, SET, {0, 64}, TRANSITION, CTransi::VCAmount, 0x4000, VC_KEY_1},
             {TRANSITION, CTransi::Fader, SET, {255, 127}, CROSSBAR, CCrossbar::SetProgram, 0},
 
-            {{CD_HALF_ME, CCrossbar::INSTANCE}, CCrossbar::SetPreset, SET, {5, 0, 0, 0}, {CD_HALF_ME, CCrossbar::INSTANCE},
-             CCrossbar::SetPreset, 5},
-            {{CD_HALF_ME, CTransi::INSTANCE}, CTransi::Cut, EVENT, {0}, {CD_HALF_ME, CCrossbar::INSTANCE},
-             CCrossbar::SetProgram, 5},
+            {{CD_HALF_ME, CCrossbar::INSTANCE},
+             CCrossbar::SetPreset,
+             SET,
+             {5, 0, 0, 0},
+             {CD_HALF_ME, CCrossbar::INSTANCE},
+             CCrossbar::SetPreset,
+             5},
+            {{CD_HALF_ME, CTransi::INSTANCE},
+             CTransi::Cut,
+             EVENT,
+             {0},
+             {CD_HALF_ME, CCrossbar::INSTANCE},
+             CCrossbar::SetProgram,
+             5},
 
             {AUX, CAuxCrosspoint::TitleLeft, SET, {7, 0}, AUX, CAuxCrosspoint::TitleLeft, 7},
             {AUX, CAuxCrosspoint::TitleDefault, EVENT, {}, AUX, CAuxCrosspoint::TitleLeft, 0},
             {SCALER, CScaler::CropLeft, SET, {7, 0}, SCALER, CScaler::CropLeft, 7},
             {SCALER, CScaler::DefaultSetting, EVENT, {0xFF, 0}, SCALER, CScaler::CropLeft, 0},
+
+            // What it can't do is never shown as on.
+            {WIPE, CWipe::PatternMemoryOn, SET, {1}, WIPE, CWipe::PatternMemoryOn, 0},
+            {KEYER, CKey::AutoAlign, SET, {1}, KEYER, CKey::AutoAlign, 1},
+            {KEYER, CKey::AutoAlign, SET, {3}, KEYER, CKey::AutoAlign, 1},
 
             {MISC, CMFMisc::Reset, EVENT, {0, 0xFF, 0}, CROSSBAR, CCrossbar::SetPreset, 0},
             {MISC, CMFMisc::UndoReset, EVENT, {}, CROSSBAR, CCrossbar::SetPreset, 7},
@@ -409,6 +445,39 @@ TEST_F(RunningPanel, SeesChannelsLeaveTheirLoop)
         EXPECT_EQ(motion(), TAPE_PLAY);
         say({CHANNEL, C::BreakOut, EVENT, {}});
         EXPECT_TRUE(waitFor(A_ROUND, [&] { return motion() == TAPE_STILL; }));
+    });
+}
+
+// An effect moves the channels that take part in it, and those that are edited together change alike.
+TEST_F(RunningPanel, SeesEffectsMoveTheirChannels)
+{
+    setup.type = 0x84;
+    live([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj EFFECTS{CD_ME1, CTEMaster::INSTANCE}, CHANNEL{CD_ME1, CTEChannelVidObj::FIRST_INSTANCE},
+            OTHER{CD_ME1, CTEChannelVidObj::FIRST_INSTANCE + 2};
+        constexpr u8 EFFECT = 5, SIZE = 4, ALL = 0xFF, ALL_BUT_THE_FIRST = 0xFE, HALF = 0x3F, WHOLE = 0x40;
+        const auto place = [&](TCmdDestObj channel) {
+            const auto record = mainframe.unit(channel).record(State::operational);
+            return std::vector<u8>(record.begin(), record.end());
+        };
+        const auto resize = [&](u8 size) { say({CHANNEL, CTECommonVidObj::TargetParams, SET, {SIZE, 0, 0, 0, size}}); };
+        resize(HALF);
+        const auto stored = place(CHANNEL);
+        say({EFFECTS, CTEMaster::Store, SET, {EFFECT}});
+        resize(WHOLE);
+        const auto now = place(CHANNEL);
+        EXPECT_NE(now, stored);
+        say({EFFECTS, CTEMaster::Enable, SET, {ALL_BUT_THE_FIRST, 0}});
+        say({EFFECTS, CTEMaster::RecallRegister, SET, {EFFECT}});
+        EXPECT_EQ(place(CHANNEL), now);
+        say({EFFECTS, CTEMaster::Enable, SET, {ALL, 0}});
+        say({EFFECTS, CTEMaster::RecallRegister, SET, {EFFECT}});
+        EXPECT_EQ(place(CHANNEL), stored);
+        EXPECT_NE(place(OTHER), stored);
+        say({EFFECTS, CTEMaster::GangEditMask, SET, {5, 0}});
+        resize(WHOLE);
+        EXPECT_EQ(place(CHANNEL), now);
+        EXPECT_EQ(place(OTHER), now);
     });
 }
 
