@@ -94,8 +94,11 @@ void Memory::bring(const Contents& wanted)
 
 void Memory::undo()
 {
-    if (state().undoEnable != 0)
-        bring(Contents(own.beforeRecall));
+    if (state().undoEnable == 0)
+        return;
+    if (!isEditing() && state().operationMode != CMemo::STOP)
+        stop();
+    bring(Contents(own.beforeRecall));
 }
 
 bool Memory::copy(u8 number, const Register& source)
@@ -384,11 +387,15 @@ bool withRegister(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// A snapshot that is selected on program is recalled.
 bool select(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    if (byteOf(msg, 0) > CMemo::PRESET || byteOf(msg, 1) >= REGISTERS)
+    const u8 side = byteOf(msg, 0), number = byteOf(msg, 1);
+    if (side > CMemo::PRESET || number >= REGISTERS)
         return false;
-    Memory(mainframe, msg.destination).select(byteOf(msg, 0), byteOf(msg, 1));
+    Memory memory(mainframe, msg.destination);
+    const bool isSnapshot = memory.at(number)->entry.registerType == SNAPSHOT;
+    side == CMemo::PROGRAM && isSnapshot ? memory.recall(number) : memory.select(side, number);
     return true;
 }
 

@@ -370,6 +370,7 @@ TEST_F(RunningPanel, SeesMemoriesRun)
             {MEMORY, M::Select, SET, {M::PRESET, SNAPSHOT_6}, MEMORY, M::Operation, M::STOP},
             {MEMORY, M::TBar, SET, {0, 0x30}, CROSSBAR, CCrossbar::SetProgram, SNAPSHOT_5},
             {MEMORY, M::TBar, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, SNAPSHOT_6},
+            {MEMORY, M::Select, SET, {M::PROGRAM, SNAPSHOT_5}, CROSSBAR, CCrossbar::SetProgram, SNAPSHOT_5},
         };
         for (const Asked& asked : lever)
             ask(asked);
