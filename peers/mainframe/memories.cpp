@@ -69,6 +69,7 @@ void Memory::recall(u8 number)
     const bool isAgain = state().pgmRegisterIndex == number;
     if (source.entry.registerType == EMPTY_REGISTER)
         return;
+    interrupt();
     select(CMemo::PROGRAM, number);
     if (source.entry.registerType != TIMELINE) {
         takeDefinition(source.contents);
@@ -96,8 +97,7 @@ void Memory::undo()
 {
     if (state().undoEnable == 0)
         return;
-    if (!isEditing() && state().operationMode != CMemo::STOP)
-        stop();
+    interrupt();
     bring(Contents(own.beforeRecall));
 }
 
@@ -165,6 +165,12 @@ void Memory::stop()
     if (state().waitStatus != 0)
         wait(NO_REASON);
     setMode(CMemo::STOP);
+}
+
+void Memory::interrupt()
+{
+    if (!isEditing() && state().operationMode != CMemo::STOP)
+        stop();
 }
 
 void Memory::dissolve()

@@ -101,6 +101,7 @@ private:
     enum Reason : u8 { NO_REASON, UNTIL_USER, UNTIL_CONTACT = 3, PAUSED, UNTIL_TIME, UNTIL_TIMECODE, AT_KEYFRAME = 8 };
 
     void setMode(u8 mode, u8 motion = TAPE_STOP);
+    void interrupt();  // what runs
     std::span<TMemoState::Member> members() const;
     void begin();
     bool countSections();

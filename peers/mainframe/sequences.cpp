@@ -377,6 +377,8 @@ void Memory::run(Direction direction)
 
 void Memory::start(u8 mode, Direction direction)
 {
+    if (isEditing())
+        endEdit(isKept);
     const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
     own.isBackwards = direction == BACKWARDS;
     own.frames = 0;
@@ -401,7 +403,7 @@ void Memory::moveLever(int before)
     if (begins && progress != 0) {
         setMode(CMemo::FADE);
         if (isSequence)
-            select(CMemo::PROGRAM, number);
+            select(CMemo::PROGRAM, number), own.beforeRecall = now();
     }
     if (isSequence && progress != 0)
         showAt(static_cast<u32>(s64{lengthOf(source.sequence)} * progress / END));
@@ -502,7 +504,11 @@ std::size_t Memory::afterLoop(std::size_t place, int& loops) const
     return after(isOver ? place : other);
 }
 
-u32 Memory::timeNow() const { return own.isBackwards ? lengthOf(shown()) - own.frames : own.frames; }
+u32 Memory::timeNow() const
+{
+    const u32 length = lengthOf(shown());
+    return own.isBackwards ? length - std::min(own.frames, length) : own.frames;
+}
 
 void Memory::play(int run, std::size_t place, int loops)
 {
