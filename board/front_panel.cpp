@@ -54,7 +54,13 @@ void press(int key)
         touch(key, false);
 }
 
-void turn(int digipot, int clicks) { check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot, Kind::digipot); }
+void turn(int digipot, int clicks)
+{
+    constexpr int LONGEST_TICKS = 2000;
+    check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot, Kind::digipot);
+    for (int ticks = 0; ticks < LONGEST_TICKS && frontPanel().isTurning(Address(digipot)); ticks++)
+        taskDelay(1);
+}
 
 void move(int fader, int position) { check(frontPanel().move(Address(fader), position), "fader", fader, Kind::fader); }
 
@@ -68,8 +74,8 @@ void text(int display) { io::printf("\"%s\"\n", frontPanel().text(Address(displa
 // light, 0 to 15, and the display.
 void look(int address)
 {
-    const auto [own, red, green, blue] = frontPanel().lamp(Address(address));
-    io::printf("lamp %d, red %d, green %d, blue %d, low light %d, text \"%s\"\n", own, red, green, blue,
+    const electronics::Light light = frontPanel().lamp(Address(address));
+    io::printf("lamp %d, red %d, green %d, blue %d, low light %d, text \"%s\"\n", light.own, light.red, light.green, light.blue,
                frontPanel().lowLight(Address(address)), frontPanel().text(Address(address)).c_str());
 }
 
@@ -110,7 +116,7 @@ void panel()
         const auto isHere = [=](Address address) { return address >> 8 == section; };
         if (std::ranges::none_of(lamps, isHere))
             continue;
-        io::printf("%s%s\n", last < 0 ? "" : "\n", electronics::sectionName(section).c_str());
+        io::printf("%s%s\n", last < 0 ? "" : "\n", electronics::sectionName(frontPanel(), section).c_str());
         last = section;
         drawLines(displays, section, 16, "     ",
                   [](Address display) { io::printf("%s|", frontPanel().text(display).c_str()); });

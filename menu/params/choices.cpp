@@ -1,5 +1,7 @@
 #include "menu/params/choices.h"
 
+#include "panel/areas/transition/key_functions.h"
+
 namespace {
 
 // The short text stands where space is tight; `line` is the row in the popup.
@@ -7,6 +9,10 @@ constexpr CYMPopupElement is(int value, const char* text, const char* shortText 
 {
     return {text, shortText ? shortText : text, line, value};
 }
+
+// What a programmable key of the panel can be set to.
+using enum key_functions::Number;
+constexpr CYMPopupElement keys(int function) { return is(function, key_functions::at(function).text); }
 
 }  // namespace
 
@@ -28,21 +34,13 @@ constexpr CYMPopupElement is(int value, const char* text, const char* shortText 
     is(38, "Aux 38"), is(39, "Aux 39"), is(40, "Aux 40"), is(41, "Aux 41"), is(42, "Aux 42"), is(43, "Aux 43"), \
     is(44, "Aux 44"), is(45, "Aux 45"), is(46, "Aux 46"), is(47, "Aux 47"), is(48, "Aux 48")
 #define USER_KEY_TRANSITIONS \
-    is(0, "Default"), is(1, "None"), is(38, "Next transition BGD"), is(40, "Next transition Key 1"), \
-    is(41, "Next transition Key 2"), is(21, "Next transition Key 3"), is(43, "Next transition Key 4"), \
-    is(48, "Next transition Ext DSK 1"), is(49, "Next transition Ext DSK 2"), is(50, "Next transition Ext DSK 3"), \
-    is(19, "Next transition Misc 1"), is(20, "Next transition Misc 2"), is(57, "Half ME"), \
-    is(54, "Priority Trans"), is(7, "DPM"), is(6, "Add"), is(22, "Mix"), is(4, "Wipe")
+    keys(DEF), keys(NONE), keys(TBB), keys(TK1), keys(TK2), keys(TK3), keys(TK4), keys(TE1), keys(TE2), keys(TE3), \
+    keys(TM1), keys(TM2), keys(HME), keys(PRT), keys(DVE), keys(ADD), keys(MIX), keys(WP1)
 #define USER_KEY_OTHERS \
-    is(34, "Transition Preview"), is(35, "Cut Key 1"), is(36, "Cut Key 2"), is(37, "Cut Key 3"), \
-    is(45, "Cut Key 4"), is(23, "Auto transition Key 1"), is(24, "Auto transition Key 2"), \
-    is(25, "Auto transition Key 3"), is(44, "Auto transition Key 4"), is(56, "Cut FTB (current ME)"), \
-    is(63, "Cut FTB PP"), is(64, "Cut FTB ME1"), is(65, "Cut FTB ME2"), is(66, "Cut FTB ME3"), \
-    is(67, "Cut FTB MEh"), is(55, "Auto Trans FTB (current ME)"), is(58, "Auto Trans FTB PP"), \
-    is(59, "Auto Trans FTB ME1"), is(60, "Auto Trans FTB ME2"), is(61, "Auto Trans FTB ME3"), \
-    is(62, "Auto Trans FTB MEh"), is(30, "Simulcast Master"), is(31, "Simulcast Slave"), \
-    is(32, "Show button macro attachments"), is(8, "GPO 1"), is(9, "GPO 2"), is(10, "GPO 3"), is(11, "GPO 4"), \
-    is(12, "GPO 5"), is(13, "GPO 6"), is(14, "GPO 7"), is(15, "GPO 8")
+    keys(TPV), keys(CK1), keys(CK2), keys(CK3), keys(CK4), keys(AK1), keys(AK2), keys(AK3), keys(AK4), keys(FBC), \
+    keys(FCP), keys(FCP + 1), keys(FCP + 2), keys(FCP + 3), keys(FCH), keys(FBA), keys(FAP), keys(FAP + 1), \
+    keys(FAP + 2), keys(FAP + 3), keys(FAH), keys(S_M), keys(S_S), keys(SBA), keys(GP1), keys(GP1 + 1), keys(GP1 + 2), \
+    keys(GP1 + 3), keys(GP1 + 4), keys(GP1 + 5), keys(GP1 + 6), keys(GP8)
 
 const CYMPopupElement s_popupCpAuxCpDel[]{
     {"Aux\nCP 1", "Aux\nCP 1", 0, 0x21}, {"Aux\nCP 2", "Aux\nCP 2", 0, 0x22}, {"Aux\nCP 3", "Aux\nCP 3", 0, 0x23},
@@ -134,16 +132,15 @@ const CYMPopupElement s_popupPgmPstMode[]{
 const CYMPopupElement s_popupCutRight[]{is(0, "Cut btn\nleft"), is(1, "Cut btn\nright"), {}};
 const CYMPopupElement s_popupNumShiftButtons[]{is(0, "None"), is(1, "2nd"), is(2, "2nd+3rd"), {}};
 const CYMPopupElement s_popupUPKFunctions[]{
-    USER_KEY_TRANSITIONS,
-    is(5, "Key Wipe"), is(2, "Limit Set"), is(3, "Limit On"), is(26, "Enable/Disable V-Fade 1 way"),
-    is(27, "Enable/Disable V-Fade 2 way"), is(28, "Enable/Disable V-Fade 1 way + key"),
-    is(29, "Enable/Disable V-Fade 2 way + key"),
+    USER_KEY_TRANSITIONS, keys(WP2), keys(LST), keys(LON),
+    is(VF1, "Enable/Disable V-Fade 1 way"), is(VF2, "Enable/Disable V-Fade 2 way"),
+    is(VF3, "Enable/Disable V-Fade 1 way + key"), is(VF4, "Enable/Disable V-Fade 2 way + key"),
     USER_KEY_OTHERS, {},
 };
 const CYMPopupElement s_popupUPKFunctionsYVQ[]{
     USER_KEY_TRANSITIONS,
-    is(26, "Enable/Disable V-Fade 1"), is(27, "Enable/Disable V-Fade 2"), is(28, "Enable/Disable V-Fade 3"),
-    is(29, "Enable/Disable V-Fade 4"),
+    is(VF1, "Enable/Disable V-Fade 1"), is(VF2, "Enable/Disable V-Fade 2"), is(VF3, "Enable/Disable V-Fade 3"),
+    is(VF4, "Enable/Disable V-Fade 4"),
     USER_KEY_OTHERS, {},
 };
 const CYMPopupElement s_popupMEDelAss[]{

@@ -170,8 +170,7 @@ Shown programmableAuxKey(int place, int page)
 
 Shown auxKey(int key)
 {
-    constexpr unsigned AUX_SECTION = 0x4000;
-    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(AUX_SECTION);
+    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
     const int level = section != nullptr ? section->GetDelegationLevel() : 0;
     const bool isSecondPage = level == 1;
     if (key < 20)

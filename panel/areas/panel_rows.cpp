@@ -12,15 +12,14 @@
 
 #include <utility>
 
-static void enable(int row, CMEControlAreaGroup::Kind kind, u8 me)
+static void enable(int row, electronics::Section kind, u8 me)
 {
-    if (kind != CMEControlAreaGroup::DSK_TRANSITION || row == 0)
+    if (kind != electronics::DSK || row == 0)
         panelState().SetGroupEnabled(row << 4 | kind, me <= CD_HALF_ME);
 }
 
 void DelegateME(int row, u8 me)
 {
-    using Section = CMEControlAreaGroup;
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
@@ -28,28 +27,27 @@ void DelegateME(int row, u8 me)
         CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
         if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
             keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
-        enable(row, Section::KEYPAD, me);
+        enable(row, electronics::KEYPAD, me);
     }
     panelState().chosen.meDelegation[row] = me;
-    enable(row, Section::DSK_TRANSITION, me);
+    enable(row, electronics::DSK, me);
     if (!hasOneKeyerSection())
-        enable(row, Section::KEYER, me);
-    enable(row, Section::TRANSITION, me);
-    enable(row, Section::BUS_ROWS, me);
+        enable(row, electronics::KEYER, me);
+    enable(row, electronics::TRANSITION, me);
+    enable(row, electronics::BUSES, me);
     if (CKeyGroup* const keyers = CKeyGroup::GetInstance(row))
         keyers->settle();
 }
 
 void DriveMEDelegation()
 {
-    using Section = CMEControlAreaGroup;
     const TControlPanel& chosen = panelState().chosen;
     for (int row = 0; row < PANEL_ROWS; ++row) {
         const u8 me = chosen.meDelegation[row];
-        for (const auto kind : {Section::DSK_TRANSITION, Section::TRANSITION, Section::BUS_ROWS})
+        for (const auto kind : {electronics::DSK, electronics::TRANSITION, electronics::BUSES})
             enable(row, kind, me);
-        enable(row, Section::KEYPAD, row == 0 && isKeypadOfMenu() ? chosen.norvexYMPDelegation : me);
-        enable(row, Section::KEYER, row == 0 && hasOneKeyerSection() ? chosen.norvexYMPDelegation : me);
+        enable(row, electronics::KEYPAD, row == 0 && isKeypadOfMenu() ? chosen.norvexYMPDelegation : me);
+        enable(row, electronics::KEYER, row == 0 && hasOneKeyerSection() ? chosen.norvexYMPDelegation : me);
     }
     if (!hasMenuPanel())
         return;
@@ -70,8 +68,7 @@ u8 GetBusME(int row)
 
 bool isSplitKeyHeld(int row)
 {
-    constexpr unsigned SPLIT_KEY = 0x020E;
-    return panelRouter().IsButtonPressed(static_cast<unsigned>(row) << 12 | SPLIT_KEY);
+    return panelRouter().IsButtonPressed(electronics::addressOf(electronics::KEYER, CKeyGroup::SPLIT, row));
 }
 
 void swapProgramPreset(u8 me)

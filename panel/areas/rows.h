@@ -3,8 +3,11 @@
 // A key is delegated to an object of the switcher. A press sends the object a command, and the lamp is lit while the
 // object holds what the key would send: one row makes a key and its lamp, and the two can't disagree.
 //
-//     {0x03, toggle(CKey::MaskInvert), delegates<showMenu>, 0},
-//     {{0x80, 0xA2}, keySources, sends<CmdFunc_KeyIn>, 0x20},     35 keys of a bus, while it selects key sources
+//     {0x03, "INV", toggle(CKey::MaskInvert), delegates<showMenu>, 0},
+//     {{0x80, 0xA2}, names<sourceName>, keySources, sends<CmdFunc_KeyIn>, 0x20},   a bus, while it selects key sources
+//
+// The name is what the control does now. It goes to the panel's window and to the shell as the lamp does to the panel,
+// after every change. A control without work has no name.
 
 #pragma once
 
@@ -13,6 +16,7 @@
 #include "panel/hardware/section.h"
 
 #include <concepts>
+#include <string>
 
 struct Range {
     int first, last;
@@ -144,6 +148,8 @@ struct Row {
     Range controls = 0;
     Range delegations = {0, 0xFFFF};
     int argument = 0;
+    const char* name = "";  // of several controls: "CUT|AUTO", or "KEY #" with their numbers from 1 on
+    std::string (*names)(const CControlAreaGroup&, const Place&) = nullptr;
     bool onRelease = false;
     Command command = {};
     Press (*first)(CControlAreaGroup&, const Touch&) = nullptr;
@@ -158,6 +164,7 @@ using Rows = std::span<const Row>;
 
 // clang-format off
 template <auto function, auto member> struct Column {};
+template <auto function> constexpr Column<function, &Row::names> names;          // works out what it is called
 template <auto function> constexpr Column<function, &Row::first> first;          // may take the press for itself
 template <auto function> constexpr Column<function, &Row::sends> sends;          // works out the command, or refuses
 template <auto function> constexpr Column<function, &Row::calls> calls;          // does what no command can say
@@ -167,6 +174,9 @@ template <auto function> constexpr Column<function, &Row::shows> shows;
 template <auto function> constexpr Column<function, &Row::stands> stands;        // a lever, on the lamps beside it
 constexpr struct OnRelease {} onRelease;                                         // `first` and `calls` hear of it
 // clang-format on
+
+inline std::string nameOf(std::string name) { return name; }
+std::string nameOf(const Cell& display);  // without the blanks around it
 
 // Names the controls, then says the rest in any order. A function takes the place, or its own section and the place;
 // one of another section does not compile.
@@ -182,6 +192,7 @@ struct RowOf : Row {
 private:
     constexpr void put(const Command& sent) { command = sent; }
     constexpr void put(int said) { argument = said; }
+    constexpr void put(const char* called) { name = called; }
     constexpr void put(Range only) { delegations = only; }
     constexpr void put(OnRelease) { onRelease = true; }
     template <auto function, auto member>
@@ -196,6 +207,8 @@ private:
             };
             if constexpr (std::same_as<decltype(answer()), bool>)
                 return Lamp(answer());
+            else if constexpr (std::same_as<Column<function, member>, Column<function, &Row::names>>)
+                return nameOf(answer());
             else
                 return answer();
         };

@@ -4,6 +4,7 @@
 #include "com/messages/video_object.h"
 #include "com/model/transition.h"
 #include "panel/areas/keyer/equipment.h"
+#include "panel/areas/matte/matte.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
@@ -15,6 +16,8 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
+
+using electronics::Kind;
 
 bool CControlAreaGroup::IsGroupEnabled() const { return panelState().IsGroupEnabled(GetGroupID()); }
 
@@ -178,12 +181,20 @@ void CControlAreaGroup::flashAll(int key) const
     });
 }
 
+const char* nameOfMe(u8 me)
+{
+    constexpr const char* NAMES[] = {"PP", "M/E 1", "M/E 2", "M/E 3", "HALF M/E"};
+    return me < std::size(NAMES) ? NAMES[me] : "";
+}
+
 bool MagicButtonsPressed(EMagicButton which)
 {
-    constexpr unsigned UP = 0x5600, DOWN = 0x5601, MATTE_1 = 0x5602, MATTE_2 = 0x5603;
-    const auto isHeld = [](unsigned key) { return panelRouter().IsButtonPressed(key); };
-    return isHeld(UP) && isHeld(DOWN) &&
-           (which == MAGIC_ARROWS || isHeld(which == MAGIC_ARROWS_MATTE1 ? MATTE_1 : MATTE_2));
+    const auto isHeld = [](CMatteGroup::Key key) {
+        return panelRouter().IsButtonPressed(electronics::addressOf(electronics::MATTE, key));
+    };
+    return isHeld(CMatteGroup::UP) && isHeld(CMatteGroup::DOWN) &&
+           (which == MAGIC_ARROWS ||
+            isHeld(which == MAGIC_ARROWS_MATTE1 ? CMatteGroup::FIRST_COLOUR : CMatteGroup::SECOND_COLOUR));
 }
 
 bool mayDelegate(const Touch& touch)
@@ -330,6 +341,7 @@ Cell CControlAreaGroup::ReadDisplay(int display, const TDelegation& object) cons
 void CControlAreaGroup::draw() const
 {
     const bool isOn = IsGroupEnabled();
+    drawNames();
     forEachControl({keys(), lamps()}, [&](int key) {
         panelLamps().SetLamp(address(key), isOn ? GetLamp(key, GetDelegation(key)) : Dark);
     });
@@ -343,6 +355,58 @@ void CControlAreaGroup::draw() const
         if (found != nullptr && found->stands != nullptr)
             panelLamps().SetFaderLamps(address(fader), isOn ? found->stands(*this, place) : LampColumn{});
     });
+}
+
+// --- names ---------------------------------------------------------------------------------------------------------
+
+std::string nameOf(const Cell& display)
+{
+    const std::string_view text(display.data(), display.size());
+    const std::size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
+    return first != text.npos ? std::string(text.substr(first, last + 1 - first)) : "";
+}
+
+static std::string nameAt(std::string_view names, int place)
+{
+    if (const std::size_t number = names.find('#'); number != names.npos)
+        return std::string(names.substr(0, number)) + std::to_string(place + 1) + std::string(names.substr(number + 1));
+    for (; place > 0 && !names.empty(); --place)
+        names.remove_prefix(std::min(names.find('|'), names.size() - 1) + 1);
+    return std::string(names.substr(0, names.find('|')));
+}
+
+std::string CControlAreaGroup::name(Kind kind, int number) const
+{
+    const bool isDigipot = kind == Kind::digipot, isKey = kind == Kind::key;
+    const Rows all = isKey ? keys() : isDigipot ? digipots() : kind == Kind::fader ? faders() : lines();
+    Place place{number, isDigipot ? GetDigipotDelegation(number) : GetDelegation(number)};
+    const Row* const found = find(all, place, isKey ? programmed(number) : number);
+    if (found == nullptr)
+        return "";
+    return found->names != nullptr ? found->names(*this, place) : nameAt(found->name, place.index);
+}
+
+// A section that is off keeps its names: its lamps and displays tell that it is.
+void CControlAreaGroup::drawNames() const
+{
+    electronics::FrontPanel& panel = electronics::frontPanel();
+    const auto nameAll = [&](Kind kind, Rows rows) {
+        forEachControl({rows}, [&](int number) {
+            panel.setName(kind, static_cast<electronics::Address>(address(number)), name(kind, number));
+        });
+    };
+    nameAll(Kind::key, keys());
+    nameAll(Kind::digipot, digipots());
+    nameAll(Kind::fader, faders());
+    nameAll(Kind::line, lines());
+    panel.setName(Kind::section, static_cast<electronics::Address>(address(0)), shownMe());
+}
+
+std::string CMEControlAreaGroup::shownMe() const
+{
+    constexpr const char* NAMES[] = {"program/preset", "M/E 1", "M/E 2", "M/E 3", "half M/E"};
+    const u8 me = GetMyCD();
+    return me < std::size(NAMES) ? NAMES[me] : "no M/E";
 }
 
 bool CControlAreaGroup::OnShowState()

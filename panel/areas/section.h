@@ -5,6 +5,7 @@
 #pragma once
 
 #include "panel/areas/rows.h"
+#include "platform/electronics/front_panel.h"
 
 class CControlAreaGroup : public CPanelSection {
 public:
@@ -32,6 +33,7 @@ public:
     virtual Rows displays() const { return {}; }
     virtual Rows digipots() const { return {}; }
     virtual Rows faders() const { return {}; }
+    virtual Rows lines() const { return {}; }  // only names, beside lines of keys: by the first key that a line can have
 
     // For a key whose work the operator chooses: the number of the row that says what it does now, which is FUNCTIONS +
     // its function. The key's lamp follows. The key itself stands in `keys` too, in a row that says nothing else:
@@ -41,6 +43,7 @@ public:
     virtual int programmed(int key) const { return key; }
 
     virtual u8 GetMyCD() const { return 0; }  // the M/E that the section shows; from 5 on it shows none
+    virtual std::string shownMe() const { return ""; }  // the same for the section's name; "" where there is but one
 
     // --- controls, by delegation ---
 
@@ -48,6 +51,7 @@ public:
     Lamp GetLamp(int key, int delegation) const;
     Cell ReadDisplay(int display, int delegation) const;
     Command command(int key, int delegation) const;  // what a press would send
+    std::string name(electronics::Kind kind, int number) const;  // what it is called now; "" while it has no work
     bool IsButtonPressed(int key) const;             // only keys of this panel count, not those of a satellite panel
     // The same for what is held together with the key that is touched now: on a satellite panel, if that is touched.
     bool isHeldWithTouch(int key) const;
@@ -62,6 +66,7 @@ public:
     Lamp GetLamp(int key, const TDelegation& object) const override;
     Cell ReadDisplay(int display, const TDelegation& object) const override;
     void draw() const override;
+    void drawNames() const override;
 
     bool OnShowState() override;
 
@@ -85,14 +90,14 @@ private:
 // The section's number holds the row in its high half and the kind of section in its low half.
 class CMEControlAreaGroup : public CControlAreaGroup {
 public:
-    enum Kind : u8 { BUS_ROWS, TRANSITION, KEYER, KEYPAD, DSK_TRANSITION };
-    CMEControlAreaGroup(u8 newRow, Kind kind, int newDelegations)
+    CMEControlAreaGroup(u8 newRow, electronics::Section kind, int newDelegations)
         : CControlAreaGroup(static_cast<u8>(newRow << 4 | kind), newDelegations), row(newRow)
     {
     }
 
     bool IsGroupEnabled() const override;
     u8 GetMyCD() const override;
+    std::string shownMe() const override;
 
     // --- of the M/E that it shows ---
 
@@ -111,6 +116,7 @@ protected:
 enum EMagicButton { MAGIC_ARROWS, MAGIC_ARROWS_MATTE1, MAGIC_ARROWS_MATTE2 };
 bool MagicButtonsPressed(EMagicButton which);
 
+const char* nameOfMe(u8 me);     // on a key; "" for none
 void CPAction();                 // tells the side panel that something was pressed here
 void Beep(int milliseconds);     // is heard only if the operator likes beeps
 bool mayDelegate(const Touch&);  // whether this touch may lead other sections: a satellite panel's only by a setting

@@ -7,6 +7,7 @@
 #include "panel/hardware/macro_keys.h"
 #include "panel/areas/on_air.h"
 #include "panel/state/panel_state.h"
+#include "platform/electronics/controls.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -35,9 +36,8 @@ CPanelSection::~CPanelSection()
 // The menu panel is there from the start, so that the operator can choose a mainframe.
 bool CEvaluateHwDevice::isHeard(unsigned address)
 {
-    constexpr unsigned MENU_PANEL = 0x5C;
     const CInitPhase* const attachment = CInitPhase::GetInstance();
-    return address >> 8 == MENU_PANEL || (attachment != nullptr && attachment->IsSystemRunning());
+    return address >> 8 == electronics::MENU || (attachment != nullptr && attachment->IsSystemRunning());
 }
 
 // A contact bounces: a press within 30 ms of any other event of its key is refused, and with it the release that
@@ -100,7 +100,8 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
         if (isPressed && previous != NONE && macroAttachments != nullptr)
             checkMacroKeys(previous, key);
     }
-    if (satellite == nullptr && section != nullptr && learner != nullptr && IsButtonRemoteDelegateable(key)) {
+    if (satellite == nullptr && section != nullptr && learner != nullptr &&
+        electronics::IsButtonRemoteDelegateable(static_cast<electronics::Address>(key))) {
         learn(Control::key, key, isPressed);
         CControlpanelHardware::GetInstance()->Beep(50);
     }
@@ -171,6 +172,13 @@ bool CEvaluateHwDevice::hasNews()
     return isNew(counts, lastCounts) || isMemoryNew;
 }
 
+void CEvaluateHwDevice::drawNames()
+{
+    for (const CPanelSection* const section : sections)
+        if (section != nullptr)
+            section->drawNames();
+}
+
 void CEvaluateHwDevice::drawSections()
 {
     panelLamps().drawBrightness();
@@ -185,40 +193,6 @@ void CEvaluateHwDevice::DriveControlAreaGroups()
     panelLamps().Forget();
     panelDisplays().Forget();
     drawSections();
-}
-
-// --- satellite panels --------------------------------------------------------------------------------------------
-
-namespace {
-
-struct Keys {
-    u16 first, last;
-};
-// clang-format off
-constexpr Keys DELEGATEABLE[] = {
-    {0x0000, 0x0022}, {0x0040, 0x0062}, {0x0080, 0x00A2}, {0x0100, 0x0101}, {0x0103, 0x0110}, {0x0150, 0x0151},
-    {0x0200, 0x020B}, {0x020D, 0x0213}, {0x0300, 0x031E}, {0x0400, 0x0405}, {0x0418, 0x041D}, {0x0420, 0x0421},
-    {0x0428, 0x0429},
-    {0x1000, 0x101F}, {0x1021, 0x1022}, {0x1040, 0x105F}, {0x1061, 0x1062}, {0x1080, 0x109F}, {0x10A1, 0x10A2},
-    {0x10C0, 0x10DF}, {0x10E1, 0x10E2}, {0x1100, 0x1105}, {0x1107, 0x1110}, {0x1150, 0x1151}, {0x1160, 0x116B},
-    {0x1200, 0x120B}, {0x120D, 0x1213}, {0x1215, 0x1215}, {0x1300, 0x1318},
-    {0x2000, 0x2020}, {0x2022, 0x2022}, {0x2040, 0x2060}, {0x2062, 0x2062}, {0x2080, 0x20A0}, {0x20A2, 0x20A2},
-    {0x20C0, 0x20E0}, {0x20E2, 0x20E2}, {0x2100, 0x2105}, {0x2107, 0x2110}, {0x2150, 0x2151}, {0x2160, 0x216B},
-    {0x2200, 0x220B}, {0x220D, 0x2213}, {0x2215, 0x2215}, {0x2300, 0x2318},
-    {0x3000, 0x3021}, {0x3040, 0x3061}, {0x3080, 0x30A1}, {0x30C0, 0x30E1}, {0x3100, 0x3105}, {0x3107, 0x3110},
-    {0x3150, 0x3151}, {0x3160, 0x316B}, {0x3200, 0x320B}, {0x320D, 0x3213}, {0x3215, 0x3215}, {0x3300, 0x3318},
-    {0x4000, 0x4031}, {0x4056, 0x405F}, {0x407F, 0x407F},
-    {0x5408, 0x5412}, {0x5500, 0x5501}, {0x5602, 0x5606}, {0x5700, 0x5702}, {0x5710, 0x5714}, {0x5800, 0x581D},
-    {0x5821, 0x5824}, {0x582F, 0x5830}, {0x5902, 0x590A},
-};
-// clang-format on
-static_assert(std::ranges::is_sorted(DELEGATEABLE, {}, &Keys::first));
-
-}  // namespace
-
-bool CEvaluateHwDevice::IsButtonRemoteDelegateable(unsigned key)
-{
-    return std::ranges::any_of(DELEGATEABLE, [=](const Keys& keys) { return keys.first <= key && key <= keys.last; });
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -27,6 +27,7 @@ public:
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
     bool hasNews();                 // whether what sections show may have changed since the last call
+    void drawNames();               // before the panel is connected: what keys are called
     void drawSections();            // lets all sections draw: what differs from what the panel shows goes out
     void DriveControlAreaGroups();  // the same, but everything goes out
 
@@ -40,7 +41,6 @@ public:
     // --- satellite panels ---
 
     void SetLearnMode(ControlLearner* newLearner) { learner = newLearner; }  // null ends it
-    static bool IsButtonRemoteDelegateable(unsigned key);
 
     // --- calibration, step by step: 0 begins, 1 gives up, the other steps note where faders or joystick stand ---
 

@@ -53,6 +53,9 @@ public:
     // dashes.
     virtual void draw() const = 0;
 
+    // Names its controls by what they do now. This is part of drawing, and is done alone before the panel is connected.
+    virtual void drawNames() const {}
+
 private:
     const u8 groupId;
 };

@@ -278,8 +278,9 @@ void SwitchHardware::SetEffectsColorRGB(int row, u8 red, u8 green, u8 blue)
 {
     const u8 values[COLOURS] = {0, red, green, blue};
     for (unsigned number = 0; number <= 0x2A; ++number) {
-        const unsigned wire = wiring.lamps[static_cast<unsigned>(row) << 12 | 0x0300 | number];
-        for (int colour = 1; electronics::showsEffect(number) && wire != NO_WIRE && colour < COLOURS; ++colour) {
+        const auto key = electronics::addressOf(electronics::KEYPAD, static_cast<int>(number), row);
+        const unsigned wire = wiring.lamps[key];
+        for (int colour = 1; electronics::showsEffect(key) && wire != NO_WIRE && colour < COLOURS; ++colour) {
             setLed(wire, colour, values[colour] != 0);
             setIntensityOf(static_cast<int>(wire >> 8), colour, values[colour]);
         }

@@ -4,6 +4,7 @@
 #include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/settings/settings.h"
+#include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/personal.h"
 #include "panel/settings/environment_transfer.h"
@@ -37,7 +38,7 @@ const KeywordTable& CMpCpEnvironment::keywords()
                                 .answer = call<&I::answerXBarMemo>}},
         {FaderAdjust,           adjusts},
         {PPDSKTransDelMode,     AT(E, ppDskTransDelMode),     onOff},
-        {UserProgrammableKey,   AT(E, upkFunctions),          range(0, 67), 0, {.actuate = call<&I::setKeyFunction>,
+        {UserProgrammableKey,   AT(E, upkFunctions),          range(0, key_functions::LAST), 0, {.actuate = call<&I::setKeyFunction>,
                                 .answer = call<&I::answerKeyFunctions>}},
         {GangModeSelectionMode, AT(E, gangModeSelectionMode), onOff},
         {DskDelegation,         AT(E, dskDelegation),         range(0, 23)},
@@ -101,7 +102,8 @@ public:
             add("JoystickAdjusted", AT(E, joystickAdjusted), 1);  // the file has this line after each axis
         }
         for (int row = 0; row < 4; ++row)
-            addKeys("UpkFunc" + std::string(ROWS[row]), KEY_NAMES, shifted(AT(E, upkFunctions[0][0]), row * KEYS), 67);
+            addKeys("UpkFunc" + std::string(ROWS[row]), KEY_NAMES, shifted(AT(E, upkFunctions[0][0]), row * KEYS),
+                    key_functions::LAST);
         addKeys("UpkFunc", OTHER_KEY_NAMES, AT(E, nonMEUpkFunctions[0]), 20);
         add("GangModeSelectionMode", AT(E, gangModeSelectionMode), 1);
         for (int row = 0; row < 4; ++row)

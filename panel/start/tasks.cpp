@@ -66,6 +66,10 @@ static void wakeDriveDemon()
 static void driveDemon()
 {
     passStartGate();
+    {
+        const ModelLock model;
+        panelRouter().drawNames();
+    }
     while (semTake(semBNews, WAIT_FOREVER) == OK)
         if (operationPhase == OP_NORMAL) {
             const ModelLock model(REQUEST_DRIVE_DEMON);

@@ -9,7 +9,7 @@
 #include "platform/kernel/shell.h"
 
 enum : int { DIAGNOSIS, CONNECTION, LAMPS };
-constexpr unsigned FIRST_LAMP = 0x5A00;
+constexpr unsigned FIRST_LAMP = electronics::addressOf(electronics::DIAGNOSIS, 0);
 
 // Both lamps as a test has set them, for a second.
 static struct {

@@ -3,10 +3,11 @@
 #pragma once
 
 #include "panel/hardware/section.h"
+#include "platform/electronics/front_panel.h"
 
 class CDiagnosisGroup final : public CPanelSection {
 public:
-    CDiagnosisGroup() : CPanelSection(0x5A) {}
+    CDiagnosisGroup() : CPanelSection(electronics::DIAGNOSIS) {}
 
     void touch(Control, int, int, const TDelegation*) override {}
     TDelegation worksOn(Control, int) const override { return {}; }

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <map>
+#include <mutex>
 
 namespace electronics {
 
@@ -21,13 +22,18 @@ public:
     bool move(Address address, int position) final;
     int position(Address address) const final;
     int turned(Address address) const final;
+    bool isTurning(Address address) const final;
     std::vector<Address> fitted(Kind kind) const override;
+    int placeOf(int section) const final { return wiring.places[section]; }
+    void setName(Kind kind, Address address, std::string_view name) final;
+    std::string name(Kind kind, Address address) const final;
     unsigned changes() const final { return changeCount; }
 
 protected:
     void attach(u32 first, u32 last);
 
     virtual void turnDigipot(int input, int clicks) = 0;
+    virtual bool isMoving(int /*input*/) const { return false; }
     // Stores what is seen from now on, and counts when that looks different.
     template <class T>
     void show(std::atomic<T>& shown, T now)
@@ -49,6 +55,10 @@ private:
     std::vector<std::pair<u32, u32>> ranges;
     std::vector<std::atomic<int>> turns;  // of the digipots
     std::atomic<unsigned> changeCount = 0;
+
+    mutable std::mutex namesGuard;  // never held across a kernel call
+    std::array<std::array<std::vector<std::string>, 0x80>, int(Kind::section) + 1>
+        names;  // by kind, section and number
 };
 
 std::unique_ptr<FrontPanel> makeShiftPanel(const Wiring& wiring);   // VQ70 and Plus

@@ -77,6 +77,12 @@ int FittedPanel::turned(Address address) const
     return found != digipots.end() ? int(turns[found->second]) : 0;
 }
 
+bool FittedPanel::isTurning(Address address) const
+{
+    const auto found = digipots.find(address);
+    return found != digipots.end() && isMoving(found->second);
+}
+
 bool FittedPanel::move(Address address, int position)
 {
     const auto found = faders.find(address);
@@ -89,6 +95,26 @@ int FittedPanel::position(Address address) const
 {
     const auto found = faders.find(address);
     return found != faders.end() ? int(positions[found->second]) : 0;
+}
+
+void FittedPanel::setName(Kind kind, Address address, std::string_view name)
+{
+    const std::lock_guard lock(namesGuard);
+    auto& ofSection = names.at(std::size_t(kind)).at(address >> 8);
+    if (ofSection.empty())
+        ofSection.resize(0x100);
+    std::string& now = ofSection[address & 0xFF];
+    if (now == name)
+        return;
+    now = name;
+    ++changeCount;
+}
+
+std::string FittedPanel::name(Kind kind, Address address) const
+{
+    const std::lock_guard lock(namesGuard);
+    const auto& ofSection = names.at(std::size_t(kind)).at(address >> 8 & 0x7F);
+    return ofSection.empty() ? "" : ofSection[address & 0xFF];
 }
 
 std::vector<Address> FittedPanel::fitted(Kind kind) const
@@ -119,19 +145,27 @@ std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil)
     return wires.panel.variant == Variant::belvane ? makeSwitchPanel(wires) : makeShiftPanel(wires);
 }
 
-std::string sectionName(int section)
+std::string sectionName(const FrontPanel& panel, int section)
 {
-    static constexpr const char* ROWS[] = {"program/preset", "M/E 1", "M/E 2", "M/E 3"};
-    static constexpr const char* OF_ROW[] = {"bus rows", "transition", "keyers", "keypad", "downstream keyers"};
-    static const std::map<int, const char*> OTHERS{
-        {AUX, "aux buses"},   {MACHINES, "machines"},          {FADE_TO_BLACK, "fade to black"},
-        {MATTE, "matte"},     {POSITIONER, "positioner"},      {WIPE, "wipe"},
-        {MASK, "mask"},       {DIAGNOSIS, "diagnosis"},        {DELEGATION, "M/E delegation"},
-        {MENU, "menu panel"}, {ON_AIR_STRIPS, "on-air strips"}};
-    if (0 <= section && section < AUX)
-        return std::string(ROWS[section >> 4]) + ", " + OF_ROW[std::min<int>(withoutRow(section), DSK)];
-    const auto found = OTHERS.find(section);
-    return found != OTHERS.end() ? found->second : "";
+    static const std::map<int, const char*> NAMES{{BUSES, "bus rows"},
+                                                  {TRANSITION, "transition"},
+                                                  {KEYER, "keyers"},
+                                                  {KEYPAD, "keypad"},
+                                                  {DSK, "downstream keyers"},
+                                                  {AUX, "aux buses"},
+                                                  {MACHINES, "machines"},
+                                                  {FADE_TO_BLACK, "fade to black"},
+                                                  {MATTE, "matte"},
+                                                  {POSITIONER, "positioner"},
+                                                  {WIPE, "wipe"},
+                                                  {MASK, "mask"},
+                                                  {DIAGNOSIS, "diagnosis"},
+                                                  {DELEGATION, "M/E delegation"},
+                                                  {MENU, "menu panel"},
+                                                  {ON_AIR_STRIPS, "on-air strips"}};
+    const std::string me = panel.name(Kind::section, Address(section << 8));
+    const auto found = NAMES.find(withoutRow(section));
+    return (me.empty() ? "" : me + ", ") + (found != NAMES.end() ? found->second : "");
 }
 
 FrontPanel& frontPanel()
@@ -144,5 +178,6 @@ FrontPanel& frontPanel()
 
 int GetButtonState(int first, int second, int third)
 {
-    return first == 1 && second == 2 && third == 1 && electronics::frontPanel().isHeld(0x5C01);
+    return first == 1 && second == 2 && third == 1 &&
+           electronics::frontPanel().isHeld(electronics::addressOf(electronics::MENU, 1));
 }

@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace electronics {
@@ -38,7 +39,10 @@ enum Section : u8 {
     ON_AIR_STRIPS = 0x63,
 };
 constexpr int withoutRow(int section) { return section < AUX ? section & 0x0F : section; }
-std::string sectionName(int section);
+constexpr Address addressOf(Section section, int number, int row = 0)
+{
+    return Address(row << 12 | section << 8 | number);
+}
 
 // Faders go from 0 to their end. Three of them are the joystick, which returns to the middle when it is let go: it
 // moves the first two, and its knob the third.
@@ -46,13 +50,17 @@ constexpr int FADER_MIDDLE = 2048, FADER_END = 4095;
 constexpr Address JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
 constexpr bool isJoystick(Address fader) { return fader >> 8 == POSITIONER; }
 
-enum class Kind { key, lamp, display, digipot, fader };
+// The last two are no controls, and only have names: a line of keys, by the first one that it can have, and a section,
+// by its number 0.
+enum class Kind { key, lamp, display, digipot, fader, line, section };
 
-// Brightness, 0 to 255, of a lamp's own colour and of its coloured parts.
+// Brightness, 0 to 255, of a lamp's own colour and of its coloured parts. Some keys glow in a colour while they are
+// dark.
 struct Light {
     u8 own = 0, red = 0, green = 0, blue = 0;
+    bool isLit = false;
 
-    explicit operator bool() const { return own || red || green || blue; }
+    explicit operator bool() const { return isLit; }
     bool operator==(const Light&) const = default;
 };
 
@@ -67,8 +75,9 @@ public:
     virtual bool move(Address fader, int position) = 0;
 
     virtual bool isHeld(Address key) const = 0;
-    virtual int position(Address fader) const = 0;  // 0 for one that is not fitted
-    virtual int turned(Address digipot) const = 0;  // clicks from where it was at the start
+    virtual int position(Address fader) const = 0;      // 0 for one that is not fitted
+    virtual int turned(Address digipot) const = 0;      // clicks from where it was at the start
+    virtual bool isTurning(Address digipot) const = 0;  // the software hasn't read all of its clicks yet
 
     // What is seen and heard. A control that is not fitted is dark, 0 or "".
     virtual Light lamp(Address lamp) const = 0;
@@ -76,10 +85,18 @@ public:
     virtual std::string text(Address display) const = 0;  // four characters, as seen from left to right
     virtual bool beeping() const = 0;
 
+    // What the panel's software calls a control now: it names all that has work.
+    virtual void setName(Kind kind, Address address, std::string_view name) = 0;
+    virtual std::string name(Kind kind, Address address) const = 0;
+
     virtual std::vector<Address> fitted(Kind kind) const = 0;
+    virtual int placeOf(int section) const = 0;  // in the table of controls.h, which says how they are arranged
     // A number that grows when something looks different.
     virtual unsigned changes() const = 0;
 };
+
+// As "M/E 1, transition": a row of the panel is named for the M/E that it shows.
+std::string sectionName(const FrontPanel& panel, int section);
 
 // The panel of this board, as device type and DIL switch were at the first call.
 FrontPanel& frontPanel();

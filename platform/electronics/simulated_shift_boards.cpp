@@ -115,7 +115,7 @@ Light ShiftPanel::lamp(Address address) const
 {
     const bool isLit =
         address >> 8 == ON_AIR_STRIPS ? isStripOn(address & 0xFF) : !isLowLight(address) && isOn(address);
-    return {.own = u8(isLit ? 255 : 0)};
+    return {.own = u8(isLit ? 255 : 0), .isLit = isLit};
 }
 
 int ShiftPanel::lowLight(Address address) const { return isLowLight(address) && isOn(address) ? int(brightness) : 0; }

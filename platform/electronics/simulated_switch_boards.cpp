@@ -6,8 +6,10 @@
 #include "platform/electronics/fitted_panel.h"
 #include "platform/electronics/registers.h"
 
+#include <algorithm>
 #include <bit>
 #include <optional>
+#include <utility>
 
 namespace electronics {
 
@@ -54,6 +56,7 @@ private:
     char graphicCharacter(int display, int line, int column) const;
 
     void turnDigipot(int input, int clicks) override { clicksLeft[input] += clicks; }
+    bool isMoving(int input) const override { return clicksLeft[input] != 0; }
 
     u32 read(u32 address, int bytes) override;
     void write(u32 address, int bytes, u32 value) override;
@@ -68,7 +71,7 @@ private:
     const bool hasWideDigipots;
     std::array<SwitchBoard, 5> boards;
     std::array<std::atomic<int>, 40> clicksLeft{};
-    std::array<int, 40> counters{};
+    std::array<int, 40> counters{}, directions{};
     std::map<int, Dots> graphics;  // by display
     std::atomic<u8> port = 0;
 };
@@ -113,7 +116,9 @@ Light SwitchPanel::lamp(Address lamp) const
         const auto led = findLed(lamp, channel);
         return u8(led && led->isLit ? led->lit : 0);
     };
-    return {brightness(0), brightness(1), brightness(2), brightness(3)};
+    Light seen{brightness(0), brightness(1), brightness(2), brightness(3)};
+    seen.isLit = seen.own || (!showsEffect(lamp) && (seen.red || seen.green || seen.blue));
+    return seen;
 }
 
 int SwitchPanel::lowLight(Address lamp) const
@@ -198,15 +203,22 @@ u8 SwitchPanel::readStream(int number)
     return u8(position % 2 ? word >> 8 : word);
 }
 
-// The counters of a board move on with each reading, but not by so much that the software takes it for the other
-// direction.
+// A hand takes its time, and is quicker when it has far to go: the counters of a board move on a little with each
+// reading, and never by so much that the software takes it for the other direction. When a digipot turns round, its
+// contacts bounce: the counter moves once before the first click.
 void SwitchPanel::advanceDigipots(int board)
 {
+    constexpr int CLICKS_AROUND = 24;
     const int count = hasWideDigipots ? 4 : 8, most = hasWideDigipots ? 127 : 31;
     for (int digipot = board * count; digipot < (board + 1) * count; digipot++) {
-        const int step = std::clamp(clicksLeft[digipot].load(), -most, most);
-        clicksLeft[digipot] -= step;
+        const int left = clicksLeft[digipot], direction = left < 0 ? -1 : 1;
+        if (left == 0)
+            continue;
+        const bool bounces = std::exchange(directions[digipot], direction) != direction;
+        const int step = std::clamp(direction + (bounces ? 0 : left / CLICKS_AROUND), -most, most);
         counters[digipot] += step;
+        if (!bounces)
+            clicksLeft[digipot] -= step;
     }
 }
 

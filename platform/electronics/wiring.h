@@ -52,6 +52,7 @@ using ColourOffsets = std::array<std::array<s16, 4>, 37>;
 
 struct Wiring {
     PanelModel panel{};
+    std::array<u8, 0x80> places{};  // by section: which controls of controls.h it has
     Wires lamps, displays;
     std::vector<Address> keys, digipots, faders;  // by the number of the input; NO_CONTROL: none
 
@@ -81,10 +82,12 @@ constexpr u16 PLUS_NO_KEY = 0x800;
 // The DS number of the switch boards whose digipots are words of 16 bits; the others have bytes.
 constexpr int WIDE_BOARD = 952;
 
-// Some keys of a keypad show the colours of the effects that they stand for.
-constexpr bool showsEffect(int keypadKey)
+// Some keys of a keypad show the colours of the effects that they stand for, lit or not.
+constexpr bool showsEffect(Address key)
 {
-    return keypadKey <= 0x0E || (0x16 <= keypadKey && keypadKey <= 0x18) || keypadKey == 0x2A;
+    const int section = key >> 8, number = key & 0xFF;
+    return section < AUX && withoutRow(section) == KEYPAD &&
+           (number <= 0x0E || (0x16 <= number && number <= 0x18) || number == 0x2A);
 }
 
 // Some LEDs of one board are mounted the other way round. Of a byte of lamps that shall be seen this answers what is

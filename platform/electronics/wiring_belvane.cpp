@@ -111,15 +111,13 @@ public:
             const auto& groups = wiring.onAirGroups[FIRST_ON_AIR[row] + number / 0x40];
             return next(groups);
         }
-        if (hasKey && (address & 0xCF00) == 0x0300 && showsEffect(number))
+        if (hasKey && showsEffect(address))
             return next(std::span(&panel.effectGroups[row], 1));
         return next(std::span(free).first(freeGroups));
     }
 
     u16 display(Address address) override
     {
-        if ((address & 0x0FFF) == 0x0101 || (address & 0x0FFF) == 0x0105)
-            return NO_WIRE;  // only the longer rows of older panels have them
         for (const auto& [index, length, section] : panel.displays)
             if (section == address >> 8 && cells[index] < length / 2) {
                 const int cell = cells[index]++, columns = length / 4;

@@ -78,7 +78,7 @@ void keys()
         if (!own)
             continue;
         if (std::exchange(section, control.address >> 8) != control.address >> 8) {
-            io::printf("%s%s", column ? "\n" : "", electronics::sectionName(section).c_str());
+            io::printf("%s%s", column ? "\n" : "", electronics::sectionName(panel, section).c_str());
             command = nullptr;
         }
         const bool isOther = std::exchange(command, own) != own;
@@ -86,7 +86,7 @@ void keys()
         column = isNext || column == PER_LINE ? 0 : column;
         if (column++ == 0)
             io::printf("\n  %-5s", own);
-        io::printf("  0x%04X %-9s", control.address, panel::legendOf(control, panel).c_str());
+        io::printf("  0x%04X %-9s", control.address, panel.name(control.kind, control.address).c_str());
     }
     io::printf("\n");
 }

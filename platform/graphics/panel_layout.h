@@ -1,5 +1,5 @@
-// Where the keys, lamps, displays, digipots and levers of a panel lie, and what is printed on them. The wiring says
-// which of them a panel has. Tables say how the sections of each kind are arranged, so they serve every model.
+// Where the keys, lamps, displays, digipots and levers of a panel lie. The table of the electronics says how they are
+// arranged, and the wiring which of them a panel has; what they are called, the panel's software says all the time.
 #pragma once
 
 #include "platform/electronics/front_panel.h"
@@ -18,22 +18,16 @@ struct Control {
     electronics::Kind kind;
     electronics::Address address;
     Box box;
-    std::string legend;                   // '_' begins its second line
-    electronics::Address name = NO_NAME;  // the display that names a source key
+    electronics::Address display = NO_DISPLAY;  // above a source key: most often it has the key's name
 
-    static constexpr electronics::Address NO_NAME = 0xFFFF;
-};
-
-// The plate of a section, whose name stands at its top, or the name beside a row of keys.
-struct Caption {
-    std::string text;
-    Box box;
+    static constexpr electronics::Address NO_DISPLAY = 0xFFFF;
 };
 
 // All places are in pixels, at the size at which the print is easily read.
 struct Layout {
     int width = 0, height = 0;
-    std::vector<Caption> sections, rows;
+    std::vector<Box> plates;        // of the sections
+    std::vector<Control> captions;  // the names of sections and of lines
     std::vector<Control> controls;
 
     // What a hand there would touch; null when nothing is there. Where the joystick is, two faders lie in one place:
@@ -43,8 +37,6 @@ struct Layout {
 
 Layout layOut(const electronics::FrontPanel& panel);
 
-// What the operator reads on a control, or for a source key on the display that names it.
-std::string legendOf(const Control& control, const electronics::FrontPanel& panel);
 // As "M/E 1, transition: MIX 0x1109", or "M/E 1, bus rows: IN05 0x1005".
 std::string describe(const Control& control, const electronics::FrontPanel& panel);
 

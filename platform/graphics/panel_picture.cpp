@@ -56,16 +56,21 @@ void choose(cairo_t* cairo, Face face)
     cairo_set_font_size(cairo, face == Face::print ? 7.5 : 10);
 }
 
-// The text stands in the middle of the box. It gets narrower where it would not fit.
-void print(cairo_t* cairo, const Box& box, const std::string& text)
+double widthOf(cairo_t* cairo, const std::string& text)
 {
     cairo_text_extents_t size;
     cairo_text_extents(cairo, text.c_str(), &size);
-    const double narrowed = std::min(1.0, (box.width - 1) / std::max(size.x_advance, 1.0));
+    return size.x_advance;
+}
+
+// The text stands in the middle of the box. It gets narrower where it would not fit.
+void print(cairo_t* cairo, const Box& box, const std::string& text)
+{
+    const double width = widthOf(cairo, text), narrowed = std::min(1.0, (box.width - 1) / std::max(width, 1.0));
     cairo_font_extents_t font;
     cairo_font_extents(cairo, &font);
     cairo_save(cairo);
-    cairo_translate(cairo, box.x + (box.width - size.x_advance * narrowed) / 2,
+    cairo_translate(cairo, box.x + (box.width - width * narrowed) / 2,
                     box.y + (box.height + font.ascent - font.descent) / 2);
     cairo_scale(cairo, narrowed, 1);
     cairo_move_to(cairo, 0, 0);
@@ -73,15 +78,23 @@ void print(cairo_t* cairo, const Box& box, const std::string& text)
     cairo_restore(cairo);
 }
 
-void printLegend(cairo_t* cairo, const Box& box, const std::string& legend)
+// On two lines when one is too short, cut where the longer one becomes as short as it can be.
+void printName(cairo_t* cairo, const Box& box, const std::string& name)
 {
     choose(cairo, Face::print);
-    const std::size_t cut = legend.find('_');
-    if (cut == legend.npos)
-        return print(cairo, box, legend);
+    std::size_t best = name.npos;
+    double shortest = widthOf(cairo, name);
+    for (std::size_t cut = name.find(' '); shortest > box.width - 2 && cut != name.npos; cut = name.find(' ', cut + 1))
+        if (const double longer = std::max(widthOf(cairo, name.substr(0, cut)), widthOf(cairo, name.substr(cut + 1)));
+            best == name.npos || longer < shortest) {
+            best = cut;
+            shortest = longer;
+        }
+    if (best == name.npos)
+        return print(cairo, box, name);
     const int half = box.height / 2;
-    print(cairo, {box.x, box.y + 1, box.width, half}, legend.substr(0, cut));
-    print(cairo, {box.x, box.y + half - 1, box.width, half}, legend.substr(cut + 1));
+    print(cairo, {box.x, box.y + 1, box.width, half}, name.substr(0, best));
+    print(cairo, {box.x, box.y + half - 1, box.width, half}, name.substr(best + 1));
 }
 
 // A lamp shines through what it lies under.
@@ -95,7 +108,7 @@ Colour lit(const Colour& dark, const electronics::Light& light, int lowLight)
             mixed(dark.blue, OWN_LIGHT.blue, light.blue)};
 }
 
-void drawKnob(cairo_t* cairo, const Box& box, const std::string& legend, int clicks = 0)
+void drawKnob(cairo_t* cairo, const Box& box, const std::string& name, int clicks)
 {
     constexpr int CLICKS_AROUND = 24, MARK = 4;
     const double radius = box.width / 2.0 - 1, x = box.x + box.width / 2.0, y = box.y + box.height / 2.0;
@@ -105,9 +118,7 @@ void drawKnob(cairo_t* cairo, const Box& box, const std::string& legend, int cli
         cairo_fill(cairo);
     }
     use(cairo, PRINT);
-    if (legend.empty())
-        return;
-    printLegend(cairo, box, legend);
+    printName(cairo, {box.x + MARK, box.y, box.width - 2 * MARK, box.height}, name);
     const double angle = 2 * std::numbers::pi * clicks / CLICKS_AROUND, across = std::sin(angle), up = std::cos(angle);
     cairo_set_line_width(cairo, 2);
     cairo_move_to(cairo, x + across * radius, y - up * radius);
@@ -135,21 +146,21 @@ void Picture::drawBackground()
     cairo_t* const on = cairo.get();
     use(on, DESK);
     cairo_paint(on);
-    choose(on, Face::caption);
-    for (const Caption& section : desk.sections) {
-        fill(on, section.box, 4, PLATE);
+    for (const Box& plate : desk.plates) {
+        fill(on, plate, 4, PLATE);
         use(on, PLATE_EDGE);
         cairo_set_line_width(on, 1);
-        trace(on, section.box, 4);
+        trace(on, plate, 4);
         cairo_stroke(on);
-        use(on, PRINT);
-        cairo_move_to(on, section.box.x + 6, section.box.y + 10.5);
-        cairo_show_text(on, section.text.c_str());
     }
-    choose(on, Face::print);
-    use(on, PRINT);
-    for (const Caption& row : desk.rows)
-        print(on, row.box, row.text);
+}
+
+// A source key needs no name where the display above it says the same.
+std::string Picture::nameOn(const Control& control) const
+{
+    const std::string name = panel.name(control.kind, control.address);
+    const std::string above = control.display != Control::NO_DISPLAY ? panel.text(control.display) : "";
+    return above.substr(0, above.find_last_not_of(' ') + 1) == name ? "" : name;
 }
 
 Picture::Look Picture::lookAt(const Control& control) const
@@ -158,17 +169,22 @@ Picture::Look Picture::lookAt(const Control& control) const
     switch (control.kind) {
     case Kind::key:
     case Kind::lamp:
-        return {.light = panel.lamp(address), .lowLight = panel.lowLight(address), .isHeld = panel.isHeld(address)};
+        return {.light = panel.lamp(address),
+                .lowLight = panel.lowLight(address),
+                .isHeld = panel.isHeld(address),
+                .text = nameOn(control)};
     case Kind::display:
         return {.text = panel.text(address)};
     case Kind::digipot:
-        return {.position = panel.turned(address)};
+        return {.position = panel.turned(address), .text = nameOn(control)};
     case Kind::fader:
         if (address == JOYSTICK_Y)  // is drawn with the first
             return {};
         return {.position = panel.position(address), .height = address == JOYSTICK_X ? panel.position(JOYSTICK_Y) : 0};
+    case Kind::section:
+        return {.text = electronics::sectionName(panel, address >> 8)};
     default:
-        return {};
+        return {.text = nameOn(control)};
     }
 }
 
@@ -177,21 +193,41 @@ bool Picture::update()
     const bool isFirst = shown.empty();
     if (const unsigned before = std::exchange(changes, panel.changes()); before == changes && !isFirst)
         return false;
-    shown.resize(desk.controls.size());
+    shown.resize(desk.captions.size() + desk.controls.size());
     bool isChanged = false;
-    for (std::size_t at = 0; at < shown.size(); at++) {
-        Look look = lookAt(desk.controls[at]);
-        if (!isFirst && look == shown[at])
-            continue;
-        draw(desk.controls[at], look);
-        shown[at] = std::move(look);
-        isChanged = true;
-    }
+    std::size_t at = 0;
+    for (const auto* const some : {&desk.captions, &desk.controls})
+        for (const Control& each : *some) {
+            Look look = lookAt(each);
+            if (isFirst || look != shown[at]) {
+                draw(each, look);
+                isChanged = true;
+            }
+            shown[at++] = std::move(look);
+        }
     cairo_surface_flush(image.get());
     return isChanged;
 }
 
+// On whole pixels of its own, so that nothing is left of what it looked like before.
 void Picture::draw(const Control& control, const Look& look)
+{
+    if (control.kind == Kind::fader && control.address == JOYSTICK_Y)
+        return;  // is drawn with the first
+    cairo_t* const on = cairo.get();
+    const Box& box = control.box;
+    const auto onPixel = [this](int place) { return std::round(place * enlarged) / enlarged; };
+    const double left = onPixel(box.x), top = onPixel(box.y);
+    cairo_save(on);
+    cairo_rectangle(on, left, top, onPixel(box.right()) - left, onPixel(box.bottom()) - top);
+    cairo_clip(on);
+    use(on, PLATE);
+    cairo_paint(on);
+    drawOnPlate(control, look);
+    cairo_restore(on);
+}
+
+void Picture::drawOnPlate(const Control& control, const Look& look)
 {
     cairo_t* const on = cairo.get();
     const Box& box = control.box;
@@ -205,7 +241,7 @@ void Picture::draw(const Control& control, const Look& look)
         const Colour colour = lit(KEY, look.light, look.lowLight);
         fill(on, box, 2, colour);
         use(on, colour.red + colour.green + colour.blue > 1.35 ? DARK_PRINT : PRINT);
-        printLegend(on, box, control.legend);
+        printName(on, box, look.text);
         if (look.isHeld) {
             use(on, HAND);
             cairo_set_line_width(on, 1.5);
@@ -228,17 +264,25 @@ void Picture::draw(const Control& control, const Look& look)
         break;
     }
     case Kind::digipot:
-        drawKnob(on, box, control.legend, look.position);
+        drawKnob(on, box, look.text, look.position);
+        break;
+    case Kind::section:
+        choose(on, Face::caption);
+        use(on, PRINT);
+        cairo_move_to(on, box.x + 1, box.y + 9.5);
+        cairo_show_text(on, look.text.c_str());
+        break;
+    case Kind::line:
+        use(on, PRINT);
+        printName(on, box, look.text);
         break;
     default:
-        if (control.address == JOYSTICK_Y)
-            break;
         fill(on, box, 3, SLOT);
         if (control.address == JOYSTICK_X)
             drawKnob(on,
                      {box.x + along(look.position, box.width - STICK),
                       box.y + along(FADER_END - look.height, box.height - STICK), STICK, STICK},
-                     "");
+                     "", 0);
         else if (control.address == JOYSTICK_Z)
             drawCap({box.x + along(look.position, box.width - CAP), box.y, CAP, box.height});
         else

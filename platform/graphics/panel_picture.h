@@ -32,8 +32,10 @@ private:
         bool operator==(const Look&) const = default;
     };
     Look lookAt(const Control& control) const;
+    std::string nameOn(const Control& control) const;
     void drawBackground();
     void draw(const Control& control, const Look& look);
+    void drawOnPlate(const Control& control, const Look& look);
 
     const electronics::FrontPanel& panel;
     const Layout desk;

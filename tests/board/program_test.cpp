@@ -85,7 +85,7 @@ TEST_F(ProgramTest, KeysAreShownAsTheyAreHeld)
     EXPECT_TRUE(said.starts_with("this panel has no key 0x7005\n0\n\"    \"\n"
                                  "lamp 0, red 0, green 0, blue 0, low light 0, text \"    \"\n"))
         << said;
-    EXPECT_NE(said.find("program/preset, bus rows\n"), said.npos);
+    EXPECT_NE(said.find("\nbus rows\n"), said.npos);
     EXPECT_NE(said.find("  0000  .....o.........................."), said.npos);
 }
 

@@ -11,6 +11,7 @@
 #include "com/system/system.h"
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/aux/soft_keys.h"
+#include "panel/areas/bus_rows/destinations.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/macro_keys.h"
@@ -220,6 +221,31 @@ bool isSignalOfMemoryKey(const Section& section, const Place& place)
     return carries(Section::busAt(section.target()), signalOfMemoryKey(section, place));
 }
 
+// Only these buses take such signals.
+bool takesSignals(const Section& section)
+{
+    const u8 cd = Section::busAt(section.target()).object.cd;
+    return isInside(section) && (cd == CD_AUX_BUS || cd == CD_DVE);
+}
+
+std::string nameOf(TVideoInputNumber signal)
+{
+    if (!signal.isExtended())
+        return "";
+    if (signal.source == CROSSBAR)
+        return signal.signal == PROGRAM ? "PGM" : "PST";
+    return (signal.signal == FILL ? "FIL" : "KEY") + std::to_string(signal.source - FIRST_KEYER + 1);
+}
+
+std::string signalOnKey(const Section& section, const Place& place)
+{
+    return takesSignals(section) ? nameOf(signalOfKey(section, place)) : "";
+}
+std::string signalOnMemoryKey(const Section& section, const Place& place)
+{
+    return takesSignals(section) ? nameOf(signalOfMemoryKey(section, place)) : "";
+}
+
 Cell signalName(const Place& place)
 {
     static constexpr std::string_view NAMES[] = {"PST ", "PGM ", "FIL1", "FIL2", "FIL3",
@@ -289,10 +315,9 @@ static bool CheckForPressedInputButton(const Section& section, int target)
 // While the macro key of a key row is held, that row takes the bus.
 static void attachMacroKeys(int target)
 {
-    constexpr int MACRO_KEY = 0xEE;
     for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
-            keys != nullptr && keys->IsButtonPressed(MACRO_KEY))
+            keys != nullptr && keys->IsButtonPressed(CXBarPPGroup::MACRO_KEY))
             keys->SetMaKEMemoAuxDelegation(Section::macroNumberOf(target));
 }
 
@@ -406,56 +431,6 @@ bool SendMenuAnalogValue(int steps)
     return isHeld;
 }
 
-// --- the keys --------------------------------------------------------------------------------------------------------
-
-static constexpr Command enable(u8 kw) { return toggle(kw).to({CD_APPLICATION, 0}); }
-
-Rows CAUXGroup::keys() const
-{
-    // clang-format off
-    static constexpr auto all = rows<CAUXGroup>({
-        {{0x00, 0x1F}, menus, calls<CmdFunc_Menu>, lit<isSoftKeyLit>},
-        {{0x20, 0x31}, menus},
-        {{0x00, 0x28}, first<takeSourceKey>, sends<CmdFunc_Input>, calls<holdSource>, delegates<followInput>,
-                       lit<sourceLamp>, onRelease},
-        {{0x29, 0x2D}, inside, calls<sendSignals<signalOfKey>>, lit<isSignal>},
-        {{0x2E, 0x31}, calls<CmdFunc_DveME>, lit<isSignalME>},
-
-        {{0x32, 0x45}},  // by layout and installation
-        {0x47},
-        {{0x5B, 0x5F}},
-        {0x7F},
-        {{0xE7, 0xE8}},
-        {0xEE},
-        {{FUNCTIONS + CHOOSE, FUNCTIONS + MIXED_KEYS + 1}, calls<chooseBus>, onRelease, lit<isChosen>, CHOOSE},
-        {FUNCTIONS + BUS_OF_PP, calls<chooseBus>, lit<isChosen>, ME_KEYS + 3},
-        {{FUNCTIONS + BUS_OF_ME1, FUNCTIONS + BUS_OF_ME3}, calls<chooseBus>, lit<isChosen>, ME_KEYS},
-        {{FUNCTIONS + SECOND_PAGE, FUNCTIONS + FOURTH_PAGE}, calls<showPage>, lit<isPage>},
-        {0xEC, calls<CmdFunc_ExternAux>, lit<isExternal>},
-        {0xEA, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 1},
-        {0xEB, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 2},
-
-        {0x48, enable(CAppSettings::AuxCPEnable)},
-        {0x49, enable(CAppSettings::VtrEnable)},
-        {0x4A, enable(CAppSettings::EditEnable)},
-        {0x4B, enable(CAppSettings::GpiEnable)},
-        {0x52, enable(CAppSettings::GpoEnable)},
-
-        {{0x56, 0x5A}},
-        {{0x60, 0x6F}, macros, calls<CmdFunc_MemoMaKE>, lit<lampOfMacro>},
-        {{0x60, 0x6F}, registers, sends<CmdFunc_MemoTiME>, lit<memoryLamp>},
-        {{0x60, 0x6F}, signals, calls<sendSignals<signalOfMemoryKey>>, lit<isSignalOfMemoryKey>},
-        {{0x60, 0x6F}, outputs, first<prepareOutput>, sends<CmdFunc_MemoMEOutput>, lit<isOutput>},
-        {{0x70, 0x75}, calls<CmdFunc_MemoDel>, lit<isMemoryUse>},
-        {{0x76, 0x78}, calls<CmdFunc_MemoME>, lit<isMemoryME>, 1},
-        {0x79, calls<CmdFunc_MemoME>, lit<isMemoryME>, 0},
-        {0x7D, calls<CmdFunc_MemoME>, lit<isMemoryME>, 5},
-        {{0x7A, 0x7C}, calls<CmdFunc_MemoLevel>, onRelease, lit<isMemoryPage>, 1},
-    });
-    // clang-format on
-    return all;
-}
-
 // --- names -----------------------------------------------------------------------------------------------------------
 
 // Signals are named for their M/E, in small letters when all of them cut.
@@ -485,6 +460,69 @@ static Cell nameOfChoice(const Section& section, const Place& place)
     return target >= 0 ? nameOfSource(target) : BLANK;
 }
 
+// Beside the sources: the bus that they are for.
+static const char* lineName(const Section& section, const Place&)
+{
+    return destinationOf(Section::macroNumberOf(section.target())).name.data();
+}
+
+// What a key would choose: the buses have names of their own.
+static const char* choiceName(const Section& section, const Place& place)
+{
+    const int target = section.chosenBy(place.argument + place.index, section.pageOf(section.target()));
+    return destinationOf(target < 0 ? -1 : Section::macroNumberOf(target)).name.data();
+}
+
+// --- the keys --------------------------------------------------------------------------------------------------------
+
+static constexpr Command enable(u8 kw) { return toggle(kw).to({CD_APPLICATION, 0}); }
+
+Rows CAUXGroup::keys() const
+{
+    // clang-format off
+    static constexpr auto all = rows<CAUXGroup>({
+        {{0x00, 0x1F}, menus, names<softKeyName>, calls<CmdFunc_Menu>, lit<isSoftKeyLit>},
+        {{0x20, 0x31}, menus},
+        {{0x00, 0x28}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Input>, calls<holdSource>, delegates<followInput>,
+                       lit<sourceLamp>, onRelease},
+        {{0x29, 0x2D}, inside, names<signalOnKey>, calls<sendSignals<signalOfKey>>, lit<isSignal>},
+        {{0x2E, 0x31}, "M/E 1|M/E 2|M/E 3|PP", calls<CmdFunc_DveME>, lit<isSignalME>},
+
+        {{0x32, 0x45}},  // by layout and installation
+        {0x47},
+        {{0x5B, 0x5F}},
+        {0x7F},
+        {{0xE7, 0xE8}},
+        {0xEE},
+        {{FUNCTIONS + CHOOSE, FUNCTIONS + MIXED_KEYS + 1}, names<choiceName>, calls<chooseBus>, onRelease, lit<isChosen>, CHOOSE},
+        {FUNCTIONS + BUS_OF_PP, names<choiceName>, calls<chooseBus>, lit<isChosen>, ME_KEYS + 3},
+        {{FUNCTIONS + BUS_OF_ME1, FUNCTIONS + BUS_OF_ME3}, names<choiceName>, calls<chooseBus>, lit<isChosen>, ME_KEYS},
+        {{FUNCTIONS + SECOND_PAGE, FUNCTIONS + FOURTH_PAGE}, "PAGE 2|PAGE 3|PAGE 4", calls<showPage>, lit<isPage>},
+        {0xEC, "EXT AUX", calls<CmdFunc_ExternAux>, lit<isExternal>},
+        {0xEA, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 1},
+        {0xEB, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 2},
+
+        {0x48, "AUX ON", enable(CAppSettings::AuxCPEnable)},
+        {0x49, "VTR ON", enable(CAppSettings::VtrEnable)},
+        {0x4A, "EDIT ON", enable(CAppSettings::EditEnable)},
+        {0x4B, "GPI ON", enable(CAppSettings::GpiEnable)},
+        {0x52, "GPO ON", enable(CAppSettings::GpoEnable)},
+
+        {{0x56, 0x5A}},
+        {{0x60, 0x6F}, macros, names<nameOfMacro>, calls<CmdFunc_MemoMaKE>, lit<lampOfMacro>},
+        {{0x60, 0x6F}, registers, names<memoryName>, sends<CmdFunc_MemoTiME>, lit<memoryLamp>},
+        {{0x60, 0x6F}, signals, names<signalOnMemoryKey>, calls<sendSignals<signalOfMemoryKey>>, lit<isSignalOfMemoryKey>},
+        {{0x60, 0x6F}, outputs, names<outputName>, first<prepareOutput>, sends<CmdFunc_MemoMEOutput>, lit<isOutput>},
+        {{0x70, 0x75}, names<memoryUseName>, calls<CmdFunc_MemoDel>, lit<isMemoryUse>},
+        {{0x76, 0x78}, names<memoryMEName>, calls<CmdFunc_MemoME>, lit<isMemoryME>, 1},
+        {0x79, names<memoryMEName>, calls<CmdFunc_MemoME>, lit<isMemoryME>, 0},
+        {0x7D, names<memoryMEName>, calls<CmdFunc_MemoME>, lit<isMemoryME>, 5},
+        {{0x7A, 0x7C}, names<memoryPageName>, calls<CmdFunc_MemoLevel>, onRelease, lit<isMemoryPage>, 1},
+    });
+    // clang-format on
+    return all;
+}
+
 Rows CAUXGroup::displays() const
 {
     static constexpr auto all = rows<CAUXGroup>({
@@ -497,6 +535,16 @@ Rows CAUXGroup::displays() const
         {{0x40, 0x4F}, outputs, shows<outputName>},
         {0x50, menus},
         {0x50, shows<busName>},
+    });
+    return all;
+}
+
+Rows CAUXGroup::lines() const
+{
+    static constexpr auto all = rows<CAUXGroup>({
+        {0x00, names<lineName>},
+        {0x32, "BUS"},
+        {0x60, "MEMO"},
     });
     return all;
 }

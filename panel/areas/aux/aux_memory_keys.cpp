@@ -89,6 +89,26 @@ bool isMemoryPage(const Section& section, const Place& place)
     return section.memoryUse() % PAGES == place.argument + place.index;
 }
 
+const char* memoryUseName(const Place& place)
+{
+    constexpr const char* NAMES[] = {"MACROS", "REGISTERS", "", "", "SIGNALS", "OUTPUTS"};
+    const bool hasSignals = !CSystem::GetInstance()->IsNorvexMF();
+    return USES[place.index] == Section::SIGNALS && !hasSignals ? "" : NAMES[place.index];
+}
+
+// Macros belong to no M/E, and only registers are the master memory's too.
+std::string memoryMEName(const Section& section, const Place& place)
+{
+    constexpr const char* NAMES[] = {"PP", "M/E 1", "M/E 2", "M/E 3", "", "MASTER"};
+    const int first = useOf(section.memoryUse()).first, me = place.argument + place.index;
+    return first == Section::MACROS || (me == MASTER && first != Section::REGISTERS) ? "" : NAMES[me];
+}
+
+std::string memoryPageName(const Section& section, const Place& place)
+{
+    return section.memoryUse() < Section::SIGNALS ? "PAGE " + std::to_string(place.argument + place.index + 1) : "";
+}
+
 // --- macros ----------------------------------------------------------------------------------------------------------
 
 static int macroOf(const Place& place)

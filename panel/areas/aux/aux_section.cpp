@@ -22,7 +22,7 @@
 #include <algorithm>
 
 CAUXGroup::CAUXGroup()
-    : CXBarGroup(ID >> 4, END), layout([] {
+    : CXBarGroup(electronics::AUX >> 4, END), layout([] {
           constexpr int MIXED_SWITCH = 0x40, EXTENDED_SWITCH = 0x100;
           const int switches = CControlpanelHardware::ReadDilSwitch();
           return (switches & EXTENDED_SWITCH) != 0 ? EXTENDED : (switches & MIXED_SWITCH) != 0 ? MIXED : STANDARD;
@@ -31,7 +31,7 @@ CAUXGroup::CAUXGroup()
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CAUXGroup::layersChanged});
 }
 
-CAUXGroup* CAUXGroup::GetInstance() { return dynamic_cast<CAUXGroup*>(panelRouter().GetGroupFromLogAddr(ID << 8)); }
+CAUXGroup* CAUXGroup::GetInstance() { return dynamic_cast<CAUXGroup*>(panelRouter().GetGroupFromLogAddr(electronics::AUX << 8)); }
 
 // --- buses -----------------------------------------------------------------------------------------------------------
 

@@ -17,7 +17,6 @@
 
 class CAUXGroup final : public CXBarGroup {
 public:
-    static constexpr u8 ID = 0x40;
     static constexpr u8 MENU = 0xF0;          // as a keyword: the soft keys of the object
     static constexpr int LAST_OUTPUT = 0x28;  // of the keys for sources
     static constexpr int FIRST_OUTSIDE = 4;   // page of the keys that choose buses: those outside the switcher
@@ -71,8 +70,10 @@ public:
     Rows keys() const override;
     Rows lamps() const override { return {}; }
     Rows displays() const override;
+    Rows lines() const override;
     const char* GetName() const override { return "AUX_GRP"; }
     bool OnShowState() override;
+    std::string shownMe() const override { return ""; }
 
     // --- buses ---
 
@@ -131,6 +132,9 @@ void CmdFunc_MemoLevel(CAUXGroup& section, const Touch& touch);  // argument: th
 bool isMemoryUse(const CAUXGroup& section, const Place& place);
 bool isMemoryME(const CAUXGroup& section, const Place& place);
 bool isMemoryPage(const CAUXGroup& section, const Place& place);
+const char* memoryUseName(const Place& place);
+std::string memoryMEName(const CAUXGroup& section, const Place& place);
+std::string memoryPageName(const CAUXGroup& section, const Place& place);
 
 void CmdFunc_MemoMaKE(const Touch& touch);
 Lamp lampOfMacro(const Place& place);

@@ -32,7 +32,7 @@ public:
     static constexpr int KEYS = 32;   // of a bus, without those for M/Es
 
     explicit CXBarGroup(u8 newRow, int newDelegations = DELEGATIONS)
-        : CMEControlAreaGroup(newRow, BUS_ROWS, newDelegations)
+        : CMEControlAreaGroup(newRow, electronics::BUSES, newDelegations)
     {
     }
 
@@ -45,6 +45,7 @@ public:
     Rows keys() const override;
     Rows lamps() const override;
     Rows displays() const override;
+    Rows lines() const override;
 
     void touch(Control control, int number, int value, const TDelegation* satellite = nullptr) override;
     const char* GetName() const override;
@@ -151,6 +152,10 @@ bool isLevel(const CXBarGroup& section, const Place& place);
 bool isFunctionOn(const CXBarGroup& section, const Place& place);
 
 Cell nameOf(const CXBarGroup::Bus& bus, u8 input);
+Cell sourceOnKey(const CXBarGroup& section, const Place& place);
+std::string levelName(const CXBarGroup& section, const Place& place);  // argument: the level
+const char* extraName(const CXBarGroup& section, const Place& place);  // argument: which programmable key of the row
+std::string rowName(const CXBarGroup& section, const Place& place);    // beside a main bus, or that of a keyer
 Cell keyName(const CXBarGroup& section, const Place& place);     // of the source below; argument: the row of the keys
 Cell sourceName(const CXBarGroup& section, const Place& place);  // that a bus carries; argument: its row
 Cell meName(const CXBarGroup& section, const Place& place);

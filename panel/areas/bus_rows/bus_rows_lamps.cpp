@@ -5,6 +5,7 @@
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
@@ -108,6 +109,63 @@ Cell keyName(const CXBarGroup& section, const Place& place)
         return BLANK;
     const CXBarGroup::Bus bus = section.busOf(static_cast<EBusRow>(place.argument), place.delegation);
     return nameOf(bus, bus.GetInput(place));
+}
+
+Cell sourceOnKey(const CXBarGroup& section, const Place& place)
+{
+    const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(place.number), place.delegation);
+    return nameOf(bus, bus.GetInput(place));
+}
+
+// Where each row has shift keys of its own, these move only the names above the keys, if there are any.
+std::string levelName(const CXBarGroup&, const Place& place)
+{
+    constexpr int WITHOUT_NAMES = 26;
+    const std::string level = place.argument == 1 ? "2ND" : "3RD";
+    if (panelState().personal->shiftButtonsPerBusRow == 0)
+        return level;
+    return panelModel() != WITHOUT_NAMES ? "NAMES " + level : "";
+}
+
+const char* extraName(const CXBarGroup& section, const Place& place)
+{
+    switch (section.functionOf(place.argument)) {
+    case CXBarGroup::MEMORIES:
+        return panelState().environment->xbarMemoEnabled[section.row] != 0 ? "MEMO" : "";
+    case CXBarGroup::KEYERS_3_AND_4:
+        return section.row != 0 ? "KEY 3/4" : "";
+    case CXBarGroup::PRESET_ROWS:
+        return "PST ROWS";
+    case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
+        return "PGM/PST ROWS";
+    default:
+        return "";
+    }
+}
+
+std::string rowName(const CXBarGroup& section, const Place& place)
+{
+    const EBusRow row = CXBarGroup::rowOf(place.number);
+    const CXBarGroup::Bus bus = section.busOf(row, place.delegation);
+    const bool isMemory = CXBarGroup::memories.has(place.delegation);
+    if (isMemory && row >= KEY_ROW_1)
+        return "";
+    if (bus.isKeyer() && !isMemory)
+        return nameOfKeyer(bus.object, section.GetMyCD());
+    const bool isProgram = (row == PROGRAM_ROW || row == KEY_ROW_1) != panelState().IsPstAbovePgm(section.row);
+    return std::string(isMemory ? "MEMO " : "") +
+           ((isMemory ? isProgram : bus.kw == CCrossbar::SetProgram) ? "PGM" : "PST");
+}
+
+Rows CXBarGroup::lines() const
+{
+    static constexpr auto all = rows<CXBarGroup>({
+        {0x00, names<rowName>},
+        {0x40, names<rowName>},
+        {0x80, names<rowName>},
+        {0xC0, names<rowName>},
+    });
+    return all;
 }
 
 // Which layer lies where: A and B the backgrounds, 1 and 2 the keys, the first one on top.

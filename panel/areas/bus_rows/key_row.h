@@ -38,6 +38,7 @@ public:
     Rows keys() const override;
     Rows lamps() const override;
     Rows displays() const override;
+    Rows lines() const override;
     void draw() const override;
     bool OnShowState() override;
 
@@ -62,7 +63,7 @@ public:
     // The key of a macro plays it. While an edit key of these rows of the panel is held, it is recorded or deleted.
     static void pressMacro(int macro, Range rows);
     // While it is held, the key row serves pauses, whatever it does otherwise.
-    static constexpr int PAUSE_KEY = 0xAF;
+    static constexpr int PAUSE_KEY = 0xAF, MACRO_KEY = 0xEE;
     static int macroPageSize();            // the last keys of the row may be for editing
     static int placeOfKey(int index);      // among the keys that the panel has
     static int macroOf(const Place& key);  // -1: the key edits
@@ -88,3 +89,8 @@ private:
     bool isShowingMacros = false;
     bool isAsking = false;
 };
+
+// --- for the rows of tables ---
+
+Cell macroName(const Place& place);
+Cell pauseLength(const Place& place);

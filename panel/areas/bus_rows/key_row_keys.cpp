@@ -9,6 +9,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
@@ -16,7 +17,7 @@
 #include "panel/state/assignment.h"
 #include "panel/state/auto_delegation.h"
 
-static constexpr int MACRO_KEY = 0xEE, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE;
+static constexpr int MACRO_KEY = CXBarPPGroup::MACRO_KEY, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE;
 
 // Chooses anew what the key row serves, on the level with its source.
 static void show(CXBarPPGroup& section)
@@ -133,7 +134,7 @@ static void CmdFunc_MaKEMemoPause(const Touch& touch)
 
 static void CmdFunc_MaKEMemo(CXBarPPGroup& section, const Touch& touch)
 {
-    constexpr unsigned MACHINE_SHIFT = 0x5404;
+    constexpr unsigned MACHINE_SHIFT = electronics::addressOf(electronics::MACHINES, CMachineControlGroup::MEMORY_KEY);
     if (panelRouter().IsButtonPressed(MACHINE_SHIFT))
         return CmdFunc_Extra(section, touch);
     u8& isOn = panelState().maKE(section.row).isOn;
@@ -306,45 +307,58 @@ static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
 
 // --- the keys ------------------------------------------------------------------------------------------------------
 
+// --- names -----------------------------------------------------------------------------------------------------------
+
+static std::string keyLevelName(const CXBarPPGroup& section, const Place& place)
+{
+    const std::string level = levelName(section, place);
+    return level.empty() ? "" : "KEY " + level;
+}
+
+static const char* choiceName(const CXBarPPGroup& section, const Place& place)
+{
+    return destinationOf(section.choiceOf(place.argument + place.index)).name.data();
+}
+
 Rows CXBarPPGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarPPGroup>({
-        {{0x00, 0x1F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
-        {{0x40, 0x5F}, memories, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
-        {{0x00, 0x22}, memories, sends<CmdFunc_Select>, onRelease},  // outputs of M/Es, beside the registers
-        {{0x40, 0x62}, memories, sends<CmdFunc_Select>, onRelease},
+        {{0x00, 0x1F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
+        {{0x40, 0x5F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
+        {{0x00, 0x22}, memories, names<sourceOnKey>, sends<CmdFunc_Select>, onRelease},  // outputs of M/Es, beside the registers
+        {{0x40, 0x62}, memories, names<sourceOnKey>, sends<CmdFunc_Select>, onRelease},
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
-        {{0x00, 0x22}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
+        {{0x00, 0x22}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
                        onRelease},
-        {{0x40, 0x62}, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
+        {{0x40, 0x62}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
                        onRelease},
-        {{0x80, 0xA2}, keyers, first<takeKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>,
+        {{0x80, 0xA2}, keyers, names<sourceOnKey>, first<takeKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>,
                                onRelease},
-        {{0x80, 0xA2}, macros, calls<CmdFunc_MaKEMemoIn>, onRelease},
-        {{0x80, 0xA2}, pauses, calls<CmdFunc_MaKEMemoPause>},
-        {{0x80, 0xA2}, destination, first<takeKey>, sends<CmdFunc_MaKEMemoAuxIn>, delegates<followDestination>,
+        {{0x80, 0xA2}, macros, names<macroName>, calls<CmdFunc_MaKEMemoIn>, onRelease},
+        {{0x80, 0xA2}, pauses, names<pauseLength>, calls<CmdFunc_MaKEMemoPause>},
+        {{0x80, 0xA2}, destination, names<sourceOnKey>, first<takeKey>, sends<CmdFunc_MaKEMemoAuxIn>, delegates<followDestination>,
                                onRelease},
-        {0xEA, calls<shiftSources>, onRelease, 1},
-        {0xEB, calls<shiftSources>, onRelease, 2},
-        {0xEC, calls<CmdFunc_Key2nd3rd>, onRelease, 1},
-        {0xED, calls<CmdFunc_Key2nd3rd>, onRelease, 2},
-        {MACRO_KEY, calls<CmdFunc_MaKEMemo>, 29},
-        {0xEF, calls<CmdFunc_Extra>, 29},
+        {0xEA, names<levelName>, calls<shiftSources>, onRelease, 1},
+        {0xEB, names<levelName>, calls<shiftSources>, onRelease, 2},
+        {0xEC, names<keyLevelName>, calls<CmdFunc_Key2nd3rd>, onRelease, 1},
+        {0xED, names<keyLevelName>, calls<CmdFunc_Key2nd3rd>, onRelease, 2},
+        {MACRO_KEY, "MACRO", calls<CmdFunc_MaKEMemo>, 29},
+        {0xEF, names<extraName>, calls<CmdFunc_Extra>, 29},
 
-        {{0xB0, 0xB3}, calls<CmdFunc_KeyDel_Key>},
-        {0xB4, calls<CmdFunc_KeyDel>, Destination::UTILITY_1},
-        {{0xB5, 0xB9}, calls<CmdFunc_KeyDel>, Destination::AUX_1},
-        {{0xA8, 0xAC}, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 5},
-        {{0x70, 0x78}, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 10},
-        {{0xBA, 0xBB}, calls<CmdFunc_KeyDel>, Destination::RECORDER_1},
-        {{0xAD, 0xAE}, calls<CmdFunc_KeyDel>, Destination::RECORDER_1 + 2},
-        {CXBarPPGroup::PAUSE_KEY, calls<CmdFunc_KeyDel_Pause>},
-        {RECORD_KEY, calls<enterPause>},
-        {DELETE_KEY, calls<enterPause>},
-        {MACROS_KEY, calls<CmdFunc_KeyDel_MakeMemo>, onRelease},
-        {0xBF, calls<CmdFunc_KeyDel_Shift>},
+        {{0xB0, 0xB3}, "KEY #", calls<CmdFunc_KeyDel_Key>},
+        {0xB4, names<choiceName>, calls<CmdFunc_KeyDel>, Destination::UTILITY_1},
+        {{0xB5, 0xB9}, names<choiceName>, calls<CmdFunc_KeyDel>, Destination::AUX_1},
+        {{0xA8, 0xAC}, names<choiceName>, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 5},
+        {{0x70, 0x78}, names<choiceName>, calls<CmdFunc_KeyDel>, Destination::AUX_1 + 10},
+        {{0xBA, 0xBB}, names<choiceName>, calls<CmdFunc_KeyDel>, Destination::RECORDER_1},
+        {{0xAD, 0xAE}, names<choiceName>, calls<CmdFunc_KeyDel>, Destination::RECORDER_1 + 2},
+        {CXBarPPGroup::PAUSE_KEY, "PAUSE", calls<CmdFunc_KeyDel_Pause>},
+        {RECORD_KEY, "MACRO REC", calls<enterPause>},
+        {DELETE_KEY, "MACRO DEL", calls<enterPause>},
+        {MACROS_KEY, "MACROS", calls<CmdFunc_KeyDel_MakeMemo>, onRelease},
+        {0xBF, "SHIFT", calls<CmdFunc_KeyDel_Shift>},
     });
     // clang-format on
     return all;

@@ -8,7 +8,7 @@
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
 
-static constexpr int MACRO_KEY = 0xEE;
+static constexpr int MACRO_KEY = CXBarPPGroup::MACRO_KEY;
 
 static bool serves(const CXBarPPGroup& section, int number)
 {
@@ -131,7 +131,7 @@ static Cell shiftName(int shift)
     return cellOf(CAssign::GetInputName(shift == 1 ? SECOND : THIRD), Letters::upper);
 }
 
-static Cell macroName(const Place& place)
+Cell macroName(const Place& place)
 {
     const int key = CXBarPPGroup::placeOfKey(place.index), macro = CXBarPPGroup::macroOf(place);
     if (key < 0)
@@ -143,7 +143,7 @@ static Cell macroName(const Place& place)
     return macroAttachments != nullptr ? cellOf(macroAttachments->GetMaKEMemoName(macro)) : BLANK;
 }
 
-static Cell pauseLength(const Place& place)
+Cell pauseLength(const Place& place)
 {
     const int key = CXBarPPGroup::placeOfKey(place.index), tenths = key + 1;
     if (key < 0)
@@ -207,6 +207,17 @@ Rows CXBarPPGroup::displays() const
         {0xA2, macros},
         {0xA2, pauses},
         {0xA2, shows<keySourceName>},
+    });
+    return all;
+}
+
+Rows CXBarPPGroup::lines() const
+{
+    static constexpr auto all = rows<CXBarPPGroup>({
+        {0x00, names<rowName>},
+        {0x40, names<rowName>},
+        {0x80, names<useName>},
+        {0xB0, "KEY FOR"},
     });
     return all;
 }

@@ -14,7 +14,7 @@
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
-static constexpr int SLOTS = 8, COLUMNS = 4, SHIFT = 0x1E;
+static constexpr int SLOTS = 8, COLUMNS = 4;
 
 // --- what keys stand for -------------------------------------------------------------------------------------------
 
@@ -154,19 +154,29 @@ static bool isInUse(const CDskTransiGroup& section, const Place& place)
 
 static bool isSlotCoupled(const Place& place) { return isCoupled(place.argument); }
 
+static std::string useName(const CDskTransiGroup& section, const Place& place)
+{
+    constexpr const char* FUNCTIONS_OF_KEYS[] = {"CPL ", "DUR ", "CUT ", "AUTO "};
+    const auto [function, number] = CDskTransiGroup::useOf(place);
+    const Slot slot = slotOf(section, number);
+    return slot ? FUNCTIONS_OF_KEYS[function] + nameOfKeyer(keyerOf(slot.me, slot.component), section.GetMyCD()) : "";
+}
+
+static const char* shiftName(const Place&) { return hasFunctionBanks() ? "SET UP" : "2ND"; }
+
 Rows CDskTransiGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CDskTransiGroup>({
-        {{0x00, 0x02}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, COUPLING},
-        {0x20,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, COUPLING},
-        {{0x03, 0x05}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, DURATION},
-        {0x21,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, DURATION},
-        {{0x18, 0x1A}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
-        {0x28,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
-        {{0x1B, 0x1D}, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
-        {0x29,         first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
-        {SHIFT, calls<CmdFunc_2ndDSK>, lit<isSecond>},
+        {{0x00, 0x02}, names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, COUPLING},
+        {0x20,         names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, COUPLING},
+        {{0x03, 0x05}, names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, DURATION},
+        {0x21,         names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, DURATION},
+        {{0x18, 0x1A}, names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
+        {0x28,         names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, CUT},
+        {{0x1B, 0x1D}, names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
+        {0x29,         names<useName>, first<setUp>, sends<startOne>, calls<startCoupled>, lit<isInUse>, AUTO},
+        {SHIFT, names<shiftName>, calls<CmdFunc_2ndDSK>, lit<isSecond>},
         {{0x2C, 0x2F}},  // for macros
     });
     // clang-format on

@@ -11,7 +11,7 @@
 
 class CDskTransiGroup final : public CMEControlAreaGroup {
 public:
-    CDskTransiGroup() : CMEControlAreaGroup(0, DSK_TRANSITION, 2) {}
+    CDskTransiGroup() : CMEControlAreaGroup(0, electronics::DSK, 2) {}
 
     int GetDelegation(int key) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
@@ -26,6 +26,7 @@ public:
 
     enum EDelegationMode : u8 { DSK_DEL_SLOT_BANKS, DSK_DEL_FUNCTION_BANKS };
     enum Function { COUPLING, DURATION, CUT, AUTO };
+    static constexpr int SHIFT = 0x1E;  // the key that leads to the others
 
     // What a key does, and for which of the eight keyers.
     struct Use {

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/memory/memory.h"
+#include "panel/areas/dsk_transition/dsk_transition.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/router.h"
@@ -13,7 +14,7 @@
 
 bool enterFadeDuration(u8 me)
 {
-    constexpr unsigned SECOND_DSK = 0x041E;
+    constexpr unsigned SECOND_DSK = electronics::addressOf(electronics::DSK, CDskTransiGroup::SHIFT);
     CExtraGroup* const asking =
         panelRouter().IsButtonPressed(SECOND_DSK) ? CExtraGroup::GetInstance(0) : CExtraGroup::thatAsks();
     if (asking != nullptr)
@@ -93,12 +94,12 @@ Rows CFTBGroup::keys() const
     // clang-format off
     static constexpr auto all = rows<CFTBGroup>({
         {{0, 1}},  // programmable
-        {{F + CUT_PP, F + CUT_ME3},   sends<cut>, calls<flash>, lit<isCut>, CD_PP},
-        {F + CUT_HALF_ME,             sends<cut>, calls<flash>, lit<isCut>, CD_HALF_ME},
-        {{F + FADE_PP, F + FADE_ME3}, first<askForDuration>, sends<fade>, lit<isFaded>, CD_PP},
-        {F + FADE_HALF_ME,            first<askForDuration>, sends<fade>, lit<isFaded>, CD_HALF_ME},
-        {F + RELEASE_USER_WAIT, calls<goOn>, lit<waits>, RELEASE_USER_WAIT},
-        {F + RELEASE_ALL_WAITS, calls<goOn>, lit<waits>, RELEASE_ALL_WAITS},
+        {{F + CUT_PP, F + CUT_ME3},   "CUT PP|CUT ME1|CUT ME2|CUT ME3", sends<cut>, calls<flash>, lit<isCut>, CD_PP},
+        {F + CUT_HALF_ME,             "CUT MEH", sends<cut>, calls<flash>, lit<isCut>, CD_HALF_ME},
+        {{F + FADE_PP, F + FADE_ME3}, "AUTO PP|AUTO ME1|AUTO ME2|AUTO ME3", first<askForDuration>, sends<fade>, lit<isFaded>, CD_PP},
+        {F + FADE_HALF_ME,            "AUTO MEH", first<askForDuration>, sends<fade>, lit<isFaded>, CD_HALF_ME},
+        {F + RELEASE_USER_WAIT, "END USER WAIT", calls<goOn>, lit<waits>, RELEASE_USER_WAIT},
+        {F + RELEASE_ALL_WAITS, "END ALL WAITS", calls<goOn>, lit<waits>, RELEASE_ALL_WAITS},
     });
     // clang-format on
     return all;

@@ -8,8 +8,7 @@
 
 class CFTBGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x55;
-    CFTBGroup() : CControlAreaGroup(ID, 1) {}
+    CFTBGroup() : CControlAreaGroup(electronics::FADE_TO_BLACK, 1) {}
 
     int GetDelegation(int) const override { return 0; }
     TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PP, CTransi::INSTANCE}; }

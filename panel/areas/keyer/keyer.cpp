@@ -17,7 +17,7 @@
 static constexpr int KEYS_OF_LEVEL = 4;
 static constexpr u8 NONE = 0xFF;
 
-CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYER, KEYERS)
+CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
 {
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
 }
@@ -30,7 +30,8 @@ void createKeyers()
 
 CKeyGroup* CKeyGroup::GetInstance(int row)
 {
-    return dynamic_cast<CKeyGroup*>(panelRouter().GetGroupFromLogAddr(static_cast<unsigned>(row << 4 | KEYER) << 8));
+    return dynamic_cast<CKeyGroup*>(
+        panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::KEYER, 0, row)));
 }
 
 const char* CKeyGroup::GetName() const
@@ -171,6 +172,14 @@ TCmdDestObj keyerOf(u8 me, int component)
 {
     const int first = component < VC_EXTERNAL_1 ? int{VC_KEY_1} : VC_EXTERNAL_1 - 4;
     return {me, static_cast<u8>(FIRST_KEYER + component - first)};
+}
+
+std::string nameOfKeyer(TCmdDestObj keyer, u8 shownMe)
+{
+    constexpr const char* MES[] = {"PP ", "ME1 ", "ME2 ", "ME3 ", "MEH "};
+    const bool isOther = keyer.cd != shownMe && keyer.cd < std::size(MES), isExternal = isExternalKeyer(keyer);
+    const int number = keyer.co - (isExternal ? LAST_KEYER : FIRST_KEYER - 1);
+    return (isOther ? MES[keyer.cd] : "") + std::string(isExternal ? "EXT " : "KEY ") + std::to_string(number);
 }
 
 int defaultPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview); }

@@ -81,6 +81,7 @@ void createKeyers();
 inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > LAST_KEYER; }
 int componentOf(TCmdDestObj keyer);  // of its M/E's transition
 TCmdDestObj keyerOf(u8 me, int component);
+std::string nameOfKeyer(TCmdDestObj keyer, u8 shownMe);  // on a key of a section that shows this M/E
 bool hasAlignmentCursor(TCmdDestObj keyer);  // the positioner moves it while the keyer is aligned
 
 enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };  // of a keyer's fill and key

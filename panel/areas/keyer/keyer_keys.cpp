@@ -240,8 +240,7 @@ static void CmdFunc_KeyBus(const Touch& touch)
 // The aux section serves keyers 3, fill or key.
 static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
 {
-    constexpr unsigned AUX_SECTION = 0x4000;
-    CPanelSection* const section = panelRouter().GetGroupFromLogAddr(AUX_SECTION);
+    CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
     const TDelegation now = section != nullptr ? section->worksOn(Control::key, 0) : TDelegation{};
     if (now.address() == keyer)
         section->SetDelegation({keyer.cd, keyer.co, isKeySignal ? CKey::KeySource : CKey::FillSource, now.level});
@@ -463,40 +462,60 @@ static Command CmdFunc_Cut(const Place& place)
     return event(CTransi::Cut, componentOf(place.object.address())).to({place.object.cd, CTransi::INSTANCE});
 }
 
+// --- names -----------------------------------------------------------------------------------------------------------
+
+// The two styles have the fade on different keys.
+static const char* fadeName(const Place& place)
+{
+    const bool isOwnKey = isAmericanized() == (place.number == Section::KEY_OVER);
+    return isOwnKey ? "FGD FADE" : isAmericanized() ? "FADE PRIO" : "KEY OVER";
+}
+
+// The last key of an M/E without a fourth keyer starts the transition of the keyer that is chosen.
+static std::string choiceName(const Section& section, const Place& place)
+{
+    constexpr int LAST = 3;
+    const int button = section.buttonOf(place.number);
+    const TCmdDestObj keyer = section.keyerOn(button);
+    if (isKeyerInUse(keyer))
+        return nameOfKeyer(keyer, section.GetMyCD());
+    return section.row != 0 && button == LAST && !hasKeyer4(keyer.cd) ? "AUTO" : "";
+}
+
 Rows CKeyGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CKeyGroup>({
-        {BORDER,          sends<CmdFunc_BordOn>, delegates<showBorder>},
-        {CURSOR,          sends<CmdFunc_Cursor>, delegates<showCursor>},
-        {ALIGN,           calls<CmdFunc_Auto>},
-        {FOREGROUND_FADE, first<beginFadePriorities>, sends<toggleFade>},
-        {CHROMA_SELECT,   calls<CmdFunc_ChrSel>},
-        {KEY_OVER,        first<CmdFunc_KeyOver>, sends<toggleFade>},
-        {INVERT,          calls<CmdFunc_KeyInv>},
-        {MASK_ON,         first<refuseMask>, calls<CmdFunc_MaskOn>, delegates<showMask>},
-        {MASK_KEY,        first<refuseMask>, sends<patternKey>, calls<SwitchOffChrSel>, delegates<showMaskKey>,
+        {BORDER,          "BORDER", sends<CmdFunc_BordOn>, delegates<showBorder>},
+        {CURSOR,          "CURSOR", sends<CmdFunc_Cursor>, delegates<showCursor>},
+        {ALIGN,           "AUTO ALIGN", calls<CmdFunc_Auto>},
+        {FOREGROUND_FADE, names<fadeName>, first<beginFadePriorities>, sends<toggleFade>},
+        {CHROMA_SELECT,   "CHR SEL", calls<CmdFunc_ChrSel>},
+        {KEY_OVER,        names<fadeName>, first<CmdFunc_KeyOver>, sends<toggleFade>},
+        {INVERT,          "INV", calls<CmdFunc_KeyInv>},
+        {MASK_ON,         "MASK ON", first<refuseMask>, calls<CmdFunc_MaskOn>, delegates<showMask>},
+        {MASK_KEY,        "MASK KEY", first<refuseMask>, sends<patternKey>, calls<SwitchOffChrSel>, delegates<showMaskKey>,
                           CKey::MASK_KEY},
-        {PREVIEW,         calls<CmdFunc_KeyPVW>, onRelease},
-        {MATTE,           sends<CmdFunc_Matte>, delegates<showMatte>},
-        {FILL_BUS,        set(CKey::FillMatte, 0)},
+        {PREVIEW,         "KEY PVW", calls<CmdFunc_KeyPVW>, onRelease},
+        {MATTE,           "MATTE", sends<CmdFunc_Matte>, delegates<showMatte>},
+        {FILL_BUS,        "FILL BUS", set(CKey::FillMatte, 0)},
         {COUPLED},
-        {KEY_BUS,         calls<CmdFunc_KeyBus>},
-        {SPLIT,           calls<CmdFunc_CouplSplit>, onRelease},
-        {{ADDITIVE, LUMINANCE}, sends<linearKey>, calls<SwitchOffChrSel>, delegates<showLinearKey>},
-        {CHROMA,          sends<CmdFunc_ChrKey>, delegates<showChromaKey>},
-        {{PATTERN_1, PATTERN_2}, sends<patternKey>, calls<SwitchOffChrSel>, delegates<showPattern>, CKey::PATTERN_KEY_1},
+        {KEY_BUS,         "KEY BUS", calls<CmdFunc_KeyBus>},
+        {SPLIT,           "SPLIT", calls<CmdFunc_CouplSplit>, onRelease},
+        {{ADDITIVE, LUMINANCE}, "ADD KEY|LUM KEY", sends<linearKey>, calls<SwitchOffChrSel>, delegates<showLinearKey>},
+        {CHROMA,          "CHR KEY", sends<CmdFunc_ChrKey>, delegates<showChromaKey>},
+        {{PATTERN_1, PATTERN_2}, "PATT 1|PATT 2", sends<patternKey>, calls<SwitchOffChrSel>, delegates<showPattern>, CKey::PATTERN_KEY_1},
         {{FIRST_CHOICE, LAST_CHOICE}},  // by row and installation
         {{MEMORY, PRIORITY - 1}},
-        {PRIORITY,        calls<CmdFunc_KeyPrio>},
-        {INHIBIT_MASK,    calls<toggleMask>, CKey::InhibitMaskOn},
-        {FORCE_MASK,      calls<toggleMask>, CKey::MaskOn},
-        {FREEZE_KEY,      sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel2},
-        {EFFECT,          sends<CmdFunc_DPM>, calls<showEffect>},
-        {FREEZE_FILL,     sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel1},
-        {FUNCTIONS + CUT,          sends<CmdFunc_Cut>},
-        {FUNCTIONS + SECOND_LEVEL, calls<CmdFunc_2nd>},
-        {FUNCTIONS + CHOOSE_KEYER, first<useOtherwise>, calls<CmdFunc_Key>},
+        {PRIORITY,        "KEY PRIO", calls<CmdFunc_KeyPrio>},
+        {INHIBIT_MASK,    "MASK INH", calls<toggleMask>, CKey::InhibitMaskOn},
+        {FORCE_MASK,      "MASK FRC", calls<toggleMask>, CKey::MaskOn},
+        {FREEZE_KEY,      "FREEZE KEY", sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel2},
+        {EFFECT,          "DPM", sends<CmdFunc_DPM>, calls<showEffect>},
+        {FREEZE_FILL,     "FREEZE FILL", sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel1},
+        {FUNCTIONS + CUT,          "CUT", sends<CmdFunc_Cut>},
+        {FUNCTIONS + SECOND_LEVEL, "2ND", calls<CmdFunc_2nd>},
+        {FUNCTIONS + CHOOSE_KEYER, names<choiceName>, first<useOtherwise>, calls<CmdFunc_Key>},
     });
     // clang-format on
     return all;

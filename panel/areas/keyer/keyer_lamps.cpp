@@ -229,24 +229,25 @@ static Command CmdFunc_Clip(const Section& section, const Place& place)
     }
 }
 
-Rows CKeyGroup::digipots() const
-{
-    static constexpr auto all = rows<CKeyGroup>({
-        {0, first<switchOff>, sends<CmdFunc_Opacity>},
-        {1, first<switchOff>, sends<CmdFunc_Gain>},
-        {2, first<switchOff>, sends<CmdFunc_Clip>},
-    });
-    return all;
-}
-
+// On the display above it as well.
 static Cell digipotName(const Section& section, const Place& place)
 {
     constexpr std::string_view NAMES[][3] = {{"OPAC", "GAIN", "CLIP"}, {"OPAC", "DENS", "CLEA"},
                                              {"SELC", "SELL", "SELR"}, {"OPAC", "    ", "SIZE"},
                                              {"OPAC", "    ", "    "}, {"    ", "    ", "    "}};
     return panelState().now.digipotGroupEnabled[section.row] != 0
-               ? cellOf(NAMES[section.digipotMode(place)][place.index])
+               ? cellOf(NAMES[section.digipotMode(place)][place.number])
                : DASHES;
+}
+
+Rows CKeyGroup::digipots() const
+{
+    static constexpr auto all = rows<CKeyGroup>({
+        {0, names<digipotName>, first<switchOff>, sends<CmdFunc_Opacity>},
+        {1, names<digipotName>, first<switchOff>, sends<CmdFunc_Gain>},
+        {2, names<digipotName>, first<switchOff>, sends<CmdFunc_Clip>},
+    });
+    return all;
 }
 
 Rows CKeyGroup::displays() const

@@ -23,7 +23,7 @@ void createKeypads()
         keypads.push_back(new CExtraGroup(row));
 }
 
-CExtraGroup::CExtraGroup(u8 newRow) : CMEControlAreaGroup(newRow, KEYPAD, MODES)
+CExtraGroup::CExtraGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYPAD, MODES)
 {
     TControlPanel& chosen = panelState().chosen;
     lastingMode = static_cast<Mode>(chosen.memoDelegation[row] & 1);
@@ -248,11 +248,11 @@ static Lamp isChosen(const CExtraGroup& keypad, const Place& place)
 Rows CExtraGroup::keys() const
 {
     static constexpr auto common = rows<CExtraGroup>({
-        {EFFECTS_KEY, calls<choose>, lit<isChosen>, EFFECTS},
-        {RECORDER_KEY, calls<choose>, lit<isChosen>, RECORDER},
-        {PLAYERS_KEY, calls<choose>, lit<isChosen>, PLAYERS},
-        {MEMORY_KEY, calls<choose>, lit<isChosen>, APP_MEMORY},
-        {MACROS_KEY, calls<choose>, lit<isChosen>, MACROS},
+        {EFFECTS_KEY, "EFF", calls<choose>, lit<isChosen>, EFFECTS},
+        {RECORDER_KEY, "RAM REC", calls<choose>, lit<isChosen>, RECORDER},
+        {PLAYERS_KEY, "PLAYERS", calls<choose>, lit<isChosen>, PLAYERS},
+        {MEMORY_KEY, "MEMO", calls<choose>, lit<isChosen>, APP_MEMORY},
+        {MACROS_KEY, "MACROS", calls<choose>, lit<isChosen>, MACROS},
     });
     static const std::vector<Row> all = joined(common, &KeypadMode::keys);
     return all;

@@ -108,6 +108,7 @@ private:
 
 void createKeypads();
 
+inline constexpr const char* DIGITS = "0|1|2|3|4|5|6|7|8|9";
 inline Lamp isEntryKey(const Place&) { return Lit; }  // of a temporary mode: the keys that work
 
 // What a mode is made of. Its rows count in this mode alone; a place's delegation tells which of the two memories.

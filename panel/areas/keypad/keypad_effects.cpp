@@ -516,6 +516,10 @@ Lamp isCopying(const Pad& pad, const Place&)
     return Lamp(entryOf(pad).state() == EffectEntry::GET || entryOf(pad).state() == EffectEntry::PUT);
 }
 
+// Only one of the two layouts has these keys.
+const char* copyName(const Place&) { return isAmericanized() ? "COPY" : ""; }
+const char* shiftName(const Place&) { return isAmericanized() ? "SHIFT" : ""; }
+
 const TEffectEditing* editingOf(const Pad& pad)
 {
     const CTEMaster* const master = CDataBase::GetInstance()->GetEntry({pad.effectsMe(), CTEMaster::INSTANCE});
@@ -539,15 +543,15 @@ KeypadMode effectsMode()
     using Entry = EffectEntry;
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9},     calls<pressKey>, lit<isEdited>,  Entry::DIGIT},
-        {Pad::CLEAR, calls<pressKey>,                 Entry::CLEAR},
-        {Pad::ENTER, calls<pressKey>, lit<waits>,     Entry::ENTER},
-        {Pad::STORE, calls<pressKey>,                 Entry::STORE},
-        {Pad::BANK,  calls<pressKey>, lit<isInBank>,  Entry::BANK},
-        {Pad::EDIT,  calls<pressKey>, lit<isEditing>, Entry::EDIT},
-        {Pad::UNDO,  calls<pressKey>, lit<isCopying>, Entry::COPY},
-        {Pad::CUT,   calls<pressKey>, lit<waits>,     Entry::CUT},
-        {Pad::AUTO,  calls<pressKey>, lit<isShifted>, Entry::SHIFT},
+        {{0, 9},     DIGITS, calls<pressKey>, lit<isEdited>,  Entry::DIGIT},
+        {Pad::CLEAR, "CLEAR", calls<pressKey>,                 Entry::CLEAR},
+        {Pad::ENTER, "ENTER", calls<pressKey>, lit<waits>,     Entry::ENTER},
+        {Pad::STORE, "STORE", calls<pressKey>,                 Entry::STORE},
+        {Pad::BANK,  "BANK", calls<pressKey>, lit<isInBank>,  Entry::BANK},
+        {Pad::EDIT,  "EDIT", calls<pressKey>, lit<isEditing>, Entry::EDIT},
+        {Pad::UNDO,  names<copyName>, calls<pressKey>, lit<isCopying>, Entry::COPY},
+        {Pad::CUT,   "CUT", calls<pressKey>, lit<waits>,     Entry::CUT},
+        {Pad::AUTO,  names<shiftName>, calls<pressKey>, lit<isShifted>, Entry::SHIFT},
     });
     static constexpr auto lamps = rows<CExtraGroup>({
         {Pad::STORE, lit<isInState>, Entry::STORING},

@@ -44,6 +44,13 @@ static Lamp transportLamp(TCmdDestObj machine, int key)
     return Lamp((now < std::size(KEYS) && KEYS[now] == key) || (now == TAPE_RECORD && key == Pad::STORE));
 }
 
+static const char* transportName(int digit)
+{
+    static constexpr const char* KEYS[] = {"SHUTTLE", "STEP REV", "VAR", "STEP FWD", "REV PLAY",
+                                           "STILL",   "PLAY",     "REW", "STOP",     "FAST FWD"};
+    return KEYS[digit];
+}
+
 static std::string stateLine(const std::string& name, TCmdDestObj machine)
 {
     static constexpr const char* STATES[] = {"Stopped ", "Play    ", "Play Rev", "Still   ", "Fast Fwd", "Rewind  ",
@@ -97,12 +104,20 @@ static void leadToPlayer(Pad& keypad)
 
 static void nextPlayer(Pad& keypad) { keypad.player = static_cast<u8>((keypad.player + 1) % PLAYERS); }
 
+// With the mode's own key held, digits choose the player.
+static std::string playerKeyName(const Pad& keypad, const Place& place)
+{
+    if (!keypad.IsButtonPressed(Pad::PLAYERS_KEY))
+        return transportName(place.index);
+    return Range(1, PLAYERS).has(place.index) ? std::to_string(place.index) : "";
+}
+
 KeypadMode playerMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<pressPlayerDigit>, lit<playerLamp>},
-        {Pad::STORE, lit<playerLamp>},
-        {Pad::EDIT, calls<goToPlayerTime>},
+        {{0, 9}, names<playerKeyName>, calls<pressPlayerDigit>, lit<playerLamp>},
+        {Pad::STORE, "REC", lit<playerLamp>},
+        {Pad::EDIT, "GO TO", calls<goToPlayerTime>},
     });
     return {.keys = keys, .line = playerLine, .leadMenus = leadToPlayer, .again = nextPlayer, .colour = {0, 0, 32}};
 }
@@ -333,16 +348,35 @@ static std::string recorderLine(const Pad& keypad, int number)
     return isFirst ? stateLine("CH " + std::to_string(channel + 1), channelOf(keypad)) : statusLine(channelOf(keypad));
 }
 
+static std::string recorderKeyName(const Pad& keypad, const Place& place)
+{
+    if (keypad.IsButtonPressed(Pad::RECORDER_KEY))
+        return Range(1, Channel::COUNT).has(place.index) ? std::to_string(place.index) : "";
+    return keypad.stills.what == What::TRANSPORT ? transportName(place.index) : std::to_string(place.index);
+}
+
+// Of the keys that work with stills alone.
+static const char* stillKeyName(const Pad& keypad, const Place& place)
+{
+    if (keypad.stills.what == What::TRANSPORT)
+        return "";
+    return place.number == Pad::CLEAR ? "CLEAR" : place.number == Pad::ENTER ? "ENTER" : "CUT";
+}
+static const char* storeName(const Pad& keypad, const Place&)
+{
+    return keypad.stills.what == What::TRANSPORT ? "REC" : "STORE";
+}
+
 KeypadMode recorderMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<pressDigit>, lit<recorderLamp>},
-        {Pad::CLEAR, calls<pressClear>, lit<isAsking>, What::DELETE},
-        {Pad::ENTER, calls<pressEnter>},
-        {Pad::STORE, calls<pressStore>, lit<isAsking>, What::STORE},
-        {Pad::BANK, calls<pressBank>, lit<isAsking>, What::TRANSPORT},
-        {Pad::EDIT, calls<goToChannelTime>},
-        {Pad::CUT, calls<pressCut>},
+        {{0, 9}, names<recorderKeyName>, calls<pressDigit>, lit<recorderLamp>},
+        {Pad::CLEAR, names<stillKeyName>, calls<pressClear>, lit<isAsking>, What::DELETE},
+        {Pad::ENTER, names<stillKeyName>, calls<pressEnter>},
+        {Pad::STORE, names<storeName>, calls<pressStore>, lit<isAsking>, What::STORE},
+        {Pad::BANK, "TRANS PORT", calls<pressBank>, lit<isAsking>, What::TRANSPORT},
+        {Pad::EDIT, "GO TO", calls<goToChannelTime>},
+        {Pad::CUT, names<stillKeyName>, calls<pressCut>},
     });
     return {.keys = keys, .line = recorderLine, .leadMenus = leadToChannel, .again = nextChannel, .colour = {32, 0, 0}};
 }

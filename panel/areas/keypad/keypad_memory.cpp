@@ -5,6 +5,7 @@
 #include "com/core/shared_numbers.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/transition/key_functions.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/memory/keypad_steps.h"
 #include "panel/memory/register_entry.h"
@@ -98,20 +99,24 @@ static Press copyMemory(Pad& keypad, const Touch& touch)
     return isTaken;
 }
 
+static int relocateFunction(const Pad& keypad)
+{
+    constexpr int KEY = 7;
+    const int chosen = panelState().environment->upkFunctions[keypad.row][KEY];
+    return chosen != key_functions::DEF ? chosen : int{key_functions::RLC};
+}
+
 static void relocate(const Pad& keypad, const Touch& touch)
 {
-    enum Function : u8 { DEFAULT = 0, REGISTER_99 = 16, USER_PRESET, RELOCATE };
-    constexpr int KEY = 7;
     RegisterEntry* const entry = entryOf(touch);
     if (entry == nullptr)
         return;
-    switch (panelState().environment->upkFunctions[keypad.row][KEY]) {
-    case DEFAULT:
-    case RELOCATE:
+    switch (relocateFunction(keypad)) {
+    case key_functions::RLC:
         return entry->relocate();
-    case REGISTER_99:
+    case key_functions::R99:
         return entry->recallLast();
-    case USER_PRESET:
+    case key_functions::UPS:
         return entry->recallUserPreset();
     default:
         return;
@@ -258,6 +263,16 @@ static Lamp isMiscIncluded(const Place& place)
                 (memory->defineMemoGroups >> (place.argument + place.index) & 1) != 0);
 }
 
+// --- names ---------------------------------------------------------------------------------------------------------
+
+static const char* relocateName(const Pad& keypad, const Place&)
+{
+    return key_functions::at(relocateFunction(keypad)).name;
+}
+static const char* undoName(const Place&) { return isAmericanized() ? "COPY" : "UNDO"; }
+static const char* cutName(const Place&) { return isAmericanized() ? "DISS" : "CUT"; }
+static const char* autoName(const Place&) { return isAmericanized() ? "SHIFT" : "AUTO"; }
+
 // --- the mode ------------------------------------------------------------------------------------------------------
 
 static std::string memoryLine(const Pad& keypad, int number)
@@ -279,27 +294,27 @@ KeypadMode memoryMode()
 {
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9},                            calls<typeDigit>,   lit<isDigitLit>},
-        {Pad::CLEAR,                        calls<pressKey>,    lit<isAsking>,          Entry::CLEAR},
-        {Pad::ENTER,                        calls<enter>,       lit<waitsForOperator>},
-        {Pad::STORE, first<copyMemory>,     calls<pressKey>,    lit<isAsking>,          Entry::STORE},
-        {Pad::BANK,  onRelease,             calls<pressBank>,   lit<isBankLit>},
-        {Pad::EDIT,  first<copyMemory>,     calls<pressKey>,    lit<isEditing>,         Entry::EDIT},
-        {Pad::RELOCATE,                     calls<relocate>,    lit<isRelocating>},
-        {{Pad::BANK_0, Pad::BANK_2}, onRelease, calls<pressBank>, lit<isBankLit>,       0},
-        {{Pad::BANK_3, Pad::BANK_7}, onRelease, calls<pressBank>, lit<isBankLit>,       3},
-        {Pad::DURATION_KEY, onRelease,      calls<openDuration>, lit<isTiming>},
-        {Pad::KEY_INHIBIT,                  calls<inhibit>,     lit<isOn>,              CMemo::KeyXptDisable},
-        {Pad::BACKGROUND_INHIBIT,           calls<inhibit>,     lit<isOn>,              CMemo::BgdXptDisable},
-        {Pad::UNDO,                         calls<pressUndo>,   lit<isCopying>},
-        {Pad::CUT,                          calls<cut>,         lit<cutLamp>,           Entry::CUT},
-        {Pad::AUTO,                         calls<cut>,         lit<autoLamp>,          Entry::AUTO},
-        {Pad::PP,                           calls<include>,     lit<isIncluded>,        CD_PP},
-        {Pad::ME_1,                         calls<include>,     lit<isIncluded>,        CD_ME1},
-        {Pad::ME_2,                         calls<include>,     lit<isIncluded>,        CD_ME2},
-        {Pad::ME_3,                         calls<include>,     lit<isIncluded>,        CD_ME3},
-        {{Pad::MISC_INTERNAL, Pad::MISC_EXTERNAL}, calls<includeMisc>, lit<isMiscIncluded>, 4},
-        {Pad::AUTO_RECALL,                  calls<toggleAutoRecall>, lit<isOn>,         CMemo::DefMemoAutoRecall},
+        {{0, 9},                            DIGITS, calls<typeDigit>,   lit<isDigitLit>},
+        {Pad::CLEAR,                        "CLEAR", calls<pressKey>,    lit<isAsking>,          Entry::CLEAR},
+        {Pad::ENTER,                        "ENTER", calls<enter>,       lit<waitsForOperator>},
+        {Pad::STORE, "STORE", first<copyMemory>,     calls<pressKey>,    lit<isAsking>,          Entry::STORE},
+        {Pad::BANK,  "BANK", onRelease,             calls<pressBank>,   lit<isBankLit>},
+        {Pad::EDIT,  "EDIT", first<copyMemory>,     calls<pressKey>,    lit<isEditing>,         Entry::EDIT},
+        {Pad::RELOCATE,                     names<relocateName>, calls<relocate>,    lit<isRelocating>},
+        {{Pad::BANK_0, Pad::BANK_2}, "BANK 0|BANK 1|BANK 2", onRelease, calls<pressBank>, lit<isBankLit>,       0},
+        {{Pad::BANK_3, Pad::BANK_7}, "BANK 3|BANK 4|BANK 5|BANK 6|BANK 7", onRelease, calls<pressBank>, lit<isBankLit>,       3},
+        {Pad::DURATION_KEY, "DUR", onRelease,      calls<openDuration>, lit<isTiming>},
+        {Pad::KEY_INHIBIT,                  "KEY INH", calls<inhibit>,     lit<isOn>,              CMemo::KeyXptDisable},
+        {Pad::BACKGROUND_INHIBIT,           "BGD INH", calls<inhibit>,     lit<isOn>,              CMemo::BgdXptDisable},
+        {Pad::UNDO,                         names<undoName>, calls<pressUndo>,   lit<isCopying>},
+        {Pad::CUT,                          names<cutName>, calls<cut>,         lit<cutLamp>,           Entry::CUT},
+        {Pad::AUTO,                         names<autoName>, calls<cut>,         lit<autoLamp>,          Entry::AUTO},
+        {Pad::PP,                           "PP", calls<include>,     lit<isIncluded>,        CD_PP},
+        {Pad::ME_1,                         "M/E 1", calls<include>,     lit<isIncluded>,        CD_ME1},
+        {Pad::ME_2,                         "M/E 2", calls<include>,     lit<isIncluded>,        CD_ME2},
+        {Pad::ME_3,                         "M/E 3", calls<include>,     lit<isIncluded>,        CD_ME3},
+        {{Pad::MISC_INTERNAL, Pad::MISC_EXTERNAL}, "MISC INT|MISC EXT", calls<includeMisc>, lit<isMiscIncluded>, 4},
+        {Pad::AUTO_RECALL,                  "AUTO RCL", calls<toggleAutoRecall>, lit<isOn>,         CMemo::DefMemoAutoRecall},
     });
     static constexpr auto lamps = rows<CExtraGroup>({{Pad::MISC_EXTERNAL + 1, lit<runLamp>}});
     // clang-format on

@@ -7,6 +7,7 @@
 #include "com/system/system.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/keypad/keypad.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/side_panel.h"
@@ -141,9 +142,9 @@ static std::string durationLine(const Pad& keypad, int number)
 KeypadMode durationMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<typeDuration>, lit<isEntryKey>},
-        {Pad::CLEAR, calls<clearDuration>, lit<isEntryKey>},
-        {Pad::ENTER, calls<closeDuration>, lit<isEntryKey>},
+        {{0, 9}, DIGITS, calls<typeDuration>, lit<isEntryKey>},
+        {Pad::CLEAR, "CLEAR", calls<clearDuration>, lit<isEntryKey>},
+        {Pad::ENTER, "ENTER", calls<closeDuration>, lit<isEntryKey>},
     });
     return {.keys = keys, .line = durationLine};
 }
@@ -190,9 +191,9 @@ static std::string pauseLine(const Pad& keypad, int number)
 KeypadMode pauseMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<typePause>, lit<isEntryKey>},
-        {Pad::CLEAR, calls<clearPause>, lit<isEntryKey>},
-        {Pad::ENTER, calls<takePause>, lit<isEntryKey>},
+        {{0, 9}, DIGITS, calls<typePause>, lit<isEntryKey>},
+        {Pad::CLEAR, "CLEAR", calls<clearPause>, lit<isEntryKey>},
+        {Pad::ENTER, "ENTER", calls<takePause>, lit<isEntryKey>},
     });
     return {.keys = keys, .line = pauseLine};
 }
@@ -220,13 +221,14 @@ void CExtraGroup::endSidePanelTyping() const
 
 static void typeForSidePanel(Pad& keypad, const Touch& touch)
 {
-    constexpr int BANK_2 = 0x312, RETURN = 0x540A;
+    constexpr int BANK_2 = electronics::addressOf(electronics::KEYPAD, Pad::BANK_2),
+                  RETURN = electronics::addressOf(electronics::MACHINES, CMachineControlGroup::STOP_KEY);
     CMpControlPanel* const panel = CDataBase::GetInstance()->GetEntry({CD_PANEL, 1});
     const bool isOtherLayout = CSystem::GetInstance()->IsAmericanizedTMem();
     if (keypad.row != 0 || panel == nullptr || (touch.number == Pad::UNDO && isOtherLayout))
         return;
     const bool isBank = touch.number == Pad::UNDO || (touch.number == Pad::CLEAR && isOtherLayout);
-    panel->KeyPressed(isBank ? BANK_2 : 0x300 + touch.number);
+    panel->KeyPressed(isBank ? BANK_2 : static_cast<int>(keypad.address(touch.number)));
     if (touch.number == Pad::ENTER && panelState().now.spKeyboardInMachCtrlGroup == 0)
         panel->KeyPressed(RETURN);
 }
@@ -237,13 +239,15 @@ static std::string sidePanelLine(const Pad&, int number)
     return number == 0 && sidePanel != nullptr ? sidePanel->KeypadLine() : "";
 }
 
+static const char* undoName(const Place&) { return CSystem::GetInstance()->IsAmericanizedTMem() ? "" : "SIDE PANEL"; }
+
 KeypadMode sidePanelMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, Pad::ENTER}, calls<typeForSidePanel>, lit<isEntryKey>},
-        {Pad::RELOCATE, calls<typeForSidePanel>, lit<isEntryKey>},
-        {Pad::BANK_2, calls<typeForSidePanel>, lit<isEntryKey>},
-        {Pad::UNDO, calls<typeForSidePanel>},
+        {{0, Pad::ENTER}, "0|1|2|3|4|5|6|7|8|9|CLEAR|ENTER", calls<typeForSidePanel>, lit<isEntryKey>},
+        {Pad::RELOCATE, "SIDE PANEL", calls<typeForSidePanel>, lit<isEntryKey>},
+        {Pad::BANK_2, "SIDE PANEL", calls<typeForSidePanel>, lit<isEntryKey>},
+        {Pad::UNDO, names<undoName>, calls<typeForSidePanel>},
     });
     return {.keys = keys, .line = sidePanelLine};
 }

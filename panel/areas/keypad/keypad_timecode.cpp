@@ -129,9 +129,9 @@ static std::string timecodeLine(const Pad&, int number)
 KeypadMode timecodeMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<typeTimecode>, lit<isEntryKey>},
-        {Pad::CLEAR, calls<clearTimecode>, lit<isEntryKey>},
-        {Pad::ENTER, calls<takeTimecode>, lit<isEntryKey>},
+        {{0, 9}, DIGITS, calls<typeTimecode>, lit<isEntryKey>},
+        {Pad::CLEAR, "CLEAR", calls<clearTimecode>, lit<isEntryKey>},
+        {Pad::ENTER, "ENTER", calls<takeTimecode>, lit<isEntryKey>},
     });
     return {.keys = keys, .line = timecodeLine};
 }

@@ -280,31 +280,57 @@ static void CmdFunc_Unused(Section& section, const Touch& touch)
     io::printf("CMachineControlGroup : unused button 0x%-4.4x pressed.\n", section.address(touch.number));
 }
 
+// --- names -----------------------------------------------------------------------------------------------------------
+
+static const char* dveName(const Place& place)
+{
+    const int machine = machineNumber(dveOn(place.number));
+    return isMachine(machine) ? TABLE[machine].name : "";
+}
+
+// Not every machine moves, and not every one that does has times.
+static const char* transportName(const Place& place)
+{
+    constexpr const char* NAMES[] = {"REW", "REV PLAY", "STOP", "PLAY", "FAST FWD"};
+    return transportOf(place.object.address()) != nullptr ? NAMES[place.number - Section::REWIND_KEY] : "";
+}
+static const char* markName(const Place& place)
+{
+    constexpr const char* NAMES[] = {"IN", "GO TO", "OUT"};
+    const bool isKnown = hasTimecode(place) && (place.number == Section::GOTO_KEY || !isEffects(place));
+    return isKnown ? NAMES[place.number - Section::IN_KEY] : "";
+}
+static const char* tapeKeyName(const Place& place)
+{
+    constexpr const char* NAMES[] = {"SHUTTLE", "VAR", "JOG"};
+    return isTapeLike(place) ? NAMES[place.number - Section::SHUTTLE_KEY] : "";
+}
+
 Rows CMachineControlGroup::keys() const
 {
     static constexpr Range typing = SIDE_PANEL_KEYS, memory = MASTER_MEMORY;
     // clang-format off
     static constexpr auto all = rows<Section>({
-        {{REWIND_KEY, OUT_KEY}, typing, calls<typeForSidePanel>, lit<isTyping>},
+        {{REWIND_KEY, OUT_KEY}, typing, "SIDE PANEL|SIDE PANEL|SIDE PANEL|SIDE PANEL|SIDE PANEL|||", calls<typeForSidePanel>, lit<isTyping>},
         {{0x00, 0x14}, typing},
-        {{0x00, 0x03}, calls<CmdFunc_MPX>,   lit<isSelected>},
-        {0x04,         calls<CmdFunc_Extra>, lit<isSelected>},
-        {{0x06, 0x07}, calls<CmdFunc_DVE>,   lit<isSelected>},
-        {RECORD_KEY,   lit<isMoving>, TAPE_RECORD},
-        {REWIND_KEY,   calls<move>, lit<isMoving>, TAPE_REWIND},
-        {REVERSE_KEY,  calls<move>, lit<isMoving>, TAPE_REVERSE},
-        {STOP_KEY,     calls<move>, lit<isMoving>, TAPE_STOP},
-        {PLAY_KEY,     calls<move>, lit<isMoving>, TAPE_PLAY},
-        {FORWARD_KEY,  calls<move>, lit<isMoving>, TAPE_FORWARD},
-        {IN_KEY,       calls<CmdFunc_InOut>, lit<hasMark>, CExtraGroup::IN_POINT},
-        {GOTO_KEY,     calls<CmdFunc_Goto>,  lit<hasMark>, CExtraGroup::GO_TO},
-        {OUT_KEY,      calls<CmdFunc_InOut>, lit<hasMark>, CExtraGroup::OUT_POINT},
-        {SHUTTLE_KEY,  memory, toggle(CMemo::FlipFlop)},
-        {VARIABLE_KEY, memory, toggle(CMemo::Reverse)},
-        {JOG_KEY,      memory, toggle(CMemo::StopNextKFrame)},
-        {SHUTTLE_KEY,  calls<moveTapeLike>, lit<isMoving>, TAPE_SHUTTLE},
-        {VARIABLE_KEY, calls<moveTapeLike>, lit<isMoving>, TAPE_VARIABLE},
-        {JOG_KEY,      calls<moveTapeLike>, delegates<jogWithPositioner>, lit<isMoving>, TAPE_JOG},
+        {{0x00, 0x03}, "TAPE #", calls<CmdFunc_MPX>,   lit<isSelected>},
+        {MEMORY_KEY,         "MEMO", calls<CmdFunc_Extra>, lit<isSelected>},
+        {{0x06, 0x07}, names<dveName>, calls<CmdFunc_DVE>,   lit<isSelected>},
+        {RECORD_KEY,   "REC", lit<isMoving>, TAPE_RECORD},
+        {REWIND_KEY,   names<transportName>, calls<move>, lit<isMoving>, TAPE_REWIND},
+        {REVERSE_KEY,  names<transportName>, calls<move>, lit<isMoving>, TAPE_REVERSE},
+        {STOP_KEY,     names<transportName>, calls<move>, lit<isMoving>, TAPE_STOP},
+        {PLAY_KEY,     names<transportName>, calls<move>, lit<isMoving>, TAPE_PLAY},
+        {FORWARD_KEY,  names<transportName>, calls<move>, lit<isMoving>, TAPE_FORWARD},
+        {IN_KEY,       names<markName>, calls<CmdFunc_InOut>, lit<hasMark>, CExtraGroup::IN_POINT},
+        {GOTO_KEY,     names<markName>, calls<CmdFunc_Goto>,  lit<hasMark>, CExtraGroup::GO_TO},
+        {OUT_KEY,      names<markName>, calls<CmdFunc_InOut>, lit<hasMark>, CExtraGroup::OUT_POINT},
+        {SHUTTLE_KEY,  memory, "FLIP FLOP", toggle(CMemo::FlipFlop)},
+        {VARIABLE_KEY, memory, "REVERSE", toggle(CMemo::Reverse)},
+        {JOG_KEY,      memory, "STOP NEXT", toggle(CMemo::StopNextKFrame)},
+        {SHUTTLE_KEY,  names<tapeKeyName>, calls<moveTapeLike>, lit<isMoving>, TAPE_SHUTTLE},
+        {VARIABLE_KEY, names<tapeKeyName>, calls<moveTapeLike>, lit<isMoving>, TAPE_VARIABLE},
+        {JOG_KEY,      names<tapeKeyName>, calls<moveTapeLike>, delegates<jogWithPositioner>, lit<isMoving>, TAPE_JOG},
         {{0x13, 0x14}, lit<isDirection>},
         {{0x20, 0x24}, calls<CmdFunc_Unused>},
     });
@@ -362,7 +388,7 @@ static LampColumn faderColumn(const Place& place)
 
 Rows CMachineControlGroup::faders() const
 {
-    static constexpr auto all = rows<Section>({{0x00, calls<moveFader>, stands<faderColumn>}});
+    static constexpr auto all = rows<Section>({{0x00, "LEVER", calls<moveFader>, stands<faderColumn>}});
     return all;
 }
 

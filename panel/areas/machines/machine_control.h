@@ -9,17 +9,16 @@
 
 class CMachineControlGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x54;
     enum Machine : int {
         FIRST_TAPE, LAST_TAPE = 3, MASTER_MEMORY = 8, LAST_MEMORY = 13, SIDE_PANEL_KEYS, FIRST_CHANNEL = 19,
         LAST_CHANNEL = 24, MACHINES = 29
     };
     enum Key : int {
-        RECORD_KEY = 5, FIRST_DVE_KEY, REWIND_KEY = 8, REVERSE_KEY, STOP_KEY, PLAY_KEY, FORWARD_KEY, IN_KEY, GOTO_KEY, OUT_KEY,
+        MEMORY_KEY = 4, RECORD_KEY, FIRST_DVE_KEY, REWIND_KEY = 8, REVERSE_KEY, STOP_KEY, PLAY_KEY, FORWARD_KEY, IN_KEY, GOTO_KEY, OUT_KEY,
         SHUTTLE_KEY, VARIABLE_KEY, JOG_KEY
     };
 
-    CMachineControlGroup() : CControlAreaGroup(ID, MACHINES) {}
+    CMachineControlGroup() : CControlAreaGroup(electronics::MACHINES, MACHINES) {}
 
     int GetDelegation(int = 0) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;

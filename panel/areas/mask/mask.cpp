@@ -67,7 +67,7 @@ bool CMaskGroup::HasMask(int mask) const
 {
     const TCmdDestObj keyer = GetCdCoFromDelegation(mask, 0).address();
     return mask >= 0 && mask < MASKS && panelState().chosen.meDelegation[keyer.cd] <= CD_HALF_ME &&
-           panelState().IsGroupEnabled(keyer.cd << 4 | CMEControlAreaGroup::KEYER) && hasMask(keyer);
+           panelState().IsGroupEnabled(keyer.cd << 4 | electronics::KEYER) && hasMask(keyer);
 }
 
 // --- what follows a key ----------------------------------------------------------------------------------------------
@@ -160,19 +160,19 @@ static void flash(Section& section, const Touch& touch) { panelLamps().Flash(sec
 Rows CMaskGroup::keys() const
 {
     static constexpr auto all = rows<CMaskGroup>({
-        {0x00, calls<CmdFunc_ArrowUP>, delegates<followMask>},
-        {0x01, calls<CmdFunc_ArrowDOWN>, delegates<followMask>},
-        {0x02, externals, set(CKey::MaskForcedFgd, 1), delegates<showMenu>},
-        {0x02, toggle(CKey::MaskForcedFgd), delegates<showMenu>},
-        {0x03, toggle(CKey::MaskInvert), delegates<showMenu>},
-        {0x04, sends<CmdFunc_Bus>, delegates<followBus>, 1},
-        {0x05, externals, set(CKey::MaskPreview, 1), delegates<followPreview>},
-        {0x05, toggle(CKey::MaskPreview), delegates<followPreview>},
-        {0x06, set(CKey::MaskType, BOX), delegates<followBox>, 4},
-        {0x07, set(CKey::MaskType, STORE), delegates<followStore>},
-        {0x08, set(CKey::MaskType, PATTERN_1), delegates<followPattern>, 2},
-        {0x09, set(CKey::MaskType, PATTERN_2), delegates<followPattern>, 3},
-        {0x0A, event(CKey::MaskBoxReset), calls<flash>},
+        {0x00, "UP", calls<CmdFunc_ArrowUP>, delegates<followMask>},
+        {0x01, "DOWN", calls<CmdFunc_ArrowDOWN>, delegates<followMask>},
+        {0x02, externals, "FORCE FGD", set(CKey::MaskForcedFgd, 1), delegates<showMenu>},
+        {0x02, "FORCE FGD", toggle(CKey::MaskForcedFgd), delegates<showMenu>},
+        {0x03, "INV", toggle(CKey::MaskInvert), delegates<showMenu>},
+        {0x04, "BUS", sends<CmdFunc_Bus>, delegates<followBus>, 1},
+        {0x05, externals, "PVW", set(CKey::MaskPreview, 1), delegates<followPreview>},
+        {0x05, "PVW", toggle(CKey::MaskPreview), delegates<followPreview>},
+        {0x06, "BOX", set(CKey::MaskType, BOX), delegates<followBox>, 4},
+        {0x07, "STORE", set(CKey::MaskType, STORE), delegates<followStore>},
+        {0x08, "PATT 1", set(CKey::MaskType, PATTERN_1), delegates<followPattern>, 2},
+        {0x09, "PATT 2", set(CKey::MaskType, PATTERN_2), delegates<followPattern>, 3},
+        {0x0A, "RESET", event(CKey::MaskBoxReset), calls<flash>},
     });
     return all;
 }
@@ -207,9 +207,18 @@ static Command turnMask(const Place& place)
     return pattern <= 1 ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
 }
 
+static const char* digipotName(const Place& place)
+{
+    constexpr const char *EDGES[] = {"TOP", "LEFT", "RIGHT", "BOTTOM"}, *OF_BUS[] = {"GAIN", "", "", "CLIP"};
+    if (!turnMask(place))
+        return "";
+    const int type = typeOf(place);
+    return type == BOX ? EDGES[place.index] : type == BUS ? OF_BUS[place.index] : "SIZE";
+}
+
 Rows CMaskGroup::digipots() const
 {
-    static constexpr auto all = rows<CMaskGroup>({{{0x00, 0x03}, sends<turnMask>}});
+    static constexpr auto all = rows<CMaskGroup>({{{0x00, 0x03}, names<digipotName>, sends<turnMask>}});
     return all;
 }
 

@@ -10,10 +10,9 @@
 
 class CMaskGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x59;
     static constexpr int MASKS = 19;
     static constexpr Range externals{16, 18};  // of the downstream keyers outside: always boxes
-    CMaskGroup() : CControlAreaGroup(ID, MASKS) {}
+    CMaskGroup() : CControlAreaGroup(electronics::MASK, MASKS) {}
 
     int GetDelegation(int) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;

@@ -143,7 +143,8 @@ void CMatteGroup::edit(int matte, Edited what)
 
 void followMatteType(TCmdDestObj object, u8 keyword)
 {
-    auto* const section = dynamic_cast<CMatteGroup*>(panelRouter().GetGroupFromLogAddr(CMatteGroup::ID << 8));
+    auto* const section =
+        dynamic_cast<CMatteGroup*>(panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::MATTE, 0)));
     if (section == nullptr)
         return;
     for (std::size_t matte = 0; matte < std::size(TABLE); ++matte)
@@ -265,18 +266,29 @@ static bool isIllegal(const Section& section, const Place& place)
 
 static bool isLocked(const Place&) { return panelState().chosen.matteDelegationLocked != 0; }
 
+// A plain matte has one colour, and few have the special wash.
+static const char* typeName(const Place& place)
+{
+    constexpr const char* NAMES[] = {"COLOUR 1", "COLOUR 2", "FLAT", "WASH", "SPEC WASH"};
+    const bool isThere =
+        place.number == Section::SPECIAL_KEY ? bool(CmdFunc_Wash(place)) : place.object.keyword != PLAIN;
+    return isThere ? NAMES[place.number - Section::FIRST_COLOUR] : "";
+}
+
 Rows CMatteGroup::keys() const
 {
     static constexpr auto all = rows<CMatteGroup>({
-        {0x00, calls<CmdFunc_ArrowUpDown>, delegates<showMatte>, 1},
-        {0x01, calls<CmdFunc_ArrowUpDown>, delegates<showMatte>, -1},
-        {0x02, first<openExtraMenu>, calls<chooseColour>, delegates<showMatte>, lit<isColour>, COLOUR_1},
-        {0x03, first<openExtraMenu>, calls<chooseColour>, delegates<showMatte>, lit<isColour>, COLOUR_2},
-        {0x04, sends<CmdFunc_Flat>, calls<editColour>, lit<isFlat>},
-        {0x05, sends<CmdFunc_Wash>, calls<editWash>, lit<isType>, WASH},
-        {0x06, sends<CmdFunc_Wash>, calls<editWash>, lit<isType>, SPECIAL_WASH},
-        {0x07, lit<isIllegal>},
-        {0x10, calls<CmdFunc_LockDeleg>, lit<isLocked>},
+        {UP, "UP", calls<CmdFunc_ArrowUpDown>, delegates<showMatte>, 1},
+        {DOWN, "DOWN", calls<CmdFunc_ArrowUpDown>, delegates<showMatte>, -1},
+        {FIRST_COLOUR, names<typeName>, first<openExtraMenu>, calls<chooseColour>, delegates<showMatte>, lit<isColour>,
+         COLOUR_1},
+        {SECOND_COLOUR, names<typeName>, first<openExtraMenu>, calls<chooseColour>, delegates<showMatte>, lit<isColour>,
+         COLOUR_2},
+        {FLAT_KEY, names<typeName>, sends<CmdFunc_Flat>, calls<editColour>, lit<isFlat>},
+        {WASH_KEY, names<typeName>, sends<CmdFunc_Wash>, calls<editWash>, lit<isType>, WASH},
+        {SPECIAL_KEY, names<typeName>, sends<CmdFunc_Wash>, calls<editWash>, lit<isType>, SPECIAL_WASH},
+        {ILLEGAL, lit<isIllegal>},
+        {LOCK, "LOCK", calls<CmdFunc_LockDeleg>, lit<isLocked>},
         {{0x11, 0x13}, calls<CmdFunc_Unused>},
     });
     return all;
@@ -300,9 +312,16 @@ static Press turnSoftKeys(const Touch& touch)
     return touch.index == 0 && !touch.isSatellite && SendMenuAnalogValue(touch.value) ? isTaken : goesOn;
 }
 
+static const char* digipotName(const Section& section, const Place& place)
+{
+    constexpr const char *COLOUR[] = {"HUE", "CHR", "LUM"}, *WASH[] = {"SOFT", "POS", "ANGLE"};
+    return (section.edited(place.delegation) == Section::WASH_SHAPE ? WASH : COLOUR)[place.index];
+}
+
 Rows CMatteGroup::digipots() const
 {
-    static constexpr auto all = rows<CMatteGroup>({{{0x00, 0x02}, first<turnSoftKeys>, sends<turnColour>}});
+    static constexpr auto all =
+        rows<CMatteGroup>({{{0x00, 0x02}, names<digipotName>, first<turnSoftKeys>, sends<turnColour>}});
     return all;
 }
 

@@ -14,12 +14,12 @@
 
 class CMatteGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x56;
     static constexpr int MATTES = 52;
     enum Type : int { FLAT, WASH, SPECIAL_WASH, FLAT_IN_COLOUR_2 };
+    enum Key : int { UP, DOWN, FIRST_COLOUR, SECOND_COLOUR, FLAT_KEY, WASH_KEY, SPECIAL_KEY, ILLEGAL, LOCK = 0x10 };
     enum Edited : u8 { COLOUR_1, COLOUR_2, WASH_SHAPE };  // what the digipots turn
 
-    CMatteGroup() : CControlAreaGroup(ID, MATTES) {}
+    CMatteGroup() : CControlAreaGroup(electronics::MATTE, MATTES) {}
 
     int GetDelegation(int) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;

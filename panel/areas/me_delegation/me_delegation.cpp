@@ -59,11 +59,36 @@ static bool isOnMenuPanel(const Place& place)
     return panelState().chosen.norvexYMPDelegation == assigned(CMpControlPanel::MENU_PANEL, place);
 }
 
+static const char* meOfRow(const Place& place)
+{
+    return isFitted(place) ? nameOfMe(assigned(rowOf(place), place)) : "";
+}
+static const char* meOfMenu(const Place& place) { return nameOfMe(assigned(CMpControlPanel::MENU_PANEL, place)); }
+
+// The panel's rows count from the top, and the first keys serve the lowest one.
+static std::string rowName(const Place& place)
+{
+    const int rows = panelKeys().rows, block = place.number / KEYS;
+    return "ROW " + std::to_string(block == 0 ? rows : rows - block);
+}
+
 Rows CMEDelegationGroup::keys() const
 {
     static constexpr auto all = rows<CMEDelegationGroup>({
-        {{0x00, 0x0F}, calls<CmdFunc_Deleg>, lit<isShown>},
-        {{0x20, 0x23}, calls<CmdFunc_KeyDeleg>, lit<isOnMenuPanel>},
+        {{0x00, 0x0F}, names<meOfRow>, calls<CmdFunc_Deleg>, lit<isShown>},
+        {{0x20, 0x23}, names<meOfMenu>, calls<CmdFunc_KeyDeleg>, lit<isOnMenuPanel>},
+    });
+    return all;
+}
+
+Rows CMEDelegationGroup::lines() const
+{
+    static constexpr auto all = rows<CMEDelegationGroup>({
+        {0x00, names<rowName>},
+        {0x04, names<rowName>},
+        {0x08, names<rowName>},
+        {0x0C, names<rowName>},
+        {0x20, "MENU"},
     });
     return all;
 }

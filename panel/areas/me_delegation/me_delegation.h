@@ -10,12 +10,12 @@
 
 class CMEDelegationGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x5B;
     static constexpr u32 TRACE_KEYS = 0x10;
-    CMEDelegationGroup() : CControlAreaGroup(ID, 1) {}
+    CMEDelegationGroup() : CControlAreaGroup(electronics::DELEGATION, 1) {}
 
     int GetDelegation(int) const override { return 0; }
     TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PANEL, 1}; }
     Rows keys() const override;
+    Rows lines() const override;
     const char* GetName() const override { return "MEDEL_GRP"; }
 };

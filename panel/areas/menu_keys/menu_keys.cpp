@@ -32,7 +32,7 @@ static void setLong(int key, bool isLong)
 // Unless the key was touched since.
 static void tellLongPress(Arg key, Arg actions, Arg)
 {
-    if (panelRouter().GetNumberOfPressActions(CYMenuGroup::ID << 8 | static_cast<unsigned>(key)) != static_cast<u32>(actions))
+    if (panelRouter().GetNumberOfPressActions(electronics::addressOf(electronics::MENU, static_cast<int>(key))) != static_cast<u32>(actions))
         return;
     setLong(static_cast<int>(key), true);
     tellMenu(CMpControlPanel::YMenuLongButton);
@@ -84,11 +84,13 @@ static Lamp isMenuMe(const Place& place)
     return Lamp(panelState().chosen.norvexYMPDelegation == meOf(place.index));
 }
 
+static const char* meName(const Place& place) { return nameOfMe(meOf(place.index)); }
+
 Rows CYMenuGroup::keys() const
 {
     static constexpr auto all = rows<CYMenuGroup>({
-        {{0, MENU_KEYS - 1}, calls<CmdFunc_YMenu_Button>, onRelease, lit<isLitByMenu>},
-        {{MENU_KEYS, MENU_KEYS + ME_KEYS - 1}, calls<CmdFunc_YMP_Delegation>, lit<isMenuMe>},
+        {{0, MENU_KEYS - 1}, "HOME|LOCK|LIVE PAGE|LAST PAGE|PAGE 1|PAGE 2|PAGE 3|PAGE 4", calls<CmdFunc_YMenu_Button>, onRelease, lit<isLitByMenu>},
+        {{MENU_KEYS, MENU_KEYS + ME_KEYS - 1}, names<meName>, calls<CmdFunc_YMP_Delegation>, lit<isMenuMe>},
     });
     return all;
 }
@@ -134,6 +136,6 @@ static void CmdFunc_YMenu_Digipot(CYMenuGroup& section, const Touch& touch)
 
 Rows CYMenuGroup::digipots() const
 {
-    static constexpr auto all = rows<CYMenuGroup>({{{0, DIGIPOTS - 1}, calls<CmdFunc_YMenu_Digipot>}});
+    static constexpr auto all = rows<CYMenuGroup>({{{0, DIGIPOTS - 1}, "#", calls<CmdFunc_YMenu_Digipot>}});
     return all;
 }

@@ -7,9 +7,8 @@
 
 class CYMenuGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x5C;
     static constexpr int MENU_KEYS = 8, ME_KEYS = 4, DIGIPOTS = 4;
-    CYMenuGroup() : CControlAreaGroup(ID, 1) {}
+    CYMenuGroup() : CControlAreaGroup(electronics::MENU, 1) {}
 
     int GetDelegation(int) const override { return 0; }
     TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PANEL, 1}; }

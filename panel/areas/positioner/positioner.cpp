@@ -29,7 +29,7 @@ static constexpr Range channels{CTEChannelVidObj::FIRST_INSTANCE, CTEChannelVidO
 
 static Section* theSection = nullptr;
 
-CTrackballGroup::CTrackballGroup() : CControlAreaGroup(ID, TARGETS)
+CTrackballGroup::CTrackballGroup() : CControlAreaGroup(electronics::POSITIONER, TARGETS)
 {
     theSection = this;
     taskSpawn("Joystick", 180, 0, 10000, joystickTask);
@@ -168,9 +168,14 @@ static void CmdFunc_Positioner(Section& section, const Touch& touch)
         section.move(static_cast<Axis>(touch.index), isTurnedRound ? -touch.value : touch.value);
 }
 
+static const char* ballName(const Place& place)
+{
+    return CControlpanelHardware::GetInstance()->HasJoystick() ? "" : place.index == AXIS_X ? "X" : "Y";
+}
+
 Rows CTrackballGroup::digipots() const
 {
-    static constexpr auto all = rows<Section>({{{AXIS_X, AXIS_Y}, calls<CmdFunc_Positioner>}});
+    static constexpr auto all = rows<Section>({{{AXIS_X, AXIS_Y}, names<ballName>, calls<CmdFunc_Positioner>}});
     return all;
 }
 
@@ -183,7 +188,7 @@ static void CmdFunc_Joystick(Section& section, const Touch& touch)
 
 Rows CTrackballGroup::faders() const
 {
-    static constexpr auto all = rows<Section>({{{AXIS_X, AXIS_Z}, calls<CmdFunc_Joystick>}});
+    static constexpr auto all = rows<Section>({{{AXIS_X, AXIS_Z}, "JOYSTICK|JOYSTICK|KNOB", calls<CmdFunc_Joystick>}});
     return all;
 }
 
@@ -300,21 +305,21 @@ Rows CTrackballGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<Section>({
-        {H_LOCK, onScreen, first<step>, mouse(0), onRelease, lit<isHeldDown>, 1},
-        {CENTRE, onScreen,              mouse(1), onRelease, lit<isHeldDown>},
-        {V_LOCK, onScreen, first<step>, mouse(2), onRelease, lit<isHeldDown>, -1},
+        {H_LOCK, onScreen, "MOUSE 1", first<step>, mouse(0), onRelease, lit<isHeldDown>, 1},
+        {CENTRE, onScreen, "MOUSE 2", mouse(1), onRelease, lit<isHeldDown>},
+        {V_LOCK, onScreen, "MOUSE 3", first<step>, mouse(2), onRelease, lit<isHeldDown>, -1},
         {Z_LOCK, onScreen},
-        {H_LOCK, first<step>, calls<toggleLock>, lit<isLockOn>, 1},
-        {CENTRE, sends<CmdFunc_CTR>, lit<isDark>},
-        {V_LOCK, first<step>, calls<toggleLock>, lit<isLockOn>, -1},
-        {Z_LOCK, calls<toggleLock>, lit<isLockOn>},
-        {MENU, calls<CmdFunc_Menu>, lit<isMenu>},
-        {LOCK_DELEGATION, calls<CmdFunc_LockDeleg>, lit<isDelegationLocked>},
-        {EFFECT, calls<CmdFunc_DelDPM>, lit<isEffectMoved>},
-        {KEY_WIPE, calls<CmdFunc_DelKeyWipe>, lit<isKeyWipeMoved>},
-        {{WIPE_1, WIPE_2}, calls<CmdFunc_DelWipe>, lit<isWipeMoved>},
+        {H_LOCK, "H LOCK", first<step>, calls<toggleLock>, lit<isLockOn>, 1},
+        {CENTRE, "CENTRE", sends<CmdFunc_CTR>, lit<isDark>},
+        {V_LOCK, "V LOCK", first<step>, calls<toggleLock>, lit<isLockOn>, -1},
+        {Z_LOCK, "Z LOCK", calls<toggleLock>, lit<isLockOn>},
+        {MENU, "MENU", calls<CmdFunc_Menu>, lit<isMenu>},
+        {LOCK_DELEGATION, "DELEG LOCK", calls<CmdFunc_LockDeleg>, lit<isDelegationLocked>},
+        {EFFECT, "DPM", calls<CmdFunc_DelDPM>, lit<isEffectMoved>},
+        {KEY_WIPE, "KEY WIPE", calls<CmdFunc_DelKeyWipe>, lit<isKeyWipeMoved>},
+        {{WIPE_1, WIPE_2}, "WIPE 1|WIPE 2", calls<CmdFunc_DelWipe>, lit<isWipeMoved>},
         {{0x10, 0x13}},
-        {FIRE, calls<CmdFunc_JoystickFire>},
+        {FIRE, "FIRE", calls<CmdFunc_JoystickFire>},
     });
     // clang-format on
     return all;

@@ -10,7 +10,6 @@
 
 class CTrackballGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x57;
     enum Key : int { H_LOCK, CENTRE, V_LOCK, MENU, LOCK_DELEGATION, Z_LOCK, EFFECT, KEY_WIPE, WIPE_1, WIPE_2, FIRE = 0x14 };
 
     CTrackballGroup();

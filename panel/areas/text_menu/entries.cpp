@@ -8,6 +8,7 @@
 #include "com/settings/mainframe_environment.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/section.h"
+#include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/memory/macro_object.h"
 #include "panel/remote/satellite_panel.h"
@@ -412,7 +413,7 @@ constexpr ProgrammableKeys OF_ROWS{
         return function < 2 ? ANY
                             : oneOf(function, {16, 17, 18}, KEYPAD, oneOf(function, {46, 47, 51, 52}, BUSES, TRANSITION));
     },
-    67};
+    key_functions::LAST};
 constexpr ProgrammableKeys OTHERS{
     "FtbCu|FtbAu|AuxSP|Aux2n|Aux3r|Aux4t|AuxS1|AuxS2|AuxS3",
     "Deflt |******|FCutPP|FCutM1|FCutM2|FCutM3|FAutPP|FAutM1|FAutM2|FAutM3|RelUWt|RelAWt|Aux2nd|Aux3rd|Aux4th|SpecPP|"

@@ -253,14 +253,14 @@ static std::string menuLine(const Pad&, int number)
 KeypadMode textMenuMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9}, calls<type>, lit<isUsable>},
-        {Pad::CLEAR, calls<clear>, lit<isUsable>},
-        {Pad::ENTER, calls<enter>, lit<isUsable>},
-        {Pad::STORE, calls<walk>, lit<isUsable>, -1},
-        {Pad::BANK, calls<walk>, lit<isUsable>, 1},
-        {Pad::EDIT, calls<goBack>, lit<isUsable>},
-        {Pad::DURATION_KEY, calls<step>, lit<isUsable>, 1},
-        {Pad::KEY_INHIBIT, calls<step>, lit<isUsable>, -1},
+        {{0, 9}, DIGITS, calls<type>, lit<isUsable>},
+        {Pad::CLEAR, "CLEAR", calls<clear>, lit<isUsable>},
+        {Pad::ENTER, "ENTER", calls<enter>, lit<isUsable>},
+        {Pad::STORE, "PREV", calls<walk>, lit<isUsable>, -1},
+        {Pad::BANK, "NEXT", calls<walk>, lit<isUsable>, 1},
+        {Pad::EDIT, "BACK", calls<goBack>, lit<isUsable>},
+        {Pad::DURATION_KEY, "+", calls<step>, lit<isUsable>, 1},
+        {Pad::KEY_INHIBIT, "-", calls<step>, lit<isUsable>, -1},
     });
     return {.keys = keys, .line = menuLine};
 }

@@ -17,8 +17,8 @@ void createTransitions()
 
 CTransiGroup* CTransiGroup::GetInstance(int row)
 {
-    const unsigned section = static_cast<unsigned>(row << 4 | TRANSITION);
-    return dynamic_cast<CTransiGroup*>(panelRouter().GetGroupFromLogAddr(section << 8));
+    const unsigned section = electronics::addressOf(electronics::TRANSITION, 0, row);
+    return dynamic_cast<CTransiGroup*>(panelRouter().GetGroupFromLogAddr(section));
 }
 
 const char* CTransiGroup::GetName() const

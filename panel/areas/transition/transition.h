@@ -8,20 +8,16 @@
 
 #include "com/model/transition.h"
 #include "panel/areas/section.h"
+#include "panel/areas/transition/key_functions.h"
 
 class CTransiGroup final : public CMEControlAreaGroup {
 public:
     enum Delegation : int { TRANSITION_KEYS, APP_MEMORY, ME_MEMORY, DELEGATIONS };
-    // clang-format off
-    enum Function : int {
-        DEF, NONE, LST, LON, WP1, WP2, ADD, DVE, GP1, GP8 = 15, R99, UPS, RLC, TM1, TM2, TK3, MIX, AK1, AK2, AK3,
-        VF1, VF2, VF3, VF4, S_M, S_S, SBA, LOP, TPV, CK1, CK2, CK3, TBB, TBA, TK1, TK2, TAB, TK4, AK4, CK4, MEM, K34,
-        TE1, TE2, TE3, KPR, KPP, FBE, PRT, FBA, FBC, HME, FAP, FAH = 62, FCP, FCH = 67,
-    };
+    using Function = key_functions::Number;
+    using enum key_functions::Number;
     enum Key : int { LEFT = 0x0F, RIGHT = 0x10, DURATION = 0x0D };
-    // clang-format on
 
-    explicit CTransiGroup(u8 newRow) : CMEControlAreaGroup(newRow, TRANSITION, DELEGATIONS) {}
+    explicit CTransiGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::TRANSITION, DELEGATIONS) {}
     static CTransiGroup* GetInstance(int row);  // null: there is none
 
     int GetDelegation(int) const override;

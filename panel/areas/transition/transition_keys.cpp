@@ -581,6 +581,24 @@ LampColumn columnOf(const CMemo* memory)
             .mode = direction(state.reverse == 0)};
 }
 
+// --- names -----------------------------------------------------------------------------------------------------------
+
+static const char* cutAutoName(const Section& section, const Place& place) { return section.isCut(place) ? "CUT" : "AUTO"; }
+
+// In layered mode the backgrounds are keyers. A keyer that isn't there has no key.
+static std::string functionName(const Section& section, const Place& place)
+{
+    using F = Section::Function;
+    static constexpr F BACKGROUNDS[] = {F::TBA, F::TBB, F::TAB}, UPPER_KEYERS[] = {F::TK3, F::TK4};
+    const auto function = static_cast<F>(section.programmed(place.number) - FUNCTIONS);
+    const int component = section.componentOf(function);
+    const bool isLayer = std::ranges::find(BACKGROUNDS, function) != std::end(BACKGROUNDS) && component >= VC_KEY_1;
+    if (isLayer)
+        return "KEY " + std::to_string(component - VC_KEY_1 + 1);
+    const bool isMissing = std::ranges::find(UPPER_KEYERS, function) != std::end(UPPER_KEYERS) && component == 0;
+    return isMissing ? "" : key_functions::at(function).name;
+}
+
 // --- rows ------------------------------------------------------------------------------------------------------------
 
 Rows CTransiGroup::keys() const
@@ -588,43 +606,43 @@ Rows CTransiGroup::keys() const
     constexpr int F = FUNCTIONS;
     // clang-format off
     static constexpr auto all = rows<CTransiGroup>({
-        {{LEFT, RIGHT}, transitionKeys, first<enterDuration>, sends<CmdFunc_CutAuto>, calls<afterCutAuto>, lit<isAutoRunning>},
-        {{LEFT, RIGHT}, memoryKeys, sends<CmdFunc_MemoCutAuto>, lit<isMemoryRunning>},
-        {DURATION, transitionKeys, calls<CmdFunc_TransDur>, lit<isDurationEntered>},
+        {{LEFT, RIGHT}, transitionKeys, names<cutAutoName>, first<enterDuration>, sends<CmdFunc_CutAuto>, calls<afterCutAuto>, lit<isAutoRunning>},
+        {{LEFT, RIGHT}, memoryKeys, names<cutAutoName>, sends<CmdFunc_MemoCutAuto>, lit<isMemoryRunning>},
+        {DURATION, transitionKeys, "DUR", calls<CmdFunc_TransDur>, lit<isDurationEntered>},
         {{0x00, 0x0C}},  // programmable
         {0x0E},
         {{0x50, 0x51}},
         {{0x60, 0x6B}},
         {{0x70, 0x73}},
-        {F + LST, transitionKeys, calls<setLimit>, lit<isLimited>},
-        {F + LON, transitionKeys, toggle(CTransi::LimitOn)},
-        {{F + WP1, F + WP2}, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP1},
-        {F + ADD, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, ADD},
-        {F + MIX, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, MIX},
-        {F + DVE, transitionKeys, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>, DVE},
-        {{F + GP1, F + GP8}, transitionKeys, sends<triggerOutput>, GP1},
-        {{F + TM1, F + TM2}, transitionKeys, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM1},
-        {{F + TK1, F + TK2}, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK1},
-        {F + TK3, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK3},
-        {F + TK4, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK4},
-        {{F + TBB, F + TBA}, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBB},
-        {F + TAB, transitionKeys, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TAB},
-        {{F + TE1, F + TE3}, transitionKeys, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE1},
-        {F + PRT, transitionKeys, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
-        {{F + AK1, F + AK3}, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK1},
-        {F + AK4, transitionKeys, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK4},
-        {{F + CK1, F + CK3}, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK1},
-        {F + CK4, transitionKeys, sends<cutKeyer>, lit<isKeyerVisible>, CK4},
-        {{F + VF1, F + VF4}, transitionKeys, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF1},
-        {{F + S_M, F + S_S}, transitionKeys, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_M},
-        {F + SBA, transitionKeys, calls<showAttachments>, onRelease},
-        {F + LOP, transitionKeys, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
-        {F + TPV, transitionKeys, toggle(CTransi::TransPVW), delegates<showMe>},
-        {F + HME, transitionKeys, calls<switchHalfMe>, lit<isHalfMe>},
-        {F + FBA, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FBA},
-        {F + FBC, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FBC},
-        {{F + FAP, F + FAH}, transitionKeys, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP},
-        {{F + FCP, F + FCH}, transitionKeys, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP},
+        {F + LST, transitionKeys, names<functionName>, calls<setLimit>, lit<isLimited>},
+        {F + LON, transitionKeys, names<functionName>, toggle(CTransi::LimitOn)},
+        {{F + WP1, F + WP2}, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP1},
+        {F + ADD, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, ADD},
+        {F + MIX, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, MIX},
+        {F + DVE, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>, DVE},
+        {{F + GP1, F + GP8}, transitionKeys, names<functionName>, sends<triggerOutput>, GP1},
+        {{F + TM1, F + TM2}, transitionKeys, names<functionName>, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM1},
+        {{F + TK1, F + TK2}, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK1},
+        {F + TK3, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK3},
+        {F + TK4, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK4},
+        {{F + TBB, F + TBA}, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBB},
+        {F + TAB, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TAB},
+        {{F + TE1, F + TE3}, transitionKeys, names<functionName>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE1},
+        {F + PRT, transitionKeys, names<functionName>, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
+        {{F + AK1, F + AK3}, transitionKeys, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK1},
+        {F + AK4, transitionKeys, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK4},
+        {{F + CK1, F + CK3}, transitionKeys, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>, CK1},
+        {F + CK4, transitionKeys, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>, CK4},
+        {{F + VF1, F + VF4}, transitionKeys, names<functionName>, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF1},
+        {{F + S_M, F + S_S}, transitionKeys, names<functionName>, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_M},
+        {F + SBA, transitionKeys, names<functionName>, calls<showAttachments>, onRelease},
+        {F + LOP, transitionKeys, names<functionName>, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
+        {F + TPV, transitionKeys, names<functionName>, toggle(CTransi::TransPVW), delegates<showMe>},
+        {F + HME, transitionKeys, names<functionName>, calls<switchHalfMe>, lit<isHalfMe>},
+        {F + FBA, transitionKeys, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FBA},
+        {F + FBC, transitionKeys, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FBC},
+        {{F + FAP, F + FAH}, transitionKeys, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP},
+        {{F + FCP, F + FCH}, transitionKeys, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP},
     });
     // clang-format on
     return all;
@@ -632,6 +650,6 @@ Rows CTransiGroup::keys() const
 
 Rows CTransiGroup::faders() const
 {
-    static constexpr auto all = rows<CTransiGroup>({{0, calls<moveLever>, stands<leverColumn>}});
+    static constexpr auto all = rows<CTransiGroup>({{0, "LEVER", calls<moveLever>, stands<leverColumn>}});
     return all;
 }

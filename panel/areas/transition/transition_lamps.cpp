@@ -109,7 +109,7 @@ static Cell typeText(const Section& section, const Place& place)
     const TTransi& state = section.state();
     int component = componentAt(section, &Section::Position::display, place.number);
     const bool hasPresetKey = std::ranges::any_of(
-        Section::positions(), [&](const auto& each) { return section.functionOf(each) == Section::TBB; });
+        Section::positions(), [&](const Section::Position& each) { return section.functionOf(each) == Section::TBB; });
     if (component == VC_BGND && !hasPresetKey && state.type[VC_BGND_PST] == T_DVE)
         component = VC_BGND_PST;
     if (component == 0 || component > VC_KEY_4)

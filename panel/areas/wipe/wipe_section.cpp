@@ -251,22 +251,53 @@ static Lamp isDve(const Place& place)
     return Lamp(Section::objectOf(panelState().chosen.wipeDelegation) == dveOf(place));
 }
 
+// --- names -----------------------------------------------------------------------------------------------------------
+
+static std::string trickName(const Section& section, const Place& place)
+{
+    const int trick = trickOf(place), level = place.object.level;
+    if (!CmdFunc_Trick(section, place))
+        return "";
+    if (kindOf(place.object.address()) != GENERATOR)
+        return "EFF " + std::to_string(effectOn(place));
+    return level == Section::USER_WIPES ? "USER " + std::to_string(trick + 1)
+                                        : std::to_string(GetPatternIndex(level, trick));
+}
+
+// Only wipes have them.
+static const char* modifierName(const Place& place)
+{
+    constexpr const char* NAMES[] = {"EXT POS", "POS", "NORM REV", "REV"};
+    if (kindOf(place.object.address()) != GENERATOR)
+        return "";
+    return place.number == 0x2F ? "PATT MEMO" : place.number == 0x30 ? "RESET" : NAMES[place.number - 0x21];
+}
+
+static std::string dveName(const Place& place)
+{
+    const TCmdDestObj dve = dveOf(place);
+    if (Section::numberOf(dve) < 0)
+        return "";
+    const bool isChannel = dve.co >= CDVxChannel::FIRST;
+    return (isChannel ? "DVX " : "DVE ") + std::to_string(isChannel ? dve.co - CDVxChannel::FIRST + 1 : int{dve.co});
+}
+
 Rows CWipeGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CWipeGroup>({
-        {{0x00, 0x1D}, sends<CmdFunc_Trick>},
-        {0x1E, calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 1},
-        {0x1F, calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 2},
-        {0x20, calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 3},
-        {0x21, sends<modify>, delegates<showPosition>, CWipe::CpExtPositionOn},
-        {0x22, sends<modify>, delegates<showPosition>, CWipe::CpPositionOn},
-        {0x23, sends<reverse>, CWipe::NormalReverse},
-        {0x24, sends<reverse>, CWipe::Reverse},
-        {{0x25, 0x26}, calls<CmdFunc_DVE>, delegates<followDve>, lit<isDve>},
-        {{0x27, 0x2E}, calls<CmdFunc_Wipe>, delegates<follow>, lit<isWipe>},
-        {0x2F, sends<modify>, CWipe::PatternMemoryOn},
-        {0x30, sends<CmdFunc_ModifReset>, calls<flash>},
+        {{0x00, 0x1D}, names<trickName>, sends<CmdFunc_Trick>},
+        {0x1E, "LEVEL 1", calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 1},
+        {0x1F, "LEVEL 2", calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 2},
+        {0x20, "USER", calls<CmdFunc_2ndRotUser>, delegates<showLevel>, lit<isLevel>, 3},
+        {0x21, names<modifierName>, sends<modify>, delegates<showPosition>, CWipe::CpExtPositionOn},
+        {0x22, names<modifierName>, sends<modify>, delegates<showPosition>, CWipe::CpPositionOn},
+        {0x23, names<modifierName>, sends<reverse>, CWipe::NormalReverse},
+        {0x24, names<modifierName>, sends<reverse>, CWipe::Reverse},
+        {{0x25, 0x26}, names<dveName>, calls<CmdFunc_DVE>, delegates<followDve>, lit<isDve>},
+        {{0x27, 0x2E}, "ME1 W1|ME1 W2|ME2 W1|ME2 W2|ME3 W1|ME3 W2|PP W1|PP W2", calls<CmdFunc_Wipe>, delegates<follow>, lit<isWipe>},
+        {0x2F, names<modifierName>, sends<modify>, CWipe::PatternMemoryOn},
+        {0x30, names<modifierName>, sends<CmdFunc_ModifReset>, calls<flash>},
     });
     // clang-format on
     return all;

@@ -7,9 +7,8 @@
 
 class CWipeGroup final : public CControlAreaGroup {
 public:
-    static constexpr u8 ID = 0x58;
     static constexpr int OBJECTS = 34, LEVELS = 4, TRICKS = 30, USER_WIPES = 3;  // the last level
-    CWipeGroup() : CControlAreaGroup(ID, OBJECTS * LEVELS) {}
+    CWipeGroup() : CControlAreaGroup(electronics::WIPE, OBJECTS * LEVELS) {}
 
     // By object and level.
     int GetDelegation(int) const override;

@@ -37,7 +37,7 @@ LampColumn opacityColumn(const Place& place)
 // The keyers of the M/E that row 1 shows.
 class Keyers final : public CMEControlAreaGroup {
 public:
-    explicit Keyers(Kind kind = KEYER) : CMEControlAreaGroup(1, kind, KEYERS) {}
+    explicit Keyers(electronics::Section kind = electronics::KEYER) : CMEControlAreaGroup(1, kind, KEYERS) {}
     int GetDelegation(int) const override { return chosen; }
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override
     {
@@ -158,7 +158,7 @@ TEST_F(SectionTest, ShowsAValueOnTheLampsBesideALever)
 {
     std::ofstream(folder + "/board.ini") << "type = 2\n";
     live([](peer::Mainframe& mainframe) {
-        const Keyers keyers(CMEControlAreaGroup::TRANSITION);
+        const Keyers keyers(electronics::TRANSITION);
         const auto column = [&](int opacity) {
             mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, static_cast<s16>(opacity));
             taskDelay(60);

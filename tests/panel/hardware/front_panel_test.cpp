@@ -112,11 +112,10 @@ TEST_P(PanelModels, TurnsAndMovesInTheRightDirection)
             for (const int direction : {1, -1}) {
                 for (int click = 0; click < 3; ++click) {
                     frontPanel().turn(digipot, direction);
-                    taskDelay(DIGIPOT_TICKS);
+                    taskDelay(2 * DIGIPOT_TICKS);  // where it turns round it may bounce first
                 }
                 const auto heard = ears.take();
-                ASSERT_EQ(heard.size(), isNorvexPanel() ? 2u : 3u)
-                    << std::hex << digipot << ": there the first step in another direction may be a bounce";
+                ASSERT_EQ(heard.size(), 3u) << std::hex << digipot;
                 for (const auto& [control, address, value] : heard)
                     EXPECT_TRUE(control == Control::digipot && address == digipot && value * direction > 0) << value;
             }

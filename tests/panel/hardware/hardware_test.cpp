@@ -308,7 +308,7 @@ TEST_F(PanelHardware, TriesTheColoursOfAGroup)
         press(GROUP);
         press(RED);
         taskDelay(60);
-        EXPECT_EQ(frontPanel().lamp(KEYPAD), (electronics::Light{.own = 255, .red = 255}))
+        EXPECT_EQ(frontPanel().lamp(KEYPAD), (electronics::Light{.own = 255, .red = 255, .isLit = true}))
             << "the keypad's section leaves its keys alone";
     });
 }

@@ -47,16 +47,23 @@ protected:
         actions();
         type({Pad::STORE});
     }
-    // In tenths of a second. The keys that record and delete ask for it together.
-    static void typePause(std::initializer_list<int> digits)
+    // In panels with a menu the keys that record and delete ask for it together. On others the key row has a key for
+    // each tenth of a second.
+    static void enterPause(int tenths)
     {
-        constexpr Address RECORD = 0xBC, DELETE = 0xBD;
+        constexpr Address RECORD = 0xBC, DELETE = 0xBD, MACRO = 0xEE, INSERT_PAUSE = 0xA1, FIRST = 0x80;
+        if (!hasMenuPanel()) {
+            if (panelState().maKE(0).isOn == 0)
+                press(MACRO);
+            hold(INSERT_PAUSE);
+            press(static_cast<Address>(FIRST + tenths - 1));
+            return release(INSERT_PAUSE);
+        }
         hold(RECORD);
         press(DELETE);
         release(RECORD);
         EXPECT_EQ(line(), "Ins Pause: 00.0s");
-        type(digits);
-        type({Pad::ENTER});
+        type({tenths / 10, tenths % 10, Pad::ENTER});
     }
     static Lamp lamp(int number) { return Pad::GetInstance(0)->GetLamp(number, Pad::MACROS); }
     static u32 program()
@@ -161,7 +168,7 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
         playsInAllWays(mainframe);
         record(12, [] {
             press(programKey(2));
-            typePause({1, 5});
+            enterPause(15);
             press(programKey(5));
         });
         stopsHalfway();
@@ -186,7 +193,7 @@ TEST_P(Macros, WaitAndAreStoppedHalfway)
     work([&](peer::Mainframe& mainframe) {
         record(1, [] {
             press(programKey(2));
-            typePause({1, 5});
+            enterPause(15);
             press(programKey(5));
         });
         press(programKey(1));

@@ -382,7 +382,7 @@ TEST_P(BusRows, SelectKeySignalsWhileTheSplitKeyIsHeld)
                                                 "2 2 = " + std::to_string(input(10)) + " pressed\n");
         std::string name = nameOf(signal);
         std::ranges::transform(name, name.begin(), [](char letter) { return static_cast<char>(std::tolower(letter)); });
-        EXPECT_EQ(text(key(0xA2)), GetParam() > 17 ? name : "    ");
+        EXPECT_EQ(text(key(0xA2)), GetParam() > 17 ? name : "");
 
         CAssign::GetInstance()->SetAssignment(CAssign::ME_KEYERS + me(), 11, TAssignTable::NO_INPUT);
         press(key(KEYER_1, 11));

@@ -1,6 +1,7 @@
 // What an operator does with the keys that choose the M/E of a row.
 
 #include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -41,7 +42,7 @@ TEST_P(MeDelegation, LeavesOutRowsThatThePanelLacks)
 {
     work([&](peer::Mainframe&) {
         const u8 before = panelState().chosen.meDelegation[1];
-        press(LAST_BLOCK + 1);
+        panelRouter().EvaluateButton(LAST_BLOCK + 1, true);  // there is no such key, only a command of the shell
         look();
         EXPECT_EQ(panelState().chosen.meDelegation[1], before);
         EXPECT_FALSE(isLit(LAST_BLOCK + 1));
