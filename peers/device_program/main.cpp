@@ -13,12 +13,16 @@
 
 namespace {
 
-constexpr const char* USAGE =
-    "device satellite          a panel: press GROUP,KEY  hold, release  turn GROUP,DIGIPOT,CLICKS  move "
-    "GROUP,FADER,9999\n"
-    "device aux                an aux control panel: press KEY  choose DELEGATION\n"
-    "device bus ADDRESS ...    aux control panels on the polled bus: press PANEL,KEY  choose PANEL,DELEGATION\n"
-    "device displays           displays under the monitors\n";
+constexpr const char* USAGE = R"(device satellite          a panel for port 1 or 2
+    press GROUP,KEY  hold, release  turn GROUP,DIGIPOT,CLICKS  move GROUP,FADER,9999  learn
+    A key does nothing until it has learned a key of the main panel. Type "learn" and "hold 0,3", press the key there,
+    and type "release 0,3" and "learn".
+device aux                an aux control panel for port 2
+    press KEY  choose DELEGATION
+device bus ADDRESS ...    aux control panels on the polled bus, for port 2
+    press PANEL,KEY  choose PANEL,DELEGATION
+device displays           displays under the monitors, for port 2
+)";
 
 std::unique_ptr<device::Plugged> make(int count, char** arguments)
 {
@@ -58,7 +62,7 @@ void obey(device::Plugged& device, const char* typed)
     int numbers[3] = {};
     std::sscanf(typed, "%19s %i,%i,%i", control, &numbers[0], &numbers[1], &numbers[2]);
     if (*control && !device.use(control, numbers[0], numbers[1], numbers[2]))
-        std::fputs("it has no such control\n", stderr);
+        std::fputs(USAGE, stderr);
 }
 
 }  // namespace

@@ -47,6 +47,16 @@ void Satellite::move(u8 group, u8 fader, int position)
     say({'A', group, fader, u8(position / 100), u8(position % 100)});
 }
 
+// The last two buttons of the first group together begin and end it.
+void Satellite::toggleLearning()
+{
+    const u8 keys[] = {u8(size.buttons - 2), u8(size.buttons - 1)};
+    for (const u8 key : keys)
+        press(0, key);
+    for (const u8 key : keys)
+        release(0, key);
+}
+
 u8 Satellite::lamp(u8 group, u8 button) const
 {
     const auto found = lamps.find({group, button});
@@ -73,6 +83,8 @@ std::string Satellite::look() const
 
 bool Satellite::use(std::string_view control, int group, int element, int value)
 {
+    if (control == "learn")
+        toggleLearning();
     if (control == "hold" || control == "press")
         press(u8(group), u8(element));
     if (control == "release" || control == "press")
@@ -81,14 +93,15 @@ bool Satellite::use(std::string_view control, int group, int element, int value)
         turn(u8(group), u8(element), value);
     if (control == "move")
         move(u8(group), u8(element), value);
-    return control == "hold" || control == "press" || control == "release" || control == "turn" || control == "move";
+    constexpr std::string_view CONTROLS[] = {"learn", "hold", "press", "release", "turn", "move"};
+    return std::ranges::count(CONTROLS, control) != 0;
 }
 
 void Satellite::answer(u8 question)
 {
     const std::map<u8, u8> counts{
         {'g', size.groups}, {'b', size.buttons}, {'a', size.displays}, {'d', size.digipots}, {'f', size.faders}};
-    if (question == 'w')  // the last two buttons begin and end learning
+    if (question == 'w')
         say({question, 1, u8(size.buttons - 2), u8(size.buttons - 1), 0});
     else
         say({question, 1, counts.at(question)});

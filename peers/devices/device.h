@@ -65,6 +65,7 @@ public:
     void release(u8 group, u8 button) { say({'R', group, button}); }
     void turn(u8 group, u8 digipot, int clicks);
     void move(u8 group, u8 fader, int position);  // 0 to 9999
+    void toggleLearning();
 
     u8 lamp(u8 group, u8 button) const;
     std::string text(u8 group, u8 display) const;

@@ -136,16 +136,11 @@ protected:
     }
     static void teach(Place& satellite)
     {
-        const auto toggleLearnMode = [&] {
-            for (const char* const control : {"hold", "release"})
-                for (const int key : {22, 23})
-                    use(satellite, control, 0, key);
-        };
-        toggleLearnMode();
+        use(satellite, "learn", 0);
         use(satellite, "hold", 0, LEARNED);
         press(PROGRAM_KEY);
         use(satellite, "release", 0, LEARNED);
-        toggleLearnMode();
+        use(satellite, "learn", 0);
         EXPECT_EQ(shellCall("SatPanelSaveLearned \"user001.sat\", \"Studio 1\""), OK);
     }
 
@@ -203,27 +198,21 @@ TEST_F(SerialRoad, AKeyOfTheSatelliteTakesItsSourceToAir)
 {
     workWithServices([](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj SATELLITE{CD_SATELLITE_PANEL, 1};
-        constexpr u8 LEARN_1 = 22, LEARN_2 = 23;
         device::Satellite satellite({}, 7);
         Line line(1, satellite);
         set(SATELLITE, CSatPanel::Type, named("serial"));
         set(SATELLITE, CSatPanel::Port, {1});
         taskDelay(600);
-        const auto toggleLearnMode = [&] {
-            for (const u8 key : {LEARN_1, LEARN_2})
-                satellite.press(0, key);
-            for (const u8 key : {LEARN_1, LEARN_2})
-                satellite.release(0, key);
-            taskDelay(50);
-        };
-        toggleLearnMode();
+        satellite.toggleLearning();
+        taskDelay(50);
         EXPECT_GT(satellite.beeps, 0);
         satellite.press(0, 3);
         taskDelay(50);
         press(PROGRAM_KEY);
         const std::string wanted = mainframe.takeCommands();
         satellite.release(0, 3);
-        toggleLearnMode();
+        satellite.toggleLearning();
+        taskDelay(50);
         press(PROGRAM_KEY + 1);
         taskDelay(50);
         mainframe.takeCommands();
