@@ -200,7 +200,7 @@ void CUmd::update(Extent extent)
         if (extent == ALL || now.text != before.text)
             texts.add({byte(display), {reinterpret_cast<const u8*>(now.text.data()), now.text.size()}, byte(END_OF_TEXT)},
                       send);
-        if (now.blinking != before.blinking)
+        if (extent == ALL || now.blinking != before.blinking)
             blinking.add({byte(display), byte(now.blinking), byte(END_OF_BLINKING)}, send);
         if (extent == ALL || now.lamps != before.lamps)
             lamps.add({byte(display), byte(now.lamps)}, send);
