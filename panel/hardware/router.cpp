@@ -42,7 +42,7 @@ bool CEvaluateHwDevice::isHeard(unsigned address)
 
 // A contact bounces: a press within 30 ms of any other event of its key is refused, and with it the release that
 // follows. A release is never refused for coming soon, so that no key stays held.
-bool CEvaluateHwDevice::Key::accepts(bool isPress)
+bool CEvaluateHwDevice::Contact::accepts(bool isPress)
 {
     constexpr int BOUNCE_TICKS = 6;
     const int elapsed = tickGet() - lastTick;
@@ -86,7 +86,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     if (satellite == nullptr && isPressed && panelState().personal->keyClickEnabled != 0)
         CControlpanelHardware::GetInstance()->Beep(CLICK_MS);
     Key& state = keys[key];
-    if (!state.accepts(isPressed))
+    if (!(satellite == nullptr ? state.own : state.ofSatellite).accepts(isPressed))
         return;
     if (satellite == nullptr) {
         state.isPressed = isPressed;

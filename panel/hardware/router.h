@@ -59,12 +59,16 @@ private:
     friend CPanelSection;
     CEvaluateHwDevice() = default;
 
-    struct Key {
-        u32 actions = 0;
+    struct Contact {
         int lastTick = 0;
-        bool isPressed = false, isReleaseRefused = false;
+        bool isReleaseRefused = false;
 
         bool accepts(bool isPress);
+    };
+    struct Key {
+        u32 actions = 0;
+        bool isPressed = false;
+        Contact own, ofSatellite;  // a finger on each panel
     };
     struct Fader {
         int raw = 0, last = 0;

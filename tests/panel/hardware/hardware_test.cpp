@@ -72,6 +72,8 @@ TEST_F(PanelHardware, TakesABouncingKeyOnce)
         panelRouter().EvaluateButton(KEY, true, &object);
         EXPECT_EQ(heard(), "01");
         EXPECT_FALSE(panelRouter().IsButtonPressed(KEY));
+        event(true, 0);
+        EXPECT_EQ(heard(), "1") << "two fingers on two panels are no bouncing contact";
     });
 }
 
