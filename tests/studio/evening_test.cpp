@@ -62,6 +62,8 @@ protected:
             std::filesystem::create_directories(installed.parent_path());
             std::filesystem::copy_file(std::filesystem::path(PROTOCOL_MODULES) / file, installed);
         }
+        std::ofstream(folder + "/flash1/envir_cp.ini")
+            << "[SATPANEL1]\nType = serial\nPort = 1\n[AUXCP_CP1]\nType = bus\nPort = 2\nMpkAddr = 1020304\n";
     }
 
     void TestBody() override {}
@@ -182,6 +184,12 @@ void Evening::useDevices(Studio& studio)
     const u8 key = static_cast<u8>(chance() % 22);  // without those for learning
     oneOf(2) ? studio.satellite.press(0, key) : studio.satellite.release(0, key);
     studio.auxPanel.press(key, oneOf(2));
+    if (oneOf(20))
+        studio.satellite.toggleLearning();
+    if (oneOf(20))
+        studio.first.isCut = !studio.first.isCut;
+    if (oneOf(20))
+        studio.auxPanel.isOff = !studio.auxPanel.isOff;
 }
 
 void Evening::workElsewhere(SecondPanel& colleague)
@@ -213,6 +221,11 @@ void Evening::operate(peer::Mainframe& mainframe, Studio& studio, int ticks)
             changeProduction();
         taskDelay(static_cast<int>(1 + chance() % 40));
     }
+    studio.first.isCut = studio.auxPanel.isOff = false;
+    const int before = studio.auxPanel.polls;
+    taskDelay(8000);
+    EXPECT_EQ(CSatPanel::find()->map().nextQuestion(), 0) << "forty seconds after the line has come back";
+    EXPECT_GT(studio.auxPanel.polls, before);
     expectTrue(mainframe);
     mainframe.takeCommands();
 }
