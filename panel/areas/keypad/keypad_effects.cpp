@@ -489,19 +489,25 @@ std::string EffectEntry::line(int number) const
 
 // --- keys and lamps --------------------------------------------------------------------------------------------------
 
+// The half M/E has none, so its keypad never shows them. A satellite panel's key that has learned one of these keys stands
+// for it all the same.
+bool hasEffects(const Pad& pad) { return pad.effectsMe() != CD_HALF_ME; }
+
 EffectEntry& entryOf(const Pad& pad)
 {
     static std::array<std::unique_ptr<EffectEntry>, 4> all;
     auto& entry = all.at(pad.row);
     if (entry == nullptr)
         entry = std::make_unique<EffectEntry>(pad);
-    entry->follow();
+    if (hasEffects(pad))
+        entry->follow();
     return *entry;
 }
 
 void pressKey(Pad& pad, const Touch& touch)
 {
-    entryOf(pad).press(static_cast<EffectEntry::Key>(touch.argument), touch.index);
+    if (hasEffects(pad))
+        entryOf(pad).press(static_cast<EffectEntry::Key>(touch.argument), touch.index);
 }
 
 Lamp isInState(const Pad& pad, const Place& place) { return Lamp(entryOf(pad).state() == place.argument); }
