@@ -7,6 +7,8 @@
 #include "platform/kernel/numbers.h"
 
 #include <cstdint>
+#include <functional>
+#include <netinet/in.h>
 #include <string>
 #include <vector>
 
@@ -22,6 +24,7 @@ struct LanRules {
     int doubledOf1000 = 0;
     int swappedOf1000 = 0;                   // how many are late, so that those sent meanwhile overtake them
     int sparedBoard = -1;                    // what is sent there arrives, once and in order
+    std::function<bool(const sockaddr_in& from, const sockaddr_in& to)> loses{};  // just these, beside the others
     std::vector<std::string> unreachable{};  // networks as "10.1.0.0/16": sending there fails with ENETUNREACH
 };
 

@@ -79,7 +79,7 @@ int inOrder(int from, int to, int delay, std::size_t size)
 void carry(const Board& by, const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
 {
     const auto suffers = [&to](int of1000) { return to.number != rules.sparedBoard && happens(of1000); };
-    if (suffers(rules.lostOf1000))
+    if (suffers(rules.lostOf1000) || (rules.loses && rules.loses(from, target)))
         return;
     for (int copies = suffers(rules.doubledOf1000) ? 2 : 1; copies > 0; --copies) {
         const int delay = delayTicks();

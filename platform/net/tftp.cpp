@@ -153,6 +153,7 @@ bool Transfer::take(Datagram& datagram, Kind wanted, int wantedNumber)
     if (kind == wanted && its == (wantedNumber & 0xFFFF)) {
         other.sin_port = datagram.from.sin_port;
         port = FINAL;
+        isAnswered = true;
         answer = std::move(datagram.bytes).substr(4);
         return true;
     }

@@ -60,6 +60,7 @@ public:
 
     std::string reason;
     int error = 0;  // the errno that fits it
+    bool isAnswered = false;  // the other end has taken part
 
 private:
     bool take(Datagram& datagram, Kind wanted, int number);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <list>
 #include <map>
 #include <memory>
 
@@ -27,9 +28,17 @@ struct Admission {
     bool writing;
 };
 
+struct Client {
+    sockaddr_in address;
+    int task = ERROR;
+    std::shared_ptr<const Transfer> transfer{};
+
+    bool isSilent() const { return task != ERROR && (transfer == nullptr || !transfer->isAnswered); }
+};
+
 struct Server {
     std::vector<Admission> admitted{{"/ramdisk", false}, {"/bd", true}, {"/usb", true}, {"/flash3", true}};
-    std::vector<sockaddr_in> clients;  // whose transfers run: a repeated request starts no second one
+    std::list<Client> clients;  // whose transfers run, the oldest first: a repeated request starts no second one
 };
 
 Server& server()
@@ -58,20 +67,20 @@ bool same(const sockaddr_in& a, const sockaddr_in& b)
 // Keeps a client on the list until his transfer is done, however that ends.
 class Busy {
 public:
-    explicit Busy(const sockaddr_in& whom) : who(whom) { server().clients.push_back(who); }
+    explicit Busy(const sockaddr_in& whom) : all(server().clients), entry(all.insert(all.end(), {whom})) {}
     Busy(const Busy&) = delete;
     ~Busy() { done(); }
 
+    Client& client() { return *entry; }
     void done()
     {
-        if (std::exchange(listed, false))
-            std::erase_if(server().clients, [&](const sockaddr_in& each) { return same(each, who); });
+        if (entry != all.end())
+            all.erase(std::exchange(entry, all.end()));
     }
 
-    const sockaddr_in who;
-
 private:
-    bool listed = true;
+    std::list<Client>& all;
+    std::list<Client>::iterator entry;
 };
 
 struct Request {
@@ -80,46 +89,26 @@ struct Request {
     bool writing;
     bool ascii;
 
+    // An object takes its data over at the close. The client hears of it only then: he may rely on it.
     void store(Transfer& transfer)
     {
         std::string whole;
         if (!transfer.receiveWhole(tftp::packet(tftp::ACKNOWLEDGE, 0), whole))
             return;
-        if (io::hostPath(file.c_str()).empty())
-            toObject(transfer, whole);
-        else
-            toDisk(transfer, whole);
-        if (transfer.error)
-            return;
+        if (io::writeWhole(file.c_str(), whole) != 0)
+            return transfer.refuse(errno == ENOSPC ? tftp::DISK_FULL : tftp::DENIED, "it is not taken");
+        transfer.acknowledgeLast();
         from.done();
         transfer.linger();
     }
 
-    void toDisk(Transfer& transfer, const std::string& whole) const
-    {
-        io::Draft draft(file.c_str());
-        io::Descriptor fd(io::open(draft.path(), O_WRONLY | O_CREAT | O_TRUNC));
-        if (fd >= 0 && tftp::writeAll(fd, whole) && fd.close() == 0 && draft.place() == 0)
-            transfer.acknowledgeLast();
-        else
-            transfer.refuse(tftp::DISK_FULL, "the file cannot be written");
-    }
-
-    // An object takes its data over at the close, which may take long: the client has its answer before.
-    void toObject(Transfer& transfer, const std::string& whole) const
-    {
-        const io::Descriptor fd(io::open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC));
-        if (fd >= 0 && tftp::writeAll(fd, whole))
-            return transfer.acknowledgeLast();
-        io::ioctl(fd, FIODISCARD);
-        transfer.refuse(tftp::DENIED, "the object does not take it");
-    }
-
     void fetch(Transfer& transfer) const
     {
+        if (io::hostPath(file.c_str()).empty())
+            return fetchObject(transfer);
         const io::Descriptor fd(io::open(file.c_str(), O_RDONLY));
         if (fd < 0)
-            return transfer.refuse(tftp::NOT_FOUND, "there is no such file");
+            return refuseMissing(transfer);
         transfer.send([&](std::string& piece) {
             piece.resize(PIECE);
             const int count = io::read(fd, piece.data(), PIECE);
@@ -127,18 +116,35 @@ struct Request {
             return count >= 0;
         });
     }
+
+    // It is open for a moment only, since nobody else can open it meanwhile.
+    void fetchObject(Transfer& transfer) const
+    {
+        std::string whole;
+        if (io::readWhole(file.c_str(), whole) != 0)
+            return refuseMissing(transfer);
+        transfer.send([&, sent = std::size_t{0}](std::string& piece) mutable {
+            piece = whole.substr(sent, PIECE);
+            sent += piece.size();
+            return true;
+        });
+    }
+
+    static void refuseMissing(Transfer& transfer) { transfer.refuse(tftp::NOT_FOUND, "there is no such file"); }
 };
 
 void serve(Request& request)
 {
-    client = request.from.who.sin_addr.s_addr;
-    Transfer transfer(request.from.who, Transfer::FINAL, request.ascii);
+    const sockaddr_in whom = request.from.client().address;
+    client = whom.sin_addr.s_addr;
+    const auto transfer = std::make_shared<Transfer>(whom, Transfer::FINAL, request.ascii);
+    request.from.client().transfer = transfer;
     if (!admitted(request.file, request.writing))
-        transfer.refuse(tftp::DENIED, "not served");
+        transfer->refuse(tftp::DENIED, "not served");
     else if (request.writing)
-        request.store(transfer);
+        request.store(*transfer);
     else
-        request.fetch(transfer);
+        request.fetch(*transfer);
 }
 
 // A request: its kind, the name and the mode, each text with a zero after it.
@@ -156,19 +162,33 @@ std::unique_ptr<Request> parse(const Datagram& datagram)
         new Request{Busy(datagram.from), std::move(name), bytes[1] == tftp::WRITE, first == 'n' || first == 'N'});
 }
 
+// A client that asks and never answers gives way to the next one, and can't keep others out.
+bool hasPlace()
+{
+    auto& clients = server().clients;
+    if (clients.size() < MOST_TRANSFERS)
+        return true;
+    const auto silent = std::ranges::find_if(clients, &Client::isSilent);
+    return silent != clients.end() && taskDelete(silent->task) == OK;
+}
+
 void hear()
 {
     const auto socket = socketMake(SOCK_DGRAM);
     if (!serverBind(*socket, "tftpd"))
         return;
     for (Datagram datagram; socket->receive(datagram, 0) == 0;) {
-        const auto& clients = server().clients;
-        const bool running = std::ranges::any_of(clients, [&](const auto& each) { return same(each, datagram.from); });
+        const auto isHis = [&](const Client& each) { return same(each.address, datagram.from); };
         // One too many is not answered: the client asks again.
-        if (running || clients.size() >= MOST_TRANSFERS)
+        if (std::ranges::any_of(server().clients, isHis) || !hasPlace())
             continue;
-        if (std::unique_ptr<Request> request = parse(datagram))
-            taskSpawnJob("tTftpdXfer", PRIORITY, 40000, [given = std::move(request)] { serve(*given); });
+        if (std::unique_ptr<Request> request = parse(datagram)) {
+            Client& newest = request->from.client();
+            const int task =
+                taskSpawnJob("tTftpdXfer", PRIORITY, 40000, [given = std::move(request)] { serve(*given); });
+            if (task != ERROR)
+                newest.task = task;
+        }
     }
 }
 

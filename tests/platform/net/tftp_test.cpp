@@ -1,6 +1,8 @@
 #include "tests/platform/net/disks.h"
 #include "tests/platform/net/lives.h"
 
+#include "platform/kernel/job.h"
+#include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
 #include <gtest/gtest.h>
@@ -33,7 +35,7 @@ struct Object {
     io::Device device;
     std::string bytes;
     std::size_t place = 0;
-    bool closed = false;
+    bool closed = false, refuses = false, isOpen = false;
 } object;
 
 void objectAdd()
@@ -41,13 +43,16 @@ void objectAdd()
     const int driver =
         iosDrvInstall([](io::Device*, char*, int) -> Arg { return reinterpret_cast<Arg>(&object); }, nullptr,
                       [](io::Device*, char*, int, int) -> Arg {
+                          if (std::exchange(object.isOpen, true))
+                              return ERROR;
                           object.closed = false;
                           object.place = 0;
                           return reinterpret_cast<Arg>(&object);
                       },
                       [](Arg) {
                           object.closed = true;
-                          return 0;
+                          object.isOpen = false;
+                          return object.refuses ? ERROR : 0;
                       },
                       [](Arg, char* to, int count) {
                           const std::size_t size = object.bytes.copy(to, static_cast<std::size_t>(count), object.place);
@@ -169,6 +174,52 @@ void streams()
     }
 }
 
+// An object takes its data over at the close, and whoever has sent them relies on it.
+void hearTheObject()
+{
+    boards();
+    on(1, [] {
+        objectAdd();
+        tftpdDirectoryAdd("reglst");
+    });
+    fileWrite("/flash3/list", "text");
+    for (const bool refuses : {true, false}) {
+        object.refuses = refuses;
+        EXPECT_EQ(copy("put", "reglst.bin", opened("/flash3/list", O_RDONLY)), refuses ? ERROR : 0);
+        EXPECT_TRUE(object.closed);
+    }
+}
+
+// They ask for an object, and never answer.
+void outliveSilentClients()
+{
+    boards();
+    on(1, [] {
+        objectAdd();
+        tftpdDirectoryAdd("reglst");
+        fileWrite("/flash3/long", pattern(100'000));
+    });
+    object.bytes = pattern(3000);
+    const auto ask = [] {
+        const io::Descriptor client(net::socket(AF_INET, SOCK_DGRAM, 0));
+        constexpr char REQUEST[] = "\0\1reglst.bin\0octet";
+        const sockaddr_in server = net::socketAddress(net::inet_addr(MAINFRAME), 69);
+        net::sendto(client, REQUEST, sizeof REQUEST, 0, reinterpret_cast<const sockaddr*>(&server), sizeof server);
+    };
+    taskSpawnJob("tSilent", 10, 20000, [=] {
+        for (int left = 1000; left > 0; --left, taskDelay(2))
+            ask();
+    });
+    taskDelay(100);
+    const u32 begin = tickGet();
+    const io::Descriptor fd = opened("/flash3/there", NEW);
+    EXPECT_EQ(copy("get", "/flash3/long", fd), 0);
+    EXPECT_EQ(copy("get", "reglst.bin", fd), 0);
+    EXPECT_LT(tickGet() - begin, 600u);
+    const io::Descriptor own(on(1, [] { return io::open("reglst.bin", O_RDONLY); }));
+    EXPECT_GE(own, 0) << "nobody holds it";
+}
+
 }  // namespace
 
 TEST(MemoryLan, MovesFilesByTftpUnderLossAndDoubling)
@@ -189,6 +240,8 @@ TEST(MachineLan, MovesFilesByTftp)
 
 TEST(MemoryLan, LeavesADescriptorAsItWasForTheNextTry) { live(IN_MEMORY, tryAgain); }
 TEST(MemoryLan, ServesAdmittedNamesOnly) { live(IN_MEMORY, refuseNames); }
+TEST(MemoryLan, TellsWhetherAnObjectHasTakenIt) { live(IN_MEMORY, hearTheObject); }
+TEST(MemoryLan, ServesOthersThanSilentClients) { live(IN_MEMORY, outliveSilentClients); }
 TEST(MemoryLan, StreamsFilesByTftp) { live(IN_MEMORY, streams); }
 
 TEST(MemoryLan, CountsBlocksBeyond65535)
