@@ -1,9 +1,11 @@
-// The USB stick: a folder of the machine that comes and goes as the volume /bd.
+// The USB stick: a folder of the machine that comes and goes as the volume /bd. Sticks are pulled while somebody
+// writes, so each one is put in order before the board tells that it is there.
 #include "platform/board/kept.h"
 #include "platform/board/outside.h"
 #include "platform/board/parts.h"
 #include "platform/board/settings.h"
 #include "platform/io/device.h"
+#include "platform/io/file_set.h"
 #include "platform/kernel/host.h"
 
 #include <filesystem>
@@ -15,28 +17,61 @@ namespace {
 
 constexpr const char* STICK = "/bd";
 
-void plug(const std::string& folder)
+std::string folder;           // of the stick that is plugged, or empty
+SEM_ID isInserted = nullptr;  // and not in order yet
+
+void pull()
 {
-    if (BulkPlugged)
-        io::volumeRemove(STICK);
-    BulkPlugged = std::filesystem::is_directory(folder) && io::volumeAdd(STICK, {.folder = folder, .slow = true}) == OK;
-    board::answer(BulkPlugged ? folder : "", board::kept().stick, sizeof board::kept().stick);
+    if (folder.empty())
+        return;
+    io::volumeRemove(STICK);
+    folder.clear();
+    BulkPlugged = 0;
+}
+
+void insert(const std::string& newFolder)
+{
+    pull();
+    if (std::filesystem::is_directory(newFolder) && io::volumeAdd(STICK, {.folder = newFolder, .slow = true}) == OK)
+        folder = newFolder;
+    board::answer(folder, board::kept().stick, sizeof board::kept().stick);
+}
+
+void settle()
+{
+    const std::string settled = folder;
+    if (!settled.empty())
+        io::settleDrafts(STICK);
+    BulkPlugged = !settled.empty() && folder == settled;
+}
+
+void settleInserted()
+{
+    while (true) {
+        semTake(isInserted, WAIT_FOREVER);
+        settle();
+        semGive(BulkPluggedSema);
+    }
 }
 
 }  // namespace
 
 void board::stickStart()
 {
+    constexpr int PRIORITY = 150, STACK = 20000;
     const std::string plugged = kept().stick;
-    plug(plugged.empty() ? settings().text("usb") : plugged);
+    insert(plugged.empty() ? settings().text("usb") : plugged);
+    settle();
     BulkPluggedSema = semBCreate(SEM_Q_FIFO, BulkPlugged ? SEM_FULL : SEM_EMPTY);
+    isInserted = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+    taskSpawn("tStick", PRIORITY, 0, STACK, settleInserted);
 }
 
 void board::stick(const std::string& hostDirectory)
 {
     kernel::interrupt([=] {
-        plug(hostDirectory);
-        semGive(BulkPluggedSema);
+        insert(hostDirectory);
+        semGive(isInserted);
     });
 }
 

@@ -1,23 +1,54 @@
 // A set is written into a directory of its own, which then gets another name: from this moment on the set is whole, and
 // its files move into the directory around it. A start that finds the new name moves those that are left. A set that
 // replaces all files has a third name before, as long as the old ones are removed.
+//
+// A whole directory gets its name in the same way, and the one before has another name for a moment. It comes back
+// unless the new one is there. The disk has kept each step before the next one begins, in whatever order it works.
 #include "platform/io/file_set.h"
 
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 #include "platform/io/space.h"
 
+#include <cstring>
+
 namespace io {
 namespace {
 
-constexpr const char *WHOLE_SET = "/set.~whole", *ONLY_SET = "/set.~only";
+constexpr const char *WHOLE_SET = "/set.~whole", *ONLY_SET = "/set.~only", *REPLACED_END = ".~old";
 
-// With all that is in it, when it is a directory.
-void removeTree(const std::string& path)
+int keepTree(const std::string& path)
 {
-    if (const Place place = placeOf(path.c_str()); place.volume && isDirectory(path))
-        empty(*place.volume, place.path);
-    io::remove(path.c_str());
+    if (isDirectory(path))
+        for (const std::string& name : namesIn(path))
+            if (keepTree(path + '/' + name) != 0)
+                return -1;
+    return keep(path.c_str());
+}
+
+// Within one directory. That may be new itself.
+int move(const std::string& from, const std::string& to)
+{
+    int result = io::rename(from.c_str(), to.c_str());
+    for (std::size_t end = from.rfind('/'); result == 0 && end != 0 && end != from.npos; end = from.rfind('/', end - 1))
+        result = keep(from.substr(0, end).c_str());
+    return result;
+}
+
+// The directory before comes back, or goes when the new one is there. It goes by the name of a draft, so that what is
+// left of it never comes back.
+int settleReplaced(const std::string& directory)
+{
+    const std::string replaced = directory + REPLACED_END, draft = draftOf(directory);
+    if (!isDirectory(replaced))
+        return 0;
+    if (!isDirectory(directory))
+        return move(replaced, directory);
+    removeTree(draft);
+    if (move(replaced, draft) != 0)
+        return -1;
+    removeTree(draft);
+    return 0;
 }
 
 // Moves the files of a whole set into the directory that it stands in. One that can't replace what is there is lost.
@@ -59,6 +90,17 @@ struct SetDraft {
 
 }  // namespace
 
+void removeTree(const std::string& path, const std::function<void(const std::string&)>& tell)
+{
+    const TaskKeep untilRemoved;
+    for (const std::string& name : namesIn(path)) {
+        if (tell)
+            tell(name);
+        removeTree(path + '/' + name, tell);
+    }
+    io::remove(path.c_str());
+}
+
 int writeSet(const std::string& directory, std::span<const NamedContents> files, Others others)
 {
     const Outcome outcome;
@@ -72,10 +114,51 @@ int writeSet(const std::string& directory, std::span<const NamedContents> files,
     for (const NamedContents& file : files)
         if (writeWhole((draft.path + '/' + file.name).c_str(), file.contents) != 0)
             return -1;
+    if (!isInDraft(directory) && keepTree(draft.path) != 0)
+        return -1;
     if (io::rename(draft.path.c_str(), (directory + (others == Others::go ? ONLY_SET : WHOLE_SET)).c_str()) != 0 ||
         (others == Others::go && removeOthers(directory) != 0))
         return -1;
     return outcome(finishSet(directory));
+}
+
+std::string draftOf(const std::string& directory) { return directory + DRAFT_END; }
+
+int beginDirectory(const std::string& directory)
+{
+    const Outcome outcome;
+    const TaskKeep untilEmpty;
+    const std::string draft = draftOf(directory);
+    removeTree(draft);
+    return exists(draft) ? fail(EEXIST) : outcome(io::mkdir(draft.c_str()));
+}
+
+int placeDirectory(const std::string& directory)
+{
+    const Outcome outcome;
+    const TaskKeep untilPlaced;
+    const std::string draft = draftOf(directory), replaced = directory + REPLACED_END;
+    if (keepTree(draft) != 0 || settleReplaced(directory) != 0)
+        return -1;
+    if (isDirectory(directory) && move(directory, replaced) != 0)
+        return settleReplaced(directory), -1;
+    if (move(draft, directory) != 0) {
+        move(directory, draft);
+        return settleReplaced(directory), -1;
+    }
+    settleReplaced(directory);
+    return outcome(0);
+}
+
+int withdrawDirectory(const std::string& directory)
+{
+    const Outcome outcome;
+    const TaskKeep untilWithdrawn;
+    const std::string draft = draftOf(directory);
+    if (settleReplaced(directory) != 0)
+        return -1;
+    removeTree(draft);
+    return outcome(move(directory, draft));
 }
 
 void settleDrafts(const std::string& directory)
@@ -88,6 +171,8 @@ void settleDrafts(const std::string& directory)
         const std::string path = directory + '/' + name;
         if (name.ends_with(DRAFT_END))
             removeTree(path);
+        else if (name.ends_with(REPLACED_END))
+            settleReplaced(path.substr(0, path.size() - std::strlen(REPLACED_END)));
         else if (isDirectory(path))
             settleDrafts(path);
     }

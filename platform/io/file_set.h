@@ -1,6 +1,7 @@
 // What a power failure may not leave half done: files that belong together, and files that were still being written.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -18,7 +19,22 @@ struct NamedContents {
 enum class Others : bool { stay, go };  // the files that are not in the set; directories always stay
 int writeSet(const std::string& directory, std::span<const NamedContents> files, Others others = Others::stay);
 
-// What a start does with each volume before anybody writes: puts the rest of a set in place, and removes drafts.
+// A directory that is there whole or not at all, with all that is in it: beginDirectory() makes an empty draft of it
+// that others fill, and placeDirectory() puts that in its place once it is whole and the disk has kept it. Until then,
+// or when this answers -1, the one before stays. What is withdrawn is a draft again, which its owner removes.
+std::string draftOf(const std::string& directory);
+int beginDirectory(const std::string& directory);
+int placeDirectory(const std::string& directory);
+int withdrawDirectory(const std::string& directory);
+
+// Removes a file, or a directory with all that is in it. `tell` gets the name of each entry before.
+void removeTree(const std::string& path, const std::function<void(const std::string&)>& tell = {});
+
+// No list shows names that stand for something unfinished, and nobody gives them.
+inline bool isUnfinished(std::string_view name) { return name.find(".~") != name.npos; }
+
+// What a start or a plug does with each volume before anybody writes: puts the rest of a set in place, brings back a
+// directory that was being replaced, and removes drafts.
 void settleDrafts(const std::string& directory);
 
 }  // namespace io

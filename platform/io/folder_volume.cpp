@@ -74,6 +74,15 @@ void stamp(int host, time_t date)
     ::futimens(host, accessedAndChanged);
 }
 
+// A stick is pulled as soon as something is there under its name.
+int keepName(const std::string& path)
+{
+    const int directory = ::open(fs::path(path).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const int result = directory < 0 ? -1 : ::fsync(directory);
+    ::close(directory);
+    return result;
+}
+
 s64 bytesBelow(const std::string& folder)
 {
     s64 sum = 0;
@@ -274,7 +283,8 @@ public:
                 const std::string name = fs::path(to).filename();
                 return ::rename(source.path.c_str(), fs::path(target.path).replace_filename(name).c_str());
             }
-            return ::rename(source.path.c_str(), target.path.c_str());
+            const int renamed = ::rename(source.path.c_str(), target.path.c_str());
+            return renamed == 0 && disk->traits.slow ? keepName(target.path) : renamed;
         });
         if (result == 0 && target.exists && source.path != target.path)
             forget(target);

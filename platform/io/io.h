@@ -74,6 +74,8 @@ int rmdir(const char* path);
 int removeMatching(const char* pattern);
 // Refuses an existing target (EEXIST).
 int rename(const char* from, const char* to);
+// Returns when the disk has kept what a file holds, or the names in a directory. 0 or -1.
+int keep(const char* path);
 // Puts a file that was written beside its target in the target's place, in one step.
 int replace(const char* written, const char* target);
 

@@ -118,11 +118,16 @@ int mkdir(const char* path)
 
 int rename(const char* from, const char* to) { return move(from, to, false); }
 
+int keep(const char* path)
+{
+    const Descriptor file(io::open(path, O_RDONLY));
+    return file == -1 ? -1 : io::ioctl(file, FIOSYNC);
+}
+
 int replace(const char* written, const char* target)
 {
-    // Otherwise a power failure could leave an empty file with the new name.
-    const Descriptor file(io::open(written, O_RDONLY));
-    if (file == -1 || io::ioctl(file, FIOSYNC) != 0)
+    // Otherwise a power failure could leave an empty file with the new name. What is part of a draft is kept with it.
+    if (!isInDraft(written) && keep(written) != 0)
         return -1;
     return move(written, target, true);
 }

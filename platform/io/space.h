@@ -70,6 +70,8 @@ void pointOfChange(int ticks);
 
 // Ends the names of files and directories that are still being written. No file that somebody names ends so.
 inline constexpr const char* DRAFT_END = ".~new";
+// Does it lie in a directory that is still being written?
+inline bool isInDraft(std::string_view path) { return path.find(std::string(DRAFT_END) + '/') != path.npos; }
 
 // Removes everything that is in a directory. 0 or -1.
 int empty(Volume& volume, const std::string& path);

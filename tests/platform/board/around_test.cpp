@@ -7,6 +7,7 @@
 TEST_F(BoardTest, StickComesAndGoes)
 {
     write("stick/show.env", "x");
+    write("stick/clips/LIVE.~new", "pulled while it was copied");
     const std::string stick = (folder / "stick").string();
     live([&] {
         EXPECT_EQ(semTake(BulkPluggedSema, NO_WAIT), ERROR);
@@ -17,6 +18,7 @@ TEST_F(BoardTest, StickComesAndGoes)
             EXPECT_EQ(BulkPlugged, 1);
             EXPECT_EQ(sysFileExists("/bd/show.env"), 0);
             EXPECT_EQ(sysFileExists("/usb/show.env"), 0);
+            EXPECT_NE(sysFileExists("/bd/clips/LIVE.~new"), 0);
             const io::Descriptor open(io::open("/bd/show.env", O_RDONLY));
 
             board::stick("");
