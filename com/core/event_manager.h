@@ -28,7 +28,7 @@ enum EGlobalEvent : int {
     EV_SESSION_STATUS = 16,  // the session's value
     EV_GPI = 18,             // the GPI's value
     EV_PANEL_LAYERED = 21,
-    EV_APPLICATION_STORED = 23,  // the device that has stored its part, whether it could
+    EV_APPLICATION_REPORT = 23,  // the keyword of a report about a copy, the device that tells it, whether it is good
     EV_SYSTEM_OPTION_INDEX = 24,
 };
 

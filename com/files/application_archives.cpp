@@ -5,6 +5,7 @@
 #include "com/files/object_file.h"
 #include "com/files/tftp_copy.h"
 #include "platform/io/io.h"
+#include "platform/io/listing.h"
 
 #include <algorithm>
 #include <deque>
@@ -52,17 +53,21 @@ public:
     {
     }
 
-    // In the store the name is the unit's, after a point that sets it apart: ".cp1".
+    // In the store the name is the unit's, after a point that sets it apart: ".cp1". Its directory is made with the
+    // list of devices.
     int Open(int mode, const char* name) override
     {
         directory = type.ownDirectory;
         if (isInStore) {
             const char* const unit = *name != 0 ? name + 1 : name;
-            if (!io::nameOk(unit))
+            directory = GetApplicationDir() + '/' + unit;
+            if (!io::nameOk(unit) || !io::isDirectory(directory))
                 return ERROR;
-            directory = GetApplicationDir() + '/' + unit + '/' + std::string(type.directory);
+            directory.append("/").append(type.directory);
         }
         const bool isOnDisk = isInStore || type.onlyFile.empty();  // and not an object of the panel
+        if (isInStore && mode == O_RDONLY && !io::isDirectory(directory))
+            return ERROR;  // the application was stored without it
         if (isOnDisk && io::mkdir(directory.c_str()) != OK)
             return ERROR;
         if (mode == O_RDONLY)

@@ -4,7 +4,9 @@
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/messages/video_object.h"
+#include "com/network/addresses.h"
 #include "platform/io/io.h"
+#include "platform/net/net.h"
 
 const KeywordTable& CAppControl::keywords()
 {
@@ -68,8 +70,14 @@ void CAppControl::allocateAll(CVideoObjectMsg& msg, const Keyword&)
 
 // Those of loads and stores begin with the address of the device that works, and the application.
 struct Reporter {
-    u8 address[4];
+    Stored<u32> address;
     u8 application;
+
+    int host() const { return static_cast<int>(ntohl(address) & 0xFF); }
+    void tell(u8 kw, bool isGood) const
+    {
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_APPLICATION_REPORT, kw, u32(address), isGood);
+    }
 };
 
 void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
@@ -78,9 +86,10 @@ void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
     hasEnded = false;
     if (row.kw == DeleteAppliInProc)
         return AppendAppLoadMessage("deleting " + std::string(data.takeText()));
-    const int host = data.take<Reporter>().address[3];
+    const Reporter reporter = data.take<Reporter>();
+    reporter.tell(row.kw, true);
     const char* const what = row.kw == LoadAppliInProc ? ": ld " : ": st ";
-    AppendAppLoadMessage("IP" + std::to_string(host) + what + std::string(data.takeText()));
+    AppendAppLoadMessage("IP" + std::to_string(reporter.host()) + what + std::string(data.takeText()));
 }
 
 void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
@@ -92,17 +101,14 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
         return AppendAppLoadMessage(failure.empty() ? "deleting done." : failure);
     }
     const Reporter reporter = data.take<Reporter>();
-    const int host = reporter.address[3];
     const auto failure = data.takeText();
-    if (row.kw == StoreAppliReady) {
-        u32 device;
-        std::memcpy(&device, reporter.address, sizeof device);
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_APPLICATION_STORED, device, failure.empty());
-    }
+    reporter.tell(row.kw, failure.empty());
+    if (isFollowed && (!failure.empty() || reporter.address == CIPAddress::GetInstance()->MyAddress()))
+        return;
     if (!failure.empty())
         return AppendAppLoadMessage(failure);
     const bool isLoad = row.kw == LoadAppliReady;
-    AppendAppLoadMessage("IP" + std::to_string(host) + (isLoad ? ": loading done." : ": storing done."));
+    AppendAppLoadMessage("IP" + std::to_string(reporter.host()) + (isLoad ? ": loading done." : ": storing done."));
     if (!isLoad)
         return;
     const time_t now = io::time();

@@ -22,7 +22,10 @@ public:
     std::string GetAppLoadMessage(int age) const;
     int GetAppLoadMessageCount() const { return static_cast<int>(messages.size()); }
     void ClearAppLoadMessages() { messages.clear(); }
-    bool HasEnded() const { return hasEnded; }  // what the newest report is about
+    bool HasEnded() const { return hasEnded && !isFollowed; }  // what the newest report is about
+    // Somebody follows a store or a load and will tell how it has ended. Until then he alone hears who has failed, and
+    // that the panel's own part is done.
+    void SetFollowed(bool isSo) { isFollowed = isSo; }
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
 
     void ParseMessage(CVideoObjectMsg& msg) override;
@@ -36,5 +39,5 @@ private:
     void showEnd(CVideoObjectMsg& msg, const Keyword& row);
 
     std::deque<std::string> messages;
-    bool hasEnded = true;
+    bool hasEnded = true, isFollowed = false;
 };

@@ -84,8 +84,7 @@ bool CAppLoad::store()
     if (!isRunning(job.application) || !isUnit(job.unit) || !storeArchive("appli_cp_ini", "appli_cp.ini") ||
         !storeArchive("state_cp_bin", "state_cp.bin"))
         return false;
-    copyFilesOfObjects(&CVideoObject::SaveApplicationFiles);
-    return true;
+    return copyFilesOfObjects(&CVideoObject::SaveApplicationFiles);
 }
 
 bool CAppLoad::storeArchive(std::string_view type, const char* title)
@@ -130,16 +129,21 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
 }
 
 template <class Copy>
-void CAppLoad::copyFilesOfObjects(Copy copy)
+bool CAppLoad::copyFilesOfObjects(Copy copy)
 {
     const std::string server = dotted(job.server);
+    bool isGood = true;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
         if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
             reportProgress(title);
         const std::string path = unitPath(true);
-        if ((object.*copy)(job.application, server.c_str(), path.c_str()) != OK && GetDebugLevel() != 0)
+        if ((object.*copy)(job.application, server.c_str(), path.c_str()) == OK)
+            return;
+        isGood = false;
+        if (GetDebugLevel() != 0)
             DebugPrint("tftpCopy for video object '%s' failed!\n", object.GetName());
     });
+    return isGood;
 }
 
 // --- reports -----------------------------------------------------------------------------------------------------

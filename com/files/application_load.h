@@ -36,7 +36,7 @@ private:
     bool storeArchive(std::string_view type, const char* title);
     bool fetch(const std::string& remote, const char* title);
     template <class Copy>
-    void copyFilesOfObjects(Copy copy);
+    bool copyFilesOfObjects(Copy copy);
     std::string unitPath(bool isArchive) const;
 
     void reportProgress(std::string_view title);

@@ -11,29 +11,27 @@
 #include "com/files/application_control.h"
 #include "com/network/addresses.h"
 #include "com/settings/application_settings.h"
+#include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 #include "platform/kernel/job.h"
 #include "platform/kernel/shell.h"
 
-#include <optional>
-#include <utility>
+#include <algorithm>
 
 static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, STORE{CD_STORE, 1};
-
-// The application that a new one replaces lies aside until the mainframe has stored its part of that. Whatever breaks
-// off, a stick that is pulled or a panel without power, the old one comes back. Then the new one counts, and the old
-// one has the second name until all panels have stored theirs: it comes back only if one of them tells that it can't.
-static constexpr const char *ASIDE = ".replaced", *GONE = ".deleted";
 
 const KeywordTable& CAppArchiveCPStoreSupport::keywords()
 {
     using S = CAppArchiveCPStoreSupport;
-    static constexpr Special inTask{.actuate = call<&S::storeOrDelete>};
+    static constexpr Special inTask{.actuate = call<&S::startTask>};
     static constexpr Keyword rows[] = {
-        {SetApplicationBase, {.actuate = call<&S::setBase>}}, {StoreApplication, inTask},
-        {LoadApplication, {.actuate = call<&S::load>}},       {DeleteApplication, inTask},
-        {RenameApplication, {.actuate = call<&S::rename>}},   {ProgressDelete, {.actuate = call<&S::showProgress>}},
+        {SetApplicationBase, {.actuate = call<&S::setBase>}},
+        {StoreApplication, inTask},
+        {LoadApplication, inTask},
+        {DeleteApplication, inTask},
+        {RenameApplication, {.actuate = call<&S::rename>}},
+        {ProgressDelete, {.actuate = call<&S::showProgress>}},
     };
     static constexpr KeywordTable table(records<>(), rows, ProgressDelete, unmarked, "---------");
     return table;
@@ -50,43 +48,61 @@ struct Turn {
     const SEM_ID mutex;
 };
 
-template <class Job>
-static void inTask(const char* name, Job job)
+// Straight to those who show it: a message would not get through while the panel attaches.
+template <class... Values>
+static void report(u8 kw, const Values&... values)
 {
-    constexpr int PRIORITY = 230, STACK = 10000;
-    if (taskSpawnJob(name, PRIORITY, STACK, std::move(job)) == ERROR)
-        io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
+    const ModelLock model;
+    CMessageTarget* const control = CDataBase::GetInstance()->GetEntryMsgTarget(CONTROL);
+    CCommandComposer command;
+    command.New(AC_ANSWER, CONTROL, kw);
+    (command.Append(values), ...);
+    std::span<const u8> whole = command.Complete();
+    CVideoObjectMsg msg;
+    if (control == nullptr || !takeMessage(whole, msg))
+        return;
+    msg.bfd.actuate = msg.bfd.drive = true;
+    control->ParseMessage(msg);
+    semGive(semBSignalMenu);
+}
+
+static void setFollowed(bool isSo)
+{
+    const ModelLock model;
+    if (CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL))
+        control->SetFollowed(isSo);
 }
 
 // Reports of loads and stores begin with who tells it, and the application.
-static void report(u8 kw, std::string_view text = {}, std::optional<u32> device = {})
+static void reportEnd(u8 kw, std::string_view failure)
 {
-    const ModelLock model;
-    CCommandSender sender;
-    sender.New(AC_ANSWER, CONTROL, kw);
-    if (device) {
-        sender.Append(Stored<u32>(*device));
-        sender.Append(u8{0});
-    }
-    if (!text.empty())
-        sender.Append(text);
-    sender.DoSend(TO_SELF);
+    setFollowed(false);
+    report(kw, Stored<u32>(CIPAddress::GetInstance()->MyAddress()), u8{0}, failure);
 }
 
 CAppArchiveCPStoreSupport::CAppArchiveCPStoreSupport()
-    : CVideoObject(keywords()), oneAtATime(semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE))
+    : CVideoObject(keywords()),
+      oneAtATime(semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE)),
+      news(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
 {
+}
+
+CAppArchiveCPStoreSupport::~CAppArchiveCPStoreSupport()
+{
+    semDelete(news);
+    semDelete(oneAtATime);
 }
 
 bool CAppArchiveCPStoreSupport::Init(TCmdDestObj newAddress)
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_APPLICATION_STORED, {this, &CAppArchiveCPStoreSupport::stored});
+    CEventManager::GetInstance(EVENTS_GLOBAL)
+        ->CallByEvent(EV_APPLICATION_REPORT, {this, &CAppArchiveCPStoreSupport::hear});
     return CVideoObject::Init(newAddress);
 }
 
 bool CAppArchiveCPStoreSupport::isName(std::string_view name)
 {
-    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos && name != ASIDE && name != GONE;
+    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos && !io::isUnfinished(name);
 }
 
 // Empty when it is none.
@@ -104,128 +120,143 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
     std::string directory(Reader(msg.data).takeText().substr(0, LONGEST));
     if (directory.size() > 1 && directory.ends_with('/'))
         directory.pop_back();
-    if (!io::pathOk(directory) || io::mkdir(directory.c_str()) != OK)
-        return;
-    base = directory;
-    if (storing.name.empty() && (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE))))
-        inTask("tAppSavTmp", [this] { bringBack(); });
+    if (io::pathOk(directory) && io::mkdir(directory.c_str()) == OK)
+        base = directory;
 }
 
-bool CAppArchiveCPStoreSupport::isStored(const std::string& name) const { return io::exists(pathOf(name) + "/devices.ini"); }
+static bool isApplication(const std::string& directory) { return io::exists(directory + "/devices.ini"); }
 
 std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 {
     std::vector<std::string> names = io::namesIn(base);
-    std::erase_if(names, [this](const std::string& name) { return !isName(name) || !isStored(name); });
+    std::erase_if(names, [this](const std::string& name) { return !isName(name) || !isApplication(pathOf(name)); });
     return names;
-}
-
-std::string CAppArchiveCPStoreSupport::use(const std::string& name)
-{
-    current = name;
-    SetApplicationDir(pathOf(name));
-    return pathOf(name);
 }
 
 // --- with the mainframe, which fetches and brings the files --------------------------------------------------------
 
-void CAppArchiveCPStoreSupport::load(CVideoObjectMsg& msg, const Keyword&)
+// Each device tells this panel how it gets on and how it has ended.
+void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
 {
-    constexpr u8 BREAK = 3;
-    Reader data(msg.data);
-    const std::string name = takeName(data);
-    if (name.empty() || !io::exists(pathOf(name))) {
-        io::printf("%s does not exist.\n", pathOf(name).c_str());
-        return;
+    if (kw == copying.endKw) {
+        copying.ended.insert(static_cast<u32>(device));
+        copying.isGood &= isGood != 0;
     }
-    const std::string path = use(name);
-    const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-    CCommandSender sender;
-    sender.Send(TO_MAINFRAME, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
-                std::string_view(path), BREAK);
+    semGive(news);
 }
 
-void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
+// Sends the commands and waits for the end. Each message is sent once, and one may be lost: when nobody has told
+// anything for a while, nobody will.
+template <class Condition>
+bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded)
 {
+    constexpr int SILENCE_SECONDS = 30;
     {
         const ModelLock model;
-        storing = {};  // were this store to fail, it would else count as the end of the last one
+        if (operationPhase != OP_NORMAL)
+            return false;
+        copying = {endKw, {}, true};
+        CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
-    bringBack();
+    while (copying.endKw != 0 && !hasEnded())
+        if (semTake(news, SILENCE_SECONDS * sysClkRateGet()) != OK)
+            giveUp(endKw);
+    copying.endKw = 0;
+    return copying.isGood;
+}
+
+void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
+{
+    if (copying.endKw != endKw)
+        return;
+    copying = {0, {}, false};
+    semGive(news);
+}
+
+// The mainframe and this panel.
+bool CAppArchiveCPStoreSupport::haveBothEnded() const
+{
+    const CIPAddress& addresses = *CIPAddress::GetInstance();
+    return copying.ended.contains(addresses.MyMFAddress()) && copying.ended.contains(addresses.MyAddress());
+}
+
+template <class... Values>
+static void add(std::vector<u8>& commands, EArgClass argumentClass, TCmdDestObj object, u8 kw, const Values&... values)
+{
+    CCommandComposer command;
+    command.New(argumentClass, object, kw);
+    (command.Append(values), ...);
+    const auto whole = command.Complete();
+    commands.insert(commands.end(), whole.begin(), whole.end());
+}
+
+void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
+{
+    constexpr u8 BREAK = 3;
+    const Turn turn(oneAtATime);
+    const std::string path = pathOf(name);
+    if (!io::exists(path)) {
+        io::printf("%s does not exist.\n", path.c_str());
+        return;
+    }
+    current = name;
+    SetApplicationDir(path);
+    setFollowed(true);
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-    if (!putAside(name) || io::mkdir(pathOf(name).c_str()) != OK) {
-        bringBack();
-        return report(CAppControl::StoreAppliReady, "Application save failed!", panel);
-    }
-    const ModelLock model;
-    storing = {name, CIPAddress::GetInstance()->MyMFAddress(), {}, true};
-    const std::string path = use(name);
-    // One datagram brings them all or none. Without its new place, the application would replace the one stored before.
-    std::vector<u8> commands;
-    const auto add = [&](EArgClass argumentClass, TCmdDestObj object, u8 kw, const auto&... values) {
-        CCommandComposer command;
-        command.New(argumentClass, object, kw);
-        (command.Append(values), ...);
-        const auto whole = command.Complete();
-        commands.insert(commands.end(), whole.begin(), whole.end());
-    };
-    add(AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
-    add(AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
-    add(AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
-    CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
-    if (operationPhase != OP_NORMAL)
-        giveUp();  // the mainframe has gone while room was made
+    std::vector<u8> command;
+    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
+        std::string_view(path), BREAK);
+    const bool isLoaded =
+        carryOut(command, CAppControl::LoadAppliReady, [&] { return !copying.isGood || haveBothEnded(); });
+    reportEnd(CAppControl::LoadAppliReady, isLoaded ? "" : "Application load failed!");
 }
 
-// Nothing is moved or decided before the mainframe has ended: it writes into the directory.
-void CAppArchiveCPStoreSupport::stored(Arg device, Arg isGood, Arg)
+// Each has a directory, which is made with their list.
+static std::vector<std::string> devicesOf(const std::string& application)
 {
-    if (storing.name.empty())
-        return;
-    // Of two panels that store at the same time the mainframe serves the later one, and tells both that all is well.
-    const bool isElsewhere = isGood != 0 && static_cast<u32>(device) == storing.mainframe && !isStored(storing.name);
-    storing.ended.insert(static_cast<u32>(device));
-    storing.isGood &= isGood != 0 && !isElsewhere;
-    if (!storing.ended.contains(storing.mainframe))
-        return;
-    const std::string path = pathOf(storing.name);
-    if (storing.isGood) {
-        io::rename(pathOf(ASIDE).c_str(), pathOf(GONE).c_str());
-        if (io::namesIn(path).size() > storing.ended.size() + 1)  // a directory for each device, and their list
-            return;
+    std::vector<std::string> names = io::namesIn(application);
+    std::erase_if(names, [&](const std::string& name) { return !io::isDirectory(application + '/' + name); });
+    return names;
+}
+
+// A panel that was still busy with a store that has failed brings the rest of that. So its first file is missing.
+static bool isWhole(const std::string& application)
+{
+    return isApplication(application) && std::ranges::all_of(devicesOf(application), [&](const std::string& device) {
+               return !device.starts_with("cp") || io::exists(application + '/' + device + "/appli_cp.ini");
+           });
+}
+
+// The mainframe and its panels store their parts in a draft. It gets the application's name when all have told that
+// theirs is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
+void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
+{
+    const Turn turn(oneAtATime);
+    const std::string path = pathOf(name), draft = io::draftOf(path);
+    current = name;
+    setFollowed(true);
+    bool isStored = io::beginDirectory(path) == OK;
+    if (isStored) {
+        SetApplicationDir(draft);
+        // One datagram brings them all or none. Without its new place, the application would replace the one before.
+        const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
+        std::vector<u8> commands;
+        add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
+        add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(draft));
+        add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+        const auto haveAllEnded = [&] { return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size(); };
+        isStored = carryOut(commands, CAppControl::StoreAppliReady, haveAllEnded) && isWhole(draft) &&
+                   io::placeDirectory(path) == OK;
+        SetApplicationDir({});  // who still stores his part must not write into what is there
+    }
+    if (isStored) {
+        const ModelLock model;
+        CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation,
+                              Stored<u32>(CIPAddress::GetInstance()->MyAddress()), std::string_view(path));
     } else {
-        io::rename(pathOf(GONE).c_str(), pathOf(ASIDE).c_str());
-        if (GetApplicationDir() == path)
-            SetApplicationDir({});  // who still stores his part must not write into what is left or comes back
-        if (!io::exists(pathOf(ASIDE)))
-            io::rename(path.c_str(), pathOf(GONE).c_str());
+        io::removeTree(draft);
     }
-    storing = {};
-    if (isElsewhere)
-        report(CAppControl::StoreAppliReady, "Application save failed!", CIPAddress::GetInstance()->MyAddress());
-    if (io::exists(pathOf(ASIDE)) || io::exists(pathOf(GONE)))
-        inTask("tAppSavTmp", [this] { bringBack(); });
-}
-
-// Such a report would not get through while the panel attaches.
-void CAppArchiveCPStoreSupport::giveUp()
-{
-    CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
-    if (control == nullptr || storing.name.empty() || storing.ended.contains(storing.mainframe))
-        return;
-    constexpr std::string_view FAILED = "Application save failed!";
-    std::array<u8, 40> data;
-    Writer writer(data);
-    writer.put(Stored<u32>(storing.mainframe));
-    writer.put(u8{0});
-    writer.putText(FAILED);
-    CVideoObjectMsg msg;
-    msg.argumentClass = AC_ANSWER;
-    msg.destination = CONTROL;
-    msg.kw = CAppControl::StoreAppliReady;
-    msg.bfd.actuate = msg.bfd.drive = true;
-    msg.data = writer.written();
-    control->ParseMessage(msg);
+    reportEnd(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
 }
 
 // --- here alone --------------------------------------------------------------------------------------------------
@@ -238,65 +269,33 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
         io::rename(pathOf(from).c_str(), pathOf(to).c_str());
 }
 
-// Goes on where something can't be removed, and answers false then.
-static bool deleteTree(const std::string& path)
-{
-    bool isGone = true;
-    for (const std::string& name : io::namesIn(path)) {
-        const std::string below = path + '/' + name;
-        report(CAppControl::DeleteAppliInProc, name);
-        isGone &= io::isDirectory(below) ? deleteTree(below) : io::unlink(below.c_str()) == OK;
-    }
-    return io::rmdir(path.c_str()) == OK && isGone;
-}
-
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
 {
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name);
     io::printf("deleting %s ...\n", path.c_str());
-    if (!deleteTree(path))
+    if (io::withdrawDirectory(path) != OK)
         return report(CAppControl::DeleteAppliReady, "deleting failed: " + name);
+    io::removeTree(io::draftOf(path), [](const std::string& file) { report(CAppControl::DeleteAppliInProc, file); });
     report(CAppControl::DeleteAppliReady);
     io::printf("done.\n");
 }
 
-bool CAppArchiveCPStoreSupport::putAside(const std::string& name)
+// All take long.
+void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& row)
 {
-    const Turn turn(oneAtATime);
-    const std::string path = pathOf(name);
-    return !io::exists(path) || (io::mkdir(pathOf(ASIDE).c_str()) == OK &&
-                                 io::rename(path.c_str(), (pathOf(ASIDE) + '/' + name).c_str()) == OK);
-}
-
-// What a store has left that didn't end.
-void CAppArchiveCPStoreSupport::bringBack()
-{
-    const Turn turn(oneAtATime);
-    const std::string aside = pathOf(ASIDE), gone = pathOf(GONE);
-    if (!io::exists(aside) && !io::exists(gone))
-        return;
-    if (io::exists(gone))
-        deleteTree(gone);
-    for (const std::string& name : io::namesIn(aside)) {
-        if (io::exists(pathOf(name)))
-            deleteTree(pathOf(name));
-        io::rename((aside + '/' + name).c_str(), pathOf(name).c_str());
-    }
-    io::rmdir(aside.c_str());
-    report(CAppControl::DeleteAppliReady);
-}
-
-// Both take long.
-void CAppArchiveCPStoreSupport::storeOrDelete(CVideoObjectMsg& msg, const Keyword& row)
-{
+    constexpr int PRIORITY = 230, STACK = 10000;
     Reader data(msg.data);
     const std::string name = takeName(data);
     if (name.empty())
         return;
-    const bool isDelete = row.kw == DeleteApplication;
-    inTask(isDelete ? "tAppDelTmp" : "tAppSavTmp",
-           [=, this] { isDelete ? deleteApplication(name) : storeApplication(name); });
+    const auto run = [=, this, kw = row.kw] {
+        kw == StoreApplication  ? storeApplication(name)
+        : kw == LoadApplication ? loadApplication(name)
+                                : deleteApplication(name);
+    };
+    if (taskSpawnJob(row.kw == DeleteApplication ? "tAppDelTmp" : "tAppSavTmp", PRIORITY, STACK, run) == ERROR)
+        io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
 }
 
 void CAppArchiveCPStoreSupport::showProgress(CVideoObjectMsg& msg, const Keyword&)

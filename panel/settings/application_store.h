@@ -19,13 +19,14 @@ public:
     };
     // clang-format on
     CAppArchiveCPStoreSupport();
-    ~CAppArchiveCPStoreSupport() override { semDelete(oneAtATime); }
+    ~CAppArchiveCPStoreSupport() override;
 
     // Can a directory be called so? '?' and '*' would stand for several.
     static bool isName(std::string_view name);
     std::vector<std::string> storedApplications() const;  // by name
 
-    void giveUp();  // the panel attaches anew: its mainframe won't tell any more how a store has ended
+    // Nobody will tell any more how the copy ends that this report stands for: the panel attaches anew, for example.
+    void giveUp(u8 endKw);
 
     bool Init(TCmdDestObj newAddress) override;
     const char* GetName() const override { return "CPStoreSupport"; }
@@ -34,29 +35,27 @@ public:
 private:
     static const KeywordTable& keywords();
     void setBase(CVideoObjectMsg& msg, const Keyword&);
-    void storeOrDelete(CVideoObjectMsg& msg, const Keyword& row);
-    void load(CVideoObjectMsg& msg, const Keyword&);
+    void startTask(CVideoObjectMsg& msg, const Keyword& row);
     void rename(CVideoObjectMsg& msg, const Keyword&);
     void showProgress(CVideoObjectMsg& msg, const Keyword&);
 
     void storeApplication(const std::string& name);
+    void loadApplication(const std::string& name);
     void deleteApplication(const std::string& name);
-    void stored(Arg device, Arg isGood, Arg);
-    bool putAside(const std::string& name);
-    void bringBack();
-    std::string use(const std::string& name);  // its directory, which the files of the store lead to from now on
-    bool isStored(const std::string& name) const;
+    template <class Condition>
+    bool carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded);
+    bool haveBothEnded() const;
+    void hear(Arg kw, Arg device, Arg isGood);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
-    // An application that the mainframe and its panels store, each its own part.
-    struct Storing {
-        std::string name;     // empty: there is none
-        u32 mainframe = 0;
-        std::set<u32> ended;  // the addresses of those who have told their end
+    // A store or a load, in which the mainframe and its panels each do their part.
+    struct Copying {
+        u8 endKw = 0;         // of the report that a device has ended; 0: there is none
+        std::set<u32> ended;  // the addresses of those
         bool isGood = true;
     };
 
     std::string base, current;
-    Storing storing;
-    const SEM_ID oneAtATime;
+    Copying copying;
+    const SEM_ID oneAtATime, news;
 };

@@ -15,6 +15,7 @@
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
 #include "com/devices/external_dve.h"
+#include "com/files/application_control.h"
 #include "com/files/application_load.h"
 #include "com/network/device_table.h"
 #include "com/remote/feedback_service.h"
@@ -48,7 +49,7 @@ void installEventManagers()
     constexpr EGlobalEvent EVENTS[] = {
         EV_TICK, EV_APPLICATION_SETTINGS, EV_VIDEO_STANDARD, EV_SYSTEM_OPTIONS, EV_PERIODIC_MESSAGES,
         EV_REMOTE_SERVICES, EV_SAVE_ENVIRONMENT, EV_APPLICATION_ALLOCATION, EV_SESSION_STATUS, EV_GPI, EV_PANEL_LAYERED,
-        EV_APPLICATION_STORED, EV_SYSTEM_OPTION_INDEX,
+        EV_APPLICATION_REPORT, EV_SYSTEM_OPTION_INDEX,
     };
     // clang-format on
     for (const EGlobalEvent event : EVENTS)
@@ -184,7 +185,7 @@ class Panel final : public PanelPort {
         CControlpanelHardware::GetInstance()->ClearControlpanel();
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
         if (CAppArchiveCPStoreSupport* const store = CDataBase::GetInstance()->GetEntry({CD_STORE, 1}))
-            store->giveUp();
+            store->giveUp(CAppControl::StoreAppliReady);  // a load goes on with it
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
     void prepare() override

@@ -79,7 +79,7 @@ protected:
         std::fflush(nullptr);
         const pid_t child = fork();
         if (child == 0) {
-            setup.isLanReliable = lan.lostOf1000 + lan.doubledOf1000 + lan.swappedOf1000 == 0;
+            setup.isLanReliable = lan.lostOf1000 + lan.doubledOf1000 + lan.swappedOf1000 == 0 && !lan.loses;
             if (!setup.report)
                 setup.report = [](const std::string& fault) { ADD_FAILURE() << fault; };
             run([&] {

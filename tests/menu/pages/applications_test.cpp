@@ -1,4 +1,5 @@
 // Applications on a USB stick: what the operator does with them, and what becomes of their files.
+#include "com/files/application_control.h"
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/config/device_addresses.h"
@@ -84,6 +85,26 @@ TEST_F(Applications, AreSavedAndLoadedWithAStick)
         EXPECT_TRUE(waitFor(4000, isInverted));
         EXPECT_TRUE(hand::waitFor("IP3: loading done.")) << hand::screen();
         EXPECT_EQ(operationPhase, OP_NORMAL);
+    });
+}
+
+// The mainframe's messages are sent once. Whatever is lost, the operator learns the end and goes on.
+TEST_F(Applications, EndAlsoWhenTheMainframeSaysNothing)
+{
+    operate([&](peer::Mainframe& mainframe) {
+        put("Show");
+        open(MID_CONFIG_APPLI_CONTROL);
+        plug(true);
+        for (const CAppControl::Kw kw : {CAppControl::StoreApplication, CAppControl::LoadApplication})
+            mainframe.on({CD_MAINFRAME, 2}, kw, [](const CVideoObjectMsg&) { return true; });
+        for (const auto& [button, failure] : {std::pair("Save", "Application save failed!"), {"Load", "Application load failed!"}}) {
+            hand::touch(button);
+            hand::touch("OK");
+            EXPECT_TRUE(waitFor(8000, [&] { return hand::sees(failure); })) << hand::screen();
+            look();
+            EXPECT_TRUE(hand::canTouch("Save") && hand::canTouch("Load") && hand::canTouch("Delete"));
+        }
+        EXPECT_EQ(devicesOf("Show"), DEVICES);
     });
 }
 

@@ -4,6 +4,7 @@
 #include "com/core/tasks.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/files/application_archives.h"
 #include "com/files/archive.h"
 #include "com/messages/command.h"
 #include "com/network/addresses.h"
@@ -13,8 +14,6 @@
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
 #include "tests/panel/settings/panel_and_server.h"
-
-#include <sys/wait.h>
 
 namespace {
 
@@ -118,39 +117,50 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
 
 TEST_F(ApplicationCopy, IsKeptByThePanelItself)
 {
+    const auto report = [](const char* device) {
+        const ModelLock model;
+        CCommandSender().Send(TO_SELF, AC_ANSWER, TCmdDestObj{CD_MAINFRAME, 2}, CAppControl::StoreAppliReady,
+                              Stored<u32>(net::inet_addr(device)), u8{0}, u8{0});
+    };
     const int result = runPanel([&] {
         const auto& store = object<CAppArchiveCPStoreSupport>({CD_STORE, 1});
+        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
         shellCall("cpStoreBase \"/flash3/appli\"");
         shellCall("cpStoreSave \"show\"");
         taskDelay(10);
-        EXPECT_EQ(store.storedApplications(), Reports{}) << "the mainframe has not brought its list of devices yet";
 
-        // What the mainframe does then: it writes that list, and has each of the devices store its files.
-        const std::string list = "; of show\r\nMF1 = main\r\nCP2 = studio\r\nCP3=\r\n";
+        // What the mainframe does then: it writes the list of devices, and has each of them store its files.
+        const std::string list = "; of show\r\nMF1 = main\r\nCP2 = studio\r\nCP4 = other\r\nCP3=\r\n";
         EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", list), OK);
-        EXPECT_EQ(store.storedApplications(), Reports{"show"});
-        struct stat status {};
-        EXPECT_EQ(io::stat("/flash3/appli/show/mf1", &status), OK);
-        EXPECT_EQ(io::stat("/flash3/appli/show/cp3", &status), ERROR) << "it has no name";
         onServer([] {  // another panel
-            const io::Descriptor file(io::open("/flash/macros", O_RDWR | O_CREAT));
-            EXPECT_EQ(tftpCopy(ADDRESS, 0, "/appfiles/upk", "get", "binary", file), OK);
-            io::lseek(file, 0, SEEK_SET);
-            EXPECT_EQ(tftpCopy(ADDRESS, 0, "/cpStore/upk.cp2", "put", "binary", file), OK);
+            for (const std::string type : {"appli_cp_ini", "upk"}) {
+                const io::Descriptor file(io::open("/flash/copied", O_RDWR | O_CREAT | O_TRUNC));
+                EXPECT_EQ(tftpCopy(ADDRESS, 0, ("/appfiles/" + type).c_str(), "get", "binary", file), OK);
+                io::lseek(file, 0, SEEK_SET);
+                EXPECT_EQ(tftpCopy(ADDRESS, 0, ("/cpStore/" + type + ".cp4").c_str(), "put", "binary", file), OK);
+                EXPECT_EQ(tftpCopy(ADDRESS, 0, ("/cpStore/" + type + ".cp3").c_str(), "put", "binary", file), ERROR)
+                    << "it has no name";
+            }
         });
         settings().logoOnAir = 2;
         record(3);
-        EXPECT_EQ(copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2).back(), "IP3: storing done.");
+        report(SERVER);
+        EXPECT_NE(copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2).back(), "IP3: storing done.");
+        EXPECT_EQ(store.storedApplications(), Reports{}) << "a part is still missing";
+        report("10.1.2.77");
+        taskDelay(10);
+        EXPECT_EQ(control().GetAppLoadMessage(0), "IP3: storing done.");
+        EXPECT_EQ(store.storedApplications(), Reports{"show"});
         settings().logoOnAir = 0;
         CMaKEMemo::GetInstance()->Delete(3);
+        SetApplicationDir("/flash3/appli/show");
         EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[4], "IP3: loading done.");
         EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
         EXPECT_EQ(settings().logoOnAir, 2);
 
-        shellCall("cpStoreSave \"other\"");
-        taskDelay(10);
-        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", list), OK);
-        EXPECT_EQ(store.storedApplications(), (Reports{"other", "show"}));
+        io::mkdir("/flash3/appli/other");
+        io::mkdir("/flash3/appli/other/mf1");
+        EXPECT_EQ(io::writeWhole("/flash3/appli/other/devices.ini", list), OK);
         for (const char* name : {"*", "sho?", "..", "", "?", "../show"})
             shellCall(("cpStoreDelete \"" + std::string(name) + '"').c_str());
         taskDelay(100);
@@ -195,120 +205,6 @@ TEST_F(ApplicationCopy, TellsTheMainframeNameAndPlaceAlongWithTheCommand)
                                                                   {CONTROL, CAppControl::StoreApplication}}));
     });
     EXPECT_EQ(result, 0);
-}
-
-// A mainframe without power doesn't tell that it has stored nothing.
-TEST_F(ApplicationCopy, BringsTheOldOneBackWhenTheMainframeIsGone)
-{
-    constexpr const char* LIST = "/flash3/appli/show/devices.ini";
-    const int result = runPanel([&] {
-        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
-        shellCall("cpStoreBase \"/flash3/appli\"");
-        io::mkdir("/flash3/appli/show");
-        io::writeWhole(LIST, "CP1 = old");
-        shellCall("cpStoreSave \"show\"");
-        taskDelay(100);
-        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", "MF1 = new"), OK);
-        EXPECT_EQ(contents(LIST), "MF1 = new");
-        {
-            const ModelLock model;
-            SetOperationPhase(OP_INIT);
-            thePanel->clear();  // it attaches anew
-        }
-        taskDelay(100);
-        EXPECT_EQ(contents(LIST), "CP1 = old");
-        EXPECT_EQ(control().GetAppLoadMessage(0), "Application save failed!");
-        EXPECT_TRUE(control().HasEnded());
-
-        // It may go while the panel still makes room for the new one.
-        SetOperationPhase(OP_NORMAL);
-        shellCall("cpStoreSave \"show\"");
-        SetOperationPhase(OP_INIT);
-        taskDelay(100);
-        EXPECT_EQ(contents(LIST), "CP1 = old");
-    });
-    EXPECT_EQ(result, 0);
-}
-
-// The mainframe replaces an application of the panel's store. Until it has done so, the old one isn't lost.
-TEST_F(ApplicationCopy, TakesThePlaceOfAnotherOneWhenItIsWhole)
-{
-    constexpr const char *OLD = "CP1 = old", *NEW = "MF1 = new\nCP1 = new", *FAILED = "Application save failed!";
-    struct Case {
-        const char* what;
-        std::function<void()> happens;
-        const char* left;
-        bool isFirst = false;  // there was none of that name
-    };
-    const auto report = [](const char* device, std::string_view failure) {
-        const ModelLock model;
-        CCommandSender sender;
-        sender.Send(TO_SELF, AC_ANSWER, TCmdDestObj{CD_MAINFRAME, 2}, CAppControl::StoreAppliReady,
-                    Stored<u32>(net::inet_addr(device)), u8{0}, failure);
-    };
-    const std::string stick = folder + "/stick";
-    const Case cases[]{
-        {"all is stored", [&] { report(SERVER, ""), report(ADDRESS, ""); }, NEW},
-        {"the mainframe alone has stored its part, and the power fails", [&] { report(SERVER, ""); }, NEW},
-        {"a panel can't store its part", [&] { report(SERVER, ""), report(ADDRESS, FAILED); }, OLD},
-        {"a panel can't, and tells it first", [&] { report(ADDRESS, FAILED), report(SERVER, ""); }, OLD},
-        {"a panel alone has stored its part, and the power fails",
-         [&] { report(ADDRESS, ""); }, OLD},
-        {"the mainframe can't store it", [&] { report(SERVER, FAILED); }, OLD},
-        {"the mainframe has stored it on another panel",
-         [&] {
-             io::remove("/bd/appli/show/devices.ini");
-             report(SERVER, "");
-         },
-         OLD},
-        {"the stick is pulled",
-         [&] {
-             board::stick("");
-             report(SERVER, FAILED);
-         },
-         OLD},
-        {"the mainframe can't store a new one", [&] { report(SERVER, FAILED); }, "", true},
-    };
-    std::filesystem::create_directories(stick);
-    for (const auto& [what, happens, left, isFirst] : cases) {
-        SCOPED_TRACE(what);
-        const auto live = [&](const std::function<void()>& body) {
-            std::fflush(nullptr);
-            const pid_t child = fork();  // a panel lives only once in a process
-            if (child == 0) {
-                runPanel([&] {
-                    board::stick(stick);
-                    CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
-                    shellCall("cpStoreBase \"/bd/appli\"");
-                    taskDelay(100);
-                    body();
-                });
-                std::_Exit(HasFailure());
-            }
-            int status = 0;
-            waitpid(child, &status, 0);
-            EXPECT_EQ(status, 0) << "see the failure above";
-        };
-        live([&] {
-            if (!isFirst) {
-                io::mkdir("/bd/appli/show");
-                EXPECT_EQ(io::writeWhole("/bd/appli/show/devices.ini", OLD), OK);
-            }
-            shellCall("cpStoreSave \"show\"");
-            taskDelay(100);
-            EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", NEW), OK);
-            happens();
-            taskDelay(100);
-        });
-        live([&] {
-            std::string devices;
-            io::readWhole("/bd/appli/show/devices.ini", devices);
-            EXPECT_EQ(devices, left);
-            EXPECT_EQ(object<CAppArchiveCPStoreSupport>({CD_STORE, 1}).storedApplications(),
-                      isFirst ? Reports{} : Reports{"show"});
-        });
-        std::filesystem::remove_all(stick + "/appli");
-    }
 }
 
 }  // namespace

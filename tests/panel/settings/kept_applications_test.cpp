@@ -1,0 +1,203 @@
+// Applications on a stick, whatever happens while one is saved, replaced or deleted: it is there whole or not at all,
+// and the operator was told the truth. And with any message or file lost, each save and load comes to its end.
+//
+//     SEEDS=1000 ./test -R KeptApplications
+
+#include "com/core/tasks.h"
+#include "com/files/application_control.h"
+#include "com/model/keyer.h"
+#include "panel/settings/application_store.h"
+#include "platform/io/file_set.h"
+#include "tests/panel/running_panel.h"
+#include "tests/platform/io/forgetful_disk.h"
+
+namespace {
+
+using Store = CAppArchiveCPStoreSupport;
+using Files = ForgetfulDisk::Files;
+
+unsigned seeds(unsigned few)
+{
+    const char* const text = std::getenv("SEEDS");
+    return text != nullptr ? static_cast<unsigned>(std::atoi(text)) : few;
+}
+
+class KeptApplications : public RunningPanel {
+protected:
+    static constexpr const char *STORED = "IP3: storing done.", *DELETED = "deleting done.",
+                                *LOADED = "IP3: loading done.", *SAVE_FAILED = "Application save failed!",
+                                *LOAD_FAILED = "Application load failed!";
+    static constexpr TCmdDestObj KEY{CD_ME1, 32};
+    static constexpr int MINUTE = 12'000;
+
+    KeptApplications()
+    {
+        beforeStart = [] { net::serversStart(nullptr); };  // the mainframe brings its part there
+    }
+
+    static CAppControl& control()
+    {
+        return *static_cast<CAppControl*>(CDataBase::GetInstance()->GetEntry({CD_MAINFRAME, 2}));
+    }
+
+    void plug(Files files)
+    {
+        if (!files.empty())
+            files["appli"] = nullptr;
+        io::volumeRemove("/bd");
+        disk = std::make_shared<ForgetfulDisk>(files);
+        io::volumeAdd("/bd", disk);
+        send(Store::SetApplicationBase, "/bd/appli");
+    }
+    static void send(Store::Kw kw, std::string_view text)
+    {
+        const ModelLock lock;
+        control().ClearAppLoadMessages();
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, TCmdDestObj{CD_STORE, 1}, kw, text);
+    }
+    // What the operator reads at the end.
+    static std::string carryOut(Store::Kw kw)
+    {
+        send(kw, "show");
+        taskDelay(1);
+        EXPECT_TRUE(waitFor(5 * MINUTE, [] { return control().HasEnded() && control().GetAppLoadMessageCount() > 0; }));
+        return control().GetAppLoadMessage(kw == Store::LoadApplication &&
+                                           control().GetAppLoadMessage(0) != LOAD_FAILED);
+    }
+
+    static Files afterStart(const Files& left)
+    {
+        const auto found = std::make_shared<ForgetfulDisk>(left);
+        io::volumeAdd("/left", found);
+        io::settleDrafts("/left");
+        io::volumeRemove("/left");
+        Files files = found->files();
+        files.erase("appli");
+        return files;
+    }
+    static std::string namesOf(const Files& files)
+    {
+        std::string names;
+        for (const auto& [path, contents] : files)
+            names += path + (contents ? " (" + std::to_string(contents->size()) + ")\n" : "/\n");
+        return names;
+    }
+    static bool isSame(const Files& a, const Files& b)
+    {
+        return std::ranges::equal(a, b, [](const auto& one, const auto& other) {
+            return one.first == other.first && !one.second == !other.second &&
+                   (!one.second || *one.second == *other.second);
+        });
+    }
+
+    std::shared_ptr<ForgetfulDisk> disk;
+};
+
+}  // namespace
+
+TEST_F(KeptApplications, OutliveEachPowerCut)
+{
+    live([&](peer::Mainframe& mainframe) {
+        std::mt19937 chance(1);
+        plug({});
+        u8 isInverted = 0;
+        for (const Store::Kw kw : {Store::StoreApplication, Store::StoreApplication, Store::DeleteApplication}) {
+            struct Cut {
+                Files left;
+                std::string told;
+            };
+            std::vector<Cut> cuts;
+            mainframe.set(KEY, CKey::KeyInvert, isInverted ^= 1);
+            const Files before = afterStart(disk->files());
+            disk->beforeStep = [&] {
+                for (unsigned left = seeds(3); left > 0; --left)
+                    cuts.push_back({disk->cut(chance), control().GetAppLoadMessage(0)});
+            };
+            const std::string told = carryOut(kw);
+            EXPECT_EQ(told, kw == Store::DeleteApplication ? DELETED : STORED);
+            disk->beforeStep();
+            disk->beforeStep = [] {};
+            const Files after = afterStart(disk->files());
+            EXPECT_GT(cuts.size(), 20u);
+            for (const auto& [left, toldThen] : cuts) {
+                const Files found = afterStart(left);
+                EXPECT_TRUE(isSame(found, after) || (isSame(found, before) && toldThen != told)) << toldThen << '\n'
+                                                                                                 << namesOf(found);
+            }
+        }
+    });
+}
+
+// The operator pulls it, or it has no room for the new one.
+TEST_F(KeptApplications, StayAsTheyWereWhenTheStickFails)
+{
+    live([&](peer::Mainframe& mainframe) {
+        plug({});
+        const s64 room = disk->room;
+        unsigned steps = 0;
+        disk->beforeStep = [&] { ++steps; };
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files old = afterStart(disk->files());
+        const s64 size = room - disk->room;
+        mainframe.set(KEY, CKey::KeyInvert, u8{1});
+        for (unsigned seed = 1, last = seeds(12); seed <= last && !HasFailure(); ++seed) {
+            SCOPED_TRACE("seed " + std::to_string(seed));
+            std::mt19937 chance(seed);
+            plug(old);
+            const bool isFull = seed % 2 == 0;
+            if (isFull)
+                disk->room = static_cast<s64>(chance()) % (size * 5 / 4);
+            else
+                disk->beforeStep = [&, left = chance() % steps]() mutable { disk->isPulled |= left-- == 0; };
+            const std::string told = carryOut(Store::StoreApplication);
+            EXPECT_TRUE(told == STORED || told == SAVE_FAILED) << told;
+            const Files found = afterStart(disk->cut(chance));
+            const bool isOld = isSame(found, old), isNew = !isOld && isSame(found, afterStart(disk->files()));
+            EXPECT_TRUE(isNew || (isOld && told != STORED)) << told << '\n' << namesOf(found);
+            EXPECT_EQ(found.size(), old.size()) << namesOf(found);
+            EXPECT_TRUE(!isFull || told == STORED || namesOf(disk->files()).find(".~") == std::string::npos)
+                << "a rest is left";
+        }
+    });
+}
+
+// The mainframe's messages are sent once. Here one is lost, or a file that travels, with all its repeats.
+TEST_F(KeptApplications, EndEachCopyWhateverIsLost)
+{
+    constexpr u16 TFTP = 69;
+    int count = 0, lost = -1;
+    std::map<u16, bool> files;  // by the client's port: is this one lost?
+    lan.loses = [&](const sockaddr_in& from, const sockaddr_in& to) {
+        if (IN_MULTICAST(ntohl(to.sin_addr.s_addr)))
+            return false;
+        if (ntohs(to.sin_port) == MESSAGE_PORT)
+            return count++ == lost;
+        if (ntohs(to.sin_port) == TFTP && !files.contains(from.sin_port))
+            files[from.sin_port] = count++ == lost;
+        const auto isLost = [&](u16 port) { return files.contains(port) && files[port]; };
+        return isLost(from.sin_port) || isLost(to.sin_port);
+    };
+    live([&](peer::Mainframe&) {
+        struct {
+            Store::Kw kw;
+            const char *done, *failed;
+            int most = 0;  // that can be lost
+        } copies[]{{Store::StoreApplication, STORED, SAVE_FAILED}, {Store::LoadApplication, LOADED, LOAD_FAILED}};
+        plug({});
+        for (auto& copy : copies) {
+            count = 0;
+            EXPECT_EQ(carryOut(copy.kw), copy.done);
+            copy.most = count;
+        }
+        for (unsigned seed = 1, last = seeds(10); seed <= last && !HasFailure(); ++seed) {
+            std::mt19937 chance(seed);
+            const auto& copy = copies[seed % 2];
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+            count = 0;
+            lost = static_cast<int>(chance() % static_cast<unsigned>(copy.most));
+            const std::string told = carryOut(copy.kw);
+            EXPECT_TRUE(told == copy.done || told == copy.failed) << told << ", seed " << seed;
+            lost = -1;
+        }
+    });
+}
