@@ -341,7 +341,6 @@ Cell CControlAreaGroup::ReadDisplay(int display, const TDelegation& object) cons
 void CControlAreaGroup::draw() const
 {
     const bool isOn = IsGroupEnabled();
-    drawNames();
     forEachControl({keys(), lamps()}, [&](int key) {
         panelLamps().SetLamp(address(key), isOn ? GetLamp(key, GetDelegation(key)) : Dark);
     });

@@ -186,6 +186,7 @@ void CEvaluateHwDevice::drawSections()
         if (section != nullptr)
             section->draw();
     drawOnAirLamps();
+    drawNames();  // last, since nobody waits for them
 }
 
 void CEvaluateHwDevice::DriveControlAreaGroups()

@@ -27,7 +27,7 @@ public:
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
     bool hasNews();                 // whether what sections show may have changed since the last call
-    void drawNames();               // before the panel is connected: what keys are called
+    void drawNames();               // also before the panel is connected: what keys are called
     void drawSections();            // lets all sections draw: what differs from what the panel shows goes out
     void DriveControlAreaGroups();  // the same, but everything goes out
 

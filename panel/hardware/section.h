@@ -53,7 +53,7 @@ public:
     // dashes.
     virtual void draw() const = 0;
 
-    // Names its controls by what they do now. This is part of drawing, and is done alone before the panel is connected.
+    // Names its controls by what they do now.
     virtual void drawNames() const {}
 
 private:

@@ -384,6 +384,14 @@ static void showPage(Section& section, const Touch& touch)
     section.choose(section.pageOf(last) == page ? last : section.firstOf(page), section.GetBusRowLevel(BACKGROUND_ROW));
 }
 
+static std::string pageName(const Section& section, const Place& place)
+{
+    const int now = section.pageOf(section.target()),
+              page = (now >= Section::FIRST_OUTSIDE ? int{Section::FIRST_OUTSIDE} : 0) + place.index + 1;
+    const bool isThere = section.target() < Section::MENU_1 && (page == now || section.firstOf(page) >= 0);
+    return isThere ? "PAGE " + std::to_string(place.index + 2) : "";
+}
+
 static bool isPage(const Section& section, const Place& place)
 {
     const int page = section.pageOf(section.target());
@@ -497,7 +505,7 @@ Rows CAUXGroup::keys() const
         {{FUNCTIONS + CHOOSE, FUNCTIONS + MIXED_KEYS + 1}, names<choiceName>, calls<chooseBus>, onRelease, lit<isChosen>, CHOOSE},
         {FUNCTIONS + BUS_OF_PP, names<choiceName>, calls<chooseBus>, lit<isChosen>, ME_KEYS + 3},
         {{FUNCTIONS + BUS_OF_ME1, FUNCTIONS + BUS_OF_ME3}, names<choiceName>, calls<chooseBus>, lit<isChosen>, ME_KEYS},
-        {{FUNCTIONS + SECOND_PAGE, FUNCTIONS + FOURTH_PAGE}, "PAGE 2|PAGE 3|PAGE 4", calls<showPage>, lit<isPage>},
+        {{FUNCTIONS + SECOND_PAGE, FUNCTIONS + FOURTH_PAGE}, names<pageName>, calls<showPage>, lit<isPage>},
         {0xEC, "EXT AUX", calls<CmdFunc_ExternAux>, lit<isExternal>},
         {0xEA, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 1},
         {0xEB, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, lit<isLevel>, 2},

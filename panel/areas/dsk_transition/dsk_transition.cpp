@@ -159,6 +159,8 @@ static std::string useName(const CDskTransiGroup& section, const Place& place)
     constexpr const char* FUNCTIONS_OF_KEYS[] = {"CPL ", "DUR ", "CUT ", "AUTO "};
     const auto [function, number] = CDskTransiGroup::useOf(place);
     const Slot slot = slotOf(section, number);
+    if (!slot && function == CDskTransiGroup::COUPLING)
+        return "CPL " + std::to_string(number + 1);
     return slot ? FUNCTIONS_OF_KEYS[function] + nameOfKeyer(keyerOf(slot.me, slot.component), section.GetMyCD()) : "";
 }
 

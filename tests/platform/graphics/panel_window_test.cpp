@@ -1,6 +1,6 @@
 // The panel as a person works it, with the mouse alone. The events come in where those of a real mouse do.
 #include "platform/electronics/wiring.h"
-#include "platform/graphics/panel_layout.h"
+#include "platform/graphics/panel_picture.h"
 #include "platform/graphics/screen.h"
 #include "tests/platform/graphics/board.h"
 
@@ -139,6 +139,31 @@ TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
             EXPECT_FALSE(panel.isHeld(SOURCE)) << "without the window nobody could let it go";
         },
         {"type=" + std::to_string(GetParam())});
+}
+
+// A window is seldom as large as the panel is drawn, so controls lie between its pixels.
+TEST(PanelPicture, KeepsNothingOfWhatAKeyLookedLike)
+{
+    onBoard([] {
+        constexpr Address KEY = 0x0010;
+        const auto panel = electronics::makeFrontPanel(16, 0);
+        for (const double scale : {0.61, 0.79, 1.25}) {
+            panel::Picture picture(*panel, scale);
+            const auto pixels = [&] {
+                picture.update();
+                const unsigned char* const first = cairo_image_surface_get_data(picture.surface());
+                return std::vector(first, first + cairo_image_surface_get_stride(picture.surface()) *
+                                                      cairo_image_surface_get_height(picture.surface()));
+            };
+            const auto before = pixels();
+            panel->key(KEY, true);
+            panel->setName(Kind::key, KEY, "ANOTHER NAME");
+            EXPECT_TRUE(pixels() != before);
+            panel->key(KEY, false);
+            panel->setName(Kind::key, KEY, "");
+            EXPECT_TRUE(pixels() == before) << scale;
+        }
+    });
 }
 
 // On every model, with and without joystick and extended aux panel.

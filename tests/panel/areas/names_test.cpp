@@ -1,0 +1,465 @@
+// Every key bears the name of what it does: on all types of panel, in all their layouts and on their levels. What a
+// name promises is written down here once more, from the operator's side. Then each key is pressed, and what has
+// reached the mainframe or changed in the panel's memory must keep the promise. A key without a name does nothing.
+
+#include "com/core/database.h"
+#include "panel/areas/transition/key_functions.h"
+#include "panel/hardware/router.h"
+#include "panel/state/fields.h"
+#include "panel/state/panel_state.h"
+#include "platform/electronics/controls.h"
+#include "platform/electronics/wiring.h"
+#include "tests/panel/story.h"
+
+#include <regex>
+
+using electronics::Kind;
+
+namespace {
+
+// --- what names promise
+// ------------------------------------------------------------------------------------------------
+
+// In an effect, @ stands for the M/E in the section's name as the mainframe writes it, % for the row of the panel as
+// its memory does, and # for the number in the key's name; #+5 is five more, and ~ the number as two bytes. "FIELD=5"
+// is what the memory holds afterwards, "FIELD:" that it has changed, and "on" what the section works on.
+struct Promise {
+    const char *section, *name, *effect;
+};
+// clang-format off
+constexpr Promise PROMISES[] = {
+    {"bus rows|aux buses", "2ND|3RD", "Level\\w*:"},
+    {"bus rows", "NAMES (2ND|3RD)", "XBarInputLevel%:"},
+    {"bus rows", "KEY (NAMES )?(2ND|3RD)", "XBar\\w*Level\\w*:"},
+    {"bus rows", "KEY 3/4", "XBarKeyBusDel%:"},
+    {"bus rows", "(PGM/)?PST ROWS", "xbarKeybusPreset\\w+Enabled%:"},
+    {"bus rows", "MEMO", "XBarExtra%:"},
+    {"bus rows", "KEY ([1-4])", "on @_KEY#$"},
+    {"bus rows", "AU?X([0-9]+)", "MaKEAUXDelegation=#;"},
+    {"bus rows", "RAM([1-6])", "MaKEAUXDelegation=#+59;"},
+    {"bus rows", "MACROS", "MaKEAUXDelegation=0;"},
+    {"bus rows", "MACRO", "MaKE:"},
+    {"bus rows", "PAUSE", "MaKE=1;"},
+
+    {"bus rows", "PPU1", "MaKEAUXDelegation=69;"},
+    {"bus rows", "M([123])U1", "MaKEAUXDelegation=#+69;"},
+    {"bus rows", "MACRO (REC|DEL)|SHIFT", ""},
+
+    {"transition", "CUT", "event @_TRANSI 6: 00|event \\w*MEMO 2: 1"},
+    {"transition", "AUTO", "event @_TRANSI 5: 00|event \\w*MEMO 2: 2"},
+    {"transition", "CUT KEY ([1-4])", "event @_TRANSI 6: 0#+2"},
+    {"transition", "AUTO KEY ([1-4])", "event @_TRANSI 5: 0#+2"},
+    {"transition", "CUT FTB", "event @_TRANSI 6: 07"},
+    {"transition", "AUTO FTB", "event @_TRANSI 5: 07"},
+    {"transition", "CUT FTB (PP|ME[123])", "event (PP|ME#)_TRANSI 6: 07"},
+    {"transition", "AUTO FTB (PP|ME[123])", "event (PP|ME#)_TRANSI 5: 07"},
+    {"transition", "CUT FTB MEH", "event HALF_TRANSI 6: 07"},
+    {"transition", "AUTO FTB MEH", "event HALF_TRANSI 5: 07"},
+    {"transition", "BGD( [AB])?", "set @_TRANSI 3 = 06"},
+    {"transition", "KEY 1", "set @_TRANSI 3 = 08"},
+    {"transition", "KEY 2", "set @_TRANSI 3 = 10"},
+    {"transition", "KEY 3", "set @_TRANSI 3 = 20"},
+    {"transition", "KEY 4", "set @_TRANSI 3 = 40"},
+    {"transition", "EXT 1", "set @_TRANSI 3 = 00 01"},
+    {"transition", "EXT 2", "set @_TRANSI 3 = 00 02"},
+    {"transition", "EXT 3", "set @_TRANSI 3 = 00 04"},
+    {"transition", "MISC 1", "set @_TRANSI 3 = 00 20"},
+    {"transition", "MISC 2", "set @_TRANSI 3 = 00 40"},
+    {"transition", "PRIO", "set @_TRANSI 3 = .. .. 01"},
+    {"transition", "MIX", "set @_TRANSI 4\\[0\\] = 1;"},
+    {"transition", "ADD", "set @_TRANSI 4\\[0\\] = 2;"},
+    {"transition", "WIPE 1", "set @_TRANSI 4\\[0\\] = 3;"},
+    {"transition", "WIPE 2", "set @_TRANSI 4\\[0\\] = 4;"},
+    {"transition", "DVE", "set @_TRANSI 4\\[0\\] = 5;"},
+    {"transition", "V-FADE ([1-4])", "set @_TRANSI 7\\[0\\] = (0|#);"},
+    {"transition", "TRANS PVW", "set @_TRANSI 16 = "},
+    {"transition", "LIMIT SET", "set @_TRANSI 19 = "},
+    {"transition", "LIMIT ON", "set @_TRANSI 20 = "},
+    {"transition", "LOOP", "set @_TRANSI 26 = "},
+    {"transition", "DUR", "TransDur\\w+:"},
+    {"transition", "HALF M/E", " %Delegation:"},
+    {"transition", "GPO ([1-8])", "event GPO# 8"},
+    {"transition", "SIMUL (MASTER|SLAVE)", ""},
+    {"transition", "SHOW MACROS", ""},
+
+    {"keyers", "(KEY|EXT) ([1-4])", "on (@_KEY|EXT_DSK)#$"},
+    {"keyers", "CUT", "event @_TRANSI 6: 0[3-6]"},
+    {"keyers", "AUTO", "event @_TRANSI 5: 0[3-6]"},
+    {"keyers", "2ND", "KeyDelegationLevel%:"},
+    {"keyers", "ADD KEY", "set @_KEY. 1 = (3|19);"},
+    {"keyers", "LUM KEY", "set @_KEY. 1 = 2;"},
+    {"keyers", "CHR KEY", "set @_KEY. 1 = 1;"},
+    {"keyers", "PATT 1", "set @_KEY. 1 = 4;"},
+    {"keyers", "PATT 2", "set @_KEY. 1 = 5;"},
+    {"keyers", "MASK KEY", "set @_KEY. 1 = 6;"},
+    {"keyers", "SPLIT|KEY BUS", "set @_KEY. 4 = "},
+    {"keyers", "INV", "set @_KEY. 12 = "},
+    {"keyers", "FILL BUS", "set @_KEY. 14 = 0;"},
+    {"keyers", "MATTE", "set @_KEY. 14 = "},
+    {"keyers", "FREEZE FILL", "set @_KEY. 16 = |on EXT"},
+    {"keyers", "FREEZE KEY", "set @_KEY. 17 = |on EXT"},
+    {"keyers", "KEY PVW", "set @_KEY. 19 = "},
+    {"keyers", "AUTO ALIGN", "set @_KEY. 80 = "},
+    {"keyers", "MASK (ON|FRC)", "set @_KEY. 128 = |on EXT"},
+    {"keyers", "BORDER", "set @_KEY. 6 = |on EXT"},
+    {"keyers", "CURSOR|CHR SEL|FGD FADE", ""},  // only with a chroma key
+    {"keyers", "DPM|MASK INH", "set @_KEY. |on EXT|on HALF"},
+    {"keyers", "KEY PRIO", ""},
+    {"keyers", "KEY OVER", "set @_TRANSI (18|2)\\["},
+
+    {"downstream keyers", "CUT KEY ([1-4])", "event @_TRANSI 6: 0#+2"},
+    {"downstream keyers", "AUTO KEY ([1-4])", "event @_TRANSI 5: 0#+2"},
+    {"downstream keyers", "CUT EXT ([12])", "event @_TRANSI 6: 0#+7"},
+    {"downstream keyers", "CUT EXT 3", "event @_TRANSI 6: 0a"},
+    {"downstream keyers", "AUTO EXT ([12])", "event @_TRANSI 5: 0#+7"},
+    {"downstream keyers", "AUTO EXT 3", "event @_TRANSI 5: 0a"},
+    {"downstream keyers", "CPL (KEY|EXT) .", "KeyPPCoupled:"},
+    {"downstream keyers", "DUR (KEY|EXT) .", "TransDurPP:"},
+    {"downstream keyers", "2ND", "KeyPPDSKLevel:"},
+    {"downstream keyers", "CPL [48]", "KeyPPCoupled:"},
+    {"downstream keyers", "SET UP", ""},
+    {"fade to black", "CUT (PP|ME[123])", "event (PP|ME#)_TRANSI 6: 07"},
+    {"fade to black", "AUTO (PP|ME[123])", "event (PP|ME#)_TRANSI 5: 07"},
+
+    {"aux buses", "AU?X([0-9]+)", "AuxBusDelegation=#-1;"},
+    {"aux buses", "EXT([0-9]+)", "AuxBusDelegation=#+89;"},
+    {"aux buses", "DVX1", "AuxBusDelegation=5[12];"},
+    {"aux buses", "DVX2", "AuxBusDelegation=5[34];"},
+    {"aux buses", "M2F3", "AuxBusDelegation=85;"},
+    {"aux buses", "PAGE .|EXT AUX", "AuxBusDelegation:|AuxMemoDelegation:"},
+    {"aux buses", "DVX3", "AuxBusDelegation=5[56];"},
+    {"aux buses", "DVX4", "AuxBusDelegation=5[78];"},
+    {"aux buses", "RAM([1-6])", "AuxBusDelegation=#+58;"},
+    {"aux buses", "VSTO", "AuxBusDelegation=48;"},
+    {"aux buses", "M1F3", "AuxBusDelegation=83;"},
+    {"aux buses", "M3F3", "AuxBusDelegation=87;"},
+    {"aux buses", "M/E ([123])", "AuxDVEDelegation=#;|AuxMemoDelegation:"},
+    {"aux buses", "PP", "AuxDVEDelegation=0;|AuxMemoDelegation:"},
+    {"aux buses", "MACROS", "AuxMemoDelegation=[0-3];"},
+    {"aux buses", "REGISTERS", "AuxMemoDelegation=4;"},
+    {"aux buses", "SIGNALS", "AuxMemoDelegation=28;"},
+    {"aux buses", "OUTPUTS", "AuxMemoDelegation=48;"},
+    {"aux buses", "GPI ON", "set DEFAULT 16 = "},
+    {"aux buses", "GPO ON", "set DEFAULT 19 = "},
+    {"aux buses", "EDIT ON", "set DEFAULT 17 = "},
+    {"aux buses", "VTR ON", "set DEFAULT 18 = "},
+    {"aux buses", "AUX ON", "set DEFAULT 20 = "},
+
+    {"machines", "TAPE ([1-4])", "ControlDelegation=#-1;"},
+    {"machines", "DVE ([12])", "ControlDelegation=#+3;"},
+    {"machines", "MEMO", "ControlDelegation=8;"},
+    {"machines", "STOP", "set \\w+ 65 = 0;"},
+    {"machines", "PLAY", "set \\w+ 65 = 1;"},
+    {"machines", "REV PLAY", "set \\w+ 65 = 2;"},
+    {"machines", "FAST FWD", "set \\w+ 65 = 3;"},
+    {"machines", "REW", "set \\w+ 65 = 4;"},
+
+    {"machines", "REC", ""},  // together with PLAY
+
+    {"matte", "COLOUR [12]", ""},
+    {"matte", "UP|DOWN", "MatteDelegation:"},
+    {"matte", "LOCK", "MatteDelegationLocked:"},
+    {"matte", "WASH", "set \\w+ \\d+ = 1;"},
+    {"matte", "SPEC WASH", "set \\w+ \\d+ = 2;"},
+    {"matte", "FLAT", "set \\w+ \\d+ = [03];"},
+
+    {"mask", "UP|DOWN", "MaskDelegation:"},
+    {"mask", "BUS", "set \\w+ 129 = 0|on ME"},  // if keyer 3 leaves it
+    {"mask", "INV", "set \\w+ 130 = "},
+    {"mask", "FORCE FGD", "set \\w+ 131 = "},
+    {"mask", "PVW", "set \\w+ 132 = "},
+    {"mask", "BOX", "set \\w+ 129 = 1;"},
+    {"mask", "PATT 1", "set \\w+ 129 = 2;"},
+    {"mask", "PATT 2", "set \\w+ 129 = 3;"},
+    {"mask", "STORE", "set \\w+ 129 = 4;"},
+    {"mask", "RESET", "event \\w+ 139"},
+
+    {"wipe", "([0-9]+)", "set \\w+_WIPE. 1 = ~;"},
+    {"wipe", "USER ([0-9]+)", "set \\w+_WIPE. 3 = #;"},
+    {"wipe", "EFF ([0-9]+)", "set \\w+ \\d+ = #;"},
+    {"wipe", "PP W1", "WipeDelegation=0;"},
+    {"wipe", "PP W2", "WipeDelegation=1;"},
+    {"wipe", "ME1 W1", "WipeDelegation=7;"},
+    {"wipe", "ME2 W1", "WipeDelegation=14;"},
+    {"wipe", "ME3 W2", "WipeDelegation=22;"},
+    {"wipe", "ME1 W2", "WipeDelegation=8;"},
+    {"wipe", "ME2 W2", "WipeDelegation=15;"},
+    {"wipe", "ME3 W1", "WipeDelegation=21;"},
+    {"wipe", "DVE ([12])", "on DVE#$"},
+    {"wipe", "PATT MEMO", "set \\w+_WIPE. 25 = "},
+    {"wipe", "POS", "set \\w+_WIPE. 26 = "},
+    {"wipe", "EXT POS", "set \\w+_WIPE. 27 = "},
+    {"wipe", "NORM REV", "set \\w+_WIPE. 56 = |ColorFlipFlop|set \\w+_TRANSI "},
+    {"wipe", "REV", "set \\w+_WIPE. 57 = |set \\w+_TRANSI "},
+    {"wipe", "LEVEL ([12])", "WipeTrickLevel=(0|#);"},
+    {"wipe", "USER", "WipeTrickLevel=(0|3);"},
+    {"wipe", "RESET", "event \\w+_WIPE. 5"},
+
+    {"positioner", "H LOCK", "PositionerHLock:"},
+    {"positioner", "V LOCK", "PositionerVLock:"},
+    {"positioner", "Z LOCK", "PositionerZLock:"},
+    {"positioner", "DELEG LOCK", "PositionerDelegationLocked:"},
+    {"positioner", "MENU", "PositionerMenu:"},
+
+    {"positioner", "CENTRE", "set \\w+ \\d+ = "},
+    {"positioner", "WIPE ([12])", "on \\w+_WIPE#$|on SIDEPANEL"},
+    {"positioner", "KEY WIPE", "on \\w+_[Kk]WIPE.$|on SIDEPANEL"},
+    {"positioner", "DPM", "on \\w*TE_CHAN.$|on SIDEPANEL|on \\w+WIPE"},
+    {"positioner", "FIRE|MOUSE .", ""},
+
+    {"M/E delegation", "PP", "shown 0|shown 4"},
+    {"M/E delegation", "M/E ([123])", "shown #|shown 4"},
+    {"menu panel", "PP", "norvexYMPDelegation=[04];"},
+    {"menu panel", "M/E ([123])", "norvexYMPDelegation=(4|#);"},
+
+    {"menu panel", "HOME|LOCK|(LIVE|LAST) PAGE|PAGE .", ""},  // the menu does what they say
+
+    {"keypad", "([0-9])", ""},  // what a digit does, the question says to which it is the answer
+    {"keypad", "BANK ([0-7])", "MEMO 1 = |lamp:"},
+    {"keypad", "STORE|EDIT|BANK|CLEAR|ENTER|DUR|UNDO|RELOC|CUT|AUTO|GO TO|TRANS PORT", ""},
+    {"keypad", "MACROS", "numPad[0-9\\[\\]]+.selected=8;"},
+    {"keypad", "PLAYERS", "numPad[0-9\\[\\]]+.selected=7;"},
+    {"keypad", "RAM REC", "numPad[0-9\\[\\]]+.selected=6;"},
+    {"keypad", "EFF|MEMO", ""},
+    {"keypad", "MISC (INT|EXT)|AUTO RCL", ""},
+    {"keypad", "M/E ([123])|PP", "set \\w*MEMO 13 = "},
+    {"keypad", "KEY INH", "\\w*MEMO 10 "},
+    {"keypad", "BGD INH", "\\w*MEMO 9 "},
+};
+// clang-format on
+
+// --- sources: the line says to which bus they go
+// -----------------------------------------------------------------------
+
+int inputOf(const std::string& name)  // -1: none that is known by its name
+{
+    constexpr struct {
+        const char* name;
+        int first;
+    } INPUTS[] = {{"BLCK", 0},     {"IN(..)", 0},   {"VSTO", 128},       {"SPB(.)", 128},
+                  {"RAM(.)", 136}, {"COL(.)", 143}, {"PP A", 160},       {"M([123]) A", 160},
+                  {"MEHA", 164},   {"PPP1", 176},   {"M([123])P1", 176}, {"MHP1", 180},
+                  {"PP B", 208},   {"PPP2", 216},   {"VR(..)", 224},     {"WHIT", 240}};
+    std::smatch number;
+    for (const auto& [pattern, first] : INPUTS)
+        if (std::regex_match(name, number, std::regex(pattern)))
+            return first + (number.size() > 1 ? std::stoi(number[1]) : 0);
+    return -1;
+}
+
+std::string busOf(const std::string& line, const std::string& me)  // as a regular expression
+{
+    std::smatch part;
+    if (line == "PGM" || line == "PST")
+        return "CRSBAR_\\w+ " + std::string(line == "PGM" ? "1" : "2");
+    if (std::regex_match(line, part, std::regex("KEY ([1-4])")))
+        return me + "_KEY" + part[1].str() + " [23]";
+    if (std::regex_match(line, part, std::regex("DSK([1-4])")))
+        return "PP_KEY" + part[1].str() + " [23]";
+    if (std::regex_match(line, part, std::regex("M([1-3])[KF]([1-4])")))
+        return "ME" + part[1].str() + "_KEY" + part[2].str() + " [23]";
+    if (std::regex_match(line, part, std::regex("AU?X([0-9]+)")))
+        return "AUXBUS" + part[1].str() + " 1";
+    return "\\w+ \\d+";
+}
+
+// --- the panel
+// -----------------------------------------------------------------------------------------------------------
+
+struct Setup {
+    int model, switches;
+    const char* name;
+    void (*change)();
+};
+
+void PrintTo(const Setup& setup, std::ostream* out) { *out << setup.model << ' ' << setup.name; }
+
+void asItComes() {}
+void otherwise()  // whatever exchanges keys, rows or functions
+{
+    TCpEnvironment& installed = *panelState().environment;
+    installed.cutRight = 1;
+    installed.pgmPstMode = 1;
+    installed.keyDel1234 = 1;
+    installed.ppDskTransDelMode = 1;
+    for (u8& isOn : installed.xbarMemoEnabled)
+        isOn = 1;
+    for (auto& row : installed.upkFunctions)
+        for (std::size_t key = 15; key < 29; ++key)
+            row[key] = static_cast<u8>(key_functions::GP1 + (key - 15) % 8);
+    panelState().chosen.wipeDelegation = 0;
+    panelState().chosen.wipeTrickLevel = 3;
+    panelState().chosen.auxMemoDelegation = 4;
+}
+void onSecondLevel()
+{
+    TControlPanel& chosen = panelState().chosen;
+    for (auto* const levels : {&chosen.xBarInputLevel, &chosen.xBarPgmLevel, &chosen.xBarPstLevel,
+                               &chosen.xBarKey1Level, &chosen.xBarKey2Level})
+        std::ranges::fill(*levels, u8{1});
+    chosen.auxInputLevel = chosen.auxDisplayLevel = chosen.wipeTrickLevel = chosen.keyPPDSKLevel = 1;
+    chosen.wipeDelegation = 1;
+    chosen.meDelegation[3] = CD_ME1;
+    chosen.numPad[0].selected = 6;  // the recorder's stills
+    panelState().environment->upkFunctions[0][17] = key_functions::FAP + 1;
+    panelState().environment->upkFunctions[0][18] = key_functions::FCP + 2;
+}
+
+std::vector<Setup> setups()
+{
+    constexpr int MIXED_AUX = 0x40, EXTENDED_AUX = 0x100;
+    std::vector<Setup> all;
+    for (const electronics::PanelModel& each : electronics::panelModels())
+        all.push_back({each.model, 0, "AsItComes", asItComes});
+    for (const auto& [model, switches] : {std::pair{16, MIXED_AUX}, {18, EXTENDED_AUX}, {20, 0}, {26, 0}, {31, 0}}) {
+        all.push_back({model, switches, "Otherwise", otherwise});
+        all.push_back({model, switches, "OnTheSecondLevel", onSecondLevel});
+    }
+    return all;
+}
+
+class Names : public PanelStory, public testing::WithParamInterface<Setup> {
+protected:
+    Names() : PanelStory(GetParam().model, GetParam().switches) {}
+
+    static std::string nameOf(Kind kind, Address address) { return frontPanel().name(kind, address); }
+
+    // The key's line has its name by the first key that it can have.
+    static std::string lineOf(Address key)
+    {
+        const int section = key >> 8, place = frontPanel().placeOf(section);
+        const auto all = electronics::controls();
+        const auto isOfPlace = [=](const auto& some) { return some.place == place && some.kind == Kind::key; };
+        const auto own =
+            std::ranges::find_if(all, [&](const auto& some) { return isOfPlace(some) && some.has(key & 0xFF); });
+        const auto first =
+            std::ranges::find_if(all, [&](const auto& some) { return isOfPlace(some) && some.line == own->line; });
+        return nameOf(Kind::line, static_cast<Address>(section << 8 | first->first));
+    }
+
+    static std::string memory()
+    {
+        const auto* const bytes = reinterpret_cast<const u8*>(&panelState().chosen);
+        std::string text;
+        for (std::size_t i = 0; i < panelFields().size(); ++i)
+            text += std::string(panelFields()[i].name) + '=' + std::to_string(bytes[i]) + "; ";
+        return text;
+    }
+
+    // What a press has done, as promises speak of it.
+    static std::string press(Address key, peer::Mainframe& mainframe)
+    {
+        constexpr int SETTLE_TICKS = 6;
+        mainframe.takeCommands();
+        const TControlPanel before = panelState().chosen;
+        PanelStory::press(key);
+        taskDelay(SETTLE_TICKS);
+        std::string effect = mainframe.takeCommands();
+        std::ranges::replace(effect, '\n', ';');
+        const auto* const old = reinterpret_cast<const u8*>(&before);
+        const auto* const now = reinterpret_cast<const u8*>(&panelState().chosen);
+        for (std::size_t i = 0; i < panelFields().size(); ++i)
+            if (old[i] != now[i])
+                effect += ' ' + std::string(panelFields()[i].name) + ':';
+        return effect;
+    }
+    static std::string worksOn(Address key)
+    {
+        const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
+        const int number = electronics::withoutRow(key >> 8) == electronics::BUSES ? 0x9F : key & 0xFF;
+        const TCmdDestObj object = section->worksOn(Control::key, number).address();
+        const CMessageTarget* const found = CDataBase::GetInstance()->GetEntryMsgTarget(object);
+        return found != nullptr ? std::string(" on ") + found->GetName() : "";
+    }
+    static std::string shownMe(Address key)
+    {
+        const int block = (key & 0xFF) / 4, row = block == 0 ? 0 : 4 - block;
+        const TControlPanel& chosen = panelState().chosen;
+        return " shown " + std::to_string(block < 8 ? chosen.meDelegation[row] : chosen.norvexYMPDelegation);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Of, Names, testing::ValuesIn(setups()),
+                         [](const auto& each) { return std::to_string(each.param.model) + each.param.name; });
+
+std::string replaced(std::string text, const std::string& from, const std::string& to)
+{
+    for (std::size_t at = text.find(from); at != text.npos; at = text.find(from, at + to.size()))
+        text.replace(at, from.size(), to);
+    return text;
+}
+
+// "#+5" and "#-1" count from the number in the name.
+std::string withNumber(std::string effect, int number)
+{
+    char bytes[8];
+    std::snprintf(bytes, sizeof bytes, "%02x %02x", number & 0xFF, number >> 8 & 0xFF);
+    effect = replaced(effect, "~", bytes);
+    std::smatch place;
+    while (std::regex_search(effect, place, std::regex("#([+-][0-9]+)?")))
+        effect = place.prefix().str() + std::to_string(number + (place[1].matched ? std::stoi(place[1]) : 0)) +
+                 place.suffix().str();
+    return effect;
+}
+
+}  // namespace
+
+TEST_P(Names, KeepWhatTheyPromise)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr const char* ROWS[] = {"PP", "ME1", "ME2", "ME3"};
+        int checked = 0, lastSection = -1;
+        for (const Address key : frontPanel().fitted(Kind::key)) {
+            if (std::exchange(lastSection, key >> 8) != key >> 8) {  // keys of the last one may have changed levels
+                GetParam().change();
+                look();
+            }
+            const std::string section = electronics::sectionName(frontPanel(), key >> 8), name = nameOf(Kind::key, key),
+                              line = lineOf(key);
+            SCOPED_TRACE(testing::Message()
+                         << std::hex << "0x" << key << " " << section << ", " << line << ": " << name);
+            const bool isChosen = isLit(key);
+            const std::string effect = press(key, mainframe) + (isLit(key) != isChosen ? " lamp:" : "");
+            if (name.empty()) {
+                const bool isOnlyForNames =
+                    GetParam().model == 26 && effect.find("Level") != effect.npos;  // it has none
+                EXPECT_TRUE(effect.empty() || isOnlyForNames) << "it has no name, but does this: " << effect;
+                continue;
+            }
+            const std::string me = section.starts_with("program")                    ? "PP"
+                                   : section.starts_with("M/E") && section[4] != 'd' ? std::string("ME") + section[4]
+                                                                                     : "(HALF_ME|HALF|MEH)";
+            const std::string kind = section.substr(section.find(", ") == section.npos ? 0 : section.find(", ") + 2);
+            const std::string after =
+                effect + ' ' + memory() + (kind == "M/E delegation" ? shownMe(key) : "") + worksOn(key);
+            if (inputOf(name) >= 0 &&
+                (kind == "bus rows" ? (key & 0x3F) <= 0x22 : kind == "aux buses" && (key & 0xFF) <= 0x28)) {
+                if (isChosen && effect.empty())
+                    continue;  // what is chosen already isn't sent again
+                EXPECT_TRUE(std::regex_search(
+                    effect, std::regex("set " + busOf(line, me) + " = " + std::to_string(inputOf(name)) + "\\b")))
+                    << effect;
+                ++checked;
+                continue;
+            }
+            bool isKnown = false;
+            for (const Promise& promise : PROMISES) {
+                std::smatch parts;
+                if (!std::regex_match(kind, std::regex(promise.section)) ||
+                    !std::regex_match(name, parts, std::regex(promise.name)))
+                    continue;
+                const std::string number = parts.size() > 1 ? parts[parts.size() - 1].str() : "";
+                const bool hasNumber = !number.empty() && std::isdigit(static_cast<unsigned char>(number.back())) != 0;
+                std::string wanted = replaced(replaced(promise.effect, "@", me), "%", ROWS[key >> 12 & 3]);
+                wanted =
+                    withNumber(wanted, hasNumber ? std::stoi(number.substr(number.find_first_of("0123456789"))) : 0);
+                EXPECT_TRUE(std::regex_search(after, std::regex(wanted))) << "wanted " << wanted << "\n"
+                                                                          << effect << worksOn(key);
+                ++checked;
+                isKnown = true;
+                break;
+            }
+            EXPECT_TRUE(isKnown) << "write down what this name promises; now: " << effect << worksOn(key);
+        }
+        EXPECT_GT(checked, 100);
+    });
+}
