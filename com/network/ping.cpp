@@ -176,7 +176,7 @@ void CDeviceTable::sendPing(Entry& entry)
     traceFrom(1, "\n%s SendPing %d to %x", __FILE_NAME__, lastSequence,
               static_cast<unsigned>(ntohl(entry.info.ipAddr)));
     ping.address = own.ipAddr;
-    entry.sentAt = tickGet();
+    entry.sentAt = lastCycle;  // so an answer is due in the next one, however long this one takes
     entry.isWaiting = true;  // a device that can't be reached doesn't answer either
     if (isLoopback) {
         ++entry.sentPings;

@@ -134,8 +134,9 @@ TEST_F(MachineLanPanel, ACommandThatAsksIsAnsweredByTheNextLine)
     const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
     Program board(folder, {"--headless", "--address", net + "5", "--mainframe", net + "101"});
     board.type("CmdTracePlay\ns\nq\nsysSerialNoGet\n"
-               "ScanVidState 0x10,1\n18\n1 2 3 .\nsysModel\n");
+               "ScanVidState 0x10,1\n18\n1 2 3 .\nStartConsoleMta\nH;\nQ;\nsysModel\n");
     const std::string said = board.rest();
+    EXPECT_NE(said.find("panel board\n"), said.npos) << "the shell has its input back: " << said;
     EXPECT_NE(said.find(" skip"), said.npos) << said;
     EXPECT_NE(said.find(" quit"), said.npos) << said;
     EXPECT_EQ(said.find("unknown command"), said.npos) << said;
