@@ -20,6 +20,7 @@ char CSatProtIfc::nextQuestion() const
 void CSatProtIfc::askAnew()
 {
     answered = heldLearnKeys = 0;
+    isLearning = wantsBeep = false;
 }
 
 // What is answered with 0 is asked again. What is answered as before leaves all as it is.

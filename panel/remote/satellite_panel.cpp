@@ -179,6 +179,8 @@ void CSatPanel::SessionMsgCallback(std::span<const u8> data)
     switch (type) {
     case '*':
         letGoAll();
+        if (satellite.IsLearnMode())
+            changeLearnMode(false);
         satellite.askAnew();
         SendButtonBitmap();
         showAllDisplays();

@@ -3,6 +3,7 @@
 #include "peers/devices/bus.h"
 #include "peers/devices/device.h"
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
@@ -10,6 +11,8 @@
 #include <termios.h>
 #include <time.h>
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -69,7 +72,8 @@ void obey(device::Plugged& device, const char* typed)
 
 int main(int count, char** arguments)
 {
-    constexpr int TICK_MS = 100;
+    using Clock = std::chrono::steady_clock;
+    constexpr auto TICK = 100ms, LONGEST_PAUSE = 10'000ms;
     const auto device = make(count, arguments);
     if (!device) {
         std::fputs(USAGE, stderr);
@@ -81,9 +85,9 @@ int main(int count, char** arguments)
     std::fflush(stdout);
     std::string shown;
     pollfd waits[] = {{line, POLLIN, 0}, {0, POLLIN, 0}};
-    timespec last{};
+    Clock::time_point next = Clock::now();
     for (;;) {
-        poll(waits, 2, TICK_MS);
+        poll(waits, 2, int(TICK / 1ms));
         char part[256];
         if (const ssize_t length = read(line, part, sizeof part); length > 0)
             device->take({part, std::size_t(length)});
@@ -92,12 +96,10 @@ int main(int count, char** arguments)
                 return 0;
             obey(*device, part);
         }
-        timespec now{};
-        clock_gettime(CLOCK_MONOTONIC, &now);
-        if ((now.tv_sec - last.tv_sec) * 1000 + (now.tv_nsec - last.tv_nsec) / 1'000'000 >= TICK_MS) {
-            last = now;
+        // They tell how long the line has been silent, so a machine that was busy or asleep makes up for them.
+        const Clock::time_point now = Clock::now();
+        for (next = std::max(next, now - LONGEST_PAUSE); next <= now; next += TICK)
             device->tick();
-        }
         const std::string bytes = device->give();
         (void)!write(line, bytes.data(), bytes.size());
         if (const std::string look = device->look(); look != shown) {
