@@ -59,11 +59,14 @@ enum ClassCode : u8 {
     CD_TIMELINES = 0x53,
 };
 
+struct TDelegation;
+
 // The address of an object in the whole installation: class code and instance code.
 struct TCmdDestObj {
     u8 cd = 0, co = 0;
 
     constexpr unsigned word() const { return cd | co << 8; }
+    constexpr operator TDelegation() const;  // to the object as a whole
     friend constexpr bool operator==(TCmdDestObj, TCmdDestObj) = default;
 };
 
@@ -75,6 +78,7 @@ struct TDelegation {
     constexpr bool IsValid() const { return cd != 0 || co != 0; }
     friend constexpr auto operator<=>(const TDelegation&, const TDelegation&) = default;
 };
+constexpr TCmdDestObj::operator TDelegation() const { return {cd, co}; }
 
 // The number of a video source. A plain one is the instance code of a video input. One that begins with 0xFF names a
 // signal inside an M/E: the M/E, the bus or keyer, and which of its two signals.

@@ -41,8 +41,9 @@ class CVsdCtl : public CVideoObject, public DevicePort {
 public:
     // clang-format off
     enum Kw : u8 {
-        Port = 1, Type, Delay, OptionList, SetOption, MeMapping = 8, AuxBusMapping, InputMappingEnab, InputMapping,
-        HxlDskMapping, AuxPvwMode, InputMappingDefault, Enable = 16,
+        Port = 1, Type = 2, Delay = 3, OptionList = 4, SetOption = 5, MeMapping = 8, AuxBusMapping = 9,
+        InputMappingEnab = 10, InputMapping = 11, HxlDskMapping = 12, AuxPvwMode = 13, InputMappingDefault = 14,
+        Enable = 16,
     };
     // clang-format on
     CVsdCtl() : CVideoObject(keywords()) {}

@@ -29,9 +29,10 @@ class CExtDve : public CVideoObject, public CVqVtrDev {
 public:
     // clang-format off
     enum Kw : u8 {  // and those of the transport, but none of files
-        Fill = 1, Key, Control = 8, EffectNo, FillFar, KeyFar, EffectIdent, EffectAssign, EffectReverse, VideoIn = 16,
-        KeyIn, Port, Delay, Type, Tally, CtrlPort, CtrlType, CtrlDelay, EffectStart = 26, EffectEnd, AuxBusMapping,
-        KeyBusCoupled, AuxBusVideo1 = 32, AuxBusKey1, AuxBusVideo2, AuxBusKey2, ExtFill, ExtKey,
+        Fill = 1, Key = 2, Control = 8, EffectNo = 9, FillFar = 10, KeyFar = 11, EffectIdent = 12, EffectAssign = 13,
+        EffectReverse = 14, VideoIn = 16, KeyIn = 17, Port = 18, Delay = 19, Type = 20, Tally = 21, CtrlPort = 22,
+        CtrlType = 23, CtrlDelay = 24, EffectStart = 26, EffectEnd = 27, AuxBusMapping = 28, KeyBusCoupled = 29,
+        AuxBusVideo1 = 32, AuxBusKey1 = 33, AuxBusVideo2 = 34, AuxBusKey2 = 35, ExtFill = 36, ExtKey = 37,
     };
     // clang-format on
     CExtDve() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TExtDve, transport)) {}

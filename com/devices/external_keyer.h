@@ -30,13 +30,15 @@ class CExternKey : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {  // the first ones as those of a keyer
-        KeyMode = 1, FillSource, KeySource, CoupledMode, ForegroundFade, KeyInvert = 12, KeyOpacity, FillMatteOn,
-        KeyPreview = 19, KeyModeDisplay = 31, Hue, Chroma, DynaLuminance, ClipAddKey = 39, GainAddKey, ClipLumKey = 44,
-        GainLumKey, ClipChrKey = 49, GainChrKey, KeyReset = 79, ColFill1Hue = 102, ColFill1Chroma, ColFill1Lum,
-        MaskOn = 128, MaskInvert = 130, MaskPosH = 133, MaskPosV, MaskLeft, MaskRight, MaskTop, MaskBottom,
-        MaskBoxReset, MaskBoxCenter, PortNumber = 160, ExtKeyerType, AuxBusKey, AuxBusFill, BgdSource, ReturnProgram,
-        ReturnPreset, TallyExtern, OptionMask = 176, OptionWipe, OptionFillMatte = 179, OptionChromaKey,
-        OptionKeyOpacity, OptionFtbExtAutoOnly, OptionKeyExtAutoOnly, Tkx208InpCfg = 192,
+        KeyMode = 1, FillSource = 2, KeySource = 3, CoupledMode = 4, ForegroundFade = 5, KeyInvert = 12,
+        KeyOpacity = 13, FillMatteOn = 14, KeyPreview = 19, KeyModeDisplay = 31, Hue = 32, Chroma = 33,
+        DynaLuminance = 34, ClipAddKey = 39, GainAddKey = 40, ClipLumKey = 44, GainLumKey = 45, ClipChrKey = 49,
+        GainChrKey = 50, KeyReset = 79, ColFill1Hue = 102, ColFill1Chroma = 103, ColFill1Lum = 104, MaskOn = 128,
+        MaskInvert = 130, MaskPosH = 133, MaskPosV = 134, MaskLeft = 135, MaskRight = 136, MaskTop = 137,
+        MaskBottom = 138, MaskBoxReset = 139, MaskBoxCenter = 140, PortNumber = 160, ExtKeyerType = 161,
+        AuxBusKey = 162, AuxBusFill = 163, BgdSource = 164, ReturnProgram = 165, ReturnPreset = 166, TallyExtern = 167,
+        OptionMask = 176, OptionWipe = 177, OptionFillMatte = 179, OptionChromaKey = 180, OptionKeyOpacity = 181,
+        OptionFtbExtAutoOnly = 182, OptionKeyExtAutoOnly = 183, Tkx208InpCfg = 192,
     };
     // clang-format on
     static constexpr u8 FIRST_INSTANCE = 0x24, LAST_INSTANCE = 0x26;

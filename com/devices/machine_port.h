@@ -17,7 +17,7 @@ static_assert(sizeof(TVtrCtlEnvironment) == 40);
 
 class CVtrCtl : public CVideoObject, public CVqVtrDev, public DevicePort {
 public:
-    enum Kw : u8 { Port = 32, Delay, Type, OptionList, SetOption };  // and those of the transport
+    enum Kw : u8 { Port = 32, Delay = 33, Type = 34, OptionList = 35, SetOption = 36 };  // and those of the transport
     CVtrCtl() : CVideoObject(keywords()), CVqVtrDev(*this, WHOLE_TRANSPORT) {}
 
     // A memory keeps the marks alone: the tape itself stays where it is.

@@ -29,12 +29,14 @@ class CMpMontProc : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        Source = 1, OutputMode, Freeze, Grab, PositionOn, PositionH, PositionV, PositionCenter, SetExtAux = 14,
-        Coupled = 16, StrobeOn, StrobeLive, StrobeFreeze, LatchMode, LatchWidth, LatchOn, Crop, PixmanOn, LumInvert,
-        SatInvert, HueInvert, LumKill, SatKill, HueKill, Solarization, Posterization, Palette, ModLum, ModSat,
-        HueShift, LumManipOn, SatManipOn, HueManipOn, EffectsOn, ColGenLimit = 96, ColGenLimitOn, ColGenFloat,
-        ColGenSoft, ColGenPosition, ColGenAngle, ColGen1Hue, ColGen1Chroma, ColGen1Lum, ColGen1Illegal, ColGen2Hue,
-        ColGen2Chroma, ColGen2Lum, ColGen2Illegal,
+        Source = 1, OutputMode = 2, Freeze = 3, Grab = 4, PositionOn = 5, PositionH = 6, PositionV = 7,
+        PositionCenter = 8, SetExtAux = 14, Coupled = 16, StrobeOn = 17, StrobeLive = 18, StrobeFreeze = 19,
+        LatchMode = 20, LatchWidth = 21, LatchOn = 22, Crop = 23, PixmanOn = 24, LumInvert = 25, SatInvert = 26,
+        HueInvert = 27, LumKill = 28, SatKill = 29, HueKill = 30, Solarization = 31, Posterization = 32, Palette = 33,
+        ModLum = 34, ModSat = 35, HueShift = 36, LumManipOn = 37, SatManipOn = 38, HueManipOn = 39, EffectsOn = 40,
+        ColGenLimit = 96, ColGenLimitOn = 97, ColGenFloat = 98, ColGenSoft = 99, ColGenPosition = 100,
+        ColGenAngle = 101, ColGen1Hue = 102, ColGen1Chroma = 103, ColGen1Lum = 104, ColGen1Illegal = 105,
+        ColGen2Hue = 106, ColGen2Chroma = 107, ColGen2Lum = 108, ColGen2Illegal = 109,
     };
     // clang-format on
     CMpMontProc() : CVideoObject(keywords()) {}
@@ -58,9 +60,11 @@ static_assert(sizeof(TMpVideoStore) == 16);
 
 class CMpVideoStore : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_VIDEO_STORE, 1};
     // clang-format off
     enum Kw : u8 {  // as those of a montage processor
-        Source = 1, OutputMode, Freeze, Grab, PositionOn, PositionH, PositionCenter = 8, SetExtAux = 14,
+        Source = 1, OutputMode = 2, Freeze = 3, Grab = 4, PositionOn = 5, PositionH = 6, PositionCenter = 8,
+        SetExtAux = 14,
     };
     // clang-format on
     CMpVideoStore() : CVideoObject(keywords()) {}

@@ -28,10 +28,12 @@ static_assert(sizeof(TExtPBusEnvironment) == 807 && offsetof(TExtPBusEnvironment
 
 class CExtPBus : public CVideoObject, public DevicePort {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_PBUS, 1};
     // clang-format off
     enum Kw : u8 {
-        Port = 1, Type, Machine, Trigger, Activate, CmdTrigger, CmdRegister, CmdLearn, Enable, TriggerName,
-        MachineNameList, TriggerNameList, TriggerDefaultNameList, MachineTriggerReference, RegisterCount,
+        Port = 1, Type = 2, Machine = 3, Trigger = 4, Activate = 5, CmdTrigger = 6, CmdRegister = 7, CmdLearn = 8,
+        Enable = 9, TriggerName = 10, MachineNameList = 11, TriggerNameList = 12, TriggerDefaultNameList = 13,
+        MachineTriggerReference = 14, RegisterCount = 15,
     };
     // clang-format on
     static constexpr u8 FIRST_USUAL = 0x80, USUAL = 32;

@@ -56,10 +56,12 @@ class CRamRecCommon : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        FreeMemory = 2, PixTransferWriteStill, PixTransferReadStill, PixTransferWriteClip, PixTransferReadClip,
-        StillInfos, StillInfo, ClipInfos, ClipInfo, ClipDelete = 12, PixFrames, PixTransferChannel, OutputCrossbar,
-        ArchitectureGroup, IpAddr, RenameClip, RenameStill, SetRemarkClip, SetRemarkStill, RelatedStillTable,
-        SetVideoKeyMode1, SetVideoKeyMode2, GetListYhd = 26, MoveImage, DeleteSection, JoinSplitKey, SetVideoKeyMode3,
+        FreeMemory = 2, PixTransferWriteStill = 3, PixTransferReadStill = 4, PixTransferWriteClip = 5,
+        PixTransferReadClip = 6, StillInfos = 7, StillInfo = 8, ClipInfos = 9, ClipInfo = 10, ClipDelete = 12,
+        PixFrames = 13, PixTransferChannel = 14, OutputCrossbar = 15, ArchitectureGroup = 16, IpAddr = 17,
+        RenameClip = 18, RenameStill = 19, SetRemarkClip = 20, SetRemarkStill = 21, RelatedStillTable = 22,
+        SetVideoKeyMode1 = 23, SetVideoKeyMode2 = 24, GetListYhd = 26, MoveImage = 27, DeleteSection = 28,
+        JoinSplitKey = 29, SetVideoKeyMode3 = 30,
     };
     // clang-format on
     static constexpr TCmdDestObj ADDRESS{CD_RECORDER, 0x20};

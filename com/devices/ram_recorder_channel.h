@@ -31,12 +31,14 @@ class CRamRecChannel : public CVideoObject, public CVqVtrDev {
 public:
     // clang-format off
     enum Kw : u8 {  // and those of the transport
-        Source = 1, ReadOutStill, ReadOutPlay, PlayMode, PlayOffset, PlayLoopCount, RecordClip, ActiveAreaRecEndX,
-        ActiveAreaRecEndY, ActiveAreaRecordPosX, ActiveAreaRecordPosY, ActiveAreaPlayOutPosX, ActiveAreaPlayOutPosY,
-        RecordLen, LoadClip, LoadStill, RecordStill, StillDelete, FreeNumOfFields, ActiveAreaPlayEndX,
-        ActiveAreaPlayEndY, PlayPositioner, HoldPosition, SavePlayPosition, PlayOutPositionX, PlayOutPositionY,
-        SetRecordDefault, SetPlayDefault, Bounce, BreakOutPreSelect, BreakOut, StaticKey, AudioRecordEnable,
-        AudioPlayMute, AudioPlayGroupAssign, AudioGroupAssignEnable, AudioRecordLen, AudioPlayOffset,
+        Source = 1, ReadOutStill = 2, ReadOutPlay = 3, PlayMode = 4, PlayOffset = 5, PlayLoopCount = 6, RecordClip = 7,
+        ActiveAreaRecEndX = 8, ActiveAreaRecEndY = 9, ActiveAreaRecordPosX = 10, ActiveAreaRecordPosY = 11,
+        ActiveAreaPlayOutPosX = 12, ActiveAreaPlayOutPosY = 13, RecordLen = 14, LoadClip = 15, LoadStill = 16,
+        RecordStill = 17, StillDelete = 18, FreeNumOfFields = 19, ActiveAreaPlayEndX = 20, ActiveAreaPlayEndY = 21,
+        PlayPositioner = 22, HoldPosition = 23, SavePlayPosition = 24, PlayOutPositionX = 25, PlayOutPositionY = 26,
+        SetRecordDefault = 27, SetPlayDefault = 28, Bounce = 29, BreakOutPreSelect = 30, BreakOut = 31, StaticKey = 32,
+        AudioRecordEnable = 33, AudioPlayMute = 34, AudioPlayGroupAssign = 35, AudioGroupAssignEnable = 36,
+        AudioRecordLen = 37, AudioPlayOffset = 38,
     };
     // clang-format on
     static constexpr u8 FIRST_INSTANCE = 0x10, COUNT = 6;

@@ -183,7 +183,7 @@ std::string_view CExtAuxBusName::GetInputName(int bus, int source) const
 {
     if (source < 0 || source >= ROUTER_SOURCES)
         return {};
-    const CExtAuxBus* const router = CDataBase::GetInstance()->GetEntry({CD_ROUTER, 1});
+    const CExtAuxBus* const router = CDataBase::GetInstance()->GetEntry(CExtAuxBus::ADDRESS);
     const TExtAuxBusApplication* const own = router != nullptr ? router->namesOf(bus) : nullptr;
     return terminatedIn((own != nullptr ? *own : record<TExtAuxBusApplication>()).names[source]);
 }

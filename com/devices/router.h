@@ -28,10 +28,11 @@ static_assert(sizeof(TExtAuxBusEnvironment) == 76 && offsetof(TExtAuxBusEnvironm
 
 class CExtAuxBus : public CVideoObject, public DevicePort {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_ROUTER, 1};
     // clang-format off
     enum Kw : u8 {
-        Port = 1, Type, Output, AuxName, Level, OutputCount, LevelCount, AuxAudio, AudioEnable, AuxNameBlock = 11,
-        XBarConfigChanged, OptionList, SetOption,
+        Port = 1, Type = 2, Output = 3, AuxName = 4, Level = 5, OutputCount = 6, LevelCount = 7, AuxAudio = 8,
+        AudioEnable = 9, AuxNameBlock = 11, XBarConfigChanged = 12, OptionList = 13, SetOption = 14,
     };
     // clang-format on
     CExtAuxBus();
@@ -113,7 +114,8 @@ static_assert(sizeof(TXBarEnvironment) == 44);
 // It has no buses here: the switcher's inputs know its outputs.
 class CXBar : public CVideoObject, public DevicePort {
 public:
-    enum Kw : u8 { Port = 1, Type, OptionList, SetOption };
+    static constexpr TCmdDestObj ADDRESS{CD_XBAR, 1};
+    enum Kw : u8 { Port = 1, Type = 2, OptionList = 3, SetOption = 4 };
     CXBar() : CVideoObject(keywords()) {}
 
     bool OnShowState() override;

@@ -54,8 +54,9 @@ enum EVtrCtlState : u8 {
 
 // What keyword TapeMotion asks of a machine, and in which of them it is. Only recorder channels know those from TAPE_DELAY on.
 enum TapeMotion : u8 {
-    TAPE_STOP, TAPE_PLAY, TAPE_REVERSE, TAPE_FORWARD, TAPE_REWIND, TAPE_STILL, TAPE_SHUTTLE, TAPE_JOG, TAPE_VARIABLE,
-    TAPE_RECORD, TAPE_STEP_FORWARD = 14, TAPE_STEP_REVERSE, TAPE_DELAY, TAPE_RECORD_NEW, TAPE_TRIM_OUTER, TAPE_TRIM_INNER
+    TAPE_STOP = 0, TAPE_PLAY = 1, TAPE_REVERSE = 2, TAPE_FORWARD = 3, TAPE_REWIND = 4, TAPE_STILL = 5, TAPE_SHUTTLE = 6,
+    TAPE_JOG = 7, TAPE_VARIABLE = 8, TAPE_RECORD = 9, TAPE_STEP_FORWARD = 14, TAPE_STEP_REVERSE = 15, TAPE_DELAY = 16,
+    TAPE_RECORD_NEW = 17, TAPE_TRIM_OUTER = 18, TAPE_TRIM_INNER = 19,
 };
 
 struct CVTRClipInfo {
@@ -68,9 +69,9 @@ public:
     static constexpr int MODES = 22;  // that TapeMotion takes
     // clang-format off
     enum Kw : u8 {
-        TapeMotion = 0x41, StandBy, TrackBall, TransportTBar, Goto, InMark, OutMark, AutoCue = 0x4A,
-        TransportState = 0x4F, GetAllFileID, FileID, Duration, StartFile, ActiveFilename, IsFileHandling, WorkingFolder,
-        ClearClipList,
+        TapeMotion = 0x41, StandBy = 0x42, TrackBall = 0x43, TransportTBar = 0x44, Goto = 0x45, InMark = 0x46,
+        OutMark = 0x47, AutoCue = 0x4A, TransportState = 0x4F, GetAllFileID = 0x50, FileID = 0x51, Duration = 0x52,
+        StartFile = 0x53, ActiveFilename = 0x54, IsFileHandling = 0x55, WorkingFolder = 0x56, ClearClipList = 0x57,
     };
     // What is shown of keyword TransportState, and the ranges of the lever: up to three times the speed, or up to 32.
     enum Part : u8 {

@@ -28,8 +28,8 @@ class CVideoStoreCommon : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        PixTransferWriteStill = 3, PixTransferReadStill, StillInfos, StillInfo, StillDelete, RenameStill,
-        SetVideoKeyRelation, SetVideoKeyMode1, SetVideoKeyMode2,
+        PixTransferWriteStill = 3, PixTransferReadStill = 4, StillInfos = 5, StillInfo = 6, StillDelete = 7,
+        RenameStill = 8, SetVideoKeyRelation = 9, SetVideoKeyMode1 = 10, SetVideoKeyMode2 = 11,
     };
     // clang-format on
     static constexpr u8 FIRST_INSTANCE = 0x20;
@@ -61,7 +61,7 @@ static_assert(sizeof(TVideoStoreChannel) == 108 && offsetof(TVideoStoreChannel, 
 
 class CVideoStoreChannel : public CVideoObject, public CVqVtrDev {
 public:
-    enum Kw : u8 { Source = 1, ReadOutStill, ReadOutPlay, LoadStill = 16 };  // and those of the transport
+    enum Kw : u8 { Source = 1, ReadOutStill = 2, ReadOutPlay = 3, LoadStill = 16 };  // and those of the transport
     CVideoStoreChannel() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TVideoStoreChannel, transport)) {}
 
     bool Init(TCmdDestObj newAddress) override;

@@ -1,6 +1,7 @@
 #include "com/devices/vtr_emulation.h"
 
 #include "com/core/text.h"
+#include "com/memory/memory.h"
 #include "platform/io/io.h"
 
 const KeywordTable& CVtrEmulation::keywords()
@@ -47,7 +48,7 @@ const CVtrEmulation::Device* CVtrEmulation::GetDeviceByIndex(u8 index)
 {
     enum Kind : u8 { MASTER = 1, MEMORY, EFFECT_CHANNEL, RECORDER };
     static constexpr Device devices[] = {
-        {MASTER, 0, {CD_MASTER_MEMORY, 0}, "MasterMemo"},
+        {MASTER, 0, CMemo::MASTER, "MasterMemo"},
         {MEMORY, 0, {CD_PP, 14}, "PPMemo"},
         {MEMORY, 1, {CD_ME1, 14}, "Me1Memo"},
         {MEMORY, 2, {CD_ME2, 14}, "Me2Memo"},

@@ -21,7 +21,7 @@ static_assert(sizeof(TVtrEmulation) == 4 && sizeof(TVtrEmulationEnvironment) == 
 
 class CVtrEmulation : public CVideoObject, public DevicePort {
 public:
-    enum Kw : u8 { Port = 1, Type, Attach = 4, DeviceNames, Enable };
+    enum Kw : u8 { Port = 1, Type = 2, Attach = 4, DeviceNames = 5, Enable = 6 };
     CVtrEmulation() : CVideoObject(keywords()) {}
 
     struct Device {

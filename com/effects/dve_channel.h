@@ -31,8 +31,9 @@ class CDVxChannel : public CVideoObject, public CVqVtrDev {
 public:
     // clang-format off
     enum Kw : u8 {  // and those of the transport
-        Source = 1, SourceExt, Control = 8, EffectNo, SourceFar, EffectReverse = 14, KeyBusCoupled = 29,
-        EditGotoFrame = 96, EditSetFrame = 103, EditGeometricParam = 105, LastEdit = 127, ChannelMode, SourceInhibit,
+        Source = 1, SourceExt = 2, Control = 8, EffectNo = 9, SourceFar = 10, EffectReverse = 14, KeyBusCoupled = 29,
+        EditGotoFrame = 96, EditSetFrame = 103, EditGeometricParam = 105, LastEdit = 127, ChannelMode = 128,
+        SourceInhibit = 129,
     };
     // clang-format on
     enum Mode : u8 { EDIT = 1, PLAY };

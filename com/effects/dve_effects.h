@@ -36,9 +36,10 @@ class CDVxCommon : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        LoadPlay = 1, LoadEdit, SaveEffect, EffectIdent, ReloadWorkBuffer, SaveWorkBuffer, DeleteEffect, CopyEffect,
-        MoveEffect, SwapEffects, CharGenSize = 13, SlaveMask, OutputCrossbar, ArchitectureGroup, ArchitectureInput,
-        ArchitectureOutput, ArchitectureGlobal, EffectInfo = 21, CurrentEffects, PlaybackMode = 24, DeleteProtect = 47,
+        LoadPlay = 1, LoadEdit = 2, SaveEffect = 3, EffectIdent = 4, ReloadWorkBuffer = 5, SaveWorkBuffer = 6,
+        DeleteEffect = 7, CopyEffect = 8, MoveEffect = 9, SwapEffects = 10, CharGenSize = 13, SlaveMask = 14,
+        OutputCrossbar = 15, ArchitectureGroup = 16, ArchitectureInput = 17, ArchitectureOutput = 18,
+        ArchitectureGlobal = 19, EffectInfo = 21, CurrentEffects = 22, PlaybackMode = 24, DeleteProtect = 47,
     };
     // clang-format on
     static constexpr TCmdDestObj ADDRESS{CD_DVE, 0x20};

@@ -49,16 +49,19 @@ class CTEMaster : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        RecallRegister = 1, Run, Stop, ControlRun, Reverse, Rewind, FastForward, AutoRun = 9, Store = 16, Save,
-        StartUpLoad, Load, RestoreToDefault, DeleteEffect, InsertBefore = 23, InsertAfter, EffectDuration,
-        ConstantDuration, StartTime, Modify, DeleteKeyframe, EffectCutCopyPasteSwap, KeyframeCutCopyPaste,
-        KeyframeDuration = 33, SetPause, InsertUserWait, EditMode = 37, GangEditMask, Enable, Delegate, Lock,
-        UsePriorities, PlaybackMode, EnableByEffect, SavedHoldmarkMode = 46, EditCursorTime = 48, GoToKeyframe,
-        EffectPositions, ChannelEffects = 57, EffectName, EffectInfo = 60, HoldmarkMode = 62, TapeMotion = 65,
+        RecallRegister = 1, Run = 2, Stop = 3, ControlRun = 4, Reverse = 5, Rewind = 6, FastForward = 7, AutoRun = 9,
+        Store = 16, Save = 17, StartUpLoad = 18, Load = 19, RestoreToDefault = 20, DeleteEffect = 21, InsertBefore = 23,
+        InsertAfter = 24, EffectDuration = 25, ConstantDuration = 26, StartTime = 27, Modify = 28, DeleteKeyframe = 29,
+        EffectCutCopyPasteSwap = 30, KeyframeCutCopyPaste = 31, KeyframeDuration = 33, SetPause = 34,
+        InsertUserWait = 35, EditMode = 37, GangEditMask = 38, Enable = 39, Delegate = 40, Lock = 41,
+        UsePriorities = 42, PlaybackMode = 43, EnableByEffect = 44, SavedHoldmarkMode = 46, EditCursorTime = 48,
+        GoToKeyframe = 49, EffectPositions = 50, ChannelEffects = 57, EffectName = 58, EffectInfo = 60,
+        HoldmarkMode = 62, TapeMotion = 65,
     };
     enum Motion : u8 {
-        STOP, PLAY, REVERSE_PLAY, FAST_FORWARD, REWIND, STILL, SHUTTLE, JOG, VARIABLE, RECORD, PAUSE, PLAY_TIMECODE,
-        PLAY_FADER_A, PLAY_FADER_R, STEP_FORWARD, STEP_REVERSE,
+        STOP = 0, PLAY = 1, REVERSE_PLAY = 2, FAST_FORWARD = 3, REWIND = 4, STILL = 5, SHUTTLE = 6, JOG = 7,
+        VARIABLE = 8, RECORD = 9, PAUSE = 10, PLAY_TIMECODE = 11, PLAY_FADER_A = 12, PLAY_FADER_R = 13,
+        STEP_FORWARD = 14, STEP_REVERSE = 15,
     };
     // clang-format on
     static constexpr u8 INSTANCE = 0xA0;  // in an M/E

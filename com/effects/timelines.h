@@ -26,7 +26,7 @@ struct CTimelineDataView {
 
 class CTimelinesVidObj : public CVideoObject {
 public:
-    enum Kw : u8 { TimelineDataView = 1, ProjectedKFLine, TimelineRunCursors };
+    enum Kw : u8 { TimelineDataView = 1, ProjectedKFLine = 2, TimelineRunCursors = 3 };
     enum Level : u8 { MASTER, FIRST_CHANNEL, FIRST_GLOBAL = 5, LEVELS = 9 };
     static constexpr TCmdDestObj ADDRESS{CD_TIMELINES, 1};
 

@@ -10,10 +10,12 @@
 
 class CAppControl : public CMessageTarget {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_MAINFRAME, 2};
     // clang-format off
     enum Kw : u8 {
-        AllocateResource = 2, DataBaseAppliState = 17, LoadApplication = 32, LoadAppliReady, LoadAppliInProc,
-        DeleteAppliReady = 37, DeleteAppliInProc, StoreApplication = 41, StoreAppliReady, StoreAppliInProc,
+        AllocateResource = 2, DataBaseAppliState = 17, LoadApplication = 32, LoadAppliReady = 33, LoadAppliInProc = 34,
+        DeleteAppliReady = 37, DeleteAppliInProc = 38, StoreApplication = 41, StoreAppliReady = 42,
+        StoreAppliInProc = 43,
     };
     // clang-format on
     CAppControl() : CMessageTarget(keywords()) {}

@@ -1,5 +1,6 @@
 #include "com/files/application_load.h"
 
+#include "com/files/application_control.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
@@ -15,7 +16,7 @@
 
 #include <algorithm>
 
-static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2};
+static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS;
 enum : u8 { LOAD_READY = 33, LOAD_PROGRESS = 34, STORE_READY = 42, STORE_PROGRESS = 43 };
 
 static const KeywordTable noKeywords(records<>(), {}, 0);

@@ -18,6 +18,7 @@ struct TAppLoad {
 
 class CAppLoad : public CMessageTarget {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_SYSTEM, 3};
     CAppLoad();
 
     // Takes a job. A store begins at once, a load when the panel attaches to its mainframe again. False: another job is

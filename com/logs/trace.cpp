@@ -3,6 +3,8 @@
 #include "com/messages/command.h"
 #include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/system/diagnosis.h"
+#include "com/system/system.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -14,9 +16,9 @@ CCmdTrace* CCmdTrace::recording = nullptr;
 
 bool isConfidential(TCmdDestObj destination, u8 kw)
 {
-    if (destination == TCmdDestObj{CD_SYSTEM, 1})
+    if (destination == CSystem::ADDRESS)
         return kw == 16 || kw == 19 || kw == 21;  // login, users and their passwords
-    return (destination == TCmdDestObj{CD_SYSTEM, 4} || destination == TCmdDestObj{CD_SYSTEM, 5}) && kw == 8;
+    return (destination == CDiagnoseBase::OF_MAINFRAME || destination == CDiagnoseBase::OF_PANEL) && kw == 8;
 }
 
 // --- the record --------------------------------------------------------------------------------------------------

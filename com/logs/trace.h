@@ -31,6 +31,7 @@ static_assert(sizeof(TCmdTrace) == 2416 && offsetof(TCmdTrace, entries) == 14);
 
 class CCmdTrace : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_SYSTEM, 0x10};
     CCmdTrace();
     ~CCmdTrace() override;
 

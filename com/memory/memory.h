@@ -59,17 +59,21 @@ class CMemo : public CVideoObject, public CVqVtrDev {
 public:
     // clang-format off
     enum Kw : u8 {
-        Select = 1, Operation, RecallSnapshot, StoreSnapshot, Undo = 6, ModifyAllKeyframes, DefineMemo, BgdXptDisable,
-        KeyXptDisable, WholeDefineMemo, Relocate, DefineRelocation, TBar = 16, TBarDirection, PlayDirection, Reverse,
-        FlipFlop, StopNextKFrame, Pause, Loop, AutoTime, Trajectory, Tension, Bias, Continuity, Weight, Countdown,
-        InitRegisterList, SeqObjectRequest, SequenceObject, TotalObjects, TotalTime, CursorIndex, CursorTime, View,
-        Name, Space, FileInfo, Dir, Rename, Reassign, Copy, Delete, DeleteProtect, UndoEnable, DefMemoAutoRecall,
-        AutoRun, UndoEdit, EffectDissolve, EffectDuration, CopyRegFromTo = 58, TransportTBar = 68,
+        Select = 1, Operation = 2, RecallSnapshot = 3, StoreSnapshot = 4, Undo = 6, ModifyAllKeyframes = 7,
+        DefineMemo = 8, BgdXptDisable = 9, KeyXptDisable = 10, WholeDefineMemo = 11, Relocate = 12,
+        DefineRelocation = 13, TBar = 16, TBarDirection = 17, PlayDirection = 18, Reverse = 19, FlipFlop = 20,
+        StopNextKFrame = 21, Pause = 22, Loop = 23, AutoTime = 24, Trajectory = 25, Tension = 26, Bias = 27,
+        Continuity = 28, Weight = 29, Countdown = 30, InitRegisterList = 31, SeqObjectRequest = 32, SequenceObject = 33,
+        TotalObjects = 34, TotalTime = 35, CursorIndex = 36, CursorTime = 37, View = 38, Name = 39, Space = 40,
+        FileInfo = 41, Dir = 42, Rename = 43, Reassign = 44, Copy = 45, Delete = 46, DeleteProtect = 47,
+        UndoEnable = 48, DefMemoAutoRecall = 49, AutoRun = 50, UndoEdit = 51, EffectDissolve = 52, EffectDuration = 53,
+        CopyRegFromTo = 58, TransportTBar = 68,
     };
     enum Side : u8 { PROGRAM, PRESET };
-    enum Mode : u8 { STOP, CUT, AUTO, EDIT = 4, FADE, ATL };
+    enum Mode : u8 { STOP = 0, CUT = 1, AUTO = 2, EDIT = 4, FADE = 5, ATL = 6 };
     // clang-format on
     static constexpr u8 INSTANCE = 14;  // in an M/E
+    static constexpr TCmdDestObj MASTER{CD_MASTER_MEMORY, 0};
     CMemo() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TMemoState, transport)) {}
 
     const TRegisterListEntry& registerAt(int index) const;  // an empty one where there is none

@@ -14,7 +14,7 @@ struct TRegisterListEntry {
 };
 static_assert(sizeof(TRegisterListEntry) == 192 && offsetof(TRegisterListEntry, longName) == 24);
 
-enum RegisterType : u8 { EMPTY_REGISTER, SNAPSHOT, TIMELINE, ATL_REGISTER };
+enum RegisterType : u8 { EMPTY_REGISTER = 0, SNAPSHOT = 1, TIMELINE = 2, ATL_REGISTER = 3 };
 
 inline constexpr int REGISTERS = 100;  // of each memory
 std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory);

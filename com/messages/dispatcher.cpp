@@ -1,5 +1,7 @@
 #include "com/messages/dispatcher.h"
 
+#include "com/core/shared_numbers.h"
+#include "com/files/application_control.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
@@ -11,6 +13,8 @@
 #include "com/core/tasks.h"
 #include "com/logs/trace.h"
 #include "com/network/addresses.h"
+#include "com/settings/application_settings.h"
+#include "com/system/system.h"
 #include "platform/io/io.h"
 
 static CMsgDispatcher* instance = nullptr;
@@ -29,23 +33,27 @@ void CMsgDispatcher::DeleteInstance() { delete std::exchange(instance, nullptr);
 // Until the panel runs normally it listens only to what serves its attachment.
 static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
 {
+    constexpr u8 ANY = 0xFF;
     struct Admitted {
         EOpPhase phase;
-        u8 cd;
-        int co;  // -1: any
+        TCmdDestObj object;
         u8 firstKw, lastKw;
     };
     static constexpr Admitted ADMITTED[] = {
-        {OP_I_TRY, CD_SYSTEM, -1, 0x00, 0x03},     {OP_INIT, CD_SYSTEM, -1, 0x00, 0x33},
-        {OP_INIT, CD_APPLICATION, -1, 0x01, 0x01}, {OP_INIT, CD_MAINFRAME, 2, 0x11, 0x11},
-        {OP_INIT, CD_MAINFRAME, 2, 0x21, 0x22},    {OP_INIT, CD_PANEL, 1, 0x30, 0x30},
-        {OP_INIT, CD_PANEL, 1, 0x32, 0x32},
+        {OP_I_TRY, {CD_SYSTEM, ANY}, 0, CSystem::IAmReady},
+        {OP_INIT, {CD_SYSTEM, ANY}, 0, CSystem::VQPing},
+        {OP_INIT, {CD_APPLICATION, ANY}, CAppSettings::ApplicationName, CAppSettings::ApplicationName},
+        {OP_INIT, CAppControl::ADDRESS, CAppControl::DataBaseAppliState, CAppControl::DataBaseAppliState},
+        {OP_INIT, CAppControl::ADDRESS, CAppControl::LoadAppliReady, CAppControl::LoadAppliInProc},
+        {OP_INIT, PanelObject::ADDRESS, PanelObject::YMenuButton, PanelObject::YMenuButton},
+        {OP_INIT, PanelObject::ADDRESS, PanelObject::OperationPhase, PanelObject::OperationPhase},
     };
     if (operationPhase == OP_NORMAL)
         return true;
     for (const Admitted& row : ADMITTED)
-        if (row.phase == operationPhase && row.cd == msg.destination.cd &&
-            (row.co < 0 || row.co == msg.destination.co) && msg.kw >= row.firstKw && msg.kw <= row.lastKw)
+        if (row.phase == operationPhase && row.object.cd == msg.destination.cd &&
+            (row.object.co == ANY || row.object.co == msg.destination.co) && msg.kw >= row.firstKw &&
+            msg.kw <= row.lastKw)
             return true;
     return false;
 }
@@ -252,7 +260,7 @@ bool CMsgDispatcher::DispatchOutgoingMsg(std::span<const u8> messages, std::size
 
 // --- state -------------------------------------------------------------------------------------------------------
 
-int CMsgDispatcher::GetStatus() const { return CDataBase::GetInstance()->GetEntryMsgTarget({CD_SYSTEM, 1}) ? 0 : 1; }
+int CMsgDispatcher::GetStatus() const { return CDataBase::GetInstance()->GetEntryMsgTarget(CSystem::ADDRESS) ? 0 : 1; }
 
 bool CMsgDispatcher::OnShowState()
 {

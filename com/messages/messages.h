@@ -13,14 +13,14 @@
 // --- what travels with a message ---------------------------------------------------------------------------------
 
 enum EArgClass : u8 {
-    AC_RESERVED,
-    AC_SET_ABSOLUTE,
-    AC_INCREMENT,
-    AC_READ,
-    AC_ANSWER,
-    AC_SET_ABS_INTP,
-    AC_INCREMENT_INTP,
-    AC_EVENT,
+    AC_RESERVED = 0,
+    AC_SET_ABSOLUTE = 1,
+    AC_INCREMENT = 2,
+    AC_READ = 3,
+    AC_ANSWER = 4,
+    AC_SET_ABS_INTP = 5,
+    AC_INCREMENT_INTP = 6,
+    AC_EVENT = 7,
 };
 
 // Where a message goes. All other numbers are groups of receivers that get feedback, as 1 and 2 are.

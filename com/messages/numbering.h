@@ -39,7 +39,7 @@ private:
 
 class CMessageCheck : public CContinuityCheck {
 public:
-    enum Command : u32 { EVALUATE, SET_STEP, REPORT_ALL, FORGET };
+    enum Command : u32 { EVALUATE = 0, SET_STEP = 1, REPORT_ALL = 2, FORGET = 3 };
 
     // The key is the stream's number and, above it, the last two octets of the sender's address.
     void Evaluate(u32 key, u32 command, u32 value);

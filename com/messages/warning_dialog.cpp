@@ -4,7 +4,7 @@
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 
-static constexpr TCmdDestObj TARGET{CD_SYSTEM, 2};
+static constexpr TCmdDestObj TARGET = CWarningTarget::ADDRESS;
 
 // --- asking ------------------------------------------------------------------------------------------------------
 

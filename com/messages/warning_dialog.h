@@ -38,7 +38,8 @@ private:
 // The object that gets the questions for this panel: the menu reads them here.
 class CWarningTarget : public CMessageTarget {
 public:
-    enum Kw : u8 { WarningDialogOn = 1, WarningDialog, Reserved };
+    static constexpr TCmdDestObj ADDRESS{CD_SYSTEM, 2};
+    enum Kw : u8 { WarningDialogOn = 1, WarningDialog = 2, Reserved = 3 };
 
     static CWarningTarget* GetInstance();
     ~CWarningTarget() override;

@@ -9,6 +9,7 @@
 
 class CAsyncDetector : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_MAINFRAME, 0x11};
     enum Kw : u8 { AsyncInfo = 1 };
     CAsyncDetector() : CVideoObject(keywords()) {}
 

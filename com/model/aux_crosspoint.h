@@ -25,10 +25,11 @@ class CAuxCrosspoint : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        SetAux = 1, PermanentInput, OutputRound8, CoupledTo, CoupleMode, Bypass, SetExtAux = 14, AuxBusRange,
-        CorrBrightness = 17, CorrContrast, CorrSaturation, CorrBalance, CorrOff, CorrReset,
-        TitleOn = 26, TitleDefault, TitleLeft, TitleRight, TitleTop, TitleBottom,
-        CenterCrossOn, CenterCrossDefault, CenterCrossHPos, CenterCrossVPos,
+        SetAux = 1, PermanentInput = 2, OutputRound8 = 3, CoupledTo = 4, CoupleMode = 5, Bypass = 6, SetExtAux = 14,
+        AuxBusRange = 15, CorrBrightness = 17, CorrContrast = 18, CorrSaturation = 19, CorrBalance = 20, CorrOff = 21,
+        CorrReset = 22,
+        TitleOn = 26, TitleDefault = 27, TitleLeft = 28, TitleRight = 29, TitleTop = 30, TitleBottom = 31,
+        CenterCrossOn = 32, CenterCrossDefault = 33, CenterCrossHPos = 34, CenterCrossVPos = 35,
     };
     // clang-format on
     CAuxCrosspoint() : CVideoObject(keywords()) {}

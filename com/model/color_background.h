@@ -25,9 +25,11 @@ class CColorBackground : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        Source = 1, OutputMode, Freeze,
-        ColGenLimit = 96, ColGenLimitOn, ColGenFloat, ColGenSoft, ColGenPosition, ColGenAngle,
-        ColGen1Hue, ColGen1Chroma, ColGen1Lum, ColGen1Illegal, ColGen2Hue, ColGen2Chroma, ColGen2Lum, ColGen2Illegal,
+        Source = 1, OutputMode = 2, Freeze = 3,
+        ColGenLimit = 96, ColGenLimitOn = 97, ColGenFloat = 98, ColGenSoft = 99, ColGenPosition = 100,
+        ColGenAngle = 101,
+        ColGen1Hue = 102, ColGen1Chroma = 103, ColGen1Lum = 104, ColGen1Illegal = 105, ColGen2Hue = 106,
+        ColGen2Chroma = 107, ColGen2Lum = 108, ColGen2Illegal = 109,
     };
     // clang-format on
     CColorBackground() : CVideoObject(keywords()) {}

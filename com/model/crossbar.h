@@ -15,7 +15,7 @@ static_assert(sizeof(TCrossbar) == 20 && offsetof(TCrossbar, programHold) == 12)
 
 class CCrossbar : public CVideoObject {
 public:
-    enum Kw : u8 { SetProgram = 1, SetPreset, FillSource, KeySource, MemoPgmHold = 7, MemoPstHold };
+    enum Kw : u8 { SetProgram = 1, SetPreset = 2, FillSource = 3, KeySource = 4, MemoPgmHold = 7, MemoPstHold = 8 };
     static constexpr u8 INSTANCE = 1;
     CCrossbar() : CVideoObject(keywords()) {}
 

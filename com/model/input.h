@@ -33,17 +33,18 @@ class CVideoInput : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        CorrBrightness = 1, CorrContrast, CorrSaturation, CorrBalance, CorrOff, CorrReset,
-        VideoIdent, KeyCoupled, LongVideoIdent, RealInput, PrerollDuration, TriggerEnable, TriggerCommand,
-        IdentXBarOutput, IdentXBarActive, Uncalibrate, IdentXBarLevel, EnvShortVideoIdent, EnvLongVideoIdent,
-        EnvKeyCoupled, EnvKeyKnown, EnvShapedVideo, EnvClipHi, EnvClipLo, PatternNumber, EnvSetClipLoHiUnity = 32,
-        RgbCorrRedReset, RgbCorrRedOn, RgbCorrRedBlack, RgbCorrRedWhite, RgbCorrRedGain, RgbCorrRedGamma,
-        RgbCorrRedUncalibrate, RgbCorrRedLift,
-        RgbCorrGreenReset, RgbCorrGreenOn, RgbCorrGreenBlack, RgbCorrGreenWhite, RgbCorrGreenGain, RgbCorrGreenGamma,
-        RgbCorrGreenUncalibrate, RgbCorrGreenLift,
-        RgbCorrBlueReset, RgbCorrBlueOn, RgbCorrBlueBlack, RgbCorrBlueWhite, RgbCorrBlueGain, RgbCorrBlueGamma,
-        RgbCorrBlueUncalibrate, RgbCorrBlueLift,
-        RgbCorrSyncMask,
+        CorrBrightness = 1, CorrContrast = 2, CorrSaturation = 3, CorrBalance = 4, CorrOff = 5, CorrReset = 6,
+        VideoIdent = 7, KeyCoupled = 8, LongVideoIdent = 9, RealInput = 10, PrerollDuration = 11, TriggerEnable = 12,
+        TriggerCommand = 13, IdentXBarOutput = 14, IdentXBarActive = 15, Uncalibrate = 16, IdentXBarLevel = 17,
+        EnvShortVideoIdent = 18, EnvLongVideoIdent = 19, EnvKeyCoupled = 20, EnvKeyKnown = 21, EnvShapedVideo = 22,
+        EnvClipHi = 23, EnvClipLo = 24, PatternNumber = 25, EnvSetClipLoHiUnity = 32, RgbCorrRedReset = 33,
+        RgbCorrRedOn = 34, RgbCorrRedBlack = 35, RgbCorrRedWhite = 36, RgbCorrRedGain = 37, RgbCorrRedGamma = 38,
+        RgbCorrRedUncalibrate = 39, RgbCorrRedLift = 40,
+        RgbCorrGreenReset = 41, RgbCorrGreenOn = 42, RgbCorrGreenBlack = 43, RgbCorrGreenWhite = 44,
+        RgbCorrGreenGain = 45, RgbCorrGreenGamma = 46, RgbCorrGreenUncalibrate = 47, RgbCorrGreenLift = 48,
+        RgbCorrBlueReset = 49, RgbCorrBlueOn = 50, RgbCorrBlueBlack = 51, RgbCorrBlueWhite = 52, RgbCorrBlueGain = 53,
+        RgbCorrBlueGamma = 54, RgbCorrBlueUncalibrate = 55, RgbCorrBlueLift = 56,
+        RgbCorrSyncMask = 57,
     };
     // clang-format on
     CVideoInput() : CVideoObject(keywords()) {}

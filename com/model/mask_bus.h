@@ -13,7 +13,7 @@ static_assert(sizeof(TMaskBus) == 8);
 
 class CMaskBus : public CVideoObject {
 public:
-    enum Kw : u8 { Input = 1, Clip, Gain };
+    enum Kw : u8 { Input = 1, Clip = 2, Gain = 3 };
     static constexpr u8 INSTANCE = 3;
     CMaskBus() : CVideoObject(keywords()) {}
 

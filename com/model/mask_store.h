@@ -16,8 +16,8 @@ class CMaskStore : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        StoreSource = 1, PaintMode, PaintClear, PaintCursor, Freeze, OutputMode, PositionH, PositionV, Center,
-        PaintModeAndCursor,
+        StoreSource = 1, PaintMode = 2, PaintClear = 3, PaintCursor = 4, Freeze = 5, OutputMode = 6, PositionH = 7,
+        PositionV = 8, Center = 9, PaintModeAndCursor = 10,
     };
     // clang-format on
     static constexpr u8 INSTANCE = 0x30;
@@ -27,7 +27,7 @@ public:
     bool OnShowState() override;
 
 private:
-    enum Mode : u8 { FREE, PAINT, RUBOUT, SHIFT };
+    enum Mode : u8 { FREE = 0, PAINT = 1, RUBOUT = 2, SHIFT = 3 };
 
     static const KeywordTable& keywords();
     void setForKey(CVideoObjectMsg& msg, const Keyword& row);

@@ -29,12 +29,14 @@ class CMeMisc : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        ReplaceAsync = 1, ReEntryFeed, VIntervalBlack, OutputRound8PGM, OutputRound8PST, LookAheadPVW, FxSend,
-        AuxPvwBus, AuxPvwMode, FieldDominance, OperationMode, Clean2Out, DefaultPreview, PermDSK_PVW, PGM_Connector,
-        SelectedDve, LoopOver, AttachedGPOEnable, KeyDrop, BlackPstAbort, TransitionAbort, FtbCancel, Format16To9,
-        MeCoupleTo, MeCoupleSubstPgmPst, MeCoupleSubstKey, MeCoupleKeyEnable, MeCoupleTransEnable, SelectedDveControl,
-        SetMeOutputConfig, DvxChannelAvailable, AutoTransitionAbort, DskOptionEnable, EnableBusEvent,
-        EnableCutBusEvent, FlexiKeyAssignment, PvwAssignment,
+        ReplaceAsync = 1, ReEntryFeed = 2, VIntervalBlack = 3, OutputRound8PGM = 4, OutputRound8PST = 5,
+        LookAheadPVW = 6, FxSend = 7, AuxPvwBus = 8, AuxPvwMode = 9, FieldDominance = 10, OperationMode = 11,
+        Clean2Out = 12, DefaultPreview = 13, PermDSK_PVW = 14, PGM_Connector = 15, SelectedDve = 16, LoopOver = 17,
+        AttachedGPOEnable = 18, KeyDrop = 19, BlackPstAbort = 20, TransitionAbort = 21, FtbCancel = 22,
+        Format16To9 = 23, MeCoupleTo = 24, MeCoupleSubstPgmPst = 25, MeCoupleSubstKey = 26, MeCoupleKeyEnable = 27,
+        MeCoupleTransEnable = 28, SelectedDveControl = 29, SetMeOutputConfig = 30, DvxChannelAvailable = 31,
+        AutoTransitionAbort = 32, DskOptionEnable = 33, EnableBusEvent = 34, EnableCutBusEvent = 35,
+        FlexiKeyAssignment = 36, PvwAssignment = 37,
     };
     // clang-format on
     static constexpr u8 INSTANCE = 0x40;

@@ -35,12 +35,14 @@ class CScaler : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        InputVideoStandard = 1, CurrentInputVideoStandard, OutputVideoStandard, Bypass, DeInterlacerMode,
-        DetailEnhancement, DetailEnhancementThreshold, DetailEnhancementOn, NoiseReduction, NoiseReductionOn, Freeze,
-        AspectRatioConversion, Zoom, ZoomAspect, Pan, Tilt, Size, Aspect, HPosition, VPosition, VRefOffset, HRefOffset,
-        PanoramaRight, PanoramaLeft, PanoramaTop, PanoramaBottom, Reset, CropRight, CropLeft, CropTop, CropBottom,
-        CropOn, ColorBGNDLimit = 64, ColorBGNDLimitOn, ColorBGNDHue = 70, ColorBGNDChroma, ColorBGNDLum,
-        ColorBGNDIllegal, SaveSetting = 96, RecallSetting, DefaultSetting,
+        InputVideoStandard = 1, CurrentInputVideoStandard = 2, OutputVideoStandard = 3, Bypass = 4,
+        DeInterlacerMode = 5, DetailEnhancement = 6, DetailEnhancementThreshold = 7, DetailEnhancementOn = 8,
+        NoiseReduction = 9, NoiseReductionOn = 10, Freeze = 11, AspectRatioConversion = 12, Zoom = 13, ZoomAspect = 14,
+        Pan = 15, Tilt = 16, Size = 17, Aspect = 18, HPosition = 19, VPosition = 20, VRefOffset = 21, HRefOffset = 22,
+        PanoramaRight = 23, PanoramaLeft = 24, PanoramaTop = 25, PanoramaBottom = 26, Reset = 27, CropRight = 28,
+        CropLeft = 29, CropTop = 30, CropBottom = 31, CropOn = 32, ColorBGNDLimit = 64, ColorBGNDLimitOn = 65,
+        ColorBGNDHue = 70, ColorBGNDChroma = 71, ColorBGNDLum = 72, ColorBGNDIllegal = 73, SaveSetting = 96,
+        RecallSetting = 97, DefaultSetting = 98,
     };
     // clang-format on
     CScaler();

@@ -17,7 +17,7 @@ static_assert(sizeof(TScalerSettings) == 3456);
 
 class CScalerSettings : public CVideoObject {
 public:
-    enum Kw : u8 { CheckAndInit = 1, SettingDefault, SettingComment, AllSettingComments };
+    enum Kw : u8 { CheckAndInit = 1, SettingDefault = 2, SettingComment = 3, AllSettingComments = 4 };
     CScalerSettings() : CVideoObject(keywords()) {}
 
     // The sets are counted from 0. False: there is no such set.

@@ -17,7 +17,7 @@ static_assert(sizeof(TSrcSubstTable) == 2056);
 
 class CSrcSubstTable : public CVideoObject {
 public:
-    enum Kw : u8 { SrcSubst = 1, TableName };
+    enum Kw : u8 { SrcSubst = 1, TableName = 2 };
     CSrcSubstTable() : CVideoObject(keywords()) {}
 
     static bool SubstitutionValid(const TSubsTabEntry& entry);

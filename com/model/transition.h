@@ -6,17 +6,17 @@
 #include "com/messages/video_object.h"
 
 enum VideoComponent {
-    VC_ADD_RATIO,
-    VC_BGND,
-    VC_BGND_PST,
-    VC_KEY_1,
+    VC_ADD_RATIO = 0,
+    VC_BGND = 1,
+    VC_BGND_PST = 2,
+    VC_KEY_1 = 3,
     VC_KEY_4 = 6,
-    VC_FTB,  // fade to black
-    VC_EXTERNAL_1,
+    VC_FTB = 7,  // fade to black
+    VC_EXTERNAL_1 = 8,
     VC_EXTERNAL_3 = 10,
-    VID_COMP_COUNT = 16
+    VID_COMP_COUNT = 16,
 };
-enum ETransType : u8 { T_UNDEFINED, T_MIX, T_ADD, T_WIPE_1, T_WIPE_2, T_DVE };
+enum ETransType : u8 { T_UNDEFINED = 0, T_MIX = 1, T_ADD = 2, T_WIPE_1 = 3, T_WIPE_2 = 4, T_DVE = 5 };
 enum FadeDirection : u8 { FADE_OUT, FADE_IN };
 inline constexpr int VC_AMOUNT_MAX = 32767;  // fully visible
 
@@ -70,16 +70,20 @@ class CTransi : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        Layered = 1, NextTrans, NextTransBits, TransitionType, StartAuto, Cut, TransMethod, VFadeVia, TransCurve,
-        AutoTime, Fader, FaderDirection, Transition, VCAmount, TransDir, TransPVW, LayerPriority, KeyPriority, Limit,
-        LimitOn, FaderActive, AllStop, PVWMode, Countdown, Extra, Loop, LoopedComp, CompMiscFunc, BgndDveDefault,
-        SetLimit, SetPrev, CompMiscFuncExt, NonLayeredKey3 = 34, PanelSwitchPgmPst, VirtualSetMode = 37,
-        CombinedFxComponent, KeyPriorityActive, TransOffsetOnline, TransOffsetOffline, OffsetActivate, CopyOffsetValue,
-        OffsetDirection, OffsetReverse, OffsetNReverse, Key4NonReturn, KeyPreviewPriority, VisibleComponente,
-        EnableNorvexPolymix, ColorBorderWidth = 80, ColorBorderOn, ColorSymmetrie, ColorDirection, ColorFlipFlop,
-        ColorPatternSource, ColorPatternSoftness, ColorBorderSoftnessOn = 95, ColorWashLimitOn = 113, ColorWashFloat,
-        ColorWashSoftness, ColorWashPosition, ColorWashOffset, ColorBorder1Hue, ColorBorder1Chroma, ColorBorder1Lum,
-        ColorBorder2Hue = 122, ColorBorder2Chroma, ColorBorder2Lum, ColorBorder1Source = 126, ColorBorder2Source,
+        Layered = 1, NextTrans = 2, NextTransBits = 3, TransitionType = 4, StartAuto = 5, Cut = 6, TransMethod = 7,
+        VFadeVia = 8, TransCurve = 9, AutoTime = 10, Fader = 11, FaderDirection = 12, Transition = 13, VCAmount = 14,
+        TransDir = 15, TransPVW = 16, LayerPriority = 17, KeyPriority = 18, Limit = 19, LimitOn = 20, FaderActive = 21,
+        AllStop = 22, PVWMode = 23, Countdown = 24, Extra = 25, Loop = 26, LoopedComp = 27, CompMiscFunc = 28,
+        BgndDveDefault = 29, SetLimit = 30, SetPrev = 31, CompMiscFuncExt = 32, NonLayeredKey3 = 34,
+        PanelSwitchPgmPst = 35, VirtualSetMode = 37, CombinedFxComponent = 38, KeyPriorityActive = 39,
+        TransOffsetOnline = 40, TransOffsetOffline = 41, OffsetActivate = 42, CopyOffsetValue = 43,
+        OffsetDirection = 44, OffsetReverse = 45, OffsetNReverse = 46, Key4NonReturn = 47, KeyPreviewPriority = 48,
+        VisibleComponente = 49, EnableNorvexPolymix = 50, ColorBorderWidth = 80, ColorBorderOn = 81,
+        ColorSymmetrie = 82, ColorDirection = 83, ColorFlipFlop = 84, ColorPatternSource = 85,
+        ColorPatternSoftness = 86, ColorBorderSoftnessOn = 95, ColorWashLimitOn = 113, ColorWashFloat = 114,
+        ColorWashSoftness = 115, ColorWashPosition = 116, ColorWashOffset = 117, ColorBorder1Hue = 118,
+        ColorBorder1Chroma = 119, ColorBorder1Lum = 120, ColorBorder2Hue = 122, ColorBorder2Chroma = 123,
+        ColorBorder2Lum = 124, ColorBorder1Source = 126, ColorBorder2Source = 127,
     };
     // clang-format on
     static constexpr u8 INSTANCE = 8;

@@ -35,19 +35,24 @@ class CWipe : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        PatternNo = 1, PatternNoCombine, PatternNoUser, ModifiersAvailable, ResetModifiers, SoftnessOn, Softness,
-        SoftnessSymetry, BorderOn, BorderWidth, BorderOpacity, RotationOn, RotationMode, RotationCouple, RotationAngle,
-        RotationSpeed, PositionOn, ExtPositionOn, PositionCouple, PositionH, PositionV, PositionCenter, Size,
-        PatterNoBasic, PatternMemoryOn, CpPositionOn, CpExtPositionOn, VideoInBorderOn, MultiOn = 32, OMulti, HMulti,
-        VMulti, XMulti, AspectOn, Ratio, StretchH, StretchV, ModulationFrequency, ModulationOn, ModulationLock,
-        ModulationShape = 45, ModulationShift, ModulationSpeed, ModulationAmplitude, ModulationDirection, MatrixModifOn,
-        MatrixHMulti, MatrixVMulti, MatrixBlockSize, NormalReverse = 56, Reverse, DirectionWipe, TextureOn, TextureGrab,
-        UserWipeName, StoreUserWipe, DeleteUserWipe, UndoRecall, Combine = 66, CombineMode, CombineOn, FileSize = 71,
-        Format16To9, ModulationOnV, ModulationLockV, ModulationFrequencyV, ModulationAmplitudeV, ModulationShapeV,
-        ModulationShiftV, ModulationSpeedV, DrvActualClip, DrvBendClip, DrvBendSize, SplitOn = 84, SplitOffset,
-        InitPatternList = 96, ColBorderLimit = 112, ColBorderLimitOn, ColBorderFloat, ColBorderSoft, ColBorderPosition,
-        ColBorderAngle, ColBorder1Hue, ColBorder1Chroma, ColBorder1Lum, ColBorder1Illegal, ColBorder2Hue,
-        ColBorder2Chroma, ColBorder2Lum, ColBorder2Illegal,
+        PatternNo = 1, PatternNoCombine = 2, PatternNoUser = 3, ModifiersAvailable = 4, ResetModifiers = 5,
+        SoftnessOn = 6, Softness = 7, SoftnessSymetry = 8, BorderOn = 9, BorderWidth = 10, BorderOpacity = 11,
+        RotationOn = 12, RotationMode = 13, RotationCouple = 14, RotationAngle = 15, RotationSpeed = 16,
+        PositionOn = 17, ExtPositionOn = 18, PositionCouple = 19, PositionH = 20, PositionV = 21, PositionCenter = 22,
+        Size = 23, PatterNoBasic = 24, PatternMemoryOn = 25, CpPositionOn = 26, CpExtPositionOn = 27,
+        VideoInBorderOn = 28, MultiOn = 32, OMulti = 33, HMulti = 34, VMulti = 35, XMulti = 36, AspectOn = 37,
+        Ratio = 38, StretchH = 39, StretchV = 40, ModulationFrequency = 41, ModulationOn = 42, ModulationLock = 43,
+        ModulationShape = 45, ModulationShift = 46, ModulationSpeed = 47, ModulationAmplitude = 48,
+        ModulationDirection = 49, MatrixModifOn = 50, MatrixHMulti = 51, MatrixVMulti = 52, MatrixBlockSize = 53,
+        NormalReverse = 56, Reverse = 57, DirectionWipe = 58, TextureOn = 59, TextureGrab = 60, UserWipeName = 61,
+        StoreUserWipe = 62, DeleteUserWipe = 63, UndoRecall = 64, Combine = 66, CombineMode = 67, CombineOn = 68,
+        FileSize = 71, Format16To9 = 72, ModulationOnV = 73, ModulationLockV = 74, ModulationFrequencyV = 75,
+        ModulationAmplitudeV = 76, ModulationShapeV = 77, ModulationShiftV = 78, ModulationSpeedV = 79,
+        DrvActualClip = 80, DrvBendClip = 81, DrvBendSize = 82, SplitOn = 84, SplitOffset = 85, InitPatternList = 96,
+        ColBorderLimit = 112, ColBorderLimitOn = 113, ColBorderFloat = 114, ColBorderSoft = 115,
+        ColBorderPosition = 116, ColBorderAngle = 117, ColBorder1Hue = 118, ColBorder1Chroma = 119, ColBorder1Lum = 120,
+        ColBorder1Illegal = 121, ColBorder2Hue = 122, ColBorder2Chroma = 123, ColBorder2Lum = 124,
+        ColBorder2Illegal = 125,
     };
     // clang-format on
     CWipe() : CVideoObject(keywords()) {}

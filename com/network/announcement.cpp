@@ -12,7 +12,7 @@
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 
-static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
 static CITry* instance = nullptr;
 
 CITry* CITry::GetInstance()

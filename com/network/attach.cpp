@@ -19,7 +19,7 @@
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 
-static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
 
 static ApplicationPort noApplication;
 ApplicationPort* theApplication = &noApplication;

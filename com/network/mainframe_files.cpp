@@ -1,5 +1,6 @@
 #include "com/network/mainframe_files.h"
 
+#include "com/files/application_control.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
@@ -8,6 +9,7 @@
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 
@@ -144,9 +146,9 @@ void requestName()
 {
     const ModelLock model;
     CCommandSender sender;
-    sender.New(AC_READ, {CD_APPLICATION, 0}, 1);
+    sender.New(AC_READ, CAppSettings::ADDRESS, CAppSettings::ApplicationName);
     sender.DoSendTo(ADDR_MAINFRAME);
-    sender.New(AC_READ, {CD_MAINFRAME, 2}, 0x11);
+    sender.New(AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
     sender.DoSendTo(ADDR_MAINFRAME);
 }
 

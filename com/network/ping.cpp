@@ -21,7 +21,7 @@ constexpr u16 PING_PORT = 20249;
 struct TPing {
     Stored<u16> length = 11;
     u8 header = AC_EVENT << 5 | 10;
-    TCmdDestObj destination{CD_SYSTEM, 1};
+    TCmdDestObj destination = CSystem::ADDRESS;
     u8 kw = CSystem::VQPing;
     Stored<u16> sequence = 0;
     Stored<u32> address = 0;  // of who sends it

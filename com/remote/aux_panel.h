@@ -40,20 +40,20 @@ struct TAuxPanelApplication {
 static_assert(sizeof(TAuxPanel) == 8 && sizeof(TAuxPanelEnvironment) == 44 && sizeof(TAuxPanelApplication) == 184);
 
 enum EAuxPanelFunction : u8 {
-    NOT_DELEGATED,
-    TO_PAGE_1,
-    TO_PAGE_2,
+    NOT_DELEGATED = 0,
+    TO_PAGE_1 = 1,
+    TO_PAGE_2 = 2,
     TO_BUS = 16,
-    TO_EXTERNAL_BUS,  // whose sources have no names here, only numbers
-    TO_MEMORY,
-    WITHOUT_FUNCTION,
+    TO_EXTERNAL_BUS = 17,  // whose sources have no names here, only numbers
+    TO_MEMORY = 18,
+    WITHOUT_FUNCTION = 19,
 };
 
 class CAuxCp : public CRseSession, public CPanelMenuIfc, public CExtFeedbackIfc {
 public:
     enum Kw : u8 {
-        Port = 1, Type, MpkAddr, DelegationFunct = 8, Assign, ResetAssign, Enable = 16, NoOfKeys, SetLamp = 32, Button,
-        LAST_KW_AUXCP = 35,
+        Port = 1, Type = 2, MpkAddr = 3, DelegationFunct = 8, Assign = 9, ResetAssign = 10, Enable = 16, NoOfKeys = 17,
+        SetLamp = 32, Button = 33, LAST_KW_AUXCP = 35,
     };
     CAuxCp() : CRseSession(keywords(), {"/auxcp/", "AUXCP", Port, Type, RS422, true}) {}
 

@@ -26,7 +26,11 @@ static_assert(sizeof(TUmdEnvironment) == 0x446 && offsetof(TUmdEnvironment, text
 
 class CUmd : public CRseSession {
 public:
-    enum Kw : u8 { Port = 1, Addr, Assign, ResetAssign, String, EnableTally, TallyMode, PeriodicUpdate };
+    // clang-format off
+    enum Kw : u8 {
+        Port = 1, Addr = 2, Assign = 3, ResetAssign = 4, String = 5, EnableTally = 6, TallyMode = 7, PeriodicUpdate = 8,
+    };
+    // clang-format on
     CUmd() : CRseSession(keywords(), {"/umd/", "UMD", Port, 0, RS422}) {}
     ~CUmd() override;
 

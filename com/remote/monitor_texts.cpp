@@ -358,7 +358,7 @@ CUmd::Content CUmd::contentOf(int display) const
     }
     content.blinking = now.blinking;
 
-    const CTally* const tally = CDataBase::GetInstance()->GetEntry({CD_TALLY, 0});
+    const CTally* const tally = CDataBase::GetInstance()->GetEntry(CTally::OVERALL);
     const bool isRed = settings.isTallyOn != 0 && tally != nullptr && tally->isOn(CTally::RED, source->tally);
     const bool isSecond = settings.tallyMode == LIKE_RED ? isRed
                           : settings.tallyMode == NO_LAMP || settings.isTallyOn == 0 || tally == nullptr

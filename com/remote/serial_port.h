@@ -15,7 +15,7 @@ struct TSerialPortEnvironment {
 
 class CSerPort : public CVideoObject {
 public:
-    enum Kw : u8 { SessionStatus = 1, Type, Enable = 16, Kill, LAST_KW_SERPORT = 19 };
+    enum Kw : u8 { SessionStatus = 1, Type = 2, Enable = 16, Kill = 17, LAST_KW_SERPORT = 19 };
     CSerPort() : CVideoObject(keywords()) {}
 
     bool Init(TCmdDestObj newAddress) override;

@@ -14,16 +14,17 @@ class CObjectFile;
 
 class CAppSettings : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_APPLICATION, 0};
     // clang-format off
     enum Kw : u8 {
-        ApplicationName = 1, StorageLocation, ReportSP, ServerSP, AllocateDevice,
-        GpiEnable = 16, EditEnable, VtrEnable, GpoEnable, AuxCPEnable,
-        NorvexPolymixMode = 32, ColorLimit, ColLimitOn, FieldDominance, Format16To9, AuxPvwBus, AuxPvwMode,
-        VIntervalBlack, ReplaceAsync, AkaColor, AkaMode, KeyMemoryAutoSave, VIntervalBlackHD, DskOptionEnable,
-        HalfMeCoupleMode, HalfMeCoupledTo,
-        ProductionCrop4To3Left, ProductionCrop4To3Right, ProductionCrop4To3Top, ProductionCrop4To3Bottom,
-        ProductionCrop16To9Left, ProductionCrop16To9Right, ProductionCrop16To9Top, ProductionCrop16To9Bottom,
-        ProductionCropUnity,
+        ApplicationName = 1, StorageLocation = 2, ReportSP = 3, ServerSP = 4, AllocateDevice = 5,
+        GpiEnable = 16, EditEnable = 17, VtrEnable = 18, GpoEnable = 19, AuxCPEnable = 20,
+        NorvexPolymixMode = 32, ColorLimit = 33, ColLimitOn = 34, FieldDominance = 35, Format16To9 = 36, AuxPvwBus = 37,
+        AuxPvwMode = 38, VIntervalBlack = 39, ReplaceAsync = 40, AkaColor = 41, AkaMode = 42, KeyMemoryAutoSave = 43,
+        VIntervalBlackHD = 44, DskOptionEnable = 45, HalfMeCoupleMode = 46, HalfMeCoupledTo = 47,
+        ProductionCrop4To3Left = 48, ProductionCrop4To3Right = 49, ProductionCrop4To3Top = 50,
+        ProductionCrop4To3Bottom = 51, ProductionCrop16To9Left = 52, ProductionCrop16To9Right = 53,
+        ProductionCrop16To9Top = 54, ProductionCrop16To9Bottom = 55, ProductionCropUnity = 56,
     };
     // clang-format on
     CAppSettings() : CVideoObject(keywords()) {}

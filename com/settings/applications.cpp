@@ -1,6 +1,7 @@
 // Which application this is, and which panels work with it.
 
 #include "com/settings/application_settings.h"
+#include "com/system/system.h"
 
 #include "com/messages/command.h"
 #include "com/logs/error_log.h"
@@ -112,7 +113,7 @@ int CAppSettings::GetApplicationNr(u32 panel, u8& unitIndex) const
 
 // --- commands to them --------------------------------------------------------------------------------------------
 
-static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
 enum : u8 { DialMF = 8, StorePanelApplication = 10, LoadPanelApplication, Reinit };
 
 void CAppSettings::ByeByePanels()

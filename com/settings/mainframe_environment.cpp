@@ -141,7 +141,7 @@ void CMfEnvironment::driveStandard()
 
 EVideoStandard GetCurrentStandard()
 {
-    const CMfEnvironment* const environment = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 1});
+    const CMfEnvironment* const environment = CDataBase::GetInstance()->GetEntryVideoObject(CMfEnvironment::ADDRESS);
     if (environment != nullptr)
         return static_cast<EVideoStandard>(environment->status().currentStandard + 0);
     return sysClkRateGet() == 60 ? VS_AUTOMATIC : VS_625;

@@ -45,14 +45,17 @@ static_assert(sizeof(TMfEnvrnmStatus) == 21);
 
 class CMfEnvironment : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_MAINFRAME, 1};
     // clang-format off
     enum Kw : u8 {
-        GenlockPhase = 1, Standard, ExternRef, Timing, WipGenInstall, LoadEnvironment, StoreEnvironment,
-        SyncInputSelect, PhasingRange, InputSubstitution, InputPatchPanelActivate, InputPatchPanelSet,
-        InputPatchPanelSetAll, SegmentedFrame, Enhanced525VBlanking, DigitalRefInputSDStandard, CurrentStandard,
-        InputSubstitutionArray, DigitalRefInputHDStandard, AutoStandardPreselectIsHD, SyncInputSelectMultiStandardHD,
-        WhiteMatteReplacement = 31, SerialTallyOutAssignActive, SerialTallyOutAssign, SerialTallyOutAssignAll,
-        SerialTallyInAssignActive, SerialTallyInAssign, SerialTallyInAssignAll,
+        GenlockPhase = 1, Standard = 2, ExternRef = 3, Timing = 4, WipGenInstall = 5, LoadEnvironment = 6,
+        StoreEnvironment = 7, SyncInputSelect = 8, PhasingRange = 9, InputSubstitution = 10,
+        InputPatchPanelActivate = 11, InputPatchPanelSet = 12, InputPatchPanelSetAll = 13, SegmentedFrame = 14,
+        Enhanced525VBlanking = 15, DigitalRefInputSDStandard = 16, CurrentStandard = 17, InputSubstitutionArray = 18,
+        DigitalRefInputHDStandard = 19, AutoStandardPreselectIsHD = 20, SyncInputSelectMultiStandardHD = 21,
+        WhiteMatteReplacement = 31, SerialTallyOutAssignActive = 32, SerialTallyOutAssign = 33,
+        SerialTallyOutAssignAll = 34, SerialTallyInAssignActive = 35, SerialTallyInAssign = 36,
+        SerialTallyInAssignAll = 37,
     };
     // clang-format on
     CMfEnvironment();

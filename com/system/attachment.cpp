@@ -18,7 +18,7 @@
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 
-static constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION_LOADER{CD_SYSTEM, 3};
+static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS, APPLICATION_LOADER = CAppLoad::ADDRESS;
 
 template <class... Values>
 static void sendTo(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass, CSystem::Kw kw, const Values&... values)

@@ -119,7 +119,7 @@ void CDiagnoseBase::takeErrors(CVideoObjectMsg& msg, const Keyword&)
     if (isOfPanel() || msg.sender != CIPAddress::GetInstance()->MyMFAddress())
         return;
     own = {all, fatal};
-    CDiagnoseBase* const panel = CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 5});
+    CDiagnoseBase* const panel = CDataBase::GetInstance()->GetEntry(CDiagnoseBase::OF_PANEL);
     if (panel != nullptr)
         panel->SetPartnerErrors(own);
 }
@@ -134,7 +134,7 @@ void CDiagnoseBase::askForAnswer(CVideoObjectMsg& msg, const Keyword&)
 // In the name of the panel's diagnosis, whichever object was asked.
 void CDiagnoseBase::answerSender(CVideoObjectMsg&, const Keyword& row)
 {
-    constexpr TCmdDestObj DIAGNOSIS_CP{CD_SYSTEM, 5};
+    constexpr TCmdDestObj DIAGNOSIS_CP = CDiagnoseBase::OF_PANEL;
     CCommandSender sender;
     sender.New(AC_ANSWER, DIAGNOSIS_CP, row.kw);
     sender.Append(bytes(row.field));

@@ -25,10 +25,11 @@ static_assert(sizeof(TDiagnosis) == 600 && offsetof(TDiagnosis, targets) == 72 &
 
 class CDiagnoseBase : public CVideoObject {
 public:
+    static constexpr TCmdDestObj OF_MAINFRAME{CD_SYSTEM, 4}, OF_PANEL{CD_SYSTEM, 5};
     // clang-format off
     enum Kw : u8 {
-        Diagnostics = 1, ClearEvents, RedundantPowerSupply, DiagnosisEnable, DiagnosisDisableMask, RuntimeDebug,
-        TrapTargetIPAddress, TrapTargetCommunity, MessageCheck = 10, LanTest,
+        Diagnostics = 1, ClearEvents = 2, RedundantPowerSupply = 3, DiagnosisEnable = 4, DiagnosisDisableMask = 5,
+        RuntimeDebug = 6, TrapTargetIPAddress = 7, TrapTargetCommunity = 8, MessageCheck = 10, LanTest = 11,
     };
     // clang-format on
     CDiagnoseBase() : CVideoObject(keywords()) {}

@@ -14,8 +14,8 @@ class CMFMisc : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        TransferME = 1, TransferObject, TransferPartOfObject, UndoTransfer,
-        Reset = 6, UndoReset, InvalidateUndoReset, DefineDefault,
+        TransferME = 1, TransferObject = 2, TransferPartOfObject = 3, UndoTransfer = 4,
+        Reset = 6, UndoReset = 7, InvalidateUndoReset = 8, DefineDefault = 9,
     };
     // clang-format on
     static constexpr TCmdDestObj ADDRESS{CD_MAINFRAME, 0x10};

@@ -6,6 +6,7 @@
 
 class CMpCpSystem : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_SYSTEM, 6};
     enum Kw : u8 { SysOptions = 1 };
     enum Option : u8 { ONAIR_HIGHLIGHTING };
 

@@ -19,14 +19,15 @@ static_assert(sizeof(TSystemEnvironment) == 48);
 
 class CSystem : public CVideoObject, public HardwareOptions {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_SYSTEM, 1};
     // clang-format off
     enum Kw : u8 {
-        ITry = 1, IAm, IAmReady, ConnectMF, ConnectMFAck, AttachCP, AttachCPAck, DialMF, DialMFAck,
-        StorePanelApplication, LoadPanelApplication, Reinit, TryLater, ByeBye = 15,
-        LoginUser, LoginGranted, ListUser, InstallUser, InstallUserAck, ChangePassword, ChangePrivilege, DeinstallUser,
-        SetDeviceName, SetAmericanizedKey, SetAmericanizedTMem, Reset = 31, PanelToNormalOperation = 47,
-        EmergencyOperating, HWOptions, SWOptions, VQPing, PeriodicMessagesCtrl, BoardSerialNumber,
-        ExternHWAccessEnable = 55,
+        ITry = 1, IAm = 2, IAmReady = 3, ConnectMF = 4, ConnectMFAck = 5, AttachCP = 6, AttachCPAck = 7, DialMF = 8,
+        DialMFAck = 9, StorePanelApplication = 10, LoadPanelApplication = 11, Reinit = 12, TryLater = 13, ByeBye = 15,
+        LoginUser = 16, LoginGranted = 17, ListUser = 18, InstallUser = 19, InstallUserAck = 20, ChangePassword = 21,
+        ChangePrivilege = 22, DeinstallUser = 23, SetDeviceName = 24, SetAmericanizedKey = 25, SetAmericanizedTMem = 26,
+        Reset = 31, PanelToNormalOperation = 47, EmergencyOperating = 48, HWOptions = 49, SWOptions = 50, VQPing = 51,
+        PeriodicMessagesCtrl = 52, BoardSerialNumber = 53, ExternHWAccessEnable = 55,
     };
     // clang-format on
 

@@ -14,9 +14,9 @@ public:
     static constexpr std::size_t MOST = 25, LONGEST_NAME = 32;  // a longer name or password counts up to there
 
     enum Right : u8 { UserAdministration = 8 };  // the other bits are the mainframe's
-    enum LoginResult : u8 { UNKNOWN, WRONG_PASSWORD, GRANTED };
+    enum LoginResult : u8 { UNKNOWN = 0, WRONG_PASSWORD = 1, GRANTED = 2 };
     // OTHER_USER: one of this name is there already, or none.
-    enum ListResult : u8 { DONE, REFUSED, LIST_FULL, OTHER_USER, INSTALL_REFUSED = 255 };
+    enum ListResult : u8 { DONE = 0, REFUSED = 1, LIST_FULL = 2, OTHER_USER = 3, INSTALL_REFUSED = 255 };
 
     ListResult install(std::string_view name, std::string_view password, u8 rights);
     ListResult remove(std::string_view name);

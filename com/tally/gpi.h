@@ -18,7 +18,7 @@ struct TGPIEnvironment {
 
 class CGPI : public CVideoObject {
 public:
-    enum Kw : u8 { Enable = 1, Name, Function, Trigger, Edge, Command };
+    enum Kw : u8 { Enable = 1, Name = 2, Function = 3, Trigger = 4, Edge = 5, Command = 6 };
     enum EdgeKind : u8 { RISING, FALLING, EITHER };
     static constexpr u8 FIRST_OF_PANEL = 0x81, COUNT_OF_PANEL = 6;
     CGPI() : CVideoObject(keywords()) {}

@@ -22,8 +22,8 @@ class CGPO : public CVideoObject {
 public:
     // clang-format off
     enum Kw : u8 {
-        Name = 1, TriggerEvent, RepresentedState, Trigger = 8, Enable, Status,
-        Shape = 16, IdleState, PulseDuration, AttachedInput,
+        Name = 1, TriggerEvent = 2, RepresentedState = 3, Trigger = 8, Enable = 9, Status = 10,
+        Shape = 16, IdleState = 17, PulseDuration = 18, AttachedInput = 19,
     };
     // clang-format on
     static constexpr u8 FIRST_OF_PANEL = 0x81, LAST_OF_PANEL = 0x86;

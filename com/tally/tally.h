@@ -34,9 +34,11 @@ constexpr int tallyBlockOf(int me) { return me == CD_HALF_ME ? 0x1E0 : 0xC0 + 0x
 
 class CTally : public CVideoObject {
 public:
+    static constexpr TCmdDestObj OVERALL{CD_TALLY, 0};
     // clang-format off
     enum Kw : u8 {
-        TallyOut = 2, ControllerPort = 4, TallyBoxes, TallyInBitmap, TallyInIndex, TributaryPort, SimulatedTallyBoxes,
+        TallyOut = 2, ControllerPort = 4, TallyBoxes = 5, TallyInBitmap = 6, TallyInIndex = 7, TributaryPort = 8,
+        SimulatedTallyBoxes = 9,
     };
     // clang-format on
     enum Colour : u8 { RED, GREEN, YELLOW, COLOURS };

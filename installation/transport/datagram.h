@@ -59,9 +59,13 @@ enum Y2YCommand : u8 {
 inline constexpr u8 Y2Y_ANSWERED = 0x80;
 
 enum ECCIMSlaveStatus : u16 { SLAVE_RUNS_APPLICATION = 1, SLAVE_INSTALLS = 2, SLAVE_UPDATES_LOGIC = 4 };
-enum ECCIMFlashPartition : u8 { PARTITION_SYSTEM, PARTITION_1, PARTITION_2 };
-enum ECCIMMasterInstResult : u8 { MASTER_COPY_FAILED, MASTER_ABORTED, MASTER_COPY_DONE };
-enum ECCIMSlaveInstResult : u8 { SLAVE_INSTALLED, SLAVE_FAILED, SLAVE_LOGIC_FOLLOWS, SLAVE_DOUBTFUL_LOGIC_FOLLOWS };
+enum ECCIMFlashPartition : u8 { PARTITION_SYSTEM = 0, PARTITION_1 = 1, PARTITION_2 = 2 };
+enum ECCIMMasterInstResult : u8 { MASTER_COPY_FAILED = 0, MASTER_ABORTED = 1, MASTER_COPY_DONE = 2 };
+// clang-format off
+enum ECCIMSlaveInstResult : u8 {
+    SLAVE_INSTALLED = 0, SLAVE_FAILED = 1, SLAVE_LOGIC_FOLLOWS = 2, SLAVE_DOUBTFUL_LOGIC_FOLLOWS = 3,
+};
+// clang-format on
 enum SlaveEmergency : u32 { EMERGENCY_DATE = 0x1, EMERGENCY_ADDRESS = 0x2, EMERGENCY_NO_SOFTWARE = 0x10 };
 
 inline constexpr const char* CIMPartitionNames[] = {"/flash0", "/flash1", "/flash2"};

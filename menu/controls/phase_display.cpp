@@ -61,7 +61,7 @@ CYMPCPhaseDisplay::CYMPCPhaseDisplay(const Control& newControl, CYMMOMenu& newPa
 
 void CYMPCPhaseDisplay::update()
 {
-    const CMfEnvironment* const mainframe = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 1});
+    const CMfEnvironment* const mainframe = CDataBase::GetInstance()->GetEntryVideoObject(CMfEnvironment::ADDRESS);
     SetPosition(mainframe && ShowsAnInput() ? PositionOf(mainframe->status()) : NO_POSITION);
 }
 

@@ -1,5 +1,6 @@
 #include "menu/params/definitions.h"
 
+#include "com/memory/memory.h"
 #include "menu/params/tables/tables.h"
 #include "menu/params/worked_on.h"
 
@@ -29,7 +30,7 @@ TCmdDestObj only()
 TCmdDestObj lastMemory()  // the master memory, or that of the M/E
 {
     const u8 memory = workedOn(Last::MEMORY);
-    return memory == MASTER_MEMORY ? TCmdDestObj{CD_MASTER_MEMORY, 0} : TCmdDestObj{workedOn(Last::ME), memory};
+    return memory == MASTER_MEMORY ? CMemo::MASTER : TCmdDestObj{workedOn(Last::ME), memory};
 }
 
 enum Where : bool { IN_MAINFRAME, IN_PANEL };

@@ -18,6 +18,7 @@ public:
     virtual void GotoLastMenu() = 0;
     virtual void ToggleLiveMode() = 0;
     virtual EWarning Warning() = 0;
+    virtual void ShowDiagnosis() = 0;
 
     static CYMMenuHost* s_host;
 };

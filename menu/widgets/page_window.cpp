@@ -32,9 +32,8 @@ public:
 
     void ButtonPressed() override
     {
-        constexpr int MID_INSTALL_DIAGNOSIS = 0x617;
         if (m_warning != CYMMenuHost::NO_WARNING && CYMMenuHost::s_host)
-            CYMMenuHost::s_host->GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1);
+            CYMMenuHost::s_host->ShowDiagnosis();
     }
 
     ZafEventType Draw(const ZafEventStruct&, ZafEventType code) override

@@ -61,7 +61,7 @@ u8 GetBusME(int row)
     constexpr u8 ALONE = 0xFF;
     const u8 me = panelState().chosen.meDelegation[row];
     const CAppSettings* const settings =
-        me == CD_HALF_ME ? CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0}) : PDataBaseEntry();
+        me == CD_HALF_ME ? CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS) : PDataBaseEntry();
     const bool isCoupled = settings != nullptr && settings->appSet().halfMeCoupleMode == 1;
     return isCoupled && settings->appSet().halfMeCoupledTo != ALONE ? settings->appSet().halfMeCoupledTo : me;
 }

@@ -204,7 +204,7 @@ bool mayDelegate(const Touch& touch)
 
 void CPAction()
 {
-    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::CpAction, u32(0));
+    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::CpAction, u32(0));
 }
 
 void Beep(int milliseconds)

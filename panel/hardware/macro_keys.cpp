@@ -4,6 +4,7 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_object.h"
 #include "panel/state/panel_state.h"
 
 MacroAttachments* macroAttachments = nullptr;
@@ -55,8 +56,7 @@ static TDelegation objectOf(unsigned key)
 
 static bool playsMacros(int row)
 {
-    constexpr TCmdDestObj MACROS{CD_PANEL, 2};
-    return hasKeyRow(row) && objectOf((static_cast<unsigned>(row) << 12) + 0x9F).address() == MACROS;
+    return hasKeyRow(row) && objectOf((static_cast<unsigned>(row) << 12) + 0x9F).address() == CMpMaKEMemo::ADDRESS;
 }
 
 // --- two seconds later ----------------------------------------------------------------------------------------------

@@ -50,7 +50,7 @@ static bool IsValidAttachButton(unsigned key)
     const int row = static_cast<int>(key >> 12);
     const bool isOfKeyRow =
         (inRow >= FIRST && inRow <= LAST) || std::ranges::find(EDIT_KEYS, inRow) != std::end(EDIT_KEYS);
-    return !isOfKeyRow || row > 3 || (hasKeyRow(row) && objectOf(base + 0x9F).address() != MACRO_OBJECT);
+    return !isOfKeyRow || row > 3 || (hasKeyRow(row) && objectOf(base + 0x9F).address() != CMpMaKEMemo::ADDRESS);
 }
 
 auto CMaKEMemoAttachment::find(unsigned key, const TDelegation& object) const -> const AttachmentStruct*
@@ -175,7 +175,7 @@ void CMaKEMemoAttachment::FeedbackAttachments() const
 {
     constexpr std::size_t HEADS = 16, MOST_SENT = (CCommandComposer::ROOM - HEADS) / sizeof(AttachmentStruct);
     const std::size_t count = std::min(table.size(), MOST_SENT);
-    CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, MACRO_OBJECT, CMpMaKEMemo::AttachmentSet,
+    CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::AttachmentSet,
                           Stored<u16>(static_cast<u16>(count)), Stored<u16>(sizeof(AttachmentStruct)),
                           std::span(reinterpret_cast<const u8*>(table.data()), count * sizeof(AttachmentStruct)));
 }

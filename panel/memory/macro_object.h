@@ -5,15 +5,14 @@
 
 #include "com/messages/video_object.h"
 
-inline constexpr TCmdDestObj MACRO_OBJECT{CD_PANEL, 2};
-
 class CMpMaKEMemo : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 2};
     // clang-format off
     enum Kw : u8 {
-        Row = 1, Free, Button, Size, Record, Swap, Delete, Copy,
-        RecordMode = 16, RecordPause, RecordCmd, Play, InitDirectory,
-        AttachmentClearAll = 32, AttachmentSet, AttachmentDelete, ShowButtonAttachments,
+        Row = 1, Free = 2, Button = 3, Size = 4, Record = 5, Swap = 6, Delete = 7, Copy = 8,
+        RecordMode = 16, RecordPause = 17, RecordCmd = 18, Play = 19, InitDirectory = 20,
+        AttachmentClearAll = 32, AttachmentSet = 33, AttachmentDelete = 34, ShowButtonAttachments = 35,
     };
     // clang-format on
     CMpMaKEMemo();

@@ -1,6 +1,7 @@
 #include "panel/memory/macros.h"
 
 #include "com/core/panel.h"
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
@@ -120,9 +121,10 @@ void CMaKEMemo::AnswerButton(int macro) const
 {
     const auto index = static_cast<u8>(macro + 1);
     CCommandSender sender;
-    sender.Send(TO_SIDE_PANEL, AC_ANSWER, MACRO_OBJECT, CMpMaKEMemo::Size, index, Stored<u32>(GetMacroSize(macro)));
-    sender.Send(TO_SIDE_PANEL, AC_ANSWER, MACRO_OBJECT, CMpMaKEMemo::Free, Stored<u32>(FreeSpace()));
-    sender.Send(TO_SIDE_PANEL, AC_ANSWER, MACRO_OBJECT, CMpMaKEMemo::Button, index, GetMaKEMemoName(macro));
+    sender.Send(TO_SIDE_PANEL, AC_ANSWER, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Size, index,
+                Stored<u32>(GetMacroSize(macro)));
+    sender.Send(TO_SIDE_PANEL, AC_ANSWER, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Free, Stored<u32>(FreeSpace()));
+    sender.Send(TO_SIDE_PANEL, AC_ANSWER, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Button, index, GetMaKEMemoName(macro));
 }
 
 // --- recording -------------------------------------------------------------------------------------------------------
@@ -181,7 +183,8 @@ int CMaKEMemo::Record(int macro, std::span<const u8> messages)
 
 int CMaKEMemo::InsertPause(int macro, u8 tenths)
 {
-    const u8 pause[] = {AC_EVENT << 5 | 4, MACRO_OBJECT.cd, MACRO_OBJECT.co, CMpMaKEMemo::RecordPause, tenths};
+    const u8 pause[] = {AC_EVENT << 5 | 4, CMpMaKEMemo::ADDRESS.cd, CMpMaKEMemo::ADDRESS.co, CMpMaKEMemo::RecordPause,
+                        tenths};
     Record(macro, pause);
     return 0;
 }
@@ -194,8 +197,8 @@ int CMaKEMemo::Play(int macro)
         return 0;
     if (isRecording && macro == recorded) {
         ActivateRecorder(macro, END);
-        CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, MACRO_OBJECT, CMpMaKEMemo::Record, static_cast<u8>(macro + 1),
-                              u8{0});
+        CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Record,
+                              static_cast<u8>(macro + 1), u8{0});
         return 1;
     }
     if (macro == played) {
@@ -284,24 +287,23 @@ static void SendCommandToPanel(const CVideoObjectMsg& command)
 bool CMaKEMemo::playCommand(std::span<const u8> command)
 {
     constexpr u8 UNKNOWN_TO_PANEL = 0x54;
-    constexpr TCmdDestObj PANEL{CD_PANEL, 1};
     CVideoObjectMsg msg;
     auto rest = command;
     takeMessage(rest, msg);
-    if (msg.destination == MACRO_OBJECT && msg.kw == CMpMaKEMemo::RecordPause && msg.data.size() == 1) {
+    if (msg.destination == CMpMaKEMemo::ADDRESS && msg.kw == CMpMaKEMemo::RecordPause && msg.data.size() == 1) {
         if (msg.data[0] == 0)
             return true;
         FlushCommand();
         return goOnAfter(static_cast<u32>(sysClkRateGet() * msg.data[0] / 10));
     }
-    if (msg.destination == MACRO_OBJECT && msg.kw == CMpMaKEMemo::Play) {
+    if (msg.destination == CMpMaKEMemo::ADDRESS && msg.kw == CMpMaKEMemo::Play) {
         SYSTEM_ERROR("macro %d ends here: it would play a macro itself\n", played + 1);
         FlushCommand();
         endPlay("aborted");
         return false;
     }
     const bool isDelegation =
-        msg.destination == PANEL && msg.kw == CMpControlPanel::AutoDelegation && msg.data.size() == 5;
+        msg.destination == PanelObject::ADDRESS && msg.kw == PanelObject::AutoDelegation && msg.data.size() == 5;
     if (!isDelegation && msg.destination.cd != UNKNOWN_TO_PANEL && !CGPO::isPanels(msg.destination))
         return !SendCommand(command) || goOnAfter(1);
 

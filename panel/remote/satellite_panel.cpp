@@ -15,7 +15,7 @@
 CSatPanel* CSatPanel::find()
 {
     return dynamic_cast<CSatPanel*>(
-        static_cast<CVideoObject*>(CDataBase::GetInstance()->GetEntryVideoObject({CD_SATELLITE_PANEL, 1})));
+        static_cast<CVideoObject*>(CDataBase::GetInstance()->GetEntryVideoObject(CSatPanel::ADDRESS)));
 }
 
 bool CSatPanel::isHeld(unsigned key, const TDelegation& object)

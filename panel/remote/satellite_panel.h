@@ -23,7 +23,8 @@ static_assert(sizeof(TEnvSatPanel) == 36 && sizeof(TAppSatPanel) == 68);
 
 class CSatPanel : public CRseSession, public ControlLearner {
 public:
-    enum Kw : u8 { Port = 1, Type, StartMacro, MacroList, MacroText, LAST_KW_SATPANEL = 16 };
+    static constexpr TCmdDestObj ADDRESS{CD_SATELLITE_PANEL, 1};
+    enum Kw : u8 { Port = 1, Type = 2, StartMacro = 3, MacroList = 4, MacroText = 5, LAST_KW_SATPANEL = 16 };
     static constexpr const char* DIRECTORY = "/appdisk/satpanel";  // of what operators have saved
     CSatPanel() : CRseSession(keywords(), {"/satpanel/", "SatPanel", Port, Type}) {}
 

@@ -7,7 +7,8 @@
 
 class CMpCpApplication : public CVideoObject {
 public:
-    enum Kw : u8 { OnAirORedWithCoupledAux = 5, LogoOnAir = 14, MEDelEnableMask = 20, MachineCtrlAssign };
+    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 4};
+    enum Kw : u8 { OnAirORedWithCoupledAux = 5, LogoOnAir = 14, MEDelEnableMask = 20, MachineCtrlAssign = 21 };
     CMpCpApplication() : CVideoObject(keywords()) {}
 
     bool Init(TCmdDestObj newAddress) override;

@@ -71,7 +71,7 @@ public:
     }
 
 private:
-    static CVideoObject* assignmentOwner() { return CDataBase::GetInstance()->GetEntryVideoObject({CD_PANEL, 0x10}); }
+    static CVideoObject* assignmentOwner() { return CDataBase::GetInstance()->GetEntryVideoObject(CAssign::ADDRESS); }
     u8* row(int bus) { return bytesOf(assignment).data() + bus * sizeof(TAssignTable::Row); }
 
     std::string ownText() override;

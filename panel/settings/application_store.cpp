@@ -19,7 +19,8 @@
 
 #include <algorithm>
 
-static constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, STORE{CD_STORE, 1};
+static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS,
+                             STORE = CAppArchiveCPStoreSupport::ADDRESS;
 
 const KeywordTable& CAppArchiveCPStoreSupport::keywords()
 {

@@ -12,10 +12,11 @@
 
 class CAppArchiveCPStoreSupport : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_STORE, 1};
     // clang-format off
     enum Kw : u8 {
-        SetApplicationBase = 2, StoreApplication, LoadApplication, GetApplicationNames, DeleteApplication,
-        RenameApplication, ProgressDelete,
+        SetApplicationBase = 2, StoreApplication = 3, LoadApplication = 4, GetApplicationNames = 5,
+        DeleteApplication = 6, RenameApplication = 7, ProgressDelete = 8,
     };
     // clang-format on
     CAppArchiveCPStoreSupport();

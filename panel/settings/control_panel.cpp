@@ -1,5 +1,6 @@
 #include "panel/settings/control_panel.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
@@ -58,7 +59,7 @@ CMpControlPanel::CMpControlPanel() : CVideoObject(keywords())
     bind(State::own, {reinterpret_cast<u8*>(&panelState().now), sizeof(TPanelStatic)});
 }
 
-CMpControlPanel* CMpControlPanel::find() { return CDataBase::GetInstance()->GetEntryVideoObject({CD_PANEL, 1}); }
+CMpControlPanel* CMpControlPanel::find() { return CDataBase::GetInstance()->GetEntryVideoObject(PanelObject::ADDRESS); }
 
 // The panel's memory is there before all objects.
 bool CMpControlPanel::Init(TCmdDestObj newAddress)
@@ -195,7 +196,7 @@ void CMpControlPanel::KeyPressed(int key)
                                              0x30A, 0x30B, 0x30F, 0x540A, 0x5408, 0x540C, 0x5409, 0x540B, 0x312};
     const auto found = std::ranges::find(keys, key);
     if (found != std::end(keys))
-        CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::KeyPressed,
+        CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::KeyPressed,
                               static_cast<u8>(found - keys));
 }
 

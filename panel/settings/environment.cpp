@@ -4,6 +4,7 @@
 #include "com/messages/message_box.h"
 #include "com/core/panel.h"
 #include "com/settings/settings.h"
+#include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/personal.h"
@@ -43,7 +44,7 @@ const KeywordTable& CMpCpEnvironment::keywords()
         {GangModeSelectionMode, AT(E, gangModeSelectionMode), onOff},
         {DskDelegation,         AT(E, dskDelegation),         range(0, 23)},
         {EnableDskDelegation,   AT(E, enableDskDelegation),   onOff},
-        {NonMEUPK,              AT(E, nonMEUpkFunctions),     range(0, 20), 0, {together}},
+        {NonMEUPK,              AT(E, nonMEUpkFunctions),     range(0, CFTBGroup::LAST_FUNCTION), 0, {together}},
         {KeyDel1234,            AT(E, keyDel1234),            onOff},
         {JoystickAdjust,        adjusts},
         {KeyDelPPShiftable,     AT(E, keyDelPPShiftable),     onOff, 0, {.on = OTHER}},
@@ -104,7 +105,7 @@ public:
         for (int row = 0; row < 4; ++row)
             addKeys("UpkFunc" + std::string(ROWS[row]), KEY_NAMES, shifted(AT(E, upkFunctions[0][0]), row * KEYS),
                     key_functions::LAST);
-        addKeys("UpkFunc", OTHER_KEY_NAMES, AT(E, nonMEUpkFunctions[0]), 20);
+        addKeys("UpkFunc", OTHER_KEY_NAMES, AT(E, nonMEUpkFunctions[0]), CFTBGroup::LAST_FUNCTION);
         add("GangModeSelectionMode", AT(E, gangModeSelectionMode), 1);
         for (int row = 0; row < 4; ++row)
             add("XBar" + std::string(ROWS[row]) + "MemoEnabled", shifted(AT(E, xbarMemoEnabled[0]), row), 1);
@@ -280,7 +281,8 @@ void CMpCpEnvironment::drive(const CVideoObjectMsg& msg)
     if (msg.kw != NumShiftButtons)
         return;
     const Stored<u32> mode = record<TCpEnvironment>().numShiftButtons != 0 ? 2 : 0;
-    CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 5}, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, mode);
+    CCommandSender().Send(TO_SELF, AC_EVENT, CMpCpPersonalSettings::ADDRESS,
+                          CMpCpPersonalSettings::BusLevelDelDefaultAssignment, mode);
 }
 
 // --- for the shell -------------------------------------------------------------------------------------------------

@@ -8,12 +8,13 @@
 
 class CMpCpEnvironment : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 3};
     // clang-format off
     enum Kw : u8 {
-        PgmPstMode = 4, LoadEnvironment = 6, StoreEnvironment, CutRight = 10, NumShiftButtons,
-        SimulcastMode = 23, SimulcastAddress, EnableXBarMemo, FaderAdjust, PPDSKTransDelMode, UserProgrammableKey,
-        GangModeSelectionMode = 32, DskDelegation, EnableDskDelegation, NonMEUPK, KeyDel1234, JoystickAdjust,
-        KeyDelPPShiftable, MEDelAssignment,
+        PgmPstMode = 4, LoadEnvironment = 6, StoreEnvironment = 7, CutRight = 10, NumShiftButtons = 11,
+        SimulcastMode = 23, SimulcastAddress = 24, EnableXBarMemo = 25, FaderAdjust = 26, PPDSKTransDelMode = 27,
+        UserProgrammableKey = 28, GangModeSelectionMode = 32, DskDelegation = 33, EnableDskDelegation = 34,
+        NonMEUPK = 35, KeyDel1234 = 36, JoystickAdjust = 37, KeyDelPPShiftable = 38, MEDelAssignment = 39,
     };
     // clang-format on
     CMpCpEnvironment();

@@ -4,6 +4,7 @@
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/model/async_detector.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -76,7 +77,7 @@ CMpCpPersonalSettings::CMpCpPersonalSettings() : CVideoObject(keywords())
 
 CMpCpPersonalSettings* CMpCpPersonalSettings::find()
 {
-    return CDataBase::GetInstance()->GetEntryVideoObject({CD_PANEL, 5});
+    return CDataBase::GetInstance()->GetEntryVideoObject(CMpCpPersonalSettings::ADDRESS);
 }
 
 u8 CMpCpPersonalSettings::variant() const { return isNorvexPanel() ? NORVEX : 0; }
@@ -99,7 +100,7 @@ int CMpCpPersonalSettings::RecallExtra(std::span<const u8> stored, unsigned)
 // The on-air lamps tell of asynchronous sources, or not any more.
 void CMpCpPersonalSettings::drive(const CVideoObjectMsg& msg)
 {
-    CVideoObject* const detector = CDataBase::GetInstance()->GetEntryVideoObject({CD_MAINFRAME, 0x11});
+    CVideoObject* const detector = CDataBase::GetInstance()->GetEntryVideoObject(CAsyncDetector::ADDRESS);
     if (msg.kw == EnableAsync && detector != nullptr)
         detector->markToShow(0);
 }

@@ -7,17 +7,19 @@
 
 class CMpCpPersonalSettings : public CVideoObject {
 public:
+    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 5};
     // clang-format off
     enum Kw : u8 {
-        EnableBeeper = 1, KeyClickOn = 3, LowLight = 7, TrackballGain, DigipotGain, EnableAsync = 27,
-        EnablePPKeyLevelFollowBgdLevel, MaKEMemoAttachmentPlayMode, EnableFastCopy, EnableSourceHunting,
-        EnableXBarToSPDelegation, EnableTransiDVEToSPDelegation, EnableTransiKeyerToSPDelegation,
-        EnableTransiMEToSPDelegation, EnableTransiWipeToSPDelegation, EnableXBarToAUXDelegation,
-        EnableAUXDoubleClickMenu, EnableSatPanelToCPDelegation, EnablePgmPstLevelSwitch,
-        EnableCPanelToSPMasterDelegation, EnableSPToCPanelMasterDelegation, MomentaryMode, ShiftButtonsPerBusRow,
-        BusLevelDelAssignment, BusLevelDelDefaultAssignment, MacroEditButtons, MaKEMemoAttachmentBlinking,
-        SimulcastUPKMode, HiddenSourceBlinking, OnAirHighlightMode, AskEditModeLeaveAMM, LCDContrast, MLCDContrast,
-        TFTBacklightIntensity, LCDBacklightIntensity,
+        EnableBeeper = 1, KeyClickOn = 3, LowLight = 7, TrackballGain = 8, DigipotGain = 9, EnableAsync = 27,
+        EnablePPKeyLevelFollowBgdLevel = 28, MaKEMemoAttachmentPlayMode = 29, EnableFastCopy = 30,
+        EnableSourceHunting = 31, EnableXBarToSPDelegation = 32, EnableTransiDVEToSPDelegation = 33,
+        EnableTransiKeyerToSPDelegation = 34, EnableTransiMEToSPDelegation = 35, EnableTransiWipeToSPDelegation = 36,
+        EnableXBarToAUXDelegation = 37, EnableAUXDoubleClickMenu = 38, EnableSatPanelToCPDelegation = 39,
+        EnablePgmPstLevelSwitch = 40, EnableCPanelToSPMasterDelegation = 41, EnableSPToCPanelMasterDelegation = 42,
+        MomentaryMode = 43, ShiftButtonsPerBusRow = 44, BusLevelDelAssignment = 45, BusLevelDelDefaultAssignment = 46,
+        MacroEditButtons = 47, MaKEMemoAttachmentBlinking = 48, SimulcastUPKMode = 49, HiddenSourceBlinking = 50,
+        OnAirHighlightMode = 51, AskEditModeLeaveAMM = 52, LCDContrast = 53, MLCDContrast = 54,
+        TFTBacklightIntensity = 55, LCDBacklightIntensity = 56,
     };
     // clang-format on
     CMpCpPersonalSettings();

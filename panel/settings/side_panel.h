@@ -18,7 +18,13 @@ static_assert(sizeof(TSidePanel) == 22);
 
 class CMpSidePanel : public CVideoObject {
 public:
-    enum Kw : u8 { CpAction = 1, MenuCursorH, MenuCursorV, MouseButtonPressed, KeyPressed, OpenMenu, TrickLevel };
+    static constexpr TCmdDestObj ADDRESS{CD_SIDE_PANEL, 1};
+    // clang-format off
+    enum Kw : u8 {
+        CpAction = 1, MenuCursorH = 2, MenuCursorV = 3, MouseButtonPressed = 4, KeyPressed = 5, OpenMenu = 6,
+        TrickLevel = 7,
+    };
+    // clang-format on
     CMpSidePanel() : CVideoObject(keywords()) {}
 
     void ParseMessage(CVideoObjectMsg& msg) override;

@@ -1,5 +1,6 @@
 #include "panel/start/mixer.h"
 
+#include "com/files/application_control.h"
 #include "com/messages/actuation.h"
 #include "com/core/database.h"
 #include "com/messages/dispatcher.h"
@@ -12,6 +13,7 @@
 #include "com/logs/trace.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"
+#include "com/settings/application_settings.h"
 #include "com/settings/environment_file.h"
 #include "com/state/state_area.h"
 #include "panel/hardware/displays.h"
@@ -170,7 +172,7 @@ static void startCommandTrace()
         io::printf("\n/flash/pmLogs/... available!\n");
         return;
     }
-    if (CCmdTrace* const trace = CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 0x10})) {
+    if (CCmdTrace* const trace = CDataBase::GetInstance()->GetEntry(CCmdTrace::ADDRESS)) {
         trace->ClearState();
         trace->StartTrace();
     }
@@ -311,6 +313,6 @@ int CMixer::GetStatus() const
 {
     const CDataBase& database = *CDataBase::GetInstance();
     return CMsgBox::GetInstance() == nullptr || CInitPhase::GetInstance() == nullptr ||
-           CMessageTarget::m_pCommandSender == nullptr || !database.GetEntry({CD_MAINFRAME, 2}) ||
-           !database.GetEntry({CD_APPLICATION, 0});
+           CMessageTarget::m_pCommandSender == nullptr || !database.GetEntry(CAppControl::ADDRESS) ||
+           !database.GetEntry(CAppSettings::ADDRESS);
 }

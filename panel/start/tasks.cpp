@@ -131,7 +131,7 @@ static void command()
 static void loadApplications()
 {
     passStartGate();
-    if (CAppLoad* const loader = CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 3}))
+    if (CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS))
         loader->LoaderTask();
 }
 

@@ -160,8 +160,8 @@ namespace {
 class Application final : public ApplicationPort {
 public:
     Application()
-        : settings(*static_cast<CAppSettings*>(CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0}))),
-          loader(*static_cast<CAppLoad*>(CDataBase::GetInstance()->GetEntry({CD_SYSTEM, 3})))
+        : settings(*static_cast<CAppSettings*>(CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS))),
+          loader(*static_cast<CAppLoad*>(CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS)))
     {
     }
     void forget() override
@@ -184,7 +184,8 @@ class Panel final : public PanelPort {
         panelLamps().EnableDrive(false);
         CControlpanelHardware::GetInstance()->ClearControlpanel();
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
-        if (CAppArchiveCPStoreSupport* const store = CDataBase::GetInstance()->GetEntry({CD_STORE, 1}))
+        if (CAppArchiveCPStoreSupport* const store =
+                CDataBase::GetInstance()->GetEntry(CAppArchiveCPStoreSupport::ADDRESS))
             store->giveUp(CAppControl::StoreAppliReady);  // a load goes on with it
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
@@ -244,7 +245,8 @@ class Panel final : public PanelPort {
     }
     void renewSimulcast() override
     {
-        static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry({CD_PANEL, 3}))->RequestSimulcastInit();
+        static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS))
+            ->RequestSimulcastInit();
     }
 };
 

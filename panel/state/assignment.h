@@ -19,13 +19,18 @@ static_assert(sizeof(TAssignTable) == 8448);
 
 class CAssign : public CVideoObject {
 public:
-    enum Kw : u8 { InputAssign = 16, ResetAssign = 18, ExtAuxAssign };
+    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 0x10};
+    enum Kw : u8 { InputAssign = 16, ResetAssign = 18, ExtAuxAssign = 19 };
 
     // A bus. With the M/E added: its own buses, and those of its keyers. With the number of an aux bus added: that one.
     enum Bus { AUX = 0x100, ME = 0x200, ME_KEYERS = 0x205, DEFAULT = 0x300, DEFAULT_AUX = 0x301, NO_BUS = 0xFFFF };
 
     // What a row of keys may start with.
-    enum PresetType : u8 { BLACK_LEFT, BLACK_RIGHT, LIKE_DEFAULT, LIKE_DEFAULT_AUX, LIKE_ME, NOTHING = 0xFF };
+    // clang-format off
+    enum PresetType : u8 {
+        BLACK_LEFT = 0, BLACK_RIGHT = 1, LIKE_DEFAULT = 2, LIKE_DEFAULT_AUX = 3, LIKE_ME = 4, NOTHING = 0xFF,
+    };
+    // clang-format on
 
     static CAssign* GetInstance();  // made with the first call; the object database takes it over
 

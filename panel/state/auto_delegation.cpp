@@ -1,5 +1,6 @@
 #include "panel/state/auto_delegation.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/devices/external_keyer.h"
@@ -182,7 +183,7 @@ void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
     const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
     const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, CTECommonVidObj::FIRST_GLOBAL);
     const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
-    DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : with(channel, 0));
+    DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : channel);
 }
 
 static SidePanelMenu keyMatteMenu()
@@ -219,7 +220,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     for (u8 other = FIRST_KEYER; other <= LAST_KEYER; ++other)  // one is aligned at a time
         if (other != co)
             CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, {cd, other}, CKey::AutoAlign, u8{0});
-    if (!(row < PANEL_ROWS ? lead(row << 4 | KEYER, with(keyer, 0)) : leadRows(KEYER, with(keyer, 0))))
+    if (!(row < PANEL_ROWS ? lead(row << 4 | KEYER, keyer) : leadRows(KEYER, keyer)))
         return false;
 
     const int mode = valueOf(keyer, CKey::KeyMode);
@@ -256,7 +257,7 @@ static SidePanelMenu menuOfExtKeyer(TCmdDestObj keyer)
 // Their keywords have the numbers of the other keyers'.
 bool CAutoDelegation::DelegateToExtKeyers(TCmdDestObj keyer, Menus menus)
 {
-    if (!lead(KEYER, with(keyer, 0)))
+    if (!lead(KEYER, keyer))
         return false;
     DelegateToMask(keyer);
     if (valueOf(keyer, CKey::FillMatte) != 0)
@@ -274,7 +275,7 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
     constexpr int PAINTS = 3;
     if (keyer.co >= FIRST_MASK)
         keyer.co -= FIRST_MASK - FIRST_KEYER;
-    if (!lead(MASK, with(keyer, 0)) || keyer.cd > CD_ME3)
+    if (!lead(MASK, keyer) || keyer.cd > CD_ME3)
         return false;
     const bool isExternal = keyer.co > LAST_KEYER, isOn = valueOf(keyer, CKey::MaskOn) != 0;
     const int mode = valueOf(keyer, CKey::KeyMode), type = valueOf(keyer, CKey::MaskType);
@@ -308,7 +309,7 @@ bool CAutoDelegation::DelegateToMatte(TCmdDestObj object, Matte which, Menus men
 
 bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
 {
-    if (!lead(WIPE, with(object, 0)))
+    if (!lead(WIPE, object))
         return false;
     const auto [cd, co] = object;
     if (cd == CD_DVE) {
@@ -318,7 +319,7 @@ bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
     }
     const bool isEffect = isEffects(co);
     if (isEffect)
-        DelegateToPositioner(with(object, 0));
+        DelegateToPositioner(object);
     if (!isEffect && valueOf(object, CWipe::BorderOn) != 0)
         DelegateToMatte(object, border);
     if (!isEffect && (valueOf(object, CWipe::PositionOn) != 0 || valueOf(object, CWipe::ExtPositionOn) != 0))
@@ -354,7 +355,7 @@ bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
 {
     enum : u8 { TRANSPORT_MODE = 0x41, JOG = 0x43 };
     constexpr int JOGS = 7;
-    if (!lead(MACHINE, with(machine, 0)))
+    if (!lead(MACHINE, machine))
         return false;
     if (valueOf(machine, TRANSPORT_MODE) == JOGS)
         DelegateToPositioner(with(machine, JOG));
@@ -365,8 +366,7 @@ bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
 
 bool CAutoDelegation::DelegateToTransition(TCmdDestObj transition)
 {
-    return asserted(transition.cd <= CD_ME3, "pcTG != NULL") &&
-           lead(transition.cd << 4 | TRANSITION, with(transition, 0));
+    return asserted(transition.cd <= CD_ME3, "pcTG != NULL") && lead(transition.cd << 4 | TRANSITION, transition);
 }
 
 bool CAutoDelegation::DelegateToCrossbar(const TDelegation& to, int row)
@@ -374,7 +374,7 @@ bool CAutoDelegation::DelegateToCrossbar(const TDelegation& to, int row)
     return row < PANEL_ROWS ? lead(row << 4 | BUS_ROW, to) : leadRows(BUS_ROW, to);
 }
 
-bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, with(object, 0)); }
+bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, object); }
 
 bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
 {
@@ -399,13 +399,13 @@ bool CAutoDelegation::DelegateToSidepanel(TCmdDestObj object, SidePanelMenu menu
     if (panelState().personal->cpanelToSPMasterDelegationEnabled == 0)
         return false;
     const std::array data{object.cd, object.co, static_cast<u8>(menu), static_cast<u8>(column), static_cast<u8>(misc)};
-    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::OpenMenu, data);
+    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::OpenMenu, data);
     return true;
 }
 
 void CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(u8 level)
 {
-    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, {CD_SIDE_PANEL, 1}, CMpSidePanel::TrickLevel, level);
+    CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::TrickLevel, level);
 }
 
 void CAutoDelegation::SetMatteSidepanelDelegation()
@@ -441,7 +441,7 @@ static void leadMenuPanel(u8 me)
         positioner->DelegateME(me);
     if (panelModel() == 26) {
         DelegateME(0, me);
-        CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
+        CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
         return;
     }
     panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
@@ -463,7 +463,7 @@ bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
     if (isME && page.cd != panelState().chosen.norvexYMPDelegation)
         leadMenuPanel(page.cd);
     nextPage = page;
-    CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, CMpControlPanel::MenuDelegation);
+    CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::MenuDelegation);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "panel/state/panel_state.h"
 
 #include "com/core/database.h"
+#include "com/core/shared_numbers.h"
 #include "com/logs/error_log.h"
 #include "com/state/state_area.h"
 #include "com/model/transition.h"
@@ -34,7 +35,7 @@ static std::span<u8> bytesOf(auto& record) { return {reinterpret_cast<u8*>(&reco
 
 static TControlPanel& keptPanel()
 {
-    const auto record = stateArea(Area::panelVideo).Allocate({CD_PANEL, 1}, sizeof(TControlPanel));
+    const auto record = stateArea(Area::panelVideo).Allocate(PanelObject::ADDRESS, sizeof(TControlPanel));
     const bool isThere = asserted(!record.empty(), "m_ptCP != NULL");
     return isThere ? *reinterpret_cast<TControlPanel*>(record.data()) : noPanel;
 }

@@ -22,7 +22,7 @@ static struct {
 Lamp CDiagnosisGroup::GetLamp(int lamp, const TDelegation&) const
 {
     constexpr u32 CONNECTION_ERRORS = 0x0F;
-    constexpr TCmdDestObj PANEL{CD_SYSTEM, 5};
+    constexpr TCmdDestObj PANEL = CDiagnoseBase::OF_PANEL;
     if (test.isOn() && lamp < LAMPS)
         return test.lamps.at(static_cast<std::size_t>(lamp));
     if (lamp == CONNECTION)

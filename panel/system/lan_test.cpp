@@ -88,7 +88,8 @@ void CLanTest::LanTestTask()
         if (s_LanTestDebug == 1)
             io::printf(" %04x", static_cast<unsigned>(message.length));
         const std::span whole(reinterpret_cast<const u8*>(&message), sizeof message);
-        sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, {CD_SYSTEM, 4}, CDiagnoseBase::LanTest, whole.first(message.length));
+        sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, CDiagnoseBase::OF_MAINFRAME, CDiagnoseBase::LanTest,
+                    whole.first(message.length));
     }
 }
 

@@ -20,7 +20,7 @@ namespace peer {
 namespace {
 
 constexpr u8 REMEMBERED = 0xFF;  // in the place of a class code: what subsystems remember beside the values
-constexpr TCmdDestObj CONTROL{CD_MAINFRAME, 2}, SETTINGS{CD_APPLICATION, 0}, SYSTEM{CD_SYSTEM, 1};
+constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS, SYSTEM = CSystem::ADDRESS;
 
 void putAddress(Bytes& data, u32 address)
 {
@@ -186,7 +186,7 @@ bool withPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-constexpr TCmdDestObj ENVIRONMENT{CD_MAINFRAME, 1};
+constexpr TCmdDestObj ENVIRONMENT = CMfEnvironment::ADDRESS;
 constexpr Behaviour rows[] = {
     {CONTROL, CONTROL, CAppControl::StoreApplication, store},
     {CONTROL, CONTROL, CAppControl::LoadApplication, load},

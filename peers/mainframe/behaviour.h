@@ -24,6 +24,7 @@
 #pragma once
 
 #include "com/messages/messages.h"
+#include "com/system/system.h"
 
 #include <string_view>
 #include <vector>
@@ -52,8 +53,8 @@ void obey(Mainframe& mainframe, const CVideoObjectMsg& msg);
 
 // A row with this object and keyword is asked whenever a panel begins to work with the mainframe, and one with the
 // other keyword when it comes, before it fetches its files.
-inline constexpr TCmdDestObj PANEL_ATTACHED{CD_SYSTEM, 1};
-inline constexpr u8 PANEL_COMES = 4, NORMAL_OPERATION = 47;
+inline constexpr TCmdDestObj PANEL_ATTACHED = CSystem::ADDRESS;
+inline constexpr u8 PANEL_COMES = CSystem::ConnectMF, NORMAL_OPERATION = CSystem::PanelToNormalOperation;
 
 // Values that follow from many others: the function looks at them after each change, before the panels are told. It
 // answers whether it has changed something that others may follow.

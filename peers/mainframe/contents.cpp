@@ -54,7 +54,7 @@ std::string Mainframe::makeFile(const std::string& path)
 
 std::string Mainframe::applicationName()
 {
-    Unit* const application = find({CD_APPLICATION, 0});
+    Unit* const application = find(CAppSettings::ADDRESS);
     const auto told =
         application != nullptr ? application->answers(CAppSettings::ApplicationName) : std::vector<Bytes>();
     return told.empty() ? setup.application : std::string(Reader(told[0]).takeText());
@@ -65,7 +65,7 @@ std::string Mainframe::applicationName()
 std::string Mainframe::makeApplicationFile()
 {
     constexpr const char* FILE = "appli.ini";
-    constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
+    constexpr TCmdDestObj APPLICATION = CAppSettings::ADDRESS;
     TAppSet settings{};
     if (Unit* const application = find(APPLICATION); application != nullptr && application->has<TAppSet>())
         settings = application->record<TAppSet>();

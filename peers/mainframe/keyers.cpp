@@ -66,7 +66,7 @@ static bool saveMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // Another source brings its settings along. Those of the last one may be saved by themselves.
 static void chooseWithMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    constexpr TCmdDestObj APPLICATION{CD_APPLICATION, 0};
+    constexpr TCmdDestObj APPLICATION = CAppSettings::ADDRESS;
     const TCmdDestObj keyer = msg.destination;
     if (mainframe.unit(APPLICATION).value(CAppSettings::KeyMemoryAutoSave) != 0)
         memoryOf(mainframe, keyer) = contentsOf(mainframe, keyer);
@@ -82,7 +82,7 @@ static void chooseWithMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // The application says which source keys which, or the installation in the American way.
 static u8 keyOf(Mainframe& mainframe, u8 fill)
 {
-    constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+    constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
     const Unit& input = mainframe.unit({CD_INPUT, fill});
     if (mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedKey == 0)
         return input.record<TVideoInputApplication>().coupledKey;

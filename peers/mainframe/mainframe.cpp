@@ -9,6 +9,7 @@
 #include "com/settings/application_settings.h"
 #include "com/system/diagnosis.h"
 #include "com/system/options.h"
+#include "com/system/system.h"
 #include "peers/mainframe/behaviour.h"
 #include "platform/io/io.h"
 #include "platform/kernel/kernel.h"
@@ -22,17 +23,7 @@ namespace peer {
 
 namespace {
 
-constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1}, APPLICATION{CD_APPLICATION, 0};
-enum SystemKw : u8 {
-    I_TRY = 1,
-    I_AM,
-    I_AM_READY,
-    CONNECT,
-    CONNECT_ACKNOWLEDGE,
-    REINIT = 12,
-    HARDWARE_OPTIONS = 49,
-    PING = 51,
-};
+constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS, APPLICATION = CAppSettings::ADDRESS;
 constexpr u16 PING_PORT = 20249;
 const u32 EVERYBODY = net::inet_addr("239.0.0.0");
 constexpr u16 FEEDBACK_STREAM = 0x3501;
@@ -141,8 +132,8 @@ void Mainframe::restart()
     jobs.clear();
     owned.clear();
     number = 0;
-    announce(I_TRY, EVERYBODY);  // panels that worked with it before answer so
-    announce(I_AM_READY, EVERYBODY);
+    announce(CSystem::ITry, EVERYBODY);  // panels that worked with it before answer so
+    announce(CSystem::IAmReady, EVERYBODY);
 }
 
 bool Mainframe::waitForPanel(int ticks) const
@@ -232,7 +223,7 @@ void Mainframe::take(const CVideoObjectMsg& msg)
     // Panels of other mainframes are heard too. One that works with this mainframe, and doesn't know that it was
     // forgotten, says so when it is asked.
     if (!panels.contains(msg.sender))
-        return announce(I_TRY, msg.sender);
+        return announce(CSystem::ITry, msg.sender);
     if (msg.destination == NumberingCommand{}.destination && msg.kw == NumberingCommand{}.kw)
         takeNumber(msg);
     else
@@ -256,7 +247,7 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
         return noObject(msg.destination);
     const bool isRead = msg.argumentClass == AC_READ;
     const bool isRoutine = msg.argumentClass == AC_ANSWER && msg.kw == CDiagnoseBase::Diagnostics &&
-                           msg.destination == TCmdDestObj{CD_SYSTEM, 5};  // a panel sends it every ten seconds
+                           msg.destination == CDiagnoseBase::OF_PANEL;  // a panel sends it every ten seconds
     if (!isRead && !isRoutine)
         commands += unit->describe(msg) + '\n';
     if (const auto handler = handlers.find({msg.destination.word(), msg.kw});
@@ -302,14 +293,14 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
     if (msg.destination != SYSTEM)
         return false;
     switch (msg.kw) {
-    case I_TRY:
-        announce(I_AM, EVERYBODY);
+    case CSystem::ITry:
+        announce(CSystem::IAm, EVERYBODY);
         return true;
-    case I_AM:
-    case I_AM_READY:
+    case CSystem::IAm:
+    case CSystem::IAmReady:
         takeAnnouncement(msg);
         return true;
-    case CONNECT:
+    case CSystem::ConnectMF:
         takePanel(msg);
         Behaviours::carryOut(*this, msg);
         return true;
@@ -319,14 +310,14 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
             Behaviours::carryOut(*this, msg);
         }
         return true;
-    case HARDWARE_OPTIONS:
-        send(msg.sender, AC_ANSWER, SYSTEM, HARDWARE_OPTIONS, hardware);
+    case CSystem::HWOptions:
+        send(msg.sender, AC_ANSWER, SYSTEM, CSystem::HWOptions, hardware);
         return true;
-    case PING: {
+    case CSystem::VQPing: {
         Ping ping = Reader(msg.data).take<Ping>();
         ping.address = address;
         if (std::exchange(ping.isPing, u8{0}) != 0)
-            send(msg.sender, AC_EVENT, SYSTEM, PING, bytesOf(ping));
+            send(msg.sender, AC_EVENT, SYSTEM, CSystem::VQPing, bytesOf(ping));
         return true;
     }
     default:
@@ -349,7 +340,7 @@ void Mainframe::takePanel(const CVideoObjectMsg& msg)
     panels[msg.sender] = {};
     Bytes data5(bytesOf(group).begin(), bytesOf(group).end());
     data5.push_back(0);  // its application
-    send(msg.sender, AC_SET_ABSOLUTE, SYSTEM, CONNECT_ACKNOWLEDGE, data5);
+    send(msg.sender, AC_SET_ABSOLUTE, SYSTEM, CSystem::ConnectMFAck, data5);
 }
 
 // A panel that works with this mainframe, which knows nothing of it, shall begin anew.
@@ -366,7 +357,7 @@ void Mainframe::takeAnnouncement(const CVideoObjectMsg& msg)
         fault("the device at " + net::dotted(msg.sender) + " announces itself as " + net::dotted(itsAddress) + ", \"" +
               std::string(name) + '"');
     if (itsMainframe == address && !panels.contains(msg.sender))
-        send(msg.sender, AC_EVENT, SYSTEM, REINIT);
+        send(msg.sender, AC_EVENT, SYSTEM, CSystem::Reinit);
 }
 
 void Mainframe::announce(u8 kw, u32 to)
@@ -379,7 +370,7 @@ void Mainframe::announce(u8 kw, u32 to)
     data.put(u32(address));
     data.put(static_cast<u8>((setup.type & 15) == ALL_MES ? setup.type & 0xF0 : setup.type));
     data.putText(NAME);
-    if (kw != I_TRY)
+    if (kw != CSystem::ITry)
         data.put(std::array<u8, 9>{});
     send(to, AC_SET_ABSOLUTE, SYSTEM, kw, data.written());
 }
@@ -402,7 +393,8 @@ void Mainframe::servePings()
         const auto whole = left;
         left = left.subspan(std::min(left.size(), sizeof(Stored<u16>)));
         CVideoObjectMsg msg;
-        if (!takeMessage(left, msg) || msg.destination != SYSTEM || msg.kw != PING || msg.data.size() != sizeof(Ping)) {
+        if (!takeMessage(left, msg) || msg.destination != SYSTEM || msg.kw != CSystem::VQPing ||
+            msg.data.size() != sizeof(Ping)) {
             fault("this is no ping");
             continue;
         }
@@ -435,7 +427,7 @@ void Mainframe::watchPanels()
         std::erase_if(panels, [](const auto& one) { return one.second.lostPongs > MOST_LOST; });
         for (const u32 panel : addresses) {
             CCommandComposer message;
-            message.New(AC_EVENT, SYSTEM, PING);
+            message.New(AC_EVENT, SYSTEM, CSystem::VQPing);
             message.Append(Ping{tag, address, 1});
             std::array<u8, 20> datagram;
             Writer writer(datagram);

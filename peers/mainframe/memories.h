@@ -37,7 +37,7 @@ struct MemoryContents {
 class Memory {
 public:
     static constexpr TCmdDestObj FIRST{CD_PP, CMemo::INSTANCE}, LAST{CD_HALF_ME, CMemo::INSTANCE},
-        MASTER{CD_MASTER_MEMORY, 0};
+        MASTER = CMemo::MASTER;
 
     Memory(Mainframe& newMainframe, TCmdDestObj newObject);
 

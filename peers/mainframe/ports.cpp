@@ -25,9 +25,9 @@ constexpr u8 NO_OPTIONS = 0;
 const Port PORTS[] = {
     {{CD_RECORDER, 1}, 4, CVtrCtl::Type, CVtrCtl::OptionList, CVtrCtl::SetOption, {"None", "bvw", "amp"}},
     {{CD_VTR_EMULATION, 1}, 5, CVtrEmulation::Type, NO_OPTIONS, NO_OPTIONS, {"None", "bvw"}},
-    {{CD_ROUTER, 1}, 1, CExtAuxBus::Type, CExtAuxBus::OptionList, CExtAuxBus::SetOption, {"None", "Router"}},
-    {{CD_XBAR, 1}, 1, CXBar::Type, CXBar::OptionList, CXBar::SetOption, {"None", "Router"}},
-    {{CD_PBUS, 1}, 1, CExtPBus::Type, NO_OPTIONS, NO_OPTIONS, {"None", "P-Bus"}},
+    {CExtAuxBus::ADDRESS, 1, CExtAuxBus::Type, CExtAuxBus::OptionList, CExtAuxBus::SetOption, {"None", "Router"}},
+    {CXBar::ADDRESS, 1, CXBar::Type, CXBar::OptionList, CXBar::SetOption, {"None", "Router"}},
+    {CExtPBus::ADDRESS, 1, CExtPBus::Type, NO_OPTIONS, NO_OPTIONS, {"None", "P-Bus"}},
     {{CD_DISK_RECORDER, 1}, 4, CVsdCtl::Type, CVsdCtl::OptionList, CVsdCtl::SetOption, {"None", "native", "hxl"}},
     {{CD_AUX_PANEL, 1}, 4, CAuxCp::Type, NO_OPTIONS, NO_OPTIONS, {"None", "MPK"}},
 };

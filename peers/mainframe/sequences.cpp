@@ -167,7 +167,7 @@ void Memory::change(const SequenceStep& sent, u8 operation, u8 clipboard)
 // A transition is changed itself, or for the frame that it belongs to: its time alone then.
 void Memory::changeTransition(std::size_t place, const TSequenceObjectTriggerCmdName& step)
 {
-    constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
+    constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
     Sequence& all = *own.edited;
     const bool isAfter = mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedTMem != 0;
     const std::size_t found = isBetween(all[place]) ? place : isAfter ? place + 1 : place - 1;
@@ -540,7 +540,8 @@ void Memory::play(int run, std::size_t place, int loops)
         trigger(static_cast<u8>(one.step.objectIdentity));
         break;
     case MACRO_STEP:
-        mainframe.ask(MACRO_OBJECT, CMpMaKEMemo::Play, std::array{static_cast<u8>(one.step.objectIdentity + 1)});
+        mainframe.ask(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Play,
+                      std::array{static_cast<u8>(one.step.objectIdentity + 1)});
         break;
     case TRANSPORT_STEP:
         drive(mainframe, one.step);

@@ -24,7 +24,7 @@ static bool changeStandard(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;
 }
 
-static constexpr TCmdDestObj application{CD_APPLICATION, 0}, environment{CD_MAINFRAME, 1};
+static constexpr TCmdDestObj application = CAppSettings::ADDRESS, environment = CMfEnvironment::ADDRESS;
 static constexpr Behaviour rows[] = {
     {environment, environment, CMfEnvironment::Standard, changeStandard},
     {application, application, Settings::VIntervalBlackHD, blank},

@@ -113,7 +113,7 @@ void traceOutputs(Trace& trace, const CTally::Colour colour, const TTallyApplica
             trace.aux(aux);
 }
 
-constexpr TCmdDestObj OVERALL{CD_TALLY, 0};
+constexpr TCmdDestObj OVERALL = CTally::OVERALL;
 
 void tellColour(Mainframe& mainframe, u8 colour)
 {

@@ -4,6 +4,7 @@
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/settings/application_record.h"
+#include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "panel/start/mixer.h"
 #include "panel/start/objects.h"
@@ -113,7 +114,7 @@ int main(int count, char** arguments)
         // So does the part of the application's settings that belongs to each object.
         const CDataBase& objects = *CDataBase::GetInstance();
         std::vector<u8> settings(sizeof(TAppSet));
-        objects.GetEntryVideoObject({CD_APPLICATION, 0})->bind(State::application, settings);
+        objects.GetEntryVideoObject(CAppSettings::ADDRESS)->bind(State::application, settings);
         objects.forEach<CVideoObject>([](CVideoObject& object) { object.InitApplicationSettings(); });
         const auto hardware = peer::Mainframe::hardwareOf(setup.type);
         CVideoObjectMsg options;

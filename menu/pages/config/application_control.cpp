@@ -20,7 +20,7 @@ namespace {
 using Store = CAppArchiveCPStoreSupport;
 
 constexpr const char* FOLDER = "/bd/appli";
-constexpr TCmdDestObj STORE{CD_STORE, 1}, CONTROL{CD_MAINFRAME, 2};
+constexpr TCmdDestObj STORE = CAppArchiveCPStoreSupport::ADDRESS, CONTROL = CAppControl::ADDRESS;
 
 constexpr Parm name{MOT_APPSET, CAppSettings::ApplicationName};
 constexpr Parm report(CAppControl::Kw kw) { return {MOT_MFENV, kw, CONTROL.co}; }

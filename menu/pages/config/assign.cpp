@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
+constexpr TCmdDestObj ASSIGNMENT = CAssign::ADDRESS;
 constexpr u8 ALL_BUSES = 255, ALL_AUX = 254, NO_INPUT = SourceKeys::NO_INPUT, SHIFT = 249, SHIFT_3 = 250;
 constexpr bool isShift(u8 input) { return input == SHIFT || input == SHIFT_3; }
 

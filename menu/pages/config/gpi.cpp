@@ -22,7 +22,7 @@ std::vector<GpiSection> sections;
 
 // --- a tally input: a colour, and the bits of other mixers that are on air in it ---
 
-constexpr TCmdDestObj TALLY{CD_TALLY, 0};
+constexpr TCmdDestObj TALLY = CTally::OVERALL;
 constexpr int TALLY_BITS = 64;
 struct TallyInput {
     u8 colour = CYMGPIOSelectDlg::NO_COLOUR;

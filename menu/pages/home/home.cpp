@@ -32,8 +32,9 @@
 
 namespace {
 
-constexpr TCmdDestObj PANEL = PanelObject::ADDRESS, MAINFRAME_MISC{CD_MAINFRAME, 0x10}, DIAGNOSIS{CD_SYSTEM, 5};
-constexpr TCmdDestObj WARNINGS{CD_SYSTEM, 2};
+constexpr TCmdDestObj PANEL = PanelObject::ADDRESS, MAINFRAME_MISC = CMFMisc::ADDRESS,
+                      DIAGNOSIS = CDiagnoseBase::OF_PANEL;
+constexpr TCmdDestObj WARNINGS = CWarningTarget::ADDRESS;
 using enum CMpControlPanel::Kw;
 constexpr u8 SERVED[]{PanelLock, YMenuButton, MenuDelegation, YMenuLongButton, RightClick};
 

@@ -36,6 +36,7 @@ public:
     void ToggleLiveMode() override;
     void ToggleMenuLock();
     EWarning Warning() override;
+    void ShowDiagnosis() override { GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1); }
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }
     // Null when none, or a window of another kind, is shown.

@@ -257,7 +257,7 @@ static void insertCommand(std::span<const u8> message, bool isForPanel, u16 inde
 static void insertRecorded(std::span<const u8> message, const SequenceStep& current, Place place)
 {
     const CYMCommand recorded(message);
-    if (recorded.GetDestination() != MACRO_OBJECT || recorded.GetKw() != CMpMaKEMemo::RecordPause)
+    if (recorded.GetDestination() != CMpMaKEMemo::ADDRESS || recorded.GetKw() != CMpMaKEMemo::RecordPause)
         return insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current.seqObjIndex, place);
     constexpr int TENTHS = 10;
     SequenceStep hold{};

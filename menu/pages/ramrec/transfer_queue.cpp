@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/phases.h"
+#include "com/core/shared_numbers.h"
 #include "com/core/text.h"
 #include "com/network/addresses.h"
 #include "menu/runtime/changes.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr TCmdDestObj PANEL{CD_PANEL, 1};
+constexpr TCmdDestObj PANEL = PanelObject::ADDRESS;
 enum Mode : u8 { IDLE, FTP_GET = 3, FTP_PUT = 4, ABORT = 0xFF };  // of the panel's copy
 constexpr std::size_t LONGEST_PATH = 255;
 

@@ -62,7 +62,7 @@ constexpr Behaviour asked{.show = [](Look& label, const Control&) {
 // The device takes the command as the operator's answer, and not as something new to ask about.
 void answer(const Question& question, std::size_t choice)
 {
-    const CYMCommand isAnswer(AC_EVENT, {CD_SYSTEM, 2}, CWarningTarget::WarningDialogOn);
+    const CYMCommand isAnswer(AC_EVENT, CWarningTarget::ADDRESS, CWarningTarget::WarningDialogOn);
     CYMCommand(isAnswer).put(u8{1}).SendToIP(question.address);
     CYMCommand(question.choices[choice].command).SendToIP(question.address);
     CYMCommand(isAnswer).put(u8{0}).SendToIP(question.address);

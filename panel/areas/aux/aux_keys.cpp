@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/inputs.h"
 #include "com/core/shared_numbers.h"
+#include "com/devices/montage_processor.h"
 #include "com/effects/dve_channel.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/keyer.h"
@@ -60,7 +61,7 @@ static void follow(u8 input)
     const CSystem& system = *CSystem::GetInstance();
     const bool opensMenus = panelState().personal->xbarToSPDelegationEnabled != 0;
     if (opensMenus && input == STORE && system.GetSOVecIdx(HardwareOptions::VID_STORE) != 0)
-        CAutoDelegation::DelegateToSidepanel({CD_VIDEO_STORE, 1}, SidePanelMenu::VIDEO_STORE);
+        CAutoDelegation::DelegateToSidepanel(CMpVideoStore::ADDRESS, SidePanelMenu::VIDEO_STORE);
     if (opensMenus && (input == MONTAGE_1 || input == MONTAGE_2) &&
         system.GetSOVecIdx(HardwareOptions::MNTG_PROC) != 0) {
         const TCmdDestObj processor{CD_VIDEO_STORE, static_cast<u8>(2 + input - MONTAGE_1)};
@@ -483,7 +484,7 @@ static const char* choiceName(const Section& section, const Place& place)
 
 // --- the keys --------------------------------------------------------------------------------------------------------
 
-static constexpr Command enable(u8 kw) { return toggle(kw).to({CD_APPLICATION, 0}); }
+static constexpr Command enable(u8 kw) { return toggle(kw).to(CAppSettings::ADDRESS); }
 
 Rows CAUXGroup::keys() const
 {

@@ -51,7 +51,7 @@ int CXBarGroup::GetDelegationFromCdCo(const TDelegation& object) const
         return (object.keyword == CCrossbar::KeySource ? KEY_SIGNALS : SOURCES) + object.level;
     if (object.address() == TCmdDestObj{me, CMemo::INSTANCE})
         return ME_MEMORY + object.level;
-    return object.address() == TCmdDestObj{CD_MASTER_MEMORY, 0} ? MASTER_MEMORY + object.level : -1;
+    return object.address() == CMemo::MASTER ? MASTER_MEMORY + object.level : -1;
 }
 
 bool CXBarGroup::SetDelegation(const TDelegation& to)

@@ -15,7 +15,7 @@ static bool assignInput(const CXBarGroup& section, const Touch& touch)
     const TPanelStatic& now = panelState().now;
     if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS || CXBarGroup::memories.has(touch.delegation))
         return false;
-    constexpr TCmdDestObj ASSIGNMENT{CD_PANEL, 0x10};
+    constexpr TCmdDestObj ASSIGNMENT = CAssign::ADDRESS;
     const int keys = panelKeys().sources, level = touch.delegation % CXBarGroup::LEVELS;
     constexpr u8 ALL_BUSES = 0xFF;
     const u8 bus = CAssign::AssignToBus(section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).assignment);
@@ -81,7 +81,7 @@ void holdSource(CXBarGroup& section, const Touch& touch)
 void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer)
 {
     constexpr unsigned SECONDS = 2;
-    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
     if (settings == nullptr || settings->appSet().keyMemoryAutoSave == 0)
         CTickScheduler::GetInstance()->ScheduleAfter(
             SECONDS * static_cast<unsigned>(sysClkRateGet()), &keyMemoryJobs[rowOf(touch.number) - PROGRAM_ROW],

@@ -8,12 +8,14 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
 #include "platform/io/io.h"
 
 static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER;
-static constexpr u8 MACRO_OBJECT = 2, PAUSE = 0x11;
+static constexpr TCmdDestObj MACROS_OBJECT = CMpMaKEMemo::ADDRESS;
+static constexpr u8 PAUSE = CMpMaKEMemo::RecordPause;
 static constexpr Range keyRow{0x80, 0xA2};
 
 static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
@@ -72,7 +74,7 @@ TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
         return {chosen.object.cd, chosen.object.co, chosen.kw, level};
     }
     if (!keyers.has(delegation))
-        return {CD_PANEL, MACRO_OBJECT, pauses.has(delegation) ? PAUSE : u8{0}, level};
+        return {MACROS_OBJECT.cd, MACROS_OBJECT.co, pauses.has(delegation) ? PAUSE : u8{0}, level};
     const int place = delegation - KEYERS;
     return {static_cast<u8>(place / PER_ME), static_cast<u8>(FIRST_KEYER + place % PER_ME / PER_KEYER),
             place % PER_KEYER < LEVELS ? CKey::FillSource : CKey::KeySource, level};
@@ -85,7 +87,7 @@ int CXBarPPGroup::GetDelegationFromCdCo(const TDelegation& object) const
     if (Bus{object.address()}.isKeyer())
         return KEYERS + object.cd * PER_ME + (object.co - FIRST_KEYER) * PER_KEYER +
                (object.keyword == CKey::KeySource ? LEVELS : 0) + object.level;
-    if (object.address() == TCmdDestObj{CD_PANEL, MACRO_OBJECT})
+    if (object.address() == MACROS_OBJECT)
         return (object.keyword == PAUSE ? PAUSES : MACROS) + object.level;
     return object.cd == CD_AUX_BUS ? DESTINATION + object.level : CXBarGroup::GetDelegationFromCdCo(object);
 }
@@ -155,13 +157,12 @@ bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)
 {
     if (number < 0 || number >= Destination::COUNT)
         return false;
-    constexpr u8 ROW = 1;
     constexpr int OTHER_THAN_MACROS = 0x1000;
     isAsking = false;
     panelState().maKE(row).isOn = 1;
     panelState().maKE(row).auxDelegation = static_cast<u8>(number);
     if (row == 0)
-        CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, {CD_PANEL, MACRO_OBJECT}, ROW,
+        CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, MACROS_OBJECT, CMpMaKEMemo::Row,
                               static_cast<u16>(number == 0 ? 0 : OTHER_THAN_MACROS + number));
     return true;
 }

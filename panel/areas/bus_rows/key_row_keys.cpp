@@ -103,11 +103,11 @@ void CXBarPPGroup::pressMacro(int macro, Range rows)
         return false;
     };
     if (isHeld(RECORD))
-        send(set(CMpMaKEMemo::Record, macro + 1, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        send(set(CMpMaKEMemo::Record, macro + 1, 1).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
     else if (isHeld(INSERT_PAUSE))
         return;
     else if (isHeld(DELETE))
-        send(set(CMpMaKEMemo::Delete, macro + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        send(set(CMpMaKEMemo::Delete, macro + 1).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
     else if (macroAttachments != nullptr)
         macroAttachments->Play(macro);
 }
@@ -129,7 +129,7 @@ static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
 static void CmdFunc_MaKEMemoPause(const Touch& touch)
 {
     if (const int place = CXBarPPGroup::placeOfKey(touch.index); place < CXBarPPGroup::macroPageSize())
-        send(set(CMpMaKEMemo::RecordPause, place + 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        send(set(CMpMaKEMemo::RecordPause, place + 1).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
 }
 
 static void CmdFunc_MaKEMemo(CXBarPPGroup& section, const Touch& touch)

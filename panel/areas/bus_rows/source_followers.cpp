@@ -3,6 +3,7 @@
 
 #include "com/core/shared_numbers.h"
 #include "com/core/types.h"
+#include "com/devices/montage_processor.h"
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/model.h"
@@ -39,7 +40,7 @@ bool always(const CSystem&, u8, int) { return true; }
 using Menu = SidePanelMenu;
 // clang-format off
 constexpr Origin ORIGINS[] = {
-    {{128, 128}, {CD_VIDEO_STORE, 1},  hasOption<HardwareOptions::VID_STORE>, Origin::BUS_OR_MENU, Menu::VIDEO_STORE},
+    {{128, 128}, CMpVideoStore::ADDRESS,  hasOption<HardwareOptions::VID_STORE>, Origin::BUS_OR_MENU, Menu::VIDEO_STORE},
     {{129, 130}, {CD_VIDEO_STORE, 2},  hasOption<HardwareOptions::MNTG_PROC>, Origin::BUS_OR_MENU, Menu::MONTAGE},
     {{133, 136}, {CD_DVE, 16},         hasDve,         Origin::ONLY_BUS},
     {{137, 142}, {CD_RECORDER, 16},    hasRecorder,    Origin::BUS_AND_MENU, Menu::RAM_RECORDER, MID_RAM_RECORDER},

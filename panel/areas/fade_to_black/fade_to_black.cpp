@@ -40,10 +40,6 @@ Lamp blackLamp(u8 me, FadeKey key)
 
 // --- the two keys ----------------------------------------------------------------------------------------------------
 
-enum Function {
-    CUT_PP = 2, CUT_ME3 = 5, FADE_PP, FADE_ME3 = 9, RELEASE_USER_WAIT, RELEASE_ALL_WAITS, CUT_HALF_ME = 19, FADE_HALF_ME
-};
-
 int CFTBGroup::programmed(int key) const
 {
     constexpr int DEFAULTS[] = {CUT_PP, FADE_PP};
@@ -75,8 +71,8 @@ static bool isWaiting(TCmdDestObj memory, bool forOperator)
 
 static Lamp waits(const Place& place)
 {
-    const bool forOperator = place.argument == RELEASE_USER_WAIT;
-    bool isAny = isWaiting({CD_MASTER_MEMORY, 0}, forOperator);
+    const bool forOperator = place.argument == CFTBGroup::RELEASE_USER_WAIT;
+    bool isAny = isWaiting(CMemo::MASTER, forOperator);
     for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
         isAny |= isWaiting({me, CMemo::INSTANCE}, forOperator);
     return isAny ? Slow : Dark;
@@ -84,7 +80,7 @@ static Lamp waits(const Place& place)
 
 static void goOn(CFTBGroup& section, const Touch& touch)
 {
-    send(set(CMemo::Pause, 0, touch.argument == RELEASE_USER_WAIT ? 1 : 0).to({CD_MASTER_MEMORY, 0}), 1);
+    send(set(CMemo::Pause, 0, touch.argument == CFTBGroup::RELEASE_USER_WAIT ? 1 : 0).to(CMemo::MASTER), 1);
     flash(section, touch);
 }
 

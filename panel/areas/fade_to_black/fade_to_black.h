@@ -8,6 +8,18 @@
 
 class CFTBGroup final : public CControlAreaGroup {
 public:
+    // Those of the aux section's programmable keys lie between them.
+    enum Function : int {
+        CUT_PP = 2,
+        CUT_ME3 = 5,
+        FADE_PP = 6,
+        FADE_ME3 = 9,
+        RELEASE_USER_WAIT = 10,
+        RELEASE_ALL_WAITS = 11,
+        CUT_HALF_ME = 19,
+        FADE_HALF_ME = 20,
+        LAST_FUNCTION = FADE_HALF_ME,  // for the installation, its file and the text menu
+    };
     CFTBGroup() : CControlAreaGroup(electronics::FADE_TO_BLACK, 1) {}
 
     int GetDelegation(int) const override { return 0; }

@@ -1,5 +1,6 @@
 #include "panel/areas/keypad/keypad.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
@@ -9,6 +10,7 @@
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
@@ -187,13 +189,13 @@ TDelegation CExtraGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
     switch (delegation) {
     case APP_MEMORY:
-        return {CD_MASTER_MEMORY, 0};
+        return CMemo::MASTER;
     case ME_MEMORY:
         return {me, CMemo::INSTANCE};
     case TEXT_MENU:
-        return {CD_PANEL, 1};
+        return PanelObject::ADDRESS;
     case SIDE_PANEL_KEYS:
-        return {CD_SIDE_PANEL, 1};
+        return CMpSidePanel::ADDRESS;
     default:
         return {};
     }

@@ -99,9 +99,9 @@ static void CmdFunc_Enter(Pad& keypad, const Touch&)
             recorder().Play(macros.number - 1);
         return;
     case Macros::RECORD:
-        return send(set(CMpMaKEMemo::Record, macros.number, 1).to(MACRO_OBJECT).by(TO_SELF), 1);
+        return send(set(CMpMaKEMemo::Record, macros.number, 1).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
     case Macros::DELETE:
-        return send(set(CMpMaKEMemo::Delete, macros.number).to(MACRO_OBJECT).by(TO_SELF), 1);
+        return send(set(CMpMaKEMemo::Delete, macros.number).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/printed.h"
+#include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
@@ -179,7 +180,7 @@ static void clearPause(Pad& keypad, const Touch&) { keypad.macroPause = 0; }
 
 static void takePause(Pad& keypad, const Touch&)
 {
-    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, MACRO_OBJECT, CMpMaKEMemo::RecordPause, keypad.macroPause);
+    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::RecordPause, keypad.macroPause);
     keypad.SetMaKEMemoPause(false);
 }
 
@@ -208,7 +209,7 @@ void CExtraGroup::SetSPNumericKeypad(bool on)
         return giveBack();
     endEntries();
     takeFor(SIDE_PANEL_KEYS);
-    if (CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry({CD_SIDE_PANEL, 1}))
+    if (CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry(CMpSidePanel::ADDRESS))
         sidePanel->BeginKeypadLine();
 }
 
@@ -216,14 +217,14 @@ void CExtraGroup::endSidePanelTyping() const
 {
     constexpr u8 RETURN = 0x0D;
     if (row == 0 && panelState().now.spKeyboardInMachCtrlGroup != 0)
-        ::send(set(CMpSidePanel::KeyPressed, RETURN).to({CD_SIDE_PANEL, 1}).by(TO_SIDE_PANEL), 1);
+        ::send(set(CMpSidePanel::KeyPressed, RETURN).to(CMpSidePanel::ADDRESS).by(TO_SIDE_PANEL), 1);
 }
 
 static void typeForSidePanel(Pad& keypad, const Touch& touch)
 {
     constexpr int BANK_2 = electronics::addressOf(electronics::KEYPAD, Pad::BANK_2),
                   RETURN = electronics::addressOf(electronics::MACHINES, CMachineControlGroup::STOP_KEY);
-    CMpControlPanel* const panel = CDataBase::GetInstance()->GetEntry({CD_PANEL, 1});
+    CMpControlPanel* const panel = CDataBase::GetInstance()->GetEntry(PanelObject::ADDRESS);
     const bool isOtherLayout = CSystem::GetInstance()->IsAmericanizedTMem();
     if (keypad.row != 0 || panel == nullptr || (touch.number == Pad::UNDO && isOtherLayout))
         return;
@@ -235,7 +236,7 @@ static void typeForSidePanel(Pad& keypad, const Touch& touch)
 
 static std::string sidePanelLine(const Pad&, int number)
 {
-    const CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry({CD_SIDE_PANEL, 1});
+    const CMpSidePanel* const sidePanel = CDataBase::GetInstance()->GetEntry(CMpSidePanel::ADDRESS);
     return number == 0 && sidePanel != nullptr ? sidePanel->KeypadLine() : "";
 }
 

@@ -9,6 +9,7 @@
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/settings/control_panel.h"
+#include "panel/settings/side_panel.h"
 #include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -35,10 +36,10 @@ constexpr MachineRow TABLE[] = {
     {"Tape 3",            {CD_RECORDER, 3},      TAPE,   2}, {"Tape 4", {CD_RECORDER, 4}, TAPE, 3},
     {"DVE 1",             {CD_DVE, 1},           DVE,    6}, {"DVE 2",  {CD_DVE, 2},      DVE,  7},
     {"DVE 3",             {CD_DVE, 1},           DVE},       {"DVE 4",  {CD_DVE, 1},      DVE},  // stored panels may have them
-    {"Master Sequa-Memo", {CD_MASTER_MEMORY, 0}, MEMORY, 4},
+    {"Master Sequa-Memo", CMemo::MASTER, MEMORY, 4},
     {"Sequa-Memo PP",     {CD_PP, 0x0E},         MEMORY},    {"Sequa-Memo ME1", {CD_ME1, 0x0E},     MEMORY},
     {"Sequa-Memo ME2",    {CD_ME2, 0x0E},        MEMORY},    {"Sequa-Memo ME3", {CD_ME3, 0x0E},     MEMORY},
-    {"Sequa-Memo MEh",    {CD_HALF_ME, 0x0E},    MEMORY},    {"NumKeypad",      {CD_SIDE_PANEL, 1}, {}},
+    {"Sequa-Memo MEh",    {CD_HALF_ME, 0x0E},    MEMORY},    {"NumKeypad",      CMpSidePanel::ADDRESS, {}},
     {"DVX 1",             {CD_DVE, 0x10},        DVE_CHANNEL},    {"DVX 2",    {CD_DVE, 0x11},      DVE_CHANNEL},
     {"DVX 3",             {CD_DVE, 0x12},        DVE_CHANNEL},    {"DVX 4",    {CD_DVE, 0x13},      DVE_CHANNEL},
     {"RamRec 1",          {CD_RECORDER, 0x10},   RAM_RECORDER},   {"RamRec 2", {CD_RECORDER, 0x11}, RAM_RECORDER},

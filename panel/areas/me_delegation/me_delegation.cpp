@@ -1,5 +1,6 @@
 #include "panel/areas/me_delegation/me_delegation.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/system/system.h"
@@ -39,7 +40,7 @@ static void CmdFunc_Deleg(CMEDelegationGroup& section, const Touch& touch)
     if (panel == nullptr || !panel->mayShow(row, me))
         return;
     DelegateME(row, me);
-    CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
+    CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
 }
 
 static void CmdFunc_KeyDeleg(const Touch& touch)

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "panel/areas/section.h"
 
 class CMEDelegationGroup final : public CControlAreaGroup {
@@ -14,7 +15,7 @@ public:
     CMEDelegationGroup() : CControlAreaGroup(electronics::DELEGATION, 1) {}
 
     int GetDelegation(int) const override { return 0; }
-    TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PANEL, 1}; }
+    TDelegation GetCdCoFromDelegation(int, u8) const override { return PanelObject::ADDRESS; }
     Rows keys() const override;
     Rows lines() const override;
     const char* GetName() const override { return "MEDEL_GRP"; }

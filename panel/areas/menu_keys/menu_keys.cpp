@@ -1,6 +1,7 @@
 #include "panel/areas/menu_keys/menu_keys.h"
 
 #include "com/core/scheduler.h"
+#include "com/core/shared_numbers.h"
 #include "panel/areas/copying.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
@@ -19,7 +20,7 @@ SHELL_VARIABLE(dp_cmddebug);
 
 static constexpr int MENU_PANEL = CMpControlPanel::MENU_PANEL;
 
-static void tellMenu(u8 kw) { send(event(kw).to({CD_PANEL, 1}).by(TO_SELF), 1); }
+static void tellMenu(u8 kw) { send(event(kw).to(PanelObject::ADDRESS).by(TO_SELF), 1); }
 
 // --- keys of the menu ------------------------------------------------------------------------------------------------
 

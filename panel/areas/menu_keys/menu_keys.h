@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "panel/areas/section.h"
 
 class CYMenuGroup final : public CControlAreaGroup {
@@ -11,7 +12,7 @@ public:
     CYMenuGroup() : CControlAreaGroup(electronics::MENU, 1) {}
 
     int GetDelegation(int) const override { return 0; }
-    TDelegation GetCdCoFromDelegation(int, u8) const override { return {CD_PANEL, 1}; }
+    TDelegation GetCdCoFromDelegation(int, u8) const override { return PanelObject::ADDRESS; }
     int GetDelegationFromCdCo(const TDelegation&) const override { return 0; }
     Rows keys() const override;
     Rows digipots() const override;

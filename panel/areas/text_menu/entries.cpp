@@ -1,11 +1,13 @@
 #include "panel/areas/text_menu/entries.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/core/video_standard.h"
 #include "com/devices/external_keyer.h"
 #include "com/messages/command.h"
 #include "com/network/attach.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
+#include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/section.h"
 #include "panel/areas/transition/key_functions.h"
@@ -26,8 +28,9 @@ using enum EntryKind;
 
 namespace {
 
-constexpr TCmdDestObj PANEL{CD_PANEL, 1}, ENVIRONMENT{CD_PANEL, 3}, APPLICATION{CD_PANEL, 4},
-    PERSONAL{CD_PANEL, 5}, ASSIGNMENT{CD_PANEL, 0x10}, MAINFRAME{CD_MAINFRAME, 1};
+constexpr TCmdDestObj PANEL = PanelObject::ADDRESS, ENVIRONMENT = CMpCpEnvironment::ADDRESS,
+                      APPLICATION = CMpCpApplication::ADDRESS, PERSONAL = CMpCpPersonalSettings::ADDRESS,
+                      ASSIGNMENT = CAssign::ADDRESS, MAINFRAME = CMfEnvironment::ADDRESS;
 constexpr int FULL = 4095;  // of a level
 
 void tell(EArgClass how, TCmdDestObj object, u8 kw, const auto&... values)
@@ -112,7 +115,7 @@ constexpr Entry::Own SHIFT_KEYS{
         tell(AC_EVENT, PERSONAL, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, static_cast<u8>(value));
     }};
 constexpr Entry::Own FORGET_ATTACHMENTS{
-    .send = [](int, int) { tell(AC_EVENT, MACRO_OBJECT, CMpMaKEMemo::AttachmentClearAll); }};
+    .send = [](int, int) { tell(AC_EVENT, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::AttachmentClearAll); }};
 
 // What a satellite panel has learned: scripts by name, and those of its users by number.
 namespace satellite {
@@ -216,7 +219,7 @@ constexpr Entry PANEL_ENTRIES[] = {
     {CHOICE, "Memo-cp=@:$",      PANEL,    CMpControlPanel::MemoDelegation,   "APP0|ME  ", ROWS_MEMORY},
     {STEP,   "FastCopy:    $",   PERSONAL, P::EnableFastCopy,                 ON_OFF},
     {STEP,   "XBarMemo-@:$",     ENVIRONMENT, CMpCpEnvironment::EnableXBarMemo, "off| on", ROWS_BUS_MEMORY},
-    {ACTION, "MaKEBuAttachClr ", MACRO_OBJECT, 0,                                 {}, FORGET_ATTACHMENTS},
+    {ACTION, "MaKEBuAttachClr ", CMpMaKEMemo::ADDRESS, 0,                                 {}, FORGET_ATTACHMENTS},
     {STEP,   "MaKEBuAttPlay:$",  PERSONAL, P::MaKEMemoAttachmentPlayMode,     "F |FM|M"},
     {STEP,   "PPKeyFlwBgdLev:$", PERSONAL, P::EnablePPKeyLevelFollowBgdLevel, "N|Y"},
     {STEP,   "AsyncBlink:  $",   PERSONAL, P::EnableAsync,                    ON_OFF},
@@ -384,6 +387,7 @@ struct ProgrammableKeys {
     KeyKind (*kindOfKey)(int key), (*kindOfFunction)(int function);
     int last;  // function
 
+    constexpr bool namesAll() const { return std::ranges::count(functions, '|') == last + 1; }  // and an unknown one
     int next(int key, int function, int step) const
     {
         do
@@ -419,7 +423,9 @@ constexpr ProgrammableKeys OTHERS{
     "Deflt |******|FCutPP|FCutM1|FCutM2|FCutM3|FAutPP|FAutM1|FAutM2|FAutM3|RelUWt|RelAWt|Aux2nd|Aux3rd|Aux4th|SpecPP|"
     "SpecM1|SpecM2|SpecM3|FCutMh|FAutMh|??????",
     [](int key) { return key < 2 ? FADE : AUX; },
-    [](int function) { return function < 2 ? ANY : 12 <= function && function <= 18 ? AUX : FADE; }, 20};
+    [](int function) { return function < 2 ? ANY : 12 <= function && function <= 18 ? AUX : FADE; },
+    CFTBGroup::LAST_FUNCTION};
+static_assert(OF_ROWS.namesAll() && OTHERS.namesAll());
 
 constexpr int KEYS_OF_ROW = std::extent_v<decltype(TCpEnvironment::upkFunctions), 1>;
 constexpr Entry::Own ROWS_KEYS{

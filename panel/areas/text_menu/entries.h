@@ -1,7 +1,7 @@
-// The directories of the text menu, as tables. An entry is one line of 16 characters, and most are a setting: the row says
-// where it lies, what its values are called, and how far it goes.
+// The directories of the text menu, as tables. An entry is one line of 16 characters, and most are a setting: the row
+// says where it lies, what its values are called, and how far it goes.
 //
-//     {STEP, "PgmPstMode:$", {CD_PANEL, 3}, CMpCpEnvironment::PgmPstMode, "DEFLT|GERMN|JAPAN"},
+//     {STEP, "PgmPstMode:$", CMpCpEnvironment::ADDRESS, CMpCpEnvironment::PgmPstMode, "DEFLT|GERMN|JAPAN"},
 
 #pragma once
 

@@ -1,5 +1,6 @@
 #include "panel/areas/text_menu/text_menu.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/text_menu/entries.h"
@@ -165,7 +166,8 @@ static void clear(Pad&, const Touch&)
 static void turnLock()
 {
     if (edited.value_or(0) == sysPanelLockGet())
-        CCommandSender().Send(TO_SELF, AC_EVENT, {CD_PANEL, 1}, CMpControlPanel::PanelLock, u8{!isPanelLocked()});
+        CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::PanelLock,
+                              u8{!isPanelLocked()});
     edited.reset();
 }
 

@@ -7,9 +7,12 @@ namespace key_functions {
 
 // clang-format off
 enum Number : int {
-    DEF, NONE, LST, LON, WP1, WP2, ADD, DVE, GP1, GP8 = 15, R99, UPS, RLC, TM1, TM2, TK3, MIX, AK1, AK2, AK3,
-    VF1, VF2, VF3, VF4, S_M, S_S, SBA, LOP, TPV, CK1, CK2, CK3, TBB, TBA, TK1, TK2, TAB, TK4, AK4, CK4, MEM, K34,
-    TE1, TE2, TE3, KPR, KPP, FBE, PRT, FBA, FBC, HME, FAP, FAH = 62, FCP, FCH = 67, LAST = FCH,
+    DEF = 0, NONE = 1, LST = 2, LON = 3, WP1 = 4, WP2 = 5, ADD = 6, DVE = 7, GP1 = 8, GP8 = 15, R99 = 16, UPS = 17,
+    RLC = 18, TM1 = 19, TM2 = 20, TK3 = 21, MIX = 22, AK1 = 23, AK2 = 24, AK3 = 25, VF1 = 26, VF2 = 27, VF3 = 28,
+    VF4 = 29, S_M = 30, S_S = 31, SBA = 32, LOP = 33, TPV = 34, CK1 = 35, CK2 = 36, CK3 = 37, TBB = 38, TBA = 39,
+    TK1 = 40, TK2 = 41, TAB = 42, TK4 = 43, AK4 = 44, CK4 = 45, MEM = 46, K34 = 47, TE1 = 48, TE2 = 49, TE3 = 50,
+    KPR = 51, KPP = 52, FBE = 53, PRT = 54, FBA = 55, FBC = 56, HME = 57, FAP = 58, FAH = 62, FCP = 63, FCH = 67,
+    LAST = FCH,
 };
 
 struct Function {

@@ -38,7 +38,7 @@ int CTransiGroup::GetDelegation(int) const
 
 TDelegation CTransiGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
-    const TDelegation objects[] = {{me, CTransi::INSTANCE}, {CD_MASTER_MEMORY, 0}, {me, CMemo::INSTANCE}};
+    const TDelegation objects[] = {{me, CTransi::INSTANCE}, CMemo::MASTER, {me, CMemo::INSTANCE}};
     return delegation >= 0 && delegation < DELEGATIONS ? objects[delegation] : TDelegation{};
 }
 

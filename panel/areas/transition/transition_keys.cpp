@@ -424,7 +424,7 @@ void flashKey(Section& section, const Touch& touch) { section.flashAll(touch.num
 // Who else works this mainframe's commands too. The key holds it, or steps through all four ways.
 int simulcastMode()
 {
-    const CMpCpEnvironment* const environment = CDataBase::GetInstance()->GetEntry({CD_PANEL, 3});
+    const CMpCpEnvironment* const environment = CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS);
     return environment != nullptr ? static_cast<int>(environment->value(CMpCpEnvironment::SimulcastMode)) : 0;
 }
 
@@ -436,12 +436,12 @@ void CmdFunc_Simulcast(Section&, const Touch& touch)
         return;
     const int now = simulcastMode() & 3;
     const int next = touch.value == 0 ? 3 : isHeldOnly ? (isMaster ? 1 : 2) : (isMaster ? MASTER : SLAVE)[now];
-    send(set(CMpCpEnvironment::SimulcastMode, next).to({CD_PANEL, 3}).by(TO_SELF), 1);
+    send(set(CMpCpEnvironment::SimulcastMode, next).to(CMpCpEnvironment::ADDRESS).by(TO_SELF), 1);
 }
 
 void showAttachments(Section&, const Touch& touch)
 {
-    send(set(CMpMaKEMemo::ShowButtonAttachments, touch.value != 0 ? 1 : 0).to(MACRO_OBJECT).by(TO_SELF), 1);
+    send(set(CMpMaKEMemo::ShowButtonAttachments, touch.value != 0 ? 1 : 0).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
 }
 
 void CmdFunc_Loop(Section& section, const Touch& touch)
@@ -462,7 +462,7 @@ void switchHalfMe(Section& section, const Touch&)
     TControlPanel& chosen = panelState().chosen;
     const u8 me = section.GetMyCD();
     const bool isBack = me == CD_HALF_ME;
-    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
     if (!isBack && (settings == nullptr || (settings->appSet().halfMeCoupleMode != 0 &&
                                             settings->appSet().halfMeCoupledTo != me)))
         return;
@@ -479,7 +479,7 @@ void switchHalfMe(Section& section, const Touch&)
         CAutoDelegation::DelegateToYMenu({CD_HALF_ME});
     }
     DelegateME(section.row, target);
-    CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, {CD_PANEL, 1}, CMpControlPanel::MEDelegation);
+    CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
 }
 
 // --- lamps of functions ----------------------------------------------------------------------------------------------

@@ -18,6 +18,7 @@ struct Host : CYMMenuHost {
     void GotoLastMenu() override { asked += "last "; }
     void ToggleLiveMode() override { asked += "live "; }
     EWarning Warning() override { return warning; }
+    void ShowDiagnosis() override { asked += "diagnosis "; }
     std::string take() { return std::exchange(asked, ""); }
 
     std::string asked;
@@ -52,7 +53,7 @@ TEST(PageWindow, AsksItsHostForOtherPages)
         EXPECT_EQ(tapTitle(), "");
         host.warning = CYMMenuHost::FATAL_ERRORS;
         page.UpdateWarning();
-        EXPECT_EQ(tapTitle(), std::to_string(0x617) + " ");
+        EXPECT_EQ(tapTitle(), "diagnosis ");
         EXPECT_LOOK("warning");
         application.windowManager->Subtract(&page);
     });

@@ -177,10 +177,11 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
         stopsHalfway();
 
         // The menu shows which keys have macros, and takes them off.
-        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, MACRO_OBJECT, CMpMaKEMemo::ShowButtonAttachments, u8{1});
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::ShowButtonAttachments,
+                              u8{1});
         EXPECT_TRUE(blinks(programKey(7)));
         EXPECT_FALSE(blinks(programKey(6)));
-        CCommandSender().Send(TO_SELF, AC_EVENT, MACRO_OBJECT, CMpMaKEMemo::AttachmentClearAll);
+        CCommandSender().Send(TO_SELF, AC_EVENT, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::AttachmentClearAll);
         look();
         EXPECT_FALSE(blinks(programKey(7)));
         play(2, mainframe);
