@@ -26,7 +26,6 @@ static void prepare()
     createSemaphores();
     operationPhase = OP_NORMAL;
     CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_APPLICATION_ALLOCATION);
-    CMessageTarget::SetPtrToCommandSender(new CCommandSender);
     createAllObjects();
     io::mkdir("/ramdisk/archive");
     SetApplicationDir("/ramdisk/archive");

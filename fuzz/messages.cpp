@@ -12,7 +12,6 @@ static void prepare()
 {
     createSemaphores();
     operationPhase = OP_NORMAL;
-    CMessageTarget::SetPtrToCommandSender(new CCommandSender);
     createAllObjects();
 }
 

@@ -12,6 +12,4 @@ public:
     virtual ~CExtFeedbackIfc() = default;
 
     virtual void SendMessage(std::span<const u8> message) = 0;  // valid only during the call
-    virtual void CompleteCycle() = 0;                           // all that was due has been sent
-    virtual void TickTrigger() = 0;
 };

@@ -74,15 +74,3 @@ TBinaryTime& TBinaryTime::operator+=(const TBinaryTime& other)
     add(*this, other.hours, other.minutes, other.seconds, other.fields);
     return *this;
 }
-
-TBinaryTime& TBinaryTime::operator-=(const TBinaryTime& other)
-{
-    add(*this, -other.hours, -other.minutes, -other.seconds, -other.fields);
-    return *this;
-}
-
-TBinaryTime& TBinaryTime::operator+=(int moreFields)
-{
-    add(*this, 0, 0, 0, moreFields);
-    return *this;
-}

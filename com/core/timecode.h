@@ -29,9 +29,6 @@ struct TBinaryTime {
 
     // Over midnight the time begins anew.
     TBinaryTime& operator+=(const TBinaryTime& other);
-    TBinaryTime& operator-=(const TBinaryTime& other);
-    TBinaryTime& operator+=(int moreFields);
-    TBinaryTime& operator-=(int lessFields) { return *this += -lessFields; }
 
     bool operator!() const;  // no valid time
     friend constexpr auto operator<=>(const TBinaryTime&, const TBinaryTime&) = default;

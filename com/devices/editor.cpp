@@ -170,23 +170,6 @@ void CVsdCtl::checkInputs(CVideoObjectMsg& msg, const Keyword& row)
 
 // --- sources -----------------------------------------------------------------------------------------------------
 
-static std::span<const u8> inputsOf(const TVsdCtlApplication& own)
-{
-    return own.isInputMapOn != 0 ? std::span<const u8>(own.inputMap) : EditorInputMap::of(EditorInputMap::NATIVE);
-}
-
-u8 CVsdCtl::MapInput(u8 source) const
-{
-    return source < EditorInputMap::SOURCES ? inputsOf(record<TVsdCtlApplication>())[source] : source;
-}
-
-u8 CVsdCtl::GetMappedInput(u8 input) const
-{
-    const auto inputs = inputsOf(record<TVsdCtlApplication>());
-    const auto found = std::ranges::find(inputs, input);
-    return found != inputs.end() ? static_cast<u8>(found - inputs.begin()) : input;
-}
-
 void CVsdCtl::AssignInputMap(EditorInputMap::Family family, Extent extent)
 {
     auto& own = record<TVsdCtlApplication>().inputMap;

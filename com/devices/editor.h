@@ -48,8 +48,6 @@ public:
     // clang-format on
     CVsdCtl() : CVideoObject(keywords()) {}
 
-    u8 MapInput(u8 source) const;        // an editor's number becomes an input
-    u8 GetMappedInput(u8 input) const;   // and back
     enum Extent : bool { all, markedOnes };
     void AssignInputMap(EditorInputMap::Family family, Extent extent);
 

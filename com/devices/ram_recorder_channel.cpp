@@ -253,8 +253,8 @@ void CRamRecChannel::tellNextChannel(CVideoObjectMsg& msg, const Keyword&)
 {
     const T& channel = record<T>();
     const bool hasNext = address.co + 1 < FIRST_INSTANCE + COUNT;
-    if (channel.staticKey == 0 && hasNext && msg.AnyFeedback() && m_pCommandSender != nullptr)
-        m_pCommandSender->Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE,
+    if (channel.staticKey == 0 && hasNext && msg.AnyFeedback())
+        CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE,
                                {address.cd, static_cast<u8>(address.co + 1)}, RecordLen, channel.recordLength);
 }
 

@@ -244,8 +244,8 @@ void CVqVtrDev::clearClips(CVideoObjectMsg& msg)
 void CVqVtrDev::refuseFiles(CVideoObjectMsg& msg)
 {
     constexpr u8 NO_FILES = 1;
-    if (msg.AnyFeedback() && CMessageTarget::m_pCommandSender != nullptr)
-        CMessageTarget::m_pCommandSender->Send(TO_REQUESTER, AC_ANSWER, owner.GetCmdDestObj(), msg.kw, NO_FILES);
+    if (msg.AnyFeedback())
+        CCommandSender().Send(TO_REQUESTER, AC_ANSWER, owner.GetCmdDestObj(), msg.kw, NO_FILES);
     msg.refuse();
 }
 

@@ -63,17 +63,3 @@ CVectorQuat& CVectorQuat::setToSlerp(CVectorQuat a, CVectorQuat b, float t, int 
     return *this = a * static_cast<float>(std::sin(angle - t * whole) / length) +
                    b * static_cast<float>(std::sin(t * whole) / length);
 }
-
-CVectorQuat CVectorQuat::quatDouble(CVectorQuat through) const
-{
-    return through * static_cast<float>(2 * (*this % through)) + -*this;
-}
-
-CVectorQuat CVectorQuat::quatBisect(CVectorQuat other) const { return (*this + other).norm(); }
-
-CVectorQuat CVectorQuat::calcOutgoingCntrlQuat(CVectorQuat before, CVectorQuat after) const
-{
-    return CVectorQuat().setToSlerp(*this, after.quatBisect(before.quatDouble(*this)), 1 / 3.0f);
-}
-
-CVectorQuat CVectorQuat::calcIncomingCntrlQuat(CVectorQuat outgoing) const { return outgoing.quatDouble(*this); }

@@ -49,11 +49,4 @@ struct CVectorQuat {
 
     // From a at 0 to b at 1. Each spin adds a whole turn.
     CVectorQuat& setToSlerp(CVectorQuat a, CVectorQuat b, float t, int spins = 0);
-
-    // The curve through three keyframes leaves this one towards the first answer, and has come to it from the second.
-    CVectorQuat calcOutgoingCntrlQuat(CVectorQuat before, CVectorQuat after) const;
-    CVectorQuat calcIncomingCntrlQuat(CVectorQuat outgoing) const;
-
-    CVectorQuat quatDouble(CVectorQuat through) const;  // reflected
-    CVectorQuat quatBisect(CVectorQuat other) const;    // halfway
 };

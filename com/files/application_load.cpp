@@ -17,7 +17,6 @@
 #include <algorithm>
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS;
-enum : u8 { LOAD_READY = 33, LOAD_PROGRESS = 34, STORE_READY = 42, STORE_PROGRESS = 43 };
 
 static const KeywordTable noKeywords(records<>(), {}, 0);
 
@@ -55,7 +54,7 @@ void CAppLoad::LoaderTask()
         const bool isStore = job.mode == TAppLoad::STORE;
         const bool isGood = isStore ? store() : load();
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
-        report(isStore ? STORE_READY : LOAD_READY, isGood ? "" : failure);
+        report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
         isActive = false;
         semGive(semMAppModify);
     }
@@ -152,7 +151,7 @@ bool CAppLoad::copyFilesOfObjects(Copy copy)
 void CAppLoad::reportProgress(std::string_view title)
 {
     const Stored<u16> counter = progress++;
-    report(job.mode == TAppLoad::STORE ? STORE_PROGRESS : LOAD_PROGRESS, title,
+    report(job.mode == TAppLoad::STORE ? CAppControl::StoreAppliInProc : CAppControl::LoadAppliInProc, title,
            {reinterpret_cast<const u8*>(&counter), sizeof counter});
 }
 
@@ -169,7 +168,10 @@ void CAppLoad::report(u8 kw, std::string_view text, std::span<const u8> counter)
     sender.Append(job.application);
     sender.Append(text.substr(0, LONGEST));
     sender.Append(counter);
-    job.report == own ? sender.DoSend(TO_SELF) : sender.DoSendTo(ADDR_GIVEN, job.report);
+    if (job.report == own)
+        sender.DoSend(TO_SELF);
+    else
+        sender.DoSendTo(ADDR_GIVEN, job.report);
 }
 
 bool CAppLoad::OnShowState()

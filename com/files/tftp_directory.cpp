@@ -133,21 +133,6 @@ bool PutFiles(const std::string& from, const char* host, const std::string& to)
     return copyListed(from, "tftp put error", [&](const char* name) { return putFile(name, from, host, to); });
 }
 
-int ClearDirectory(const std::string& directory)
-{
-    if (!io::isDirectory(directory))
-        return ERROR;
-    int result = OK;
-    for (const std::string& name : io::namesIn(directory)) {
-        const std::string path = directory + '/' + name;
-        if (io::isDirectory(path) || io::remove(path.c_str()) == OK)
-            continue;
-        SYSTEM_ERROR("can not delete file\n");
-        result = ERROR;
-    }
-    return result;
-}
-
 // --- for the shell -----------------------------------------------------------------------------------------------
 
 static int TFTPFileManagerHelp()

@@ -10,8 +10,5 @@
 bool GetFiles(const char* host, const std::string& from, const std::string& to);
 bool PutFiles(const std::string& from, const char* host, const std::string& to);
 
-// Removes the files of a local directory, and leaves the directories below it. 0 or -1.
-int ClearDirectory(const std::string& directory);
-
 // What a line of the list names, without the path in front of it. Empty when it names none.
 std::string fileNameIn(std::string_view line);

@@ -338,9 +338,8 @@ void CMemo::goOn(Arg gpi, Arg, Arg)
 {
     const TMemoState& state = record<TMemoState>();
     const auto number = static_cast<u8>(gpi >> 8);
-    if (state.waitStatus != 0 && state.waitForWhat == UNTIL_GPI && state.waitGpi == number &&
-        m_pCommandSender != nullptr)
-        m_pCommandSender->Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, Pause, NO_REASON, u8{0});
+    if (state.waitStatus != 0 && state.waitForWhat == UNTIL_GPI && state.waitGpi == number)
+        CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, Pause, NO_REASON, u8{0});
 }
 
 // --- steps ---------------------------------------------------------------------------------------------------------
@@ -353,9 +352,8 @@ const TSequenceObjectTriggerCmdName& CMemo::stepAt(int index) const
 
 void CMemo::requestSteps(int first, int count) const
 {
-    if (m_pCommandSender != nullptr)
-        m_pCommandSender->Send(TO_MAINFRAME, AC_EVENT, address, SeqObjectRequest, static_cast<u16>(count),
-                               static_cast<u16>(first));
+    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, address, SeqObjectRequest, static_cast<u16>(count),
+                          static_cast<u16>(first));
 }
 
 void CMemo::setStep(CVideoObjectMsg& msg, const Keyword&)

@@ -13,7 +13,6 @@
 #pragma once
 
 #include "com/messages/messages.h"
-#include "com/core/objects.h"
 
 // The way of a message. One that is not sent goes to the panel's own object, as if it had been received.
 struct SendOptions {
@@ -62,8 +61,8 @@ private:
     bool isWhole = true;
 };
 
-// Used by one task at a time, and under the model mutex.
-class CCommandSender : public CObject, public CCommandComposer {
+// Under the model mutex. `DebugOn "MSGDISP"` has the shell show all that is sent, by whomever.
+class CCommandSender : public CCommandComposer {
 public:
     // Commands to an object of another application than the present one are dropped; a READ goes to all.
     template <class... Values>
@@ -83,7 +82,5 @@ public:
     }
 
     void DoSend(SendOptions to);
-    void DoSendTo(EMsgBoxAddrKind kind, u32 device = 0);  // in a datagram of its own, to any object
-
-    const char* GetName() const override { return "CMDSEND"; }
+    bool DoSendTo(EMsgBoxAddrKind kind, u32 device = 0);  // in a datagram of its own, to any object
 };

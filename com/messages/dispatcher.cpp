@@ -142,37 +142,28 @@ CMessageTarget* CMsgDispatcher::findTarget(TCmdDestObj destination)
     return lastTarget;
 }
 
-// --- deferred ----------------------------------------------------------------------------------------------------
-
-static int ticksUntil(u32 tick) { return static_cast<int>(tick - tickGet()); }
-
-void CMsgDispatcher::DispatchMsgAt(u32 tick, std::span<const u8> messages, CObject* newSender)
-{
-    constexpr int MOST_TICKS = 20;
-    const int delay = ticksUntil(tick);
-    if (delay > 0 && delay <= MOST_TICKS) {
-        const auto later = [&](const Deferred& other) { return static_cast<int>(other.tick - tick) > 0; };
-        deferred.insert(std::find_if(deferred.begin(), deferred.end(), later),
-                        {tick, newSender, {messages.begin(), messages.end()}});
-        return;
-    }
-    if (delay > MOST_TICKS)
-        SYSTEM_ERROR("DispatchMsg with too large delay\n");
-    if (delay < 0 && traces(0x8000, 3))
-        io::printf("\nDispatchMsg delayed cmd (%s) by %d", newSender ? newSender->GetName() : "", -delay);
-    DispatchMsg(messages, newSender);
-}
-
-void CMsgDispatcher::CheckCommandQueue()
-{
-    while (!deferred.empty() && ticksUntil(deferred.front().tick) <= 0) {
-        const Deferred due = std::move(deferred.front());
-        deferred.erase(deferred.begin());
-        DispatchMsg(due.messages, due.sender);
-    }
-}
-
 // --- outgoing ----------------------------------------------------------------------------------------------------
+
+// All that leaves the panel, and what it sends to its own objects, passes here, whoever sends it.
+void CMsgDispatcher::traceSent(std::span<const u8> messages) const
+{
+    constexpr u32 SENT = 0x8;
+    static constexpr const char* CLASSES[] = {"RESERVED", "SET ABSOLUTE", "INCREMENT",      "READ",
+                                              "ANSWER",   "SET ABS INTP", "INCREMENT INTP", "EVENT"};
+    if (!traces(SENT, 1))
+        return;
+    for (CVideoObjectMsg msg; takeMessage(messages, msg);) {
+        if (isConfidential(msg.destination, msg.kw))
+            continue;
+        const bool isLong = (msg.whole[0] & 31) == 31;
+        io::printf("%s format\nAC    = %s\n", isLong ? "Extended length" : "Standart", CLASSES[msg.argumentClass]);
+        io::printf(isLong ? "Count = %i\nCD    = %i\nCO    = %i\nKW    = %i\n" : "Count= %i  CD= %i  CO= %i  KW= %i\n",
+                   static_cast<int>(msg.data.size() + 3), msg.destination.cd, msg.destination.co, msg.kw);
+        for (std::size_t i = 0; i < msg.whole.size(); ++i)
+            io::printf(i % 16 == 15 ? "%02X \n" : "%02X ", msg.whole[i]);
+        io::printf("\n");
+    }
+}
 
 // A session that asked may have ended since.
 static bool isAlive(const CObject* wanted)
@@ -185,6 +176,7 @@ static bool isAlive(const CObject* wanted)
 
 bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> messages, std::size_t room, SendOptions to)
 {
+    traceSent(messages);
     if (!to.isSent) {
         DispatchMsg(messages);
         return true;
@@ -221,6 +213,13 @@ bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> mess
     if (to.isRecorded)
         thePanel->record(messages);
     return true;
+}
+
+bool CMsgDispatcher::SendTo(std::span<const u8> message, EMsgBoxAddrKind kind, u32 device)
+{
+    traceSent(message);
+    CMsgBox* const box = CMsgBox::GetInstance();
+    return asserted(box != nullptr, "pcMsgBox != NULL") && box->SendMessageTo(message, kind, device);
 }
 
 void CMsgDispatcher::sendNumbered(CMsgBox& box, std::span<const u8> messages, std::size_t room)

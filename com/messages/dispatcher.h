@@ -23,10 +23,6 @@ public:
     // address is that of the datagram, 0 for messages of the panel itself.
     void DispatchMsg(std::span<const u8> messages, CObject* sender = nullptr, u32 address = 0);
 
-    // The same at a tick to come, at most 20 ticks ahead.
-    void DispatchMsgAt(u32 tick, std::span<const u8> messages, CObject* sender = nullptr);
-    void CheckCommandQueue();  // every tick
-
     // What the mainframe has told while the panel was attaching itself. Others go on working meanwhile, and the files
     // that the panel fetches say only how it was before.
     std::vector<u8> TakeMissedFeedback() { return std::exchange(missed, {}); }
@@ -36,6 +32,8 @@ public:
     bool DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> messages, std::size_t room, SendOptions to);
     // The same for recorded messages: those to objects of another application are left out.
     bool DispatchOutgoingMsg(std::span<const u8> messages, std::size_t room, SendOptions to);
+    // In a datagram of its own, without a number. False when it couldn't be sent.
+    bool SendTo(std::span<const u8> message, EMsgBoxAddrKind kind, u32 device = 0);
 
     // Takes the feedback that would go to the panels; null: nobody.
     void SetExtFeedbackIfc(CExtFeedbackIfc* receiver) { extFeedback = receiver; }
@@ -48,16 +46,11 @@ public:
     bool OnShowState() override;
 
 private:
-    struct Deferred {
-        u32 tick;
-        CObject* sender;
-        std::vector<u8> messages;
-    };
-
     CMsgDispatcher() = default;
     CMessageTarget* findTarget(TCmdDestObj destination);
     void deliver(CVideoObjectMsg& msg);
     void keepFeedback(const CVideoObjectMsg& msg);
+    void traceSent(std::span<const u8> messages) const;
     void sendNumbered(CMsgBox& box, std::span<const u8> messages, std::size_t room);
 
     CObject* sender = nullptr;  // of the messages handled last
@@ -67,7 +60,6 @@ private:
     u32 handled = 0;
     int failures = 0;
     TCmdDestObj failedDestination;
-    std::vector<Deferred> deferred;  // the first due first
     std::vector<u8> missed;
     CExtFeedbackIfc* extFeedback = nullptr;
     CMessageGenerate numbering{0x3521};

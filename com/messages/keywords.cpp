@@ -12,7 +12,6 @@
 #include <algorithm>
 
 TBitArray_E_MAX_VID_OBJECTS cObjectsToDriveList, cMenuObjectsToDriveList;
-CCommandSender* CMessageTarget::m_pCommandSender = nullptr;
 
 // --- what a value may become -------------------------------------------------------------------------------------
 
@@ -430,10 +429,10 @@ unsigned CMessageTarget::checkText(const Keyword& row, int index, bool andInit)
 
 void CMessageTarget::answer(const CVideoObjectMsg& msg, std::span<const u8> data) const
 {
-    if (m_pCommandSender != nullptr && isOfPanel() && !msg.bfd.feedbackMulticast)
-        m_pCommandSender->Send(TO_SIDE_PANEL, AC_ANSWER, address, msg.kw, data);
-    else if (m_pCommandSender != nullptr)
-        m_pCommandSender->Answer(msg, data);
+    if (isOfPanel() && !msg.bfd.feedbackMulticast)
+        CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, msg.kw, data);
+    else
+        CCommandSender().Answer(msg, data);
 }
 
 // One of several values goes out after its index. Each has a message of its own, and who asks may ask for one of them.

@@ -281,8 +281,6 @@ inline constexpr Step unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Ke
 
 // --- who answers keywords ----------------------------------------------------------------------------------------
 
-class CCommandSender;
-
 // Objects with something new to show, by their index in the database: for the drive demon, and for the menu.
 extern TBitArray_E_MAX_VID_OBJECTS cObjectsToDriveList, cMenuObjectsToDriveList;
 
@@ -291,7 +289,6 @@ public:
     explicit CMessageTarget(const KeywordTable& newKeywords) : keywords(newKeywords) {}
 
     int GetRuntimeType() const override { return 7; }
-    int GetStatus() const override { return m_pCommandSender == nullptr; }
 
     // The only entry for messages. Overridden by a class with one gate for many keywords, which calls this one.
     virtual void ParseMessage(CVideoObjectMsg& msg);
@@ -348,10 +345,6 @@ public:
     bool DecoupleExtFeedbackList(TBitArray_256* list);  // false: it wasn't there
     void PrintCouples() const;
     bool isExternalFeedback = false;  // while feedback is made for a session
-
-    // Sends what the objects answer.
-    static void SetPtrToCommandSender(CCommandSender* sender) { m_pCommandSender = sender; }
-    static CCommandSender* m_pCommandSender;
 
 protected:
     // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.

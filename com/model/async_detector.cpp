@@ -33,8 +33,7 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
 
 void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (m_pCommandSender != nullptr)
-        m_pCommandSender->Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE, address,
+    CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE, address,
                                AsyncInfo, u8{BUSES}, busState);
 }
 

@@ -129,25 +129,10 @@ u8 GetInputIndexForTAppset(u8 input)
     return std::size(TAppSet{}.inputs) - 1;
 }
 
-u8 GetInputCoOfIndex(u8 place)
-{
-    for (const auto& [first, last, index] : PLACES)
-        if (place >= index && place <= index + last - first)
-            return static_cast<u8>(first + place - index);
-    return 0xFF;
-}
-
 void CVideoInput::InitEnvironmentSettings()
 {
     CVideoObject::InitEnvironmentSettings();
     std::ranges::fill(record<TVideoInputEnvironment>().longIdent, u8{0});
-}
-
-u8 CVideoInput::GetCoupledKey(Insist insist) const
-{
-    if (!CSystem::GetInstance()->IsAmericanizedKey())
-        return static_cast<u8>(value(KeyCoupled));
-    return value(EnvKeyKnown) != 0 || insist == always ? static_cast<u8>(value(EnvKeyCoupled)) : NO_KEY;
 }
 
 // A virtual input that stood for another one might lead round in a circle.
@@ -190,22 +175,6 @@ void CVideoInput::checkCommand(CVideoObjectMsg& msg, const Keyword&)
     if (!isSound || msg.bfd.andInit)
         std::ranges::fill(command, u8{0});
     msg.returnValue = checkResult(msg, isSound);
-}
-
-void CVideoInput::Trigger() const
-{
-    const auto command = std::span(record<TVideoInputEnvironment>().command);
-    const std::size_t length = lengthOf(command);
-    if (command[0] == 0 || length < 4 || length > command.size() || m_pCommandSender == nullptr)
-        return;
-    const TCmdDestObj destination{command[1], command[2]};
-    const CDataBase& database = *CDataBase::GetInstance();
-    const unsigned application = database.GetApplication(destination);
-    if (application == 0xFF || application != database.GetApplication(address))
-        return;
-    m_pCommandSender->New(static_cast<EArgClass>(command[0] >> 5), destination, command[3]);
-    m_pCommandSender->Append(command.subspan(4, length - 4));
-    m_pCommandSender->DoSend(TO_SELF);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

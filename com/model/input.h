@@ -27,7 +27,6 @@ static_assert(offsetof(TVideoInputEnvironment, spare) == 20 && offsetof(TVideoIn
 
 // The place of an input among those of the application's settings. Some have none of their own and share the last one.
 u8 GetInputIndexForTAppset(u8 input);
-u8 GetInputCoOfIndex(u8 index);  // 0xFF: shared, or none
 
 class CVideoInput : public CVideoObject {
 public:
@@ -54,14 +53,7 @@ public:
     std::string_view GetLongIdent() const;
     std::string_view GetCurrentIdent() const;  // the short one where a router tells the name
 
-    // The input with the key that belongs to this one. Where the installation keeps the keys of all sources, it counts
-    // once it is known, or if the caller insists.
-    static constexpr u8 NO_KEY = 0xF0;
-    enum Insist : bool { ifKnown, always };
-    u8 GetCoupledKey(Insist insist = ifKnown) const;
-
-    void Trigger() const;  // sends the source's command to its object, which must be of the same application
-
+    static constexpr u8 NO_KEY = 0xF0;  // as the input with the key that belongs to this one
     static constexpr bool isVirtual(u8 input) { return input >= 0xE0 && input <= 0xEF; }  // stands for a real one
 
     void ParseMessage(CVideoObjectMsg& msg) override;

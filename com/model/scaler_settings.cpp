@@ -36,31 +36,6 @@ void CScalerSettings::checkSets(CVideoObjectMsg& msg, const Keyword&)
     check({0, TEXT(T, comments[0]).each(T::COUNT, sizeof *T::comments), text(), ""}, msg.bfd.andInit);
 }
 
-bool CScalerSettings::SaveSettings(unsigned set, const TScalerApplication& application,
-                                   const TScalerOperational& operational)
-{
-    if (set < T::COUNT)
-        record<T>().sets[set] = {application, operational};
-    return set < T::COUNT;
-}
-
-bool CScalerSettings::RecallSettings(unsigned set, TScalerApplication& application,
-                                     TScalerOperational& operational) const
-{
-    if (set >= T::COUNT)
-        return false;
-    application = record<T>().sets[set].application;
-    operational = record<T>().sets[set].operational;
-    return true;
-}
-
-bool CScalerSettings::SetComment(unsigned set, std::string_view comment)
-{
-    if (set < T::COUNT)
-        storeText(record<T>().comments[set], comment);
-    return set < T::COUNT;
-}
-
 // --- in the application's file -----------------------------------------------------------------------------------
 
 std::span<const TextLine> CScalerSettings::applicationLines(std::string_view file) const

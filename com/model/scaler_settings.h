@@ -20,11 +20,6 @@ public:
     enum Kw : u8 { CheckAndInit = 1, SettingDefault = 2, SettingComment = 3, AllSettingComments = 4 };
     CScalerSettings() : CVideoObject(keywords()) {}
 
-    // The sets are counted from 0. False: there is no such set.
-    bool SaveSettings(unsigned set, const TScalerApplication& application, const TScalerOperational& operational);
-    bool RecallSettings(unsigned set, TScalerApplication& application, TScalerOperational& operational) const;
-    bool SetComment(unsigned set, std::string_view comment);
-
     std::span<const TextLine> applicationLines(std::string_view file) const override;
     bool OnShowState() override;
 

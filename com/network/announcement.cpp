@@ -55,9 +55,9 @@ void CITry::compose(CCommandComposer& message, u8 kw, EArgClass argumentClass) c
 
 bool CITry::SendITry(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass)
 {
-    CCommandComposer message;
+    CCommandSender message;
     compose(message, CSystem::ITry, argumentClass);
-    return CMsgBox::GetInstance()->SendMessageTo(message.Complete(), kind, device);
+    return message.DoSendTo(kind, device);
 }
 
 void CITry::SendIAmReady()
@@ -71,9 +71,9 @@ void CITry::ITryRecvd() { announce(CSystem::IAm); }
 // The panel's own entry in the device table follows what everybody hears.
 void CITry::announce(u8 kw)
 {
-    CCommandComposer message;
+    CCommandSender message;
     compose(message, kw);
-    CMsgBox::GetInstance()->SendMessageTo(message.Complete(), ADDR_SYSTEM);
+    message.DoSendTo(ADDR_SYSTEM);
     enterIntoDeviceTable(message.Complete());
 }
 

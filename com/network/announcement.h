@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include "com/core/objects.h"
 #include "com/messages/command.h"
 
 class CITry : public CObject {

@@ -264,13 +264,6 @@ void CInitPhase::sendNormalOperation(EMsgBoxAddrKind kind)
     sender.DoSendTo(kind);
 }
 
-void CInitPhase::SendReInit(EMsgBoxAddrKind kind, u32 device)
-{
-    CCommandSender sender;
-    sender.New(AC_EVENT, SYSTEM, CSystem::Reinit);
-    sender.DoSendTo(kind, device);
-}
-
 bool CInitPhase::OnShowState()
 {
     const auto mainframe = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyMFAddress());

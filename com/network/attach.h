@@ -38,7 +38,6 @@ public:
     // The mainframe takes the panel and gives it a group for what concerns its panels.
     void ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 application);
 
-    void SendReInit(EMsgBoxAddrKind kind, u32 device = 0);
     bool IsSystemRunning() const { return isRunning; }
     u8 GetMyApplication() const { return myApplication; }
 

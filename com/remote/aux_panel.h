@@ -116,8 +116,6 @@ private:
     void follow(const TAuxPanelDelegation& delegation);
     void unfollow(const TAuxPanelDelegation& delegation);
     void SendMessage(std::span<const u8> feedback) override;
-    void CompleteCycle() override {}
-    void TickTrigger() override {}
 
     CExtFeedbackBase* feedback = nullptr;
     std::array<int, A::DELEGATIONS> current{};  // the source or register of each delegation

@@ -71,12 +71,8 @@ void CExtFeedbackBase::DeleteInstances()
 void CExtFeedbackBase::run()
 {
     while (taskDelay(extFDDelay) == OK) {
-        for (CExtFeedbackIfc* const client : std::vector(tickClients))
-            client->TickTrigger();
         for (const Value value : due())
             collect(value);
-        for (CExtFeedbackIfc* const client : std::vector(completeClients))
-            client->CompleteCycle();
         if (users == 0 && watched.empty()) {
             instances[urgency] = nullptr;
             delete this;
@@ -87,17 +83,7 @@ void CExtFeedbackBase::run()
 
 // --- clients -----------------------------------------------------------------------------------------------------
 
-bool CExtFeedbackBase::enter(std::vector<CExtFeedbackIfc*>& clients, CExtFeedbackIfc* client)
-{
-    if (std::ranges::count(clients, client) != 0)
-        return true;
-    if (clients.size() == MOST_CLIENTS)
-        return false;
-    clients.push_back(client);
-    return true;
-}
-
-bool CExtFeedbackBase::request(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client, bool isOnce, bool isRead)
+bool CExtFeedbackBase::RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
 {
     const Address address{object.cd, object.co};
     auto found = watched.find(address);
@@ -111,27 +97,14 @@ bool CExtFeedbackBase::request(TCmdDestObj object, u8 kw, CExtFeedbackIfc* clien
     }
     auto& clients = found->second.clients[kw];
     const auto known = std::ranges::find(clients, client, &Client::client);
-    if (known != clients.end()) {
-        known->isOnce &= isOnce;  // who wants all values goes on getting them
-        known->isFirst = isRead;
-    } else if (clients.size() < MOST_CLIENTS) {
-        clients.push_back({client, isOnce, isRead});
-    } else {
+    if (known != clients.end())
+        known->isFirst = true;
+    else if (clients.size() < MOST_CLIENTS)
+        clients.push_back({client});
+    else
         return false;
-    }
-    if (isRead)
-        found->second.toRead.Set(kw);
+    found->second.toRead.Set(kw);
     return true;
-}
-
-bool CExtFeedbackBase::RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
-{
-    return request(object, kw, client, false, true);
-}
-
-bool CExtFeedbackBase::RequestRead(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
-{
-    return request(object, kw, client, true, true);
 }
 
 template <class Condition>
@@ -162,42 +135,6 @@ void CExtFeedbackBase::ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Releas
         --users;
 }
 
-// --- commands ----------------------------------------------------------------------------------------------------
-
-bool CExtFeedbackBase::SendCommand(TCmdDestObj object, u8 kw, std::span<const u8> data, CExtFeedbackIfc* client)
-{
-    if (client != nullptr && !request(object, kw, client, true, false)) {
-        complain("CExtFeedbackBase::SendCommand: RequestFeedbackEx failed\n");
-        return false;
-    }
-    const ModelLock model;
-    CCommandSender sender;
-    sender.New(AC_SET_ABSOLUTE, object, kw);
-    sender.Append(data);
-    sender.DoSend(TO_SELF);
-    return true;
-}
-
-bool CExtFeedbackBase::SendCommandEx(u32 tick, TCmdDestObj object, u8 kw, std::span<const u8> data,
-                                     CExtFeedbackIfc* client)
-{
-    constexpr std::size_t MOST_DATA = 12;
-    if (client != nullptr && !request(object, kw, client, true, false)) {
-        complain("CExtFeedbackBase::SendCommandEx: RequestFeedbackEx failed\n");
-        return false;
-    }
-    if (data.size() > MOST_DATA) {
-        complain("CExtFeedbackBase::SendCommandEx: data too long\n");
-        return false;
-    }
-    CCommandComposer message;
-    message.New(AC_SET_ABSOLUTE, object, kw);
-    message.Append(data);
-    const ModelLock model;
-    CMsgDispatcher::GetInstance()->DispatchMsgAt(tick, message.Complete());
-    return true;
-}
-
 // --- a round -----------------------------------------------------------------------------------------------------
 
 std::vector<CExtFeedbackBase::Value> CExtFeedbackBase::due() const
@@ -210,7 +147,7 @@ std::vector<CExtFeedbackBase::Value> CExtFeedbackBase::due() const
     return values;
 }
 
-// Who reads gets the value once. When only a read was due, the others have it already.
+// Who is new gets the value also when it hasn't changed.
 void CExtFeedbackBase::collect(Value value)
 {
     std::vector<CExtFeedbackIfc*> receivers;
@@ -241,13 +178,8 @@ void CExtFeedbackBase::collect(Value value)
             return;
         }
         for (Client& client : entry.clients[value.kw])
-            if (client.gets = isNew || client.isFirst; client.gets) {
-                client.isFirst = false;
+            if (std::exchange(client.isFirst, false) || isNew)
                 receivers.push_back(client.client);
-            }
-        removeClients([&](Value of, const Client& client) {
-            return client.isOnce && client.gets && of.object == value.object && of.kw == value.kw;
-        });
     }
     const std::vector<u8> message = answer;
     for (CExtFeedbackIfc* const receiver : receivers)
@@ -272,8 +204,7 @@ void CExtFeedbackBase::PrintFeedbackList() const
             io::printf("    Kw: %02x ", kw);
             for (std::size_t i = 0; i < MOST_CLIENTS; ++i)
                 if (i < clients.size())
-                    io::printf("[%08x%s", static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(clients[i].client)),
-                               clients[i].isOnce ? " r]" : "]");
+                    io::printf("[%08x]", static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(clients[i].client)));
                 else
                     io::printf("[]");
             io::printf("\n");

@@ -26,21 +26,9 @@ public:
 
     // False: there is no such object, or the value has ten clients.
     bool RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client);
-    bool RequestRead(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client);  // the value once
     void ReleaseFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client);
     enum Release : bool { ONLY_VALUES, AND_SERVICE };
     void ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Release release);
-
-    // Sets a value. A client gets the next feedback of it. At a tick to come, up to 12 bytes.
-    bool SendCommand(TCmdDestObj object, u8 kw, std::span<const u8> data, CExtFeedbackIfc* client = nullptr);
-    bool SendCommandEx(u32 tick, TCmdDestObj object, u8 kw, std::span<const u8> data,
-                       CExtFeedbackIfc* client = nullptr);
-
-    // After each round of feedback, and at each tick of the service. Ten clients each.
-    bool RequestComplete(CExtFeedbackIfc* client) { return enter(completeClients, client); }
-    bool ReleaseComplete(CExtFeedbackIfc* client) { return std::erase(completeClients, client) != 0; }
-    bool RequestTickTrigger(CExtFeedbackIfc* client) { return enter(tickClients, client); }
-    bool ReleaseTickTrigger(CExtFeedbackIfc* client) { return std::erase(tickClients, client) != 0; }
 
     void PrintFeedbackList() const;
     static void Print(Urgency urgency);
@@ -49,8 +37,7 @@ public:
 private:
     struct Client {
         CExtFeedbackIfc* client;
-        bool isOnce, isFirst;  // it has not got the value yet
-        bool gets = false;     // in this round
+        bool isFirst = true;  // it has not got the value yet
     };
     struct Watched {
         CVideoObject* object = nullptr;
@@ -67,8 +54,6 @@ private:
     explicit CExtFeedbackBase(Urgency newUrgency) : urgency(newUrgency) {}
     ~CExtFeedbackBase() override;
 
-    static bool enter(std::vector<CExtFeedbackIfc*>& clients, CExtFeedbackIfc* client);
-    bool request(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client, bool isOnce, bool isRead);
     template <class Condition>
     void removeClients(Condition isOut);
     std::vector<Value> due() const;
@@ -76,12 +61,9 @@ private:
     void run();
 
     void SendMessage(std::span<const u8> message) override;  // from the object that is asked
-    void CompleteCycle() override {}
-    void TickTrigger() override {}
 
     const Urgency urgency;
     int users = 0, task = 0;
     std::map<Address, Watched, std::greater<Address>> watched;
-    std::vector<CExtFeedbackIfc*> completeClients, tickClients;
     std::vector<u8> answer;
 };

@@ -93,6 +93,8 @@ void CAppSettings::tell(int event) const
         ->TriggerEvent(event, address.co, reinterpret_cast<Arg>(record(State::application).data()), 0xFFFF);
 }
 
+std::string_view CAppSettings::GetAppName() const { return textIn(appSet().name); }
+
 void CAppSettings::renewFiles(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.changed)
@@ -109,7 +111,7 @@ void CAppSettings::checkName(CVideoObjectMsg& msg, const Keyword& row)
         msg.returnValue = CHK_INIT_OK;
     }
     if (msg.bfd.andInit)
-        ClearDeviceList();
+        std::ranges::fill(now.aPanel, TPanelAllocation{});
     CreateApplicationFiles();
 }
 
@@ -166,8 +168,7 @@ void CAppSettings::leavePartner(CVideoObjectMsg&, const Keyword&)
 void CAppSettings::ClearAppSettings(TAppSet& settings, EClearSettings what)
 {
     const TAppSet before = settings;
-    if (what == ALL || what == CONTENT)
-        settings = {};
+    settings = {};
     if (what == CONTENT) {  // what an older file doesn't carry stays
         const auto keep = [&](auto TAppSet::*field) {
             std::memcpy(&(settings.*field), &(before.*field), sizeof(settings.*field));
@@ -181,19 +182,12 @@ void CAppSettings::ClearAppSettings(TAppSet& settings, EClearSettings what)
         settings.videoStore.vkLevel = 400;
         settings.tally[0].indexes[1] = 0x400000;
     }
-    if (what == ALL || what == CONTENT)
-        for (TMeMiscApplication& misc : settings.misc) {
-            misc.meCoupleTo = ALONE;
-            misc.pvwAssignment[1] = 1;
-            for (auto& cascade : misc.cascadeConfig)
-                std::ranges::fill(cascade, u8{1});
-        }
-    if (what == IDENTITY) {
-        settings.name[0] = settings.storageLocation[0] = 0;
-        settings.serverAddress = settings.reportAddress = 0;
+    for (TMeMiscApplication& misc : settings.misc) {
+        misc.meCoupleTo = ALONE;
+        misc.pvwAssignment[1] = 1;
+        for (auto& cascade : misc.cascadeConfig)
+            std::ranges::fill(cascade, u8{1});
     }
-    if (what == DEVICE_ALLOCATIONS)
-        std::ranges::fill(settings.aPanel, TPanelAllocation{});
 }
 
 void CAppSettings::ClearSettings()

@@ -32,8 +32,7 @@ public:
     TAppSet& appSet() const { return record<TAppSet>(); }
     bool IsRunning() const { return appSet().name[0] != 0; }  // an application is loaded
 
-    // What is cleared: everything, who the application is, its panels, or what a file carries.
-    enum EClearSettings { ALL, IDENTITY, DEVICE_ALLOCATIONS, CONTENT };
+    enum EClearSettings { ALL, CONTENT };  // what a file carries
     static void ClearAppSettings(TAppSet& settings, EClearSettings what);
     void ClearSettings();
 
@@ -44,26 +43,7 @@ public:
     void CreateApplicationFiles();
     void DeleteApplicationFiles();
 
-    // --- who the application is ---
-
     std::string_view GetAppName() const;
-    bool IsAppName(std::string_view name) const;
-    bool StoreDataComplete() const;  // it could be stored
-    bool CreateNewApplication(std::string_view name, u32 server, u32 report,
-                              std::string_view storageLocation);
-    bool RenameApplication(u32 report, u32 server, std::string_view name,
-                           std::string_view storageLocation);
-
-    // --- the panels that work with it ---
-
-    // To this application or to another one, which takes the panel away from this. False: the table is full, or the
-    // panel was none of this application.
-    bool AllocatePanel(u32 address, u8 application, u8 deviceType, u8 unitIndex);
-    void ClearDeviceList();
-    int GetCpUnitNumber(u32 address) const;                  // 0: a device without one, -1: not allocated
-    int GetApplicationNr(u32 address, u8& unitIndex) const;  // -1: not allocated
-    void ByeByePanels();                                               // they look for their mainframe again
-    void SendStoreOrLoadAppliToPanels(bool isStore);
 
     void ParseMessage(CVideoObjectMsg& msg) override;
     bool OnShowState() override;
@@ -77,7 +57,6 @@ private:
     void findPartner(CVideoObjectMsg&, const Keyword&);
     void leavePartner(CVideoObjectMsg&, const Keyword&);
 
-    void numberPanels();
     void tell(int event) const;
 
     std::vector<std::shared_ptr<CObjectFile>> files, panelFiles;  // of the application; of this panel

@@ -166,14 +166,12 @@ void CDiagnoseBase::setTrapTarget(CVideoObjectMsg& msg, const Keyword& row)
 
 void CDiagnoseBase::sendTrapTarget(bool toSidePanel, u8 kw, int index) const
 {
-    if (m_pCommandSender == nullptr)
-        return;
     const TTrapTarget& target = record<TDiagnosis>().targets[index];
     const SendOptions to = toSidePanel ? TO_SIDE_PANEL : TO_REQUESTER;
     if (kw == TrapTargetIPAddress)
-        m_pCommandSender->Send(to, AC_ANSWER, address, kw, static_cast<u8>(index), target.address);
+        CCommandSender().Send(to, AC_ANSWER, address, kw, static_cast<u8>(index), target.address);
     else
-        m_pCommandSender->Send(to, AC_ANSWER, address, kw, static_cast<u8>(index), textIn(target.community));
+        CCommandSender().Send(to, AC_ANSWER, address, kw, static_cast<u8>(index), textIn(target.community));
 }
 
 // Only what has changed since the last answer.

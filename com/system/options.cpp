@@ -49,21 +49,6 @@ bool HardwareOptions::MEAvailable(u8 me) const
     return me < (sections == 0 ? 4 : sections) && sysOptions[PP_PRSNT + me] != 0;
 }
 
-bool HardwareOptions::GetSysOptionVirtualSet(u8 me) const
-{
-    return asserted(me >= 1 && me <= 3, "FALSE") && sysOptions[VRSET_ME1 + me - 1] != 0;
-}
-
-bool HardwareOptions::GetSysOptionInputScaler(u8 n) const
-{
-    return asserted(n < 32, "FALSE") && has(INPUT_SCALER_1_8 + n / 8, n);
-}
-
-bool HardwareOptions::GetSysOptionOutputScaler(u8 n) const
-{
-    return asserted(n < 16, "FALSE") && has(OUTPUT_SCALER_1_8 + n / 8, n);
-}
-
 // A bit for each standard, in this order.
 bool HardwareOptions::GetSysOptionVideoStandard(EVideoStandard standard) const
 {

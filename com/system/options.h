@@ -38,7 +38,6 @@ public:
     bool IsNorvexVO_DI() const { return sysOptions[MF_TYPE] >> 4 == 8; }  // the HD one
     bool IsNorvexMF() const { return IsNorvexMF_SD() || IsNorvexVO_DI(); }
     bool MEAvailable(u8 me) const;
-    bool GetSysOptionVirtualSet(u8 me) const;  // of 1 to 3
     bool GetSysOptionVideoStandard(EVideoStandard standard) const;
 
     // --- keyers, counted from 0 ---
@@ -62,8 +61,6 @@ public:
     bool GetSysOptionColbgdME(u8 me) const { return has(COLBGD_ME, me); }
     bool GetSysOptionDVxChannel(u8 channel) const { return has(DVX_CHANNEL, channel); }
     bool GetSysOptionRamRecChannel(u8 channel) const { return has(RAMREC_CHANNEL, channel); }
-    bool GetSysOptionInputScaler(u8 n) const;   // of 32
-    bool GetSysOptionOutputScaler(u8 n) const;  // of 16
 
 protected:
     std::array<u8, COUNT> sysOptions{};

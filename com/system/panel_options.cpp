@@ -35,8 +35,7 @@ void CMpCpSystem::answerOptions(CVideoObjectMsg& msg, const Keyword&) { answer(m
 
 void CMpCpSystem::tellPanels(Arg, Arg, Arg)
 {
-    if (m_pCommandSender != nullptr)
-        m_pCommandSender->Send(TO_PANELS, AC_ANSWER, address, SysOptions, options);
+    CCommandSender().Send(TO_PANELS, AC_ANSWER, address, SysOptions, options);
 }
 
 bool CMpCpSystem::OnShowState()

@@ -31,19 +31,13 @@ static unsigned low32(const void* pointer) { return static_cast<unsigned>(reinte
 static constexpr u32 MODULE_LOCKED = 4;  // a status that no condition changes
 
 static constexpr PartNature::Rule MODULE_RULES[] = {{0x1, 3}, {0x4, 6}, {0x33F00, 7}, {0x2, 11}, {0xC0000, 12}},
-                                  SUPPLY_RULES[] = {{0x40000000, 3}, {0x80000000, 5}, {0x3, 4}, {0x1303F0, 2}},
-                                  FAN_RULES[] = {{0x1, 5}, {0x2, 1}}, SENSOR_RULES[] = {{0x1, 5}, {0x2, 2}},
-                                  TIMING_RULES[] = {{0x7F01, 1}};
+                                  SENSOR_RULES[] = {{0x1, 5}, {0x2, 2}};
 static constexpr PartNature
     // clang-format off
     //                                        first, quiet, warnings, faults
     MODULE           {"CSnmpModule",             2,     2,    0xF3F04,  0x3,      MODULE_RULES},
-    POWER_SUPPLY     {"CSnmpPowerSupply",        1,     1,    0x3,      0x1303F0, SUPPLY_RULES},
-    FAN              {"CSnmpFan",                2,     2,    0x3,      0,        FAN_RULES},
-    ALL_FANS         {"CSnmpFansOverall",        2,     2,    0x3,      0,        FAN_RULES},
     SENSOR           {"CSnmpTemperatureSensor",  1,     1,    0x1,      0x2,      SENSOR_RULES},
-    ALL_TEMPERATURES {"CSnmpTemperatureOverall", 1,     1,    0x1,      0x2,      SENSOR_RULES},
-    TIMING           {"CSnmpVideoTiming",        1,     2,    0x7F01,   0,        TIMING_RULES};
+    ALL_TEMPERATURES {"CSnmpTemperatureOverall", 1,     1,    0x1,      0x2,      SENSOR_RULES};
 // clang-format on
 
 // --- any part ----------------------------------------------------------------------------------------------------
@@ -104,9 +98,7 @@ void CSnmpComponent::NotifyStatus()
         return;
     CalculateOperationalState();
     const ESeverityLevel severity = GetSeverity();
-    if (NotifyDebug != 0 && &nature == &TIMING)
-        io::printf("%s::NotifyStatus (%d)\n", nature.className, severity);
-    else if (NotifyDebug != 0)
+    if (NotifyDebug != 0)
         io::printf("%s::NotifyStatus %p (%d)\n", nature.className, static_cast<void*>(this), severity);
     for (int target = 0; target < CSnmpDevice::TRAP_TARGETS; ++target)
         notify(target, severity);
@@ -176,59 +168,10 @@ void CSnmpModule::ShowData() const
           {"statusInfo", "%08x", data->statusInfo}});
 }
 
-// --- power supplies ----------------------------------------------------------------------------------------------
+// --- single temperatures, and all of them together -----------------------------------------------------------------
 
-CSnmpPowerSupply::CSnmpPowerSupply() : CSnmpComponent(POWER_SUPPLY) {}
-
-void CSnmpPowerSupply::SetDescription(std::string_view text)
-{
-    if (data != nullptr)
-        setText(data->description, text);
-}
-
-void CSnmpPowerSupply::notify(int target, ESeverityLevel severity) const
-{
-    sysSNMPSendPowerSupplyStatusChanged(target, severity, static_cast<int>(data->index), static_cast<int>(data->unit),
-                                        data->description, static_cast<int>(data->status));
-}
-
-void CSnmpPowerSupply::ShowData() const
-{
-    io::printf("CSnmpPowerSupply (this: 0x%08x)\n", low32(this));
-    show(data, PLAIN,
-         {{"type", "%d", data->type},
-          {"type index", "%d", data->typeIndex},
-          {"status", "%08x", data->status},
-          {"statusInfo", "%08x", data->statusInfo}});
-}
-
-// --- fans and temperatures, and all of them together ---------------------------------------------------------------
-
-CSnmpFan::CSnmpFan() : CSnmpComponent(FAN) {}
-CSnmpFansOverall::CSnmpFansOverall() : CSnmpFan(ALL_FANS) {}
 CSnmpTemperatureSensor::CSnmpTemperatureSensor() : CSnmpComponent(SENSOR) {}
 CSnmpTemperatureOverall::CSnmpTemperatureOverall() : CSnmpTemperatureSensor(ALL_TEMPERATURES) {}
-
-void CSnmpFan::SetDescription(std::string_view text)
-{
-    if (data != nullptr)
-        setText(data->description, text);
-}
-
-void CSnmpFansOverall::notify(int target, ESeverityLevel severity) const
-{
-    sysSNMPSendFanStatusChanged(target, severity, static_cast<int>(data->status));
-}
-
-void CSnmpFan::ShowData() const
-{
-    io::printf("CSnmpFan (this: 0x%08x)\n", low32(this));
-    show(data, BRACKET,
-         {{"type", "%d", data->type},
-          {"type index", "%d", data->typeIndex},
-          {"status", "%08x", data->status},
-          {"statusInfo", "%08x", data->statusInfo}});
-}
 
 void CSnmpTemperatureSensor::SetDescription(std::string_view text)
 {
@@ -257,46 +200,6 @@ void CSnmpTemperatureSensor::ShowData() const
           {"current value", "%d", data->value},
           {"threshold", "%d", data->threshold},
           {"histerese", "%d", data->hysteresis}});
-}
-
-// --- the video reference -----------------------------------------------------------------------------------------
-
-CSnmpVideoTiming::CSnmpVideoTiming() : CSnmpComponent(TIMING) {}
-
-void CSnmpVideoTiming::SetTimingData(EVideoStandard standard)
-{
-    static constexpr struct {
-        u32 standard;
-        u8 format, rate;
-    } CODES[] = {
-        {1, 3, 3},   {2, 2, 2},  {258, 2, 2}, {37, 5, 3}, {38, 5, 2},  {36, 5, 6},  {174, 6, 4},
-        {172, 6, 5}, {45, 6, 3}, {46, 6, 2},  {44, 6, 6}, {206, 4, 4}, {204, 4, 5}, {77, 4, 3},
-        {13, 4, 3},  {78, 4, 2}, {14, 4, 2},  {76, 4, 6}, {12, 4, 6},  {10, 1, 2},  {8, 1, 6},
-    };
-    if (data == nullptr)
-        return;
-    const auto row = std::ranges::find(CODES, u32{standard}, [](const auto& code) { return code.standard; });
-    const bool isKnown = row != std::end(CODES);
-    data->format = isKnown ? row->format : 1;
-    data->rate = isKnown ? row->rate : 1;
-}
-
-void CSnmpVideoTiming::CalculateOperationalState()
-{
-    CSnmpComponent::CalculateOperationalState();
-    if (data != nullptr)
-        data->state = static_cast<u8>(data->status);
-}
-
-void CSnmpVideoTiming::notify(int target, ESeverityLevel severity) const
-{
-    sysSNMPSendReferenceStatusChanged(target, severity, static_cast<int>(data->status));
-}
-
-void CSnmpVideoTiming::ShowData() const
-{
-    io::printf("CSnmpVideoTiming (this: 0x%08x)\n", low32(this));
-    show(data, PLAIN, {{"status", "%08x", data->status}, {"statusInfo", "%08x", data->statusInfo}});
 }
 
 // --- the device --------------------------------------------------------------------------------------------------
@@ -355,32 +258,6 @@ CSnmpModule* CSnmpDevice::RegisterModule(u32 type, int typeIndex, int slotIndex,
     return &module;
 }
 
-CSnmpPowerSupply* CSnmpDevice::RegisterPowerSupply(u32 type, int typeIndex, bool hasDescription)
-{
-    SnmpPowerSupplyData* const record = take(data.powerSupplies, data.powerSupplyCount);
-    if (record == nullptr)
-        return nullptr;
-    record->type = type;
-    record->typeIndex = static_cast<u32>(typeIndex);
-    record->unit = record->index + 1;
-    CSnmpPowerSupply& supply = powerSupplies[record->index];
-    supply.bind(supply.data, *record, hasDescription);
-    return &supply;
-}
-
-CSnmpFan* CSnmpDevice::RegisterFan(u32 type, int typeIndex)
-{
-    SnmpFanData* const record = take(data.fans, data.fanCount);
-    if (record == nullptr)
-        return nullptr;
-    record->type = type;
-    record->typeIndex = static_cast<u32>(typeIndex);
-    record->unit = record->index + 1;
-    CSnmpFan& fan = fans[record->index];
-    fan.bind(fan.data, *record);
-    return &fan;
-}
-
 CSnmpTemperatureSensor* CSnmpDevice::RegisterSensor(u32 type)
 {
     SnmpTemperatureData* const record = take(data.temperatures, data.temperatureCount);
@@ -391,21 +268,6 @@ CSnmpTemperatureSensor* CSnmpDevice::RegisterSensor(u32 type)
     CSnmpTemperatureSensor& sensor = sensors[record->index];
     sensor.bind(sensor.data, *record);
     return &sensor;
-}
-
-CSnmpVideoTiming* CSnmpDevice::RegisterVideoTiming(bool hasDescription)
-{
-    if (!reference.Valid()) {
-        reference.bind(reference.data, data.reference, hasDescription);
-        data.reference.format = data.reference.rate = data.reference.state = data.reference.one = 1;
-    }
-    return &reference;
-}
-
-CSnmpFansOverall* CSnmpDevice::RegisterFansOverall()
-{
-    allFans.bind(allFans.data, data.fanSummary);
-    return &allFans;
 }
 
 CSnmpTemperatureOverall* CSnmpDevice::RegisterTemperatureOverall()
@@ -433,14 +295,6 @@ bool CSnmpDevice::RegisterNetworkIfc(std::string_view name)
     return true;
 }
 
-void CSnmpDevice::SummariseFans()
-{
-    u32 conditions = 0;
-    for (const CSnmpFan& fan : fans)
-        conditions |= fan.GetStatusInfo();
-    allFans.SetStatusInfo(conditions);
-}
-
 // A board may tell of its temperature itself.
 void CSnmpDevice::SummariseTemperatures()
 {
@@ -463,8 +317,7 @@ void CSnmpDevice::SummariseTemperatures()
 bool CSnmpDevice::isFaulty() const
 {
     return std::ranges::any_of(
-               modules, [](const auto& module) { return module.GetStatus() == 7 || module.GetStatus() == 11; }) ||
-           std::ranges::any_of(powerSupplies, [](const auto& supply) { return supply.GetStatus() == 2; });
+        modules, [](const auto& module) { return module.GetStatus() == 7 || module.GetStatus() == 11; });
 }
 
 void CSnmpDevice::CheckAndNotifyDeviceStatus()
@@ -594,9 +447,9 @@ void CSnmpDevice::ShowData(int verbose) const
     if ((verbose & 0x02) != 0)
         showAll("DeviceModules:\n--------------\n", "module", modules);
     if ((verbose & 0x04) != 0)
-        showAll("\nPower Supplies:\n---------------\n", "power supply", powerSupplies);
+        io::printf("\nPower Supplies:\n---------------\n");  // they have no agent here, nor have fans and reference
     if ((verbose & 0x08) != 0)
-        showAll("\nFans:\n-----\n", "fan", fans);
+        io::printf("\nFans:\n-----\n");
     if ((verbose & 0x10) != 0)
         showAll("\nSensors:\n--------\n", "sensors", sensors);
     if ((verbose & 0x20) != 0) {
@@ -604,11 +457,8 @@ void CSnmpDevice::ShowData(int verbose) const
         for (u32 i = 0; i < data.networkCount; ++i)
             showNetwork(data.networks[i], static_cast<int>(i));
     }
-    if ((verbose & 0x40) != 0) {
+    if ((verbose & 0x40) != 0)
         io::printf("\nVideo Timing:\n-------------\n");
-        if (reference.Valid())
-            reference.ShowData();
-    }
 }
 
 static void snmpDeviceShow(int verbose)

@@ -4,7 +4,6 @@
 
 #pragma once
 
-#include "com/core/video_standard.h"
 #include "platform/board/snmp.h"
 
 #include <array>
@@ -93,38 +92,6 @@ private:
     SnmpModuleData* data = nullptr;
 };
 
-class CSnmpPowerSupply : public CSnmpComponent {
-public:
-    CSnmpPowerSupply();
-    void SetDescription(std::string_view text);
-    void ShowData() const override;
-
-private:
-    friend class CSnmpDevice;
-    void notify(int target, ESeverityLevel severity) const override;
-    SnmpPowerSupplyData* data = nullptr;
-};
-
-// Single fans and sensors only keep their status; management hears of them through the summary of all.
-class CSnmpFan : public CSnmpComponent {
-public:
-    CSnmpFan();
-    void SetDescription(std::string_view text);
-    void ShowData() const override;
-
-protected:
-    friend class CSnmpDevice;
-    using CSnmpComponent::CSnmpComponent;
-    SnmpFanData* data = nullptr;
-};
-class CSnmpFansOverall : public CSnmpFan {
-public:
-    CSnmpFansOverall();
-
-private:
-    void notify(int target, ESeverityLevel severity) const override;
-};
-
 class CSnmpTemperatureSensor : public CSnmpComponent {
 public:
     CSnmpTemperatureSensor();
@@ -146,19 +113,6 @@ private:
     void notify(int target, ESeverityLevel severity) const override;
 };
 
-class CSnmpVideoTiming : public CSnmpComponent {
-public:
-    CSnmpVideoTiming();
-    void SetTimingData(EVideoStandard standard);
-    void CalculateOperationalState() override;
-    void ShowData() const override;
-
-private:
-    friend class CSnmpDevice;
-    void notify(int target, ESeverityLevel severity) const override;
-    SnmpReferenceData* data = nullptr;
-};
-
 class CSnmpDevice {
 public:
     static CSnmpDevice* GetInstance();  // null: the board has no agent, or its data are laid out in another way
@@ -173,18 +127,13 @@ public:
 
     // Null when the agent has no room for another one.
     CSnmpModule* RegisterModule(u32 type, int typeIndex, int slotIndex, bool hasDescription);
-    CSnmpPowerSupply* RegisterPowerSupply(u32 type, int typeIndex, bool hasDescription);
-    CSnmpFan* RegisterFan(u32 type, int typeIndex);
     CSnmpTemperatureSensor* RegisterSensor(u32 type);
-    CSnmpVideoTiming* RegisterVideoTiming(bool hasDescription);
-    CSnmpFansOverall* RegisterFansOverall();
     CSnmpTemperatureOverall* RegisterTemperatureOverall();
     bool RegisterNetworkIfc(std::string_view name);
 
-    void SummariseFans();
     void SummariseTemperatures();
 
-    // Good, or faulty: a module or power supply failed. The first check notifies in any case, then each change.
+    // Good, or faulty: a module failed. The first check notifies in any case, then each change.
     void CheckAndNotifyDeviceStatus();
     void CheckAndNotifyPanelStatus();
 
@@ -214,11 +163,7 @@ private:
 
     SnmpDeviceData& data;
     std::array<CSnmpModule, 20> modules;
-    std::array<CSnmpPowerSupply, 8> powerSupplies;
-    std::array<CSnmpFan, 20> fans;
     std::array<CSnmpTemperatureSensor, 32> sensors;
-    CSnmpVideoTiming reference;
-    CSnmpFansOverall allFans;
     CSnmpTemperatureOverall allTemperatures;
     int notifiedDeviceState = -1, notifiedPanelState = -1;
 };

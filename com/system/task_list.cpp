@@ -15,13 +15,6 @@ CTaskList* CTaskList::GetInstance()
 
 bool CTaskList::Entry::isThere() const { return !name.empty() && name == taskName(task); }
 
-CTaskList::Entry* CTaskList::find(int task)
-{
-    const auto entry =
-        std::ranges::find_if(entries, [task](const Entry& row) { return row.isThere() && row.task == task; });
-    return entry != entries.end() ? &*entry : nullptr;
-}
-
 void CTaskList::Add(const char* name)
 {
     const auto entry = std::ranges::find(entries, false, &Entry::isThere);
@@ -37,32 +30,6 @@ void CTaskList::Add(const char* name)
     *entry = {name, task, 0};
     taskPriorityGet(task, &entry->priority);
 }
-
-void CTaskList::Delete(const char* name)
-{
-    const int task = taskNameToId(name);
-    Entry* const entry = find(task);
-    if (task == ERROR) {
-        io::printf("\nCTaskList::Delete -- Task does not exist (wrong task name=\"%s\").\n", name);
-    } else if (entry == nullptr) {
-        io::printf("\nCTaskList::Delete -- Task is not a member of the task list (taskName=\"%s\").\n", name);
-    } else {
-        *entry = {};
-        taskDelete(task);
-    }
-}
-
-int CTaskList::control(const char* name, int (*action)(int task))
-{
-    const int task = taskNameToId(name);
-    if (task == ERROR)
-        return NO_SUCH_TASK;
-    return find(task) != nullptr ? action(task) : NOT_IN_LIST;
-}
-
-int CTaskList::Suspend(const char* name) { return control(name, &taskSuspend); }
-int CTaskList::Resume(const char* name) { return control(name, &taskResume); }
-int CTaskList::Restart(const char* name) { return std::string_view(name) == "ALL" ? OK : control(name, &taskRestart); }
 
 void CTaskList::Show() const
 {

@@ -53,14 +53,6 @@ void CDisplay::WriteDisplay(unsigned display, const Cell& text, EAccessLevel lev
     CCpTestD::GetInstance()->WriteDisplay(display, text);
 }
 
-void CDisplay::WriteText(unsigned display, std::string_view text, EAccessLevel level)
-{
-    constexpr std::size_t LONGEST = 128;
-    text = text.substr(0, LONGEST);
-    for (std::size_t i = 0; i < text.size(); i += 4)
-        WriteDisplay(display++, cellOf(text.substr(i)), level);
-}
-
 void CDisplay::PrintProgress(std::string_view text)
 {
     constexpr unsigned KEYPAD = 0x0300;

@@ -20,8 +20,6 @@ public:
     enum EAccessLevel : u8 { ALL = 0, PROGRESS = 1, NOBODY = 255 };
 
     void WriteDisplay(unsigned display, const Cell& text, EAccessLevel level = ALL);
-    void WriteText(unsigned display, std::string_view text,
-                   EAccessLevel level = ALL);   // runs on into the next displays
     void PrintProgress(std::string_view text);  // 16 characters, on the displays of the first keypad
 
     void SetAccessLevel(EAccessLevel newLevel) { accessLevel = newLevel; }

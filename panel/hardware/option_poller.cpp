@@ -42,15 +42,6 @@ bool CCpSysConfig::UpdateSystemOptions()
     return true;
 }
 
-void CCpSysConfig::SetSOVecIdx(unsigned index, u8 newValue)
-{
-    if (index != CMpCpSystem::ONAIR_HIGHLIGHTING || newValue == option)
-        return;
-    option = newValue;
-    CMpCpSystem::GetInstance()->SetSOVec(option);
-    tell();
-}
-
 bool CCpSysConfig::OnShowState()
 {
     io::printf("*********** cp system options ***********\n\r%-10.10s:%x ", "ONAIR_HIGHLIGHTING", option);

@@ -11,8 +11,7 @@ public:
     void Start();  // from now on the switch is watched
 
     bool hasOnAirHighlight() const { return option != 0; }
-    bool UpdateSystemOptions();                     // whether it has changed
-    void SetSOVecIdx(unsigned index, u8 newValue);  // by hand, until the switch is moved
+    bool UpdateSystemOptions();  // whether it has changed
     u8 GetSOVecIdx(unsigned index) const { return index == 0 ? option : u8{0}; }
 
     const char* GetName() const override { return "CP_SYS_CONFIG"; }

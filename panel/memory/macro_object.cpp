@@ -47,7 +47,7 @@ CMpMaKEMemo::CMpMaKEMemo() : CVideoObject(keywords())
 template <class... Values>
 void CMpMaKEMemo::tell(u8 kw, const Values&... values) const
 {
-    m_pCommandSender->Send(TO_SIDE_PANEL, AC_ANSWER, address, kw, values...);
+    CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, kw, values...);
 }
 
 static CMaKEMemo& macros() { return *CMaKEMemo::GetInstance(); }

@@ -272,8 +272,8 @@ bool CMpControlPanel::CheckMEDelegation()
         if (panelModel() == 26)
             change(0, first);
     }
-    if (isChanged && m_pCommandSender != nullptr)
-        m_pCommandSender->Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);
+    if (isChanged)
+        CCommandSender().Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);
     return isChanged;
 }
 

@@ -147,7 +147,6 @@ static void checkStatus()
         public_pthePanel,
         CDataBase::GetInstance(),
         &stateArea(Area::video),
-        CMessageTarget::m_pCommandSender,
         CMsgDispatcher::GetInstance(),
         CActuate::GetInstance(),
         CEventManager::GetInstance(EVENTS_GLOBAL),
@@ -313,6 +312,6 @@ int CMixer::GetStatus() const
 {
     const CDataBase& database = *CDataBase::GetInstance();
     return CMsgBox::GetInstance() == nullptr || CInitPhase::GetInstance() == nullptr ||
-           CMessageTarget::m_pCommandSender == nullptr || !database.GetEntry(CAppControl::ADDRESS) ||
+           !database.GetEntry(CAppControl::ADDRESS) ||
            !database.GetEntry(CAppSettings::ADDRESS);
 }

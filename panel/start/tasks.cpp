@@ -42,7 +42,6 @@ static void periodicActivity()
     while (taskDelay(1) == OK) {
         const ModelLock model(REQUEST_PERIODIC);
         CControlpanelHardware::GetInstance()->ProcessInOutmap();
-        CMsgDispatcher::GetInstance()->CheckCommandQueue();
         CGPI::checkAll();
         CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK);
     }

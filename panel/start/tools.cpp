@@ -93,14 +93,6 @@ static void createMacros()
 
 // --- all services ------------------------------------------------------------------------------------------------
 
-static CCommandSender* sender = nullptr;
-
-static void createSender()
-{
-    CMessageTarget::SetPtrToCommandSender(sender = new CCommandSender);
-    asserted(sender != nullptr, "pcCommandSender != NULL");
-}
-
 template <auto getInstance>
 static void create()
 {
@@ -122,7 +114,6 @@ static constexpr struct {
     {"panel state",                          checkPanelState},
     {"button attachments of the macros",     createMacros},
     {"CCpSysConfig",                         [] { CCpSysConfig::GetInstance()->Start(); }},
-    {"CCommandSender",                       createSender},
     {"CActuate",                             create<CActuate::GetInstance>},
     {"CSoftwareSelftest",                    [] { new CSoftwareSelftest; }},
 };
@@ -145,8 +136,6 @@ void deleteTools()
     CTickScheduler::DeleteInstance();
     CExtFeedbackBase::DeleteInstances();
     CDataBase::DeleteInstance();
-    CMessageTarget::SetPtrToCommandSender(nullptr);
-    delete std::exchange(sender, nullptr);
     CHAPconv::DeleteInstance();
     CMsgDispatcher::DeleteInstance();
     CMsgBox::DeleteInstance();

@@ -100,27 +100,6 @@ int CControlpanelState::CheckStateOperational()
 
 // --- as a file -----------------------------------------------------------------------------------------------------
 
-int CControlpanelState::Save(const char* path) const
-{
-    io::Draft draft(path);
-    io::Descriptor file(io::creat(draft.path(), O_WRONLY));
-    const bool isWritten = file >= 0 && io::write(file, &chosen, sizeof chosen) == sizeof chosen && file.close() == 0;
-    return isWritten ? draft.place() : -1;
-}
-
-int CControlpanelState::Restore(const char* path)
-{
-    io::Descriptor file(io::open(path, O_RDONLY));
-    if (file < 0)
-        return -1;
-    TControlPanel stored = chosen;  // a shorter file leaves the rest as it is
-    if (io::read(file, &stored, sizeof stored) < 0)
-        return -1;
-    chosen = stored;
-    CheckStateOperational();
-    return 0;
-}
-
 // --- sections, gangs, rows -----------------------------------------------------------------------------------------
 
 static void assignBit(auto& word, int bit, bool on)

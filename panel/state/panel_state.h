@@ -58,8 +58,6 @@ public:
 
     void ClearStateOperational();
     int CheckStateOperational();       // answers how many bytes were wrong and are 0 now
-    int Save(const char* path) const;  // 0 or -1
-    int Restore(const char* path);
 
     const char* GetName() const override { return "CPSTATE"; }
     bool OnShowState() override;

@@ -2,7 +2,7 @@
 
 #include "com/devices/machine_port.h"
 #include "com/devices/ram_recorder_channel.h"
-#include "com/devices/timecode.h"
+#include "com/core/timecode.h"
 #include "peers/mainframe/behaviour.h"
 
 #include <algorithm>
@@ -17,16 +17,14 @@ constexpr u8 RATE = 50;
 
 static Machine::Timecode timecodeOf(int fields)
 {
-    CTimecode timecode({}, RATE);
-    timecode.setFields(static_cast<u32>(std::max(fields, 0)));
-    return timecode.getESlow();
+    const int all = std::max(fields, 0), seconds = all / RATE;
+    return TBinaryTime(seconds / 3600 % 24, seconds / 60 % 60, seconds % 60, all % RATE).bcd();
 }
 
 static int fieldsOf(const Machine::Timecode& time)
 {
-    CTimecode timecode;
-    timecode.putESlow(time, RATE);
-    return static_cast<int>(timecode.fields());
+    const TBinaryTime parts = TBinaryTime::of(time);
+    return ((parts.hours * 60 + parts.minutes) * 60 + parts.seconds) * RATE + parts.fields;
 }
 
 Machine::Machine(Mainframe& newMainframe, TCmdDestObj newObject)

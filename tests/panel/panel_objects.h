@@ -31,12 +31,9 @@ protected:
     {
         run([&] {
             createSemaphores();
-            CCommandSender sender;
-            CMessageTarget::SetPtrToCommandSender(&sender);
             panelState().ClearStateOperational();
             createAllObjects();
             body();
-            CMessageTarget::SetPtrToCommandSender(nullptr);
             CDataBase::DeleteInstance();
         });
     }

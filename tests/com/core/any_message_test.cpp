@@ -39,8 +39,6 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
     run([&] {
         createSemaphores();
         operationPhase = OP_NORMAL;
-        CCommandSender sender;
-        CMessageTarget::SetPtrToCommandSender(&sender);
         CMsgBox::CreateInstance();
         CInitPhase::CreateInstance();
         createAllObjects();
@@ -83,7 +81,6 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
             classes.clear();
         }
         taskDelay(10000);  // what the messages have started comes to its end
-        CMessageTarget::SetPtrToCommandSender(nullptr);
         CDataBase::DeleteInstance();
     });
 }

@@ -247,13 +247,8 @@ TEST_F(MessagesOnTheWay, CommandsGoTheirRoutes)
         EXPECT_EQ(sidePanel.take(), Datagrams{command});
         send(TO_PANELS);
         EXPECT_EQ(sidePanel.take(), Datagrams{command});
-        sender.SetDebugLevel(1);
         send(TO_SELF);
-        sender.SetDebugLevel(0);
         EXPECT_EQ(first->keywords, Bytes{5});
-        EXPECT_NE(console.find("Standart format\nAC    = SET ABSOLUTE\nCount= 5  CD= 0  CO= 1  KW= 5\n"
-                               "25 00 01 05 01 02 \n"),
-                  console.npos);
         EXPECT_TRUE(mainframe.take().empty());
 
         // Objects of another application may be asked, not commanded.
@@ -267,6 +262,33 @@ TEST_F(MessagesOnTheWay, CommandsGoTheirRoutes)
         taskDelay(2);
         EXPECT_EQ(sidePanel.take(), (Datagrams{command + command, command + message(AC_READ, {5, 5}, 2)}));
         thePanel = new PanelPort;
+    });
+}
+
+TEST_F(MessagesOnTheWay, OneTraceShowsAllThatIsSent)
+{
+    runPanel([&] {
+        const Bytes one = message(AC_EVENT, {0, 1}, 6), other = message(AC_READ, {0, 1}, 7);
+        const auto send = [&] {
+            takeConsole();
+            CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, {0, 1}, 5, u16(0x0201));
+            CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(one + other, 100, TO_MAINFRAME);  // as a macro does
+            CCommandSender inDatagram;
+            inDatagram.New(AC_EVENT, {0, 1}, 8);
+            inDatagram.DoSendTo(ADDR_MAINFRAME);
+            CCommandSender().Send(TO_SELF, AC_EVENT, {0, 1}, 9);
+            return takeConsole();
+        };
+        EXPECT_EQ(send(), "");
+        CMsgDispatcher::GetInstance()->SetDebugLevel(1);
+        const std::string shown = send();
+        EXPECT_TRUE(shown.starts_with("Standart format\nAC    = SET ABSOLUTE\nCount= 5  CD= 0  CO= 1  KW= 5\n"
+                                      "25 00 01 05 01 02 \n"))
+            << shown;
+        std::string keywords;
+        for (auto at = shown.find("KW= "); at != shown.npos; at = shown.find("KW= ", at + 1))
+            keywords += shown[at + 4];
+        EXPECT_EQ(keywords, "56789");
     });
 }
 
@@ -330,35 +352,6 @@ TEST_F(MessagesOnTheWay, PhasesAdmitWhatServesTheAttachment)
     });
 }
 
-TEST_F(MessagesOnTheWay, DeferredMessagesArriveInOrder)
-{
-    runPanel([&] {
-        CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
-        const auto defer = [&](int ticks, u8 kw) {
-            dispatcher.DispatchMsgAt(tickGet() + static_cast<u32>(ticks),
-                                     message(AC_EVENT, {0, 1}, kw, Bytes(300)));
-        };
-        defer(20, 5);
-        defer(3, 3);
-        defer(2, 1);
-        defer(3, 4);
-        defer(2, 2);
-        defer(0, 0);
-        EXPECT_EQ(first->keywords, Bytes{0});
-        for (int tick = 0; tick < 19; ++tick) {
-            taskDelay(1);
-            dispatcher.CheckCommandQueue();
-        }
-        EXPECT_EQ(first->keywords, (Bytes{0, 1, 2, 3, 4}));
-        taskDelay(1);
-        dispatcher.CheckCommandQueue();
-        defer(21, 6);
-        EXPECT_EQ(first->keywords, (Bytes{0, 1, 2, 3, 4, 5, 6}));
-        EXPECT_NE(contents("/ramdisk/error.log").find("DispatchMsg with too large delay\n"), std::string::npos);
-    });
-}
-
-// Command handles a long datagram; PActivity wakes up and works on the model before the next message.
 TEST_F(MessagesOnTheWay, UrgentTasksGetTheModelBetweenTwoMessages)
 {
     runPanel([&] {

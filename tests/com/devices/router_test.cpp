@@ -115,13 +115,13 @@ TEST_F(OutsideTest, AnEditorHasNumbersOfItsOwn)
 {
     runModel([] {
         auto& editor = get<CVsdCtl>(EDITOR);
-        EXPECT_EQ(editor.MapInput(9), 9);
+        const auto inputs = EditorInputMap::of(EditorInputMap::NATIVE);
+        EXPECT_EQ(inputs[9], 9);
         io::writeWhole("/ramdisk/editor.map", "# sources\nmap 9 -> 0x90\nmap 12\nmapping 1 2\nmap 80 1\nmap 0x10:17 # last\n");
         EXPECT_TRUE(EditorInputMap::load("/ramdisk/editor.map", EditorInputMap::NATIVE));
         EXPECT_FALSE(EditorInputMap::load("/ramdisk/none.map", EditorInputMap::NATIVE));
-        EXPECT_EQ(editor.MapInput(9), 0x90);
-        EXPECT_EQ(editor.GetMappedInput(0x90), 9);
-        EXPECT_EQ(editor.GetMappedInput(17), 16) << "the lower one of two";
+        EXPECT_EQ(inputs[9], 0x90);
+        EXPECT_EQ(inputs[16], 17);
         editor.AssignInputMap(EditorInputMap::HXL100, CVsdCtl::markedOnes);
         send(EDITOR, CVsdCtl::InputMappingEnab, SET, {1});
         send(EDITOR, CVsdCtl::AuxPvwMode, SET, {0xFF});

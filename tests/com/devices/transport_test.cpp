@@ -1,7 +1,6 @@
 // What a machine reports, and what is shown of it.
 
 #include "com/devices/machine_port.h"
-#include "com/devices/timecode.h"
 #include "tests/com/model/model_test.h"
 
 #include <random>
@@ -126,33 +125,3 @@ TEST_F(TransportTest, APortKnowsItsProtocols)
 }
 
 }  // namespace
-
-TEST(Timecode, CountsWithAndWithoutDroppedFrames)
-{
-    using Time = CTimecode::Time;
-    const struct {
-        Time time;
-        u8 rate;
-        CTimecode::Counting counting;
-        u32 fields;
-    } cases[] = {
-        {{0, 1, 0, 2, 0}, 60, CTimecode::dropFrames, 3600},  {{0, 0, 59, 29, 1}, 60, CTimecode::dropFrames, 3599},
-        {{0, 10, 0, 0, 0}, 60, CTimecode::dropFrames, 35964}, {{0, 1, 0, 2, 0}, 50, CTimecode::dropFrames, 3004},
-        {{25, 0, 0, 0, 1}, 50, CTimecode::allFrames, 4500001},
-    };
-    for (const auto& [time, rate, counting, fields] : cases) {
-        const CTimecode timecode(time, rate, counting);
-        EXPECT_EQ(timecode.fields(), fields);
-        EXPECT_EQ(timecode.getHMS(), time);
-        CTimecode other;
-        other.putSONY(timecode.getSONY(), rate);
-        EXPECT_EQ(other.getHMS().hours, time.hours % 24);
-        EXPECT_EQ(other.getHMS().field, time.field);
-    }
-    CTimecode typed({}, 50);
-    typed.SetText("10:20:30:12", 0x0F);
-    EXPECT_EQ(typed.fields(), ((10u * 60 + 20) * 60 + 30) * 50 + 12);
-    EXPECT_EQ(typed.GetText(CTimecode::MINUTES | CTimecode::SECONDS), "20:30");
-    typed.setValid(false);
-    EXPECT_EQ(typed.GetText(CTimecode::MINUTES | CTimecode::SECONDS), "  :  ");
-}

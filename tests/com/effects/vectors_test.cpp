@@ -48,9 +48,6 @@ TEST(Vectors, ExactCases)
     expectNear(CVectorQuat().setToSlerp(NONE, aboutX(.5), .5F), aboutX(.25), "halfway");
     expectNear(CVectorQuat().setToSlerp(NONE, -aboutX(.5), .5F), aboutX(.25), "to the other quaternion of a rotation");
     expectNear(CVectorQuat().setToSlerp(aboutX(1), -aboutX(1), .3F), aboutX(1), "to where it is");
-    expectNear(aboutX(.2).calcOutgoingCntrlQuat(aboutX(.2), aboutX(.2)), aboutX(.2), "at rest");
-    expectNear(aboutX(.2).calcIncomingCntrlQuat(aboutX(.2)), aboutX(.2), "at rest");
-    expectNear(aboutX(.4).calcOutgoingCntrlQuat(aboutX(.2), aboutX(.6)), aboutX(.4 + .2 / 3), "an even turn goes on");
 
     expectNear(NONE.turned(CVectorQuat::Y, 1608), CVectorQuat().setFromEulerYRot(1608 / 1024.0), "about Y");
     expectNear(NONE.turned(CVectorQuat::X, 1024), aboutX(-1), "about X");

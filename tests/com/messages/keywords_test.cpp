@@ -213,8 +213,6 @@ struct Asker : CObject {
 TEST_F(KeywordsTest, WhoAsksGetsTheValue)
 {
     runSample([](CSample& sample) {
-        CCommandSender sender;
-        CMessageTarget::SetPtrToCommandSender(&sender);
         const struct {
             std::vector<u8> question, answers;
         } cases[] = {
@@ -232,7 +230,6 @@ TEST_F(KeywordsTest, WhoAsksGetsTheValue)
             EXPECT_EQ(asker.answers, answers) << "keyword " << int{question[3]};
         }
         EXPECT_EQ(sample.value(CSample::Percent), 3);
-        CMessageTarget::SetPtrToCommandSender(nullptr);
     });
 }
 

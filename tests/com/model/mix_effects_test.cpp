@@ -152,8 +152,6 @@ TEST_F(MixEffectsTest, TheMaskBusIsThereWhileKey3IsNot)
 TEST_F(MixEffectsTest, FxSendBlocksEffects)
 {
     runModel([&] {
-        CCommandSender sender;
-        CMessageTarget::SetPtrToCommandSender(&sender);
         operationPhase = OP_NORMAL;
         auto& settings = get<CMeMisc>(ME_SETTINGS);
         const auto warning = [] {
@@ -187,7 +185,6 @@ TEST_F(MixEffectsTest, FxSendBlocksEffects)
         EXPECT_EQ(now.format16To9, 1);
         settings.RecallExtra({reinterpret_cast<u8*>(&stored), sizeof stored}, CVideoObject::FROM_FILE);
         EXPECT_EQ(now.myAuxPvwBus + now.vIntervalBlackHd, 8u) << "a state file brings all";
-        CMessageTarget::SetPtrToCommandSender(nullptr);
     });
 }
 

@@ -1,5 +1,6 @@
 // Inputs, buses and picture processing of the switcher: what their special keywords do with a message.
 
+#include "com/core/text.h"
 #include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
@@ -198,18 +199,9 @@ TEST_F(SwitcherTest, AnInputHasTheNameThatTheOperatorGave)
         CDataBase::GetInstance()->forEach<CVideoInput>([&](CVideoInput& one) {
             const u8 place = GetInputIndexForTAppset(one.GetCmdDestObj().co);
             EXPECT_TRUE(places.insert(place).second || place == 178) << one.GetName();
-            EXPECT_EQ(GetInputCoOfIndex(place), place == 178 ? 0xFF : one.GetCmdDestObj().co);
         });
         EXPECT_EQ(places.size(), 179u);
         EXPECT_EQ(*places.rbegin(), 178);
-
-        send(INPUT5, CVideoInput::EnvKeyCoupled, SET, {6});
-        EXPECT_EQ(input.GetCoupledKey(), 0xF0);
-        get<CSystem>({CD_SYSTEM, 1}).record<TSystemEnvironment>().americanizedKey = 1;
-        EXPECT_EQ(input.GetCoupledKey(), 0xF0);
-        EXPECT_EQ(input.GetCoupledKey(CVideoInput::always), 6);
-        send(INPUT5, CVideoInput::EnvKeyKnown, SET, {1});
-        EXPECT_EQ(input.GetCoupledKey(), 6);
     });
 }
 
@@ -229,19 +221,6 @@ TEST_F(SwitcherTest, ACommandOfAnInputIsWholeOrNone)
         get<CVideoInput>(INPUT5).record<TVideoInputEnvironment>().command[0] = 0x3F;
         EXPECT_EQ(check(INPUT5, CVideoInput::TriggerCommand), CHK_NOK);
         EXPECT_EQ(sent({}), none);
-
-        // It goes to an object of the same application only: the system object is of none.
-        CCommandSender sender;
-        CMessageTarget::SetPtrToCommandSender(&sender);
-        operationPhase = OP_NORMAL;
-        const auto& other = get<CVideoInput>({CD_INPUT, 6});
-        sent({SET << 5 | 4, CD_INPUT, 6, CVideoInput::KeyCoupled, 7});
-        get<CVideoInput>(INPUT5).Trigger();
-        EXPECT_EQ(other.value(CVideoInput::KeyCoupled), 7);
-        sent({SET << 5 | 4, CD_SYSTEM, 1, CSystem::SetAmericanizedKey, 1});
-        get<CVideoInput>(INPUT5).Trigger();
-        EXPECT_FALSE(CSystem::GetInstance()->IsAmericanizedKey());
-        CMessageTarget::SetPtrToCommandSender(nullptr);
     });
 }
 
@@ -327,13 +306,9 @@ TEST_F(SwitcherTest, ScalersKeepTheirSettingsInTheApplicationsFile)
                    " = \"" + comment + "\"\r\n";
         };
         EXPECT_TRUE(section(SCALER_SETS).starts_with(line("01", "258", "")));
-        TScalerApplication application{};
-        application.inputVideoStandard = 12;
-        TScalerOperational operational{};
-        operational.limit = 4095;
-        EXPECT_TRUE(sets.SaveSettings(8, application, operational));
-        EXPECT_FALSE(sets.SaveSettings(32, application, operational));
-        EXPECT_TRUE(sets.SetComment(8, "The \"old\" camera in the big studio"));
+        TScalerSettings& stored = sets.record<TScalerSettings>();
+        stored.sets[8].application.inputVideoStandard = 12;
+        storeText(stored.comments[8], "The \"old\" camera in the big studio");
         const std::string text = section(SCALER_SETS);
         EXPECT_NE(text.find(line("09", "12", "The 'old' camera in the big stu")), text.npos) << text;
 
@@ -351,12 +326,12 @@ TEST_F(SwitcherTest, ScalersKeepTheirSettingsInTheApplicationsFile)
         EXPECT_EQ(loaded.sets[8].operational.aspectRatioConversion, 6);
         EXPECT_EQ(loaded.comments[31][0], 4);
 
-        sets.record<TScalerSettings>().sets[3].operational.zoom = -1;
-        sets.record<TScalerSettings>().comments[3][0] = 40;
+        stored.sets[3].operational.zoom = -1;
+        stored.comments[3][0] = 40;
         check(SCALER_SETS, CScalerSettings::CheckAndInit);
-        EXPECT_EQ(sets.record<TScalerSettings>().sets[3].operational.zoom, 0);
-        EXPECT_EQ(sets.record<TScalerSettings>().comments[3][0], 31);
-        EXPECT_EQ(sets.record<TScalerSettings>().sets[8].application.inputVideoStandard, 12);
+        EXPECT_EQ(stored.sets[3].operational.zoom, 0);
+        EXPECT_EQ(stored.comments[3][0], 31);
+        EXPECT_EQ(stored.sets[8].application.inputVideoStandard, 12);
     });
 }
 

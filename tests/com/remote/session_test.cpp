@@ -35,13 +35,10 @@ protected:
                 CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
             createSemaphores();
             createAllObjects();
-            CCommandSender sender;
-            CMessageTarget::SetPtrToCommandSender(&sender);
             {
                 RemoteServices services;
                 body(services);
             }
-            CMessageTarget::SetPtrToCommandSender(nullptr);
             CExtFeedbackBase::DeleteInstances();
             CTickScheduler::DeleteInstance();
             CDataBase::DeleteInstance();

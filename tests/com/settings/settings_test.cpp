@@ -66,7 +66,7 @@ TEST_F(SettingsTest, TheApplicationFollowsTheMainframe)
         send(application, A::ApplicationName, {4, 'N', 'E', 'W', 'S'});
         send(application, A::ColLimitOn, {0}, AC_SET_ABSOLUTE);  // only the mainframe decides
         EXPECT_EQ(application.appSet().colorLimitOn, 1);
-        EXPECT_TRUE(application.IsAppName("news"));
+        EXPECT_EQ(application.GetAppName(), "NEWS");
 
         // An edge that can't be one starts anew.
         application.appSet().productionCrop[1] = 0;
@@ -84,7 +84,6 @@ TEST_F(SettingsTest, AFileReplacesWhatItCarries)
     runModel([](CAppSettings& application, CMfEnvironment&) {
         CVideoObject* const output = CDataBase::GetInstance()->GetEntry({CD_GPO, 1});
         output->record<TGPO>().enabled = 1;
-        application.AllocatePanel(0x0A, 0, 0x12, 0);
         TAppSet loaded{};
         CAppSettings::ClearAppSettings(loaded, CAppSettings::CONTENT);
         EXPECT_EQ(std::tuple(loaded.misc[4].cascadeConfig[3][7], loaded.videoStore.vkLevel + 0), std::tuple(1, 400));
@@ -92,37 +91,7 @@ TEST_F(SettingsTest, AFileReplacesWhatItCarries)
         application.DriveSettingsLoad(loaded);
         EXPECT_EQ(application.GetAppName(), "default");  // the file names none
         EXPECT_EQ(application.appSet().colorLimit, 7);
-        EXPECT_EQ(application.GetCpUnitNumber(0x0A), 1);
         EXPECT_EQ(output->record<TGPO>().enabled, 0) << "who uses the settings hears of them";
-    });
-}
-
-TEST_F(SettingsTest, PanelsAreNumberedInTheirApplication)
-{
-    runModel([](CAppSettings& application, CMfEnvironment&) {
-        const auto numbers = [&] {
-            std::string text;
-            for (const TPanelAllocation& panel : application.appSet().aPanel)
-                if (panel.address != 0u)
-                    text += std::to_string(panel.address) + ':' + std::to_string(panel.unitIndex) + ' ';
-            return text;
-        };
-        EXPECT_TRUE(application.AllocatePanel(10, 0, 0x12, 1));
-        EXPECT_TRUE(application.AllocatePanel(11, 0, 0x12, 3));
-        EXPECT_TRUE(application.AllocatePanel(12, 0, 0x25, 0));
-        EXPECT_EQ(numbers(), "10:1 11:3 12:2 ");
-        EXPECT_EQ(application.GetCpUnitNumber(12), 0) << "no panel";
-        EXPECT_TRUE(application.AllocatePanel(10, 1, 0x12, 0)) << "to another application";
-        EXPECT_FALSE(application.AllocatePanel(13, 1, 0x12, 0));
-        EXPECT_EQ(numbers(), "11:3 12:2 ");
-        for (int i = 0; i < 14; ++i)
-            application.AllocatePanel(20 + i, 0, 0x12, 0);
-        EXPECT_FALSE(application.AllocatePanel(99, 0, 0x12, 0)) << "full";
-        u8 unit = 0;
-        EXPECT_EQ(application.GetApplicationNr(33, unit), 0);
-        EXPECT_EQ(unit, 16);
-        application.ClearDeviceList();
-        EXPECT_EQ(numbers(), "");
     });
 }
 

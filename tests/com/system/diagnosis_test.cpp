@@ -30,21 +30,16 @@ TEST_F(Snmp, WorksOutEachPartsStatus)
     run([] {
         CSnmpDevice& device = *CSnmpDevice::GetInstance();
         CSnmpModule& module = *device.RegisterModule(31, 0, 0, true);
-        CSnmpPowerSupply& supply = *device.RegisterPowerSupply(1, 0, false);
-        CSnmpFan& fan = *device.RegisterFan(1, 0);
         CSnmpTemperatureSensor& sensor = *device.RegisterSensor(2);
-        CSnmpVideoTiming& timing = *device.RegisterVideoTiming(true);
         struct Case {
             CSnmpComponent& part;
             u32 conditions, status;
             int severity;
         };
         const Case cases[] = {
-            {module, 0, 2, 4},     {module, 0x5, 3, 6},      {module, 0x4, 6, 5},        {module, 0x2, 11, 6},
-            {module, 0x102, 7, 6}, {module, 0x40000, 12, 5}, {supply, 0x40000001, 3, 5}, {supply, 0x80000001, 5, 5},
-            {supply, 0x12, 4, 6},  {supply, 0x10, 2, 6},     {supply, 0, 1, 4},          {fan, 0x3, 5, 5},
-            {fan, 0x2, 1, 5},      {fan, 0, 2, 4},           {sensor, 0x3, 5, 6},        {sensor, 0x2, 2, 6},
-            {sensor, 0, 1, 4},     {timing, 0x100, 1, 5},    {timing, 0, 2, 4},
+            {module, 0, 2, 4},     {module, 0x5, 3, 6},      {module, 0x4, 6, 5}, {module, 0x2, 11, 6},
+            {module, 0x102, 7, 6}, {module, 0x40000, 12, 5}, {sensor, 0x3, 5, 6}, {sensor, 0x2, 2, 6},
+            {sensor, 0, 1, 4},
         };
         for (const Case& row : cases) {
             row.part.SetStatusInfo(row.conditions);
@@ -57,13 +52,11 @@ TEST_F(Snmp, WorksOutEachPartsStatus)
         module.CalculateOperationalState();
         EXPECT_EQ(module.GetStatus(), 4u) << "locked";
 
-        EXPECT_FALSE(fan.AppendStatusInfoDesc("none"));
+        EXPECT_FALSE(sensor.AppendStatusInfoDesc("none"));
         EXPECT_FALSE(module.AppendStatusInfoDesc(std::string(252, 'x')));
         EXPECT_TRUE(module.AppendStatusInfoDesc(std::string(251, 'x')));
         EXPECT_FALSE(module.AppendStatusInfoDesc("x"));
 
-        timing.SetTimingData(static_cast<EVideoStandard>(206));
-        EXPECT_EQ(sysSNMPDeviceData()->reference.format * 16 + sysSNMPDeviceData()->reference.rate, 0x44u);
         for (int i = 1; i < 20; ++i)
             EXPECT_NE(device.RegisterModule(1, i, i, false), nullptr);
         EXPECT_EQ(device.RegisterModule(1, 0, 0, false), nullptr);

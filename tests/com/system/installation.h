@@ -109,8 +109,6 @@ protected:
         run([&] {
             createSemaphores();
             operationPhase = OP_NORMAL;
-            CCommandSender sender;
-            CMessageTarget::SetPtrToCommandSender(&sender);
             CMsgBox::CreateInstance()->InitMsgBox();
             CInitPhase::CreateInstance();
             CIPAddress& addresses = *CIPAddress::GetInstance();
@@ -133,7 +131,6 @@ protected:
             database.SetApplication();
             database.forEach<CVideoObject>([](CVideoObject& object) { object.InitEnvironmentSettings(); });
             body();
-            CMessageTarget::SetPtrToCommandSender(nullptr);
             CDataBase::DeleteInstance();
             CMsgBox::DeleteInstance();
         });

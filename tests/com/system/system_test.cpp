@@ -41,8 +41,6 @@ TEST(HardwareOptions, AreReadFromTheirBits)
         {Options().set(59, 0xDF).GetSysOptionVideoStandard(standard(258)), false},
         {Options().set(58, 0x04).GetSysOptionVideoStandard(standard(45)), true},
         {unknown.GetSysOptionVideoStandard(standard(12345)), false},
-        {Options().set(117, 2).GetSysOptionInputScaler(9), true},
-        {Options().set(117, 2).GetSysOptionInputScaler(8), false},
     };
     for (std::size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(cases[i].first, cases[i].second) << "case " << i;

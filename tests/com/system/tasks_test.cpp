@@ -11,45 +11,28 @@ namespace {
 
 struct TaskList : BoardTest {};
 
-TEST_F(TaskList, ControlsTheTasksThatEnteredThemselves)
+TEST_F(TaskList, ShowsTheTasksThatEnteredThemselves)
 {
     run([&] {
-        static int starts;
-        starts = 0;
-        const auto body = +[] {
-            ++starts;
-            while (true)
-                taskDelay(100);
-        };
         CTaskList& list = *CTaskList::GetInstance();
         list.Add("Ghost");
         EXPECT_EQ(takeConsole(), "CTaskList::Add -- Task does not exist (wrong task name=\"Ghost\").\n");
-        const int task = taskSpawn("ATaskWithALongName", 140, 0, 20000, body);
-        taskSpawn("Stranger", 150, 0, 20000, body);
+        const auto wait = +[] {
+            while (true)
+                taskDelay(100);
+        };
+        const int task = taskSpawn("ATaskWithALongName", 140, 0, 20000, wait);
         taskDelay(1);
         list.Add("ATaskWithALongName");
-        EXPECT_EQ(list.Suspend("Ghost"), 1);
-        EXPECT_EQ(list.Suspend("Stranger"), 2);
-        EXPECT_EQ(list.Restart("ALL"), 0);
-        EXPECT_EQ(list.Restart("ATaskWithALongName"), 0);
-        taskDelay(1);
-        EXPECT_EQ(starts, 3);
-        EXPECT_EQ(list.Suspend("ATaskWithALongName"), 0);
         char line[80];
-        std::snprintf(line, sizeof line, "\nATaskWithALongNa  %-8x  140       ", task);
+        std::snprintf(line, sizeof line, "\nATaskWithALongNa  %-8x  140       DELAY", task);
         list.Show();
         EXPECT_NE(console.find(line), console.npos) << console;
-        EXPECT_NE(console.find("DELAY+S"), console.npos) << console;
 
         takeConsole();
-        list.Delete("Stranger");
-        list.Delete("ATaskWithALongName");
-        EXPECT_EQ(takeConsole(),
-                  "\nCTaskList::Delete -- Task is not a member of the task list (taskName=\"Stranger\").\n");
-        EXPECT_EQ(taskNameToId("ATaskWithALongName"), ERROR);
-        for (int i = 0; i < 101; ++i)
-            list.Add("Stranger");
-        EXPECT_EQ(takeConsole(), "CTaskList::Add -- No free entry (taskName=\"Stranger\").\n");
+        taskDelete(task);
+        list.Show();
+        EXPECT_EQ(console.find("ATaskWithALongNa"), console.npos) << console;
     });
 }
 

@@ -190,8 +190,6 @@ void onPanel(const std::function<void(PanelMenu&)>& body, const std::function<vo
         constexpr const char* NORVEX_2 = "14";  // a panel that has a menu
         board::set("type", NORVEX_2);
         createSemaphores();
-        CCommandSender sender;
-        CMessageTarget::SetPtrToCommandSender(&sender);
         panelState().ClearStateOperational();
         objects();
         Printed console;
@@ -200,6 +198,5 @@ void onPanel(const std::function<void(PanelMenu&)>& body, const std::function<vo
             PanelMenu menu(application);
             body(menu);
         }
-        CMessageTarget::SetPtrToCommandSender(nullptr);
     });
 }

@@ -91,13 +91,13 @@ TEST_P(PanelModels, ShowsTextsFromLeftToRight)
                                letters[23 + (display >> 4 & 15)], letters[39 + (display & 15)]};
         };
         for (const Address display : displays)
-            panelDisplays().WriteText(display, textOf(display));
+            panelDisplays().WriteDisplay(display, cellOf(textOf(display)));
         taskDelay(TEXT_TICKS);
         for (const Address display : displays)
             EXPECT_EQ(frontPanel().text(display), textOf(display)) << std::hex << display;
         for (int row = 0; row < 4; ++row)
             CControlpanelHardware::GetInstance()->SetMnemonicsDisplayInversion(row, true);
-        panelDisplays().WriteText(displays[3], "x");
+        panelDisplays().WriteDisplay(displays[3], cellOf("x"));
         taskDelay(TEXT_TICKS);
         EXPECT_EQ(frontPanel().text(displays[3]), "x   ");
         EXPECT_EQ(frontPanel().text(displays[0]), textOf(displays[0])) << "inverted, where that can be";

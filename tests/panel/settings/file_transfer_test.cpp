@@ -168,11 +168,6 @@ TEST_F(FileTransfer, CopiesWholeDirectories)
         EXPECT_TRUE(contents("/ramdisk/to/a.bin") == text);
         EXPECT_EQ(contents("/ramdisk/to/b.bin"), "");
         EXPECT_FALSE(GetFiles(SERVER, "\\apps\\none\\", "/ramdisk/to/"));
-        EXPECT_EQ(ClearDirectory("/ramdisk/from"), OK);
-        struct stat below {};
-        EXPECT_EQ(io::stat("/ramdisk/from/below", &below), OK);
-        EXPECT_EQ(io::stat("/ramdisk/from/a.bin", &below), ERROR);
-        EXPECT_EQ(ClearDirectory("/ramdisk/none"), ERROR);
     });
     EXPECT_EQ(end, 0);
 }

@@ -29,16 +29,6 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
         EXPECT_EQ(state.CheckStateOperational(), limited);
         EXPECT_EQ(std::tuple(state.chosen.unused1, state.chosen.maskDelegation, state.chosen.lastAux),
                   std::tuple(0, 0, 255));
-
-        state.chosen.maskDelegation = 14;
-        ASSERT_EQ(state.Save("/ramdisk/panel.bin"), 0);
-        state.ClearStateOperational();
-        write("/ramdisk/short.bin", std::string(4, '\3'));
-        EXPECT_EQ(state.Restore("/ramdisk/short.bin"), 0);
-        EXPECT_EQ(std::pair(state.chosen.auxBusDelegation, state.chosen.auxInputLevel), std::pair(u8{3}, u8{0}));
-        EXPECT_EQ(state.Restore("/ramdisk/panel.bin"), 0);
-        EXPECT_EQ(state.chosen.maskDelegation, 14);
-        EXPECT_EQ(state.Restore("/ramdisk/none.bin"), -1);
     });
 }
 
