@@ -376,7 +376,7 @@ void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 
-Question& CYMMOMenu::Ask(std::function<bool()> makesSense)
+Question& CYMMOMenu::AskOperator(std::function<bool()> makesSense)
 {
     TakeBackQuestion();
     m_question = std::make_unique<Question>(*this, std::move(makesSense));

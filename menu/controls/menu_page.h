@@ -79,7 +79,7 @@ public:
     // Lets the operator type the control's value, beginning with this text if there is one.
     void Type(const Control& control, const char* text = nullptr);
     // A new question takes the place of the last one.
-    Question& Ask(std::function<bool()> makesSense = {});
+    Question& AskOperator(std::function<bool()> makesSense = {});
     void TakeBackQuestion();
     // Null: the control is none of the page's buttons.
     CYMButtonBase* ButtonOf(const Control& control) const;

@@ -113,7 +113,7 @@ void Question::TypeText(const char* title, const char* present, int longest, The
 static void onPage(Question::MakesSense makesSense, const std::function<void(Question&)>& ask)
 {
     if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
-        ask(page->Ask(std::move(makesSense)));
+        ask(page->AskOperator(std::move(makesSense)));
 }
 
 void askChoice(const Control& touched, Offer offer, Question::Then then, Question::MakesSense makesSense)
@@ -162,7 +162,7 @@ void CYMMOMenu::Type(const Control& control, const char* text)
                 CYMParameter(typed.parm).SetTextValue(entered);
         };
         const std::string begin = text != nullptr ? text : parameter.GetTextValue();
-        return Ask().TypeText(whole.c_str(), begin.c_str(), typed.number ? typed.number : 256, name);
+        return AskOperator().TypeText(whole.c_str(), begin.c_str(), typed.number ? typed.number : 256, name);
     }
     const auto set = [typed](double timecode) {
         if (typed.behaviour && typed.behaviour->choose)
@@ -173,12 +173,12 @@ void CYMMOMenu::Type(const Control& control, const char* text)
     switch (parameter.GetForm()) {
     case Form::time:
     case Form::timecode:
-        return Ask().TypeTime(title, static_cast<unsigned>(parameter.GetIntValue()),
-                              parameter.GetForm() == Form::timecode, set);
+        return AskOperator().TypeTime(title, static_cast<unsigned>(parameter.GetIntValue()),
+                                      parameter.GetForm() == Form::timecode, set);
     case Form::effectTime:
-        return Ask().TypeEffectTime(title, parameter.GetFloatValue(), chosen);
+        return AskOperator().TypeEffectTime(title, parameter.GetFloatValue(), chosen);
     default:
-        return Ask().Type(title, parameter.GetFloatValue(), parameter.GetEditPrecision(), parameter.GetRangeText(),
-                          chosen);
+        return AskOperator().Type(title, parameter.GetFloatValue(), parameter.GetEditPrecision(),
+                                  parameter.GetRangeText(), chosen);
     }
 }

@@ -16,12 +16,12 @@ namespace {
 
 CConfigMasterIfc* master() { return CConfigMasterIfc::GetInstance(); }
 
-using Page = CYMenuSlaveControl;
+using DevicePage = CYMenuSlaveControl;
 
 // A popup whose choices depend on the device.
 class DevicePopup : public CYMPopupButton, public DeviceButton {
 public:
-    DevicePopup(Page& newPage, int x, int y, const char* label, const char* title)
+    DevicePopup(DevicePage& newPage, int x, int y, const char* label, const char* title)
         : CYMPopupButton(x, y, title, nullptr, SIZE_90, FONT_18, CYMPopupWindow::POPUP_CLOSES, FONT_18), page(newPage)
     {
         SetText(label);
@@ -56,7 +56,7 @@ protected:
             m_window->updateButtonState();
     }
 
-    Page& page;
+    DevicePage& page;
 
 private:
     DeviceId device{};
@@ -66,7 +66,9 @@ private:
 
 class SoftwareButton : public DevicePopup {
 public:
-    SoftwareButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Softw.\nUpdate", "Software Update") {}
+    SoftwareButton(DevicePage& newPage, int x, int y) : DevicePopup(newPage, x, y, "Softw.\nUpdate", "Software Update")
+    {
+    }
 
     void updateDisplay() override
     {
@@ -87,9 +89,9 @@ public:
             elements[1] = {other == 1 ? "Install\nPart. 1" : "Install\nPart. 2", "", 0, INSTALL + other};
         }
         Offer(elements.data());
-        const bool isService = Page::IsMenuLockPressed();
-        const bool mayInstall =
-            hasStatus && !isInstalling && master()->InstallationSourcePresent() && (!Page::IsInstalling() || isService);
+        const bool isService = DevicePage::IsMenuLockPressed();
+        const bool mayInstall = hasStatus && !isInstalling && master()->InstallationSourcePresent() &&
+                                (!DevicePage::IsInstalling() || isService);
         EnableValues({INSTALL, INSTALL + 1, INSTALL + 2}, mayInstall);
         EnableValues({BOOT_FILES, UPDATE_LOGIC, BY_NFS}, isService);
         EnableValue(ACTIVATE_1, hasPartition && current != 1);
@@ -115,7 +117,7 @@ public:
             if (confirm(slot, "Do you really want to reset the device and\ndo a CPLD update (takes about 2 minutes)?\n"
                               "Do NOT switch off the device while the\nCPLD is being updated. Otherwise the device\n"
                               "will be permanently damaged."))
-                Page::SaveReset(slot, Page::RESET_AND_UPDATE_LOGIC);
+                DevicePage::SaveReset(slot, DevicePage::RESET_AND_UPDATE_LOGIC);
             return;
         case BY_NFS:
             master()->SendReInit(slot, 0x4000);
@@ -128,7 +130,7 @@ public:
         case ABORT:
             if (confirm(slot, "Do you really want to\nabort the installation?")) {
                 master()->AbortInstallation(slot);
-                Page::m_installSlaveID = Page::m_installSlaveID == slot ? -1 : Page::m_installSlaveID;
+                DevicePage::m_installSlaveID = DevicePage::m_installSlaveID == slot ? -1 : DevicePage::m_installSlaveID;
             }
             return;
         default:
@@ -141,7 +143,7 @@ private:
 
     static void Start(int slot, u16 version, u8 partition)
     {
-        Page::m_installSlaveID = master()->StartInstallation(slot, version, partition) ? slot : -1;
+        DevicePage::m_installSlaveID = master()->StartInstallation(slot, version, partition) ? slot : -1;
     }
 
     static void Install(int slot, u8 partition)
@@ -228,11 +230,13 @@ constexpr Entry s_entryTab[]{
 
 class ConfigButton : public DevicePopup, public CYMKeyboardClient {
 public:
-    ConfigButton(Page& newPage, int x, int y) : DevicePopup(newPage, x, y, "Config.\nDevice", "Configure Device") {}
+    ConfigButton(DevicePage& newPage, int x, int y) : DevicePopup(newPage, x, y, "Config.\nDevice", "Configure Device")
+    {
+    }
 
     void updateDisplay() override
     {
-        const bool isRecorder = groupOf(page.GetSlave()) == RAM_RECORDER, isService = Page::IsMenuLockPressed();
+        const bool isRecorder = groupOf(page.GetSlave()) == RAM_RECORDER, isService = DevicePage::IsMenuLockPressed();
         Offer(s_popupConfig);
         EnableValues({DATE, ALL_DATES, NAME}, !isRecorder);
         EnableValue(ADDRESS, isService);
@@ -283,7 +287,7 @@ public:
             if (statusOf(slot) & APPLICATION_RUNS &&
                 ask(slot, "IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
                           "Do you want to reset the device now?") == Answer::YES)
-                Page::SaveReset(slot, Page::RESET);
+                DevicePage::SaveReset(slot, DevicePage::RESET);
             return;
         case NETMASK:
             master()->SendNetmask(slot, static_cast<int>(ntohl(net::inet_addr(text))));
@@ -336,7 +340,7 @@ constexpr ResetRow s_resetTab[]{
 
 class ResetButton : public DevicePopup {
 public:
-    ResetButton(Page& newPage, int x, int y)
+    ResetButton(DevicePage& newPage, int x, int y)
         : DevicePopup(newPage, x, y, "Reset\nDevice", "Reset / Clear / Check Device")
     {
     }
@@ -358,7 +362,7 @@ public:
         Offer(elements.data());
         for (const ResetRow& row : s_resetTab)
             if (row.isService)
-                EnableValue(row.element.value, Page::IsMenuLockPressed());
+                EnableValue(row.element.value, DevicePage::IsMenuLockPressed());
         Refresh();
     }
 
@@ -369,7 +373,7 @@ public:
         if (!master() || row == std::end(s_resetTab) || (row->question && !confirm(slot, row->question)))
             return;
         if (row->component == 0)
-            return Page::SaveReset(slot, value == 0 ? Page::RESET : Page::RESET_TO_KERNEL);
+            return DevicePage::SaveReset(slot, value == 0 ? DevicePage::RESET : DevicePage::RESET_TO_KERNEL);
         master()->SendReInit(slot, row->component);
         if (row->checked)
             page.AwaitCheck(row->checked);
@@ -378,7 +382,7 @@ public:
         taskDelay(sysClkRateGet());  // the device begins within a second
         if (ask(slot, std::string("After clearing the ") + row->cleared +
                           ",\na reset is required.\nDo you want to reset the device now?") == Answer::YES)
-            Page::SaveReset(slot, Page::RESET);
+            DevicePage::SaveReset(slot, DevicePage::RESET);
     }
 
 private:
@@ -389,18 +393,18 @@ private:
 
 class PlainButton : public CYMButton, public DeviceButton {
 public:
-    using Look = bool (*)(int slot);  // can it be pressed?
+    using IsEnabled = bool (*)(int slot);  // can it be pressed?
     using Act = void (*)(int slot);
 
-    PlainButton(Page& newPage, int x, int y, const char* label, Look newLook, Act newAct)
+    PlainButton(DevicePage& newPage, int x, int y, const char* label, IsEnabled newIsEnabled, Act newAct)
         : CYMButton(x, y, new ZafStringData(label), 0, nullptr, TYPE_PLAIN, SIZE_90, FONT_18),
           page(newPage),
-          look(newLook),
+          isEnabled(newIsEnabled),
           act(newAct)
     {
     }
     ZafWindowObject* Object() override { return this; }
-    void updateDisplay() override { SetDisabled(!look(page.GetSlave())); }
+    void updateDisplay() override { SetDisabled(!isEnabled(page.GetSlave())); }
     void ButtonPressed() override
     {
         if (master())
@@ -408,8 +412,8 @@ public:
     }
 
 private:
-    Page& page;
-    Look look;
+    DevicePage& page;
+    IsEnabled isEnabled;
     Act act;
 };
 
@@ -443,17 +447,17 @@ void showErrors(int slot)
 
 }  // namespace
 
-DeviceButton* makeSoftwareButton(Page& page, int x, int y) { return new SoftwareButton(page, x, y); }
-DeviceButton* makeConfigButton(Page& page, int x, int y) { return new ConfigButton(page, x, y); }
-DeviceButton* makeResetButton(Page& page, int x, int y) { return new ResetButton(page, x, y); }
+DeviceButton* makeSoftwareButton(DevicePage& page, int x, int y) { return new SoftwareButton(page, x, y); }
+DeviceButton* makeConfigButton(DevicePage& page, int x, int y) { return new ConfigButton(page, x, y); }
+DeviceButton* makeResetButton(DevicePage& page, int x, int y) { return new ResetButton(page, x, y); }
 
-DeviceButton* makeRescanButton(Page& page, int x, int y)
+DeviceButton* makeRescanButton(DevicePage& page, int x, int y)
 {
     return new PlainButton(
         page, x, y, "Rescan", [](int) { return true; }, [](int) { master()->RescanSlaves(); });
 }
 
-DeviceButton* makeConnectButton(Page& page, int x, int y)
+DeviceButton* makeConnectButton(DevicePage& page, int x, int y)
 {
     return new PlainButton(
         page, x, y, "Connect\nto MF", [](int slot) { return groupOf(slot) == MAINFRAME; },
@@ -463,7 +467,7 @@ DeviceButton* makeConnectButton(Page& page, int x, int y)
         });
 }
 
-DeviceButton* makeErrorsButton(Page& page, int x, int y)
+DeviceButton* makeErrorsButton(DevicePage& page, int x, int y)
 {
     return new PlainButton(
         page, x, y, "Show\nErrors", [](int slot) { return emergencyOf(slot) != 0; }, showErrors);

@@ -111,7 +111,7 @@ Shown keyRow(int row)
         return macroAux(macros.auxDelegation);
     constexpr int FIRST_KEY = 0x9F;
     const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(unsigned(row) << 12);
-    const TDelegation object = section != nullptr ? section->worksOn(Control::key, FIRST_KEY) : TDelegation{};
+    const TDelegation object = section != nullptr ? section->worksOn(ControlKind::key, FIRST_KEY) : TDelegation{};
     return keyer(object.cd, object.co);
 }
 

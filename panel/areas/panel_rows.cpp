@@ -2,12 +2,12 @@
 
 #include "com/core/database.h"
 #include "com/settings/application_settings.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/positioner/positioner.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 #include <utility>

@@ -129,8 +129,8 @@ constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
 }
 
 int valueOf(TCmdDestObj object, u8 kw, int index = 0);  // that the object holds; 0 where there is none
-inline int held(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
-bool isHeld(const Command& command);     // whether its object has the value that the command would set
+inline int valueAt(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
+bool isSet(const Command& command);      // whether its object has the value that the command would set
 void send(Command command, int value);   // with the value of the touch: 1 for a press, or the steps of a digipot
 
 // --- rows ----------------------------------------------------------------------------------------------------------

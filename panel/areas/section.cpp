@@ -44,14 +44,14 @@ const Row* CControlAreaGroup::find(Rows rows, Place& place, int number) const
     return &*found;
 }
 
-int CControlAreaGroup::delegationOf(Control control, int number) const
+int CControlAreaGroup::delegationOf(ControlKind control, int number) const
 {
-    return control == Control::digipot ? GetDigipotDelegation(number) : GetDelegation(number);
+    return control == ControlKind::digipot ? GetDigipotDelegation(number) : GetDelegation(number);
 }
 
-Rows CControlAreaGroup::rowsOf(Control control) const
+Rows CControlAreaGroup::rowsOf(ControlKind control) const
 {
-    return control == Control::key ? keys() : control == Control::digipot ? digipots() : faders();
+    return control == ControlKind::key ? keys() : control == ControlKind::digipot ? digipots() : faders();
 }
 
 // Each control once, however many rows speak of it.
@@ -84,9 +84,9 @@ Command CControlAreaGroup::command(int key, int delegation) const
 
 // --- keys in -------------------------------------------------------------------------------------------------------
 
-void CControlAreaGroup::act(Control control, Touch touch)
+void CControlAreaGroup::act(ControlKind control, Touch touch)
 {
-    const bool isKey = control == Control::key, isRelease = isKey && touch.value == 0;
+    const bool isKey = control == ControlKind::key, isRelease = isKey && touch.value == 0;
     const Row* const found = isKey ? findKey(keys(), touch) : find(rowsOf(control), touch, touch.number);
     if (found == nullptr || (isRelease && !found->onRelease))
         return;
@@ -108,12 +108,12 @@ void CControlAreaGroup::press(Touch touch)
 {
     const bool isPress = touch.value != 0;
     if (macroAttachments == nullptr)
-        return act(Control::key, touch);
+        return act(ControlKind::key, touch);
     const unsigned key = address(touch.number);
-    const TDelegation name = worksOn(Control::key, touch.number);
+    const TDelegation name = worksOn(ControlKind::key, touch.number);
     macroAttachments->play(key, name, isPress, false);
     if (!macroAttachments->replaces(key, name))
-        act(Control::key, touch);
+        act(ControlKind::key, touch);
     macroAttachments->play(key, name, isPress, true);
 }
 
@@ -135,10 +135,10 @@ private:
 
 }  // namespace
 
-void CControlAreaGroup::touch(Control control, int number, int value, const TDelegation* satellite)
+void CControlAreaGroup::touch(ControlKind control, int number, int value, const TDelegation* satellite)
 {
     const Rows all = rowsOf(control);
-    const bool isKey = control == Control::key;
+    const bool isKey = control == ControlKind::key;
     if (!IsGroupEnabled() || std::ranges::none_of(all, [=](const Row& any) { return any.controls.has(number); }))
         return;
     if (isKey && value != 0)
@@ -154,7 +154,7 @@ void CControlAreaGroup::touch(Control control, int number, int value, const TDel
         act(control, what);
 }
 
-TDelegation CControlAreaGroup::worksOn(Control control, int number) const
+TDelegation CControlAreaGroup::worksOn(ControlKind control, int number) const
 {
     return GetCdCoFromDelegation(delegationOf(control, number), nameCD());
 }
@@ -263,7 +263,7 @@ int valueOf(TCmdDestObj address, u8 kw, int index)
     return object != nullptr ? static_cast<int>(object->value(kw, index)) : 0;
 }
 
-bool isHeld(const Command& command)
+bool isSet(const Command& command)
 {
     if (command.how != AC_SET_ABSOLUTE)
         return false;
@@ -316,7 +316,7 @@ Lamp CControlAreaGroup::GetLamp(int key, int delegation) const
         return Dark;
     if (found->lit != nullptr)
         return found->lit(*this, place);
-    return isHeld(commandOf(*found, *this, place)) ? Lit : Dark;
+    return isSet(commandOf(*found, *this, place)) ? Lit : Dark;
 }
 
 Cell CControlAreaGroup::ReadDisplay(int display, int delegation) const

@@ -61,8 +61,8 @@ public:
 
     // --- for the router ---
 
-    void touch(Control control, int number, int value, const TDelegation* satellite = nullptr) override;
-    TDelegation worksOn(Control control, int number) const override;
+    void touch(ControlKind control, int number, int value, const TDelegation* satellite = nullptr) override;
+    TDelegation worksOn(ControlKind control, int number) const override;
     Lamp GetLamp(int key, const TDelegation& object) const override;
     Cell ReadDisplay(int display, const TDelegation& object) const override;
     void draw() const override;
@@ -79,9 +79,9 @@ private:
     int find(const TDelegation& object, u8 me) const;
     const Row* find(Rows rows, Place& place, int number) const;
     const Row* findKey(Rows rows, Place& place) const { return find(rows, place, programmed(place.number)); }
-    void act(Control control, Touch touch);
-    int delegationOf(Control control, int number) const;
-    Rows rowsOf(Control control) const;
+    void act(ControlKind control, Touch touch);
+    int delegationOf(ControlKind control, int number) const;
+    Rows rowsOf(ControlKind control) const;
 
     const int delegations;
 };

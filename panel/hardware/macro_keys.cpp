@@ -51,7 +51,7 @@ struct Pair {
 static TDelegation objectOf(unsigned key)
 {
     const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
-    return section != nullptr ? section->worksOn(Control::key, static_cast<int>(key & 0xFF)) : TDelegation{};
+    return section != nullptr ? section->worksOn(ControlKind::key, static_cast<int>(key & 0xFF)) : TDelegation{};
 }
 
 static bool playsMacros(int row)

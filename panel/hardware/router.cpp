@@ -94,7 +94,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     }
     ++touches;
     if (section != nullptr)
-        section->touch(Control::key, static_cast<int>(key & 0xFF), isPressed, satellite);
+        section->touch(ControlKind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
     if (satellite == nullptr) {
         const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
         if (isPressed && previous != NONE && macroAttachments != nullptr)
@@ -102,12 +102,12 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     }
     if (satellite == nullptr && section != nullptr && learner != nullptr &&
         electronics::IsButtonRemoteDelegateable(static_cast<electronics::Address>(key))) {
-        learn(Control::key, key, isPressed);
+        learn(ControlKind::key, key, isPressed);
         CControlpanelHardware::GetInstance()->Beep(50);
     }
 }
 
-void CEvaluateHwDevice::learn(Control control, unsigned address, int value) const
+void CEvaluateHwDevice::learn(ControlKind control, unsigned address, int value) const
 {
     constexpr const char* NAMES[] = {"button", "digipot", "fader"};
     if (learner == nullptr)
@@ -140,9 +140,9 @@ void CEvaluateHwDevice::EvaluateDigipot(unsigned digipot, int steps, int scale, 
     const TCpPersonalSettings& settings = *panelState().personal;
     const bool isTrackball = digipot == 0x5700 || digipot == 0x5701;
     const int gain = isTrackball ? settings.trackballGain : settings.digipotGain;
-    section->touch(Control::digipot, static_cast<int>(digipot & 0xFF), amplified(steps, gain, scale), satellite);
+    section->touch(ControlKind::digipot, static_cast<int>(digipot & 0xFF), amplified(steps, gain, scale), satellite);
     if (satellite == nullptr)
-        learn(Control::digipot, digipot, steps);
+        learn(ControlKind::digipot, digipot, steps);
 }
 
 // --- what sections show ------------------------------------------------------------------------------------------

@@ -11,7 +11,7 @@
 class ControlLearner {
 public:
     virtual ~ControlLearner() = default;
-    virtual void learn(Control control, unsigned address, const TDelegation& object, int value) = 0;
+    virtual void learn(ControlKind control, unsigned address, const TDelegation& object, int value) = 0;
 };
 
 class CEvaluateHwDevice : public CObject {
@@ -76,7 +76,7 @@ private:
     static constexpr u32 TRACE_EVENTS = 0x8;
     static std::string textOf(const TDelegation& object);  // for traces
     static bool isHeard(unsigned address);
-    void learn(Control control, unsigned address, int value) const;
+    void learn(ControlKind control, unsigned address, int value) const;
     void setFaderAdjust(bool isUpper);
     void setJoystickAdjust(int which);
 

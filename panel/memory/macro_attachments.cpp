@@ -36,7 +36,7 @@ CMaKEMemoAttachment::CMaKEMemoAttachment()
 static TDelegation objectOf(unsigned key)
 {
     const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
-    return section != nullptr ? section->worksOn(Control::key, static_cast<int>(key & 0xFF)) : TDelegation{};
+    return section != nullptr ? section->worksOn(ControlKind::key, static_cast<int>(key & 0xFF)) : TDelegation{};
 }
 
 // The keys of the key row stand for macros themselves. Only panels with a key row in each row of the panel let it serve

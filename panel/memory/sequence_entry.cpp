@@ -2,11 +2,11 @@
 // around it.
 
 #include "com/core/shared_numbers.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/memory/register_entry.h"
 
 #include "com/core/printed.h"
 #include "panel/memory/keypad_steps.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
 

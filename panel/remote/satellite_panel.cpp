@@ -288,9 +288,11 @@ void CSatPanel::turn(SatKind kind, CSatProtIfc::Place place, int value)
     }
 }
 
-void CSatPanel::learn(Control control, unsigned controlAddress, const TDelegation& object, int value)
+void CSatPanel::learn(ControlKind control, unsigned controlAddress, const TDelegation& object, int value)
 {
-    const SatKind kind = control == Control::key ? SAT_BUTTONS : control == Control::digipot ? SAT_DIGIPOTS : SAT_FADERS;
+    const SatKind kind = control == ControlKind::key       ? SAT_BUTTONS
+                         : control == ControlKind::digipot ? SAT_DIGIPOTS
+                                                           : SAT_FADERS;
     if (const auto place = satellite.touchThere(kind, controlAddress, object, value))
         WriteDisplay(place->group, place->number, "    ", false);
     if (satellite.takeBeep())

@@ -7,11 +7,11 @@
 #include "com/core/panel.h"
 #include "com/network/addresses.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
 #include "panel/settings/file_transfer.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 

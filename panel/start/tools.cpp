@@ -23,6 +23,7 @@
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
@@ -38,7 +39,6 @@
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/version.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 // --- events ------------------------------------------------------------------------------------------------------

@@ -145,11 +145,11 @@ TControlPanel::MaKE& CControlpanelState::maKE(int row)
 u8* CControlpanelState::xBarLevel(int row, EBusRow bus)
 {
     if (row == 4)
-        return bus == BACKGROUND_ROW ? &chosen.auxDisplayLevel : bus == PROGRAM_ROW ? &chosen.auxInputLevel : nullptr;
+        return bus == DISPLAY_ROW ? &chosen.auxDisplayLevel : bus == PROGRAM_ROW ? &chosen.auxInputLevel : nullptr;
     if (row < 0 || row > 3)
         return nullptr;
     switch (bus) {
-    case BACKGROUND_ROW:
+    case DISPLAY_ROW:
         return &chosen.xBarInputLevel[row];
     case PROGRAM_ROW:
         return &chosen.xBarPgmLevel[row];

@@ -11,7 +11,7 @@
 
 #include <string>
 
-enum EBusRow { BACKGROUND_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2, KEY_DISPLAY_ROW };
+enum EBusRow { DISPLAY_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2, KEY_DISPLAY_ROW };
 enum EDigipotGroup { DIGIPOT_GROUPS = 6 };
 inline constexpr int KEYERS_OF_ME = 7;  // four, and three downstream
 

@@ -9,8 +9,8 @@ class CDiagnosisGroup final : public CPanelSection {
 public:
     CDiagnosisGroup() : CPanelSection(electronics::DIAGNOSIS) {}
 
-    void touch(Control, int, int, const TDelegation*) override {}
-    TDelegation worksOn(Control, int) const override { return {}; }
+    void touch(ControlKind, int, int, const TDelegation*) override {}
+    TDelegation worksOn(ControlKind, int) const override { return {}; }
     Lamp GetLamp(int lamp, const TDelegation&) const override;
     Cell ReadDisplay(int, const TDelegation&) const override { return {}; }
     void draw() const override;

@@ -10,6 +10,7 @@
 #include "com/model/transition.h"
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/aux/soft_keys.h"
 #include "panel/areas/bus_rows/destinations.h"
@@ -17,7 +18,6 @@
 #include "panel/hardware/displays.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/state/assignment.h"
-#include "panel/state/auto_delegation.h"
 
 #include <algorithm>
 
@@ -382,7 +382,7 @@ static void showPage(Section& section, const Touch& touch)
               first = now >= Section::FIRST_OUTSIDE ? Section::FIRST_OUTSIDE : 0, wanted = first + touch.index + 1,
               page = now == wanted ? first : wanted;
     const int last = page < std::ssize(chosen.lastAuxDelegation) ? chosen.lastAuxDelegation[page] : 0;
-    section.choose(section.pageOf(last) == page ? last : section.firstOf(page), section.GetBusRowLevel(BACKGROUND_ROW));
+    section.choose(section.pageOf(last) == page ? last : section.firstOf(page), section.GetBusRowLevel(DISPLAY_ROW));
 }
 
 static std::string pageName(const Section& section, const Place& place)
@@ -402,7 +402,7 @@ static bool isPage(const Section& section, const Place& place)
 static void CmdFunc_ExternAux(Section& section, const Touch&)
 {
     const auto& last = panelState().chosen.lastAuxDelegation;
-    const int now = section.target(), level = section.GetBusRowLevel(BACKGROUND_ROW);
+    const int now = section.target(), level = section.GetBusRowLevel(DISPLAY_ROW);
     constexpr Range external{Section::EXTERNAL_1, Section::MENU_1 - 1};
     if (external.has(now))
         section.choose(last[0] < Section::EXTERNAL_1 ? int{last[0]} : int{Section::AUX_1}, level);

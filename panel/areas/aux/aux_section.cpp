@@ -156,7 +156,7 @@ bool CAUXGroup::choose(int target, int level, Hunt hunt)
 int CAUXGroup::levelOfSource(int target) const
 {
     const TVideoInputNumber source = sourceOf(busAt(target));
-    const int now = GetBusRowLevel(panelState().personal->shiftButtonsPerBusRow != 0 ? PROGRAM_ROW : BACKGROUND_ROW);
+    const int now = GetBusRowLevel(panelState().personal->shiftButtonsPerBusRow != 0 ? PROGRAM_ROW : DISPLAY_ROW);
     for (int key = KEYS; key <= LAST_OUTPUT; ++key)
         if (CAssign::GetInstance()->GetInput(CAssign::AUX, LEVELS * KEYS + key - KEYS) == source.input)
             return now;
@@ -168,7 +168,7 @@ int CAUXGroup::levelOfSource(int target) const
 u8 CAUXGroup::GetBusRowLevel(EBusRow bus) const
 {
     const TControlPanel& chosen = panelState().chosen;
-    return static_cast<u8>((bus == BACKGROUND_ROW ? chosen.auxDisplayLevel : chosen.auxInputLevel) % LEVELS);
+    return static_cast<u8>((bus == DISPLAY_ROW ? chosen.auxDisplayLevel : chosen.auxInputLevel) % LEVELS);
 }
 
 // The names follow the keys. Only with shift keys in each row they can be elsewhere.
@@ -176,7 +176,7 @@ void CAUXGroup::SetBusRowLevel(EBusRow bus, int level)
 {
     TControlPanel& chosen = panelState().chosen;
     chosen.auxDisplayLevel = static_cast<u8>(level);
-    if (bus != BACKGROUND_ROW || panelState().personal->shiftButtonsPerBusRow == 0 || target() >= MENU_1)
+    if (bus != DISPLAY_ROW || panelState().personal->shiftButtonsPerBusRow == 0 || target() >= MENU_1)
         chosen.auxInputLevel = static_cast<u8>(level);
 }
 
@@ -366,14 +366,14 @@ bool SetMenuDelegation(TCmdDestObj object)
 {
     CAUXGroup* const section = CAUXGroup::GetInstance();
     return hasSoftKeys(object) && section != nullptr &&
-           section->SetDelegation({object.cd, object.co, CAUXGroup::MENU, section->GetBusRowLevel(BACKGROUND_ROW)});
+           section->SetDelegation({object.cd, object.co, CAUXGroup::MENU, section->GetBusRowLevel(DISPLAY_ROW)});
 }
 
 // --- for the shell ---------------------------------------------------------------------------------------------------
 
 bool CAUXGroup::OnShowState()
 {
-    const int now = LEVELS * target() + GetBusRowLevel(BACKGROUND_ROW);
+    const int now = LEVELS * target() + GetBusRowLevel(DISPLAY_ROW);
     io::printf("CAUXGroup\n%sDel = 0x%-2.2x\nVideo inputs :\n", STARS, now);
     for (int delegation = 0; delegation < LEVELS * TARGETS; ++delegation) {
         const TVideoInputNumber source = sourceOf(busAt(delegation / LEVELS));

@@ -2,9 +2,9 @@
 
 #include "com/devices/montage_processor.h"
 #include "com/model/wipe.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/section.h"
 #include "panel/hardware/displays.h"
-#include "panel/state/auto_delegation.h"
 
 #include <algorithm>
 

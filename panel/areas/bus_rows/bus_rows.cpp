@@ -63,7 +63,7 @@ bool CXBarGroup::SetDelegation(const TDelegation& to)
     panelState().chosen.xBarExtra[row] = isMemory;
     const bool isPstAbove = panelState().IsPstAbovePgm(row);
     if (panelState().personal->shiftButtonsPerBusRow == 0)
-        SetBusRowLevel(BACKGROUND_ROW, to.level);
+        SetBusRowLevel(DISPLAY_ROW, to.level);
     else if (to.keyword == CCrossbar::SetProgram || to.keyword == CCrossbar::SetPreset)
         SetBusRowLevel((to.keyword == CCrossbar::SetPreset) != isPstAbove ? PRESET_ROW : PROGRAM_ROW, to.level);
     else if (to.keyword == CCrossbar::FillSource || to.keyword == CCrossbar::KeySource)
@@ -110,14 +110,14 @@ int CXBarGroup::GetDelegation(int key) const
     const int all = use();
     const EBusRow bus = rowOf(key);
     if (memories.has(all))
-        return all + GetBusRowLevel(BACKGROUND_ROW);
+        return all + GetBusRowLevel(DISPLAY_ROW);
     return (all == KEY_SIGNALS && splitRow() == bus ? KEY_SIGNALS : SOURCES) + GetBusRowLevel(bus);
 }
 
 int CXBarGroup::GetDisplayDelegation(int display) const
 {
     if (display < KEYS)
-        return use() + GetBusRowLevel(BACKGROUND_ROW);
+        return use() + GetBusRowLevel(DISPLAY_ROW);
     switch (display) {
     case 0xA2:
         return GetDelegation(0x80);
@@ -215,7 +215,7 @@ bool CXBarGroup::hasKeyBusMode() const
 u8 CXBarGroup::GetBusRowLevel(EBusRow bus) const
 {
     const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0 || (bus >= KEY_ROW_1 && hasKeyBusMode());
-    const u8* const level = panelState().xBarLevel(row, hasOwn ? bus : BACKGROUND_ROW);
+    const u8* const level = panelState().xBarLevel(row, hasOwn ? bus : DISPLAY_ROW);
     return level != nullptr ? *level : u8{0};
 }
 
@@ -228,7 +228,7 @@ static void setLevel(int row, EBusRow bus, int level)
 void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
 {
     setLevel(row, bus, level);
-    setLevel(row, BACKGROUND_ROW, level);
+    setLevel(row, DISPLAY_ROW, level);
     if (panelState().personal->shiftButtonsPerBusRow == 0)
         for (const EBusRow other : {PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2})
             if (other < KEY_ROW_1 || !hasKeyBusMode())
@@ -296,7 +296,7 @@ int CXBarGroup::heldLevel(Range shiftKeys, int except) const
 
 void CXBarGroup::shiftAll(int level, bool isPressed)
 {
-    shiftRow(BACKGROUND_ROW, BACKGROUND_ROW, {0xEA, 0xEB}, level, isPressed);
+    shiftRow(DISPLAY_ROW, DISPLAY_ROW, {0xEA, 0xEB}, level, isPressed);
 }
 
 // --- the rows of the keyers as further rows of the main buses ------------------------------------------------------
@@ -310,8 +310,8 @@ void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level
     chosen.xBarKeybusPresetProgramMode[row] = isBoth;
     if (!hasKeyBusMode()) {
         const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0;
-        level1 = hasOwn ? keyerLevels[0] : GetBusRowLevel(BACKGROUND_ROW);
-        level2 = hasOwn ? keyerLevels[1] : GetBusRowLevel(BACKGROUND_ROW);
+        level1 = hasOwn ? keyerLevels[0] : GetBusRowLevel(DISPLAY_ROW);
+        level2 = hasOwn ? keyerLevels[1] : GetBusRowLevel(DISPLAY_ROW);
     }
     setLevel(row, KEY_ROW_1, level1);
     setLevel(row, KEY_ROW_2, level2);

@@ -111,10 +111,10 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite)
 
 // While a source is held, another one may be tried: its release brings back the first, also if that key stands for
 // something else by now. A key may have been let go unheard, as while the mainframe was away: it is held no longer.
-void CXBarGroup::touch(Control control, int number, int value, const TDelegation* satellite)
+void CXBarGroup::touch(ControlKind control, int number, int value, const TDelegation* satellite)
 {
     const bool isSource =
-        control == Control::key && satellite == nullptr && isOfBus(number) && shiftOf(number & 0x3F) == 0;
+        control == ControlKind::key && satellite == nullptr && isOfBus(number) && shiftOf(number & 0x3F) == 0;
     const Place now{number, isSource ? GetDelegation(number) : 0};
     CControlAreaGroup::touch(control, number, value, satellite);
     if (!isSource)

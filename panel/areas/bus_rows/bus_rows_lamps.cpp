@@ -51,7 +51,7 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
 
 bool isLevel(const CXBarGroup& section, const Place& place)
 {
-    return section.GetBusRowLevel(BACKGROUND_ROW) == place.argument;
+    return section.GetBusRowLevel(DISPLAY_ROW) == place.argument;
 }
 
 bool isFunctionOn(const CXBarGroup& section, const Place& place)

@@ -6,6 +6,7 @@
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
@@ -15,7 +16,6 @@
 #include "panel/hardware/router.h"
 #include "panel/memory/macro_object.h"
 #include "panel/state/assignment.h"
-#include "panel/state/auto_delegation.h"
 
 static constexpr int MACRO_KEY = CXBarPPGroup::MACRO_KEY, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE;
 
@@ -188,7 +188,7 @@ static void shiftSources(CXBarPPGroup& section, const Touch& touch)
     CmdFunc_2nd3rd(section, touch);
     if (panelState().personal->ppKeyLevelFollowBgdLevelEnabled == 0)
         return;
-    const u8 level = section.GetBusRowLevel(BACKGROUND_ROW);
+    const u8 level = section.GetBusRowLevel(DISPLAY_ROW);
     panelState().maKE(section.row).displayLevel = panelState().chosen.xBarKey2Level[section.row] = level;
 }
 

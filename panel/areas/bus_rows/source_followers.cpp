@@ -5,9 +5,9 @@
 #include "com/core/types.h"
 #include "com/devices/montage_processor.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/hardware/model.h"
-#include "panel/state/auto_delegation.h"
 
 #include <optional>
 

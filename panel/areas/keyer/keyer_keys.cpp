@@ -1,4 +1,5 @@
 #include "com/core/shared_numbers.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/keyer.h"
 
 #include "com/core/panel.h"
@@ -15,7 +16,6 @@
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/router.h"
-#include "panel/state/auto_delegation.h"
 
 #include <vector>
 
@@ -78,13 +78,13 @@ static Command CmdFunc_BordOn(const Place& place)
 {
     const bool hasBorder = !isExternal(place) && CSystem::GetInstance()->GetSysOptionKeyFullblown(
                                                      place.object.cd, static_cast<u8>(numberOf(place)));
-    return hasBorder && (!isNorvex() || held(place, CKey::KeyMode) == CKey::MASK_KEY) ? toggle(CKey::BorderOn)
-                                                                                      : Command{};
+    return hasBorder && (!isNorvex() || valueAt(place, CKey::KeyMode) == CKey::MASK_KEY) ? toggle(CKey::BorderOn)
+                                                                                         : Command{};
 }
 static void showBorder(const Touch& touch)
 {
     const TCmdDestObj keyer = touch.object.address();
-    if (held(touch, CKey::BorderOn) != 0)  // as it was before the press
+    if (valueAt(touch, CKey::BorderOn) != 0)  // as it was before the press
         return;
     CAutoDelegation().DelegateToMatte(keyer, CAutoDelegation::border);
     CAutoDelegation::DelegateToShadowStore(keyer);
@@ -93,12 +93,12 @@ static void showBorder(const Touch& touch)
 
 static Command CmdFunc_Cursor(const Place& place)
 {
-    const bool isReady = !isExternal(place) && held(place, CKey::KeyMode) == CKey::CHROMA_KEY;
-    return isReady && held(place, CKey::AutoAlign) <= 1 ? toggle(CKey::AutoAlign) : Command{};
+    const bool isReady = !isExternal(place) && valueAt(place, CKey::KeyMode) == CKey::CHROMA_KEY;
+    return isReady && valueAt(place, CKey::AutoAlign) <= 1 ? toggle(CKey::AutoAlign) : Command{};
 }
 static void showCursor(const Touch& touch)
 {
-    if (held(touch, CKey::AutoAlign) != 0)
+    if (valueAt(touch, CKey::AutoAlign) != 0)
         return;
     CAutoDelegation::DelegateToPositioner({touch.object.cd, touch.object.co, CKey::AutoCurPosH});
     open(touch, SidePanelMenu::CHROMA_KEY, MID_KEY_MODE);
@@ -108,21 +108,21 @@ static void CmdFunc_Auto(const Touch& touch)
 {
     const TCmdDestObj keyer = touch.object.address();
     const bool isThere = isKeyerInUse(keyer) || (keyer.co == KEYER_3 && isKeyerInUse({keyer.cd, LAST_KEYER}));
-    const int now = held(touch, CKey::AutoAlign);
+    const int now = valueAt(touch, CKey::AutoAlign);
     if (!isExternal(touch) && isThere)
         send(set(CKey::AutoAlign, now <= 1 ? now + 2 : 0).to(keyer), 1);
 }
 
 static void CmdFunc_ChrSel(Section& section, const Touch& touch)
 {
-    if (!isExternal(touch) && held(touch, CKey::KeyMode) == CKey::CHROMA_KEY)
+    if (!isExternal(touch) && valueAt(touch, CKey::KeyMode) == CKey::CHROMA_KEY)
         section.selectChroma(touch.delegation, !section.selectsChroma(touch));
 }
 
 static void CmdFunc_KeyInv(const Touch& touch)
 {
-    const bool isMask = held(touch, CKey::KeyMode) == CKey::MASK_KEY && !isNorvex();
-    const int now = held(touch, isMask ? CKey::MaskInvert : CKey::KeyInvert);
+    const bool isMask = valueAt(touch, CKey::KeyMode) == CKey::MASK_KEY && !isNorvex();
+    const int now = valueAt(touch, isMask ? CKey::MaskInvert : CKey::KeyInvert);
     send(set(CKey::KeyInvert, now == 0 ? 1 : 0).to(touch.object.address()), 1);
 }
 
@@ -132,7 +132,7 @@ static void CmdFunc_KeyInv(const Touch& touch)
 // the second key fades, and the first one is held to give priorities.
 static Command toggleFade(const Place& place)
 {
-    const int mode = held(place, CKey::KeyMode);
+    const int mode = valueAt(place, CKey::KeyMode);
     if (isAmericanized() != (place.number == Section::KEY_OVER))
         return {};
     return (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY) ? toggle(CKey::ForegroundFade)
@@ -178,8 +178,8 @@ static Press refuseMask(const Touch& touch)
 static void CmdFunc_MaskOn(const Touch& touch) { send(toggle(CKey::MaskOn).to(touch.object.address()), 1); }
 static void showMask(const Touch& touch)
 {
-    const bool isLinear = Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(held(touch, CKey::KeyMode));
-    if (isExternal(touch) || !isLinear || held(touch, CKey::MaskOn) != 0)
+    const bool isLinear = Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(touch, CKey::KeyMode));
+    if (isExternal(touch) || !isLinear || valueAt(touch, CKey::MaskOn) != 0)
         return;
     CAutoDelegation().DelegateToMask(touch.object.address());
     moveMask(touch);
@@ -192,7 +192,7 @@ static void showMaskKey(const Touch& touch)
     constexpr int OWN_WIPE = 4, FROM_KEYER_TO_WIPE = 8;
     const auto [me, co] = touch.object.address();
     CAutoDelegation().DelegateToMask({me, co});
-    const int pattern = held(touch, CKey::PresetPatternType);
+    const int pattern = valueAt(touch, CKey::PresetPatternType);
     if (!isNorvex()) {
         moveMask(touch);
     } else if (pattern == OWN_WIPE || Range(FIRST_WIPE, FIRST_WIPE + 1).has(pattern)) {
@@ -211,13 +211,13 @@ static void toggleMask(const Touch& touch)  // argument: its keyword
     const bool isInhibiting = touch.argument == CKey::InhibitMaskOn;
     send(toggle(static_cast<u8>(touch.argument)).to(touch.object.address()), 1);
     open(touch, SidePanelMenu::NORVEX_MASK, MID_KEY_MASK, isInhibiting ? 4 : 0);
-    if (held(touch, isInhibiting ? CKey::InhibitMaskType : CKey::MaskType) == BOX)
+    if (valueAt(touch, isInhibiting ? CKey::InhibitMaskType : CKey::MaskType) == BOX)
         moveMask(touch);
 }
 
 // --- sources ---------------------------------------------------------------------------------------------------------
 
-static bool switchesBack(const Place& place) { return isNorvexPanel() && held(place, CKey::FillMatte) != 0; }
+static bool switchesBack(const Place& place) { return isNorvexPanel() && valueAt(place, CKey::FillMatte) != 0; }
 
 static Command CmdFunc_Matte(const Place& place)
 {
@@ -233,7 +233,7 @@ static void showMatte(const Touch& touch)
 
 static void CmdFunc_KeyBus(const Touch& touch)
 {
-    const bool isBack = isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE;
+    const bool isBack = isAmericanized() && valueAt(touch, CKey::CoupledMode) == KEY_SOURCE;
     send(set(CKey::CoupledMode, isBack ? FILL_IS_KEY : KEY_SOURCE).to(touch.object.address()), 1);
 }
 
@@ -241,7 +241,7 @@ static void CmdFunc_KeyBus(const Touch& touch)
 static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
 {
     CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
-    const TDelegation now = section != nullptr ? section->worksOn(Control::key, 0) : TDelegation{};
+    const TDelegation now = section != nullptr ? section->worksOn(ControlKind::key, 0) : TDelegation{};
     if (now.address() == keyer)
         section->SetDelegation({keyer.cd, keyer.co, isKeySignal ? CKey::KeySource : CKey::FillSource, now.level});
 }
@@ -251,7 +251,7 @@ static void CmdFunc_CouplSplit(const Touch& touch)
 {
     if (touch.object.co == KEYER_3 && touch.object.cd != CD_PP)
         leadAuxSection(touch.object.address(), touch.value != 0);
-    if (touch.value != 0 && !isAmericanized() && held(touch, CKey::CoupledMode) == KEY_SOURCE)
+    if (touch.value != 0 && !isAmericanized() && valueAt(touch, CKey::CoupledMode) == KEY_SOURCE)
         send(set(CKey::CoupledMode, FILL_IS_KEY).to(touch.object.address()), 1);
     for (int row = 0; touch.value == 0 && row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row))
@@ -299,7 +299,7 @@ static Command CmdFunc_DPM(const Place& place)
 static void showEffect(const Touch& touch)
 {
     const TCmdDestObj channel{touch.object.cd, static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + numberOf(touch))};
-    if (held(touch, CKey::DpmOn) != 0)
+    if (valueAt(touch, CKey::DpmOn) != 0)
         return;
     CAutoDelegation::DelegateToSidepanel(channel, SidePanelMenu::EFFECT);
     CAutoDelegation::DelegateToYMenu({channel.cd, channel.co, MID_DPM});
@@ -313,7 +313,7 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
     enum { OFF, COLOUR, BLACK_AND_WHITE, KINDS };
     const bool isPress = touch.value != 0;
     const TCmdDestObj keyer = touch.object.address(), settings{keyer.cd, CMeMisc::INSTANCE};
-    const int now = held(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
+    const int now = valueAt(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
     if (section.traces(Section::TRACE_KEYS, 2))
         DebugPrint("CKeyGroup::CmdFunc_KeyPVW() : pvwMode=%d\n", mode);
     if (MagicButtonsPressed(MAGIC_ARROWS)) {

@@ -19,19 +19,19 @@ static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(
 
 static bool isBorderOn(const Place& place)
 {
-    const bool isUsed = !CSystem::GetInstance()->IsNorvexMF() || held(place, CKey::KeyMode) == CKey::MASK_KEY;
-    return isUsed && held(place, CKey::BorderOn) != 0;
+    const bool isUsed = !CSystem::GetInstance()->IsNorvexMF() || valueAt(place, CKey::KeyMode) == CKey::MASK_KEY;
+    return isUsed && valueAt(place, CKey::BorderOn) != 0;
 }
 
 static bool hasCursor(const Place& place) { return hasAlignmentCursor(place.object.address()); }
-static bool isAligning(const Place& place) { return held(place, CKey::AutoAlign) > 1; }
+static bool isAligning(const Place& place) { return valueAt(place, CKey::AutoAlign) > 1; }
 
 // The two styles have the fade on different keys.
 static bool isFading(const Place& place)
 {
-    const int mode = held(place, CKey::KeyMode);
+    const int mode = valueAt(place, CKey::KeyMode);
     const bool isOwnKey = isAmericanized() == (place.number == Section::KEY_OVER);
-    return isOwnKey && held(place, CKey::ForegroundFade) != 0 &&
+    return isOwnKey && valueAt(place, CKey::ForegroundFade) != 0 &&
            (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY);
 }
 
@@ -54,40 +54,40 @@ static bool selectsChroma(const Section& section, const Place& place) { return s
 
 static bool isInverted(const Place& place)
 {
-    const bool isMask = held(place, CKey::KeyMode) == CKey::MASK_KEY && !CSystem::GetInstance()->IsNorvexMF();
-    return !isMask && held(place, CKey::KeyInvert) != 0;
+    const bool isMask = valueAt(place, CKey::KeyMode) == CKey::MASK_KEY && !CSystem::GetInstance()->IsNorvexMF();
+    return !isMask && valueAt(place, CKey::KeyInvert) != 0;
 }
 
 static bool isMasked(const Place& place)  // argument: which mask
 {
     const bool hasMask = isExternalKeyer(place.object.address()) ||
-                         Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(held(place, CKey::KeyMode));
-    return hasMask && held(place, static_cast<u8>(place.argument)) != 0;
+                         Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(place, CKey::KeyMode));
+    return hasMask && valueAt(place, static_cast<u8>(place.argument)) != 0;
 }
 
-static bool isMode(const Place& place) { return held(place, CKey::KeyMode) == place.argument; }
+static bool isMode(const Place& place) { return valueAt(place, CKey::KeyMode) == place.argument; }
 
 static bool isAdditive(const Place& place)
 {
     constexpr Range withAdditive{0x22, 0x23};
-    return isMode(place) || (!isAmericanized() && held(place, CKey::KeyMode) == CKey::LUMINANCE_KEY &&
-                             withAdditive.has(held(place, CKey::KeyModeDisplay)));
+    return isMode(place) || (!isAmericanized() && valueAt(place, CKey::KeyMode) == CKey::LUMINANCE_KEY &&
+                             withAdditive.has(valueAt(place, CKey::KeyModeDisplay)));
 }
 static bool isLuminance(const Place& place)
 {
     constexpr Range withLuminance{0x30, 0x31};
-    return isMode(place) || (isAmericanized() && held(place, CKey::KeyMode) == CKey::ADDITIVE_KEY &&
-                             withLuminance.has(held(place, CKey::KeyModeDisplay)));
+    return isMode(place) || (isAmericanized() && valueAt(place, CKey::KeyMode) == CKey::ADDITIVE_KEY &&
+                             withLuminance.has(valueAt(place, CKey::KeyModeDisplay)));
 }
 
 static bool isKeyBus(const Place& place)
 {
-    const int coupling = held(place, CKey::CoupledMode);
+    const int coupling = valueAt(place, CKey::CoupledMode);
     return coupling == KEY_SOURCE || (coupling == FILL_IS_KEY && isNorvexPanel() && !isAmericanized());
 }
 static bool isSplit(const Place& place)
 {
-    const int coupling = held(place, CKey::CoupledMode);
+    const int coupling = valueAt(place, CKey::CoupledMode);
     return coupling == SEPARATE || (coupling == FILL_IS_KEY && !(isNorvexPanel() && isAmericanized()));
 }
 
@@ -97,7 +97,7 @@ static bool isInPreview(const Place& place)
     constexpr int WHOLE_PREVIEW = 0x13;
     const TCmdDestObj keyer = place.object.address();
     const int number = keyer.co - FIRST_KEYER, shown = valueOf({keyer.cd, CTransi::INSTANCE}, CTransi::PVWMode);
-    const bool isOwn = held(place, CKey::KeyPreview) != 0;
+    const bool isOwn = valueAt(place, CKey::KeyPreview) != 0;
     if (isExternalKeyer(keyer) || !isKeyerInUse(keyer))
         return isExternalKeyer(keyer) && isOwn;
     const auto shows = [shown](int which) { return shown == 4 * which + 3 || shown == 4 * which + 4; };
@@ -174,7 +174,7 @@ static Press switchOff(const Section& section, const Touch&)
 // Those of the additive, luminance and chroma key stand five apart.
 static u8 keywordFor(const Place& place, int additive)
 {
-    const int mode = held(place, CKey::KeyMode);
+    const int mode = valueAt(place, CKey::KeyMode);
     const int step = mode == CKey::CHROMA_KEY ? 2 : mode == CKey::LUMINANCE_KEY ? 1 : 0;
     return static_cast<u8>(additive + step * (CKey::GainLumKey - CKey::GainAddKey));
 }
@@ -194,7 +194,7 @@ static Command CmdFunc_Gain(const Section& section, const Place& place)
     case Section::CLEANUP_AND_DENSITY:
         return increment(keywordFor(place, CKey::DensityAddKey));
     case Section::SELECTIVITY:
-        return increment(held(place, CKey::SelDuoOn) != 0 ? CKey::OuterSelLeft : CKey::MainSelLeft);
+        return increment(valueAt(place, CKey::SelDuoOn) != 0 ? CKey::OuterSelLeft : CKey::MainSelLeft);
     default:
         return {};
     }
@@ -204,11 +204,11 @@ static Command CmdFunc_Gain(const Section& section, const Place& place)
 static Command patternSize(const Place& place)
 {
     constexpr int FIRST_MASK_PATTERN = 2;
-    const int mode = held(place, CKey::KeyMode);
+    const int mode = valueAt(place, CKey::KeyMode);
     if (mode == CKey::MASK_KEY && CSystem::GetInstance()->IsNorvexMF())
         return increment(CKey::PresetPatternSize);
     const int pattern =
-        mode == CKey::MASK_KEY ? held(place, CKey::MaskType) - FIRST_MASK_PATTERN : mode - CKey::PATTERN_KEY_1;
+        mode == CKey::MASK_KEY ? valueAt(place, CKey::MaskType) - FIRST_MASK_PATTERN : mode - CKey::PATTERN_KEY_1;
     const u8 me = place.object.cd;
     return me != CD_HALF_ME ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
 }
@@ -221,7 +221,7 @@ static Command CmdFunc_Clip(const Section& section, const Place& place)
     case Section::CLEANUP_AND_DENSITY:
         return increment(keywordFor(place, CKey::CleanupAddKey));
     case Section::SELECTIVITY:
-        return increment(held(place, CKey::SelDuoOn) != 0 ? CKey::OuterSelRight : CKey::MainSelRight);
+        return increment(valueAt(place, CKey::SelDuoOn) != 0 ? CKey::OuterSelRight : CKey::MainSelRight);
     case Section::PATTERN_SIZE:
         return patternSize(place);
     default:

@@ -13,9 +13,9 @@
 #include "com/effects/timelines.h"
 #include "com/messages/command.h"
 #include "com/settings/mainframe_environment.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/keypad_steps.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
 

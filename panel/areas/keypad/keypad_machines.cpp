@@ -5,9 +5,9 @@
 #include "com/core/shared_numbers.h"
 #include "com/devices/ram_recorder.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>

@@ -3,13 +3,13 @@
 
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/memory/keypad_steps.h"
 #include "panel/memory/register_entry.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>

@@ -5,12 +5,12 @@
 #include "com/devices/external_dve.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/side_panel.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
@@ -204,7 +204,7 @@ static void jogWithPositioner(const Touch& touch)
 
 static Lamp isMoving(const Place& place)
 {
-    const int now = transportOf(place.object.address()) != nullptr ? held(place, CVqVtrDev::TapeMotion) : -1;
+    const int now = transportOf(place.object.address()) != nullptr ? valueAt(place, CVqVtrDev::TapeMotion) : -1;
     return Lamp(now == place.argument || (now == TAPE_RECORD && place.argument == TAPE_PLAY));
 }
 
@@ -261,7 +261,7 @@ static Lamp isDirection(const Place& place)
 {
     const bool isForward = place.index == 0;
     if (isMemory(place))
-        return Lamp((held(place, CMemo::TBarDirection) != 0) == isForward);
+        return Lamp((valueAt(place, CMemo::TBarDirection) != 0) == isForward);
     const CVqVtrDev* const machine = transportOf(place.object.address());
     const int lit = machine != nullptr ? machine->directionLamps() : CVqVtrDev::NO_DIRECTION;
     return Lamp((lit & (isForward ? CVqVtrDev::FORWARD : CVqVtrDev::REVERSE)) != 0);

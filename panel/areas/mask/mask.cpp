@@ -8,10 +8,10 @@
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/lamps.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 using Section = CMaskGroup;
@@ -21,10 +21,7 @@ namespace {
 enum Type : int { BUS, BOX, PATTERN_1, PATTERN_2, STORE };
 constexpr u8 FIRST_MASK = 0x80, LAST_MASK = 0x86;
 
-int typeOf(const Place& mask)
-{
-    return Section::externals.has(mask.delegation) ? BOX : held(mask, CKey::MaskType);
-}
+int typeOf(const Place& mask) { return Section::externals.has(mask.delegation) ? BOX : valueAt(mask, CKey::MaskType); }
 
 }  // namespace
 

@@ -4,10 +4,10 @@
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/control_panel.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 static constexpr int KEYS = 4;  // for each row

@@ -2,10 +2,10 @@
 
 #include "com/core/scheduler.h"
 #include "com/core/shared_numbers.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/copying.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"

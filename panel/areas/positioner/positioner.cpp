@@ -8,12 +8,12 @@
 #include "com/effects/master.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/settings/side_panel.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -256,7 +256,7 @@ static void CmdFunc_JoystickFire(const Touch& touch)
 static TCmdDestObj keyerOfFirstRow()
 {
     const CKeyGroup* const keyers = CKeyGroup::GetInstance(0);
-    return keyers != nullptr ? keyers->worksOn(Control::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
+    return keyers != nullptr ? keyers->worksOn(ControlKind::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
 }
 
 static void CmdFunc_DelDPM(Section& section, const Touch&)

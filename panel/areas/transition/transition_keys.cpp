@@ -10,6 +10,7 @@
 #include "com/model/wipe.h"
 #include "com/settings/application_settings.h"
 #include "com/tally/gpo.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
@@ -25,7 +26,6 @@
 #include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>

@@ -7,10 +7,10 @@
 #include "com/effects/master.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/aux/soft_keys.h"
 #include "panel/areas/copying.h"
 #include "panel/hardware/lamps.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 

@@ -1,4 +1,5 @@
 #include "menu/pages/pages.h"
+#include "panel/areas/auto_delegation.h"
 
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
@@ -7,7 +8,6 @@
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/widgets/table.h"
-#include "panel/state/auto_delegation.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"

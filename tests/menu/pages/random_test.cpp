@@ -2,7 +2,7 @@
 // RANDOM_SEED=7 RANDOM_TOUCHES=100000 test_menu --gtest_filter=RandomPages.*
 #include "com/system/system.h"
 #include "menu/device_control/slave_events.h"
-#include "panel/state/auto_delegation.h"
+#include "panel/areas/auto_delegation.h"
 #include "tests/menu/controls/sample.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/hand.h"

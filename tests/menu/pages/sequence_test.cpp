@@ -4,8 +4,8 @@
 #include "menu/pages/memory/timeline.h"
 #include "menu/params/worked_on.h"
 #include "menu/runtime/command.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/memory/macros.h"
-#include "panel/state/auto_delegation.h"
 #include "tests/menu/look.h"
 #include "tests/menu/pages/running_menu.h"
 

@@ -1,7 +1,7 @@
 // Who selects a source that the switcher itself makes finds the sections and the menu open for it.
 
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/bus_rows.h"
-#include "panel/state/auto_delegation.h"
 #include "tests/panel/hardware/ears.h"
 #include "tests/panel/panel_objects.h"
 

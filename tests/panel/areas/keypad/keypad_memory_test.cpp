@@ -5,10 +5,10 @@
 #include "com/model/crossbar.h"
 #include "com/system/system.h"
 #include "com/tally/gpi.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/transition.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 

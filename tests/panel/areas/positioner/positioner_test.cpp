@@ -3,10 +3,10 @@
 #include "com/core/database.h"
 #include "com/effects/master.h"
 #include "com/model/keyer.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
 #include "panel/hardware/model.h"
-#include "panel/state/auto_delegation.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -146,7 +146,8 @@ TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
         choose(WIPE_OF_ME1);
         DriveMEDelegation();
         const u8 shown = panelState().chosen.norvexYMPDelegation;
-        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(Control::digipot, 0).cd, hasMenuPanel() ? shown : u8{CD_ME1});
+        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(ControlKind::digipot, 0).cd,
+                  hasMenuPanel() ? shown : u8{CD_ME1});
         EXPECT_NE(shown, CD_ME1);
     });
 }

@@ -1,4 +1,4 @@
-#include "panel/state/auto_delegation.h"
+#include "panel/areas/auto_delegation.h"
 
 #include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
@@ -180,7 +180,7 @@ static void leadPositionerToPattern(TCmdDestObj keyer)
 void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
 {
     const CPanelSection* const positioner = sectionOf(POSITIONER);
-    const TDelegation now = positioner != nullptr ? positioner->worksOn(Control::digipot, 0) : TDelegation{};
+    const TDelegation now = positioner != nullptr ? positioner->worksOn(ControlKind::digipot, 0) : TDelegation{};
     const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, CTECommonVidObj::FIRST_GLOBAL);
     const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
     DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : channel);
@@ -413,7 +413,7 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
     const CPanelSection* const matte = sectionOf(MATTE);
     if (matte == nullptr)
         return;
-    const TCmdDestObj object = matte->worksOn(Control::digipot, 0).address();
+    const TCmdDestObj object = matte->worksOn(ControlKind::digipot, 0).address();
     const auto [cd, co] = object;
     if (cd == CD_COLOR_BACKGROUND) {
         DelegateToSidepanel(object, SidePanelMenu::BACKGROUND);

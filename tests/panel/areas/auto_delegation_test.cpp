@@ -1,7 +1,7 @@
 // What the operator addresses with one section leads the others.
 
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/positioner/positioner.h"
-#include "panel/state/auto_delegation.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
 #include "com/model/transition.h"
