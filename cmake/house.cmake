@@ -71,7 +71,7 @@ function(house_module name)
     target_link_options(${name} PRIVATE -Wl,-Bsymbolic)
     add_dependencies(${name} check_includes)
     add_dependencies(product ${name})
-    house_link(${name} ${arg_LINKS})
+    target_link_libraries(${name} PUBLIC ${arg_LINKS})
 endfunction()
 
 # A protocol module of the remote services, as the file that the board has among its own.
@@ -92,7 +92,7 @@ function(house_program name)
     add_executable(${name} ${sources})
     add_dependencies(${name} check_includes)
     add_dependencies(product ${name})
-    house_link(${name} ${arg_LINKS})
+    target_link_libraries(${name} PUBLIC ${arg_LINKS})
 endfunction()
 
 # The source file puts these fonts into its module.
@@ -111,15 +111,6 @@ function(house_fonts source)
     endforeach()
 endfunction()
 
-# Links what exists: a module without sources has no target yet.
-function(house_link name)
-    foreach(library ${ARGN})
-        if(TARGET ${library} OR NOT library MATCHES "^(platform|inst|menu|rsenv|panelcore|peers|devices)")
-            target_link_libraries(${name} PUBLIC ${library})
-        endif()
-    endforeach()
-endfunction()
-
 # Each test is a test of CTest of its own, and so a process of its own. Suites whose name begins with MachineLan use the
 # machine's own network, where they would hear each other's broadcasts: they run one at a time.
 function(house_tests folder)
@@ -133,7 +124,7 @@ function(house_tests folder)
     add_executable(${name} ${sources} ${arg_EXTRA})
     add_dependencies(${name} check_includes)
     target_precompile_headers(${name} PRIVATE ${STANDARD_HEADERS} <gtest/gtest.h>)
-    house_link(${name} ${arg_LINKS} GTest::gtest_main)
+    target_link_libraries(${name} PUBLIC ${arg_LINKS} GTest::gtest_main)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER -MachineLan* PROPERTIES TIMEOUT ${TEST_SECONDS})
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_FILTER MachineLan*
                          PROPERTIES TIMEOUT ${TEST_SECONDS} RESOURCE_LOCK machine_lan)
@@ -148,7 +139,7 @@ function(house_benchmarks folder)
     string(REPLACE "/" "_" name ${folder})
     add_executable(${name} ${sources})
     add_dependencies(${name} check_includes)
-    house_link(${name} ${arg_LINKS} benchmark::benchmark_main)
+    target_link_libraries(${name} PUBLIC ${arg_LINKS} benchmark::benchmark_main)
 endfunction()
 
 # Each file of fuzz/ is a program of its own, whose main function is in fuzz/board.h.
@@ -160,6 +151,6 @@ function(house_fuzzers)
     foreach(source ${sources})
         get_filename_component(name ${source} NAME_WE)
         add_executable(fuzz_${name} ${source})
-        house_link(fuzz_${name} ${arg_LINKS} ${driver})
+        target_link_libraries(fuzz_${name} PUBLIC ${arg_LINKS} ${driver})
     endforeach()
 endfunction()

@@ -48,19 +48,13 @@ SHELL_COMMAND(BelvaneMenu);
 
 int ZafApplication::Main()
 {
-    LinkMain();
-    ZafWindowObject::SetInitialDelay(500);
-    loadTouchCalibration();
-    semBRightMouseClick = watchRightButton(eventServiceId, qId);
     static Keys keys;
-    CYMPanelLink::s_link = &keys;
-    windowManager->Add(new CYMenuSlaveControl);
-    // The board expects these three, in this order.
-    bus::write8(0xA0002000, 0x10);
-    bus::write8(0xA0002100, 0x00);
-    bus::write8(0xA0002200, 0x70);
-    eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
-    connectToMaster();
-    Control(0);
-    return 0;
+    semBRightMouseClick = watchRightButton(eventServiceId, qId);
+    return runMenu(*this, keys, [](ZafApplication& menu) {
+        menu.windowManager->Add(new CYMenuSlaveControl);
+        // The board expects these three, in this order.
+        bus::write8(0xA0002000, 0x10);
+        bus::write8(0xA0002100, 0x00);
+        bus::write8(0xA0002200, 0x70);
+    });
 }

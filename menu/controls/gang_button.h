@@ -4,7 +4,7 @@
 
 #include "menu/controls/kinds.h"
 
-// "1Â·3Â·5": the channels whose bits are set; "-" for none.
+// "1·3·5": the channels whose bits are set; "-" for none.
 std::string gangText(unsigned channels);
 // Changes a value of each of these instances. All 0: only that of the one that is shown.
 void chooseTogether(const std::array<u8, 6>& gang, const Control& control, double value);

@@ -1,8 +1,11 @@
 #include "menu/device_control/slave_events.h"
 
 #include "installation/master/config_master.h"
+#include "menu/device_control/panel_link.h"
 #include "menu/widgets/page_window.h"
+#include "menu/widgets/start.h"
 #include "platform/io/io.h"
+#include "platform/toolkit/application.h"
 
 namespace {
 
@@ -85,4 +88,17 @@ void connectToMaster()
         master->Connect(taskIdSelf());
     else
         io::printf("ERROR: can't access CConfigMasterIfc\n");
+}
+
+int runMenu(ZafApplication& application, CYMPanelLink& panel, void (*open)(ZafApplication&))
+{
+    application.LinkMain();
+    ZafWindowObject::SetInitialDelay(500);
+    loadTouchCalibration();
+    CYMPanelLink::s_link = &panel;
+    open(application);
+    application.eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
+    connectToMaster();
+    application.Control(0);
+    return 0;
 }

@@ -25,3 +25,8 @@ private:
 
 // From now on the installation master tells the calling task what changes.
 void connectToMaster();
+
+class CYMPanelLink;
+
+// What both menus do around their first page, which `open` shows. Returns when the menu ends.
+int runMenu(ZafApplication& application, CYMPanelLink& panel, void (*open)(ZafApplication&));

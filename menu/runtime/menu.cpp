@@ -75,21 +75,14 @@ SHELL_COMMAND(BelvaneMenu);
 
 int ZafApplication::Main()
 {
-    LinkMain();
-    ZafWindowObject::SetInitialDelay(500);
-    loadTouchCalibration();
-    semBRightMouseClick = watchRightButton(eventServiceId, qId);
-
     static Panel panel;
-    CYMPanelLink::s_link = &panel;
-    CYMenuHome* home = CYMenuHome::GetInstance();
-    windowManager->Add(home);
-    eventManager->Add(CYMMsgDispatcher::GetInstance());
-    home->GotoDialogDelayed(MID_STARTUP_INFO, 1, -1);
-    evSpyMsgQ = msgQCreate(1000, 60, MSG_Q_FIFO);
-    eventManager->SetSpy(EventSpy);
-    eventManager->Add(CYMSlaveEventDispatcher::GetInstance());
-    connectToMaster();
-    Control(0);
-    return 0;
+    semBRightMouseClick = watchRightButton(eventServiceId, qId);
+    return runMenu(*this, panel, [](ZafApplication& menu) {
+        CYMenuHome* home = CYMenuHome::GetInstance();
+        menu.windowManager->Add(home);
+        menu.eventManager->Add(CYMMsgDispatcher::GetInstance());
+        home->GotoDialogDelayed(MID_STARTUP_INFO, 1, -1);
+        evSpyMsgQ = msgQCreate(1000, 60, MSG_Q_FIFO);
+        menu.eventManager->SetSpy(EventSpy);
+    });
 }

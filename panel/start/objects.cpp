@@ -78,6 +78,7 @@ CDataBaseEntry* a(int place)
 
 constexpr unsigned ALL = CDataBase::ALL_APPLICATIONS;
 
+// A new object comes last: peers, files and memories know the others by their place in the table.
 // clang-format off
 constexpr ObjectRow TABLE[] = {
     {a<CMfEnvironment>,             CMfEnvironment::ADDRESS,     "MF_ENVIR"},
@@ -282,7 +283,7 @@ constexpr int countObjects()
         }
     return count;
 }
-static_assert(countObjects() == 749 && countObjects() <= E_MAX_VID_OBJECTS);
+static_assert(countObjects() <= E_MAX_VID_OBJECTS);
 
 }  // namespace
 

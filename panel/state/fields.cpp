@@ -3,105 +3,203 @@
 #include "panel/areas/bus_rows/destinations.h"
 #include "panel/state/records.h"
 
+#include <algorithm>
+
+// Which member of its record, the highest value of each element, and a name for each byte.
+struct Member {
+    Field field;
+    u32 most;
+    std::string_view names;
+};
+
+// By bytes. Each has one name.
+template <class Record, std::size_t count>
+static constexpr auto bytesOf(const Member (&members)[count])
+{
+    std::array<PanelField, sizeof(Record)> all{};
+    for (const auto& [field, most, names] : members) {
+        auto left = names;
+        for (int place = 0; place < field.count * field.size; ++place) {
+            PanelField& byte = all[static_cast<std::size_t>(field.offset + place)];
+            const auto end = std::min(left.find('|'), left.size());
+            if (!byte.name.empty() || end == 0)
+                throw "a byte has no name, or two";
+            byte = {left.substr(0, end), static_cast<u8>(most >> 8 * (place % field.size))};
+            left.remove_prefix(std::min(end + 1, left.size()));
+        }
+    }
+    for (const PanelField& byte : all)
+        if (byte.name.empty())
+            throw "a byte has no name, or two";
+    return all;
+}
+
 static constexpr u8 LAST_KEYER = 5 * 7 - 1;  // seven of each M/E
 static constexpr u8 LAST_DESTINATION = Destination::COUNT - 1;
 
 // clang-format off
-static constexpr PanelField panel[] = {
-    {"AuxBusDelegation", 142}, {"AuxDVEDelegation", 4}, {"AuxInputLevel", 2}, {"AuxDisplayLevel", 2},
-    {"reserved", 255}, {"reserved", 255}, {"reserved", 255}, {"reserved", 255}, {"WipeDelegation", 33},
-    {"WipeTrickLevel", 3}, {"XBarInputLevelPP", 2}, {"XBarInputLevelME1", 2}, {"XBarInputLevelME2", 2},
-    {"XBarInputLevelME3", 2}, {"XBarPgmLevelPP", 2}, {"XBarPgmLevelME1", 2}, {"XBarPgmLevelME2", 2},
-    {"XBarPgmLevelME3", 2}, {"XBarPstLevelPP", 2}, {"XBarPstLevelME1", 2}, {"XBarPstLevelME2", 2},
-    {"XBarPstLevelME3", 2}, {"XBarKeyInputLevelPP", 2}, {"XBarKey1LevelME1", 2}, {"XBarKey1LevelME2", 2},
-    {"XBarKey1LevelME3", 2}, {"XBarKeyDisplayLevelPP", 2}, {"XBarKey2LevelME1", 2}, {"XBarKey2LevelME2", 2},
-    {"XBarKey2LevelME3", 2}, {"XBarExtraPP", 1}, {"XBarExtraME1", 1}, {"XBarExtraME2", 1}, {"XBarExtraME3", 1},
-    {"XBarPPMaKE", 1}, {"XBarPPMaKEAUXDelegation", LAST_DESTINATION}, {"XBarPPMaKEInputLevel", 2},
-    {"XBarPPMaKEDisplayLevel", 2}, {"TransDurPP", 255}, {"TransDurME1", 255}, {"TransDurME2", 255},
-    {"TransDurME3", 255}, {"PPDelegation", 255}, {"ME1Delegation", 255}, {"ME2Delegation", 255},
-    {"ME3Delegation", 255}, {"KeyPPDelegationLvl1", LAST_KEYER},
-    {"KeyME1DelegationLvl1", LAST_KEYER}, {"KeyME2DelegationLvl1", LAST_KEYER}, {"KeyME3DelegationLvl1", LAST_KEYER},
-    {"KeyPPDelegationLvl2", LAST_KEYER}, {"KeyME1DelegationLvl2", LAST_KEYER}, {"KeyME2DelegationLvl2", LAST_KEYER},
-    {"KeyME3DelegationLvl2", LAST_KEYER}, {"KeyPPDSKLevel", 1}, {"KeyPPCoupled", 255}, {"MatteDelegation", 51},
-    {"MatteDigipotDel", 2}, {"MatteDelegationLocked", 1}, {"MaskDelegation", 18}, {"MaskDigipotDel", 2},
-    {"PositionerMenu", 1}, {"(unused)", 0}, {"PositionerHLock", 1}, {"PositionerVLock", 1},
-    {"PositionerCursorDel", 8}, {"PositionerDelegationLocked", 1}, {"ControlDelegation", 28}, {"faderActivePP", 1},
-    {"faderActiveME1", 1}, {"faderActiveME2", 1}, {"faderActiveME3", 1}, {"faderActiveMachCtrl", 1},
-    {"timecodeDel", 255}, {"timecodeCD", 255}, {"timecodeCO", 255}, {"timecodeKW", 255}, {"timecodeCounter", 8},
-    {"timecode[0] (hour)", 63}, {"timecode[1] (min)", 127}, {"timecode[2] (sec)", 127}, {"timecode[3] (frames)", 63},
-    {"memoDelegationPP", 1}, {"memoDelegationME1", 1}, {"memoDelegationME2", 1}, {"memoDelegationME3", 1},
-    {"numPad[0].selected", 8}, {"numPad[0].cd", 255}, {"numPad[0].co", 255}, {"numPad[0].kw", 255},
-    {"numPad[0].ci", 255}, {"numPad[0].counter", 255}, {"numPad[0].spare0", 255}, {"numPad[0].spare1", 255},
-    {"numPad[1].selected", 8}, {"numPad[1].cd", 255}, {"numPad[1].co", 255}, {"numPad[1].kw", 255},
-    {"numPad[1].ci", 255}, {"numPad[1].counter", 255}, {"numPad[1].spare0", 255}, {"numPad[1].spare1", 255},
-    {"numPad[2].selected", 8}, {"numPad[2].cd", 255}, {"numPad[2].co", 255}, {"numPad[2].kw", 255},
-    {"numPad[2].ci", 255}, {"numPad[2].counter", 255}, {"numPad[2].spare0", 255}, {"numPad[2].spare1", 255},
-    {"numPad[3].selected", 8}, {"numPad[3].cd", 255}, {"numPad[3].co", 255}, {"numPad[3].kw", 255},
-    {"numPad[3].ci", 255}, {"numPad[3].counter", 255}, {"numPad[3].spare0", 255}, {"numPad[3].spare1", 255},
-    {"tmemoKeypadActive", 1}, {"GroupEnabled 00..07", 255}, {"GroupEnabled 08..0F", 255},
-    {"GroupEnabled 10..17", 255}, {"GroupEnabled 18..1F", 255}, {"GroupEnabled 20..27", 255},
-    {"GroupEnabled 28..2F", 255}, {"GroupEnabled 30..37", 255}, {"GroupEnabled 38..3F", 255},
-    {"GroupEnabled 40..47", 255}, {"GroupEnabled 48..4F", 255}, {"GroupEnabled 50..57", 255},
-    {"GroupEnabled 58..5F", 255}, {"GroupEnabled 60..67", 255}, {"GroupEnabled 68..6F", 255},
-    {"GroupEnabled 70..77", 255}, {"GroupEnabled 78..7F", 255}, {"PositionerDel lo", 255}, {"PositionerDel hi", 255},
-    {"wipeDve1", 255}, {"wipeDve2", 255}, {"machineDve1", 255}, {"machineDve2", 255}, {"KeyDelegationLevelPP", 255},
-    {"KeyDelegationLevelME1", 255}, {"KeyDelegationLevelME2", 255}, {"KeyDelegationLevelME3", 255},
-    {"XBarKeyBusDelME1", 255}, {"XBarKeyBusDelME2", 255}, {"XBarKeyBusDelME3", 255}, {"AuxMemoDelegation", 255},
-    {"LastAuxDelegation[0]", 255}, {"LastAuxDelegation[1]", 255}, {"LastAuxDelegation[2]", 255},
-    {"LastAuxDelegation[3]", 255}, {"LastAuxDelegation[4]", 255}, {"LastAuxDelegation[5]", 255},
-    {"PositionerZLock", 255}, {"xbarKeybusPresetModeEnabledPP", 255}, {"xbarKeybusPresetModeEnabledME1", 255},
-    {"xbarKeybusPresetModeEnabledME2", 255}, {"xbarKeybusPresetModeEnabledME3", 255},
-    {"xbarKeybusPresetProgramModeEnabledPP", 255}, {"xbarKeybusPresetProgramModeEnabledME1", 255},
-    {"xbarKeybusPresetProgramModeEnabledME2", 255}, {"xbarKeybusPresetProgramModeEnabledME3", 255},
-    {"XBarME3MaKE", 1}, {"XBarME3MaKEAUXDelegation", LAST_DESTINATION}, {"XBarME3MaKEInputLevel", 2},
-    {"XBarME3MaKEDisplayLevel", 2}, {"norvexYMPDelegation", 4}, {"xbarKeyMaKEDelegationPP", 255},
-    {"xbarKeyMaKEDelegationME1", 255}, {"xbarKeyMaKEDelegationME2", 255}, {"xbarKeyMaKEDelegationME3", 255},
-    {"maKEMemoPauseMode", 1}, {"(spare)", 0}, {"(spare)", 0}, {"gangModeLo b1", 255}, {"gangModeLo b2", 255},
-    {"gangModeLo b3", 255}, {"gangModeLo b4", 255}, {"ymenuLastME", 255}, {"ymenuLastWipe", 255},
-    {"ymenuLastKey", 255}, {"ymenuLastColBGD", 255}, {"ymenuLastTEChannel", 255}, {"ymenuLastAux", 255},
-    {"ymenuLastInput", 255}, {"ymenuLastRRChannel", 255}, {"ymenuLastVTREmu", 255}, {"ymenuLastMachine", 255},
-    {"ymenuLastEditor", 255}, {"ymenuLastSubstab", 255}, {"ymenuUserMenuID[0] b1", 255},
-    {"ymenuUserMenuID[0] b2", 255}, {"ymenuUserMenuID[0] b3", 255}, {"ymenuUserMenuID[0] b4", 255},
-    {"ymenuUserMenuID[1] b1", 255}, {"ymenuUserMenuID[1] b2", 255}, {"ymenuUserMenuID[1] b3", 255},
-    {"ymenuUserMenuID[1] b4", 255}, {"ymenuUserMenuID[2] b1", 255}, {"ymenuUserMenuID[2] b2", 255},
-    {"ymenuUserMenuID[2] b3", 255}, {"ymenuUserMenuID[2] b4", 255}, {"ymenuUserMenuID[3] b1", 255},
-    {"ymenuUserMenuID[3] b2", 255}, {"ymenuUserMenuID[3] b3", 255}, {"ymenuUserMenuID[3] b4", 255},
-    {"XBarME1MaKE", 1}, {"XBarME1MaKEAUXDelegation", LAST_DESTINATION}, {"XBarME1MaKEInputLevel", 2},
-    {"XBarME1MaKEDisplayLevel", 2}, {"XBarME2MaKE", 1}, {"XBarME2MaKEAUXDelegation", LAST_DESTINATION},
-    {"XBarME2MaKEInputLevel", 2}, {"XBarME2MaKEDisplayLevel", 2}, {"ymenuLastAuxCp", 255},
-    {"halfMEOriDelegME[0]", 255}, {"halfMEOriDelegME[1]", 255}, {"halfMEOriDelegME[2]", 255},
-    {"halfMEOriDelegME[3]", 255}, {"halfMEOriDelegMEYMP", 255}, {"ymenuLastTally", 255}, {"ymenuLastScalar", 255},
-    {"ymenuLastCpAuxCp", 255}, {"gangModeHi b1", 255}, {"gangModeHi b2", 255}, {"gangModeHi b3", 255},
-    {"gangModeHi b4", 255},
-};
+std::span<const PanelField> panelFields()
+{
+    using T = TControlPanel;
+    static constexpr Member members[] = {
+        {AT(T, auxBusDelegation), 142, "AuxBusDelegation"}, {AT(T, auxDVEDelegation), 4, "AuxDVEDelegation"},
+        {AT(T, auxInputLevel), 2, "AuxInputLevel"}, {AT(T, auxDisplayLevel), 2, "AuxDisplayLevel"},
+        {AT(T, reserved1), 255, "reserved|reserved|reserved|reserved"}, {AT(T, wipeDelegation), 33, "WipeDelegation"},
+        {AT(T, wipeTrickLevel), 3, "WipeTrickLevel"},
+        {AT(T, xBarInputLevel), 2, "XBarInputLevelPP|XBarInputLevelME1|XBarInputLevelME2|XBarInputLevelME3"},
+        {AT(T, xBarPgmLevel), 2, "XBarPgmLevelPP|XBarPgmLevelME1|XBarPgmLevelME2|XBarPgmLevelME3"},
+        {AT(T, xBarPstLevel), 2, "XBarPstLevelPP|XBarPstLevelME1|XBarPstLevelME2|XBarPstLevelME3"},
+        {AT(T, xBarKey1Level), 2, "XBarKeyInputLevelPP|XBarKey1LevelME1|XBarKey1LevelME2|XBarKey1LevelME3"},
+        {AT(T, xBarKey2Level), 2, "XBarKeyDisplayLevelPP|XBarKey2LevelME1|XBarKey2LevelME2|XBarKey2LevelME3"},
+        {AT(T, xBarExtra), 1, "XBarExtraPP|XBarExtraME1|XBarExtraME2|XBarExtraME3"},
+        {AT(T, maKEPP.isOn), 1, "XBarPPMaKE"},
+        {AT(T, maKEPP.auxDelegation), LAST_DESTINATION, "XBarPPMaKEAUXDelegation"},
+        {AT(T, maKEPP.inputLevel), 2, "XBarPPMaKEInputLevel"},
+        {AT(T, maKEPP.displayLevel), 2, "XBarPPMaKEDisplayLevel"},
+        {AT(T, transDuration), 255, "TransDurPP|TransDurME1|TransDurME2|TransDurME3"},
+        {AT(T, meDelegation), 255, "PPDelegation|ME1Delegation|ME2Delegation|ME3Delegation"},
+        {AT(T, keyDelegation), LAST_KEYER, "KeyPPDelegationLvl1|KeyME1DelegationLvl1|KeyME2DelegationLvl1|"
+                                           "KeyME3DelegationLvl1|KeyPPDelegationLvl2|KeyME1DelegationLvl2|"
+                                           "KeyME2DelegationLvl2|KeyME3DelegationLvl2"},
+        {AT(T, keyPPDSKLevel), 1, "KeyPPDSKLevel"}, {AT(T, keyPPCoupledDsks), 255, "KeyPPCoupled"},
+        {AT(T, matteDelegation), 51, "MatteDelegation"}, {AT(T, matteDigipotDelegation), 2, "MatteDigipotDel"},
+        {AT(T, matteDelegationLocked), 1, "MatteDelegationLocked"}, {AT(T, maskDelegation), 18, "MaskDelegation"},
+        {AT(T, maskDigipotDelegation), 2, "MaskDigipotDel"}, {AT(T, positionerMenu), 1, "PositionerMenu"},
+        {AT(T, unused1), 0, "(unused)"}, {AT(T, positionerHLock), 1, "PositionerHLock"},
+        {AT(T, positionerVLock), 1, "PositionerVLock"}, {AT(T, positionerCursorDelegation), 8, "PositionerCursorDel"},
+        {AT(T, positionerDelegationLocked), 1, "PositionerDelegationLocked"},
+        {AT(T, controlDelegation), 28, "ControlDelegation"},
+        {AT(T, faderActive), 1, "faderActivePP|faderActiveME1|faderActiveME2|faderActiveME3|faderActiveMachCtrl"},
+        {AT(T, timecodeDelegation), 255, "timecodeDel"}, {AT(T, timecodeCD), 255, "timecodeCD"},
+        {AT(T, timecodeCO), 255, "timecodeCO"}, {AT(T, timecodeKeyword), 255, "timecodeKW"},
+        {AT(T, timecodeCounter), 8, "timecodeCounter"}, {AT(T, timecode[0]), 63, "timecode[0] (hour)"},
+        {AT(T, timecode[1]), 127, "timecode[1] (min)"}, {AT(T, timecode[2]), 127, "timecode[2] (sec)"},
+        {AT(T, timecode[3]), 63, "timecode[3] (frames)"},
+        {AT(T, memoDelegation), 1, "memoDelegationPP|memoDelegationME1|memoDelegationME2|memoDelegationME3"},
+        {AT(T, numPad[0].selected), 8, "numPad[0].selected"}, {AT(T, numPad[0].cd), 255, "numPad[0].cd"},
+        {AT(T, numPad[0].co), 255, "numPad[0].co"}, {AT(T, numPad[0].keyword), 255, "numPad[0].kw"},
+        {AT(T, numPad[0].componentIndex), 255, "numPad[0].ci"}, {AT(T, numPad[0].counter), 255, "numPad[0].counter"},
+        {AT(T, numPad[0].spare[0]), 255, "numPad[0].spare0"}, {AT(T, numPad[0].spare[1]), 255, "numPad[0].spare1"},
+        {AT(T, numPad[1].selected), 8, "numPad[1].selected"}, {AT(T, numPad[1].cd), 255, "numPad[1].cd"},
+        {AT(T, numPad[1].co), 255, "numPad[1].co"}, {AT(T, numPad[1].keyword), 255, "numPad[1].kw"},
+        {AT(T, numPad[1].componentIndex), 255, "numPad[1].ci"}, {AT(T, numPad[1].counter), 255, "numPad[1].counter"},
+        {AT(T, numPad[1].spare[0]), 255, "numPad[1].spare0"}, {AT(T, numPad[1].spare[1]), 255, "numPad[1].spare1"},
+        {AT(T, numPad[2].selected), 8, "numPad[2].selected"}, {AT(T, numPad[2].cd), 255, "numPad[2].cd"},
+        {AT(T, numPad[2].co), 255, "numPad[2].co"}, {AT(T, numPad[2].keyword), 255, "numPad[2].kw"},
+        {AT(T, numPad[2].componentIndex), 255, "numPad[2].ci"}, {AT(T, numPad[2].counter), 255, "numPad[2].counter"},
+        {AT(T, numPad[2].spare[0]), 255, "numPad[2].spare0"}, {AT(T, numPad[2].spare[1]), 255, "numPad[2].spare1"},
+        {AT(T, numPad[3].selected), 8, "numPad[3].selected"}, {AT(T, numPad[3].cd), 255, "numPad[3].cd"},
+        {AT(T, numPad[3].co), 255, "numPad[3].co"}, {AT(T, numPad[3].keyword), 255, "numPad[3].kw"},
+        {AT(T, numPad[3].componentIndex), 255, "numPad[3].ci"}, {AT(T, numPad[3].counter), 255, "numPad[3].counter"},
+        {AT(T, numPad[3].spare[0]), 255, "numPad[3].spare0"}, {AT(T, numPad[3].spare[1]), 255, "numPad[3].spare1"},
+        {AT(T, tmemoKeypadActive), 1, "tmemoKeypadActive"},
+        {AT(T, groupEnabled), 255, "GroupEnabled 00..07|GroupEnabled 08..0F|GroupEnabled 10..17|GroupEnabled 18..1F|"
+                                   "GroupEnabled 20..27|GroupEnabled 28..2F|GroupEnabled 30..37|GroupEnabled 38..3F|"
+                                   "GroupEnabled 40..47|GroupEnabled 48..4F|GroupEnabled 50..57|GroupEnabled 58..5F|"
+                                   "GroupEnabled 60..67|GroupEnabled 68..6F|GroupEnabled 70..77|GroupEnabled 78..7F"},
+        {AT(T, positionerDelegation), 0xFFFF, "PositionerDel lo|PositionerDel hi"},
+        {AT(T, wipeDve), 255, "wipeDve1|wipeDve2"}, {AT(T, machineDve), 255, "machineDve1|machineDve2"},
+        {AT(T, keyDelegationLevel), 255, "KeyDelegationLevelPP|KeyDelegationLevelME1|KeyDelegationLevelME2|"
+                                         "KeyDelegationLevelME3"},
+        {AT(T, xBarKeyDelegation), 255, "XBarKeyBusDelME1|XBarKeyBusDelME2|XBarKeyBusDelME3"},
+        {AT(T, auxMemoDelegation), 255, "AuxMemoDelegation"},
+        {AT(T, lastAuxDelegation), 255, "LastAuxDelegation[0]|LastAuxDelegation[1]|LastAuxDelegation[2]|"
+                                        "LastAuxDelegation[3]|LastAuxDelegation[4]|LastAuxDelegation[5]"},
+        {AT(T, positionerZLock), 255, "PositionerZLock"},
+        {AT(T, xBarKeybusPresetMode), 255, "xbarKeybusPresetModeEnabledPP|xbarKeybusPresetModeEnabledME1|"
+                                           "xbarKeybusPresetModeEnabledME2|xbarKeybusPresetModeEnabledME3"},
+        {AT(T, xBarKeybusPresetProgramMode), 255, "xbarKeybusPresetProgramModeEnabledPP|"
+                                                  "xbarKeybusPresetProgramModeEnabledME1|"
+                                                  "xbarKeybusPresetProgramModeEnabledME2|"
+                                                  "xbarKeybusPresetProgramModeEnabledME3"},
+        {AT(T, maKEME3.isOn), 1, "XBarME3MaKE"},
+        {AT(T, maKEME3.auxDelegation), LAST_DESTINATION, "XBarME3MaKEAUXDelegation"},
+        {AT(T, maKEME3.inputLevel), 2, "XBarME3MaKEInputLevel"},
+        {AT(T, maKEME3.displayLevel), 2, "XBarME3MaKEDisplayLevel"},
+        {AT(T, norvexYMPDelegation), 4, "norvexYMPDelegation"},
+        {AT(T, xBarKeyMaKEDelegation), 255, "xbarKeyMaKEDelegationPP|xbarKeyMaKEDelegationME1|xbarKeyMaKEDelegationME2|"
+                                            "xbarKeyMaKEDelegationME3"},
+        {AT(T, maKEMemoPauseMode), 1, "maKEMemoPauseMode"}, {AT(T, unused2), 0, "(spare)|(spare)"},
+        {AT(T, gangModeLow), 0xFFFFFFFF, "gangModeLo b1|gangModeLo b2|gangModeLo b3|gangModeLo b4"},
+        {AT(T, lastME), 255, "ymenuLastME"}, {AT(T, lastWipe), 255, "ymenuLastWipe"},
+        {AT(T, lastKey), 255, "ymenuLastKey"}, {AT(T, lastColBGD), 255, "ymenuLastColBGD"},
+        {AT(T, lastTEChannel), 255, "ymenuLastTEChannel"}, {AT(T, lastAux), 255, "ymenuLastAux"},
+        {AT(T, lastInput), 255, "ymenuLastInput"}, {AT(T, lastRRChannel), 255, "ymenuLastRRChannel"},
+        {AT(T, lastVTREmu), 255, "ymenuLastVTREmu"}, {AT(T, lastMachine), 255, "ymenuLastMachine"},
+        {AT(T, lastEditor), 255, "ymenuLastEditor"}, {AT(T, lastSubstab), 255, "ymenuLastSubstab"},
+        {AT(T, userMenu), 0xFFFFFFFF, "ymenuUserMenuID[0] b1|ymenuUserMenuID[0] b2|ymenuUserMenuID[0] b3|"
+                                      "ymenuUserMenuID[0] b4|ymenuUserMenuID[1] b1|ymenuUserMenuID[1] b2|"
+                                      "ymenuUserMenuID[1] b3|ymenuUserMenuID[1] b4|ymenuUserMenuID[2] b1|"
+                                      "ymenuUserMenuID[2] b2|ymenuUserMenuID[2] b3|ymenuUserMenuID[2] b4|"
+                                      "ymenuUserMenuID[3] b1|ymenuUserMenuID[3] b2|ymenuUserMenuID[3] b3|"
+                                      "ymenuUserMenuID[3] b4"},
+        {AT(T, maKEME1.isOn), 1, "XBarME1MaKE"},
+        {AT(T, maKEME1.auxDelegation), LAST_DESTINATION, "XBarME1MaKEAUXDelegation"},
+        {AT(T, maKEME1.inputLevel), 2, "XBarME1MaKEInputLevel"},
+        {AT(T, maKEME1.displayLevel), 2, "XBarME1MaKEDisplayLevel"}, {AT(T, maKEME2.isOn), 1, "XBarME2MaKE"},
+        {AT(T, maKEME2.auxDelegation), LAST_DESTINATION, "XBarME2MaKEAUXDelegation"},
+        {AT(T, maKEME2.inputLevel), 2, "XBarME2MaKEInputLevel"},
+        {AT(T, maKEME2.displayLevel), 2, "XBarME2MaKEDisplayLevel"}, {AT(T, lastAuxCp), 255, "ymenuLastAuxCp"},
+        {AT(T, halfMEOriDelegME), 255, "halfMEOriDelegME[0]|halfMEOriDelegME[1]|halfMEOriDelegME[2]|"
+                                       "halfMEOriDelegME[3]"},
+        {AT(T, halfMEOriDelegMEYMP), 255, "halfMEOriDelegMEYMP"}, {AT(T, lastTally), 255, "ymenuLastTally"},
+        {AT(T, lastScalar), 255, "ymenuLastScalar"}, {AT(T, lastCpAuxCp), 255, "ymenuLastCpAuxCp"},
+        {AT(T, gangModeHigh), 0xFFFFFFFF, "gangModeHi b1|gangModeHi b2|gangModeHi b3|gangModeHi b4"},
+    };
+    static constexpr auto all = bytesOf<T>(members);
+    return all;
+}
 
-static constexpr PanelField personal[] = {
-    {"beeperEnabled", 1}, {"keyClickEnabled", 1}, {"lowLight lo", 255}, {"lowLight hi", 15},
-    {"trackballGain lo", 255}, {"trackballGain hi", 15}, {"digipotGain lo", 255}, {"digipotGain hi", 15},
-    {"xbarToSPDelegationEnabled", 1}, {"transiDVEToSPDelegationEnabled", 1}, {"transiKeyerToSPDelegationEnabled", 1},
-    {"transiMEToSPDelegationEnabled", 1}, {"transiWipeToSPDelegationEnabled", 1}, {"xbarToAUXDelegationEnabled", 1},
-    {"auxDoubleClickMenuEnabled", 1}, {"satPanelToCPDelegationEnabled", 1}, {"pgmPstLevelSwitchEnabled", 1},
-    {"cpanelToSPMasterDelegationEnabled", 1}, {"spToCPanelMasterDelegationEnabled", 1}, {"sourceHuntingEnabled", 1},
-    {"fastCopyEnabled", 255}, {"maKEMemoAttachmentPlayMode", 255}, {"ppKeyLevelFollowBgdLevelEnabled", 1},
-    {"asyncEnabled", 1}, {"momentaryMode", 255}, {"shiftButtonsPerBusRow", 1}, {"busLevelDelAssignment  0", 255},
-    {"busLevelDelAssignment  1", 255}, {"busLevelDelAssignment  2", 255}, {"busLevelDelAssignment  3", 255},
-    {"busLevelDelAssignment  4", 255}, {"busLevelDelAssignment  5", 255}, {"busLevelDelAssignment  6", 255},
-    {"busLevelDelAssignment  7", 255}, {"busLevelDelAssignment  8", 255}, {"busLevelDelAssignment  9", 255},
-    {"busLevelDelAssignment 10", 255}, {"busLevelDelAssignment 11", 255}, {"busLevelDelAssignment 12", 255},
-    {"busLevelDelAssignment 13", 255}, {"busLevelDelAssignment 14", 255}, {"busLevelDelAssignment 15", 255},
-    {"busLevelDelAssignment 16", 255}, {"busLevelDelAssignment 17", 255}, {"busLevelDelAssignment 18", 255},
-    {"busLevelDelAssignment 19", 255}, {"busLevelDelAssignment 20", 255}, {"busLevelDelAssignment 21", 255},
-    {"busLevelDelAssignment 22", 255}, {"busLevelDelAssignment 23", 255}, {"busLevelDelAssignment 24", 255},
-    {"busLevelDelAssignment 25", 255}, {"busLevelDelAssignment 26", 255}, {"busLevelDelAssignment 27", 255},
-    {"busLevelDelAssignment 28", 255}, {"busLevelDelAssignment 29", 255}, {"busLevelDelAssignment 30", 255},
-    {"busLevelDelAssignment 31", 255}, {"macroEditButtons", 1}, {"maKEMemoAttachmentBlinking", 1},
-    {"simulcastUPKMode", 1}, {"hiddenSourceBlinking", 1}, {"onAirHighlightMode", 1}, {"askEditModeLeaveAMM", 255},
-    {"lcdContrast lo", 255}, {"lcdContrast hi", 15}, {"mlcdContrast lo", 255}, {"mlcdContrast hi", 15},
-    {"tftBacklightIntensity lo", 255}, {"tftBacklightIntensity hi", 15}, {"lcdBacklightIntensity lo", 255},
-    {"lcdBacklightIntensity hi", 15},
-};
+std::span<const PanelField> personalFields()
+{
+    using T = TCpPersonalSettings;
+    static constexpr Member members[] = {
+        {AT(T, beeperEnabled), 1, "beeperEnabled"}, {AT(T, keyClickEnabled), 1, "keyClickEnabled"},
+        {AT(T, lowLight), 0xFFF, "lowLight lo|lowLight hi"},
+        {AT(T, trackballGain), 0xFFF, "trackballGain lo|trackballGain hi"},
+        {AT(T, digipotGain), 0xFFF, "digipotGain lo|digipotGain hi"},
+        {AT(T, xbarToSPDelegationEnabled), 1, "xbarToSPDelegationEnabled"},
+        {AT(T, transiDVEToSPDelegationEnabled), 1, "transiDVEToSPDelegationEnabled"},
+        {AT(T, transiKeyerToSPDelegationEnabled), 1, "transiKeyerToSPDelegationEnabled"},
+        {AT(T, transiMEToSPDelegationEnabled), 1, "transiMEToSPDelegationEnabled"},
+        {AT(T, transiWipeToSPDelegationEnabled), 1, "transiWipeToSPDelegationEnabled"},
+        {AT(T, xbarToAUXDelegationEnabled), 1, "xbarToAUXDelegationEnabled"},
+        {AT(T, auxDoubleClickMenuEnabled), 1, "auxDoubleClickMenuEnabled"},
+        {AT(T, satPanelToCPDelegationEnabled), 1, "satPanelToCPDelegationEnabled"},
+        {AT(T, pgmPstLevelSwitchEnabled), 1, "pgmPstLevelSwitchEnabled"},
+        {AT(T, cpanelToSPMasterDelegationEnabled), 1, "cpanelToSPMasterDelegationEnabled"},
+        {AT(T, spToCPanelMasterDelegationEnabled), 1, "spToCPanelMasterDelegationEnabled"},
+        {AT(T, sourceHuntingEnabled), 1, "sourceHuntingEnabled"}, {AT(T, fastCopyEnabled), 255, "fastCopyEnabled"},
+        {AT(T, maKEMemoAttachmentPlayMode), 255, "maKEMemoAttachmentPlayMode"},
+        {AT(T, ppKeyLevelFollowBgdLevelEnabled), 1, "ppKeyLevelFollowBgdLevelEnabled"},
+        {AT(T, asyncEnabled), 1, "asyncEnabled"}, {AT(T, momentaryMode), 255, "momentaryMode"},
+        {AT(T, shiftButtonsPerBusRow), 1, "shiftButtonsPerBusRow"},
+        {AT(T, busLevelDelAssignment), 255, "busLevelDelAssignment  0|busLevelDelAssignment  1|"
+                                            "busLevelDelAssignment  2|busLevelDelAssignment  3|"
+                                            "busLevelDelAssignment  4|busLevelDelAssignment  5|"
+                                            "busLevelDelAssignment  6|busLevelDelAssignment  7|"
+                                            "busLevelDelAssignment  8|busLevelDelAssignment  9|"
+                                            "busLevelDelAssignment 10|busLevelDelAssignment 11|"
+                                            "busLevelDelAssignment 12|busLevelDelAssignment 13|"
+                                            "busLevelDelAssignment 14|busLevelDelAssignment 15|"
+                                            "busLevelDelAssignment 16|busLevelDelAssignment 17|"
+                                            "busLevelDelAssignment 18|busLevelDelAssignment 19|"
+                                            "busLevelDelAssignment 20|busLevelDelAssignment 21|"
+                                            "busLevelDelAssignment 22|busLevelDelAssignment 23|"
+                                            "busLevelDelAssignment 24|busLevelDelAssignment 25|"
+                                            "busLevelDelAssignment 26|busLevelDelAssignment 27|"
+                                            "busLevelDelAssignment 28|busLevelDelAssignment 29|"
+                                            "busLevelDelAssignment 30|busLevelDelAssignment 31"},
+        {AT(T, macroEditButtons), 1, "macroEditButtons"},
+        {AT(T, maKEMemoAttachmentBlinking), 1, "maKEMemoAttachmentBlinking"},
+        {AT(T, simulcastUPKMode), 1, "simulcastUPKMode"}, {AT(T, hiddenSourceBlinking), 1, "hiddenSourceBlinking"},
+        {AT(T, onAirHighlightMode), 1, "onAirHighlightMode"}, {AT(T, askEditModeLeaveAMM), 255, "askEditModeLeaveAMM"},
+        {AT(T, lcdContrast), 0xFFF, "lcdContrast lo|lcdContrast hi"},
+        {AT(T, mLcdContrast), 0xFFF, "mlcdContrast lo|mlcdContrast hi"},
+        {AT(T, tftBacklightIntensity), 0xFFF, "tftBacklightIntensity lo|tftBacklightIntensity hi"},
+        {AT(T, lcdBacklightIntensity), 0xFFF, "lcdBacklightIntensity lo|lcdBacklightIntensity hi"},
+    };
+    static constexpr auto all = bytesOf<T>(members);
+    return all;
+}
 // clang-format on
-static_assert(std::size(panel) == sizeof(TControlPanel) && std::size(personal) == sizeof(TCpPersonalSettings));
-
-std::span<const PanelField> panelFields() { return panel; }
-std::span<const PanelField> personalFields() { return personal; }

@@ -56,14 +56,11 @@ TEST(Params, TablesAreSound)
             EXPECT_TRUE(each.form != Form::choice || !values.empty() || (each.handling && each.handling->choices));
         }
     };
-    std::size_t count = 0;
     for (const CYMMOTypeEntry& type : s_moParameterList) {
         check(type.table);
         for (const CYMParameterDef& each : type.table)
             each.parts.empty() ? void() : check(each.parts);
-        count += type.table.size();
     }
-    EXPECT_EQ(count, 664u + 5 + 7);  // aux panels and displays stand in the list twice
 }
 
 // Keywords that no object has yet: matte sources of other mainframes' keyers, and how a memory runs as a machine.

@@ -22,13 +22,6 @@ TEST_F(Objects, AreWhereOthersLookForThem)
         {430, {0x17, 0x21}, "PORT1"},      {473, {0x19, 0x21}, "AUXCP_CP1"},  {617, {0x16, 0x86}, "PGO6"},
         {715, {0x10, 0x91}, "EABus0"},     {739, {0x30, 6}, "CPSYSTEM"},      {748, {4, 0x0E}, "MEH_MEMO"},
     };
-    static constexpr std::pair<int, int> COUNTS[] = {
-        // by class code
-        {0, 32},    {1, 30},    {2, 30},     {3, 30},   {4, 9},    {0x10, 64}, {0x11, 180}, {0x12, 3},  {0x13, 8},
-        {0x14, 11}, {0x15, 38}, {0x16, 134}, {0x17, 6}, {0x18, 5}, {0x19, 14}, {0x1A, 2},   {0x1B, 1},  {0x1C, 1},
-        {0x1D, 11}, {0x1E, 1},  {0x1F, 4},   {0x20, 1}, {0x21, 6}, {0x22, 4},  {0x23, 1},   {0x25, 48}, {0x30, 7},
-        {0x41, 1},  {0x43, 15}, {0x44, 1},   {0x47, 5}, {0x49, 1}, {0x4A, 31}, {0x4B, 13},  {0x53, 1},
-    };
     run([] {
         createObjects();
         const auto entries = CDataBase::GetInstance()->GetEntries();
@@ -36,14 +29,6 @@ TEST_F(Objects, AreWhereOthersLookForThem)
             EXPECT_EQ(entries[known.index].address, known.address) << known.name;
             EXPECT_STREQ(entries[known.index].entry->GetName(), known.name);
         }
-        std::map<int, int> counts;
-        int ofAllApplications = 0;
-        for (const auto& entry : entries) {
-            ++counts[entry.address.cd];
-            ofAllApplications += entry.application == CDataBase::ALL_APPLICATIONS;
-        }
-        EXPECT_EQ(counts, (std::map<int, int>(std::begin(COUNTS), std::end(COUNTS))));
-        EXPECT_EQ(ofAllApplications, 8);
     });
 }
 

@@ -201,7 +201,8 @@ TEST_P(KeyRow, WorksWithAnyMemory)
         std::minstd_rand chance(SEED);
         CControlpanelState& state = panelState();
         const std::span<u8> bytes(reinterpret_cast<u8*>(&state.chosen), sizeof state.chosen);
-        const auto keys = frontPanel().fitted(electronics::Kind::key);
+        auto keys = frontPanel().fitted(electronics::Kind::key);
+        std::erase_if(keys, [](Address any) { return any > 0xFF; });  // of other sections
         for (int run = 0; run < RUNS; ++run) {
             for (u8& byte : bytes)
                 byte = chance() % 2 == 0 ? static_cast<u8>(chance() >> 8) : static_cast<u8>(chance() % 4);
