@@ -17,8 +17,9 @@ CCmdTrace* CCmdTrace::recording = nullptr;
 bool isConfidential(TCmdDestObj destination, u8 kw)
 {
     if (destination == CSystem::ADDRESS)
-        return kw == 16 || kw == 19 || kw == 21;  // login, users and their passwords
-    return (destination == CDiagnoseBase::OF_MAINFRAME || destination == CDiagnoseBase::OF_PANEL) && kw == 8;
+        return kw == CSystem::LoginUser || kw == CSystem::InstallUser || kw == CSystem::ChangePassword;
+    return (destination == CDiagnoseBase::OF_MAINFRAME || destination == CDiagnoseBase::OF_PANEL) &&
+           kw == CDiagnoseBase::TrapTargetCommunity;
 }
 
 // --- the record --------------------------------------------------------------------------------------------------

@@ -1,6 +1,8 @@
 #include "panel/areas/auto_delegation.h"
 
 #include "com/core/shared_numbers.h"
+#include "com/devices/montage_processor.h"
+#include "com/devices/transport.h"
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/devices/external_keyer.h"
@@ -353,12 +355,10 @@ bool CAutoDelegation::DelegateToShadowStore(TCmdDestObj keyer)
 
 bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
 {
-    enum : u8 { TRANSPORT_MODE = 0x41, JOG = 0x43 };
-    constexpr int JOGS = 7;
     if (!lead(MACHINE, machine))
         return false;
-    if (valueOf(machine, TRANSPORT_MODE) == JOGS)
-        DelegateToPositioner(with(machine, JOG));
+    if (valueOf(machine, CVqVtrDev::TapeMotion) == TAPE_JOG)
+        DelegateToPositioner(with(machine, CVqVtrDev::TrackBall));
     else if (machine.cd == CD_DVE && isIn(machine.co, DVE_CHANNELS, DVE_CHANNELS + 3))
         DelegateToWipe(machine, openMenus);
     return true;
@@ -378,17 +378,18 @@ bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, 
 
 bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
 {
-    enum : u8 { VIDEO_STORE = 1, LAST_MONTAGE_PROCESSOR = 3, POSITION_ON = 5, POSITION_H = 6 };
+    constexpr u8 LAST_MONTAGE_PROCESSOR = 3;
+    const bool isStore = to.address() == CMpVideoStore::ADDRESS;
     const TCmdDestObj object = to.address();
     leadKeyRows(to);
     if (!lead(AUX, to) || to.cd != CD_VIDEO_STORE || to.co > LAST_MONTAGE_PROCESSOR)
         return true;  // also a panel that has no keys for this bus
-    if (to.co != VIDEO_STORE)
+    if (!isStore)
         DelegateToMatte(object);
-    if (valueOf(object, POSITION_ON) != 0)
-        DelegateToPositioner(with(object, POSITION_H));
+    if (valueOf(object, CMpMontProc::PositionOn) != 0)
+        DelegateToPositioner(with(object, CMpMontProc::PositionH));
     if (menus == openMenus && panelState().personal->xbarToSPDelegationEnabled != 0)
-        DelegateToSidepanel(object, to.co == VIDEO_STORE ? SidePanelMenu::VIDEO_STORE : SidePanelMenu::MONTAGE);
+        DelegateToSidepanel(object, isStore ? SidePanelMenu::VIDEO_STORE : SidePanelMenu::MONTAGE);
     return true;
 }
 

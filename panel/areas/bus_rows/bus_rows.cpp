@@ -1,5 +1,6 @@
 // What the source keys of a row work on.
 
+#include "com/devices/external_dve.h"
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
@@ -169,8 +170,7 @@ bool CXBarGroup::Bus::isKeyer() const
 
 bool CXBarGroup::Bus::isSecondSource() const
 {
-    constexpr u8 FAR_SIDE = 10;
-    return isKeyer() ? kw == CKey::KeySource : object.cd == CD_DVE && kw == FAR_SIDE;
+    return isKeyer() ? kw == CKey::KeySource : object.cd == CD_DVE && kw == CExtDve::FillFar;
 }
 
 int CXBarGroup::Bus::levelOf(u8 source, int first) const

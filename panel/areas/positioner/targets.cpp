@@ -1,12 +1,16 @@
 #include "panel/areas/positioner/targets.h"
 
 #include "com/core/shared_numbers.h"
+#include "com/devices/montage_processor.h"
+#include "com/devices/ram_recorder_channel.h"
+#include "com/devices/transport.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
 #include "com/model/keyer.h"
 #include "com/model/mask_store.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
+#include "panel/settings/side_panel.h"
 
 namespace positioner {
 
@@ -32,9 +36,15 @@ struct Family {
     }
 };
 
+using Store = CMpVideoStore;
+using Montage = CMpMontProc;
+using Recorder = CRamRecChannel;
 constexpr std::array<u8, AXES> WIPE{CWipe::PositionH, CWipe::PositionV, CWipe::Size},
     CURSOR{CKey::AutoCurPosH, CKey::AutoCurPosV, CKey::AutoCurSize}, MASK{CKey::MaskPosH, CKey::MaskPosV},
-    SHADOW{CKey::ShadStorePosH, CKey::ShadStorePosV}, PAINT{CMaskStore::PositionH, CMaskStore::PositionV}, JOG{0x43};
+    SHADOW{CKey::ShadStorePosH, CKey::ShadStorePosV}, PAINT{CMaskStore::PositionH, CMaskStore::PositionV},
+    JOG{CVqVtrDev::TrackBall}, STORE{Store::PositionH}, MONTAGE{Montage::PositionH, Montage::PositionV},
+    PLAY_OFFSET{Recorder::PlayOutPositionX, Recorder::PlayOutPositionY},
+    MENU{CMpSidePanel::MenuCursorH, CMpSidePanel::MenuCursorV};
 
 // clang-format off
 constexpr Family FAMILIES[] = {
@@ -47,12 +57,12 @@ constexpr Family FAMILIES[] = {
     { 75,  78, EACH_ME,        0x30, 1, CMaskStore::Center,     PAINT,        "@ Paint Store "},
     { 79,  90, EACH_ME,        0x20, 4, CKey::ShadStoreCenter,  SHADOW,       "@ Key# ShdStor"},
     { 91,  94, CD_PP,          0x20, 0, CKey::ShadStoreCenter,  SHADOW,       "@ DSK# ShdStor"},
-    { 95,  95, CD_VIDEO_STORE, 0x01, 0, 0x08,                   {0x06},       "VideoStore H-Pos"},
-    { 96,  97, CD_VIDEO_STORE, 0x02, 0, 0x08,                   {0x06, 0x07}, " Montage Proc#  "},
-    { 98, 103, CD_RECORDER,    0x10, 0, 0x1C,                   {0x19, 0x1A}, "RAM# Play Offset"},
+    { 95,  95, CD_VIDEO_STORE, 0x01, 0, Store::PositionCenter,  STORE,        "VideoStore H-Pos"},
+    { 96,  97, CD_VIDEO_STORE, 0x02, 0, Montage::PositionCenter, MONTAGE,     " Montage Proc#  "},
+    { 98, 103, CD_RECORDER,    0x10, 0, Recorder::SetPlayDefault, PLAY_OFFSET, "RAM# Play Offset"},
     {104, 109, CD_RECORDER,    0x10, 0, 0,                      JOG,          "RAM# control JOG"},
     {110, 113, CD_RECORDER,    0x01, 0, 0,                      JOG,          "VTR# control JOG"},
-    {534, 534, CD_SIDE_PANEL,  0x01, 0, 0,                      {2, 3},       "  Menu Cursor   "},
+    {534, 534, CD_SIDE_PANEL,  0x01, 0, 0,                      MENU,         "  Menu Cursor   "},
 };
 // clang-format on
 
@@ -66,7 +76,7 @@ constexpr const Family* familyOf(int number)
 
 // --- DVE channels ---------------------------------------------------------------------------------------------------------
 
-constexpr u8 EDIT_GEOMETRY = 0x69;
+constexpr u8 EDIT_GEOMETRY = CDVxChannel::EditGeometricParam;
 constexpr int OPTIONS = 7, GLOBAL_OPTIONS[] = {0, 1, 2, 4};
 
 constexpr Target dveTarget(int number)
@@ -91,29 +101,30 @@ constexpr int SOURCE = MID_DPM_LOCATE_SOURCE, DESTINATION = MID_DPM_LOCATE_TARGE
 constexpr int FIRST_OPTION = 7;  // of the parameters below, in this order
 
 // clang-format off
+using E = CTECommonVidObj;
 constexpr EffectParameter PARAMETERS[] = {
-    {"Src Loc", 0x02, {0x02, 0x03, 0x04}, 0x02, SOURCE,       0},
-    {"Src LAx", 0x02, {0x05, 0x06, 0x07}, 0x03, SOURCE,       2},
-    {"Src Rot", 0x02, {0x0B, 0x0C, 0x0D}, 0x04, SOURCE,       4},
-    {"Src Spn", 0x02, {0x08, 0x09, 0x0A}, 0x05, SOURCE,       6},
-    {"Tgt Loc", 0x03, {0x01, 0x02, 0x03}, 0x06, DESTINATION,  1},
-    {"Tgt LAx", 0x03, {0x04, 0x05, 0x06}, 0x07, DESTINATION,  3},
-    {"Tgt Rot", 0x03, {0x0A, 0x0B, 0x0C}, 0x08, DESTINATION,  5},
-    {"Tgt Spn", 0x03, {0x07, 0x08, 0x09}, 0x09, DESTINATION,  7},
-    {"Skew   ", 0x29, {0x01, 0x02, 0x00}, 0x0A, SKEW,         8},
-    {"Aspect ", 0x29, {0x03, 0x04, 0x05}, 0x0B, SKEW,         9},
-    {"Perspct", 0x03, {0x0D, 0x0E, 0x0F}, 0x0C, SKEW,        10},
-    {"Post Xf", 0x03, {0x10, 0x11, 0x12}, 0x0D, SKEW,        11},
-    {"Shadow ", 0x36, {0x01, 0x02, 0x03}, 0x0E, DROP_SHADOW,  0},
-    {"Shd Col", 0x39, {0x01, 0x02, 0x03}, 0x0F, DROP_SHADOW,  1},
-    {"Lig1Pos", 0x98, {0x03, 0x04, 0x05}, 0x0F, LIGHTING,     1},
-    {"Lig1Rot", 0x98, {0x06, 0x07, 0x08}, 0x0F, LIGHTING,     2},
-    {"Lig2Pos", 0x99, {0x03, 0x04, 0x05}, 0x0F, LIGHTING,     1},
-    {"Lig2Rot", 0x99, {0x06, 0x07, 0x08}, 0x0F, LIGHTING,     2},
-    {"Lig3Pos", 0x9A, {0x03, 0x04, 0x05}, 0x0F, LIGHTING,     1},
-    {"Lig3Rot", 0x9A, {0x06, 0x07, 0x08}, 0x0F, LIGHTING,     2},
-    {"Lig4Pos", 0x9B, {0x03, 0x04, 0x05}, 0x0F, LIGHTING,     1},
-    {"Lig4Rot", 0x9B, {0x06, 0x07, 0x08}, 0x0F, LIGHTING,     2},
+    {"Src Loc", E::SourceParams, {E::SOURCE_LOCATE_X, E::SOURCE_LOCATE_Y, E::SOURCE_LOCATE_Z}, 0x02, SOURCE, 0},
+    {"Src LAx", E::SourceParams, {E::SOURCE_AXIS_X, E::SOURCE_AXIS_Y, E::SOURCE_AXIS_Z}, 0x03, SOURCE, 2},
+    {"Src Rot", E::SourceParams, {E::SOURCE_ROTATION_X, E::SOURCE_ROTATION_Y, E::SOURCE_ROTATION_Z}, 0x04, SOURCE, 4},
+    {"Src Spn", E::SourceParams, {E::SOURCE_SPIN_X, E::SOURCE_SPIN_Y, E::SOURCE_SPIN_Z}, 0x05, SOURCE, 6},
+    {"Tgt Loc", E::TargetParams, {E::LOCATE_X, E::LOCATE_Y, E::LOCATE_Z}, 0x06, DESTINATION, 1},
+    {"Tgt LAx", E::TargetParams, {E::AXIS_X, E::AXIS_Y, E::AXIS_Z}, 0x07, DESTINATION, 3},
+    {"Tgt Rot", E::TargetParams, {E::ROTATION_X, E::ROTATION_Y, E::ROTATION_Z}, 0x08, DESTINATION, 5},
+    {"Tgt Spn", E::TargetParams, {E::SPIN_X, E::SPIN_Y, E::SPIN_Z}, 0x09, DESTINATION, 7},
+    {"Skew   ", E::FrameParams, {E::SKEW_X, E::SKEW_Y, 0}, 0x0A, SKEW, 8},
+    {"Aspect ", E::FrameParams, {E::ASPECT_X, E::ASPECT_Y, E::ASPECT_RATIO}, 0x0B, SKEW, 9},
+    {"Perspct", E::TargetParams, {E::PERSPECTIVE_X, E::PERSPECTIVE_Y, E::PERSPECTIVE_1_BY_D}, 0x0C, SKEW, 10},
+    {"Post Xf", E::TargetParams, {E::POST_TRANSFORM_X, E::POST_TRANSFORM_Y, E::POST_TRANSFORM_Z}, 0x0D, SKEW, 11},
+    {"Shadow ", E::ShadowOffsetXOffsetYScaleOpac, {1, 2, 3}, 0x0E, DROP_SHADOW, 0},
+    {"Shd Col", E::ShadowHueSatBrightSoftness, {1, 2, 3}, 0x0F, DROP_SHADOW, 1},
+    {"Lig1Pos", E::Light1, {E::POSITION_X, E::POSITION_Y, E::POSITION_Z}, 0x0F, LIGHTING, 1},
+    {"Lig1Rot", E::Light1, {E::LIGHT_ROTATION_X, E::LIGHT_ROTATION_Y, E::LIGHT_ROTATION_Z}, 0x0F, LIGHTING, 2},
+    {"Lig2Pos", E::Light2, {E::POSITION_X, E::POSITION_Y, E::POSITION_Z}, 0x0F, LIGHTING, 1},
+    {"Lig2Rot", E::Light2, {E::LIGHT_ROTATION_X, E::LIGHT_ROTATION_Y, E::LIGHT_ROTATION_Z}, 0x0F, LIGHTING, 2},
+    {"Lig3Pos", E::Light3, {E::POSITION_X, E::POSITION_Y, E::POSITION_Z}, 0x0F, LIGHTING, 1},
+    {"Lig3Rot", E::Light3, {E::LIGHT_ROTATION_X, E::LIGHT_ROTATION_Y, E::LIGHT_ROTATION_Z}, 0x0F, LIGHTING, 2},
+    {"Lig4Pos", E::Light4, {E::POSITION_X, E::POSITION_Y, E::POSITION_Z}, 0x0F, LIGHTING, 1},
+    {"Lig4Rot", E::Light4, {E::LIGHT_ROTATION_X, E::LIGHT_ROTATION_Y, E::LIGHT_ROTATION_Z}, 0x0F, LIGHTING, 2},
 };
 // clang-format on
 constexpr int OF_CHANNEL = std::size(PARAMETERS), CHANNELS = 4;
@@ -123,7 +134,7 @@ static_assert(FIRST_EFFECT + 4 * OF_ROW == MENU_CURSOR);
 
 constexpr Target effectTarget(int number)
 {
-    constexpr u8 CENTRE = 0x10;
+    constexpr u8 CENTRE = CTECommonVidObj::SetToDefaults;
     const int place = (number - FIRST_EFFECT) % OF_ROW;
     const bool isGlobal = place >= OF_CHANNELS;
     const int parameter = isGlobal ? GLOBAL_PARAMETERS[place - OF_CHANNELS] : place % OF_CHANNEL;

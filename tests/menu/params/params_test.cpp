@@ -65,6 +65,8 @@ TEST(Params, TablesAreSound)
 
 // Keywords that no object has yet: matte sources of other mainframes' keyers, and how a memory runs as a machine.
 constexpr Parm s_unknown[]{{MOT_KEY, 110}, {MOT_KEY, 111}, {MOT_EMEM, 65}};
+// A choice of these is more than its value: the position that another keyword sets, and a page with choices of its own.
+constexpr Parm s_wider[]{{MOT_WIPE, CWipe::PositionCouple}, {MOT_TECHAN, CTECommonVidObj::ShadowCropState}};
 
 TEST(Params, EveryValueHasItsPlace)
 {
@@ -87,6 +89,12 @@ TEST(Params, EveryValueHasItsPlace)
                 if (isThere && !isTold && each.count > 1 && each.parts.empty()) {
                     EXPECT_EQ(rows[0].place().count, each.count) << object->GetName() << " " << int(each.kw);
                 }
+                const bool isWider = std::ranges::any_of(
+                    s_wider, [&](const Parm& parm) { return parm.type == type && parm.kw == each.kw; });
+                const bool hasLimits = !rows.empty() && rows[0].rule.high > rows[0].rule.low;
+                for (const CYMPopupElement* one = each.choices; hasLimits && !isWider && one && one->text; ++one)
+                    EXPECT_TRUE(std::ranges::any_of(rows, [&](const Keyword& row) { return row.rule.allows(one->value); }))
+                        << object->GetName() << " " << int(each.kw) << " can't be \"" << one->text << '"';
             }
             EXPECT_EQ(missing, "") << object->GetName();
         }
