@@ -91,7 +91,7 @@ bool isMemoryPage(const Section& section, const Place& place)
 
 const char* memoryUseName(const Place& place)
 {
-    constexpr const char* NAMES[] = {"MACROS", "REGISTERS", "", "", "SIGNALS", "OUTPUTS"};
+    constexpr const char* NAMES[] = {"MACROS", "REG", "", "", "SIGNALS", "OUTPUTS"};
     const bool hasSignals = !CSystem::GetInstance()->IsNorvexMF();
     return USES[place.index] == Section::SIGNALS && !hasSignals ? "" : NAMES[place.index];
 }

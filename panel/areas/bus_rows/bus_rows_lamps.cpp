@@ -124,7 +124,7 @@ std::string levelName(const CXBarGroup&, const Place& place)
     const std::string level = place.argument == 1 ? "2ND" : "3RD";
     if (panelState().personal->shiftButtonsPerBusRow == 0)
         return level;
-    return panelModel() != WITHOUT_NAMES ? "NAMES " + level : "";
+    return panelModel() != WITHOUT_NAMES ? "SHOW " + level : "";
 }
 
 const char* extraName(const CXBarGroup& section, const Place& place)

@@ -311,8 +311,8 @@ static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
 
 static std::string keyLevelName(const CXBarPPGroup& section, const Place& place)
 {
-    const std::string level = levelName(section, place);
-    return level.empty() ? "" : "KEY " + level;
+    const std::string level = place.argument == 1 ? "KEY 2ND" : "KEY 3RD", ofRow = levelName(section, place);
+    return ofRow.empty() ? "" : ofRow.starts_with("SHOW") ? "SHOW " + level : level;
 }
 
 static const char* choiceName(const CXBarPPGroup& section, const Place& place)

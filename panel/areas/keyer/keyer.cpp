@@ -174,12 +174,15 @@ TCmdDestObj keyerOf(u8 me, int component)
     return {me, static_cast<u8>(FIRST_KEYER + component - first)};
 }
 
+// The keyers outside count on from those of program/preset, as on the displays.
 std::string nameOfKeyer(TCmdDestObj keyer, u8 shownMe)
 {
     constexpr const char* MES[] = {"PP ", "ME1 ", "ME2 ", "ME3 ", "MEH "};
-    const bool isOther = keyer.cd != shownMe && keyer.cd < std::size(MES), isExternal = isExternalKeyer(keyer);
-    const int number = keyer.co - (isExternal ? LAST_KEYER : FIRST_KEYER - 1);
-    return (isOther ? MES[keyer.cd] : "") + std::string(isExternal ? "EXT " : "KEY ") + std::to_string(number);
+    const int number = keyer.co - FIRST_KEYER;
+    if (isExternalKeyer(keyer))
+        return "DSK " + std::to_string(number + hasKeyer4(CD_PP));
+    const bool isOther = keyer.cd != shownMe && keyer.cd < std::size(MES);
+    return (isOther ? MES[keyer.cd] : "") + std::string("KEY ") + std::to_string(number + 1);
 }
 
 int defaultPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview); }

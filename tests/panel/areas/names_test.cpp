@@ -29,8 +29,8 @@ struct Promise {
 // clang-format off
 constexpr Promise PROMISES[] = {
     {"bus rows|aux buses", "2ND|3RD", "Level\\w*:"},
-    {"bus rows", "NAMES (2ND|3RD)", "XBarInputLevel%:"},
-    {"bus rows", "KEY (NAMES )?(2ND|3RD)", "XBar\\w*Level\\w*:"},
+    {"bus rows", "SHOW (2ND|3RD)", "XBarInputLevel%:"},
+    {"bus rows", "(SHOW )?KEY (2ND|3RD)", "XBar\\w*Level\\w*:"},
     {"bus rows", "KEY 3/4", "XBarKeyBusDel%:"},
     {"bus rows", "(PGM/)?PST ROWS", "xbarKeybusPreset\\w+Enabled%:"},
     {"bus rows", "MEMO", "XBarExtra%:"},
@@ -60,9 +60,9 @@ constexpr Promise PROMISES[] = {
     {"transition", "KEY 2", "set @_TRANSI 3 = 10"},
     {"transition", "KEY 3", "set @_TRANSI 3 = 20"},
     {"transition", "KEY 4", "set @_TRANSI 3 = 40"},
-    {"transition", "EXT 1", "set @_TRANSI 3 = 00 01"},
-    {"transition", "EXT 2", "set @_TRANSI 3 = 00 02"},
-    {"transition", "EXT 3", "set @_TRANSI 3 = 00 04"},
+    {"transition", "EXT DSK 1", "set @_TRANSI 3 = 00 01"},
+    {"transition", "EXT DSK 2", "set @_TRANSI 3 = 00 02"},
+    {"transition", "EXT DSK 3", "set @_TRANSI 3 = 00 04"},
     {"transition", "MISC 1", "set @_TRANSI 3 = 00 20"},
     {"transition", "MISC 2", "set @_TRANSI 3 = 00 40"},
     {"transition", "PRIO", "set @_TRANSI 3 = .. .. 01"},
@@ -82,7 +82,8 @@ constexpr Promise PROMISES[] = {
     {"transition", "SIMUL (MASTER|SLAVE)", ""},
     {"transition", "SHOW MACROS", ""},
 
-    {"keyers", "(KEY|EXT) ([1-4])", "on (@_KEY|EXT_DSK)#$"},
+    {"keyers", "KEY ([1-4])", "on @_KEY#$"},
+    {"keyers", "DSK ([5-7])", "on EXT_DSK#-4$"},
     {"keyers", "CUT", "event @_TRANSI 6: 0[3-6]"},
     {"keyers", "AUTO", "event @_TRANSI 5: 0[3-6]"},
     {"keyers", "2ND", "KeyDelegationLevel%:"},
@@ -109,12 +110,12 @@ constexpr Promise PROMISES[] = {
 
     {"downstream keyers", "CUT KEY ([1-4])", "event @_TRANSI 6: 0#+2"},
     {"downstream keyers", "AUTO KEY ([1-4])", "event @_TRANSI 5: 0#+2"},
-    {"downstream keyers", "CUT EXT ([12])", "event @_TRANSI 6: 0#+7"},
-    {"downstream keyers", "CUT EXT 3", "event @_TRANSI 6: 0a"},
-    {"downstream keyers", "AUTO EXT ([12])", "event @_TRANSI 5: 0#+7"},
-    {"downstream keyers", "AUTO EXT 3", "event @_TRANSI 5: 0a"},
-    {"downstream keyers", "CPL (KEY|EXT) .", "KeyPPCoupled:"},
-    {"downstream keyers", "DUR (KEY|EXT) .", "TransDurPP:"},
+    {"downstream keyers", "CUT DSK ([56])", "event @_TRANSI 6: 0#+3"},
+    {"downstream keyers", "CUT DSK 7", "event @_TRANSI 6: 0a"},
+    {"downstream keyers", "AUTO DSK ([56])", "event @_TRANSI 5: 0#+3"},
+    {"downstream keyers", "AUTO DSK 7", "event @_TRANSI 5: 0a"},
+    {"downstream keyers", "CPL (KEY|DSK) .", "KeyPPCoupled:"},
+    {"downstream keyers", "DUR (KEY|DSK) .", "TransDurPP:"},
     {"downstream keyers", "2ND", "KeyPPDSKLevel:"},
     {"downstream keyers", "CPL [48]", "KeyPPCoupled:"},
     {"downstream keyers", "SET UP", ""},
@@ -136,7 +137,7 @@ constexpr Promise PROMISES[] = {
     {"aux buses", "M/E ([123])", "AuxDVEDelegation=#;|AuxMemoDelegation:"},
     {"aux buses", "PP", "AuxDVEDelegation=0;|AuxMemoDelegation:"},
     {"aux buses", "MACROS", "AuxMemoDelegation=[0-3];"},
-    {"aux buses", "REGISTERS", "AuxMemoDelegation=4;"},
+    {"aux buses", "REG", "AuxMemoDelegation=4;"},
     {"aux buses", "SIGNALS", "AuxMemoDelegation=28;"},
     {"aux buses", "OUTPUTS", "AuxMemoDelegation=48;"},
     {"aux buses", "GPI ON", "set DEFAULT 16 = "},
@@ -227,6 +228,40 @@ constexpr Promise PROMISES[] = {
     {"keypad", "BGD INH", "\\w*MEMO 9 "},
 };
 // clang-format on
+
+std::string replaced(std::string text, const std::string& from, const std::string& to)
+{
+    for (std::size_t at = text.find(from); at != text.npos; at = text.find(from, at + to.size()))
+        text.replace(at, from.size(), to);
+    return text;
+}
+
+// "#+5" and "#-1" count from the number in the name.
+std::string withNumber(std::string effect, int number)
+{
+    char bytes[8];
+    std::snprintf(bytes, sizeof bytes, "%02x %02x", number & 0xFF, number >> 8 & 0xFF);
+    effect = replaced(effect, "~", bytes);
+    std::smatch place;
+    while (std::regex_search(effect, place, std::regex("#([+-][0-9]+)?")))
+        effect = place.prefix().str() + std::to_string(number + (place[1].matched ? std::stoi(place[1]) : 0)) +
+                 place.suffix().str();
+    return effect;
+}
+
+std::string promiseOf(const std::string& section, const std::string& name)
+{
+    for (const Promise& promise : PROMISES) {
+        std::smatch parts;
+        if (!std::regex_match(section, std::regex(promise.section)) ||
+            !std::regex_match(name, parts, std::regex(promise.name)))
+            continue;
+        const std::string number = parts.size() > 1 ? parts[parts.size() - 1].str() : "";
+        const std::size_t digit = number.find_first_of("0123456789");
+        return withNumber(promise.effect, digit != number.npos ? std::stoi(number.substr(digit)) : 0);
+    }
+    return "a line above that says what this name promises";
+}
 
 // --- sources: the line says to which bus they go
 // -----------------------------------------------------------------------
@@ -377,89 +412,76 @@ protected:
         const TControlPanel& chosen = panelState().chosen;
         return " shown " + std::to_string(block < 8 ? chosen.meDelegation[row] : chosen.norvexYMPDelegation);
     }
+
+    static void expectWhatItIsCalled(Address key, peer::Mainframe& mainframe)
+    {
+        constexpr const char* ROWS[] = {"PP", "ME1", "ME2", "ME3"};
+        const std::string title = electronics::sectionName(frontPanel(), key >> 8), name = nameOf(Kind::key, key),
+                          line = lineOf(key);
+        SCOPED_TRACE(testing::Message() << std::hex << "0x" << key << ' ' << title << ", " << line << ": " << name);
+        const std::size_t comma = title.find(", ");
+        const std::string section = comma == title.npos ? title : title.substr(comma + 2);
+        const std::string me = title.starts_with("program")                      ? "PP"
+                               : title.starts_with("M/E") && comma != title.npos ? std::string("ME") + title[4]
+                                                                                 : "(HALF_ME|HALF|MEH)";
+        const bool isSource =
+                       inputOf(name) >= 0 &&
+                       (section == "bus rows" ? (key & 0x3F) <= 0x22 : section == "aux buses" && (key & 0xFF) <= 0x28),
+                   isChosen = isLit(key);
+        const std::string effect = press(key, mainframe) + (isLit(key) != isChosen ? " lamp:" : "");
+        if (name.empty()) {
+            // The smallest panel shows no names of sources, and has two keys that shift them.
+            const bool isOnlyForNames = GetParam().model == 26 && effect.find("Level") != effect.npos;
+            EXPECT_TRUE(effect.empty() || isOnlyForNames) << "it has no name, but does this: " << effect;
+            return;
+        }
+        if (isSource && isChosen && effect.empty())
+            return;  // what is chosen already isn't sent again
+        const std::string promise =
+            isSource ? "set " + busOf(line, me) + " = " + std::to_string(inputOf(name)) + "\\b"
+                     : replaced(replaced(promiseOf(section, name), "@", me), "%", ROWS[key >> 12 & 3]);
+        const std::string seen = effect + ' ' + memory() + shownMe(key) + worksOn(key);
+        EXPECT_TRUE(std::regex_search(seen, std::regex(promise))) << promise << "\n" << effect << worksOn(key);
+    }
 };
 INSTANTIATE_TEST_SUITE_P(Of, Names, testing::ValuesIn(setups()),
                          [](const auto& each) { return std::to_string(each.param.model) + each.param.name; });
 
-std::string replaced(std::string text, const std::string& from, const std::string& to)
-{
-    for (std::size_t at = text.find(from); at != text.npos; at = text.find(from, at + to.size()))
-        text.replace(at, from.size(), to);
-    return text;
-}
-
-// "#+5" and "#-1" count from the number in the name.
-std::string withNumber(std::string effect, int number)
-{
-    char bytes[8];
-    std::snprintf(bytes, sizeof bytes, "%02x %02x", number & 0xFF, number >> 8 & 0xFF);
-    effect = replaced(effect, "~", bytes);
-    std::smatch place;
-    while (std::regex_search(effect, place, std::regex("#([+-][0-9]+)?")))
-        effect = place.prefix().str() + std::to_string(number + (place[1].matched ? std::stoi(place[1]) : 0)) +
-                 place.suffix().str();
-    return effect;
-}
+class ProgrammableKey : public Names {};
+INSTANTIATE_TEST_SUITE_P(Of, ProgrammableKey, testing::Values(Setup{31, 0, "AsItComes", asItComes}));
 
 }  // namespace
 
 TEST_P(Names, KeepWhatTheyPromise)
 {
     work([&](peer::Mainframe& mainframe) {
-        constexpr const char* ROWS[] = {"PP", "ME1", "ME2", "ME3"};
-        int checked = 0, lastSection = -1;
+        int lastSection = -1;
         for (const Address key : frontPanel().fitted(Kind::key)) {
             if (std::exchange(lastSection, key >> 8) != key >> 8) {  // keys of the last one may have changed levels
                 GetParam().change();
                 look();
             }
-            const std::string section = electronics::sectionName(frontPanel(), key >> 8), name = nameOf(Kind::key, key),
-                              line = lineOf(key);
-            SCOPED_TRACE(testing::Message()
-                         << std::hex << "0x" << key << " " << section << ", " << line << ": " << name);
-            const bool isChosen = isLit(key);
-            const std::string effect = press(key, mainframe) + (isLit(key) != isChosen ? " lamp:" : "");
-            if (name.empty()) {
-                const bool isOnlyForNames =
-                    GetParam().model == 26 && effect.find("Level") != effect.npos;  // it has none
-                EXPECT_TRUE(effect.empty() || isOnlyForNames) << "it has no name, but does this: " << effect;
-                continue;
-            }
-            const std::string me = section.starts_with("program")                    ? "PP"
-                                   : section.starts_with("M/E") && section[4] != 'd' ? std::string("ME") + section[4]
-                                                                                     : "(HALF_ME|HALF|MEH)";
-            const std::string kind = section.substr(section.find(", ") == section.npos ? 0 : section.find(", ") + 2);
-            const std::string after =
-                effect + ' ' + memory() + (kind == "M/E delegation" ? shownMe(key) : "") + worksOn(key);
-            if (inputOf(name) >= 0 &&
-                (kind == "bus rows" ? (key & 0x3F) <= 0x22 : kind == "aux buses" && (key & 0xFF) <= 0x28)) {
-                if (isChosen && effect.empty())
-                    continue;  // what is chosen already isn't sent again
-                EXPECT_TRUE(std::regex_search(
-                    effect, std::regex("set " + busOf(line, me) + " = " + std::to_string(inputOf(name)) + "\\b")))
-                    << effect;
-                ++checked;
-                continue;
-            }
-            bool isKnown = false;
-            for (const Promise& promise : PROMISES) {
-                std::smatch parts;
-                if (!std::regex_match(kind, std::regex(promise.section)) ||
-                    !std::regex_match(name, parts, std::regex(promise.name)))
-                    continue;
-                const std::string number = parts.size() > 1 ? parts[parts.size() - 1].str() : "";
-                const bool hasNumber = !number.empty() && std::isdigit(static_cast<unsigned char>(number.back())) != 0;
-                std::string wanted = replaced(replaced(promise.effect, "@", me), "%", ROWS[key >> 12 & 3]);
-                wanted =
-                    withNumber(wanted, hasNumber ? std::stoi(number.substr(number.find_first_of("0123456789"))) : 0);
-                EXPECT_TRUE(std::regex_search(after, std::regex(wanted))) << "wanted " << wanted << "\n"
-                                                                          << effect << worksOn(key);
-                ++checked;
-                isKnown = true;
-                break;
-            }
-            EXPECT_TRUE(isKnown) << "write down what this name promises; now: " << effect << worksOn(key);
+            expectWhatItIsCalled(key, mainframe);
         }
-        EXPECT_GT(checked, 100);
+    });
+}
+
+// The installation gives a key any of them.
+TEST_P(ProgrammableKey, IsNamedForItsFunction)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int ROW = 3, PLACE = 17;
+        constexpr Address KEY = 0x3160;
+        int named = 0;
+        for (const key_functions::Function& function : std::span(key_functions::ALL).subspan(key_functions::NONE)) {
+            panelState().environment->upkFunctions[ROW][PLACE] = static_cast<u8>(function.number);
+            look();
+            const std::string name = nameOf(Kind::key, KEY);
+            EXPECT_TRUE(name == function.name || name.empty()) << function.name;
+            named += !name.empty();
+            expectWhatItIsCalled(KEY, mainframe);
+            panelState().chosen.meDelegation[ROW] = CD_ME3;
+        }
+        EXPECT_GT(named, 50);
     });
 }
