@@ -27,6 +27,10 @@ namespace {
 constexpr int MOST_AT_ONCE = 64;  // datagrams that one piece of news brings, so that tasks get their turn
 constexpr int LONGEST_READ = 65536;
 
+// A wire spreads what somebody sends at once, and the receiver reads meanwhile. On one machine all of it is there before
+// a task has had its turn: a mainframe that tells all its values sends some 200 kB. So no less than this has room.
+constexpr int LEAST_ROOM = 4 << 20;
+
 class HostSocket;
 
 // The thread, and who waits for what. Never destroyed: sockets may be closed at the very end of the process.
@@ -222,6 +226,8 @@ protected:
     {
         if (ears.empty())
             return 0;
+        if (type == SOCK_DGRAM)
+            receiveSize = std::max(receiveSize, LEAST_ROOM);
         const int fd = ears[0].fd;
         if (!hostOption(fd, SOL_SOCKET, SO_SNDBUF, sendSize) || !hostOption(fd, SOL_SOCKET, SO_RCVBUF, receiveSize))
             return errno;
@@ -316,7 +322,7 @@ private:
         const sockaddr_in place = socketAddress(address, port);
         const ip_mreq membership{{address}, {owner.address}};
         if (fd >= 0 && hostOption(fd, SOL_SOCKET, SO_REUSEADDR, 1) && hostOption(fd, IPPROTO_IP, IP_PKTINFO, 1) &&
-            hostOption(fd, IPPROTO_IP, IP_MULTICAST_ALL, 0) &&
+            hostOption(fd, IPPROTO_IP, IP_MULTICAST_ALL, 0) && hostOption(fd, SOL_SOCKET, SO_RCVBUF, LEAST_ROOM) &&
             ::bind(fd, reinterpret_cast<const sockaddr*>(&place), sizeof place) == 0 &&
             (address == BROADCAST || hostOption(fd, IPPROTO_IP, IP_ADD_MEMBERSHIP, membership))) {
             earAdd(fd, address);

@@ -180,6 +180,24 @@ void portsAndEnds()
 
 TEST(MemoryLan, CarriesDatagrams) { live(IN_MEMORY, datagrams); }
 TEST(MachineLan, CarriesDatagrams) { live(ON_THE_MACHINE, datagrams); }
+// As from a mainframe that tells all its values, while the panel has something else to do.
+TEST(MachineLan, LosesNothingOfABurst)
+{
+    live(ON_THE_MACHINE, [] {
+        constexpr int DATAGRAMS = 150, ROOM = 45056;
+        const int panel = messageBox(0), mainframe = messageBox(1);
+        EXPECT_EQ(net::setsockopt(panel, SOL_SOCKET, SO_RCVBUF, &ROOM, sizeof ROOM), 0);
+        join(panel, "239.0.0.0");
+        for (const char* const to : {"127.0.0.2", "239.0.0.0"}) {
+            for (int sent = 0; sent < DATAGRAMS; ++sent)
+                send(mainframe, std::string(1000, 'x'), at(to));
+            for (int left = DATAGRAMS; left > 0; --left) {
+                ASSERT_TRUE(comes(panel, {PATIENCE_S, 0})) << left << " are lost";
+                receive(panel);
+            }
+        }
+    });
+}
 TEST(MemoryLan, FreesPortsAndEndsWaits) { live(IN_MEMORY, portsAndEnds); }
 TEST(MachineLan, FreesPortsAndEndsWaits) { live(ON_THE_MACHINE, portsAndEnds); }
 
