@@ -62,3 +62,30 @@ TEST_F(MachineLanInstallation, OneDeviceIsUpdatedAndStartsWithItsNewSoftware)
     EXPECT_EQ(mixer.end(), 0);
     EXPECT_EQ(recorder.end(), 0);
 }
+
+// A release is what a new board has. On this model the keys need their logic, and devices on serial lines a protocol.
+TEST_F(MachineLanInstallation, APanelWorksOnWithANewRelease)
+{
+    constexpr const char* READY = "The panel is ready";
+    Program panel(folder / "panel",
+                  {"--address", "127.0.43.4", "--set", "type=14", "--set", "password=key", "--headless"});
+    panel.until(READY);
+    const fs::path package = folder / "stick" / "sw4420.694" / "sw4410.694";
+    fs::create_directories(package);
+    fs::copy(folder / "panel" / "flash1", package, fs::copy_options::recursive);
+    fileWrite(package / "patch.ver", "4410 694 1 0\n");
+    packageList(package);
+
+    panel.type("testCreate\nstick \"" + (folder / "stick").string() + "\"\n");
+    panel.until("InstSource : 1\n");
+    panel.type("testStartInstall 0,0,0\n");
+    panel.until("installation for slave 0 finished\n");
+    panel.type("testReset 0,1\n");
+    panel.until(READY);
+    panel.type("press 0x0011\nwait 60\nlamp 0x0011\nexit\n");
+    const std::string said = panel.rest();
+    EXPECT_NE(said.find("\n1\n"), said.npos) << "the key is lit: " << said;
+    for (const char* const file : {"drv/line.1", "appli/devices.1"})
+        EXPECT_TRUE(fs::exists(folder / "panel" / "flash2" / file)) << file;
+    EXPECT_EQ(panel.end(), 0);
+}
