@@ -75,9 +75,10 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     CPanelSection* const section = GetGroupFromLogAddr(key);
     if (key >= keys.size())
         return;
-    if (!isHeard(key)) {
-        if (satellite == nullptr && !isPressed)
-            LetGo(key);
+    Key& state = keys[key];
+    Contact& contact = satellite == nullptr ? state.own : state.ofSatellite;
+    if (isPressed && !isHeard(key)) {
+        contact.isReleaseRefused = true;
         return;
     }
     if (traces(TRACE_EVENTS, 2))
@@ -85,8 +86,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
                    textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str());
     if (satellite == nullptr && isPressed && panelState().personal->keyClickEnabled != 0)
         CControlpanelHardware::GetInstance()->Beep(CLICK_MS);
-    Key& state = keys[key];
-    if (!(satellite == nullptr ? state.own : state.ofSatellite).accepts(isPressed))
+    if (!contact.accepts(isPressed))
         return;
     if (satellite == nullptr) {
         state.isPressed = isPressed;

@@ -16,8 +16,8 @@ public:
 
 class CEvaluateHwDevice : public CObject {
 public:
-    // A satellite panel says what its control works on; keys of this panel work on what their section says. Before the
-    // panel is connected only the keys of the menu panel are heard.
+    // A satellite panel says what its control works on; keys of this panel work on what their section says. While the
+    // panel isn't connected only the keys of the menu panel are heard, and of the others that they are let go.
     void EvaluateButton(unsigned key, bool isPressed, const TDelegation* satellite = nullptr);
     void EvaluateDigipot(unsigned digipot, int steps, int scale, const TDelegation* satellite = nullptr);
     void EvaluateFader(unsigned fader, int value, const TDelegation* satellite = nullptr);  // 0 to 4095, as it is read

@@ -4,6 +4,7 @@
 #include "com/network/attach.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/remote/satellite_panel.h"
+#include "panel/state/panel_state.h"
 #include "tests/com/remote/remote_services.h"
 #include "tests/panel/story.h"
 
@@ -208,6 +209,39 @@ TEST_F(SatelliteStory, IsNotHeardWhileThePanelConnects)
         satellite.press(0, 3);
         look();
         EXPECT_TRUE(isLit(PROGRAM_KEY));
+    });
+}
+
+// Of the panel or of a satellite: a row is shifted only while its key is held.
+TEST_F(SatelliteStory, AShiftKeyMayBeLetGoWhileThePanelConnects)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address SHIFT = 0x001F;
+        TCpPersonalSettings& likes = *panelState().personal;
+        Satellite satellite;
+        teach(satellite, 0, 3, SHIFT);
+        likes.shiftButtonsPerBusRow = likes.momentaryMode = 1;
+        likes.busLevelDelAssignment[SHIFT] = 0xF9;
+        const auto level = [] { return int{*panelState().xBarLevel(0, PROGRAM_ROW)}; };
+        const auto touch = [&](bool isOfSatellite, bool isPressed) {
+            if (isOfSatellite)
+                satellite.say({isPressed ? u8{'P'} : u8{'R'}, 0, 3});
+            else
+                isPressed ? hold(SHIFT) : release(SHIFT);
+        };
+        for (const bool isOfSatellite : {false, true}) {
+            touch(isOfSatellite, true);
+            EXPECT_EQ(level(), 1);
+            {
+                const ModelLock lock;
+                CInitPhase::GetInstance()->RestartPanelRequest();
+            }
+            taskDelay(TOUCH_TICKS);
+            touch(isOfSatellite, false);
+            ASSERT_NE(operationPhase, OP_NORMAL);
+            ASSERT_TRUE(waitFor(2000, [] { return operationPhase == OP_NORMAL; }));
+            EXPECT_EQ(level(), 0);
+        }
     });
 }
 
