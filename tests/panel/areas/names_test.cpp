@@ -3,6 +3,7 @@
 // reached the mainframe or changed in the panel's memory must keep the promise. A key without a name does nothing.
 
 #include "com/core/database.h"
+#include "panel/areas/section.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/router.h"
 #include "panel/state/fields.h"
@@ -447,8 +448,8 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Of, Names, testing::ValuesIn(setups()),
                          [](const auto& each) { return std::to_string(each.param.model) + each.param.name; });
 
-class ProgrammableKey : public Names {};
-INSTANTIATE_TEST_SUITE_P(Of, ProgrammableKey, testing::Values(Setup{31, 0, "AsItComes", asItComes}));
+class OnePanel : public Names {};
+INSTANTIATE_TEST_SUITE_P(Of, OnePanel, testing::Values(Setup{31, 0, "AsItComes", asItComes}));
 
 }  // namespace
 
@@ -467,7 +468,7 @@ TEST_P(Names, KeepWhatTheyPromise)
 }
 
 // The installation gives a key any of them.
-TEST_P(ProgrammableKey, IsNamedForItsFunction)
+TEST_P(OnePanel, NamesAProgrammableKeyForItsFunction)
 {
     work([&](peer::Mainframe& mainframe) {
         constexpr int ROW = 3, PLACE = 17;
@@ -483,5 +484,30 @@ TEST_P(ProgrammableKey, IsNamedForItsFunction)
             panelState().chosen.meDelegation[ROW] = CD_ME3;
         }
         EXPECT_GT(named, 50);
+    });
+}
+
+// A key that has a row in its section, and none in the table of the electronics, would be on no panel.
+TEST_P(OnePanel, HasAPlaceForEachKey)
+{
+    work([&](peer::Mainframe&) {
+        for (int id = 0; id < 0x80; ++id) {
+            const auto* const section = dynamic_cast<const CControlAreaGroup*>(
+                panelRouter().GetGroupFromLogAddr(static_cast<unsigned>(id) << 8));
+            if (section == nullptr)
+                continue;
+            for (const Row& row : section->keys())
+                for (int number = row.controls.first; number <= row.controls.last && number < FUNCTIONS; ++number)
+                    EXPECT_TRUE(std::ranges::any_of(
+                        electronics::controls(),
+                        [=](const electronics::Controls& some) {
+                            const int kind = electronics::withoutRow(id);
+                            return some.has(number) && (some.kind == Kind::key || some.kind == Kind::lamp) &&
+                                   (some.place == kind ||
+                                    (kind == electronics::BUSES && some.place == electronics::ME_ROW) ||
+                                    (kind == electronics::AUX && some.place == electronics::EXTENDED_AUX));
+                        }))
+                        << std::hex << "0x" << section->address(number);
+        }
     });
 }
