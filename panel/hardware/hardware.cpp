@@ -71,15 +71,26 @@ bool CControlpanelHardware::isModeKey(unsigned key, bool isPressed)
         unsigned key;
         ETestModeType mode;
     };
+    using electronics::addressOf;
+    using enum electronics::Section;
     constexpr ModeKey MODE_KEYS[] = {
-        {0x0102, DISPLAY_TEST}, {0x5604, DISPLAY_TEST}, {0x5B00, DISPLAY_TEST}, {0x0104, LAMP_TEST},
-        {0x5605, LAMP_TEST},    {0x5B01, LAMP_TEST},    {0x0105, ROW_TEST},     {0x5606, ROW_TEST},
-        {0x5B02, ROW_TEST},     {0x0106, CONNECTION},   {0x5602, CONNECTION},   {0x5B03, CONNECTION},
-        {0x0170, COLOUR_TEST},
+        {addressOf(TRANSITION, 0x02), DISPLAY_TEST},
+        {addressOf(MATTE, 4), DISPLAY_TEST},
+        {addressOf(DELEGATION, 0), DISPLAY_TEST},
+        {addressOf(TRANSITION, 0x04), LAMP_TEST},
+        {addressOf(MATTE, 5), LAMP_TEST},
+        {addressOf(DELEGATION, 1), LAMP_TEST},
+        {addressOf(TRANSITION, 0x05), ROW_TEST},
+        {addressOf(MATTE, 6), ROW_TEST},
+        {addressOf(DELEGATION, 2), ROW_TEST},
+        {addressOf(TRANSITION, 0x06), CONNECTION},
+        {addressOf(MATTE, 2), CONNECTION},
+        {addressOf(DELEGATION, 3), CONNECTION},
+        {addressOf(TRANSITION, 0x70), COLOUR_TEST},
     };
-    if (key == 0x5600 || key == 0x010C || key == 0x40EA)
+    if (key == addressOf(MATTE, 0) || key == addressOf(TRANSITION, 0x0C) || key == addressOf(AUX, 0xEA))
         isTestKeyAHeld = isPressed;
-    if (key == 0x5601 || key == 0x010E || key == 0x40EB)
+    if (key == addressOf(MATTE, 1) || key == addressOf(TRANSITION, 0x0E) || key == addressOf(AUX, 0xEB))
         isTestKeyBHeld = isPressed;
     if (!isPressed || !isTestKeyAHeld || !isTestKeyBHeld || panelState().now.isLocked != 0)
         return false;

@@ -138,7 +138,7 @@ void CEvaluateHwDevice::EvaluateDigipot(unsigned digipot, int steps, int scale, 
     if (!isHeard(digipot) || section == nullptr)
         return;
     const TCpPersonalSettings& settings = *panelState().personal;
-    const bool isTrackball = digipot == 0x5700 || digipot == 0x5701;
+    const bool isTrackball = digipot >> 8 == electronics::POSITIONER;
     const int gain = isTrackball ? settings.trackballGain : settings.digipotGain;
     section->touch(ControlKind::digipot, static_cast<int>(digipot & 0xFF), amplified(steps, gain, scale), satellite);
     if (satellite == nullptr)

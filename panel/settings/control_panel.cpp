@@ -8,6 +8,8 @@
 #include "com/network/addresses.h"
 #include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
@@ -192,8 +194,14 @@ void CMpControlPanel::checkDves(CVideoObjectMsg& msg, const Keyword& row)
 
 void CMpControlPanel::KeyPressed(int key)
 {
-    static constexpr u16 keys[] = {0x300, 0x301, 0x302, 0x303,  0x304,  0x305,  0x306,  0x307,  0x308, 0x309,
-                                             0x30A, 0x30B, 0x30F, 0x540A, 0x5408, 0x540C, 0x5409, 0x540B, 0x312};
+    using Pad = CExtraGroup;
+    using Machines = CMachineControlGroup;
+    constexpr auto pad = [](int number) { return electronics::addressOf(electronics::KEYPAD, number); };
+    constexpr auto machine = [](int number) { return electronics::addressOf(electronics::MACHINES, number); };
+    static constexpr u16 keys[] = {pad(0), pad(1), pad(2), pad(3), pad(4), pad(5), pad(6), pad(7), pad(8), pad(9),
+                                   pad(Pad::CLEAR), pad(Pad::ENTER), pad(Pad::RELOCATE), machine(Machines::STOP_KEY),
+                                   machine(Machines::REWIND_KEY), machine(Machines::FORWARD_KEY),
+                                   machine(Machines::REVERSE_KEY), machine(Machines::PLAY_KEY), pad(Pad::BANK_2)};
     const auto found = std::ranges::find(keys, key);
     if (found != std::end(keys))
         CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::KeyPressed,
