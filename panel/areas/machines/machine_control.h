@@ -14,8 +14,9 @@ public:
         LAST_CHANNEL = 24, MACHINES = 29
     };
     enum Key : int {
-        MEMORY_KEY = 4, RECORD_KEY, FIRST_DVE_KEY, REWIND_KEY = 8, REVERSE_KEY, STOP_KEY, PLAY_KEY, FORWARD_KEY, IN_KEY, GOTO_KEY, OUT_KEY,
-        SHUTTLE_KEY, VARIABLE_KEY, JOG_KEY
+        MEMORY_KEY = 4, RECORD_KEY = 5, FIRST_DVE_KEY = 6, REWIND_KEY = 8, REVERSE_KEY = 9, STOP_KEY = 10,
+        PLAY_KEY = 11, FORWARD_KEY = 12, IN_KEY = 13, GOTO_KEY = 14, OUT_KEY = 15, SHUTTLE_KEY = 16, VARIABLE_KEY = 17,
+        JOG_KEY = 18,
     };
 
     CMachineControlGroup() : CControlAreaGroup(electronics::MACHINES, MACHINES) {}

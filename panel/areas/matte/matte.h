@@ -16,7 +16,12 @@ class CMatteGroup final : public CControlAreaGroup {
 public:
     static constexpr int MATTES = 52;
     enum Type : int { FLAT, WASH, SPECIAL_WASH, FLAT_IN_COLOUR_2 };
-    enum Key : int { UP, DOWN, FIRST_COLOUR, SECOND_COLOUR, FLAT_KEY, WASH_KEY, SPECIAL_KEY, ILLEGAL, LOCK = 0x10 };
+    // clang-format off
+    enum Key : int {
+        UP = 0x00, DOWN = 0x01, FIRST_COLOUR = 0x02, SECOND_COLOUR = 0x03, FLAT_KEY = 0x04, WASH_KEY = 0x05,
+        SPECIAL_KEY = 0x06, ILLEGAL = 0x07, LOCK = 0x10,
+    };
+    // clang-format on
     enum Edited : u8 { COLOUR_1, COLOUR_2, WASH_SHAPE };  // what the digipots turn
 
     CMatteGroup() : CControlAreaGroup(electronics::MATTE, MATTES) {}

@@ -10,7 +10,12 @@
 
 class CTrackballGroup final : public CControlAreaGroup {
 public:
-    enum Key : int { H_LOCK, CENTRE, V_LOCK, MENU, LOCK_DELEGATION, Z_LOCK, EFFECT, KEY_WIPE, WIPE_1, WIPE_2, FIRE = 0x14 };
+    // clang-format off
+    enum Key : int {
+        H_LOCK = 0x00, CENTRE = 0x01, V_LOCK = 0x02, MENU = 0x03, LOCK_DELEGATION = 0x04, Z_LOCK = 0x05, EFFECT = 0x06,
+        KEY_WIPE = 0x07, WIPE_1 = 0x08, WIPE_2 = 0x09, FIRE = 0x14,
+    };
+    // clang-format on
 
     CTrackballGroup();
     static CTrackballGroup* GetInstance();  // null: there is none
