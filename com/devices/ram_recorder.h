@@ -64,6 +64,7 @@ public:
         JoinSplitKey = 29, SetVideoKeyMode3 = 30,
     };
     // clang-format on
+    enum Section : u8 { CLIPS_SECTION = 1, STILLS_SECTION = 2 };  // for `DeleteSection`
     static constexpr TCmdDestObj ADDRESS{CD_RECORDER, 0x20};
     CRamRecCommon();
 

@@ -58,6 +58,8 @@ public:
         GoToKeyframe = 49, EffectPositions = 50, ChannelEffects = 57, EffectName = 58, EffectInfo = 60,
         HoldmarkMode = 62, TapeMotion = 65,
     };
+    // What `EffectCutCopyPasteSwap` takes, also together.
+    enum EditStep : u8 { EDIT_COPY = 1, EDIT_CUT = 2, EDIT_PASTE = 4, EDIT_SWAP = 8, EDIT_UNDO = 16 };
     enum Motion : u8 {
         STOP = 0, PLAY = 1, REVERSE_PLAY = 2, FAST_FORWARD = 3, REWIND = 4, STILL = 5, SHUTTLE = 6, JOG = 7,
         VARIABLE = 8, RECORD = 9, PAUSE = 10, PLAY_TIMECODE = 11, PLAY_FADER_A = 12, PLAY_FADER_R = 13,

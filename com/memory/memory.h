@@ -70,6 +70,8 @@ public:
         CopyRegFromTo = 58, TransportTBar = 68,
     };
     enum Side : u8 { PROGRAM, PRESET };
+    // In place of an instance code, for `DefineMemo`: several objects of a class.
+    enum Members : u8 { AUX_BUSES = 0xFD, ROUTER_BUSES = 0xFE, WHOLE_CLASS = 0xFF };
     enum Mode : u8 { STOP = 0, CUT = 1, AUTO = 2, EDIT = 4, FADE = 5, ATL = 6 };
     // clang-format on
     static constexpr u8 INSTANCE = 14;  // in an M/E

@@ -16,7 +16,8 @@
 
 namespace {
 
-enum Mode : u8 { IDLE, TFTP_GET, TFTP_PUT, FTP_GET, FTP_PUT, ABORT = 0xFF };
+using Mode = FileCopy::Mode;
+using enum FileCopy::Mode;
 enum Error : u8 { NONE, LOCAL_FILE, CONNECTION, BROKEN };
 
 struct Request {

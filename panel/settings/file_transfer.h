@@ -5,4 +5,8 @@
 
 #include "com/messages/keywords.h"
 
+struct FileCopy {
+    enum Mode : u8 { IDLE = 0, TFTP_GET = 1, TFTP_PUT = 2, FTP_GET = 3, FTP_PUT = 4, ABORT = 0xFF };
+};
+
 void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword& row);

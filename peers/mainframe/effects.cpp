@@ -603,7 +603,8 @@ void setWait(Master& master, Reader& data, const CVideoObjectMsg&)
         master.setWait(data.take<u8>() != 0);
 }
 
-enum Operation : u8 { COPY = 1, CUT = 2, PASTE = 4, SWAP = 8, UNDO = 16 };
+constexpr u8 COPY = CTEMaster::EDIT_COPY, CUT = CTEMaster::EDIT_CUT, PASTE = CTEMaster::EDIT_PASTE,
+             SWAP = CTEMaster::EDIT_SWAP, UNDO = CTEMaster::EDIT_UNDO;
 
 // Where from and where to: each an M/E and a register. Copy and paste may come in one command.
 bool copyEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)

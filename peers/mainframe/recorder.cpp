@@ -426,7 +426,7 @@ bool deleteClip(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 bool deleteSection(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    enum : u8 { CLIPS = 1, STILLS = 2 };
+    constexpr u8 CLIPS = CRamRecCommon::CLIPS_SECTION, STILLS = CRamRecCommon::STILLS_SECTION;
     const u8 sections = Reader(msg.data).take<u8>();
     for (const u8 section : {CLIPS, STILLS})
         if ((sections & section) != 0)

@@ -135,8 +135,7 @@ constexpr Behaviour modifies{
         },
     .choose =
         [](const Control&, double chosen) {
-            enum Operation : u8 { DO_COPY = 1, DO_CUT = 2, DO_PASTE = 4, DO_SWAP = 8, DO_UNDO = 16 };
-            const auto carryOut = [](Operation what, Place from, Place to) {
+            const auto carryOut = [](CTEMaster::EditStep what, Place from, Place to) {
                 send(AC_EVENT, CTEMaster::EffectCutCopyPasteSwap, what, from.me, from.number, to.me, to.number);
             };
             const Place here{recalled().GetAddress().cd, static_cast<u8>(effectNow())};
@@ -148,16 +147,16 @@ constexpr Behaviour modifies{
             case DELETE:
                 return send(AC_EVENT, CTEMaster::DeleteEffect, here.number);
             case CUT:
-                return carryOut(DO_CUT, here, {});
+                return carryOut(CTEMaster::EDIT_CUT, here, {});
             case COPY:
                 copied = here;
-                return carryOut(DO_COPY, here, {});
+                return carryOut(CTEMaster::EDIT_COPY, here, {});
             case PASTE:
-                return carryOut(DO_PASTE, {}, here);
+                return carryOut(CTEMaster::EDIT_PASTE, {}, here);
             case SWAP:
-                return copied == here ? void() : carryOut(DO_SWAP, std::exchange(copied, {}), here);
+                return copied == here ? void() : carryOut(CTEMaster::EDIT_SWAP, std::exchange(copied, {}), here);
             default:
-                return carryOut(DO_UNDO, {}, {});
+                return carryOut(CTEMaster::EDIT_UNDO, {}, {});
             }
         },
 };

@@ -32,7 +32,8 @@ u8 sectionNow()
 
 // --- objects ---
 
-enum Group : u8 { AUX_BUSES = 0xFD, ROUTER_BUSES, WHOLE };
+using enum CMemo::Members;
+constexpr u8 WHOLE = WHOLE_CLASS;
 
 constexpr u16 indexOf(u8 cd, u8 co) { return static_cast<u16>(cd | co << 8); }
 constexpr Parm object(u8 cd, u8 co) { return memory(CMemo::DefineMemo, indexOf(cd, co)); }

@@ -129,9 +129,10 @@ void modify(Images images, int change)
     case DELETE:
         return deleteImage(images);
     case DELETE_ALL: {
-        enum : u8 { CLIPS = 1, STILLS };
         if (confirm("Do you really want to delete\nALL " + std::string(images.word()) + "s?"))
-            toRecorder(CRamRecCommon::DeleteSection).put(images.areStills ? STILLS : CLIPS).Send(TO_MAINFRAME_AND_MACRO);
+            toRecorder(CRamRecCommon::DeleteSection)
+                .put(images.areStills ? CRamRecCommon::STILLS_SECTION : CRamRecCommon::CLIPS_SECTION)
+                .Send(TO_MAINFRAME_AND_MACRO);
         return;
     }
     case SAVE:

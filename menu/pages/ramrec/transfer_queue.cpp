@@ -7,6 +7,7 @@
 #include "com/network/addresses.h"
 #include "menu/runtime/changes.h"
 #include "panel/settings/control_panel.h"
+#include "panel/settings/file_transfer.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -16,10 +17,10 @@
 namespace {
 
 constexpr TCmdDestObj PANEL = PanelObject::ADDRESS;
-enum Mode : u8 { IDLE, FTP_GET = 3, FTP_PUT = 4, ABORT = 0xFF };  // of the panel's copy
+using enum FileCopy::Mode;
 constexpr std::size_t LONGEST_PATH = 255;
 
-Mode panelMode() { return static_cast<Mode>(panelState().now.fileXferMode); }
+int panelMode() { return panelState().now.fileXferMode; }
 
 // The pages look again.
 void show() { CYMMsgDispatcher::GetInstance()->notify(CYMMsgDispatcher::ANY_CHANGE); }

@@ -15,7 +15,7 @@ constexpr u8 TapeMotion = CVqVtrDev::TapeMotion;
 
 // Which objects a memory's registers control. A value is an object: its class code is the low byte, its instance code
 // the high one. Some instance codes mean a group.
-enum Group : u8 { AUX_BUSES = 0xFD, ROUTER_BUSES, WHOLE_CLASS };
+using enum CMemo::Members;
 struct Members {
     u8 cd, first, last;
 };
