@@ -189,7 +189,7 @@ void CMpCpPersonalSettings::answerShiftButtons(CVideoObjectMsg& msg, const Keywo
 
 static constexpr std::string_view HEADING = "[CP-Personal]";
 
-void CMpCpPersonalSettings::WriteToFile(const char* path) const
+std::string CMpCpPersonalSettings::fileText() const
 {
     const ModelLock lock;
     std::string text(HEADING);
@@ -203,9 +203,13 @@ void CMpCpPersonalSettings::WriteToFile(const char* path) const
         for (int i = 0; i < row->field.count; ++i)
             text += (i > 0 ? "," : "") + std::to_string(value(row->field, i));
     }
-    text += "\r\n";
+    return text + "\r\n";
+}
 
-    asserted(has<TCpPersonalSettings>() && io::writeWhole(path, text) == OK, "FALSE");
+// A stick may take long, while the panel works on.
+void CMpCpPersonalSettings::WriteToFile(const char* path) const
+{
+    asserted(has<TCpPersonalSettings>() && io::writeWhole(path, fileText()) == OK, "FALSE");
 }
 
 // A value in the file counts as it is; a check repairs it when it is none. The file may come from a panel with fewer

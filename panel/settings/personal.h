@@ -48,6 +48,7 @@ private:
     bool isOfPanel() const override { return true; }
     u8 variant() const override;
     void drive(const CVideoObjectMsg& msg) override;
+    std::string fileText() const;
 
     void checkAssignment(CVideoObjectMsg& msg, const Keyword& row);
     void placeShiftButtons(CVideoObjectMsg& msg, const Keyword& row);

@@ -1,4 +1,5 @@
-// What a power failure may not leave half done: files that belong together, and files that were still being written.
+// What a power failure or a pulled stick may not leave half done: files that belong together, a directory with all that
+// is in it, and files that were still being written.
 #pragma once
 
 #include <functional>

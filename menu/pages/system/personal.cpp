@@ -65,7 +65,6 @@ constexpr Behaviour saves{
                 return;
             if (!io::exists(FOLDER))
                 io::mkdir(FOLDER);
-            const ModelLock lock;
             settings->WriteToFile(PATH);
             showAnew();
         },
