@@ -169,7 +169,7 @@ void MachineLanRealEvening::useDevices(const std::string& touches)
     constexpr unsigned KEYS = 22;  // without the two that begin and end learning
     const std::string key = std::to_string(below(KEYS));
     if (below(5) == 0)
-        devices[0]->type("hold 0,22\nhold 0,23\nrelease 0,22\nrelease 0,23\n");
+        devices[0]->type("learn\n");
     devices[0]->type("hold 0," + key + '\n');
     ask(touches);
     devices[0]->type("release 0," + key + '\n');

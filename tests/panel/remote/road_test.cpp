@@ -308,6 +308,16 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         EXPECT_NE(mainframe.takeCommands(), "");
         EXPECT_TRUE(keys.lamp(5));
         EXPECT_TRUE(keys.delegationLamp(0));
+
+        // The panel goes while its key is held. When it is back, the key works at once.
+        keys.isOff = true;
+        taskDelay(1000);
+        keys.isOff = false;
+        taskDelay(1500);
+        mainframe.takeCommands();
+        keys.press(5);
+        taskDelay(100);
+        EXPECT_NE(mainframe.takeCommands(), "");
         keys.press(5, false);
 
         // Another device in its place goes on where the operator was.

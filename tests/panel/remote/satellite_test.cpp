@@ -141,6 +141,15 @@ TEST_F(SatelliteStory, LearnsAKeyAndTakesItsSourceToAir)
         satellite.press(0, 3);
         EXPECT_TRUE(mainframe.takeCommands().ends_with(wanted));
         EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/../x.sat\""), "0 (0x0)");
+
+        // A file without end is no script.
+        const std::string endless = "SatPanelUnLearnAll\n" + std::string(2'000'000, '#');
+        EXPECT_EQ(io::writeWhole("/appdisk/satpanel/x.sat", endless), OK);
+        CSatPanel::find()->RefreshMacroList();
+        EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/x.sat\""), "1 (0x1)");
+        taskDelay(2 * CYCLE);
+        satellite.press(0, 3);
+        EXPECT_TRUE(mainframe.takeCommands().ends_with(wanted));
     });
 }
 
