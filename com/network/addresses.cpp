@@ -27,7 +27,7 @@ static u32 parseAddress(const char* text)
     return address == INADDR_NONE ? 0 : address;
 }
 
-static u32 interfaceAddress()
+u32 CIPAddress::MyAddress() const
 {
     char text[18] = "";
     if (ifAddrGet(sysNetworkIfcGet(), text) == OK)
@@ -37,8 +37,9 @@ static u32 interfaceAddress()
     return 0;
 }
 
-CIPAddress::CIPAddress() : own(interfaceAddress())
+CIPAddress::CIPAddress()
 {
+    const u32 own = MyAddress();
     if (own == 0) {
         SYSTEM_ERROR("   SYSTEM_ERROR");
         io::printf("CIPAddress::CIPAddress\nMy own address is undefined\n");
@@ -158,7 +159,7 @@ int CIPAddress::LanDelMulti(Group group) { return changeMembership(IP_DROP_MEMBE
 
 bool CIPAddress::OnShowState()
 {
-    const std::pair<const char*, u32> addresses[] = {{"myAddr", own},
+    const std::pair<const char*, u32> addresses[] = {{"myAddr", MyAddress()},
                                                      {"myMFAddr", mainframe},
                                                      {"mySPAddr", sidePanel},
                                                      {"multicastAddr", everybody},

@@ -20,7 +20,7 @@ public:
 
     static CIPAddress* GetInstance();
 
-    u32 MyAddress() const { return own; }
+    u32 MyAddress() const;  // the board's, which may change while the panel works
     u32 MyMFAddress() const { return mainframe; }
     u32 MySPAddress() const { return sidePanel; }
     u32 MulticastAddress() const { return everybody; }
@@ -44,5 +44,5 @@ private:
     CIPAddress();
     int changeMembership(int option, Group group) const;
 
-    u32 own = 0, mainframe = 0, sidePanel = 0, everybody = 0, panelGroup = 0;
+    u32 mainframe = 0, sidePanel = 0, everybody = 0, panelGroup = 0;
 };

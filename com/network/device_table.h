@@ -100,6 +100,7 @@ private:
     int ticksToNextCycle() const;
     void pingTask();
     void runCycle();
+    void followAddress();
     void removeSilentDevices();
     void pingSome();
     void sendPing(Entry& entry);
@@ -126,6 +127,7 @@ private:
     bool isPaused = false;
     bool isLoopback = false;  // the self-test answers its pings itself
     u32 lastCycle = 0;
+    u32 addressBefore = 0;  // in the last cycle
     u16 lastSequence = 0;
     int triesWithoutDevices = 0;
 

@@ -105,6 +105,7 @@ int CDeviceTable::ticksToNextCycle() const
 void CDeviceTable::runCycle()
 {
     lastCycle = tickGet();
+    followAddress();
     if (!isPaused) {
         removeSilentDevices();
         if (pingableDevices() > 0) {
@@ -116,6 +117,16 @@ void CDeviceTable::runCycle()
         }
     }
     updateErrorBits();
+}
+
+// The board may be given another address while the panel works. One that the installation only tries is gone again in
+// the next cycle, and nobody shall hear of it.
+void CDeviceTable::followAddress()
+{
+    const u32 address = CIPAddress::GetInstance()->MyAddress();
+    const bool isSettled = std::exchange(addressBefore, address) == address;
+    if (isSettled && address != own.ipAddr)
+        CITry::GetInstance()->SendIAmReady();
 }
 
 void CDeviceTable::removeSilentDevices()
@@ -175,7 +186,7 @@ void CDeviceTable::sendPing(Entry& entry)
     ping.sequence = entry.sequence = ++lastSequence;
     traceFrom(1, "\n%s SendPing %d to %x", __FILE_NAME__, lastSequence,
               static_cast<unsigned>(ntohl(entry.info.ipAddr)));
-    ping.address = own.ipAddr;
+    ping.address = CIPAddress::GetInstance()->MyAddress();
     entry.sentAt = lastCycle;  // so an answer is due in the next one, however long this one takes
     entry.isWaiting = true;  // a device that can't be reached doesn't answer either
     if (isLoopback) {
@@ -278,7 +289,7 @@ void CDeviceTable::answerPing()
     if (size != sizeof ping || !ping.isFor(true))
         return;
     ping.isPing = 0;
-    ping.address = own.ipAddr;
+    ping.address = CIPAddress::GetInstance()->MyAddress();
     if (send(fastPongSocket, ping, from) || (addRoute(from.sin_addr.s_addr, errno) && send(fastPongSocket, ping, from)))
         return;
     pongsWithoutBuffer += errno == ENOBUFS;

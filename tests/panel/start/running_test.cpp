@@ -275,6 +275,22 @@ TEST_F(RunningPanel, LeavesAMainframeThatFailsWhileItLoads)
     });
 }
 
+TEST_F(RunningPanel, WorksOnAtTheAddressThatItIsGiven)
+{
+    constexpr const char* NEXT = "10.1.2.30";
+    live([&](peer::Mainframe& mainframe) {
+        EXPECT_EQ(sysIPAddressSet(NEXT, 0), OK);
+        taskDelay(200 * 10);
+        EXPECT_EQ(operationPhase, OP_NORMAL);
+        EXPECT_EQ(sysErrorBitsGet() & 0xF, 0u) << "it is no stranger to itself";
+        EXPECT_EQ(CDeviceTable::GetInstance()->GetMyIpAddr(), net::inet_addr(NEXT));
+        EXPECT_EQ(mainframe.panelAddresses(), std::vector{net::inet_addr(NEXT)});
+        command(TVideoInputNumber(5));
+        taskDelay(8);
+        EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+    });
+}
+
 TEST_F(RunningPanel, LeavesTheLanToWhoHasItsAddress)
 {
     start([&](peer::Mainframe& mainframe) {
