@@ -657,6 +657,7 @@ void passRegisters(Mainframe& mainframe, Archive& archive)
         if (memory.isEditing())
             memory.endEdit(Memory::isDropped);
         memory.stop();
+        memory.tellMembers();
     }
     for (const auto& [object, number] : changed)
         Memory(mainframe, object).tell(number);

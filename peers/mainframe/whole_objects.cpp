@@ -3,6 +3,7 @@
 #include "peers/mainframe/whole_objects.h"
 
 #include "com/core/database.h"
+#include "com/memory/memory.h"
 #include "com/system/mainframe_misc.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/machines.h"
@@ -15,7 +16,12 @@ struct Kept {
     Contents beforeReset, beforeTransfer, operationalPreset;
 };
 
-static bool isInMes(TCmdDestObj object) { return object.cd <= CD_HALF_ME; }
+// A memory isn't part of the picture.
+static bool isMemory(TCmdDestObj object)
+{
+    return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
+}
+static bool isInMes(TCmdDestObj object) { return object.cd <= CD_HALF_ME && !isMemory(object); }
 
 Bytes contentsOf(Mainframe& mainframe, TCmdDestObj object)
 {
@@ -27,7 +33,8 @@ static Contents contentsOfAll(Mainframe& mainframe)
 {
     Contents all;
     for (const TCmdDestObj object : mainframe.objects())
-        all[object.word()] = contentsOf(mainframe, object);
+        if (!isMemory(object))
+            all[object.word()] = contentsOf(mainframe, object);
     return all;
 }
 
@@ -104,7 +111,8 @@ static bool transferMe(Mainframe& mainframe, const CVideoObjectMsg& msg)
     mainframe.own<Kept>().beforeTransfer.clear();
     const u8 from = msg.data[1], to = msg.data[2];
     for (const TCmdDestObj object : mainframe.objects())
-        if (object.cd == from && CDataBase::GetInstance()->GetEntryMsgTarget({to, object.co}) != nullptr)
+        if (object.cd == from && !isMemory(object) &&
+            CDataBase::GetInstance()->GetEntryMsgTarget({to, object.co}) != nullptr)
             copy(mainframe, object, {to, object.co});
     return true;
 }
@@ -124,7 +132,7 @@ static bool undoTransfer(Mainframe& mainframe, const CVideoObjectMsg&)
     return true;
 }
 
-static constexpr TCmdDestObj misc = CMFMisc::ADDRESS;
+static constexpr TCmdDestObj misc{CD_MAINFRAME, 0x10};
 static constexpr Behaviour rows[] = {
     {misc, misc, CMFMisc::TransferME, transferMe},     {misc, misc, CMFMisc::TransferObject, transferObject},
     {misc, misc, CMFMisc::UndoTransfer, undoTransfer}, {misc, misc, CMFMisc::Reset, resetAll},
