@@ -327,7 +327,7 @@ void CModMgrIc::ShowAll() const
     }
 }
 
-static int StartLoader(const char* file) { return CModMgrIc::GetInstance()->LoadApplications(file ? file : ""); }
+static int StartLoader(const char* file) { return CModMgrIc::GetInstance()->LoadApplications(file); }
 static void ModMgrAppShow() { CModMgrIc::GetInstance()->ShowApplications(); }
 static void ModMgrDrvShow() { CModMgrIc::GetInstance()->ShowDrivers(); }
 static void ModMgrShow() { CModMgrIc::GetInstance()->ShowAll(); }

@@ -16,7 +16,7 @@ static char csmUtilDiagDest[16] = "";
 
 static void CsmUtilDiagDest(const char* host)
 {
-    std::snprintf(csmUtilDiagDest, sizeof csmUtilDiagDest, "%s", host ? host : "");
+    std::snprintf(csmUtilDiagDest, sizeof csmUtilDiagDest, "%s", host);
 }
 
 SHELL_VARIABLE(csmUtilDiag);

@@ -435,8 +435,6 @@ static std::vector<u8> typedMessage(const char* text)
 static void SimulateCmdFromPort(int port, const char* text)
 {
     constexpr std::string_view BREAK = "BREAK";
-    if (!text)
-        return;
     if (const char* const found = std::strstr(text, BREAK.data())) {
         DevDrvrParam event{.port = port, .code = serial::BREAK_RECEIVED};
         CPortDrv::PortDrvCallback(&event);
@@ -450,7 +448,7 @@ static void SimulateCmdFromPort(int port, const char* text)
 
 static void SimulateCmdToPort(u32 port, const char* text)
 {
-    const std::vector<u8> bytes = typedMessage(text ? text : "");
+    const std::vector<u8> bytes = typedMessage(text);
     CPortDrv* const driver = CPortDrv::GetInstance(port);
     if (driver && !bytes.empty())
         driver->MsgToPort(bytes.data(), int(bytes.size()));

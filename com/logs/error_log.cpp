@@ -306,7 +306,7 @@ int DebugLog(const char* name)
             io::printf("close fails !\n");
         global_debugOut = DEBUG_CONSOLE;
     }
-    if (name == nullptr)
+    if (*name == '\0')
         return OK;
     char path[40] = "";
     if (io::nameOk(name, 30)) {
@@ -458,8 +458,6 @@ static int SetErrorBoxMode(int mode)
 static int ErrorBoxBreakSet(const char* file, int line)
 {
     breakPoint = {};
-    if (!file)
-        return OK;
     if (std::strlen(file) >= sizeof breakPoint.file) {
         io::printf("ERROR: filename too long\n");
         return ERROR;
@@ -490,6 +488,7 @@ SHELL_COMMAND(ShowErrorBox);
 SHELL_COMMAND(ClearErrorBox);
 SHELL_COMMAND(SetErrorBoxMode);
 SHELL_COMMAND(ErrorBoxBreakSet);
+SHELL_COMMAND_AS("ErrorBoxBreakSet", &ErrorBoxBreakDelete);  // without a file; an empty name stands for all files
 SHELL_COMMAND(ErrorBoxBreakDelete);
 SHELL_COMMAND(ErrorBoxBreak);
 SHELL_COMMAND(errortest);

@@ -71,7 +71,7 @@ void CCmdTrace::ClearState()
 
 bool CCmdTrace::SetFilter(const char* text)
 {
-    if (text == nullptr) {
+    if (*text == '\0') {
         isFiltered = false;
         return true;
     }
@@ -189,7 +189,7 @@ int Cmd2(const char* line, const char*)
 {
     std::vector<u8> bytes;
     unsigned byte = 0;
-    for (int read = 0; line && std::sscanf(line, "%2x%n", &byte, &read) == 1; line += read)
+    for (int read = 0; std::sscanf(line, "%2x%n", &byte, &read) == 1; line += read)
         bytes.push_back(static_cast<u8>(byte));
     if (bytes.size() < 4 || bytes[0] > AC_EVENT)
         return ERROR;

@@ -45,7 +45,7 @@ public:
     void StopTrace() { recording = nullptr; }
     bool isRecording() const { return recording == this; }
     void ClearState();
-    bool SetFilter(const char* text);  // null: everything is recorded
+    bool SetFilter(const char* text);  // empty: everything is recorded
     void PrintBuffer(std::FILE* to) const;
     void ReplayTrace(int start, int count);  // asks before each message
     bool showsOnScreen = false;

@@ -30,7 +30,7 @@ bool CNetLogFile::Init(const char* newServer, int port)
         return false;
     }
     device = CIPAddress::GetInstance()->MyAddress();
-    serverName = newServer != nullptr ? newServer : "";
+    serverName = newServer;
     server = socketAddress(net::inet_addr(serverName.c_str()), static_cast<u16>(port != 0 ? port : USUAL_PORT));
     if (server.sin_addr.s_addr != INADDR_NONE)
         return true;
@@ -129,7 +129,7 @@ static int NetLogFileInit(const char* newServer, int port)
 static int NetLogStart(const char* newServer)
 {
     stop();
-    if (newServer != nullptr)
+    if (*newServer != '\0')
         CNetLogFile::Init(newServer);
     log().Open("NetLog.txt", CNetLogFile::MODE_2);
     netLog = [](const char* text) { log().Write(text); };

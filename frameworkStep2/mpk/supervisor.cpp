@@ -398,7 +398,7 @@ static void MpkDevDebug(int objectId, u8 mode) { CMpkSupvis::GetInstance()->SetD
 
 static int MpkHostMsg(int objectId, char* data)
 {
-    return data ? CMpkSupvis::GetInstance()->ProcessSessionMsg(objectId, reinterpret_cast<u8*>(data)) : -1;
+    return *data != '\0' ? CMpkSupvis::GetInstance()->ProcessSessionMsg(objectId, reinterpret_cast<u8*>(data)) : -1;
 }
 
 static void MpkSupvisDiag(u8 flags, u8 logical)

@@ -292,12 +292,12 @@ static CUniFtp FtpClient;
 
 static bool FtpConnect(const char* host, const char* user, const char* password)
 {
-    return host != nullptr && FtpClient.Connect(host, user, password);
+    return *host != '\0' && FtpClient.Connect(host, user, password);
 }
 static bool FtpClose() { return FtpClient.Close(); }
-static bool FtpPut(const char* local, const char* remote) { return local && remote && FtpClient.Put(local, remote); }
-static bool FtpGet(const char* remote, const char* local) { return remote && local && FtpClient.Get(remote, local); }
-static bool FtpMkDir(const char* remote) { return remote != nullptr && FtpClient.MkDir(remote); }
+static bool FtpPut(const char* local, const char* remote) { return *local && *remote && FtpClient.Put(local, remote); }
+static bool FtpGet(const char* remote, const char* local) { return *remote && *local && FtpClient.Get(remote, local); }
+static bool FtpMkDir(const char* remote) { return *remote && FtpClient.MkDir(remote); }
 static void FtpShow()
 {
     FtpClient.State();

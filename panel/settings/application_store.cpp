@@ -322,7 +322,7 @@ static int command(const char* text)
 {
     const ModelLock model;
     CCommandSender sender;
-    sender.Send(TO_SELF, AC_SET_ABSOLUTE, STORE, kw, std::string_view(text != nullptr ? text : ""));
+    sender.Send(TO_SELF, AC_SET_ABSOLUTE, STORE, kw, std::string_view(text));
     return OK;
 }
 SHELL_COMMAND_AS("cpStoreBase", &command<CAppArchiveCPStoreSupport::SetApplicationBase>);

@@ -29,7 +29,7 @@ static bool NameFind(std::string_view text, std::string_view pattern)
 static CObject* GetObject(const char* name)
 {
     CObject* object = CObject::GetFirstObject();
-    while (object != nullptr && !equalIgnoringCase(object->GetName(), name != nullptr ? name : ""))
+    while (object != nullptr && !equalIgnoringCase(object->GetName(), name))
         object = object->GetNextObject();
     return object;
 }
@@ -53,7 +53,7 @@ static void ShowObjects(const char* filter)
     io::printf("\n%s\n                          Mixer Objects\n%s\n", rule.c_str(), rule.c_str());
     for (const CObject* object = CObject::GetFirstObject(); object != nullptr; object = object->GetNextObject()) {
         ++count;
-        if (!NameFind(object->GetName(), filter != nullptr ? filter : ""))
+        if (!NameFind(object->GetName(), filter))
             continue;
         io::printf("%4i.%-16s [%p]  ", count, object->GetName(), static_cast<const void*>(object));
         if (++printed % 2 == 0)

@@ -22,7 +22,7 @@ const char* displayName()
 
 void screenOpen(const char* title)
 {
-    if (!screen::open(title ? title : "Panel"))
+    if (!screen::open(*title ? title : "Panel"))
         printErr("can't open the display %s; the panel goes on without a window\n", displayName());
 }
 
@@ -30,7 +30,7 @@ void screenOpen(const char* title)
 template <class Write>
 void save(const char* command, const char* file, Write write)
 {
-    if (!file)
+    if (!*file)
         printErr("%s: can't write without a file name, like %s \"panel.png\"\n", command, command);
     else if (!write())
         printErr("%s: can't write %s\n", command, file);

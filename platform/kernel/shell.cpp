@@ -214,6 +214,16 @@ const Symbol& thatTakes(const Symbol& newest, Line line)
     return newest;
 }
 
+// Commands need no test for a text that isn't given: it is empty, and never null.
+void completeTexts(const Symbol& command, Arg* arguments)
+{
+    static char none[1];
+    none[0] = '\0';
+    for (int place = 0; place < kernel::mostArguments; ++place)
+        if (arguments[place] == 0 && (command.texts >> place & 1) != 0)
+            arguments[place] = reinterpret_cast<Arg>(none);
+}
+
 int callCommand(const Symbol& command, Line& line, bool asTask, std::string* answer)
 {
     Arg arguments[kernel::mostArguments] = {};
@@ -224,6 +234,7 @@ int callCommand(const Symbol& command, Line& line, bool asTask, std::string* ans
         kernel::print(2, std::string(usage->text) + '\n');
         return ERROR;
     }
+    completeTexts(command, arguments);
     const auto entry = reinterpret_cast<FUNCPTR>(command.address);
     if (asTask) {
         const int task = kernel::spawnFromShell(entry, command.caller, arguments);
@@ -296,6 +307,7 @@ int commandCall(const char* name, std::initializer_list<Arg> arguments)
         return kernel::fail(KERNEL_NO_OBJECT);
     Arg all[kernel::mostArguments] = {};
     std::copy(arguments.begin(), arguments.end(), all);
+    completeTexts(*command, all);
     command->caller(reinterpret_cast<FUNCPTR>(command->address), all);
     return OK;
 }

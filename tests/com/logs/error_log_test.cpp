@@ -125,6 +125,8 @@ TEST_F(ErrorLog, BreaksWhereTheShellSaysSo)
         {"ErrorBoxBreakSet \"mixer\",6", false},
         {"ErrorBoxBreakSet \"crossbar\",0", false},
         {"ErrorBoxBreakDelete", false},
+        {"ErrorBoxBreakSet \"\",5", true},
+        {"ErrorBoxBreakSet", false},
         {"ErrorBoxBreakSet \"0123456789012345678901234567890123456789x\",0", false},
     };
     run([&] {

@@ -13,7 +13,7 @@ bool testFlag = false;
 
 int testCall(const char* text, int number, u8 small, bool flag)
 {
-    called = std::string(text ? text : "-") + "," + std::to_string(number) + "," + std::to_string(small) + "," +
+    called = std::string(text) + "," + std::to_string(number) + "," + std::to_string(small) + "," +
              std::to_string(flag);
     return number;
 }
@@ -40,10 +40,10 @@ TEST(KernelShell, CarriesOutALine)
         const char* called;
     };
     const Case cases[] = {
-        {"testCall", OK, "0 (0x0)", "-,0,0,0"},
+        {"testCall", OK, "0 (0x0)", ",0,0,0"},  // a text is never null
         {"testCall \"CRSBAR_0\",3,9", OK, "3 (0x3)", "CRSBAR_0,3,9,0"},
         {"  testCall ( \"a, \\\"b\\\"\" , -3, 0x1ff, 'O', 5 ) ", OK, "-3 (0xfffffffd)", "a, \"b\",-3,255,1"},
-        {"testCall 0, testLevel", OK, "-2 (0xfffffffe)", "-,-2,0,0"},
+        {"testCall 0, testLevel", OK, "-2 (0xfffffffe)", ",-2,0,0"},
         {"testCall 5", ERROR, "", ""},  // no address of a text
         {"testCall \"open", ERROR, "", ""},
         {"testCall 0 1", ERROR, "", ""},
@@ -72,7 +72,7 @@ TEST(KernelShell, CarriesOutALine)
             EXPECT_EQ(called, one.called) << one.line;
         }
         EXPECT_EQ(commandCall("testCall", {0, 3}), OK);
-        EXPECT_EQ(called, "-,3,0,0");
+        EXPECT_EQ(called, ",3,0,0");
         EXPECT_EQ(commandCall("testLevel"), ERROR);
         called.clear();
         std::string id;
