@@ -59,26 +59,35 @@ enum ClassCode : u8 {
     CD_TIMELINES = 0x53,
 };
 
-struct TDelegation;
-
 // The address of an object in the whole installation: class code and instance code.
 struct TCmdDestObj {
     u8 cd = 0, co = 0;
 
     constexpr unsigned word() const { return cd | co << 8; }
-    constexpr operator TDelegation() const;  // to the object as a whole
     friend constexpr bool operator==(TCmdDestObj, TCmdDestObj) = default;
 };
 
-// What a control of the panel works on.
+// What a control of the panel works on. Where an object and its keyword have several uses, a number more says which one:
+//
+//     TDelegation{CD_ME1, CCrossbar::INSTANCE, CCrossbar::FillSource}.onLevel(1)
+//     TDelegation{CD_ME1, 0xA1, CTECommonVidObj::SourceParams}.withOption(8)
 struct TDelegation {
-    u8 cd = 0, co = 0, keyword = 0, level = 0, option = 0;
+    u8 cd = 0, co = 0, keyword = 0;
+    u8 level = 0;   // of sources or tricks, which the shift keys choose
+    u8 option = 0;  // the part of an effect that is moved
+
+    constexpr TDelegation() = default;
+    constexpr TDelegation(u8 newCd, u8 newCo, u8 newKeyword = 0) : cd(newCd), co(newCo), keyword(newKeyword) {}
+    constexpr TDelegation(TCmdDestObj object, u8 newKeyword = 0) : TDelegation(object.cd, object.co, newKeyword) {}
+    // clang-format off
+    constexpr TDelegation onLevel(int number) const { auto copy = *this; copy.level = static_cast<u8>(number); return copy; }
+    constexpr TDelegation withOption(int number) const { auto copy = *this; copy.option = static_cast<u8>(number); return copy; }
+    // clang-format on
 
     constexpr TCmdDestObj address() const { return {cd, co}; }
     constexpr bool IsValid() const { return cd != 0 || co != 0; }
     friend constexpr auto operator<=>(const TDelegation&, const TDelegation&) = default;
 };
-constexpr TCmdDestObj::operator TDelegation() const { return {cd, co}; }
 
 // The number of a video source. A plain one is the instance code of a video input. One that begins with 0xFF names a
 // signal inside an M/E: the M/E, the bus or keyer, and which of its two signals.

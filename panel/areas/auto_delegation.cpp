@@ -58,11 +58,6 @@ constexpr bool isWipe(u8 co)  // of the M/E's transitions, or of its keyers
     return isIn(co, FIRST_WIPE, FIRST_WIPE + 1) || isIn(co, FIRST_KEY_WIPE, FIRST_KEY_WIPE + 3);
 }
 constexpr bool isEffects(u8 co) { return isIn(co, CTEMaster::INSTANCE, CTEChannelVidObj::LAST_INSTANCE); }
-constexpr TDelegation with(TCmdDestObj object, u8 keyword, u8 option = 0)
-{
-    return {object.cd, object.co, keyword, 0, option};
-}
-
 CPanelSection* sectionOf(int section) { return panelRouter().GetGroupFromLogAddr(section << 8); }
 
 // A panel without this section has nothing to lead there.
@@ -152,9 +147,9 @@ bool CAutoDelegation::AutoDelegationBySection(DelegatedSection section, const TD
             panelState().chosen.wipeTrickLevel = to.option;
         return true;
     case DelegatedSection::AUX:
-        return request.DelegateToAuxBus({to.cd, to.co, to.keyword, to.option});
+        return request.DelegateToAuxBus(TDelegation{object, to.keyword}.onLevel(to.option));
     case DelegatedSection::BUS_ROW:
-        return DelegateToCrossbar({to.cd, to.co, to.keyword, to.option});
+        return DelegateToCrossbar(TDelegation{object, to.keyword}.onLevel(to.option));
     case DelegatedSection::KEYPAD:
         return DelegateToExtra(object);
     default:
@@ -170,12 +165,12 @@ static void leadPositionerToPattern(TCmdDestObj keyer)
     enum Pattern { KEY_WIPE = 4, MASK_BOX = 0x0F, MAIN_WIPE_1, MAIN_WIPE_2 };
     const int pattern = valueOf(keyer, CKey::PresetPatternType);
     if (pattern == MASK_BOX)
-        CAutoDelegation::DelegateToPositioner(with(keyer, CKey::MaskPosH));
+        CAutoDelegation::DelegateToPositioner(TDelegation{keyer, CKey::MaskPosH});
     if (pattern != KEY_WIPE && pattern != MAIN_WIPE_1 && pattern != MAIN_WIPE_2)
         return;
     const TCmdDestObj wipe{keyer.cd, static_cast<u8>(pattern == KEY_WIPE ? keyer.co - 8 : pattern)};
     if (valueOf(wipe, CWipe::PositionOn) != 0)
-        CAutoDelegation::DelegateToPositioner(with(wipe, CWipe::PositionH));
+        CAutoDelegation::DelegateToPositioner(TDelegation{wipe, CWipe::PositionH});
 }
 
 // An effect is moved as the one before: the positioner keeps what it changes.
@@ -185,7 +180,7 @@ void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
     const TDelegation now = positioner != nullptr ? positioner->worksOn(ControlKind::digipot, 0) : TDelegation{};
     const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, CTECommonVidObj::FIRST_GLOBAL);
     const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
-    DelegateToPositioner(isEffect ? with(channel, now.keyword, now.option) : channel);
+    DelegateToPositioner(isEffect ? TDelegation{channel, now.keyword}.withOption(now.option) : channel);
 }
 
 static SidePanelMenu keyMatteMenu()
@@ -230,7 +225,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
         DelegateToMatte(keyer, Matte{isBorder});
     if (valueOf(keyer, CKey::AutoAlign) == 1) {
         isPositionerTaken = true;
-        DelegateToPositioner(with(keyer, CKey::AutoCurPosH));
+        DelegateToPositioner(TDelegation{keyer, CKey::AutoCurPosH});
     } else if (isNorvexPanel() && valueOf(keyer, CKey::DpmOn) != 0) {
         DelegateToEffect(keyer);
     } else if (isNorvexPanel() && mode == CKey::MASK_KEY) {
@@ -240,7 +235,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     if (mode == CKey::PATTERN_KEY_1 || mode == CKey::PATTERN_KEY_2)
         DelegateToWipe({cd, static_cast<u8>(FIRST_WIPE + mode - CKey::PATTERN_KEY_1)});
     if (row != 0 && cd != CD_PP && co == KEYER_3 && isKeyerInUse(keyer))
-        DelegateToAuxBus({cd, co, auxKeyword != 0 ? auxKeyword : u8{CKey::FillSource}, HUNT});
+        DelegateToAuxBus(TDelegation{keyer, auxKeyword != 0 ? auxKeyword : u8{CKey::FillSource}}.onLevel(HUNT));
     if (menus == openMenus && isKeyerInUse(keyer))
         openKeyerMenus(keyer);
     return true;
@@ -281,7 +276,7 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
         return false;
     const bool isExternal = keyer.co > LAST_KEYER, isOn = valueOf(keyer, CKey::MaskOn) != 0;
     const int mode = valueOf(keyer, CKey::KeyMode), type = valueOf(keyer, CKey::MaskType);
-    const TDelegation box = with(keyer, CKey::MaskPosH);
+    const TDelegation box{keyer, CKey::MaskPosH};
     if (isExternal || (isOn && valueOf(keyer, CKey::MaskPreview) != 0)) {
         if (!isPositionerTaken)
             DelegateToPositioner(box);
@@ -292,7 +287,7 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
         else if (type == PATTERN_1 || type == PATTERN_2)
             DelegateToWipe({keyer.cd, static_cast<u8>(FIRST_WIPE + type - PATTERN_1)});
         else if (type == STORE && valueOf(store, CMaskStore::PaintMode) == PAINTS)
-            takePositioner(with(store, CMaskStore::PositionH));
+            takePositioner(TDelegation{store, CMaskStore::PositionH});
     }
     if (menus == openMenus && (isOn || mode == CKey::MASK_KEY) && !isNorvexMainframe())
         DelegateToSidepanel(keyer, SidePanelMenu::MASK);
@@ -302,7 +297,7 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
 bool CAutoDelegation::DelegateToMatte(TCmdDestObj object, Matte which, Menus menus)
 {
     const u8 keyword = which == border ? CKey::ColBorderLimit : CKey::ColFillLimit;
-    if (panelState().chosen.matteDelegationLocked == 0 && !lead(MATTE, with(object, keyword)))
+    if (panelState().chosen.matteDelegationLocked == 0 && !lead(MATTE, TDelegation{object, keyword}))
         return false;
     if (menus == openMenus)
         SetMatteSidepanelDelegation();
@@ -325,7 +320,7 @@ bool CAutoDelegation::DelegateToWipe(TCmdDestObj object, Menus menus)
     if (!isEffect && valueOf(object, CWipe::BorderOn) != 0)
         DelegateToMatte(object, border);
     if (!isEffect && (valueOf(object, CWipe::PositionOn) != 0 || valueOf(object, CWipe::ExtPositionOn) != 0))
-        takePositioner(with(object, CWipe::PositionH));
+        takePositioner(TDelegation{object, CWipe::PositionH});
     if (menus == openMenus) {
         DelegateToSidepanel(object, isEffect ? SidePanelMenu::EFFECT_CHANNEL : SidePanelMenu::WIPE);
         DelegateToYMenu({cd, co, isEffect ? MID_DPM : MID_WIPES});
@@ -350,7 +345,7 @@ bool CAutoDelegation::DelegateToShadowStore(TCmdDestObj keyer)
 {
     constexpr int SHADOW_STORE = 4;
     const bool hasStore = isIn(keyer.co, FIRST_KEYER, LAST_KEYER) && valueOf(keyer, CKey::BorderType) == SHADOW_STORE;
-    return !hasStore || DelegateToPositioner(with(keyer, CKey::ShadStorePosH));
+    return !hasStore || DelegateToPositioner(TDelegation{keyer, CKey::ShadStorePosH});
 }
 
 bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
@@ -358,7 +353,7 @@ bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
     if (!lead(MACHINE, machine))
         return false;
     if (valueOf(machine, CVqVtrDev::TapeMotion) == TAPE_JOG)
-        DelegateToPositioner(with(machine, CVqVtrDev::TrackBall));
+        DelegateToPositioner(TDelegation{machine, CVqVtrDev::TrackBall});
     else if (machine.cd == CD_DVE && isIn(machine.co, DVE_CHANNELS, DVE_CHANNELS + 3))
         DelegateToWipe(machine, openMenus);
     return true;
@@ -387,7 +382,7 @@ bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
     if (!isStore)
         DelegateToMatte(object);
     if (valueOf(object, CMpMontProc::PositionOn) != 0)
-        DelegateToPositioner(with(object, CMpMontProc::PositionH));
+        DelegateToPositioner(TDelegation{object, CMpMontProc::PositionH});
     if (menus == openMenus && panelState().personal->xbarToSPDelegationEnabled != 0)
         DelegateToSidepanel(object, isStore ? SidePanelMenu::VIDEO_STORE : SidePanelMenu::MONTAGE);
     return true;

@@ -163,7 +163,7 @@ bool CMaKEMemoAttachment::LoadFile()
             return number >= 0 && number < CMaKEMemo::MACROS ? static_cast<u8>(number) : NO_MACRO;
         };
         table.push_back({static_cast<u16>(key),
-                         {byte(cd), byte(co), byte(keyword), byte(level), byte(option)},
+                         TDelegation{byte(cd), byte(co), byte(keyword)}.onLevel(level).withOption(option),
                          {macro(before), macro(after)}});
     }
     std::ranges::stable_sort(table, std::less());

@@ -186,7 +186,7 @@ void CMpMaKEMemo::changeAttachment(CVideoObjectMsg& msg, const Keyword& row)
         (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_EVENT))
         return msg.refuse();
     answer(msg, msg.data);
-    const TDelegation to{object.cd, object.co, object.keyword, object.level};
+    const TDelegation to = TDelegation{object.cd, object.co, object.keyword}.onLevel(object.level);
     const auto when = which != 0 ? CMaKEMemoAttachment::AFTER : CMaKEMemoAttachment::BEFORE;
     if (row.kw == AttachmentSet)
         attachments().InsertAttachment(key, to, macro, when);

@@ -308,7 +308,7 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
         return !SendCommand(command) || goOnAfter(1);
 
     if (isDelegation)
-        thePanel->delegate(msg.data[0], {msg.data[1], msg.data[2], msg.data[3], 0, msg.data[4]});
+        thePanel->delegate(msg.data[0], TDelegation{msg.data[1], msg.data[2], msg.data[3]}.withOption(msg.data[4]));
     else if (msg.destination.cd == UNKNOWN_TO_PANEL)
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(command, DATAGRAM, TO_SIDE_PANEL);
     else
@@ -468,7 +468,7 @@ static int MAKEMEMO(const char* command, int macro, const char* argument)
     else if (wanted == "Play")
         return macros.Play(macro);
     else if (wanted == "Rename")
-        return macros.Rename(macro, argument != nullptr ? argument : "");
+        return macros.Rename(macro, argument);
     else if (wanted == "Delete")
         return macros.Delete(macro);
     else if (wanted == "DeleteAll")

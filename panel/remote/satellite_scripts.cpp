@@ -295,19 +295,19 @@ static void learnFromShell(SatKind kind, u8 group, u16 number, u16 address, TDel
 
 static void SatPanelLearnButton(u8 group, u16 button, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
 {
-    learnFromShell(SAT_BUTTONS, group, button, address, {cd, co, kw, lv});
+    learnFromShell(SAT_BUTTONS, group, button, address, TDelegation{cd, co, kw}.onLevel(lv));
 }
 static void SatPanelLearnDigi(u8 group, u16 digipot, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
 {
-    learnFromShell(SAT_DIGIPOTS, group, digipot, address, {cd, co, kw, lv});
+    learnFromShell(SAT_DIGIPOTS, group, digipot, address, TDelegation{cd, co, kw}.onLevel(lv));
 }
 static void SatPanelLearnDisplay(u8 group, u16 display, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
 {
-    learnFromShell(SAT_DISPLAYS, group, display, address, {cd, co, kw, lv});
+    learnFromShell(SAT_DISPLAYS, group, display, address, TDelegation{cd, co, kw}.onLevel(lv));
 }
 static void SatPanelLearnFader(u8 group, u16 fader, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
 {
-    learnFromShell(SAT_FADERS, group, fader, address, {cd, co, kw, lv});
+    learnFromShell(SAT_FADERS, group, fader, address, TDelegation{cd, co, kw}.onLevel(lv));
 }
 static void SatPanelReset() {}
 static void SatPanelSetLamp(u8 group, u16 button, u8 state)
@@ -316,7 +316,7 @@ static void SatPanelSetLamp(u8 group, u16 button, u8 state)
 }
 static void SatPanelWriteDisplay(u8 group, u16 display, const char* text)
 {
-    withPanel([&](CSatPanel& panel) { panel.WriteDisplay(group, static_cast<u8>(display), text != nullptr ? text : ""); });
+    withPanel([&](CSatPanel& panel) { panel.WriteDisplay(group, static_cast<u8>(display), text); });
 }
 static void SatPanelSetAllLamps(u8 on)
 {
@@ -324,7 +324,7 @@ static void SatPanelSetAllLamps(u8 on)
 }
 static void SatPanelWriteAllDisplays(const char* text)
 {
-    withPanel([&](CSatPanel& panel) { panel.WriteAllDisplays(text != nullptr ? text : ""); });
+    withPanel([&](CSatPanel& panel) { panel.WriteAllDisplays(text); });
 }
 static void SatPanelRefreshState()
 {
@@ -336,12 +336,11 @@ static void SatPanelUnLearnAll()
 }
 static int SatPanelSaveLearned(const char* fileName, const char* name, const char* title)
 {
-    const auto textOf = [](const char* text) { return std::string_view(text != nullptr ? text : ""); };
-    return withPanel([&](CSatPanel& panel) { return panel.SaveLearned(textOf(fileName), textOf(name), textOf(title)); });
+    return withPanel([&](CSatPanel& panel) { return panel.SaveLearned(fileName, name, title); });
 }
 static int SatPanelLoadLearned(const char* path)
 {
-    return withPanel([&](CSatPanel& panel) { return panel.LoadLearned(path != nullptr ? path : ""); });
+    return withPanel([&](CSatPanel& panel) { return panel.LoadLearned(path); });
 }
 SHELL_COMMAND(SatPanelLearnButton);
 SHELL_COMMAND(SatPanelLearnDigi);

@@ -216,7 +216,7 @@ void CMpControlPanel::delegate(CVideoObjectMsg& msg, const Keyword&)
     if (!data.take(lastDelegation))
         return msg.refuse();
     const auto [section, cd, co, keyword, option] = lastDelegation;
-    thePanel->delegate(section, {cd, co, keyword, 0, option});
+    thePanel->delegate(section, TDelegation{cd, co, keyword}.withOption(option));
 }
 
 void CMpControlPanel::answerDelegation(CVideoObjectMsg& msg, const Keyword&) { answer(msg, lastDelegation); }

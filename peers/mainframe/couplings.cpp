@@ -66,10 +66,11 @@ private:
             return;
         constexpr u8 TRANSITION = CTransi::INSTANCE;
         for (u8 component = VC_BGND; component <= VC_KEY_4; ++component) {
-            follow<s16>({other, TRANSITION, CTransi::VCAmount, component},
-                        {me, TRANSITION, CTransi::VCAmount, component});
-            follow<u8>({other, TRANSITION, CTransi::TransDir, component},
-                       {me, TRANSITION, CTransi::TransDir, component});
+            const auto of = [component](u8 each, CTransi::Kw kw) {
+                return TDelegation{each, TRANSITION, kw}.onLevel(component);
+            };
+            follow<s16>(of(other, CTransi::VCAmount), of(me, CTransi::VCAmount));
+            follow<u8>(of(other, CTransi::TransDir), of(me, CTransi::TransDir));
         }
         follow<u16>({other, TRANSITION, CTransi::VisibleComponente}, {me, TRANSITION, CTransi::VisibleComponente});
     }

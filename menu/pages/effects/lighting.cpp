@@ -31,7 +31,7 @@ int lightNow()
     if (const int open = openGroup(CYMenuEditTEFXLighting); open >= 0 && open != CURVE)
         last = open;
     const int type =
-        CYMParameter({MOT_TECHAN, numbered(Light1, s_light), Parm::theLast, LIGHT_TYPE}).GetIntValue();
+        CYMParameter({.type = MOT_TECHAN, .kw = numbered(Light1, s_light), .index = LIGHT_TYPE}).GetIntValue();
     const int path = last == AMBIENT ? shading : (last <= ROTATION ? ofPosition : ofAttributes) << s_light;
     return of(s_light, type > 0 && type < TYPES ? 1 << type : off) | path;
 }
@@ -55,8 +55,8 @@ TDelegation lightPosition()
     const int open = openGroup(CYMenuEditTEFXLighting);
     if (open != POSITION && open != ROTATION)
         return {};
-    return {workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), numbered(Light1, s_light),
-            static_cast<u8>(PLACE + open - POSITION + 2 * s_light)};
+    return TDelegation{workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), numbered(Light1, s_light)}.withOption(
+        PLACE + open - POSITION + 2 * s_light);
 }
 
 std::string titleNow()
@@ -69,7 +69,7 @@ std::string titleNow()
 
 // clang-format off
 template <int light>
-constexpr Parm ofLight(u16 part) { return {MOT_TECHAN, numbered(Light1, light), Parm::theLast, part}; }
+constexpr Parm ofLight(u16 part) { return {.type = MOT_TECHAN, .kw = numbered(Light1, light), .index = part}; }
 
 template <int light, Group number, LightPart first>
 constexpr Layout AXES{

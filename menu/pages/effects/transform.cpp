@@ -131,7 +131,8 @@ TDelegation position()
     const int open = openGroup(CYMenuEditTETransform);
     if (open < 0 || open >= CURVE || s_groups[open].option == 0)
         return {};
-    return {workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), s_groups[open].kw, s_groups[open].option};
+    const auto& [path, kw, option] = s_groups[open];
+    return TDelegation{workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), kw}.withOption(option);
 }
 
 constexpr CYMPopupElement s_popupApplyTo[]{

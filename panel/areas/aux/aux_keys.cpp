@@ -358,9 +358,8 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
     const auto hunt = Section::Hunt{!isOutside && !CheckForPressedInputButton(section, target)};
     const CXBarGroup::Bus bus = Section::busAt(target);
     if (bus.object.cd == CD_VIDEO_STORE)
-        CAutoDelegation().DelegateToAuxBus({bus.object.cd, bus.object.co, bus.kw,
-                                            hunt == Section::toSource ? CAutoDelegation::HUNT : static_cast<u8>(level)},
-                                           openMenus);
+        CAutoDelegation().DelegateToAuxBus(
+            TDelegation{bus.object, bus.kw}.onLevel(hunt == Section::toSource ? CAutoDelegation::HUNT : level), openMenus);
     else
         section.choose(target, level, hunt);
     if (isDve(target))

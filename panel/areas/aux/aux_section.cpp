@@ -72,20 +72,20 @@ TVideoInputNumber sourceOf(const CXBarGroup::Bus& bus) { return static_cast<u32>
 
 TDelegation CAUXGroup::GetCdCoFromDelegation(int delegation, u8) const
 {
-    const u8 level = static_cast<u8>(delegation % LEVELS);
     if (delegation < FIRST || delegation >= END)
         return {};
     if (delegation >= MEMORY_KEYS) {
         const int place = delegation - MEMORY_KEYS - int{REGISTERS}, memory = place / 4;
         if (place < 0 || delegation >= MEMORY_KEYS + int{SIGNALS})
             return {};
-        return memory > CD_HALF_ME
-                   ? TDelegation{CD_MASTER_MEMORY, 0, 0, static_cast<u8>(place % 4)}
-                   : TDelegation{static_cast<u8>(memory), CMemo::INSTANCE, 0, static_cast<u8>(place % 4)};
+        const TDelegation registers = memory > CD_HALF_ME ? TDelegation{CD_MASTER_MEMORY, 0}
+                                                          : TDelegation{static_cast<u8>(memory), CMemo::INSTANCE};
+        return registers.onLevel(place % 4);
     }
     const int target = targetOf(delegation);
-    const auto [cd, co] = target >= MENU_1 ? menuObject(target) : busAt(target).object;
-    return {cd, co, target >= MENU_1 ? MENU : busAt(target).kw, level};
+    const TDelegation one = target >= MENU_1 ? TDelegation{menuObject(target), MENU}
+                                             : TDelegation{busAt(target).object, busAt(target).kw};
+    return one.onLevel(delegation % LEVELS);
 }
 
 int CAUXGroup::GetDelegationFromCdCo(const TDelegation& object) const

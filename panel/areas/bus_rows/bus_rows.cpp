@@ -28,16 +28,16 @@ const char* CXBarGroup::GetName() const
 
 TDelegation CXBarGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
-    const u8 level = static_cast<u8>(delegation % LEVELS);
+    const int level = delegation % LEVELS;
     switch (delegation - level) {
     case SOURCES:
-        return {me, CCrossbar::INSTANCE, CCrossbar::FillSource, level};
+        return TDelegation{me, CCrossbar::INSTANCE, CCrossbar::FillSource}.onLevel(level);
     case MASTER_MEMORY:
-        return {CD_MASTER_MEMORY, 0, 0, level};
+        return TDelegation{CD_MASTER_MEMORY, 0}.onLevel(level);
     case ME_MEMORY:
-        return {me, CMemo::INSTANCE, 0, level};
+        return TDelegation{me, CMemo::INSTANCE}.onLevel(level);
     case KEY_SIGNALS:
-        return {me, CCrossbar::INSTANCE, CCrossbar::KeySource, level};
+        return TDelegation{me, CCrossbar::INSTANCE, CCrossbar::KeySource}.onLevel(level);
     default:
         return {};
     }

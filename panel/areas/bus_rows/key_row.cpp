@@ -68,16 +68,17 @@ TDelegation CXBarPPGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
     if (delegation < KEYERS)
         return CXBarGroup::GetCdCoFromDelegation(delegation, me);
-    const u8 level = static_cast<u8>(delegation % LEVELS);
+    const int level = delegation % LEVELS;
     if (destination.has(delegation)) {
         const Destination& chosen = destinationOf(GetMaKEMemoAuxDelegation());
-        return {chosen.object.cd, chosen.object.co, chosen.kw, level};
+        return TDelegation{chosen.object, chosen.kw}.onLevel(level);
     }
     if (!keyers.has(delegation))
-        return {MACROS_OBJECT.cd, MACROS_OBJECT.co, pauses.has(delegation) ? PAUSE : u8{0}, level};
+        return TDelegation{MACROS_OBJECT, pauses.has(delegation) ? PAUSE : u8{0}}.onLevel(level);
     const int place = delegation - KEYERS;
-    return {static_cast<u8>(place / PER_ME), static_cast<u8>(FIRST_KEYER + place % PER_ME / PER_KEYER),
-            place % PER_KEYER < LEVELS ? CKey::FillSource : CKey::KeySource, level};
+    const TDelegation keyer{static_cast<u8>(place / PER_ME), static_cast<u8>(FIRST_KEYER + place % PER_ME / PER_KEYER),
+                            place % PER_KEYER < LEVELS ? CKey::FillSource : CKey::KeySource};
+    return keyer.onLevel(level);
 }
 
 int CXBarPPGroup::GetDelegationFromCdCo(const TDelegation& object) const

@@ -67,7 +67,7 @@ TCmdDestObj followSource(u8 me, u8 input)
     const TCpPersonalSettings& likes = *panelState().personal;
     const bool isBusOpened = likes.xbarToAUXDelegationEnabled != 0 && origin->opens <= Origin::BUS_AND_MENU;
     if (isBusOpened)
-        CAutoDelegation().DelegateToAuxBus({object.cd, object.co, 1, CAutoDelegation::HUNT}, openMenus);
+        CAutoDelegation().DelegateToAuxBus(TDelegation{object, 1}.onLevel(CAutoDelegation::HUNT), openMenus);
     if (origin->opens == Origin::MATTE)
         CAutoDelegation().AutoDelegation(object);
     const TCmdDestObj opened = isBusOpened ? object : NONE;

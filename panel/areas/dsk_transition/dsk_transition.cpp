@@ -33,7 +33,7 @@ int CDskTransiGroup::GetDelegation(int key) const
 
 TDelegation CDskTransiGroup::GetCdCoFromDelegation(int delegation, u8 me) const
 {
-    return {me, CTransi::INSTANCE, 0, static_cast<u8>(delegation)};
+    return TDelegation{me, CTransi::INSTANCE}.onLevel(delegation);
 }
 
 int CDskTransiGroup::GetDelegationFromCdCo(const TDelegation& object) const

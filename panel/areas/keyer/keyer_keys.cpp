@@ -243,7 +243,8 @@ static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
     CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
     const TDelegation now = section != nullptr ? section->worksOn(ControlKind::key, 0) : TDelegation{};
     if (now.address() == keyer)
-        section->SetDelegation({keyer.cd, keyer.co, isKeySignal ? CKey::KeySource : CKey::FillSource, now.level});
+        section->SetDelegation(
+            TDelegation{keyer, isKeySignal ? CKey::KeySource : CKey::FillSource}.onLevel(now.level));
 }
 
 // Bus rows and displays look at the key themselves.

@@ -84,7 +84,7 @@ static void followBus(const Touch& touch)
     showMenu(touch);
     if (touch.object.cd != CD_PP)
         CAutoDelegation().DelegateToAuxBus(
-            {touch.object.cd, CMaskBus::INSTANCE, CMaskBus::Input, CAutoDelegation::HUNT});
+            TDelegation{touch.object.cd, CMaskBus::INSTANCE, CMaskBus::Input}.onLevel(CAutoDelegation::HUNT));
 }
 
 static void followPreview(const Touch& touch)

@@ -55,7 +55,7 @@ TDelegation CTrackballGroup::GetCdCoFromDelegation(int delegation, u8) const
     if (!isTarget(delegation))
         return {};
     const auto& [object, centre, keywords, option] = target(delegation);
-    return {object.cd, object.co, keywords[AXIS_X], 0, option};
+    return TDelegation{object, keywords[AXIS_X]}.withOption(option);
 }
 
 // Without keyword or option any will do. An M/E has four global objects for its effects, and one place for all of them.

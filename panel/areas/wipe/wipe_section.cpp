@@ -59,8 +59,7 @@ int CWipeGroup::GetDelegation(int) const
 
 TDelegation CWipeGroup::GetCdCoFromDelegation(int delegation, u8) const
 {
-    const TCmdDestObj object = objectOf(delegation / LEVELS);
-    return {object.cd, object.co, 0, static_cast<u8>(delegation % LEVELS)};
+    return TDelegation{objectOf(delegation / LEVELS)}.onLevel(delegation % LEVELS);
 }
 
 bool CWipeGroup::SetDelegation(const TDelegation& to)

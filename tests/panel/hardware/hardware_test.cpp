@@ -68,7 +68,7 @@ TEST_F(PanelHardware, TakesABouncingKeyOnce)
         event(false, 10);
 
         // A satellite panel says what its key works on, and leaves this panel's key as it is.
-        const TDelegation object{1, 8, 3, 0, 0};
+        const TDelegation object{1, 8, 3};
         panelRouter().EvaluateButton(KEY, true, &object);
         EXPECT_EQ(heard(), "01");
         EXPECT_FALSE(panelRouter().IsButtonPressed(KEY));
@@ -135,7 +135,7 @@ TEST_F(PanelHardware, AttachesMacrosToKeys)
         EXPECT_EQ(holdBoth(0x2329, 0x2010, 410), "attach 2010 42 0");
         EXPECT_EQ(holdBoth(0x2010, 0x0329, 300), "");
         EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "") << "the row plays no macros now";
-        ears.object = {CD_PANEL, 2, 0, 1, 0};
+        ears.object = TDelegation{CD_PANEL, 2}.onLevel(1);
         EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "attach 2010 37 0") << "on its second level";
         EXPECT_EQ(holdBoth(0x00A2, 0x2010, 410), "detach 2010 0 0");
         macroAttachments = nullptr;

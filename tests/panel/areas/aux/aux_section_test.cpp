@@ -429,7 +429,7 @@ TEST_F(ExtendedAux, HasKeysForMemoriesSignalsAndOutputs)
         look();
         EXPECT_TRUE(isLit(MEMORIES) && isLit(ME1) && isLit(SECOND));
         const TDelegation object = section().GetCdCoFromDelegation(section().GetDelegation(KEY_1 & 0xFF), 0);
-        EXPECT_EQ(object, (TDelegation{CD_ME1, CMemo::INSTANCE, 0, 1}));
+        EXPECT_EQ(object, (TDelegation{CD_ME1, CMemo::INSTANCE}.onLevel(1)));
     });
 }
 

@@ -524,12 +524,12 @@ TEST_P(BusRows, AreLedToALevel)
 {
     work([&](peer::Mainframe& mainframe) {
         auto& bus = static_cast<CXBarGroup&>(*panelRouter().GetGroupFromLogAddr(key(0)));
-        EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetProgram, 2}));
+        EXPECT_TRUE(bus.SetDelegation(TDelegation{me(), 1, CCrossbar::SetProgram}.onLevel(2)));
         EXPECT_EQ(bus.GetDelegation(PRESET), 2);
-        EXPECT_FALSE(bus.SetDelegation({me(), 14, 0, 1})) << "this panel shows no memories there";
+        EXPECT_FALSE(bus.SetDelegation(TDelegation{me(), 14}.onLevel(1))) << "this panel shows no memories there";
         EXPECT_FALSE(bus.SetDelegation({me(), 2}));
         panelState().environment->xbarMemoEnabled[row] = 1;
-        EXPECT_TRUE(bus.SetDelegation({me(), 14, 0, 1}));
+        EXPECT_TRUE(bus.SetDelegation(TDelegation{me(), 14}.onLevel(1)));
         EXPECT_EQ(bus.GetDelegation(PRESET), CXBarGroup::ME_MEMORY + 1);
         look();
         EXPECT_TRUE(isLit(key(0xEE)));
@@ -558,12 +558,12 @@ TEST_P(BusRows, AreLedToALevel)
         EXPECT_FALSE(isLit(key(0xEE)));
 
         panelState().personal->shiftButtonsPerBusRow = 1;
-        EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetPreset, 0}));
+        EXPECT_TRUE(bus.SetDelegation({me(), 1, CCrossbar::SetPreset}));
         EXPECT_EQ(bus.GetDelegation(PRESET), 0);
         EXPECT_EQ(bus.GetDelegation(PROGRAM), 1) << "each bus has its own level";
 
         // A satellite panel knows the keys by their row, whichever M/E that shows.
-        const TDelegation third{static_cast<u8>(row), 1, CCrossbar::FillSource, 2};
+        const auto third = TDelegation{static_cast<u8>(row), 1, CCrossbar::FillSource}.onLevel(2);
         panelRouter().EvaluateButton(key(PROGRAM, 12), true, &third);
         taskDelay(2);
         EXPECT_EQ(mainframe.takeCommands(), input(12, 2) == TAssignTable::NO_INPUT

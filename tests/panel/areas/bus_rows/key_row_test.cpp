@@ -112,7 +112,7 @@ TEST_P(KeyRow, IsLedToAnObject)
             EXPECT_TRUE(section().SetDelegation(object));
             EXPECT_EQ(section().GetKeyDelegation(), delegation);
         }
-        EXPECT_TRUE(section().SetDelegation({CD_AUX_BUS, 7, 0, 2}));
+        EXPECT_TRUE(section().SetDelegation(TDelegation{CD_AUX_BUS, 7}.onLevel(2)));
         EXPECT_EQ(section().GetKeyDelegation(), CXBarPPGroup::DESTINATION + 2);
         EXPECT_FALSE(section().SetDelegation({CD_INPUT, 7}));
     });
