@@ -2,6 +2,7 @@
 
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/core/tasks.h"
 #include "com/messages/local_message.h"
 #include "platform/io/io.h"
 
@@ -97,6 +98,7 @@ int CActuate::Change::next()
 
 void CActuate::PeriodicActuate(Arg, Arg, Arg)
 {
+    const bool hasSteps = std::ranges::any_of(changes, &Change::isBusy);
     for (Change& change : changes) {
         if (!change.isBusy)
             continue;
@@ -113,6 +115,8 @@ void CActuate::PeriodicActuate(Arg, Arg, Arg)
         change.isBusy = change.total != 0;
         step.SendToObject(change.address, change.kw, AC_INCREMENT);
     }
+    if (hasSteps)
+        semGive(semBSignalMenu);  // which hears of messages alone otherwise
 }
 
 bool CActuate::OnShowState()
