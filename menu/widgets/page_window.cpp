@@ -39,11 +39,13 @@ public:
     ZafEventType Draw(const ZafEventStruct&, ZafEventType code) override
     {
         ZafRegionStruct region = BeginDraw();
-        DrawBackground(region, code);
         ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
+        palette.fore = ZAF_CLR_BLACK;
+        palette.back = ZAF_CLR_WHITE;
         palette.font = GetFont(FONT_14);
         display->SetPalette(palette);
-        constexpr int ICON = 32;
+        constexpr int BORDER = 2, ICON = 32;
+        display->Rectangle(region.left, region.top, region.right, region.bottom, BORDER, true);
         const bool hasIcons = m_warning != CYMMenuHost::NO_WARNING;
         const int room = region.Width() - (hasIcons ? 2 * ICON : 8);
         ZafStringData title(Text());
@@ -54,8 +56,7 @@ public:
             display->SetPalette(palette);
         }
         CutText(&title, room, display);
-        display->Text(region.left, region.top, region.right - (hasIcons ? ICON : 0), region.bottom, title.Text(), -1,
-                      hzRight, vtCenter);
+        display->Text(region.left, region.top, region.right, region.bottom, title.Text(), -1, hzCenter, vtCenter);
         if (hasIcons)
             if (const ZafBitmapStruct* icon =
                     ReadBMPFromFile(m_warning == CYMMenuHost::ERRORS ? "warning.bmp" : "warningRed.bmp", 1))
