@@ -17,7 +17,7 @@ void battery(bool isGood) { board::battery(isGood); }
 
 void plugStick(const char* folder)
 {
-    const std::string host = folder ? folder : "";
+    const std::string host = folder;
     if (!host.empty() && !std::filesystem::is_directory(host))
         printErr("stick: there is no folder %s\n", folder);
     else
@@ -30,7 +30,7 @@ void help()
 {
     io::printf("wait TICKS                    200 are a second\n"
                "press KEY                     by its address, as press 0x0005; also hold KEY and release KEY\n"
-               "turn DIGIPOT,CLICKS           to the right; negative to the left\n"
+               "turn DIGIPOT,CLICKS           to the right; negative to the left. The first one each way is lost, as by hand\n"
                "move FADER,POSITION           0 to 4095\n"
                "lamp KEY                      1 when it is lit\n"
                "text DISPLAY                  its four characters\n"
@@ -44,6 +44,7 @@ void help()
                "stick \"DIR\"                   plugs a folder as the USB stick; \"\" pulls it\n"
                "page                          what the touch screen shows: middle, text, value and state of each control\n"
                "touch \"TEXT\"                  a finger on what bears this text; also touch X,Y, 640 by 480\n"
+               "home                          leads back to its Home page, as the right mouse button does\n"
                "screen \"FILE.png\"             a picture of what it shows\n"
                "ts TASK                       suspends a task, tr TASK lets it go on, tt TASK shows where it stands\n"
                "sp COMMAND                    carries a command out as a task of its own\n"

@@ -117,6 +117,12 @@ CYMPopupWindow* GangButton::CreatePopupWindow(int left, int top)
     return new GangWindow(left, top, m_enabled.data(), this, use);
 }
 
+void GangButton::SetNumValue(int channel)
+{
+    use.show(channel);
+    page.updateDisplay();  // a gang that the menu alone keeps shows at once, and has the knobs
+}
+
 void GangButton::update()
 {
     m_value = use.shown();

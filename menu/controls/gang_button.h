@@ -29,7 +29,7 @@ public:
     GangButton(const Control& newControl, CYMMOMenu& newPage, const Use& newUse);
 
     CYMPopupWindow* CreatePopupWindow(int left, int top) override;
-    void SetNumValue(int channel) override { use.show(channel); }
+    void SetNumValue(int channel) override;
     void update() override;
 
 protected:

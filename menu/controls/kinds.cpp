@@ -159,6 +159,21 @@ private:
     Choices made;  // that are shown
 };
 
+// Leads to one of several pages.
+class TabsButton : public CYMMultiMenuButton, public Shown {
+public:
+    TabsButton(const Control& newControl, CYMMOMenu& newPage)
+        : CYMMultiMenuButton(newControl.place.x, newControl.place.y, YM_EVENT_GOTO_MENU + newPage.GetPage().id,
+                             newControl.text, newControl.title, newControl.choices, SIZE_90, FONT_18,
+                             newControl.isSmall ? FONT_14 : FONT_18),
+          Shown(newControl, newPage)
+    {
+    }
+
+protected:
+    void apply(const Look& now) override { SetDisabled(now.disabled); }
+};
+
 class Picture : public CYMBitmap, public Shown {
 public:
     Picture(const Control& newControl, CYMMOMenu& newPage)
@@ -252,9 +267,7 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
     case Kind::tab:
         return new PressButton(control, page);
     case Kind::tabs:
-        return new CYMMultiMenuButton(control.place.x, control.place.y, YM_EVENT_GOTO_MENU + page.GetPage().id,
-                                      control.text, control.title, control.choices, CYMButton::SIZE_90, FONT_18,
-                                      control.isSmall ? FONT_14 : FONT_18);
+        return new TabsButton(control, page);
     case Kind::picture:
         return new Picture(control, page);
     case Kind::own:
@@ -443,6 +456,12 @@ int LinesTable::RowOf(int line) const
 
 void LinesTable::Select(int line) { SetSelection(RowOf(line)); }
 
+void LinesTable::Mark(int line)
+{
+    selected = line;
+    MoveSelection(RowOf(line));
+}
+
 void LinesTable::SelectionChanged()
 {
     if (HasSelected())
@@ -530,14 +549,18 @@ void ControlTable::update()
     FollowChoice();
 }
 
-// The object that is worked on may be another one now, whoever has chosen it.
+// The object that is worked on may be another one now, whoever has chosen it. Then its line comes into view. Until the
+// switcher has answered what the operator chooses, the view stays as he has scrolled it.
 void ControlTable::FollowChoice()
 {
     if (!control.behaviour || !control.behaviour->show || MaxOffset() < 0)
         return;
     const int chosen = lookOf(control).value;
+    const bool isAnother = std::exchange(m_chosen, chosen) != chosen;
     if (HasSelected() ? At(GetSelection()).value == chosen : chosen == -1)
         return;
+    if (!isAnother)
+        return Mark(chosen);
     m_isFollowing = true;
     Select(chosen);
     m_isFollowing = false;

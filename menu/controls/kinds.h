@@ -95,6 +95,8 @@ public:
     Line At(int row) const;
     // By its value. One that the table doesn't have: no line is selected.
     void Select(int line);
+    // The same, and the view stays.
+    void Mark(int line);
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
     void SelectionChanged() override;
     // The selected line stays selected, wherever it stands now. A text that stays the same is not painted.
@@ -128,6 +130,7 @@ private:
     void FollowChoice();
 
     TableView& remembered;
+    std::optional<int> m_chosen;  // as it was last seen
     bool m_isFollowing = false;
 };
 

@@ -42,6 +42,20 @@ std::string textOf(const Control& control, const CYMParameter& parameter)
     return control.kind == Kind::line ? parameter.GetShortTextValue() : parameter.GetTextValue();
 }
 
+// One kind of mainframe has keyers and effects with fewer choices than another.
+void withholdUnknown(Look& look, const Control& control, const CYMParameter& parameter)
+{
+    const bool isWritten = !control.behaviour || (!control.behaviour->choose && !control.behaviour->press);
+    if (!isWritten || !parameter.HasFixedChoices())
+        return;
+    if (control.kind == Kind::choice)
+        look.disabled |= !parameter.Takes(control.number);
+    const CYMPopupElement* const offered = control.choices ? control.choices : parameter.GetEnumTexts();
+    for (const CYMPopupElement* each = offered; control.kind == Kind::popup && each && each->text; ++each)
+        if (!parameter.Takes(each->value))
+            look.withheld.push_back(each->value);
+}
+
 }  // namespace
 
 const CYMPopupElement* offeredBy(const Control& control, Choices& made)
@@ -81,6 +95,7 @@ Look lookOf(const Control& control)
     case Kind::bits:
         look.value = parameter && parameter.GetForm() != Form::event ? parameter.GetIntValue() : -1;
         look.pressed = control.kind == Kind::choice && parameter && look.value == control.number;
+        withholdUnknown(look, control, parameter);
         break;
     case Kind::actions:
         look.value = -1;

@@ -54,6 +54,23 @@ std::array<u8, 6> gangOf(const Page& page)
 
 // --- a page or sub-menu, with its own groups and tables ---
 
+namespace {
+
+// Lies over a part of its page, and shares the touches there: each is for what the operator sees.
+class Submenu : public ZafGroup {
+public:
+    explicit Submenu(const Bounds& place) : ZafGroup(place.x, place.y, place.width, place.height, "")
+    {
+        SetBackgroundColor(ZAF_CLR_BACKGROUND);
+    }
+    bool IsHit(const ZafPositionStruct& position) override
+    {
+        return ZafGroup::IsHit(position) && FindMouseObject(position - Region().Corner() - ClientOrigin()) != nullptr;
+    }
+};
+
+}  // namespace
+
 class CYMMOMenu::Part {
 public:
     Part(CYMMOMenu& newPage, const Page& newRows) : rows(newRows), page(newPage), remembered(memory[&newRows]) {}
@@ -117,9 +134,7 @@ const Item* CYMMOMenu::Part::ToOpen() const
 void CYMMOMenu::Part::Open(ZafWindow& window)
 {
     if (const Page* submenu = open->control.submenu) {
-        const Bounds& place = submenu->place;
-        auto* inside = new ZafGroup(place.x, place.y, place.width, place.height, "");
-        inside->SetBackgroundColor(ZAF_CLR_BACKGROUND);
+        auto* inside = new Submenu(submenu->place);
         window.Add(inside);
         Part& next = *page.m_parts.emplace_back(std::make_unique<Part>(page, *submenu));
         return next.Build(*inside, -1);
@@ -327,7 +342,7 @@ void CYMMOMenu::Follow()
                 client->ClosePopup();
             each->Ask();
         }
-        Ask();
+        AskSwitcher();
         return updateDisplay();
     }
     // What the operator has just switched on, he wants to place next.
@@ -336,7 +351,7 @@ void CYMMOMenu::Follow()
             delegatePositioner(m_positions[each]);
 }
 
-void CYMMOMenu::Ask() const
+void CYMMOMenu::AskSwitcher() const
 {
     if (m_page.asks)
         m_page.asks();

@@ -70,8 +70,8 @@ public:
     // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
-    // Asks the switcher for what it tells of these objects only then.
-    void Ask() const;
+    // For what it tells of these objects only then.
+    void AskSwitcher() const;
     // It has just replaced another page.
     void Opened(bool byOperator);
     // The panel has gone on to another object, or to the same one again, and the page stays.

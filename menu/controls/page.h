@@ -57,9 +57,9 @@
 // each line that is in view, and `table(place, listed<make>)` has the lines of a list. The controls inside a table are
 // its columns. They are ordinary rows, repeated with the object and element of each line, and behaviours find the
 // number of their line in `Control::line`. A table with a `choose` is told which line the operator touches; its `show`
-// sets `Look::value` to the line that is chosen now, or to -1. Looking through a list chooses nothing, and neither does
-// a list that changes: the selected line stays selected. The first knob steps through the lines; `.turnedBy(1)` names
-// another one.
+// sets `Look::value` to the line that is chosen now, or to -1. Who scrolls takes the selected line along when it leaves
+// the view. A list that changes chooses nothing: the selected line stays selected. The first knob steps through the
+// lines; `.turnedBy(1)` names another one, and `.turnedBy(-1)` none.
 //
 // EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a
 // row names a keyword and the function that is called at each change of it. A value that is merely shown needs none.
@@ -288,7 +288,7 @@ struct Page {
     // The instances that its digipots turn together; all 0: only the one shown.
     std::array<u8, 6> (*gang)() = nullptr;
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
-    // Asks the switcher for what it tells only then: whenever the page is built, and for each new object.
+    // Asks the switcher for what it tells only then: when the page opens, and for each new object.
     void (*asks)() = nullptr;
     void (*toOpen)(int group) = nullptr;  // this group is asked for: it may need another layout
     void (*opened)() = nullptr;           // the page has replaced another one; not called when it is built anew

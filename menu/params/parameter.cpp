@@ -244,6 +244,21 @@ bool CYMParameter::GetBit(int bit) const
     return bit >= 0 && bit < WORD && static_cast<unsigned>(GetIntValue()) >> bit & 1;
 }
 
+bool CYMParameter::HasFixedChoices() const
+{
+    return *this && (m_shown->form == Form::choice || m_shown->form == Form::bit) && !GetHandling().choices;
+}
+
+// What is shown otherwise than it is stored, or set by a function, has no limits in its row.
+bool CYMParameter::Takes(int value) const
+{
+    const Handling& handling = GetHandling();
+    if (!m_row || m_isPart || handling.get || handling.set || m_row->field.size == 0 || m_row->special.actuate)
+        return true;
+    const Rule& rule = m_row->rule;
+    return rule.allows(rule.kind == Rule::list ? value & rule.keptBits : value);
+}
+
 const char* CYMParameter::ChosenText(const char* CYMPopupElement::*text) const
 {
     const CYMPopupElement* const chosen = elementOf(GetEnumTexts(), GetIntValue());

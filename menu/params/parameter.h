@@ -1,6 +1,7 @@
 // A value of the switcher as the menu shows and changes it. It is looked at whenever it is shown, and never kept.
 //
-// Where the value lies and what it may be stands in the keyword's own row. A definition only says how it is shown.
+// Where the value lies, what it may be and where it starts stands in the keyword's own row: GetObject()->row(kw). A
+// definition only says how it is shown.
 #pragma once
 
 #include "com/core/types.h"
@@ -28,10 +29,14 @@ enum EMOType : u8 {
 };
 // clang-format on
 
+// What follows the instance is written with its name: {.type = MOT_MEMISC, .kw = kw, .index = 3}.
 struct Parm {
+    struct OnlyByName {};
+
     EMOType type = MOT_NONE;
     u8 kw = 0;
     u8 co = theLast;  // the instance, if it is not the one worked on last
+    [[no_unique_address]] OnlyByName others = {};
     u16 index = 0;    // of several values
     u8 cd = theLast;  // the class code, which is the M/E for what belongs to one
     u16 (*element)() = nullptr;  // answers the index, if it is not fixed
@@ -64,6 +69,9 @@ public:
     const CYMPopupElement* GetEnumTexts() const;
     const ZafBitmapStruct* GetBitmap() const;  // null: only texts show the value
     bool GetBit(int bit) const;
+    // Of choices that are always the same, a mainframe may have fewer.
+    bool HasFixedChoices() const;
+    bool Takes(int value) const;
     Form GetForm() const;
     int GetEditPrecision() const;  // decimals
     std::string GetRangeText() const;  // "0.0 to 200.0 %"; empty without limits

@@ -104,6 +104,7 @@ void mtrace_on() { trace.isOn = true; }
 void mtrace_off() { trace.isOn = false; }
 void mtrace(u8 cd, u8 co, u8 kw) { trace = {true, {cd, co}, kw}; }
 void mtrigger(u8 cd, u8 co, u8 kw) { trigger = {true, {cd, co}, kw}; }
+void home() { trigger = {true, PanelObject::ADDRESS, PanelObject::RightClick}; }
 void mtrace_help()
 {
     io::printf("\nmtrace : Message Trace Facility\n"
@@ -117,4 +118,5 @@ SHELL_COMMAND(mtrace_on);
 SHELL_COMMAND(mtrace_off);
 SHELL_COMMAND(mtrace);
 SHELL_COMMAND(mtrigger);
+SHELL_COMMAND(home);
 SHELL_COMMAND(mtrace_help);

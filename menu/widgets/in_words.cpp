@@ -36,7 +36,8 @@ void tell(const ZafWindow& window, std::vector<Told>& all)
         if (region.Width() <= 0 || dynamic_cast<const CYMScrollBar*>(child))
             continue;
         const bool isRow = dynamic_cast<const CYMTable::CYMTableRecord*>(child) != nullptr;
-        const auto* const inner = isRow ? nullptr : dynamic_cast<const ZafWindow*>(child);
+        const bool isWhole = isRow || dynamic_cast<const ZafText*>(child) != nullptr;
+        const auto* const inner = isWhole ? nullptr : dynamic_cast<const ZafWindow*>(child);
         const auto* const frame = dynamic_cast<const CYMFrame*>(child);
         const ZafWindowObject::Words words = child->InWords();
         constexpr int IN_ITS_TITLE = 10;
@@ -73,6 +74,26 @@ std::string read(std::vector<Told>& all)
     return title;
 }
 
+// The menu has a byte for each character, with the numbers of Unicode. The shell speaks UTF-8, in which those from 0x80
+// on take two.
+std::string toShell(char character)
+{
+    const auto number = static_cast<u8>(character);
+    return number < 0x80 ? std::string(1, character)
+                         : std::string{static_cast<char>(0xC0 | number >> 6), static_cast<char>(0x80 | (number & 0x3F))};
+}
+
+std::string fromShell(std::string_view text)
+{
+    std::string all;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const auto first = static_cast<u8>(text[at]);
+        const bool isPair = (first & 0xFC) == 0xC0 && at + 1 < text.size() && (text[at + 1] & 0xC0) == 0x80;
+        all += isPair ? static_cast<char>(first << 6 | (text[++at] & 0x3F)) : text[at];
+    }
+    return all;
+}
+
 std::string quoted(std::string_view text)
 {
     std::string all = "\"";
@@ -80,7 +101,7 @@ std::string quoted(std::string_view text)
         all += character == '\n'                       ? "\\n"
                : character == '\t'                     ? "\\t"
                : character == '"' || character == '\\' ? std::string{'\\', character}
-                                                       : std::string(1, character);
+                                                       : toShell(character);
     return all + '"';
 }
 
@@ -100,7 +121,7 @@ void page()
 
 void touchText(const char* text)
 {
-    const std::string_view wanted = text ? text : "";
+    const std::string wanted = fromShell(text);
     std::vector<Told> all;
     read(all);
     const Told* found = nullptr;

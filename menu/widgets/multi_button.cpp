@@ -29,20 +29,20 @@ CYMMultiMenuButton::CYMMultiMenuButton(int left, int top, int current, const cha
         for (const CYMPopupElement* page = m_elements; page && page->text; ++page)
             if (isPage(page->value) && !host->HasPage(page->value - static_cast<int>(YM_EVENT_GOTO_MENU)))
                 EnableValue(page->value, 0);
-    CYMPopupButton::SetPressedState(Shown() ? PRESSED : PRESSED_BY_FINGER);
+    CYMPopupButton::SetPressedState(ShownPage() ? PRESSED : PRESSED_BY_FINGER);
     CYMMultiMenuButton::updateButtonText();
 }
 
 void CYMMultiMenuButton::SetPressedState(EPressedState state)
 {
-    if (state != RELEASED || !Shown())
+    if (state != RELEASED || !ShownPage())
         CYMPopupButton::SetPressedState(state);
 }
 
 void CYMMultiMenuButton::updateButtonText()
 {
     std::string text = m_label;
-    if (const CYMPopupElement* page = Shown())
+    if (const CYMPopupElement* page = ShownPage())
         text += std::string("\n") + page->shortText;
     text.resize(std::min(text.size(), LONGEST_LABEL));
     SetText(text.c_str());

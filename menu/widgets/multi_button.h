@@ -18,7 +18,7 @@ public:
 
 private:
     // Null when the page is none of this group.
-    const CYMPopupElement* Shown() const { return elementOf(m_elements, m_value); }
+    const CYMPopupElement* ShownPage() const { return elementOf(m_elements, m_value); }
 
     std::string m_label;
 };

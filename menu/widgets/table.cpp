@@ -198,6 +198,17 @@ void CYMTable::EnsureVisible(int row)
         SetBottomOffset(row);
 }
 
+// The buttons beside the table change what is selected: the operator always sees what that is.
+void CYMTable::KeepSelectionInView()
+{
+    const int row = std::clamp(m_selection, static_cast<int>(TopOffset()), static_cast<int>(BottomOffset()));
+    const bool isOutside = SelectsOne() && HasSelected() && row != m_selection;
+    m_selection = isOutside ? row : m_selection;
+    UpdateSelection();
+    if (isOutside)
+        SelectionChanged();
+}
+
 void CYMTable::UpdateSelection()
 {
     for (ZafWindowObject* child = First(); child; child = child->Next()) {
@@ -240,9 +251,9 @@ ZafEventType CYMTable::Event(const ZafEventStruct& event)
     case L_BEGIN_SELECT:
         Press(event.position);
         return code;
-    case S_VSCROLL:  // who looks through a list chooses nothing
+    case S_VSCROLL:
         ZafTable::Event(event);
-        UpdateSelection();
+        KeepSelectionInView();
         return code;
     case S_SCROLL_RANGE:
         ZafTable::Event(event);

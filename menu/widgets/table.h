@@ -27,7 +27,7 @@ public:
 class CYMTable : public ZafTable {
 public:
     enum ESelectionMode {
-        SM_SINGLE,         // a frame shows the selected row, which a touch and the digipot move, and scrolling leaves
+        SM_SINGLE,         // a frame shows the selected row, which a touch and the digipot move, and scrolling takes along
         SM_MULTI,          // a press marks a row or takes the mark off
         SM_SINGLE_MARKED,  // as SM_SINGLE; the owner marks rows
     };
@@ -89,6 +89,7 @@ private:
     void AddColumns(const CYMTableColumnDef* columns, ZafTableRecord& record);
     bool SelectsOne() const { return m_mode != SM_MULTI; }
     void Press(const ZafPositionStruct& position);
+    void KeepSelectionInView();
 
     long m_topOffset = 0;  // as last set
     int m_selection = 0;

@@ -62,6 +62,8 @@ public:
     static ZafEventType LogicalEvent(const ZafEventStruct& event);
     // Every pointer event comes down this way: a window hands it to the child it hits, an object to its own Event.
     virtual ZafEventType DispatchMouseEvent(const ZafEventStruct& event);
+    // Is a touch at this place meant for the object, and not for what lies below it? In the coordinates of its parent.
+    virtual bool IsHit(const ZafPositionStruct& position) { return m_region.Contains(position); }
     // The child at this place, null if none.
     virtual ZafWindowObject* FindMouseObject(const ZafPositionStruct& position);
     // A child has got or lost the focus.

@@ -114,7 +114,7 @@ constexpr auto& CYMSubmenuCorrection = corrections<buses, RIGHT, &nameOfOpenBus>
 
 // --- buses ---
 
-constexpr Parm of(CorrectedBus bus, YuvKw kw) { return {MOT_BUSCORR, kw, Parm::theLast, bus}; }
+constexpr Parm of(CorrectedBus bus, YuvKw kw) { return {.type = MOT_BUSCORR, .kw = kw, .index = bus}; }
 
 constexpr Behaviour ofBus{.show = [](Look& group, const Control& control) {
     group.lit = is(busIsUncalibrated, Parm::theLast, control.number);
@@ -188,7 +188,7 @@ const Page CYMenuCorrInput{
     .opened = [] { workOnOneOf(correctedInputs()); },
     .controls = {
         {frame({10, 42, 390, 353}, ""), {
-            {table({10, 8, 370, 336}, listed<lines>).as(worksOn<Last::INPUT>), {label({0, 0, 350}, "").as(inputName)}},
+            {table({10, 8, 370, 336}, listed<lines>).as(worksOn<Last::INPUT>).turnedBy(-1), {label({0, 0, 350}, "").as(inputName)}},
         }},
     },
 };
@@ -199,7 +199,7 @@ const Page CYMenuCorrAux{
     .titleNow = [] { return "YUV Aux Bus Correction - Aux " + std::to_string(workedOn(Last::AUX)); },
     .controls = {
         {frame({10, 42, 390, 353}, ""), {
-            {table({10, 8, 370, 336}, correctedAuxBuses).as(worksOn<Last::AUX>), {label({0, 0, 350}, "").as(numbered<"Aux ">)}},
+            {table({10, 8, 370, 336}, correctedAuxBuses).as(worksOn<Last::AUX>).turnedBy(-1), {label({0, 0, 350}, "").as(numbered<"Aux ">)}},
         }},
     },
 };

@@ -15,8 +15,8 @@ Parm mappingOf(int line)
     if (line == DSK)
         return {MOT_EDITOR, CVsdCtl::HxlDskMapping};
     if (line < MES)
-        return {MOT_EDITOR, CVsdCtl::MeMapping, Parm::theLast, static_cast<u16>(line)};
-    return {MOT_EDITOR, CVsdCtl::AuxBusMapping, Parm::theLast, static_cast<u16>(line - DSK)};
+        return {.type = MOT_EDITOR, .kw = CVsdCtl::MeMapping, .index = static_cast<u16>(line)};
+    return {.type = MOT_EDITOR, .kw = CVsdCtl::AuxBusMapping, .index = static_cast<u16>(line - DSK)};
 }
 std::string nameOf(int line)
 {

@@ -9,7 +9,7 @@
 namespace {
 
 using Settings = CMeMisc;
-constexpr Parm setting(Settings::Kw kw, u16 index = 0) { return {MOT_MEMISC, kw, Parm::theLast, index}; }
+constexpr Parm setting(Settings::Kw kw, u16 index = 0) { return {.type = MOT_MEMISC, .kw = kw, .index = index}; }
 
 constexpr int OUTPUTS = 4, NO_OUTPUT = 255;  // program and three clean feeds
 constexpr u8 s_cascadeInputs[OUTPUTS][5]{
@@ -34,7 +34,7 @@ Choices layers(const Control&)
     constexpr int BACKGROUND_ONLY = 5, KEYS = 4;
     std::string keys(KEYS, '?');
     for (u16 key = 0; key < KEYS; ++key) {
-        const int priority = CYMParameter({MOT_TRANSI, CTransi::KeyPriority, Parm::theLast, key}).GetIntValue();
+        const int priority = CYMParameter({.type = MOT_TRANSI, .kw = CTransi::KeyPriority, .index = key}).GetIntValue();
         if (priority >= 0 && priority < KEYS)
             keys[static_cast<std::size_t>(priority)] = static_cast<char>('1' + key);
     }

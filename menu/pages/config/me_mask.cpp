@@ -10,7 +10,7 @@ namespace {
 constexpr Parm allowed(int row, int me)
 {
     constexpr int MES = 5;
-    return {MOT_CPAPPLI, CMpCpApplication::MEDelEnableMask, Parm::theLast, static_cast<u16>(MES * row + me)};
+    return {.type = MOT_CPAPPLI, .kw = CMpCpApplication::MEDelEnableMask, .index = static_cast<u16>(MES * row + me)};
 }
 constexpr int SECTIONS = 4;  // stands for menu, keyers and positioner
 

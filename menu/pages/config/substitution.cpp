@@ -12,7 +12,7 @@ namespace {
 using Table = CSrcSubstTable;
 
 enum Part : u16 { INPUT, SUBSTITUTE };  // of an entry; entries follow each other
-constexpr Parm entry(Part part) { return {MOT_SUBSTAB, Table::SrcSubst, Parm::theLast, part}; }
+constexpr Parm entry(Part part) { return {.type = MOT_SUBSTAB, .kw = Table::SrcSubst, .index = part}; }
 TVideoInputNumber inputAt(Parm parm) { return TVideoInputNumber(static_cast<u32>(CYMParameter(parm).GetIntValue())); }
 
 // --- the entries of the table, by their inputs; an empty table shows one that is free ---

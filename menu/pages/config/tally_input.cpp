@@ -41,7 +41,7 @@ constexpr Behaviour activates{
 
 constexpr Parm bitsOf(CTally::Colour colour)
 {
-    return {MOT_TALLY, CTally::TallyInIndex, Parm::theLast, static_cast<u16>(WORDS * colour)};
+    return {.type = MOT_TALLY, .kw = CTally::TallyInIndex, .index = static_cast<u16>(WORDS * colour)};
 }
 
 }  // namespace

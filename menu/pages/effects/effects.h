@@ -6,8 +6,8 @@
 #include "menu/controls/page.h"
 #include "menu/params/worked_on.h"
 
-constexpr Parm channel(CTECommonVidObj::Kw kw, u16 part = 0) { return {MOT_TECHAN, kw, Parm::theLast, part}; }
-constexpr Parm master(CTEMaster::Kw kw, u16 part = 0) { return {MOT_TEMASTER, kw, Parm::theLast, part}; }
+constexpr Parm channel(CTECommonVidObj::Kw kw, u16 part = 0) { return {.type = MOT_TECHAN, .kw = kw, .index = part}; }
+constexpr Parm master(CTEMaster::Kw kw, u16 part = 0) { return {.type = MOT_TEMASTER, .kw = kw, .index = part}; }
 const CTEMaster* masterNow();  // null: there is none
 
 inline constexpr u8 FIRST_CHANNEL = CTEChannelVidObj::FIRST_INSTANCE, CHANNELS = CTEChannelVidObj::COUNT,

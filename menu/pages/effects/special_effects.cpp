@@ -29,15 +29,14 @@ TDelegation shadowPosition()
     const int open = openGroup(CYMenuEditTEDropShadow);
     const u8 me = workedOn(Last::ME), channel = workedOn(Last::TRANSFORM_CHANNEL);
     return open > SHADOW_OPACITY   ? TDelegation{}
-           : open == SHADOW_COLOUR ? TDelegation{me, channel, ShadowHueSatBrightSoftness, COLOUR_VALUES}
-                                   : TDelegation{me, channel, ShadowOffsetXOffsetYScaleOpac, OFFSET};
+           : open == SHADOW_COLOUR ? TDelegation{me, channel, ShadowHueSatBrightSoftness}.withOption(COLOUR_VALUES)
+                                   : TDelegation{me, channel, ShadowOffsetXOffsetYScaleOpac}.withOption(OFFSET);
 }
 
 // --- defocus: with another matte where there is no picture ---
 
 enum { plain = 1, withMatte = 2 };
 int defocusNow() { return CYMParameter(channel(DefocusMode)).GetIntValue() > 1 ? withMatte : plain; }
-constexpr Behaviour onlyWithMatte{.show = [](Look& look, const Control&) { look.disabled |= defocusNow() == plain; }};
 
 }  // namespace
 
@@ -119,7 +118,8 @@ const Page CYMenuEditTEFXDefocus{
             {group({90, 5}, 0), {
                 line({5, 8, 80}, "Defocus", channel(DefocusVideoAmountAspectNAMRatio, 1)),
                 line({5, 26, 80}, "Aspect", channel(DefocusVideoAmountAspectNAMRatio, 2)),
-                line({5, 44, 80}, "NAM Ratio", channel(DefocusVideoAmountAspectNAMRatio, 3)).as(onlyWithMatte),
+                line({5, 44, 80}, "NAM Ratio", channel(DefocusVideoAmountAspectNAMRatio, 3)).on(withMatte),
+                line({5, 44, 80}, "NAM Ratio", {}).turnedBy(-1).on(plain),
             }},
         }},
         {frame({10, 230, 260, 100}, "NAM Matte").on(withMatte), {

@@ -260,8 +260,13 @@ void CYMenuHome::Look()
         page->Follow();
     if (m_pending.id < 0 && !(page && page->Outdated()))
         return;
-    const Request request = m_pending.id >= 0 ? std::exchange(m_pending, {}) : Request{m_current, -1, 0};
+    const bool isAskedFor = m_pending.id >= 0;
+    const int before = m_current;
+    const Request request = isAskedFor ? std::exchange(m_pending, {}) : Request{m_current, -1, 0};
     GotoDialog(request.id, request.user, request.argument);
+    // One that only needed other controls has asked already.
+    if (CYMMOMenu* const next = GetPage(); next && (isAskedFor || m_current != before))
+        next->AskSwitcher();
 }
 
 // A family stands for the page of it that was shown last. The memory of an M/E and the master memory share theirs.
@@ -282,6 +287,9 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
 {
     if (m_page && m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
         return;
+    for (ZafWindowObject* button = First(); button; button = button->Next())
+        if (auto* client = dynamic_cast<CYMPopupWindowClient*>(button))
+            client->ClosePopup();
     const bool isLeft = m_page && user;
     const Page* const before = GetPage() ? &GetPage()->GetPage() : nullptr;
     m_page.reset();
@@ -330,8 +338,6 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
     windowManager->Add(m_page.get());
     if (page && isNew)
         page->Opened(user != 0);
-    if (page)
-        page->Ask();
 }
 
 void CYMenuHome::ToggleLiveMode()

@@ -1,3 +1,4 @@
+#include "com/system/system.h"
 #include "menu/pages/keyers/keyers.h"
 #include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
@@ -10,6 +11,7 @@ constexpr Behaviour bothFrozen{
     .show =
         [](Look& button, const Control&) {
             button.pressed = CYMParameter(fill).GetBoolValue() && CYMParameter(source).GetBoolValue();
+            button.disabled |= !CSystem::GetInstance()->IsNorvexMF();
         },
     .press = [](const Control& control) { CYMParameter(control.parm).Trigger(); },
 };

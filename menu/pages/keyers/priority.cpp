@@ -16,7 +16,7 @@ int selected = NEXT | HIGHEST;  // column and position
 constexpr Parm positionOf(int column, int keyer)
 {
     const CTransi::Kw order = column & CURRENT ? CTransi::KeyPriority : CTransi::KeyPreviewPriority;
-    return {MOT_TRANSI, order, Parm::theLast, static_cast<u8>(keyer)};
+    return {.type = MOT_TRANSI, .kw = order, .index = static_cast<u8>(keyer)};
 }
 
 // The key that stands there, from 0.

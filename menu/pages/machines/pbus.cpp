@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr Parm bus(u8 kw, u16 number = 0) { return {MOT_PBUS, kw, Parm::theLast, number}; }
+constexpr Parm bus(u8 kw, u16 number = 0) { return {.type = MOT_PBUS, .kw = kw, .index = number}; }
 
 // --- the order, which is forgotten with its page ---
 

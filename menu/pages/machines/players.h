@@ -9,7 +9,7 @@
 
 extern const Page CYMenuMPBase;
 
-constexpr Parm player(u8 kw, u16 part = 0) { return {MOT_MACHINE, kw, Parm::theLast, part}; }
+constexpr Parm player(u8 kw, u16 part = 0) { return {.type = MOT_MACHINE, .kw = kw, .index = part}; }
 const CVtrCtl* playerNow();
 bool isConnected();
 

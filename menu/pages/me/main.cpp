@@ -61,7 +61,7 @@ const Page CYMenuMEMain{
         {frame({520, 120, 110, 100}, "Misc 2 Func").when(isOnWholeME), {
             own<MiscFunctionButton>({10, 4}, "Select Misc 2 Func", miscFunctions(1)),
         }},
-        toggle({410, 230}, "NxtTrans\nMisc 1", {MOT_TRANSI, CTransi::NextTransBits, Parm::theLast, 13}).when(isOnWholeME),
-        toggle({530, 230}, "NxtTrans\nMisc 2", {MOT_TRANSI, CTransi::NextTransBits, Parm::theLast, 14}).when(isOnWholeME),
+        toggle({410, 230}, "NxtTrans\nMisc 1", {.type = MOT_TRANSI, .kw = CTransi::NextTransBits, .index = 13}).when(isOnWholeME),
+        toggle({530, 230}, "NxtTrans\nMisc 2", {.type = MOT_TRANSI, .kw = CTransi::NextTransBits, .index = 14}).when(isOnWholeME),
     },
 };

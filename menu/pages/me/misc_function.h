@@ -9,7 +9,7 @@
 inline constexpr int MISC_SLOTS = 6;  // of an element, for as many functions
 constexpr Parm miscFunctions(int element)
 {
-    return {MOT_TRANSI, CTransi::CompMiscFuncExt, Parm::theLast, static_cast<u16>(element * MISC_SLOTS)};
+    return {.type = MOT_TRANSI, .kw = CTransi::CompMiscFuncExt, .index = static_cast<u16>(element * MISC_SLOTS)};
 }
 
 class MiscFunctionButton : public CYMPopupButton, public Shown {

@@ -16,6 +16,18 @@ bool isEdited()
     const CMemo* const memory = memoryNow();
     return memory && memory->record<TMemoState>().operationMode == CMemo::EDIT;
 }
+int showProgramRegister()
+{
+    const CMemo* const memory = memoryNow();
+    if (!memory)
+        return 0;
+    const TMemoState& state = memory->record<TMemoState>();
+    if (isEdited())
+        return state.prstRegisterIndex;
+    if (state.pgmRegisterIndex != state.prstRegisterIndex)
+        tellMemory(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, state.pgmRegisterIndex);
+    return state.pgmRegisterIndex;
+}
 
 // clang-format off
 const Page CYMenuEditEMemBase{

@@ -14,9 +14,11 @@ const CMemo* memoryNow();  // null: there is none
 bool isAmericanMemory();   // the operator edits sequences in the americanized way
 bool isStandardMemory();
 bool isEdited();           // a register
+// The operator wants to see the register on program, unless he edits another one. Answers the one that he sees.
+int showProgramRegister();
 template <class... Bytes>
 void tellMemory(EArgClass argumentClass, u8 kw, Bytes... bytes)
 {
     CYMParameter({MOT_EMEM, CMemo::Operation}).Send(argumentClass, kw, std::array{static_cast<u8>(bytes)...});
 }
-constexpr Parm memory(u8 kw, u16 index = 0) { return {MOT_EMEM, kw, Parm::theLast, index}; }
+constexpr Parm memory(u8 kw, u16 index = 0) { return {.type = MOT_EMEM, .kw = kw, .index = index}; }

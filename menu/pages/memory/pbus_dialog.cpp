@@ -11,7 +11,7 @@ namespace {
 
 CYMParameter nameOf(int machine)
 {
-    return CYMParameter({MOT_PBUS, CExtPBus::Machine, Parm::theLast, static_cast<u16>(machine)});
+    return CYMParameter({.type = MOT_PBUS, .kw = CExtPBus::Machine, .index = static_cast<u16>(machine)});
 }
 
 // The trigger is one for all machines: who chooses it for one of them changes it for the others.

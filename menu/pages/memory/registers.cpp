@@ -249,6 +249,7 @@ const Page CYMenuEditEMemTimeline{
     .id = MID_EMEM_SAVE_RECALL,
     .base = &CYMenuEditEMemTimelineTabs,
     .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
+    .asks = [] { registerNow() = showProgramRegister(); },
     .controls = {
         {frame({10, 42, 620, 280}, ""), {
             {table({210, 25, 400, 246}, registers).as(chooses), {

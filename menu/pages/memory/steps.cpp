@@ -119,16 +119,10 @@ void askForSteps()
     tellMemory(AC_EVENT, CMemo::SeqObjectRequest, ALL, ALL >> 8, 0, 0);
 }
 
-// The operator wants to see what is on program, unless he edits something else.
 void showProgram()
 {
     askForSteps();
-    const CMemo* const memory = memoryNow();
-    if (!memory || isEdited())
-        return;
-    const TMemoState& state = memory->record<TMemoState>();
-    if (state.pgmRegisterIndex != state.prstRegisterIndex)
-        tellMemory(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, state.pgmRegisterIndex);
+    showProgramRegister();
 }
 
 int layout() { return isDirect ? int{direct} : int{offering}; }

@@ -18,7 +18,7 @@
 extern const Page CYMenuEditRamRecBase;
 
 // A value of the channel that is worked on, and a command to the recorder as a whole.
-constexpr Parm channel(u8 kw, u16 index = 0) { return {MOT_RAMREC, kw, Parm::theLast, index}; }
+constexpr Parm channel(u8 kw, u16 index = 0) { return {.type = MOT_RAMREC, .kw = kw, .index = index}; }
 inline CYMCommand toRecorder(u8 kw) { return {AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, kw}; }
 
 // Answers S_DLG_OK, S_DLG_YES and so on.

@@ -18,6 +18,7 @@ struct Listing {
     FileServer server;
     std::vector<ServerFile> files[2] = {};  // clips and stills
     std::optional<double> megabytes = {};  // that are left
+    int visit = 0;  // of the operator, who finds all files sorted when he comes
 };
 
 // --- reading, beside the menu ----------------------------------------------------------------------------------------
@@ -73,6 +74,7 @@ struct {
     SEM_ID wake = nullptr;
     bool all = false;
     FileServer server;
+    int visit = 0;
 } s_wanted;
 std::shared_ptr<const Listing> s_read;  // last
 
@@ -82,7 +84,9 @@ void readServer()
         const bool isAll = std::exchange(s_wanted.all, false);
         const std::shared_ptr<const Listing> before = s_read;
         const FileServer server = s_wanted.server;
+        const int visit = s_wanted.visit;
         const auto fresh = std::make_shared<Listing>(before && before->server == server ? *before : Listing{server});
+        fresh->visit = visit;
         if (server.isRemote)
             mountMainframeDisk(false);
         fresh->megabytes = spaceOn(server);
@@ -129,10 +133,11 @@ void takeNews()
     const std::shared_ptr<const Listing> news = isWanted ? s_read : nothing;
     if (s_shown.from == news)
         return;
-    const bool isSameServer = s_shown.from && s_shown.from->server == news->server;
+    const bool goesOn =
+        s_shown.from && s_shown.from->server == news->server && s_shown.from->visit == news->visit;
     s_shown.from = news;
     for (const int kind : {0, 1}) {
-        const std::vector<ServerFile> before = isSameServer ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
+        const std::vector<ServerFile> before = goesOn ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
         s_shown.files[kind] = arranged(news->files[kind], before, s_sortMode);
     }
 }
@@ -177,6 +182,11 @@ std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vecto
 }
 
 void serverFiles::read() { ask(true); }
+void serverFiles::visit()
+{
+    ++s_wanted.visit;
+    read();
+}
 void serverFiles::readSpace() { ask(false); }
 
 const std::vector<ServerFile>& serverFiles::of(Images images)

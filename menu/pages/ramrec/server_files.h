@@ -29,7 +29,8 @@ std::optional<double> spaceOn(const FileServer& server);
 
 namespace serverFiles {
 
-void read();       // all of them again, soon
+void visit();      // reads all of them soon, and sorts them
+void read();       // all of them again: what is new comes first
 void readSpace();  // only how much room is left
 
 const std::vector<ServerFile>& of(Images images);

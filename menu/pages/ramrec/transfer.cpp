@@ -403,7 +403,7 @@ template <bool isRemote>
 void opened()
 {
     queue().server = {isRemote};
-    serverFiles::read();
+    serverFiles::visit();
     // The address to copy from and to has to be that of today.
     if (isHDMainframe())
         CYMCommand(AC_READ, CRamRecCommon::ADDRESS, CRamRecCommon::IpAddr).Send(TO_MAINFRAME);

@@ -28,7 +28,7 @@ void send(u8 kw, int selected)
 
 std::string nameOf(const Control& slot)
 {
-    return CYMParameter({MOT_WIPE, CWipe::UserWipeName, Parm::theLast, static_cast<u16>(slot.number)}).GetTextValue();
+    return CYMParameter({.type = MOT_WIPE, .kw = CWipe::UserWipeName, .index = static_cast<u16>(slot.number)}).GetTextValue();
 }
 
 constexpr Behaviour isRecalled{.show = [](Look& button, const Control& control) { button.text = nameOf(control); }};

@@ -366,7 +366,7 @@ bool SetMenuDelegation(TCmdDestObj object)
 {
     CAUXGroup* const section = CAUXGroup::GetInstance();
     return hasSoftKeys(object) && section != nullptr &&
-           section->SetDelegation({object.cd, object.co, CAUXGroup::MENU, section->GetBusRowLevel(DISPLAY_ROW)});
+           section->SetDelegation(TDelegation{object, CAUXGroup::MENU}.onLevel(section->GetBusRowLevel(DISPLAY_ROW)));
 }
 
 // --- for the shell ---------------------------------------------------------------------------------------------------

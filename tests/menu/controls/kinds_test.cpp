@@ -136,7 +136,7 @@ TEST(Kinds, LongListStaysWhileItChooses)
         screen::lift();
         settle(menu.application);
         EXPECT_GT(list.TopOffset(), 2000);
-        EXPECT_EQ(workedOn(Last::INPUT), 1) << "who looks through a list chooses nothing";
+        EXPECT_EQ(workedOn(Last::INPUT), 2 + list.TopOffset() % 8) << "the chosen line stays in view";
         menu.tap(60, 100);
         EXPECT_EQ(workedOn(Last::INPUT), 2 + (list.TopOffset() + 1) % 8);
         EXPECT_EQ(menu.page(), page);

@@ -1,16 +1,20 @@
 // Every page of the menu, in the layouts that it comes to and with every group open: what can be touched lies apart and
-// inside, and no text is cut off. A new page joins by standing in the list of pages.
+// inside, and gets the touch; no text is cut off; knobs and positioner move what stands beside them. A new page joins by
+// standing in the list of pages.
 // CONTACT_SHEET=$PWD/pages.png ./test -R AllPages also draws them all into one picture.
 #include "com/core/shared_numbers.h"
 #include "com/core/video_standard.h"
+#include "com/effects/channel.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/system/system.h"
+#include "menu/controls/kinds.h"
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"
 #include "menu/widgets/frame.h"
 #include "menu/widgets/label.h"
 #include "menu/widgets/multi_button.h"
 #include "menu/widgets/text.h"
+#include "panel/areas/positioner/targets.h"
 #include "platform/graphics/screen.h"
 #include "platform/toolkit/display.h"
 #include "tests/menu/pages/panel_menu.h"
@@ -79,7 +83,13 @@ bool isTooWide(const char* text, int room)
     return width > room;
 }
 
-void collect(ZafWindow& window, const ZafRegionStruct& room, std::vector<Found>& touched)
+struct Seen {
+    std::vector<Found> touched;
+    std::vector<const DigipotButton*> knobs;
+    std::vector<const LineLabel*> lines;
+};
+
+void collect(ZafWindow& window, const ZafRegionStruct& room, Seen& seen)
 {
     for (ZafWindowObject* child = window.First(); child; child = child->Next()) {
         const Found found{child, onScreen(*child)};
@@ -90,21 +100,96 @@ void collect(ZafWindow& window, const ZafRegionStruct& room, std::vector<Found>&
         EXPECT_FALSE(label && isTooWide(label->Text(), label->Region().Width())) << found.name() << " is cut off";
         const auto* frame = dynamic_cast<const CYMFrame*>(child);
         EXPECT_FALSE(frame && isTooWide(frame->Text(), frame->Region().Width())) << found.name() << " is cut off";
+        if (const auto* knob = dynamic_cast<const DigipotButton*>(child))
+            seen.knobs.push_back(knob);
+        if (const auto* line = dynamic_cast<const LineLabel*>(child))
+            seen.lines.push_back(line);
         if (dynamic_cast<const CYMButtonBase*>(child) || dynamic_cast<const ZafTable*>(child))
-            touched.push_back(found);
+            seen.touched.push_back(found);
         else if (auto* inner = dynamic_cast<ZafWindow*>(child))
-            collect(*inner, found.place, touched);
+            collect(*inner, found.place, seen);
     }
 }
 
-void check(CYMMOMenu& page)
+bool getsTouch(CYMMOMenu& page, const Found& found)
 {
-    std::vector<Found> touched;
-    collect(page, {0, 0, 639, 479}, touched);
-    for (std::size_t one = 0; one < touched.size(); ++one)
-        for (std::size_t other = one + 1; other < touched.size(); ++other)
-            EXPECT_FALSE(overlap(touched[one].place, touched[other].place))
-                << touched[one].name() << " lies on " << touched[other].name();
+    const ZafPositionStruct middle{(found.place.left + found.place.right) / 2,
+                                   (found.place.top + found.place.bottom) / 2};
+    ZafWindowObject* hit = &page;
+    while (hit && hit != found.object)
+        hit = hit->FindMouseObject(hit->ConvertToObjectPosition(middle));
+    return hit != nullptr;
+}
+
+Parm turnedBy(const DigipotButton& knob)
+{
+    const Control& control = knob.control;
+    return control.turned.type != MOT_NONE ? control.turned : control.parm;
+}
+
+void checkKnobs(const Seen& seen)
+{
+    const auto& digipots = panelState().now.digipots;
+    for (const DigipotButton* knob : seen.knobs) {
+        const CYMParameter value(turnedBy(*knob));
+        const std::string name = std::string("knob '") + knob->control.text + "'";
+        for (const LineLabel* line : seen.lines)
+            EXPECT_FALSE(line->look.disabled && !knob->look.disabled && line->control.text == knob->control.text)
+                << name << " turns what can't be changed";
+        if (knob->look.disabled || !value)
+            continue;
+        const int number = knob->control.number;
+        const TCmdDestObj turned{digipots.cd[number], digipots.co[number]};
+        EXPECT_TRUE(turned == value.GetAddress() && digipots.kw[number] == value.GetTurned().kw) << name << " turns something else";
+    }
+}
+
+// What the positioner is given is one of its targets. Of an effect it moves the values that stand on the knobs.
+void checkPositioner(const Page& page, const Seen& seen)
+{
+    for (const auto position : page.positions) {
+        const TDelegation to = position ? position() : TDelegation{};
+        if (!to.IsValid() || to.cd == CD_HALF_ME)  // where nothing can be moved
+            continue;
+        const u8 co = to.co >= CTECommonVidObj::FIRST_GLOBAL ? u8{CTECommonVidObj::FIRST_GLOBAL} : to.co;
+        int number = 0;
+        const auto isMeant = [&](const Target& one) {
+            return one.object == TCmdDestObj{to.cd, co} && one.keywords[AXIS_X] == to.keyword && one.option == to.option;
+        };
+        while (number < positioner::TARGETS && !isMeant(positioner::target(number)))
+            ++number;
+        if (number == positioner::TARGETS) {
+            ADD_FAILURE() << "the positioner has no option " << int{to.option} << " of keyword " << int{to.keyword};
+            continue;
+        }
+        const auto isTurned = [&](u8 component) {
+            return std::ranges::any_of(seen.knobs, [&](const DigipotButton* knob) {
+                const Parm parm = turnedBy(*knob);
+                return parm.kw == to.keyword && parm.index == component;
+            });
+        };
+        for (const u8 component : positioner::isEffect(number) ? positioner::effectParameter(number).components
+                                                               : std::array<u8, AXES>{})
+            EXPECT_TRUE(component == 0 || isTurned(component))
+                << "the positioner moves " << positioner::nameOf(number) << ", which isn't on the knobs";
+    }
+}
+
+enum class Layouts { real, forced };
+void check(CYMMOMenu& page, Layouts layouts)
+{
+    Seen seen;
+    collect(page, {0, 0, 639, 479}, seen);
+    for (std::size_t one = 0; one < seen.touched.size(); ++one)
+        for (std::size_t other = one + 1; other < seen.touched.size(); ++other)
+            EXPECT_FALSE(overlap(seen.touched[one].place, seen.touched[other].place))
+                << seen.touched[one].name() << " lies on " << seen.touched[other].name();
+    if (layouts == Layouts::forced)
+        return;
+    for (const Found& found : seen.touched)
+        EXPECT_TRUE(getsTouch(page, found)) << found.name() << " lies below something that takes its touches";
+    checkKnobs(seen);
+    checkPositioner(page.GetPage(), seen);
 }
 
 // Gives each value that pages let one choose another one, and those of the installation that they look at: what their
@@ -187,7 +272,7 @@ TEST(AllPages, HaveRoomForEverything)
         std::mt19937 chance(1);
         std::set<std::string> drawn;
         // Answers the layout; 0: it doesn't have the group.
-        const auto show = [&](const Page& page, int group) {
+        const auto show = [&](const Page& page, int group, Layouts layouts) {
             menu.show(page, group);
             if (menu.page()->Outdated())
                 menu.show(page, group);  // it has other controls with this group
@@ -195,7 +280,7 @@ TEST(AllPages, HaveRoomForEverything)
                 return 0;
             const int layout = layoutOf(page);
             SCOPED_TRACE(titleOf(page) + ", layout " + std::to_string(layout) + ", group " + std::to_string(group));
-            check(*menu.page());
+            check(*menu.page(), layouts);
             if (!file)
                 return layout;
             bool isNew = drawn.insert(std::to_string(page.id) + "/" + std::to_string(group)).second;
@@ -224,7 +309,7 @@ TEST(AllPages, HaveRoomForEverything)
                 for (int tries = 0; tries < 60; ++tries, shuffle(chance))
                     for (const int group : groups)
                         if (shown.insert({layoutOf(*page), group}).second)
-                            seen |= show(*page, group);
+                            seen |= show(*page, group, Layouts::real);
             }
             // What needs a rarer state of the switcher: one condition at a time.
             for (int bit = 0; bit < 31; ++bit) {
@@ -232,7 +317,7 @@ TEST(AllPages, HaveRoomForEverything)
                 Page forced = *page;
                 forced.layout = [] { return forcedLayout; };
                 for (const int group : (used & ~seen & forcedLayout) != 0 ? groups : std::set<int>{})
-                    show(forced, group);
+                    show(forced, group, Layouts::forced);
             }
         }
         menu.open(MID_HOME);
@@ -262,6 +347,72 @@ TEST(AllPages, ShowValuesThatExist)
         }
         for (const std::string& each : missing)
             ADD_FAILURE() << each;
+    });
+}
+
+// Only other mainframes than these have fewer choices than the pages offer.
+TEST(AllPages, OfferWhatTheMainframeTakes)
+{
+    onPanel([](PanelMenu&) {
+        taskDelay(100);
+        const auto refusedBy = [](MainframeType mainframe) {
+            attachTo(mainframe);
+            std::set<std::string> all;
+            for (const Page* page : allPages())
+                forEachRow(*page, [&](const Control& control) {
+                    const CYMParameter parameter(control.parm);
+                    const bool isWritten = !control.behaviour || !control.behaviour->choose;
+                    const auto check = [&](int value) {
+                        if (!parameter.Takes(value))
+                            all.insert(titleOf(*page) + ": '" + control.text + "' " + std::to_string(value));
+                    };
+                    if (!isWritten || !parameter.HasFixedChoices())
+                        return;
+                    Choices made;
+                    if (control.kind == Kind::choice)
+                        check(control.number);
+                    for (auto each = control.kind == Kind::popup ? offeredBy(control, made) : nullptr; each && each->text; ++each)
+                        check(each->value);
+                });
+            return all;
+        };
+        const std::set<std::string> ofHD = refusedBy(NORVEX_HD_MAINFRAME), ofSD = refusedBy(NORVEX_SD_MAINFRAME);
+        std::vector<std::string> always;
+        std::ranges::set_intersection(ofHD, ofSD, std::back_inserter(always));
+        for (const std::string& each : always)
+            ADD_FAILURE() << each << " is taken by no mainframe";
+    });
+}
+
+// Of some values the mainframe tells only who asks: choices that a device has, or the steps of a sequence.
+TEST(AllPages, AskForWhatIsToldOnlyThen)
+{
+    onPanel([](PanelMenu& menu) {
+        taskDelay(100);
+        attachTo(NORVEX_HD_MAINFRAME);
+        int asked = 0;
+        for (const Page* page : allPages()) {
+            menu.open(MID_HOME);
+            menu.sent();
+            menu.open(page->id);
+            const std::string sent = menu.sent();
+            if (!menu.page())
+                continue;
+            const auto expectSent = [&](const std::string& wanted) {
+                asked += !wanted.empty();
+                EXPECT_NE(sent.find(wanted), std::string::npos) << titleOf(*page) << " doesn't ask " << wanted;
+            };
+            menu.page()->AskSwitcher();
+            expectSent(menu.sent());
+            Seen seen;
+            collect(*menu.page(), {0, 0, 639, 479}, seen);
+            for (const Found& found : seen.touched)
+                if (const auto* shown = dynamic_cast<const Shown*>(found.object)) {
+                    CYMParameter(shown->control.parm).Ask();
+                    expectSent(menu.sent());
+                }
+        }
+        EXPECT_GT(asked, 4);
     });
 }
 

@@ -50,7 +50,7 @@ TEST_F(Applications, AreSavedAndLoadedWithAStick)
 {
     operate([&](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj KEY{CD_ME1, 32};
-        const auto isInverted = [] { return CYMParameter({MOT_KEY, CKey::KeyInvert, 32, 0, CD_ME1}).GetBoolValue(); };
+        const auto isInverted = [] { return CYMParameter({.type = MOT_KEY, .kw = CKey::KeyInvert, .co = 32, .cd = CD_ME1}).GetBoolValue(); };
         open(MID_CONFIG);
         hand::touch("Appli\nControl");
         EXPECT_EQ(title(), "Config - Application Control");

@@ -225,6 +225,16 @@ TEST_F(SystemPages, AreReadAndTouchedFromTheShell)
         shellCall("touch \"Bgnd\\nMattes\"");
         EXPECT_NE(takeConsole().find("nothing bears \"Bgnd\\nMattes\""), std::string::npos);
 
+        shellCall("home");
+        look();
+        shellCall("touch \"Recall\\nPreset\"");
+        EXPECT_TRUE(page().starts_with("title \"Recall Preset\"")) << page();
+        shellCall("home");
+        EXPECT_TRUE(page().starts_with("title \"Home\"\n")) << "also from a popup of the Home page itself";
+        io::writeWhole("/flash/info.txt", "Release 12 \xB7 new: scalers");
+        open(MID_STARTUP_INFO);
+        EXPECT_NE(page().find("\"Release 12 \u00B7 new: scalers\"\n"), std::string::npos) << "in UTF-8: " << page();
+
         open(MID_CONFIG_GPI);
         shellCall("touch \"GPI3\\t\\t\\t\"");
         EXPECT_NE(page().find("\"GPI3\\t\\t\\t\" pressed\n"), std::string::npos) << page();

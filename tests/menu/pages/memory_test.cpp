@@ -98,3 +98,21 @@ TEST_F(Memories, StoreRecallAndRenameRegisters)
         EXPECT_TRUE(hand::canTouch("Edit"));
     });
 }
+
+TEST_F(Memories, OpenOnTheRegisterOnProgram)
+{
+    operate([](peer::Mainframe& mainframe) {
+        workOn(Last::ME, CD_ME1);
+        open(MID_EMEM_ME);
+        for (const char* const button : {" 3", "Store", "OK", "Cut", " 5"})
+            hand::touch(button);
+        open(MID_HOME);
+        mainframe.takeCommands();
+        open(MID_EMEM_ME);
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 1 = 01 03\n");
+        hand::touch("Lock\nRegister");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 47 = 03 01\n");
+        hand::touch("Show\nText");
+        EXPECT_EQ(mainframe.takeCommands(), "event ME1_MEMO 32: ff 0f 00 00\n") << "its steps";
+    });
+}

@@ -89,7 +89,7 @@ TEST_F(Sequences, TakeOverAMacro)
 TEST_F(Sequences, AreDrawn)
 {
     operate([](peer::Mainframe&) {
-        CYMParameter({MOT_EMEM, CMemo::AutoTime, CMemo::INSTANCE, 0, CD_ME1}).SetIntValue(50);
+        CYMParameter({.type = MOT_EMEM, .kw = CMemo::AutoTime, .co = CMemo::INSTANCE, .cd = CD_ME1}).SetIntValue(50);
         edit();
         const auto insert = [](StepType type, u32 frames = 0, u16 identity = 0, u8 loops = 0) {
             SequenceStep step{};
@@ -124,6 +124,7 @@ TEST_F(Sequences, AreDrawn)
         hand::touch("Define\nMemo");
         hand::touch("Timeline");
         EXPECT_TRUE(hand::canTouch("Cut")) << "the page that was shown last";
+        hand::touch(" 3");
         hand::touch("Cut");
         hand::touch("Show\nTimeline");
         EXPECT_EQ(drawnSequence().keyframes, 5);

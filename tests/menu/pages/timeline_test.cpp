@@ -20,7 +20,10 @@ constexpr TCmdDestObj MASTER{CD_ME1, CTEMaster::INSTANCE};
 
 class Timelines : public RunningMenu {
 protected:
-    static CYMParameter place() { return CYMParameter({MOT_TECHAN, Channel::TargetParams, 0xA1, Channel::LOCATE_X}); }
+    static CYMParameter place()
+    {
+        return CYMParameter({.type = MOT_TECHAN, .kw = Channel::TargetParams, .co = 0xA1, .index = Channel::LOCATE_X});
+    }
     static void choose(const char* menu, const char* what)
     {
         hand::touch(menu);

@@ -113,31 +113,33 @@ TEST(Params, ShownAndSent)
         double number;
         const char* sent;
     };
-    constexpr auto last = Parm::theLast;
+    const auto at = [](EMOType type, u8 kw, u16 index, u8 cd = Parm::theLast) {
+        return Parm{.type = type, .kw = kw, .index = index, .cd = cd};
+    };
     // clang-format off
     const Case cases[]{
         // One of several values, and a trigger, name theirs.
-        {{MOT_BUSCORR, CorrReset, last, 3}, {}, "", TRIGGER, 0, "0/2.6(7) 03"},
-        {{MOT_BUSCORR, CorrContrast, last, 3}, {3, 0, 0xFC}, "-50.0 %", TYPE, 50, "0/2.2(1) 03 ff 03"},
-        {{MOT_BUSCORR, CorrUncalibrate, last, 3}, {3, 2}, "off", CHOOSE, 1, "0/2.7(1) 03 01"},
+        {at(MOT_BUSCORR, CorrReset, 3), {}, "", TRIGGER, 0, "0/2.6(7) 03"},
+        {at(MOT_BUSCORR, CorrContrast, 3), {3, 0, 0xFC}, "-50.0 %", TYPE, 50, "0/2.2(1) 03 ff 03"},
+        {at(MOT_BUSCORR, CorrUncalibrate, 3), {3, 2}, "off", CHOOSE, 1, "0/2.7(1) 03 01"},
         // The scale isn't what the object allows.
-        {{MOT_RGBCORR, CRgbBusCorrection::RedWhite, last, 2}, {2, 0xFF, 3}, "100.0 %", TYPE, 100, "0/4.4(1) 02 00 04"},
+        {at(MOT_RGBCORR, CRgbBusCorrection::RedWhite, 2), {2, 0xFF, 3}, "100.0 %", TYPE, 100, "0/4.4(1) 02 00 04"},
         {{MOT_WIPE, CWipe::Ratio}, {0, 0}, "0.0 %", TYPE, 0, "0/10.26(1) 00 00"},
         // Only functions change these values.
-        {{MOT_MEMISC, CMeMisc::SetMeOutputConfig, last, 4}, {4, 7}, "Clnfeed\nLayer 2", CHOOSE, 8, "0/40.1e(1) 04 08"},
-        {{MOT_MEMISC, CMeMisc::FlexiKeyAssignment, last, 13, CD_ME2}, {1, 5, 1}, "Follow", CHOOSE, 0, "2/40.24(1) 01 05 00"},
-        {{MOT_MFENV, CMfEnvironment::Timing, last, 1}, {1, 0, 0xFE, 0xFF}, "-2", CHOOSE, 0, "22/1.4(1) 01 00 00"},
-        {{MOT_MFENV, CMfEnvironment::SerialTallyOutAssign, last, 160}, {1, 40, 0, 192, 0}, "PP A", CHOOSE, 256, "22/1.21(1) 01 28 00 00 01"},
-        {{MOT_MFASYNC, CAsyncDetector::AsyncInfo, last, 1}, {2, 0, 1}, "Async", CHOOSE, 0, ""},
+        {at(MOT_MEMISC, CMeMisc::SetMeOutputConfig, 4), {4, 7}, "Clnfeed\nLayer 2", CHOOSE, 8, "0/40.1e(1) 04 08"},
+        {at(MOT_MEMISC, CMeMisc::FlexiKeyAssignment, 13, CD_ME2), {1, 5, 1}, "Follow", CHOOSE, 0, "2/40.24(1) 01 05 00"},
+        {at(MOT_MFENV, CMfEnvironment::Timing, 1), {1, 0, 0xFE, 0xFF}, "-2", CHOOSE, 0, "22/1.4(1) 01 00 00"},
+        {at(MOT_MFENV, CMfEnvironment::SerialTallyOutAssign, 160), {1, 40, 0, 192, 0}, "PP A", CHOOSE, 256, "22/1.21(1) 01 28 00 00 01"},
+        {at(MOT_MFASYNC, CAsyncDetector::AsyncInfo, 1), {2, 0, 1}, "Async", CHOOSE, 0, ""},
         {{MOT_APPSET, CAppSettings::ProductionCrop4To3Left}, {0, 0, 0x80, 0xC0}, "-4.0000", TYPE, -3.5, "23/0.30(1) 00 00 60 c0"},
         {{MOT_TRANSI, CTransi::NextTransBits}, {9, 0, 1}, "65544", SWITCH_ON, 1, "0/8.3(1) 0a 00 01"},
         {{MOT_APPSET, CAppSettings::VIntervalBlackHD}, {}, "", SWITCH_ON, 33, "23/0.2c(1) 00 00 00 00 02 00 00 00 00 00 00 00 02 00 00 00"},
-        {{MOT_CPAPPLI, CMpCpApplication::MEDelEnableMask, last, 9}, {}, "33554431", TOGGLE, 0, "21/4.14(1) ff fd ff 01"},
-        {{MOT_TRANSI, CTransi::CompMiscFuncExt, last, 0}, {10, 12, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}, "10", CHOOSE, 12, "0/8.20(1) 00 0a 00 00 00 00 00"},
-        {{MOT_XBAR, CCrossbar::MemoPgmHold, last, 1}, {}, "off", CHOOSE, 1, "0/1.7(1) 1e 00 01"},
+        {at(MOT_CPAPPLI, CMpCpApplication::MEDelEnableMask, 9), {}, "33554431", TOGGLE, 0, "21/4.14(1) ff fd ff 01"},
+        {at(MOT_TRANSI, CTransi::CompMiscFuncExt, 0), {10, 12, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}, "10", CHOOSE, 12, "0/8.20(1) 00 0a 00 00 00 00 00"},
+        {at(MOT_XBAR, CCrossbar::MemoPgmHold, 1), {}, "off", CHOOSE, 1, "0/1.7(1) 1e 00 01"},
         {{MOT_KEY, CKey::AutoAlign}, {1}, "off", CHOOSE, 1, "0/20.50(1) 03"},
         {{MOT_WIPE, CWipe::PositionCouple}, {1}, "off", CHOOSE, 0, "0/10.11(1) 00"},
-        {{MOT_EMEM, CMemo::DefineMemo, last, 0xFF02}, {2, 0xFF, 1}, "on", CHOOSE, 0, "1e/0.8(1) 02 ff 00"},
+        {at(MOT_EMEM, CMemo::DefineMemo, 0xFF02), {2, 0xFF, 1}, "on", CHOOSE, 0, "1e/0.8(1) 02 ff 00"},
     };
     // clang-format on
     onPanel([&](PanelMenu& menu) {
@@ -387,7 +389,7 @@ TEST(Params, AChannelHasVectorsPathsAndLights)
               Case{Kw::ShadowPath, Kw::TYPE, "Curve", 1, "0/a1.3a(1) 04 01"},
               Case{Kw::Light1, Kw::HUE, "270.0 \260", 120, "0/a1.98(1) 0c 00 00 f0 42"},
               Case{Kw::Light1, Kw::FLARE_INTENSITY, "25.0 %", 50, "0/a1.98(1) 0f 00 00 00 3f"}}) {
-            const CYMParameter value({MOT_TECHAN, kw, Parm::theLast, number});
+            const CYMParameter value({.type = MOT_TECHAN, .kw = kw, .index = number});
             EXPECT_EQ(value.GetTextValue(), text);
             menu.sent();
             value.SetFloatValue(typed);
@@ -396,6 +398,6 @@ TEST(Params, AChannelHasVectorsPathsAndLights)
         for (const auto& [kw, number] : {std::pair{Kw::ShadowPath, 6},
                                          {Kw::ShadowOffsetXOffsetYScaleOpac, 0},
                                          {Kw::ShadowOffsetXOffsetYScaleOpac, 5}})
-            EXPECT_FALSE(CYMParameter({MOT_TECHAN, kw, Parm::theLast, static_cast<u16>(number)})) << number;
+            EXPECT_FALSE(CYMParameter({.type = MOT_TECHAN, .kw = kw, .index = static_cast<u16>(number)})) << number;
     });
 }

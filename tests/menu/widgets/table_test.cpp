@@ -54,9 +54,8 @@ TEST(Table, FingerSelectsAndScrolls)
         };
         EXPECT_EQ(tap(60, 100), "2 top 0");
         EXPECT_EQ(tap(330, 310), "top 1") << "an arrow scrolls by one";
-        EXPECT_EQ(tap(330, 240), "top 11") << "below the thumb: a page";
-        EXPECT_EQ(table->GetSelection(), 2) << "who looks through a list chooses nothing";
-        EXPECT_EQ(tap(330, 95), "top 1") << "above it";
+        EXPECT_EQ(tap(330, 240), "11 top 11") << "below the thumb: a page, and the selected row stays in view";
+        EXPECT_EQ(tap(330, 95), "10 top 1") << "above it";
         EXPECT_EQ(tap(60, 300), "10 top 1");
 
         // Drags the thumb to the end, and beyond.
@@ -64,12 +63,12 @@ TEST(Table, FingerSelectsAndScrolls)
         screen::touch(330, 400);
         screen::lift();
         settle(application);
-        EXPECT_EQ(table->take(), "");
+        EXPECT_TRUE(table->take().ends_with("40 "));
         EXPECT_EQ(table->BottomOffset(), 49);
 
         table->Step(1);
-        EXPECT_EQ(table->take(), "9 ") << "the digipot goes on from the selected row, and the list comes back";
-        EXPECT_EQ(table->TopOffset(), 9);
+        EXPECT_EQ(table->take(), "39 ") << "the digipot goes on from the selected row";
+        EXPECT_EQ(table->TopOffset(), 39);
         table->SetMaxOffset(4);
         EXPECT_EQ(tap(330, 310), "top 0") << "all rows are in view: the bar rests";
     });
