@@ -409,9 +409,12 @@ protected:
     }
     static std::string shownMe(Address key)
     {
+        constexpr int OF_MENU = 8;
         const int block = (key & 0xFF) / 4, row = block == 0 ? 0 : 4 - block;
         const TControlPanel& chosen = panelState().chosen;
-        return " shown " + std::to_string(block < 8 ? chosen.meDelegation[row] : chosen.norvexYMPDelegation);
+        if (key >> 8 != electronics::DELEGATION)
+            return "";
+        return " shown " + std::to_string(block < OF_MENU ? chosen.meDelegation[row] : chosen.norvexYMPDelegation);
     }
 
     static void expectWhatItIsCalled(Address key, peer::Mainframe& mainframe)
