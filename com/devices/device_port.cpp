@@ -11,10 +11,20 @@ std::vector<std::string> takeTexts(Reader& data, int count)
     return texts;
 }
 
+void putTexts(std::vector<u8>& data, std::span<const std::string> texts)
+{
+    data.push_back(static_cast<u8>(texts.size()));
+    for (const std::string& text : texts) {
+        data.push_back(static_cast<u8>(text.size()));
+        data.insert(data.end(), text.begin(), text.end());
+    }
+}
+
 // The answer begins with what it tells.
+enum : u8 { CHOSEN, ALL };
+
 void DevicePort::takeProtocol(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
 {
-    enum : u8 { CHOSEN, ALL };
     auto* const port = dynamic_cast<DevicePort*>(&object);
     Reader data(msg.data);
     u8 what = 0, count = 0;
@@ -24,6 +34,18 @@ void DevicePort::takeProtocol(CMessageTarget& object, CVideoObjectMsg& msg, cons
         port->protocols = takeTexts(data, count);
     else if (what == CHOSEN && !data.rest().empty())
         storeText(object.bytes(row.field), data.takeText());
+}
+
+void DevicePort::answerProtocol(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
+{
+    const auto* const port = dynamic_cast<const DevicePort*>(&object);
+    if (port == nullptr)
+        return;
+    std::vector<u8> all{ALL}, chosen{CHOSEN};
+    putTexts(all, port->protocols);
+    putTexts(chosen, std::array{std::string(textIn(object.bytes(row.field)))});
+    object.answer(msg, all);
+    object.answer(msg, chosen);
 }
 
 void DevicePort::takeOptions(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
@@ -41,6 +63,19 @@ void DevicePort::takeOptions(CMessageTarget& object, CVideoObjectMsg& msg, const
         if (name.size() == length)
             port->options.push_back({bit, std::string(name.substr(0, LONGEST))});
     }
+}
+
+void DevicePort::answerOptions(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
+{
+    const auto* const port = dynamic_cast<const DevicePort*>(&object);
+    if (port == nullptr)
+        return;
+    std::vector<u8> data{static_cast<u8>(port->options.size())};
+    for (const auto& [bit, name] : port->options) {
+        data.insert(data.end(), {bit, static_cast<u8>(name.size())});
+        data.insert(data.end(), name.begin(), name.end());
+    }
+    object.answer(msg, data);
 }
 
 void DevicePort::printProtocols() const

@@ -17,6 +17,8 @@ public:
 
     static void takeProtocol(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
     static void takeOptions(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+    static void answerProtocol(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+    static void answerOptions(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 
 protected:
     ~DevicePort() = default;
@@ -30,9 +32,10 @@ private:
 
 // Texts one after the other, each after a byte with its length. One that was cut is left out.
 std::vector<std::string> takeTexts(Reader& data, int count);
+void putTexts(std::vector<u8>& data, std::span<const std::string> texts);  // after their count
 
-inline constexpr Special protocolName{.manner = silent, .actuate = DevicePort::takeProtocol},
-    protocolOptions{.actuate = DevicePort::takeOptions},
+inline constexpr Special protocolName{.manner = silent, .actuate = DevicePort::takeProtocol, .answer = DevicePort::answerProtocol},
+    protocolOptions{.actuate = DevicePort::takeOptions, .answer = DevicePort::answerOptions},
     // Of a device that has no choice: whatever is sent, its type stays.
     onlyProtocol{.manner = silent, .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}};
 inline constexpr Rule anyBits = range(0, 0xFFFFFFFF);

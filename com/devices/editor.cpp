@@ -110,7 +110,7 @@ const KeywordTable& CVsdCtl::keywords()
     using E = TVsdCtlEnvironment;
     using A = TVsdCtlApplication;
     static constexpr u32 previewModes[] = {0, 1, 2, 3, 4, 0xFF}, mes[] = {0, 1, 2, 3, 4};
-    static constexpr Special mapped{.manner = unmarked, .actuate = call<&CVsdCtl::setMapped>};
+    static constexpr Special mapped{.manner = unmarked, .actuate = call<&CVsdCtl::setMapped>, .answer = call<&CVsdCtl::answerMapped>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Port,             AT(E, port),           range(0, 15)},
@@ -141,6 +141,13 @@ void CVsdCtl::setMapped(CVideoObjectMsg& msg, const Keyword& row)
         !row.rule.allows(meaning))
         return msg.refuse();
     store(row.field, number - first, meaning);
+}
+
+void CVsdCtl::answerMapped(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const u8 first = static_cast<u8>(row.rule.low);
+    for (u8 i = 0; i < row.field.count; ++i)
+        answer(msg, std::array{static_cast<u8>(first + i), static_cast<u8>(value(row.field, i))});
 }
 
 void CVsdCtl::setInput(CVideoObjectMsg& msg, const Keyword& row)

@@ -58,6 +58,7 @@ public:
 private:
     static const KeywordTable& keywords();
     void setMapped(CVideoObjectMsg& msg, const Keyword& row);
+    void answerMapped(CVideoObjectMsg& msg, const Keyword& row);
     void setInput(CVideoObjectMsg& msg, const Keyword& row);
     void checkInputs(CVideoObjectMsg& msg, const Keyword& row);
 };

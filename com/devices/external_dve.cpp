@@ -15,7 +15,8 @@ const KeywordTable& CExtDve::keywords()
     using E = TExtDveEnvironment;
     static constexpr u16 EFFECTS = std::size(A{}.effects), DISTANCE = sizeof(effectInfoType);
     static constexpr Rule port = range(0, 15), auxBus = range(0, 48), anyInput = range(0, 0xFF);
-    static constexpr Special sends{.actuate = call<&CExtDve::setSends>, .check = call<&CExtDve::checkSends>};
+    static constexpr Special sends{.actuate = call<&CExtDve::setSends>, .check = call<&CExtDve::checkSends>,
+                                   .answer = call<&CExtDve::answerSends>};
     // clang-format off
     static constexpr Keyword own[] = {
         {Fill,          AT(T, fill),          input(),         0, {.manner = stays, .then = call<&CExtDve::sendOne>}},
@@ -25,7 +26,7 @@ const KeywordTable& CExtDve::keywords()
         {FillFar,       AT(T, fillFar),       input(),         0, {stays}},
         {KeyFar,        AT(T, keyFar),        input(),         0, {stays}},
         {EffectIdent,   TEXT(A, effects[0].identifier).each(EFFECTS, DISTANCE), text(), "", {.manner = unmarked, .check = call<&CExtDve::checkNames>}},
-        {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, EFFECTS - 1).keptUpTo(0xFFFF), {0, 1}, {.manner = unmarked, .actuate = call<&CExtDve::setAssignment>}},
+        {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, EFFECTS - 1).keptUpTo(0xFFFF), {0, 1}, {.manner = unmarked, .actuate = call<&CExtDve::setAssignment>, .answer = call<&CExtDve::answerAssignments>}},
         {EffectReverse, AT(A, effects[0].reverse).each(EFFECTS, DISTANCE), onOff, 0, {unmarked}},
         {VideoIn,       AT(E, videoInput),    anyInput},
         {KeyIn,         AT(E, keyInput),      anyInput},
@@ -36,7 +37,7 @@ const KeywordTable& CExtDve::keywords()
         {CtrlPort,      AT(E, controlPort),   port},
         {CtrlType,      TEXT(E, controlType), text(),          "", onlyProtocol},
         {CtrlDelay,     AT(E, controlDelay),  range(0, 16)},
-        {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.manner = unmarked, .actuate = call<&CExtDve::mapAuxBus>}},
+        {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.manner = unmarked, .actuate = call<&CExtDve::mapAuxBus>, .answer = call<&CExtDve::answerAuxBusMap>}},
         {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           0, {unmarked}},
         {AuxBusVideo1,  AT(E, auxBusVideo1),  auxBus},
         {AuxBusKey1,    AT(E, auxBusKey1),    auxBus},
@@ -107,6 +108,15 @@ void CExtDve::checkSends(CVideoObjectMsg& msg, const Keyword& row)
         msg.returnValue = std::max(msg.returnValue, check({row.kw, sendAt(row.kw, i), input()}, msg.bfd.andInit));
 }
 
+void CExtDve::answerSends(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const int count = std::min<int>(record<TExtDve>().extNum, std::size(TExtDve{}.extFill)) + 1;
+    std::vector<u8> data{static_cast<u8>(count)};
+    for (int i = 0; i < count; ++i)
+        std::ranges::copy(bytes(sendAt(row.kw, i)), std::back_inserter(data));
+    answer(msg, data);
+}
+
 // --- its effects -------------------------------------------------------------------------------------------------
 
 // The device's own number for an effect comes in a byte.
@@ -120,6 +130,12 @@ void CExtDve::setAssignment(CVideoObjectMsg& msg, const Keyword& row)
         return refuseIndex(msg, effect, row.field.count);
     const Number now = value(row.field, effect), sent = msg.isStep() ? Number{static_cast<s8>(number)} : Number{number};
     store(row.field, effect, row.rule.applied(now, sent, msg.isStep(), row.field.size));
+}
+
+void CExtDve::answerAssignments(CVideoObjectMsg& msg, const Keyword& row)
+{
+    for (u8 effect = 0; effect < row.field.count; ++effect)
+        answer(msg, std::array{effect, static_cast<u8>(value(row.field, effect))});
 }
 
 void CExtDve::checkNames(CVideoObjectMsg& msg, const Keyword&)
@@ -142,6 +158,12 @@ void CExtDve::mapAuxBus(CVideoObjectMsg& msg, const Keyword& row)
     feedbackBits.Reset(row.kw);
     if (bus >= 1 && bus <= row.field.count && row.rule.allows(assigned))
         store(row.field, bus - 1, assigned);
+}
+
+void CExtDve::answerAuxBusMap(CVideoObjectMsg& msg, const Keyword& row)
+{
+    for (u8 bus = 1; bus <= row.field.count; ++bus)
+        answer(msg, std::array{bus, static_cast<u8>(value(row.field, bus - 1))});
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -51,5 +51,8 @@ private:
     void checkSends(CVideoObjectMsg& msg, const Keyword& row);
     void setAssignment(CVideoObjectMsg& msg, const Keyword& row);
     void checkNames(CVideoObjectMsg& msg, const Keyword&);
+    void answerSends(CVideoObjectMsg& msg, const Keyword& row);
+    void answerAssignments(CVideoObjectMsg& msg, const Keyword& row);
+    void answerAuxBusMap(CVideoObjectMsg& msg, const Keyword& row);
     void mapAuxBus(CVideoObjectMsg& msg, const Keyword& row);
 };

@@ -15,10 +15,10 @@ const KeywordTable& CExtPBus::keywords()
         {Port,        AT(E, port),            range(0, 15)},
         {Type,        TEXT(E, type),          text(), "None", protocolName},
         {Machine,     TEXT(E, machines[0]).each(E::MACHINES, sizeof *E::machines), text(), "none"},
-        {Trigger,     {.actuate = call<&CExtPBus::setReference>, .check = call<&CExtPBus::checkReferences>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
+        {Trigger,     {.actuate = call<&CExtPBus::setReference>, .check = call<&CExtPBus::checkReferences>, .answer = call<&CExtPBus::answerReferences>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
         {Activate,    AT(E, enabledMachines), anyBits},
         {Enable,      AT(TExtPBus, enable),   anyBits, Number{0xFFFFFFFF}},
-        {TriggerName, {.actuate = call<&CExtPBus::setTriggerName>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
+        {TriggerName, {.actuate = call<&CExtPBus::setTriggerName>, .answer = call<&CExtPBus::answerTriggerNames>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, "-EEEEE---OE------");
@@ -96,6 +96,24 @@ void CExtPBus::setTriggerName(CVideoObjectMsg& msg, const Keyword&)
     for (std::size_t i = 0; i < all.size(); ++i)
         joined += (i > 0 ? "," : "") + all[i];
     storeText(record<E>().triggerNames, joined);
+}
+
+void CExtPBus::answerReferences(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 machine = 0; machine < E::MACHINES; ++machine)
+        for (u8 trigger = 0; trigger < E::TRIGGERS; ++trigger)
+            answer(msg, std::array{machine, trigger, u8{record<E>().references[machine][trigger]}});
+}
+
+void CExtPBus::answerTriggerNames(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 trigger = 0; const std::string& name : names()) {
+        std::array<u8, 2 + NAME_LENGTH> data;
+        Writer writer(data);
+        writer.put(trigger++);
+        writer.putText(name);
+        answer(msg, writer.written());
+    }
 }
 
 std::string CExtPBus::triggerName(int machine, int trigger) const

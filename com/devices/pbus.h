@@ -49,5 +49,7 @@ private:
     void setReference(CVideoObjectMsg& msg, const Keyword&);
     void checkReferences(CVideoObjectMsg& msg, const Keyword&);
     void setTriggerName(CVideoObjectMsg& msg, const Keyword&);
+    void answerReferences(CVideoObjectMsg& msg, const Keyword&);
+    void answerTriggerNames(CVideoObjectMsg& msg, const Keyword&);
     std::array<std::string, TExtPBusEnvironment::TRIGGERS> names() const;
 };

@@ -22,7 +22,7 @@ const KeywordTable& CRamRecCommon::keywords()
         clips{.actuate = call<&CRamRecCommon::takeClips>, .at = TEXT(V, clips[0].name).each(V::CLIPS, sizeof(TImage))};
     // clang-format off
     static constexpr Keyword rows[] = {
-        {FreeMemory,            {.actuate = call<&CRamRecCommon::takeFreeMemory>, .at = AT(V, freeMemory)}},
+        {FreeMemory,            {.actuate = call<&CRamRecCommon::takeFreeMemory>, .answer = answerAsItIs, .at = AT(V, freeMemory)}},
         {PixTransferWriteStill, {.manner = unmarked, .actuate = call<&CRamRecCommon::setWrittenStill>}},
         {PixTransferWriteClip,  {.manner = unmarked, .actuate = call<&CRamRecCommon::setWrittenClip>}},
         {PixTransferReadClip,   AT(V, readClip),         range(0, V::CLIPS - 1, wraps), 0, {silent}},
@@ -33,8 +33,9 @@ const KeywordTable& CRamRecCommon::keywords()
         {ClipDelete,            AT(V, deleteClip),       number,               0, {silent}},
         {PixTransferChannel,    AT(T, pixTransferChannel), range(0, 5, wraps), 0, {stays}},
         {OutputCrossbar,        AT(T, outputCrossbar),   range(0, 255),        0, {.manner = stays, .actuate = call<&CRamRecCommon::setCrossbar>}},
-        {ArchitectureGroup,     {.actuate = call<&CRamRecCommon::setGroups>, .check = call<&CRamRecCommon::checkGroups>}},
-        {IpAddr,                {.actuate = call<&CRamRecCommon::setIpAddress>}},
+        {ArchitectureGroup,     {.actuate = call<&CRamRecCommon::setGroups>, .check = call<&CRamRecCommon::checkGroups>,
+                                 .answer = answerAsItIs, .at = AT(T, architectureGroup)}},
+        {IpAddr,                {.actuate = call<&CRamRecCommon::setIpAddress>, .answer = answerAsItIs, .at = AT(TRamRecCommonEnvironment, ipAddress)}},
         {RenameClip,            AT(V, renameClip),       clip,                 V::NONE, {.manner = asked.manner, .alsoMarks = {ClipInfo}}},
         {RenameStill,           AT(V, renameStill),      still,                V::NONE, {.manner = asked.manner, .alsoMarks = {StillInfos}}},
         {SetRemarkClip,         AT(V, images[0]),        clip,                 V::NONE, {.manner = asked.manner, .alsoMarks = {ClipInfo}}},

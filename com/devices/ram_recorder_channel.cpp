@@ -20,10 +20,12 @@ const KeywordTable& CRamRecChannel::keywords()
     static constexpr Special area{.check = call<&CRamRecChannel::checkArea>,
                                   .then = call<&CRamRecChannel::settleArea>};
     static constexpr Special audioGroup{.actuate = call<&CRamRecChannel::setAudioGroup>,
-                                        .check = call<&CRamRecChannel::checkAudioGroups>};
+                                        .check = call<&CRamRecChannel::checkAudioGroups>,
+                                        .answer = bitByBit<4>};
     static constexpr auto time = [](Field at, Step then = nullptr) {
         return Special{.actuate = call<&CRamRecChannel::setTime>,
                        .check = call<&CRamRecChannel::checkTime>,
+                       .answer = answerAsItIs,
                        .then = then,
                        .at = at};
     };
@@ -46,7 +48,7 @@ const KeywordTable& CRamRecChannel::keywords()
         {LoadClip,               AT(T, activeClip),        range(0, 0xFFFF),     1, {.alsoMarks = {PlayMode, PlayOffset, PlayLoopCount, ReadOutPlay}}},
         {LoadStill,              AT(T, activeStill),       range(0, 0xFFFF),     1, {.alsoMarks = {LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill}}},
         {RecordStill,            AT(T, activeStill),       range(0, 0xFFFF),     1, {.alsoMarks = {LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill, AudioPlayMute, AudioRecordEnable}}},
-        {FreeNumOfFields,        {.actuate = call<&CRamRecChannel::takeMaxRecordLength>, .at = AT(C, maxRecordLength)}},
+        {FreeNumOfFields,        {.actuate = call<&CRamRecChannel::takeMaxRecordLength>, .answer = answerAsItIs, .at = AT(C, maxRecordLength)}},
         {ActiveAreaPlayEndX,     AT(T, playEnd[0]),        end,                  0x100, area},
         {ActiveAreaPlayEndY,     AT(T, playEnd[1]),        end,                  0x100, area},
         {PlayPositioner,         AT(T, playPositioner),    onOff},
@@ -59,10 +61,10 @@ const KeywordTable& CRamRecChannel::keywords()
         {StaticKey,              AT(T, staticKey),         onOff,                0, {.then = call<&CRamRecChannel::tellNextChannel>}},
         {AudioRecordEnable,      AT(T, audioRecordEnable), range(0, 15),         0, audioGroup},
         {AudioPlayMute,          AT(T, audioPlayMute),     range(0, 15),         0, audioGroup},
-        {AudioPlayGroupAssign,   AT(T, audioGroupAssignment), range(0, 3),       {0, 1}, {.actuate = call<&CRamRecChannel::assignAudio>}},
+        {AudioPlayGroupAssign,   AT(T, audioGroupAssignment), range(0, 3),       {0, 1}, {.actuate = call<&CRamRecChannel::assignAudio>, .answer = untold}},
         {AudioGroupAssignEnable, AT(T, isAudioAssigned),   onOff},
         {AudioRecordLen,         time(AT(T, audioRecordLength))},
-        {AudioPlayOffset,        {.actuate = call<&CRamRecChannel::setAudioOffset>, .check = call<&CRamRecChannel::checkAudioOffset>, .at = AT(T, audioPlayOffset)}},
+        {AudioPlayOffset,        {.actuate = call<&CRamRecChannel::setAudioOffset>, .check = call<&CRamRecChannel::checkAudioOffset>, .answer = call<&CRamRecChannel::answerAudioOffset>, .at = AT(T, audioPlayOffset)}},
     };
     // clang-format on
     static constexpr auto rows = joined(own, joined(transportRows(TRANSPORT(T, transport)), fileRows()));
@@ -215,9 +217,13 @@ void CRamRecChannel::checkArea(CVideoObjectMsg& msg, const Keyword& row)
         msg.returnValue = std::max<unsigned>(msg.returnValue, CHK_NOK);
 }
 
-// A new standard has a picture of another size. What is recorded just now stays as it is.
-void CRamRecChannel::takeStandard(Arg, Arg, Arg)
+// A new standard has a picture of another size. What is recorded just now stays as it is, and so does all when the panel
+// only learns which standard there is.
+void CRamRecChannel::takeStandard(Arg, Arg now, Arg)
 {
+    const Arg before = std::exchange(presentStandard, now);
+    if (before == VS_AUTOMATIC || before == now)
+        return;
     for (const int i : {0, 1}) {
         const Axis axis = axisOf(i);
         if (!asserted(axis.size > 0, "FALSE"))
@@ -291,6 +297,12 @@ void CRamRecChannel::setAudioOffset(CVideoObjectMsg& msg, const Keyword&)
     if (!msg.hasValue() || !data.take(isNegative) || !takeTime(data, channel.audioPlayOffset))
         return msg.refuse();
     channel.isAudioOffsetNegative = isNegative != 0;
+}
+
+void CRamRecChannel::answerAudioOffset(CVideoObjectMsg& msg, const Keyword&)
+{
+    const auto [hours, minutes, seconds, frames] = record<T>().audioPlayOffset;
+    answer(msg, std::array<u8, 5>{record<T>().isAudioOffsetNegative, hours, minutes, seconds, frames});
 }
 
 void CRamRecChannel::checkAudioOffset(CVideoObjectMsg& msg, const Keyword&)

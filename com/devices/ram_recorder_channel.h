@@ -73,10 +73,12 @@ private:
     void assignAudio(CVideoObjectMsg& msg, const Keyword&);
     void setAudioOffset(CVideoObjectMsg& msg, const Keyword& row);
     void checkAudioOffset(CVideoObjectMsg& msg, const Keyword& row);
+    void answerAudioOffset(CVideoObjectMsg& msg, const Keyword&);
 
     Axis axisOf(int axis);
     void set(Stored<s16>& value, int next, u8 kw);
     void takeStandard(Arg, Arg, Arg);
 
     TChanging changing{};
+    Arg presentStandard = 0;  // none is known yet
 };

@@ -152,7 +152,8 @@ bool CExtAuxBus::OnShowState()
 const KeywordTable& CExtAuxBusName::keywords()
 {
     static constexpr Keyword rows[] = {
-        {Name, {.actuate = call<&CExtAuxBusName::setName>, .check = call<&CExtAuxBusName::checkNames>}},
+        {Name, {.actuate = call<&CExtAuxBusName::setName>, .check = call<&CExtAuxBusName::checkNames>,
+                .answer = call<&CExtAuxBusName::answerNames>}},
     };
     static constexpr KeywordTable table(records<TExtAuxBusApplication>(), rows, 16, usual, "-A---------------");
     return table;
@@ -165,6 +166,17 @@ void CExtAuxBusName::setName(CVideoObjectMsg& msg, const Keyword&)
     if (!msg.hasValue() || !data.take(source) || source < 1 || source > ROUTER_SOURCES || data.rest().empty())
         return msg.refuse();
     storeTerminated(record<TExtAuxBusApplication>().names[source - 1], data.takeText());
+}
+
+void CExtAuxBusName::answerNames(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 source = 1; const auto& name : record<TExtAuxBusApplication>().names) {
+        std::array<u8, 2 + NAME_SIZE> data;
+        Writer writer(data);
+        writer.put(source++);
+        writer.putText(terminatedIn(name));
+        answer(msg, writer.written());
+    }
 }
 
 void CExtAuxBusName::checkNames(CVideoObjectMsg& msg, const Keyword&)

@@ -77,6 +77,7 @@ public:
 private:
     static const KeywordTable& keywords();
     void setName(CVideoObjectMsg& msg, const Keyword&);
+    void answerNames(CVideoObjectMsg& msg, const Keyword&);
     void checkNames(CVideoObjectMsg& msg, const Keyword&);
 };
 

@@ -134,6 +134,11 @@ void checkMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
     msg.returnValue = checkResult(msg, wasSound);
 }
 
+void answerMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
+{
+    object.answer(msg, markOf(object, row));
+}
+
 void takeState(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
 {
     const auto state = object.bytes(row.place());
@@ -161,6 +166,12 @@ void CVqVtrDev::goTo(CVideoObjectMsg& msg)
     tape.cueUpMark = withoutFlags(target);
     if (isCueing)
         tape.vtrState.cueUpDone = 0;
+}
+
+void CVqVtrDev::answerTarget(CVideoObjectMsg& msg)
+{
+    const auto [hours, minutes, seconds, frames] = transport().cueUpMark;
+    owner.answer(msg, std::array<u8, 5>{isCueing, hours, minutes, seconds, frames});
 }
 
 // --- files -------------------------------------------------------------------------------------------------------
@@ -233,6 +244,36 @@ void CVqVtrDev::takeWorkingFolder(CVideoObjectMsg& msg)
         return;
     folderNumber = std::min<u8>(number, 1);
     workingFolder = data.takeText().substr(0, LONGEST);
+}
+
+// A machine without files says nothing of them. A status comes first, as in what it tells.
+constexpr u8 SUCCESS = 0;
+
+void CVqVtrDev::answerActiveFile(CVideoObjectMsg& msg)
+{
+    std::array<u8, 257> data;
+    Writer writer(data);
+    writer.put(SUCCESS);
+    writer.putText(activeFile);
+    if (worksWithFiles)
+        owner.answer(msg, writer.written());
+}
+
+void CVqVtrDev::answerFileHandling(CVideoObjectMsg& msg)
+{
+    if (worksWithFiles)
+        owner.answer(msg, {&SUCCESS, 1});
+}
+
+void CVqVtrDev::answerWorkingFolder(CVideoObjectMsg& msg)
+{
+    std::array<u8, 258> data;
+    Writer writer(data);
+    writer.put(SUCCESS);
+    writer.put(folderNumber);
+    writer.putText(workingFolder);
+    if (worksWithFiles)
+        owner.answer(msg, writer.written());
 }
 
 void CVqVtrDev::clearClips(CVideoObjectMsg& msg)

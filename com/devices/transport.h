@@ -123,6 +123,10 @@ public:
     void takeFileHandling(CVideoObjectMsg& msg);
     void takeWorkingFolder(CVideoObjectMsg& msg);
     void clearClips(CVideoObjectMsg& msg);
+    void answerTarget(CVideoObjectMsg& msg);
+    void answerActiveFile(CVideoObjectMsg& msg);
+    void answerFileHandling(CVideoObjectMsg& msg);
+    void answerWorkingFolder(CVideoObjectMsg& msg);
     void refuseFiles(CVideoObjectMsg& msg);  // the panel itself has none
 
 protected:
@@ -170,6 +174,7 @@ inline constexpr Step step = [](CMessageTarget& object, CVideoObjectMsg& msg, co
 void toggle(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 void setMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 void checkMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+void answerMark(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 void takeState(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 void checkState(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 
@@ -188,11 +193,11 @@ constexpr std::array<Keyword, 9> transportRows(Field whole = WHOLE_TRANSPORT)
         {Kw::StandBy,        {.actuate = toggle, .at = at(AT(T, standby))}},
         {Kw::TrackBall,      at(AT(T, trackBall)), range(0, 32767), 0, {.manner = atOnce, .alsoMarks = {Kw::TransportState}}},
         {Kw::TransportTBar,  at(AT(T, tbar)),      range(0, 32767), 0, {.alsoMarks = {Kw::TransportState}}},
-        {Kw::Goto,           {.actuate = step<&CVqVtrDev::goTo>, .at = at(AT(T, cueUpMark))}},
-        {Kw::InMark,         {.actuate = setMark, .check = checkMark, .at = at(AT(T, inMark))}},
-        {Kw::OutMark,        {.actuate = setMark, .check = checkMark, .at = at(AT(T, outMark))}},
+        {Kw::Goto,           {.actuate = step<&CVqVtrDev::goTo>, .answer = step<&CVqVtrDev::answerTarget>, .at = at(AT(T, cueUpMark))}},
+        {Kw::InMark,         {.actuate = setMark, .check = checkMark, .answer = answerMark, .at = at(AT(T, inMark))}},
+        {Kw::OutMark,        {.actuate = setMark, .check = checkMark, .answer = answerMark, .at = at(AT(T, outMark))}},
         {Kw::AutoCue,        at(AT(T, autoCue)),   onOff, 1, {.manner = unmarked}},
-        {Kw::TransportState, {.actuate = takeState, .check = checkState, .at = at(state)}},
+        {Kw::TransportState, {.actuate = takeState, .check = checkState, .answer = answerAsItIs, .at = at(state)}},
     }};
     // clang-format on
 }
@@ -208,9 +213,9 @@ constexpr std::array<Keyword, count> fileRows()
         {Kw::FileID, {.actuate = step<&CVqVtrDev::addClips>}},
         {Kw::Duration, {.actuate = step<&CVqVtrDev::refuseFiles>}},
         {Kw::StartFile, {.actuate = step<&CVqVtrDev::takeActiveFile>}},
-        {Kw::ActiveFilename, {.actuate = step<&CVqVtrDev::takeActiveFile>}},
-        {Kw::IsFileHandling, {.actuate = step<&CVqVtrDev::takeFileHandling>}},
-        {Kw::WorkingFolder, {.actuate = step<&CVqVtrDev::takeWorkingFolder>}},
+        {Kw::ActiveFilename, {.actuate = step<&CVqVtrDev::takeActiveFile>, .answer = step<&CVqVtrDev::answerActiveFile>}},
+        {Kw::IsFileHandling, {.actuate = step<&CVqVtrDev::takeFileHandling>, .answer = step<&CVqVtrDev::answerFileHandling>}},
+        {Kw::WorkingFolder, {.actuate = step<&CVqVtrDev::takeWorkingFolder>, .answer = step<&CVqVtrDev::answerWorkingFolder>}},
         {Kw::ClearClipList, {.actuate = step<&CVqVtrDev::clearClips>}},
     }};
     return [&]<std::size_t... place>(std::index_sequence<place...>) {

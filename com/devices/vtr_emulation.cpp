@@ -12,8 +12,9 @@ const KeywordTable& CVtrEmulation::keywords()
         {Port,        AT(E, port),   range(0, 15), 0, {.check = call<&CVtrEmulation::checkLine>}},
         {Type,        TEXT(E, type), text(), "None",  protocolName},
         {Attach,      {.actuate = call<&CVtrEmulation::attach>, .check = call<&CVtrEmulation::checkAttached>,
-                       .at = AT(TVtrEmulation, tableIndex)}},
-        {DeviceNames, {.manner = unmarked, .actuate = call<&CVtrEmulation::takeDeviceNames>}},
+                       .answer = answerAsItIs, .at = AT(TVtrEmulation, tableIndex)}},
+        {DeviceNames, {.manner = unmarked, .actuate = call<&CVtrEmulation::takeDeviceNames>,
+                       .answer = call<&CVtrEmulation::answerDeviceNames>}},
         {Enable,      AT(TVtrEmulation, enable), onOff},
     };
     // clang-format on
@@ -111,6 +112,13 @@ void CVtrEmulation::takeDeviceNames(CVideoObjectMsg& msg, const Keyword&)
     Reader data(msg.data);
     const int count = data.take<u8>();
     deviceNames = takeTexts(data, count);
+}
+
+void CVtrEmulation::answerDeviceNames(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::vector<u8> names;
+    putTexts(names, deviceNames);
+    answer(msg, names);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

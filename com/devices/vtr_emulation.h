@@ -40,6 +40,7 @@ private:
     void attach(CVideoObjectMsg& msg, const Keyword&);
     void checkAttached(CVideoObjectMsg& msg, const Keyword&);
     void takeDeviceNames(CVideoObjectMsg& msg, const Keyword&);
+    void answerDeviceNames(CVideoObjectMsg& msg, const Keyword&);
 
     std::vector<std::string> deviceNames;
 };

@@ -71,9 +71,20 @@ struct ViewRows {
             std::memcpy(object.record(State::operational).data() + places[i], values.data() + sizeof(float) * i,
                         sizeof(float));
     }
+    template <const auto& places>
+    static void answerView(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
+    {
+        std::array<u8, 1 + sizeof(float) * std::size(places)> data{};
+        for (std::size_t i = 0; i < std::size(places); ++i)
+            std::memcpy(data.data() + 1 + sizeof(float) * i, object.record(State::operational).data() + places[i],
+                        sizeof(float));
+        object.answer(msg, data);
+    }
     static constexpr Field record{0, 1, 0, State::operational, offsetof(T, mRotate), false};
-    static constexpr Special source{.manner = told, .actuate = takeView<CTECommonVidObj::SOURCE_PLACES>, .at = record},
-        target{.manner = told, .actuate = takeView<CTECommonVidObj::TARGET_PLACES>, .at = record};
+    static constexpr Special source{.manner = told, .actuate = takeView<CTECommonVidObj::SOURCE_PLACES>,
+                                    .answer = answerView<CTECommonVidObj::SOURCE_PLACES>, .at = record},
+        target{.manner = told, .actuate = takeView<CTECommonVidObj::TARGET_PLACES>,
+               .answer = answerView<CTECommonVidObj::TARGET_PLACES>, .at = record};
 
     // clang-format off
     static constexpr std::array<Keyword, 14> all{{

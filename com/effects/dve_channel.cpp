@@ -16,7 +16,7 @@ const KeywordTable& CDVxChannel::keywords()
     // clang-format off
     static constexpr Keyword own[] = {
         {Source,        AT(T, front[0]),      input(),         0, {.manner = tells, .then = call<&CDVxChannel::setOneSource>}},
-        {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>}},
+        {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>, .answer = call<&CDVxChannel::answerSources>}},
         {Control,       AT(T, control),       range(0, 32767), 0, {.actuate = call<&CDVxChannel::setControl>}},
         {SourceFar,     AT(T, back[0]),       input(),         0, {.manner = tells, .then = call<&CDVxChannel::setBack>}},
         {EffectReverse, AT(A, reverse),       onOff},
@@ -79,6 +79,16 @@ void CDVxChannel::setSources(CVideoObjectMsg& msg, const Keyword&)
     record<TDVxChannel>().frontCount = count;
     for (int i = 0; i < count; ++i)
         apply(each, msg, data, i);
+}
+
+void CDVxChannel::answerSources(CVideoObjectMsg& msg, const Keyword&)
+{
+    const TDVxChannel& channel = record<TDVxChannel>();
+    std::vector<u8> data{channel.frontCount};
+    const auto sources = std::as_bytes(std::span(channel.front).first(std::min<std::size_t>(channel.frontCount, std::size(channel.front))));
+    for (const std::byte each : sources)
+        data.push_back(static_cast<u8>(each));
+    answer(msg, data);
 }
 
 void CDVxChannel::checkSources(CVideoObjectMsg& msg, const Keyword&)

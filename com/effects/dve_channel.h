@@ -65,6 +65,7 @@ private:
     void setOneSource(CVideoObjectMsg& msg, const Keyword&);
     void setSources(CVideoObjectMsg& msg, const Keyword&);
     void checkSources(CVideoObjectMsg& msg, const Keyword&);
+    void answerSources(CVideoObjectMsg& msg, const Keyword&);
     void setBack(CVideoObjectMsg&, const Keyword&);
     void setControl(CVideoObjectMsg& msg, const Keyword& row);
     void takeFrame(CVideoObjectMsg& msg, const Keyword&);

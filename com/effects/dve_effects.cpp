@@ -25,13 +25,13 @@ const KeywordTable& CDVxCommon::keywords()
         {EffectIdent,        {.actuate = call<&CDVxCommon::setName>, .alsoMarks = {EffectInfo}}},
         {CharGenSize,        AT(T, charGenSize),   oneOf(sizes)},
         {SlaveMask,          AT(Own, slaveMask),   range(0, 0xFFFF)},
-        {OutputCrossbar,     {.actuate = call<&CDVxCommon::setCrossbar>}},
+        {OutputCrossbar,     {.actuate = call<&CDVxCommon::setCrossbar>, .answer = answerAsItIs, .at = AT(T, outputCrossbar)}},
         {ArchitectureGroup,  {.actuate = call<&CDVxCommon::setGroups>}},
         {ArchitectureInput,  {.actuate = call<&CDVxCommon::setInputs>}},
         {ArchitectureOutput, {.actuate = call<&CDVxCommon::setOthers<&TDVxArchitecture::output>>}},
         {ArchitectureGlobal, {.actuate = call<&CDVxCommon::setOthers<&TDVxArchitecture::global>>}},
         {EffectInfo,         {.actuate = call<&CDVxCommon::takeEffectInfo>}},
-        {CurrentEffects,     {.actuate = call<&CDVxCommon::takeCurrent>, .at = AT(Own, current)}},
+        {CurrentEffects,     {.actuate = call<&CDVxCommon::takeCurrent>, .answer = answerAsItIs, .at = AT(Own, current)}},
         {PlaybackMode,       {.actuate = call<&CDVxCommon::setPlaybackMode>, .alsoMarks = {EffectInfo}}},
     };
     // clang-format on

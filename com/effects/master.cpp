@@ -43,7 +43,8 @@ const KeywordTable& CTEMaster::keywords()
         {EnableByEffect,    AT(E, registers[0].mEnables).each(EFFECTS, HEADER),          range(0, 15).keptUpTo(0xFF), 0xFF},
         {SavedHoldmarkMode, AT(E, registers[0].savedHoldmarkMode).each(EFFECTS, HEADER), range(0, 2)},
         {EditCursorTime,    AT(E, editCursorTime),                                      parts(anyTime)},
-        {EffectPositions,   {.manner = told, .actuate = call<&CTEMaster::takePositions>, .at = positions}},
+        {EffectPositions,   {.manner = told, .actuate = call<&CTEMaster::takePositions>,
+                             .answer = call<&CTEMaster::answerPositions>, .at = positions}},
         {ChannelEffects,    AT(E, effectOfChannel),                                     range(0, 0xFF), EFFECTS, {.manner = told, .actuate = takesAll}},
         {EffectName,        {.actuate = call<&CTEMaster::takeName>, .at = name}},
         {EffectInfo,        {.manner = told, .actuate = call<&CTEMaster::takeHeader>}},
@@ -65,18 +66,25 @@ CTEMaster::CTEMaster() : CVideoObject(keywords())
 
 // --- what the mainframe tells --------------------------------------------------------------------------------------
 
-// Each position follows a byte of the mainframe's own.
+struct Position {
+    u8 reserved;  // the mainframe's own
+    Stored<double> ticks;
+};
+
 void CTEMaster::takePositions(CVideoObjectMsg& msg, const Keyword&)
 {
-    struct Position {
-        u8 reserved;
-        Stored<double> ticks;
-    };
     if (msg.data.size() != sizeof(Position) * TEffectEditing::LEVELS)
         return msg.refuse();
     Reader data(msg.data);
     for (Stored<float>& position : own.positions)
         position = static_cast<float>(data.take<Position>().ticks);
+}
+
+void CTEMaster::answerPositions(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::array<Position, TEffectEditing::LEVELS> data{};
+    std::ranges::transform(own.positions, data.begin(), [](float ticks) { return Position{0, double{ticks}}; });
+    answer(msg, {reinterpret_cast<const u8*>(data.data()), sizeof data});
 }
 
 void CTEMaster::takeName(CVideoObjectMsg& msg, const Keyword& row)

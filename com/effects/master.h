@@ -85,6 +85,7 @@ public:
 private:
     static const KeywordTable& keywords();
     void takePositions(CVideoObjectMsg& msg, const Keyword&);
+    void answerPositions(CVideoObjectMsg& msg, const Keyword&);
     void takeName(CVideoObjectMsg& msg, const Keyword& row);
     void takeHeader(CVideoObjectMsg& msg, const Keyword&);
     void checkHeaders();

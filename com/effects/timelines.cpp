@@ -7,8 +7,10 @@
 const KeywordTable& CTimelinesVidObj::keywords()
 {
     static constexpr Keyword rows[] = {
-        {TimelineDataView, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeTimeline>}},
-        {ProjectedKFLine, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeProjected>}},
+        {TimelineDataView, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeTimeline>,
+                            .answer = call<&CTimelinesVidObj::answerTimelines>}},
+        {ProjectedKFLine, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeProjected>,
+                           .answer = call<&CTimelinesVidObj::answerProjected>}},
     };
     static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, "----");
     return table;
@@ -33,15 +35,16 @@ CTimelinesVidObj::Times CTimelinesVidObj::getProjectedKFLine(u8 me) const
 
 // --- what the mainframe tells --------------------------------------------------------------------------------------
 
+struct Header {
+    u8 level, me, reserved[2];
+    Stored<s16> effect, triggers, keyframes;
+    Stored<double> start;
+};
+static_assert(sizeof(Header) == 18);
+
 // When the master begins another effect, the lines of the channels are those of the old one, until they are told anew.
 void CTimelinesVidObj::takeTimeline(CVideoObjectMsg& msg, const Keyword&)
 {
-    struct Header {
-        u8 level, me, reserved[2];
-        Stored<s16> effect, triggers, keyframes;
-        Stored<double> start;
-    };
-    static_assert(sizeof(Header) == 18);
     Reader data(msg.data);
     Header header;
     if (!data.take(header) || header.me >= MES || header.level >= LEVELS)
@@ -85,6 +88,41 @@ void CTimelinesVidObj::takeProjected(CVideoObjectMsg& msg, const Keyword&)
     const auto next = std::make_shared<std::vector<double>>(count);
     std::ranges::copy(data.rest().first(count * sizeof(double)), reinterpret_cast<u8*>(next->data()));
     projected[me] = next;
+}
+
+template <class Value>
+static void append(std::vector<u8>& data, const Value& value)
+{
+    const auto* const bytes = reinterpret_cast<const u8*>(&value);
+    data.insert(data.end(), bytes, bytes + sizeof value);
+}
+
+// The master comes first: it says which effect runs.
+void CTimelinesVidObj::answerTimelines(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 me = 0; me < MES; ++me)
+        for (u8 level = 0; level < LEVELS; ++level) {
+            const CTimelineDataView& line = *timelines[me][level];
+            std::vector<u8> data;
+            append(data, Header{level, me, {}, s16{effects[me]}, static_cast<s16>(line.triggers.size()),
+                                static_cast<s16>(line.keyframes.size()), line.startTime});
+            for (const CViewTLTriggerNode& trigger : line.triggers)
+                append(data, trigger);
+            for (const double time : line.keyframes)
+                append(data, time);
+            answer(msg, data);
+        }
+}
+
+void CTimelinesVidObj::answerProjected(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 me = 0; me < MES; ++me) {
+        std::vector<u8> data{me};
+        append(data, static_cast<u16>(projected[me]->size()));
+        for (const double time : *projected[me])
+            append(data, time);
+        answer(msg, data);
+    }
 }
 
 // --- for engineers -------------------------------------------------------------------------------------------------

@@ -47,6 +47,8 @@ private:
     static const KeywordTable& keywords();
     void takeTimeline(CVideoObjectMsg& msg, const Keyword&);
     void takeProjected(CVideoObjectMsg& msg, const Keyword&);
+    void answerTimelines(CVideoObjectMsg& msg, const Keyword&);
+    void answerProjected(CVideoObjectMsg& msg, const Keyword&);
     void clearOldEffectData(u8 me);
 
     std::array<std::array<Timeline, LEVELS>, MES> timelines;

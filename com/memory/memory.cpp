@@ -33,7 +33,7 @@ const KeywordTable& CMemo::keywords()
     using T = TMemoState;
     static constexpr Rule lever = range(0, 0x7FFF), turning = range(-2048, 2047, wraps), time = range(0, 0xFFFFFFFF);
     static constexpr u32 sections[] = {CD_PP, CD_ME1, CD_ME2, CD_ME3};
-    static constexpr Special ofTime{.manner = resets, .actuate = call<&CMemo::setTime>};
+    static constexpr Special ofTime{.manner = resets, .actuate = call<&CMemo::setTime>, .answer = call<&CMemo::answerTime>};
     // clang-format off
     static constexpr Keyword own[] = {
         {Select,            {.manner = published, .actuate = call<&CMemo::select>, .check = call<&CMemo::checkSelected>,
@@ -52,7 +52,7 @@ const KeywordTable& CMemo::keywords()
         {FlipFlop,          AT(T, flipFlop),          onOff},
         {StopNextKFrame,    AT(T, stopNextKFrame),    onOff,                0, {.actuate = call<&CMemo::stopNext>}},
         {Pause,             AT(T, waitTime),          time,                 0, {.manner = resets, .actuate = call<&CMemo::pause>,
-                             .check = call<&CMemo::checkPause>}},
+                             .check = call<&CMemo::checkPause>, .answer = call<&CMemo::answerPause>}},
         {Loop,              AT(T, loop),              onOff},
         {AutoTime,          AT(T, autoTime),          range(0, 9999)},
         {Tension,           AT(T, tension),           turning},
@@ -61,7 +61,7 @@ const KeywordTable& CMemo::keywords()
         {Weight,            AT(T, weight),            turning},
         {Countdown,         AT(T, countdown),         range(0, 9999),       0, {resets}},
         {InitRegisterList,  {.actuate = call<&CMemo::fetchRegisters>}},
-        {SequenceObject,    AT(T, currentSeqObject),  range(0, 255),        0, {.manner = resets, .actuate = call<&CMemo::setStep>}},
+        {SequenceObject,    AT(T, currentSeqObject),  range(0, 255),        0, {.manner = resets, .actuate = call<&CMemo::setStep>, .answer = untold}},
         {TotalObjects,      AT(T, numSeqObjects),     range(0, 9999),       0, {resets}},
         {TotalTime,         AT(T, totalTime),         time,                 0, ofTime},
         {CursorIndex,       AT(T, seqObjectIndex),    range(1, 9999),       1, {resets}},
@@ -87,6 +87,7 @@ const KeywordTable& CMemo::keywords()
 bool CMemo::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
+    registers = registersOf(address);
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_GPI, {this, &CMemo::goOn});
     return result && CheckStateDataConsistence(true);
 }
@@ -131,7 +132,7 @@ int CMemo::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 const TRegisterListEntry& CMemo::registerAt(int index) const
 {
     static constexpr TRegisterListEntry none{};
-    return index >= 0 && index < REGISTERS ? registersOf(address)[static_cast<std::size_t>(index)] : none;
+    return index >= 0 && index < std::ssize(registers) ? registers[static_cast<std::size_t>(index)] : none;
 }
 
 bool CMemo::isRunning() const
@@ -160,7 +161,6 @@ void CMemo::select(CVideoObjectMsg& msg, const Keyword&)
     u8 side = 0, index = 0;
     bool isKnown = data.take(side) && side <= PRESET && data.take(index);
     if (isKnown && index == BY_NAME) {
-        const auto registers = registersOf(address);
         const auto found = std::ranges::find(registers, data.takeText().substr(0, 31), longNameOf);
         isKnown = found != registers.end();
         index = static_cast<u8>(found - registers.begin());
@@ -304,6 +304,20 @@ void CMemo::setTime(CVideoObjectMsg& msg, const Keyword& row)
     store(row.field, 0, std::bit_cast<u32>(sent));
 }
 
+static TBinaryTime::Bcd bcdOf(Stored<u32> time) { return std::bit_cast<TBinaryTime>(time + 0).bcd(); }
+
+void CMemo::answerTime(CVideoObjectMsg& msg, const Keyword& row)
+{
+    answer(msg, bcdOf(static_cast<u32>(value(row.field))));
+}
+
+void CMemo::answerPause(CVideoObjectMsg& msg, const Keyword&)
+{
+    const TMemoState& state = record<TMemoState>();
+    const auto [hours, minutes, seconds, frames] = bcdOf(state.waitTime);
+    answer(msg, std::array<u8, 6>{state.waitForWhat, hours, minutes, seconds, frames, state.waitGpi});
+}
+
 // A memory that runs waits for a reason, and goes on when there is none.
 void CMemo::pause(CVideoObjectMsg& msg, const Keyword&)
 {
@@ -398,7 +412,7 @@ void CMemo::fetchRegisters(CVideoObjectMsg& msg, const Keyword&)
     constexpr int PRIORITY = 145, STACK = 5000;
     static constexpr char TASK[] = "tRegListGet";
     static bool isAnnounced = false;
-    if (msg.argumentClass != AC_ANSWER)
+    if (msg.argumentClass != AC_ANSWER || registers.empty())
         return msg.refuse();
     isAnnounced = true;
     if (taskNameToId(TASK) != ERROR)
@@ -426,12 +440,12 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
     const std::string_view shortName = data.takeText(), name = data.takeText(), longName = data.takeText(),
                            text = data.takeText();
     Stored<u32> size;
-    if (index >= REGISTERS || !data.take(size)) {
+    if (index >= registers.size() || !data.take(size)) {
         SYSTEM_ERROR("memo - parse directory msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error in parse directory message...\n");
         return msg.refuse();
     }
-    TRegisterListEntry& entry = registersOf(address)[index];
+    TRegisterListEntry& entry = registers[index];
     entry.regIndex = index;
     entry.registerType = std::min<u8>(type, ATL_REGISTER);
     entry.deleteProtection = data.take<u8>() != 0;
@@ -453,13 +467,13 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
 void CMemo::checkRegisters(CVideoObjectMsg& msg, const Keyword&)
 {
     bool isSound = true;
-    for (int i = 0; i < REGISTERS; ++i) {
-        TRegisterListEntry& entry = registersOf(address)[static_cast<std::size_t>(i)];
+    for (u8 number = 0; TRegisterListEntry & entry : registers) {
         if (msg.bfd.andInit)
             entry = {};
         isSound &= entry.regIndex < REGISTERS && entry.registerType <= ATL_REGISTER;
         if (entry.regIndex >= REGISTERS || msg.bfd.andInit)
-            entry.regIndex = static_cast<u8>(i);
+            entry.regIndex = number;
+        ++number;
         if (entry.registerType > ATL_REGISTER)
             entry.registerType = EMPTY_REGISTER;
         for (const std::span<u8> text :

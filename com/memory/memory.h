@@ -110,11 +110,14 @@ private:
     void checkPause(CVideoObjectMsg& msg, const Keyword&);
     void goOn(Arg gpi, Arg, Arg);
     void setTime(CVideoObjectMsg& msg, const Keyword& row);
+    void answerTime(CVideoObjectMsg& msg, const Keyword& row);
+    void answerPause(CVideoObjectMsg& msg, const Keyword&);
     void setStep(CVideoObjectMsg& msg, const Keyword&);
     void fetchRegisters(CVideoObjectMsg& msg, const Keyword&);
     void setRegister(CVideoObjectMsg& msg, const Keyword&);
     void checkRegisters(CVideoObjectMsg& msg, const Keyword&);
 
+    std::span<TRegisterListEntry> registers;  // the panel's list of them; the mainframe has the registers themselves
     static constexpr int MOST_STEPS = 4096;
     std::vector<TSequenceObjectTriggerCmdName> steps;  // up to the last one that the mainframe has told
 };

@@ -219,7 +219,7 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             row->special.check(*this, msg, *row);
         else if (msg.bfd.check && row->field.size != 0)
             msg.returnValue = check(*row, msg.bfd.andInit, manner);
-        if ((msg.bfd.feedbackUnicast && (manner & answered)) ||
+        if (msg.answers != nullptr || (msg.bfd.feedbackUnicast && (manner & answered)) ||
             (msg.bfd.feedbackMulticast && ((manner & published) || isExternalFeedback)))
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
@@ -256,7 +256,7 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
 {
     Reader data(msg.data);
     u8 index = 0;
-    if ((manner & told) != 0 && msg.argumentClass != AC_ANSWER)
+    if ((manner & told) != 0 && msg.argumentClass != AC_ANSWER && !msg.bfd.inMainframe)
         msg.refuse();
     else if (row.special.actuate != nullptr)
         row.special.actuate(*this, msg, row);
@@ -325,7 +325,8 @@ void CMessageTarget::applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner
         return msg.refuse();
     if (row.rule.flags != 0 && number > TWINS)
         number -= TWINS;
-    if (number > parts.size() || (number != 0 && parts.size() > 1 && (manner & told) != 0))
+    const bool comesWhole = (manner & told) != 0 && !msg.bfd.inMainframe;
+    if (number > parts.size() || (number != 0 && parts.size() > 1 && comesWhole))
         return refuseIndex(msg, number, static_cast<int>(parts.size()));
 
     const auto place = number == 0 ? record : placeOf(parts[number - 1u], parts, record);
@@ -427,9 +428,25 @@ unsigned CMessageTarget::checkText(const Keyword& row, int index, bool andInit)
 
 // --- answer ------------------------------------------------------------------------------------------------------
 
+std::vector<std::vector<u8>> CMessageTarget::answers(u8 kw, std::span<const u8> question)
+{
+    std::vector<std::vector<u8>> all;
+    CVideoObjectMsg msg;
+    msg.argumentClass = AC_READ;
+    msg.destination = address;
+    msg.kw = kw;
+    msg.data = question;
+    msg.bfd.feedbackUnicast = true;
+    msg.answers = &all;
+    CMessageTarget::ParseMessage(msg);
+    return all;
+}
+
 void CMessageTarget::answer(const CVideoObjectMsg& msg, std::span<const u8> data) const
 {
-    if (isOfPanel() && !msg.bfd.feedbackMulticast)
+    if (msg.answers != nullptr)
+        msg.answers->emplace_back(data.begin(), data.end());
+    else if (isOfPanel() && !msg.bfd.feedbackMulticast)
         CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, msg.kw, data);
     else
         CCommandSender().Answer(msg, data);
@@ -452,7 +469,7 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
     }
     if (row.field.count == 1)
         return answer(msg, valueOf(0));
-    if ((row.special.manner & together) != 0)
+    if ((row.special.manner & together) != 0 || row.special.actuate == takesAll)
         return answer(msg, {valueOf(0).data(), valueOf(row.field.count - 1).data() + row.field.size});
 
     const bool asksForOne = msg.bfd.feedbackUnicast && !msg.data.empty();
@@ -464,6 +481,18 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
         if (!asksForOne || msg.data[0] == i)
             answer(msg, writer.written());
     }
+}
+
+void answerAsItIs(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row)
+{
+    object.answer(msg, object.allBytes(row.place()));
+}
+
+void answerBits(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row, u8 count)
+{
+    const Number bits = object.value(row.place());
+    for (u8 bit = 0; bit < count; ++bit)
+        object.answer(msg, std::array<u8, 2>{bit, static_cast<u8>(bits >> bit & 1)});
 }
 
 // --- what is new, taken one by one ----------------------------------------------------------------------------------

@@ -272,12 +272,23 @@ struct KeywordTable {
 // In place of an actuation: the value can only be read.
 inline constexpr Step readOnly = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) { msg.refuse(); };
 
-// In place of an actuation: the message carries all values of the row, without an index.
+// In place of an actuation: the message carries all values of the row, without an index, and so does the answer.
 void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 inline constexpr Step takesAll = takeAllValues;
 
 // In place of a check: the value is checked with others.
 inline constexpr Step unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
+
+// In place of an answer: what lies in the row's place, as it is; or each of its first bits after its number.
+void answerAsItIs(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
+void answerBits(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row, u8 count);
+template <u8 count>
+inline constexpr Step bitByBit = [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row) {
+    answerBits(object, msg, row, count);
+};
+
+// In place of an answer: the value goes out by other ways alone.
+inline constexpr Step untold = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
 
 // --- who answers keywords ----------------------------------------------------------------------------------------
 
@@ -331,6 +342,11 @@ public:
     virtual bool isOfPanel() const { return false; }
     virtual bool takesAnswers() const { return !isOfPanel(); }
 
+    // An answer with these data, to who the message asks it for.
+    void answer(const CVideoObjectMsg& msg, std::span<const u8> data) const;
+    // The data of all messages that tell the value, whoever may ask for it. A question may name one of several.
+    std::vector<std::vector<u8>> answers(u8 kw, std::span<const u8> question = {});
+
     // What is new. Feedback goes out, lamps light and pages are drawn later, each in a task of its own.
     TBitArray_256 feedbackBits;
     BitArray<256> driveBits, menuBits;
@@ -361,9 +377,6 @@ protected:
     // The common steps, for functions of rows. Each applies the next number of the data to one value of the record.
     void apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index = 0);
     unsigned check(const Keyword& row, bool andInit, Manner manner = usual);
-
-    // An answer with these data, to who the message asks it for.
-    void answer(const CVideoObjectMsg& msg, std::span<const u8> data) const;
 
     const KeywordTable& keywords;
     std::array<std::span<u8>, 4> areas;  // the records, by State

@@ -9,6 +9,7 @@
 #include "com/core/types.h"
 
 #include <string_view>
+#include <vector>
 
 // --- what travels with a message ---------------------------------------------------------------------------------
 
@@ -68,10 +69,12 @@ struct CVideoObjectMsg {
         bool fromMemo : 1 = false;           // the whole record was recalled
         bool inMemory : 1 = false;           // with check: the record lies in a memory
         bool passedOn : 1 = false;           // from an effect's common object to its channels
+        bool inMainframe : 1 = false;        // the object is no mirror, but the one that the value comes from
     } bfd = {};
     bool changed = false;  // the actuation made a difference
     unsigned returnValue = CHK_NONE;
     u32 sender = 0;                     // IP address in network order; 0: from inside the panel
+    std::vector<std::vector<u8>>* answers = nullptr;  // takes the data of what is answered, and nothing is sent
     std::span<const u8> data = {};      // after the keyword. Lies in the buffer that the message came in,
     std::span<const u8> whole = {};     // as do the message with its header,
     std::span<const u8> datagram = {};  // and the datagram, if it came in one

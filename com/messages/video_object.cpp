@@ -76,9 +76,14 @@ void CVideoObject::InitApplicationSettings()
     const CVideoObject* const owner = database.GetEntryVideoObject({CD_APPLICATION, application});
     if (!asserted(owner != nullptr, "pcApplication != NULL"))
         return;
-    const auto settings = owner->record(State::application);
+    bindIn(owner->record(State::application));
+}
+
+void CVideoObject::bindIn(std::span<u8> settings)
+{
+    const Records::One& record = keywords.records.of[static_cast<u8>(State::application)];
     const std::size_t place = record.inSettings + std::size_t{record.size} * std::max(settingsIndex(), 0);
-    if (asserted(place + record.size <= settings.size(), "ptAppSet != NULL"))
+    if (record.inSettings != 0 && asserted(place + record.size <= settings.size(), "ptAppSet != NULL"))
         bind(State::application, settings.subspan(place, record.size));
 }
 

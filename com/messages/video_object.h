@@ -20,7 +20,8 @@ public:
 
     bool Init(TCmdDestObj newAddress) override;  // finds the records in the state areas; false: one has no room
     virtual void InitEnvironmentSettings();      // defaults, or what the panel's environment file says
-    virtual void InitApplicationSettings();      // binds the record that is part of the application's settings
+    virtual void InitApplicationSettings();      // binds the record that is part of the application's settings,
+    void bindIn(std::span<u8> settings);         // wherever these lie
     virtual void DriveEnvirAndAppli() {}         // shows the settings
 
     // Checks all values with this letter: 1 they are sound, 0 they were not and are defaults now, -1 there are none.

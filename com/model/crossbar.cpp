@@ -7,15 +7,15 @@
 const KeywordTable& CCrossbar::keywords()
 {
     using T = TCrossbar;
-    static constexpr Step hold = call<&CCrossbar::setHold>;
+    static constexpr Step hold = call<&CCrossbar::setHold>, tell = call<&CCrossbar::answerHold>;
     // clang-format off
     static constexpr Keyword rows[] = {
         {SetProgram,  AT(T, program),     input(), 0, {published}},
         {SetPreset,   AT(T, preset),      input(), 0, {published}},
         {FillSource,  {}},
         {KeySource,   {}},
-        {MemoPgmHold, AT(T, programHold), onOff,   0, {.actuate = hold}},
-        {MemoPstHold, AT(T, presetHold),  onOff,   0, {.actuate = hold}},
+        {MemoPgmHold, AT(T, programHold), onOff,   0, {.actuate = hold, .answer = tell}},
+        {MemoPstHold, AT(T, presetHold),  onOff,   0, {.actuate = hold, .answer = tell}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T>(), rows, MemoPstHold);
@@ -32,6 +32,13 @@ void CCrossbar::setHold(CVideoObjectMsg& msg, const Keyword& row)
     Reader data(msg.data);
     const int memory = GetMemoHoldOffset(data.take<TCmdDestObj>());
     memory >= 0 ? apply(row, msg, data, memory) : msg.refuse();
+}
+
+void CCrossbar::answerHold(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const TCmdDestObj memories[] = {{address.cd, CMemo::INSTANCE}, {CD_MASTER_MEMORY, 0}};
+    for (const TCmdDestObj memory : memories)
+        answer(msg, std::array{memory.cd, memory.co, static_cast<u8>(value(row.field, GetMemoHoldOffset(memory)))});
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -25,4 +25,5 @@ private:
     static const KeywordTable& keywords();
     int GetMemoHoldOffset(TCmdDestObj memory) const;  // which of the hold flags belongs to a memory; -1: none
     void setHold(CVideoObjectMsg& msg, const Keyword& row);
+    void answerHold(CVideoObjectMsg& msg, const Keyword& row);
 };

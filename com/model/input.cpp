@@ -18,6 +18,9 @@ const KeywordTable& CVideoInput::keywords()
     using A = TVideoInputApplication;
     using E = TVideoInputEnvironment;
     static constexpr Step router = call<&CVideoInput::setRouterNumber>;
+    static constexpr Step routerNumber = [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row) {
+        object.answer(msg, std::array<u8, 2>{static_cast<u8>(object.value(row.field)), 0});
+    };
     static constexpr Special startsAnew{.manner = resets, .on = INTERNAL};
     static constexpr std::array<u8, 8> yuv = {CorrBrightness, CorrContrast, CorrSaturation,
                                               CorrBalance,    CorrOff,      Uncalibrate};
@@ -44,12 +47,12 @@ const KeywordTable& CVideoInput::keywords()
         {RealInput,          AT(A, realInput),         range(0, 0)},
         {PrerollDuration,    AT(E, prerollDuration),   range(0, 255),      0,      {marked}},
         {TriggerCommand,     {.manner = marked, .actuate = call<&CVideoInput::setCommand>,
-                             .check = call<&CVideoInput::checkCommand>}},
-        {IdentXBarOutput,    AT(E, identXBarOutput),   range(0, 255),      0,      {.manner = silent, .actuate = router}},
+                             .check = call<&CVideoInput::checkCommand>, .answer = call<&CVideoInput::answerCommand>}},
+        {IdentXBarOutput,    AT(E, identXBarOutput),   range(0, 255),      0,      {.manner = silent, .actuate = router, .answer = routerNumber}},
         {IdentXBarActive,    AT(E, identXBarActive),   onOff},
         {Uncalibrate,        AT(T, yuv.uncalibrated),  onOff,              0,      startsAnew},
         {Uncalibrate,        AT(T, yuv.uncalibrated),  onOff},
-        {IdentXBarLevel,     AT(E, identXBarLevel),    range(0, 255),      0,      {.manner = silent, .actuate = router}},
+        {IdentXBarLevel,     AT(E, identXBarLevel),    range(0, 255),      0,      {.manner = silent, .actuate = router, .answer = routerNumber}},
         {EnvShortVideoIdent, TEXT(E, videoIdent),      text(neverBlank),   0,      {marked}},
         {EnvLongVideoIdent,  TEXT(E, longIdent),       text(),             0,      {marked}},
         {EnvKeyCoupled,      AT(E, keyCoupled),        input(plainInputs), NO_KEY, {marked}},
@@ -175,6 +178,12 @@ void CVideoInput::checkCommand(CVideoObjectMsg& msg, const Keyword&)
     if (!isSound || msg.bfd.andInit)
         std::ranges::fill(command, u8{0});
     msg.returnValue = checkResult(msg, isSound);
+}
+
+void CVideoInput::answerCommand(CVideoObjectMsg& msg, const Keyword&)
+{
+    const std::span command(record<TVideoInputEnvironment>().command);
+    answer(msg, command.first(std::min(lengthOf(command), command.size())));
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

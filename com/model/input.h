@@ -72,6 +72,7 @@ private:
     void setRouterNumber(CVideoObjectMsg& msg, const Keyword& row);
     void setCommand(CVideoObjectMsg& msg, const Keyword&);
     void checkCommand(CVideoObjectMsg& msg, const Keyword&);
+    void answerCommand(CVideoObjectMsg& msg, const Keyword&);
 };
 
 // The switcher's own test pattern.

@@ -7,6 +7,9 @@ const KeywordTable& CMaskStore::keywords()
     using T = TMaskStore;
     static constexpr u32 sources[] = {0, 1, 2, 3, 4, 5, 6};
     static constexpr Step ofKey = call<&CMaskStore::setForKey>, follow = call<&CMaskStore::followMode>;
+    static constexpr Step answerForKey = [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row) {
+        object.answer(msg, std::array<u8, 2>{0, static_cast<u8>(object.value(row.field))});
+    };
     static constexpr Step isCentered = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) {
         msg.returnValue = CHK_OK;
     };
@@ -14,7 +17,7 @@ const KeywordTable& CMaskStore::keywords()
     static constexpr Keyword rows[] = {
         {StoreSource,        AT(T, storeSource),   oneOf(sources),     2},
         {PaintMode,          AT(T, paintMode),     range(0, 3),        0, {.then = follow}},
-        {PaintCursor,        AT(T, paintCursorOn), onOff,              0, {.actuate = ofKey,
+        {PaintCursor,        AT(T, paintCursorOn), onOff,              0, {.actuate = ofKey, .answer = answerForKey,
                              .then = call<&CMaskStore::freezeWithCursor>}},
         {Freeze,             AT(T, freezeOn),      onOff},
         {OutputMode,         AT(T, outputMode),    range(0, 2, wraps)},
@@ -22,7 +25,7 @@ const KeywordTable& CMaskStore::keywords()
         {PositionV,          AT(T, positionV),     range(-2048, 2047)},
         {Center,             {.actuate = call<&CMaskStore::center>, .check = isCentered,
                               .alsoMarks = {PositionH, PositionV}}},
-        {PaintModeAndCursor, AT(T, paintMode),     range(0, 3),        0, {.actuate = ofKey, .then = follow}},
+        {PaintModeAndCursor, AT(T, paintMode),     range(0, 3),        0, {.actuate = ofKey, .answer = untold, .then = follow}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T>(), rows, PaintModeAndCursor, unmarked);

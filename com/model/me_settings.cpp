@@ -49,14 +49,14 @@ const KeywordTable& CMeMisc::keywords()
         {MeCoupleKeyEnable,   AT(T, meCoupleKeyEnable),   onOff,                0, {unmarked}},
         {MeCoupleTransEnable, AT(T, meCoupleTransEnable), onOff,                0, {unmarked}},
         {SelectedDveControl,  AT(T, deviceControl),       range(0, 2),          0, {.then = block}},
-        {SetMeOutputConfig,   {.actuate = call<&CMeMisc::setOutput>, .check = call<&CMeMisc::checkOutputs>,
+        {SetMeOutputConfig,   {.actuate = call<&CMeMisc::setOutput>, .check = call<&CMeMisc::checkOutputs>, .answer = call<&CMeMisc::answerOutputs>,
                               .at = AT(A, out)}},
         {DvxChannelAvailable, AT(T, dvxArchi),            range(0, 15),         15},
         {AutoTransitionAbort, AT(A, autoAbort),           onOff},
         {DskOptionEnable,     AT(T, dskOptionEnable),     onOff},
-        {EnableBusEvent,      AT(A, enableBusEvent),      range(0, 63),         0, {.actuate = setEvent}},
-        {EnableCutBusEvent,   AT(A, enableCutBusEvent),   range(0, 63),         0, {.actuate = setEvent}},
-        {FlexiKeyAssignment,  {.actuate = call<&CMeMisc::setCascade>, .check = call<&CMeMisc::checkCascades>,
+        {EnableBusEvent,      AT(A, enableBusEvent),      range(0, 63),         0, {.actuate = setEvent, .answer = bitByBit<6>}},
+        {EnableCutBusEvent,   AT(A, enableCutBusEvent),   range(0, 63),         0, {.actuate = setEvent, .answer = bitByBit<6>}},
+        {FlexiKeyAssignment,  {.actuate = call<&CMeMisc::setCascade>, .check = call<&CMeMisc::checkCascades>, .answer = call<&CMeMisc::answerCascades>,
                               .at = AT(A, cascadeConfig)}},
         {PvwAssignment,       AT(A, pvwAssignment),       range(0, 3, wraps),   {0, 1}},
     };
@@ -144,6 +144,12 @@ void CMeMisc::checkOutputs(CVideoObjectMsg& msg, const Keyword&)
     }
 }
 
+void CMeMisc::answerOutputs(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 output = 0; const u8 carried : record<TMeMiscApplication>().out)
+        answer(msg, std::array<u8, 2>{output++, carried});
+}
+
 // One of the six events of a bus.
 void CMeMisc::setBusEvent(CVideoObjectMsg& msg, const Keyword& row)
 {
@@ -179,6 +185,13 @@ void CMeMisc::checkCascades(CVideoObjectMsg& msg, const Keyword&)
     msg.returnValue = CHK_OK;
     for (u8 cascade = 0; cascade < std::size(TMeMiscApplication{}.cascadeConfig); ++cascade)
         msg.returnValue = std::max(msg.returnValue, check(placesOf(cascade), msg.bfd.andInit));
+}
+
+void CMeMisc::answerCascades(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 cascade = 0; cascade < std::size(TMeMiscApplication{}.cascadeConfig); ++cascade)
+        for (u8 place = 0; place < placesOf(cascade).field.count; ++place)
+            answer(msg, std::array<u8, 3>{cascade, place, static_cast<u8>(value(placesOf(cascade).field, place))});
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -60,4 +60,6 @@ private:
     void setBusEvent(CVideoObjectMsg& msg, const Keyword& row);
     void setCascade(CVideoObjectMsg& msg, const Keyword&);
     void checkCascades(CVideoObjectMsg& msg, const Keyword&);
+    void answerOutputs(CVideoObjectMsg& msg, const Keyword&);
+    void answerCascades(CVideoObjectMsg& msg, const Keyword&);
 };

@@ -16,7 +16,8 @@ const KeywordTable& CSrcSubstTable::keywords()
     };
     // clang-format off
     static constexpr Keyword rows[] = {
-        {SrcSubst,  {.manner = unmarked, .actuate = call<&CSrcSubstTable::substitute>, .check = sound}},
+        {SrcSubst,  {.manner = unmarked, .actuate = call<&CSrcSubstTable::substitute>, .check = sound,
+                     .answer = call<&CSrcSubstTable::answerEntries>}},
         {TableName, TEXT(T, name), text(), 0, {answered | published}},
     };
     // clang-format on
@@ -55,6 +56,13 @@ void CSrcSubstTable::substitute(CVideoObjectMsg& msg, const Keyword&)
     if (place == NONE || (!isRemoved && !SubstitutionValid(sent)))
         return msg.refuse();
     record<T>().entries[place] = isRemoved ? FREE : sent;
+}
+
+void CSrcSubstTable::answerEntries(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (const TSubsTabEntry& entry : record<T>().entries)
+        if (SubstitutionValid(entry))
+            answer(msg, {reinterpret_cast<const u8*>(&entry), sizeof entry});
 }
 
 // --- in the application's file -----------------------------------------------------------------------------------

@@ -34,4 +34,5 @@ public:
 private:
     static const KeywordTable& keywords();
     void substitute(CVideoObjectMsg& msg, const Keyword&);
+    void answerEntries(CVideoObjectMsg& msg, const Keyword&);
 };

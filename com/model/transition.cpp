@@ -28,7 +28,7 @@ const KeywordTable& CTransi::keywords()
         {NextTrans,           {.manner = unmarked, .actuate = call<&CTransi::setNextBit>,
                               .alsoMarks = {NextTransBits, TransitionType}}},
         {NextTransBits,       {.actuate = call<&CTransi::setNextBits>, .check = call<&CTransi::checkNextBits>,
-                              .alsoMarks = {TransitionType}, .at = AT(T, nTB)}},
+                              .answer = call<&CTransi::answerNextBits>, .alsoMarks = {TransitionType}, .at = AT(T, nTB)}},
         {TransitionType,      AT(T, type),                 range(0, T_DVE, wraps),  T_MIX, {.check = call<&CTransi::checkTypes>,
                               .then = call<&CTransi::settleTypes>}},
         {TransMethod,         AT(T, method),               range(0, 4, wraps)},
@@ -60,7 +60,8 @@ const KeywordTable& CTransi::keywords()
         {BgndDveDefault,      AT(T, bgndDveDefault),       oneOf(either, wraps)},
         {SetLimit,            {.actuate = call<&CTransi::setLimit>, .alsoMarks = {Limit}}},
         {SetPrev,             AT(T, videoComponentPrev),   amount,                  0, {.manner = unmarked, .check = unchecked}},
-        {CompMiscFuncExt,     {.manner = unmarked, .actuate = call<&CTransi::setMiscFunctions>}},
+        {CompMiscFuncExt,     {.manner = unmarked, .actuate = call<&CTransi::setMiscFunctions>,
+                              .answer = call<&CTransi::answerMiscFunctions>}},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       range(1, 1),             1, never},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       onOff,                   1, {.then = call<&CTransi::orderKeys>}},
         {PanelSwitchPgmPst,   {.manner = unmarked, .actuate = call<&CTransi::swapBuses>}},
@@ -179,6 +180,15 @@ void CTransi::setNextBits(CVideoObjectMsg& msg, const Keyword&)
     selectNext(msg.hasValue() && !msg.isStep() ? bits : record<TTransi>().nTB, true);
     if (data.take(isKeyPriorityActive))
         record<TTransi>().keyPriorityActive = isKeyPriorityActive != 0;
+}
+
+void CTransi::answerNextBits(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::array<u8, 3> data;
+    Writer writer(data);
+    writer.put(record<TTransi>().nTB);
+    writer.put(record<TTransi>().keyPriorityActive);
+    answer(msg, writer.written());
 }
 
 void CTransi::checkNextBits(CVideoObjectMsg& msg, const Keyword&)
@@ -308,6 +318,19 @@ void CTransi::setMiscFunctions(CVideoObjectMsg& msg, const Keyword&)
         }
 }
 
+void CTransi::answerMiscFunctions(CVideoObjectMsg& msg, const Keyword&)
+{
+    const TTransi& state = record<TTransi>();
+    std::array<u8, 12> data;
+    Writer writer(data);
+    for (int slot = 0; slot < 2; ++slot) {
+        writer.put(state.miscFct[slot]);
+        writer.putBytes(state.miscFctExt[slot]);
+        writer.putBytes(state.miscFctExt2[slot]);
+    }
+    answer(msg, writer.written());
+}
+
 void CTransi::refuseIndex(CVideoObjectMsg& msg, int index, int) const
 {
     SYSTEM_ERROR("Index out of range");
@@ -320,7 +343,7 @@ void CTransi::refuseIndex(CVideoObjectMsg& msg, int index, int) const
 void CTransi::swapBuses(CVideoObjectMsg& msg, const Keyword&)
 {
     Stored<u32> panel;
-    if (Reader(msg.data).take(panel) && panel == CIPAddress::GetInstance()->MyAddress())
+    if (!msg.bfd.inMainframe && Reader(msg.data).take(panel) && panel == CIPAddress::GetInstance()->MyAddress())
         thePanel->swapProgramPreset(address.cd);
 }
 

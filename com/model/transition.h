@@ -114,6 +114,8 @@ private:
     void setNextBit(CVideoObjectMsg& msg, const Keyword&);
     void setNextBits(CVideoObjectMsg& msg, const Keyword&);
     void checkNextBits(CVideoObjectMsg& msg, const Keyword&);
+    void answerNextBits(CVideoObjectMsg& msg, const Keyword&);
+    void answerMiscFunctions(CVideoObjectMsg& msg, const Keyword&);
     void selectNext(unsigned bits, bool withPreset);
     bool mixTheRest();
     void settleTypes(CVideoObjectMsg&, const Keyword&) { mixTheRest(); }

@@ -33,7 +33,7 @@ const KeywordTable& CAuxCp::keywords()
                           {.manner = answered, .check = call<&CAuxCp::checkInputs>}},
         {ResetAssign,     {.actuate = call<&CAuxCp::resetInputs>, .alsoMarks = {Assign}}},
         {Enable,          AT(T, enabled),      onOff,        0, {.manner = answered}},
-        {NoOfKeys,        AT(E, inputKeys).each(3, 1), range(0, 100), 0, {.manner = answered | together,
+        {NoOfKeys,        AT(E, inputKeys).each(3, 1), range(0, 100), 0, {.manner = answered,
                           .actuate = takesAll, .check = unchecked}},
         {SetLamp,         {.actuate = call<&CAuxCp::setLamps>}},
         {Button,          {.manner = answered, .answer = call<&CAuxCp::answerLamp>}},
@@ -175,6 +175,8 @@ void CAuxCp::resetInputs(CVideoObjectMsg& msg, const Keyword&)
         takePanelKeys(like == LIKE_BUSES ? DEFAULT_BUS : DEFAULT_AUX_BUS);
     else if (like == NO_INPUTS)
         std::ranges::fill(record<A>().inputs, A::NO_INPUT);
+    if (msg.bfd.inMainframe)
+        return;
     CCommandSender sender;
     sender.New(AC_ANSWER, address, Assign);
     sender.Append(std::span<const u8>(record<A>().inputs));

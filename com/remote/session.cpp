@@ -4,6 +4,7 @@
 #include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
 #include "com/core/text.h"
+#include "com/devices/device_port.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
@@ -39,7 +40,6 @@ static JobHandle watcher = 0;
 CRseSession::CRseSession(const KeywordTable& rows, const Protocol& newProtocol)
     : CVideoObject(rows), protocol(newProtocol)
 {
-    all.push_back(this);
 }
 
 CRseSession::~CRseSession()
@@ -55,6 +55,7 @@ bool CRseSession::Init(TCmdDestObj newAddress)
 {
     constexpr u32 PERIOD = 320;
     const bool result = CVideoObject::Init(newAddress);
+    all.push_back(this);
     CHAPconv::GetInstance();
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_REMOTE_SERVICES, {this, &CRseSession::serviceReady});
     if (watcher == 0)
@@ -163,8 +164,13 @@ void CRseSession::setProtocol(CVideoObjectMsg& msg, const Keyword& row)
 
 void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
 {
-    if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST)
+    if (!isOfPanel()) {
+        std::vector<u8> list{PROTOCOL_LIST};
+        putTexts(list, protocols());
+        answer(msg, list);
+    } else if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST) {
         return GetPortProtocols(msg);
+    }
     constexpr std::size_t LONGEST = 32;  // of the text with its length
     std::array<u8, 2 + LONGEST> data;
     Writer writer(data);

@@ -31,8 +31,9 @@ const KeywordTable& CAppSettings::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {ApplicationName,   TEXT(T, name), text(), "default", {.manner = answered | published,
-                            .check = call<&CAppSettings::checkName>, .then = call<&CAppSettings::renewFiles>}},
-        {StorageLocation,   TEXT(T, storageLocation),  text(), 0, {.actuate = call<&CAppSettings::setLocation>}},
+                            .check = call<&CAppSettings::checkName>}},
+        {StorageLocation,   TEXT(T, storageLocation),  text(), 0, {.actuate = call<&CAppSettings::setLocation>,
+                            .answer = call<&CAppSettings::answerLocation>}},
         {ReportSP,          AT(T, reportAddress),      range(0, 0xFFFFFFFF), 0, {silent}},
         {ServerSP,          AT(T, serverAddress),      range(0, 0xFFFFFFFF), 0, {silent}},
         {GpiEnable,         AT(T, gpiEnable),          onOff, 1, enable},
@@ -53,7 +54,7 @@ const KeywordTable& CAppSettings::keywords()
         {AkaMode,           AT(T, akaAlignMode),       range(0, 1)},
         {KeyMemoryAutoSave, AT(T, keyMemoryAutoSave),  onOff, 1},
         {VIntervalBlackHD,  {.manner = unmarked, .actuate = call<&CAppSettings::setBlackMask>,
-                            .at = AT(T, vIntervalBlackHD)}},
+                            .answer = call<&CAppSettings::answerBlackMask>, .at = AT(T, vIntervalBlackHD)}},
         {DskOptionEnable,   AT(T, dskOptionEnable),    onOff},
         {HalfMeCoupleMode,  AT(T, halfMeCoupleMode),   oneOf(coupleModes), 0, {.then = call<&CAppSettings::findPartner>}},
         {HalfMeCoupledTo,   AT(T, halfMeCoupledTo),    range(0, 255, wraps), 255, {.then = call<&CAppSettings::leavePartner>}},
@@ -83,6 +84,8 @@ void CAppSettings::ParseMessage(CVideoObjectMsg& msg)
             msg.refuse();
         CVideoObject::ParseMessage(msg);
     }
+    if (msg.kw == ApplicationName && has<TAppSet>() && (msg.changed || msg.bfd.check))
+        CreateApplicationFiles();
     if (isNew && msg.kw != ColorLimit && msg.kw != ColLimitOn)  // of those the listeners take over nothing
         tell(EV_APPLICATION_SETTINGS);
 }
@@ -95,12 +98,6 @@ void CAppSettings::tell(int event) const
 
 std::string_view CAppSettings::GetAppName() const { return textIn(appSet().name); }
 
-void CAppSettings::renewFiles(CVideoObjectMsg& msg, const Keyword&)
-{
-    if (msg.changed)
-        CreateApplicationFiles();
-}
-
 // The default application always has a name.
 void CAppSettings::checkName(CVideoObjectMsg& msg, const Keyword& row)
 {
@@ -112,7 +109,6 @@ void CAppSettings::checkName(CVideoObjectMsg& msg, const Keyword& row)
     }
     if (msg.bfd.andInit)
         std::ranges::fill(now.aPanel, TPanelAllocation{});
-    CreateApplicationFiles();
 }
 
 void CAppSettings::setLocation(CVideoObjectMsg& msg, const Keyword& row)
@@ -122,21 +118,36 @@ void CAppSettings::setLocation(CVideoObjectMsg& msg, const Keyword& row)
         apply(row, msg, data);
 }
 
-// Masks say which bits the values set: both words, or only the first one.
-void takeBlackMask(TAppSet& settings, std::span<const u8> data)
+void CAppSettings::answerLocation(CVideoObjectMsg& msg, const Keyword& row)
 {
-    const std::size_t words = data.size() < 4 * sizeof(Stored<u32>) ? 1 : 2;
-    if (data.size() < words * 2 * sizeof(Stored<u32>))
+    std::array<u8, 256> data;
+    Writer writer(data);
+    writer.put(appSet().serverAddress);
+    writer.putText(textIn(bytes(row.field)));
+    answer(msg, writer.written());
+}
+
+// Masks say which bits the values set: both words, or only the first one.
+void CAppSettings::setBlackMask(CVideoObjectMsg& msg, const Keyword&)
+{
+    const std::size_t words = msg.data.size() < 4 * sizeof(Stored<u32>) ? 1 : 2;
+    if (msg.data.size() < words * 2 * sizeof(Stored<u32>))
         return;
-    Reader masks(data), values(data.subspan(words * sizeof(Stored<u32>)));
+    Reader masks(msg.data), values(msg.data.subspan(words * sizeof(Stored<u32>)));
     for (std::size_t i = 0; i < words; ++i) {
         const u32 mask = masks.take<u32>(), value = values.take<u32>();
-        Stored<u32>& bits = settings.vIntervalBlackHD[i];
+        Stored<u32>& bits = appSet().vIntervalBlackHD[i];
         bits = (bits & ~mask) | (mask & value);
     }
 }
 
-void CAppSettings::setBlackMask(CVideoObjectMsg& msg, const Keyword&) { takeBlackMask(appSet(), msg.data); }
+void CAppSettings::answerBlackMask(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::array<u8, 2 * sizeof TAppSet::vIntervalBlackHD> data;
+    data.fill(0xFF);
+    std::memcpy(data.data() + data.size() / 2, appSet().vIntervalBlackHD, data.size() / 2);
+    answer(msg, data);
+}
 
 // --- the half M/E works with another M/E, or alone -----------------------------------------------------------------
 

@@ -50,10 +50,11 @@ public:
 
 private:
     static const KeywordTable& keywords();
-    void renewFiles(CVideoObjectMsg& msg, const Keyword&);
     void checkName(CVideoObjectMsg& msg, const Keyword& row);
     void setLocation(CVideoObjectMsg& msg, const Keyword& row);
     void setBlackMask(CVideoObjectMsg& msg, const Keyword&);
+    void answerLocation(CVideoObjectMsg& msg, const Keyword& row);
+    void answerBlackMask(CVideoObjectMsg& msg, const Keyword&);
     void findPartner(CVideoObjectMsg&, const Keyword&);
     void leavePartner(CVideoObjectMsg&, const Keyword&);
 
@@ -62,8 +63,6 @@ private:
     std::vector<std::shared_ptr<CObjectFile>> files, panelFiles;  // of the application; of this panel
 };
 
-// What a command says of the outputs that are blanked.
-void takeBlackMask(TAppSet& settings, std::span<const u8> data);
 
 // Of an object for a device: after new settings of that application it takes over whether such devices work at all.
 // True when they did not agree.

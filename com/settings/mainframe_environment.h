@@ -60,7 +60,7 @@ public:
     // clang-format on
     CMfEnvironment();
 
-    const TMfEnvrnmStatus& status() const { return live; }
+    const TMfEnvrnmStatus& status() const { return record<TMfEnvrnmStatus>(); }
 
     void InitEnvironmentSettings() override;
     int RecallEnvironment(std::span<const u8> stored, unsigned version) override;
@@ -86,6 +86,8 @@ private:
     void setTallyIn(CVideoObjectMsg& msg, const Keyword&);
     void setTallyInColour(CVideoObjectMsg& msg, const Keyword&);
     void checkTallyIn(CVideoObjectMsg& msg, const Keyword&);
+    void answerPatchPanel(CVideoObjectMsg& msg, const Keyword&);
+    void answerTally(CVideoObjectMsg& msg, const Keyword& row);
 
     TMfEnvrnmStatus live{};
 };

@@ -26,6 +26,13 @@ void CMfEnvironment::setPatchPanel(CVideoObjectMsg& msg, const Keyword& row)
         inputs[i] = i > 0 && i < count && row.rule.allows(values[i]) ? values[i] : static_cast<u8>(i);
 }
 
+void CMfEnvironment::answerPatchPanel(CVideoObjectMsg& msg, const Keyword&)
+{
+    std::array<u8, 1 + sizeof E::patchPanel> data{sizeof E::patchPanel};
+    std::ranges::copy(record<E>().patchPanel, data.begin() + 1);
+    answer(msg, data);
+}
+
 // --- input substitution --------------------------------------------------------------------------------------------
 
 // Only a bus can follow the table in general, which is its highest value.
@@ -118,6 +125,23 @@ void CMfEnvironment::setTallyInColour(CVideoObjectMsg& msg, const Keyword&)
     u16 sent;
     for (std::size_t bit = 0; bit < std::min(count, std::size(table)) && data.take(sent); ++bit)
         table[bit] = isTallyIn(sent) ? sent : static_cast<u16>(bit);
+}
+
+// Colour by colour.
+void CMfEnvironment::answerTally(CVideoObjectMsg& msg, const Keyword& row)
+{
+    const auto tell = [&](u8 colour, std::span<const Stored<u16>> table) {
+        std::vector<u8> data(3 + table.size_bytes());
+        Writer writer(data);
+        writer.put(colour);
+        writer.put(static_cast<u16>(table.size()));
+        for (const Stored<u16>& tally : table)
+            writer.put(tally);
+        answer(msg, data);
+    };
+    for (u8 colour = 0; colour < 3; ++colour)
+        row.kw == SerialTallyOutAssignAll ? tell(colour, record<E>().tallyOut[colour])
+                                          : tell(colour, record<E>().tallyIn[colour]);
 }
 
 void CMfEnvironment::checkTallyOut(CVideoObjectMsg& msg, const Keyword& row)

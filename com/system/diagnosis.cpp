@@ -31,9 +31,9 @@ static void switchTransitionLog(CMessageTarget&, CVideoObjectMsg& msg, const Key
         io::printf("\nKwRuntimeDebug %s_TransErrorLogging", command == START ? "START" : "STOP");
 }
 
-static void showLanTest(CMessageTarget&, CVideoObjectMsg&, const Keyword&)
+static void showLanTest(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
 {
-    if (s_LanTestDebug != 0)
+    if (msg.bfd.fromSocket && s_LanTestDebug != 0)
         io::printf(".");
 }
 
@@ -132,8 +132,10 @@ void CDiagnoseBase::askForAnswer(CVideoObjectMsg& msg, const Keyword&)
 }
 
 // In the name of the panel's diagnosis, whichever object was asked.
-void CDiagnoseBase::answerSender(CVideoObjectMsg&, const Keyword& row)
+void CDiagnoseBase::answerSender(CVideoObjectMsg& msg, const Keyword& row)
 {
+    if (msg.answers != nullptr)
+        return answer(msg, bytes(row.field));
     constexpr TCmdDestObj DIAGNOSIS_CP = CDiagnoseBase::OF_PANEL;
     CCommandSender sender;
     sender.New(AC_ANSWER, DIAGNOSIS_CP, row.kw);

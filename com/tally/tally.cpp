@@ -11,10 +11,10 @@ const KeywordTable& CTally::keywords()
     static constexpr Rule port = range(0, 21), address = range(0, 0xFFFFFFFF);
     // clang-format off
     static constexpr Keyword rows[] = {
-        {TallyOut,            {.manner = unmarked, .actuate = call<&CTally::takeTally>}},
+        {TallyOut,            {.manner = unmarked, .actuate = call<&CTally::takeTally>, .answer = call<&CTally::answerTally>}},
         {ControllerPort,      AT(E, controllerPort),  port},
         {TallyBoxes,          AT(E, controllerBoxes), address},
-        {TallyInIndex,        {.actuate = call<&CTally::setIndex>, .at = AT(TTallyApplication, indexes)}},
+        {TallyInIndex,        {.actuate = call<&CTally::setIndex>, .answer = call<&CTally::answerIndexes>, .at = AT(TTallyApplication, indexes)}},
         {TributaryPort,       AT(E, tributaryPort),   port},
         {SimulatedTallyBoxes, AT(E, tributaryBoxes),  address},
     };
@@ -37,10 +37,20 @@ void CTally::takeTally(CVideoObjectMsg& msg, const Keyword&)
     std::ranges::copy(sent, live.bits[colour]);
 }
 
+void CTally::answerTally(CVideoObjectMsg& msg, const Keyword&)
+{
+    for (u8 colour = 0; const auto& bits : live.bits) {
+        std::array<u8, 1 + sizeof bits> data{colour++};
+        std::ranges::copy(bits, data.begin() + 1);
+        answer(msg, data);
+    }
+}
+
 // Which outputs count for an external tally system: two words for each colour, whose highest bit comes first.
+constexpr u8 OUTPUTS = 63;
+
 void CTally::setIndex(CVideoObjectMsg& msg, const Keyword&)
 {
-    constexpr u8 OUTPUTS = 63;
     Reader data(msg.data);
     u8 colour = 0, output = 0, isOn = 0;
     if (!msg.hasValue() || !data.take(colour) || !data.take(output) || !data.take(isOn))
@@ -52,6 +62,15 @@ void CTally::setIndex(CVideoObjectMsg& msg, const Keyword&)
     Stored<u32>& word = record<TTallyApplication>().indexes[2 * colour + output / 32];
     const u32 bit = 1u << (31 - output % 32);
     word = (isOn & 1) != 0 ? word | bit : word & ~bit;
+}
+
+void CTally::answerIndexes(CVideoObjectMsg& msg, const Keyword&)
+{
+    const auto& indexes = record<TTallyApplication>().indexes;
+    for (u8 colour = 0; colour < COLOURS; ++colour)
+        for (u8 output = 0; output < OUTPUTS; ++output)
+            answer(msg, std::array{colour, output,
+                                   static_cast<u8>(indexes[2 * colour + output / 32] >> (31 - output % 32) & 1)});
 }
 
 static void printBits(std::span<const u8> bits)

@@ -42,6 +42,10 @@ public:
     };
     // clang-format on
     enum Colour : u8 { RED, GREEN, YELLOW, COLOURS };
+    struct TBits {
+        static constexpr State state = State::own;
+        u8 bits[COLOURS][TALLY_BITS / 8];
+    };
     CTally();
 
     bool isOn(Colour colour, int bit) const
@@ -52,14 +56,11 @@ public:
     bool OnShowState() override;
 
 private:
-    struct TBits {
-        static constexpr State state = State::own;
-        u8 bits[COLOURS][TALLY_BITS / 8];
-    };
-
     static const KeywordTable& keywords();
     int settingsIndex() const override { return address.co; }
     void takeTally(CVideoObjectMsg& msg, const Keyword&);
+    void answerTally(CVideoObjectMsg& msg, const Keyword&);
+    void answerIndexes(CVideoObjectMsg& msg, const Keyword&);
     void setIndex(CVideoObjectMsg& msg, const Keyword&);
     void drive(const CVideoObjectMsg& msg) override;
 

@@ -4,6 +4,7 @@
 #include "peers/mainframe/applications.h"
 
 #include "com/core/database.h"
+#include "com/core/text.h"
 #include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
@@ -48,10 +49,9 @@ public:
 
     void store()
     {
-        const auto told = mainframe.unit(SETTINGS).answers(CAppSettings::StorageLocation);
-        Reader location(told.empty() ? std::span<const u8>() : told[0]);
-        const u32 server = location.take<u32>();
-        const std::string directory(location.takeText());
+        const TAppSet& settings = mainframe.unit(SETTINGS).record<TAppSet>();
+        const u32 server = settings.serverAddress;
+        const std::string directory(textIn(settings.storageLocation));
         if (server == 0 || directory.empty())  // nobody has said where
             return report(CAppControl::StoreAppliReady, "Application save failed!");
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
@@ -73,12 +73,10 @@ public:
         std::string state;
         if (!copy(mainframe, server, directory + FILE, "get", state) || !takeState(mainframe, state))
             return report(CAppControl::LoadAppliReady, "Application load failed!");
-        Bytes named, location;
-        appendText(named, name);
-        putAddress(location, server);
-        appendText(location, directory);
-        mainframe.unit(SETTINGS).keep(CAppSettings::ApplicationName, named);
-        mainframe.unit(SETTINGS).keep(CAppSettings::StorageLocation, location);
+        TAppSet& settings = mainframe.unit(SETTINGS).record<TAppSet>();
+        storeText(settings.name, name);
+        storeText(settings.storageLocation, directory);
+        settings.serverAddress = server;
         report(CAppControl::LoadAppliReady, "");
         havePanels(CSystem::LoadPanelApplication, server, name, directory);
     }
@@ -170,9 +168,9 @@ void loadSettings(Mainframe& mainframe, u32 server, const std::string& file)
         if (stored.size() != now.size() || std::ranges::equal(stored, now))
             continue;
         std::ranges::copy(stored, now.begin());
-        for (u8 kw = 1; kw < 0xFF; ++kw)
-            for (const Bytes& value : unit.answers(kw))
-                mainframe.tell(head.address, kw, value);
+        for (int kw = 1; kw < 0xFF; ++kw)
+            if (unit.letter(static_cast<u8>(kw)) == 'E')
+                mainframe.tell(head.address, static_cast<u8>(kw));
     }
 }
 
@@ -197,37 +195,42 @@ const Behaviours applications(rows);
 
 }  // namespace
 
+// The settings of the application hold a part of many objects.
 std::string stateOf(Mainframe& mainframe)
 {
     std::string all;
-    const auto add = [&](TCmdDestObj object, std::span<const u8> record) { append(all, object, record); };
-    for (const TCmdDestObj object : mainframe.objects())
-        if (object != SETTINGS)
-            add(object, contentsOf(mainframe, object));
-    add(SETTINGS, mainframe.unit(SETTINGS).record(State::application));
+    for (const TCmdDestObj object : mainframe.objects()) {
+        const Unit& unit = mainframe.unit(object);
+        append(all, object, unit.record(State::operational));
+        append(all, object, unit.record(State::application));
+    }
     for (const Remembered* const part : Remembered::all()) {
         Archive archive;
         part->pass(mainframe, archive);
-        add({REMEMBERED, part->number}, archive.written());
+        append(all, {REMEMBERED, part->number}, archive.written());
     }
     return all;
 }
 
+// The panels fetch their files again after a load, and so they find the settings.
 bool takeState(Mainframe& mainframe, std::string_view state)
 {
     Contents contents;
     std::map<u8, std::span<const u8>> remembered;
     Reader data({reinterpret_cast<const u8*>(state.data()), state.size()});
-    for (TStateRecordHeader head; data.take(head);) {
+    for (TStateRecordHeader head, next; data.take(head);) {
         const auto record = data.takeBytes(head.size);
-        if (record.size() != head.size)
-            return false;
-        if (head.address.cd == REMEMBERED)
+        if (head.address.cd == REMEMBERED) {
             remembered[head.address.co] = record;
-        else if (head.address != SETTINGS)
-            contents[head.address.word()] = Bytes(record.begin(), record.end());
-        else if (const auto own = mainframe.unit(SETTINGS).record(State::application); own.size() == record.size())
-            std::ranges::copy(record, own.begin());
+            continue;
+        }
+        const bool isWhole = data.take(next) && next.address == head.address;
+        const auto settings = data.takeBytes(next.size);
+        if (!isWhole || record.size() != head.size || settings.size() != next.size)
+            return false;
+        contents[head.address.word()] = Bytes(record.begin(), record.end());
+        if (const auto now = mainframe.unit(head.address).record(State::application); now.size() == settings.size())
+            std::ranges::copy(settings, now.begin());
     }
     replaceAll(mainframe, contents);
     bool isWhole = !contents.empty();

@@ -24,9 +24,9 @@
 #pragma once
 
 #include "com/messages/messages.h"
-#include "com/system/system.h"
 
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace peer {
@@ -51,10 +51,30 @@ public:
 // As if a panel had sent it: the rows come first, then the usual.
 void obey(Mainframe& mainframe, const CVideoObjectMsg& msg);
 
-// A row with this object and keyword is asked whenever a panel begins to work with the mainframe, and one with the
-// other keyword when it comes, before it fetches its files.
-inline constexpr TCmdDestObj PANEL_ATTACHED = CSystem::ADDRESS;
-inline constexpr u8 PANEL_COMES = CSystem::ConnectMF, NORMAL_OPERATION = CSystem::PanelToNormalOperation;
+// A function of a subsystem that the mainframe calls at a certain time.
+template <class Owner>
+class Hook {
+public:
+    using Function = void (*)(Owner& mainframe);
+    explicit Hook(Function newFunction) : function(newFunction), next(std::exchange(first, this)) {}
+    static void callAll(Owner& mainframe)
+    {
+        for (const Hook* each = first; each != nullptr; each = each->next)
+            each->function(mainframe);
+    }
+
+private:
+    inline static const Hook* first = nullptr;
+    const Function function;
+    const Hook* const next;
+};
+
+// What a new mainframe begins with, beyond the defaults of its objects.
+using Beginning = Hook<Mainframe>;
+
+// What each panel is told when it begins to work with the mainframe, beyond its files and the values that lie in none.
+// That changes nothing: who comes later finds what the others have.
+using Greeting = Hook<const Mainframe>;
 
 // Values that follow from many others: the function looks at them after each change, before the panels are told. It
 // answers whether it has changed something that others may follow.

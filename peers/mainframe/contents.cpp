@@ -55,9 +55,7 @@ std::string Mainframe::makeFile(const std::string& path)
 std::string Mainframe::applicationName()
 {
     Unit* const application = find(CAppSettings::ADDRESS);
-    const auto told =
-        application != nullptr ? application->answers(CAppSettings::ApplicationName) : std::vector<Bytes>();
-    return told.empty() ? setup.application : std::string(Reader(told[0]).takeText());
+    return application != nullptr ? std::string(textIn(application->record<TAppSet>().name)) : setup.application;
 }
 
 // Most objects have their settings of the application in one record, beside those of all others. The rest have a
@@ -66,24 +64,13 @@ std::string Mainframe::makeApplicationFile()
 {
     constexpr const char* FILE = "appli.ini";
     constexpr TCmdDestObj APPLICATION = CAppSettings::ADDRESS;
-    TAppSet settings{};
-    if (Unit* const application = find(APPLICATION); application != nullptr && application->has<TAppSet>())
-        settings = application->record<TAppSet>();
-    const CDataBase& objects = *CDataBase::GetInstance();
-    const CMessageTarget* const whole = objects.GetEntryMsgTarget(APPLICATION);
     std::string sections;
-    objects.forEach<CVideoObject>([&](const CVideoObject& original) {
-        const Records::One& its = original.keywordTable().records.of[static_cast<u8>(State::application)];
-        if (original.isOfPanel() || its.size == 0 || original.GetCmdDestObj() == APPLICATION)
-            return;
-        const auto now = unit(original.GetCmdDestObj()).record(State::application);
-        const auto lines = original.applicationLines(FILE);
-        if (const auto part = original.record(State::application); its.inSettings != 0 && !part.empty())
-            std::ranges::copy(now, reinterpret_cast<u8*>(&settings) + (part.data() - whole->record(State::application).data()));
-        else if (!lines.empty())
-            sections += std::string("[") + original.GetName() + "]\r\n" + textOf(lines, now) + "\r\n";
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](const CVideoObject& original) {
+        if (const auto lines = original.applicationLines(FILE); !original.isOfPanel() && !lines.empty())
+            sections += std::string("[") + original.GetName() + "]\r\n" +
+                        textOf(lines, unit(original.GetCmdDestObj()).record(State::application)) + "\r\n";
     });
-    storeText(settings.name, applicationName());
+    const TAppSet& settings = unit(APPLICATION).record<TAppSet>();
     const TFileHeader head{"DEVICE:VQ70", "APPLI_MF", "ASCII", {"VERSION: 1.0"}};
     return GenerateHeader(head, 0) + applicationText(settings, 0) + sections;
 }

@@ -102,7 +102,7 @@ public:
         own.now = own.stored.at(number);
         own.start = 0;
         mainframe.set(address(), Kw::RecallRegister, number);
-        mainframe.tell(address(), Kw::ChannelEffects, std::array{number, number, number, number});
+        mainframe.change(address(), Kw::ChannelEffects, std::array{number, number, number, number});
         goTo(0);
         tellTimeline();
         setMotion(mainframe.unit(address()).record<TEffectMaster>().autoRun != 0 && own.now.size() > 1
@@ -336,15 +336,6 @@ public:
         tellPosition();
     }
 
-    void tellAll()
-    {
-        for (const u8 kw : {Kw::EditMode, Kw::Enable, Kw::Delegate, Kw::KeyframeDuration, Kw::TapeMotion})
-            for (const Bytes& data : mainframe.unit(address()).answers(kw))
-                mainframe.tell(address(), kw, data);
-        tellTimeline();
-        tellPosition();
-    }
-
 private:
     static void reset(TEffectEditing& record)
     {
@@ -431,7 +422,7 @@ private:
         const bool isNew = keyframe() != before;
         if (isNew && reached.waits)
             return setMotion(CTEMaster::PAUSE);
-        if (next < first() || next > length()) {
+        if (own.isBackwards ? next <= first() : next >= length()) {
             enum Mode : u8 { ONCE, LOOP, BOUNCE };
             const u8 mode = editing().registers[recalled()].playbackMode;
             if (mode == ONCE || duration() <= 0)
@@ -453,7 +444,7 @@ private:
         std::array<u8, 9 * TEffectEditing::LEVELS> data{};
         for (std::size_t level = 0; level < TEffectEditing::LEVELS; ++level)
             std::memcpy(data.data() + 9 * level + 1, &own.position, sizeof own.position);
-        mainframe.tell(address(), Kw::EffectPositions, data);
+        mainframe.change(address(), Kw::EffectPositions, data);
         const auto cursor = static_cast<float>(own.position);
         editing().editCursorTime = cursor;
         mainframe.tell(address(), Kw::EditCursorTime, {reinterpret_cast<const u8*>(&cursor), sizeof cursor});
@@ -482,7 +473,7 @@ private:
                 data.put(trigger);
             for (std::size_t i = 0; i < own.now.size(); ++i)
                 data.put(timeOf(i));
-            mainframe.tell(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::TimelineDataView, data.written());
+            mainframe.change(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::TimelineDataView, data.written());
         }
         std::array<u8, 1300> bytes;
         Writer line(bytes);
@@ -490,7 +481,7 @@ private:
         line.put(static_cast<u16>(own.now.size()));
         for (std::size_t i = 0; i < own.now.size(); ++i)
             line.put(timeOf(i));
-        mainframe.tell(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::ProjectedKFLine, line.written());
+        mainframe.change(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::ProjectedKFLine, line.written());
         const auto whole = static_cast<float>(duration());
         editing().effectDuration = whole;
         mainframe.tell(address(), Kw::EffectDuration, {reinterpret_cast<const u8*>(&whole), sizeof whole});
@@ -690,10 +681,7 @@ bool setView(Mainframe& mainframe, const CVideoObjectMsg& msg, CTECommonVidObj::
         std::memcpy(rotation.data(), &is, sizeof is);
     }
     std::memcpy(record.data() + place, &value, sizeof value);
-    Bytes told{0};
-    for (const u8 each : places)
-        told.insert(told.end(), record.begin() + each, record.begin() + each + sizeof value);
-    mainframe.tell(msg.destination, kw, told);
+    mainframe.tell(msg.destination, kw);
     return true;
 }
 
@@ -736,21 +724,12 @@ bool editTogether(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;
 }
 
-bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
-{
-    mainframe.after(0, [&mainframe] {
-        for (u8 me = CD_PP; me <= CD_ME3; ++me)
-            Master(mainframe, {me, CTEMaster::INSTANCE}).tellAll();
-    });
-    return false;
-}
-
 // All channels of the internal DVE play it.
 bool playDveEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const u8 number = std::min(Reader(msg.data).take<u8>(), CDVxCommon::WORK_BUFFER);
     mainframe.carryOut(msg);
-    mainframe.tell(msg.destination, CDVxCommon::CurrentEffects, std::array{number, number, number, number, number});
+    mainframe.change(msg.destination, CDVxCommon::CurrentEffects, std::array{number, number, number, number, number});
     return true;
 }
 
@@ -791,7 +770,6 @@ constexpr Behaviour ROWS[] = {
     ofChannels(CTECommonVidObj::SetToDefaults, reset),
     ofChannels(CVqVtrDev::TapeMotion, runChannel),
     {CDVxCommon::ADDRESS, CDVxCommon::ADDRESS, CDVxCommon::LoadPlay, playDveEffect},
-    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
 const Behaviours effects(ROWS);
 

@@ -303,14 +303,7 @@ Bytes namedAnswer(std::string_view name, std::initializer_list<u8> first)
     return data;
 }
 
-// For who asks later as well.
-void answer(Mainframe& mainframe, u8 kw, const Bytes& data)
-{
-    mainframe.unit(PLAYER).keep(kw, data);
-    mainframe.tell(PLAYER, kw, data);
-}
-
-bool listFiles(Mainframe& mainframe, const CVideoObjectMsg&)
+void tellFiles(const Mainframe& mainframe)
 {
     constexpr std::size_t A_MESSAGE = 16;
     const PlayerFiles& own = mainframe.own<PlayerFiles>();
@@ -327,6 +320,12 @@ bool listFiles(Mainframe& mainframe, const CVideoObjectMsg&)
         }
         mainframe.tell(PLAYER, CVqVtrDev::FileID, data);
     }
+}
+const Greeting files(tellFiles);
+
+bool listFiles(Mainframe& mainframe, const CVideoObjectMsg&)
+{
+    tellFiles(mainframe);
     return true;
 }
 
@@ -339,7 +338,7 @@ bool loadFile(Mainframe& mainframe, const CVideoObjectMsg& msg)
     for (const File& file : own.folders[own.folder])
         if (file.name == name) {
             own.active = name;
-            answer(mainframe, CVqVtrDev::ActiveFilename, namedAnswer(name, {0}));
+            mainframe.change(PLAYER, CVqVtrDev::ActiveFilename, namedAnswer(name, {0}));
             Machine(mainframe, PLAYER).load(file.fields);
         }
     return true;
@@ -354,40 +353,31 @@ bool openFolder(Mainframe& mainframe, const CVideoObjectMsg& msg)
     if (!own.folders.contains(name))
         return true;  // it stays where it is
     own.folder = name;
-    answer(mainframe, CVqVtrDev::WorkingFolder, namedAnswer(name, {0, 0}));
+    mainframe.change(PLAYER, CVqVtrDev::WorkingFolder, namedAnswer(name, {0, 0}));
     return listFiles(mainframe, msg);
 }
 
 // --- panels --------------------------------------------------------------------------------------------------------
 
-// Before a panel reads their state, the machines have one.
-bool switchOn(Mainframe& mainframe, const CVideoObjectMsg&)
+void switchOn(Mainframe& mainframe)
 {
     constexpr int AN_HOUR = 3600 * RATE;
-    if (mainframe.own<PlayerFiles>().active.empty()) {
-        Machine(mainframe, TAPE).load(AN_HOUR, 10 * AN_HOUR);
-        mainframe.own<PlayerFiles>().active = "Opener";
-        Machine(mainframe, PLAYER).load(750);
-    }
-    return false;
+    Machine(mainframe, TAPE).load(AN_HOUR, 10 * AN_HOUR);
+    PlayerFiles& own = mainframe.own<PlayerFiles>();
+    own.active = "Opener";
+    Machine(mainframe, PLAYER).load(750);
+    mainframe.change(PLAYER, CVqVtrDev::IsFileHandling, Bytes{0});
+    mainframe.change(PLAYER, CVqVtrDev::ActiveFilename, namedAnswer(own.active, {0}));
+    mainframe.change(PLAYER, CVqVtrDev::WorkingFolder, namedAnswer(own.folder, {0, 0}));
 }
-
-bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    const PlayerFiles& own = mainframe.own<PlayerFiles>();
-    answer(mainframe, CVqVtrDev::IsFileHandling, {0});
-    answer(mainframe, CVqVtrDev::ActiveFilename, namedAnswer(own.active, {0}));
-    answer(mainframe, CVqVtrDev::WorkingFolder, namedAnswer(own.folder, {0, 0}));
-    listFiles(mainframe, msg);
-    return false;
-}
+const Beginning loadedMachines(switchOn);
 
 constexpr auto ROWS = [] {
     constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {
         {CVqVtrDev::TapeMotion, move}, {CVqVtrDev::TransportTBar, moveLever}, {CVqVtrDev::TrackBall, jog},
         {CVqVtrDev::InMark, mark},     {CVqVtrDev::OutMark, mark},            {CVqVtrDev::Goto, goTo},
     };
-    std::array<Behaviour, 2 * std::size(COMMANDS) + 4> all{};
+    std::array<Behaviour, 2 * std::size(COMMANDS) + 2> all{};
     std::size_t i = 0;
     for (const auto& [kw, carryOut] : COMMANDS) {
         all[i++] = {TAPE, PLAYER, kw, carryOut};
@@ -396,9 +386,7 @@ constexpr auto ROWS = [] {
     }
     all[i++] = {PLAYER, PLAYER, CVqVtrDev::GetAllFileID, listFiles};
     all[i++] = {PLAYER, PLAYER, CVqVtrDev::StartFile, loadFile};
-    all[i++] = {PLAYER, PLAYER, CVqVtrDev::WorkingFolder, openFolder};
-    all[i++] = {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, switchOn};
-    all[i] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
+    all[i] = {PLAYER, PLAYER, CVqVtrDev::WorkingFolder, openFolder};
     return all;
 }();
 const Behaviours machines(ROWS);

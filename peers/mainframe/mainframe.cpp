@@ -17,7 +17,6 @@
 #include "platform/net/net.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace peer {
 
@@ -254,7 +253,7 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
         handler != handlers.end() && handler->second(msg))
         return;
     if (isRead || refusesCommands) {
-        for (const Bytes& data : unit->answers(msg.kw, msg.data.empty() ? -1 : msg.data[0]))
+        for (const Bytes& data : unit->answers(msg.kw, msg.data))
             send(msg.sender, AC_ANSWER, msg.destination, msg.kw, data);
         return;
     }
@@ -302,12 +301,11 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
         return true;
     case CSystem::ConnectMF:
         takePanel(msg);
-        Behaviours::carryOut(*this, msg);
         return true;
-    case NORMAL_OPERATION:
+    case CSystem::PanelToNormalOperation:
         if (const auto panel = panels.find(msg.sender); panel != panels.end()) {
             panel->second.isRunning = true;
-            Behaviours::carryOut(*this, msg);
+            greet();
         }
         return true;
     case CSystem::HWOptions:
@@ -442,21 +440,31 @@ void Mainframe::watchPanels()
 
 // --- values ------------------------------------------------------------------------------------------------------
 
+// When somebody asks for the first object: until then the register may have none.
+void Mainframe::begin()
+{
+    const CDataBase& objects = *CDataBase::GetInstance();
+    const auto add = [&](TCmdDestObj object, std::span<u8> settings) {
+        if (const PMessageTarget original = objects.GetEntryMsgTarget(object); original && !units.contains(object.word()))
+            units[object.word()] = std::make_unique<Unit>(*original, settings);
+    };
+    add(APPLICATION, {});
+    const auto application = units.find(APPLICATION.word());
+    const bool hasSettings = application != units.end();
+    if (hasSettings)
+        storeText(application->second->record<TAppSet>().name, setup.application);
+    for (const auto& entry : objects.GetEntries())
+        add(entry.address, hasSettings ? application->second->record(State::application) : std::span<u8>());
+    if (!units.empty())
+        Beginning::callAll(*this);
+}
+
 Unit* Mainframe::find(TCmdDestObj object)
 {
-    auto& unit = units[object.word()];
-    if (unit != nullptr)
-        return unit.get();
-    const PMessageTarget original = CDataBase::GetInstance()->GetEntryMsgTarget(object);
-    if (original == nullptr)
-        return nullptr;
-    unit = std::make_unique<Unit>(*original);
-    if (object == APPLICATION) {
-        Bytes name(1 + setup.application.size());
-        Writer(name).putText(setup.application);
-        unit->keep(CAppSettings::ApplicationName, name);
-    }
-    return unit.get();
+    if (units.empty())
+        begin();
+    const auto found = units.find(object.word());
+    return found != units.end() ? found->second.get() : nullptr;
 }
 
 Unit& Mainframe::unit(TCmdDestObj object)
@@ -482,8 +490,7 @@ std::vector<TCmdDestObj> Mainframe::objects() const
 {
     std::vector<TCmdDestObj> all;
     for (const auto& [word, unit] : units)
-        if (unit != nullptr)
-            all.push_back({static_cast<u8>(word), static_cast<u8>(word >> 8)});
+        all.push_back({static_cast<u8>(word), static_cast<u8>(word >> 8)});
     return all;
 }
 
@@ -513,32 +520,35 @@ void Mainframe::runJobs()
 
 void Mainframe::tellNews(TCmdDestObj object)
 {
-    std::vector<u8> told;
-    Unit& changed = unit(object);
-    std::vector<u8> news = changed.takeNews();
-    const auto whole = changed.answers(0);
-    if (std::ranges::find(news, 0) != news.end() && !whole.empty() && whole[0].size() > MOST_FEEDBACK) {
-        news.resize(0xFF);  // no datagram takes the record: its values go one by one
-        std::iota(news.begin(), news.end(), u8{1});
-    }
-    for (const u8 kw : news) {
-        if (std::ranges::find(told, kw) != told.end())
-            continue;
-        told.push_back(kw);
-        for (const Bytes& data : changed.answers(kw))
-            tell(object, kw, data);
-    }
+    for (const Unit::News& each : unit(object).takeNews())
+        tell(object, each.kw, each.data);
 }
 
-void Mainframe::tell(TCmdDestObj object, u8 kw, std::span<const u8> data)
+void Mainframe::tell(TCmdDestObj object, u8 kw) const
+{
+    for (const Bytes& data : unit(object).answers(kw))
+        tell(object, kw, data);
+}
+
+void Mainframe::tell(TCmdDestObj object, u8 kw, std::span<const u8> data) const
 {
     CCommandComposer message;
     message.New(AC_ANSWER, object, kw);
     message.Append(data);
     const auto whole = message.Complete();
     if (feedback.size() + whole.size() + sizeof(NumberingCommand) > MOST_FEEDBACK)
-        flush();
+        sendFeedback();
     feedback.insert(feedback.end(), whole.begin(), whole.end());
+}
+
+// What is the same for all panels is told to all.
+void Mainframe::greet() const
+{
+    for (const auto& [word, unit] : units)
+        for (int kw = 1; kw < 0xFF; ++kw)
+            if (unit->isInNoFile(static_cast<u8>(kw)))
+                tell({static_cast<u8>(word), static_cast<u8>(word >> 8)}, static_cast<u8>(kw));
+    Greeting::callAll(*this);
 }
 
 void Mainframe::ask(TCmdDestObj object, u8 kw, std::span<const u8> data) { send(group, AC_EVENT, object, kw, data); }
@@ -548,6 +558,13 @@ void Mainframe::flush()
     if (feedback.empty())
         return;
     Follower::followAll(*this);
+    sendFeedback();
+}
+
+void Mainframe::sendFeedback() const
+{
+    if (feedback.empty())
+        return;
     NumberingCommand last;
     last.stream = FEEDBACK_STREAM;
     last.number = ++number;
@@ -555,7 +572,7 @@ void Mainframe::flush()
     transmit(group, std::exchange(feedback, {}));
 }
 
-void Mainframe::send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data)
+void Mainframe::send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data) const
 {
     CCommandComposer message;
     message.New(argumentClass, object, kw);
@@ -563,7 +580,7 @@ void Mainframe::send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw,
     transmit(to, message.Complete());
 }
 
-void Mainframe::transmit(u32 to, std::span<const u8> messages)
+void Mainframe::transmit(u32 to, std::span<const u8> messages) const
 {
     std::array<u8, 1402> bytes;
     Writer datagram(bytes);

@@ -74,14 +74,17 @@ public:
         (data.insert(data.end(), reinterpret_cast<const u8*>(&values), reinterpret_cast<const u8*>(&values + 1)), ...);
         change(object, kw, data);
     }
+    void change(TCmdDestObj object, u8 kw, std::span<const u8> data);
     Unit& unit(TCmdDestObj object);  // with its values
+    const Unit& unit(TCmdDestObj object) const { return const_cast<Mainframe*>(this)->unit(object); }
 
     // For what the mainframe does by itself: the usual with a command; what is new of an object, or a single message,
     // for all panels; and something that comes later.
     void carryOut(const CVideoObjectMsg& msg);
     void tellNews(TCmdDestObj object);
-    void tell(TCmdDestObj object, u8 kw, std::span<const u8> data);
-    void tellPanel(u32 panel, TCmdDestObj object, u8 kw, std::span<const u8> data)  // one alone
+    void tell(TCmdDestObj object, u8 kw, std::span<const u8> data) const;
+    void tell(TCmdDestObj object, u8 kw) const;  // what has become of the value
+    void tellPanel(u32 panel, TCmdDestObj object, u8 kw, std::span<const u8> data) const  // one alone
     {
         send(panel, AC_ANSWER, object, kw, data);
     }
@@ -99,8 +102,13 @@ public:
             one = std::make_shared<Own>();
         return *static_cast<Own*>(one.get());
     }
+    template <class Own>
+    const Own& own() const
+    {
+        return const_cast<Mainframe*>(this)->own<Own>();
+    }
     std::string applicationName();
-    std::vector<TCmdDestObj> objects() const;  // those that somebody has asked for or changed
+    std::vector<TCmdDestObj> objects() const;
 
     // --- its panels ---
 
@@ -132,12 +140,14 @@ private:
     void takeAnnouncement(const CVideoObjectMsg& msg);
     void takeNumber(const CVideoObjectMsg& msg);
 
+    void begin();
+    void greet() const;
     Unit* find(TCmdDestObj object);
-    void change(TCmdDestObj object, u8 kw, std::span<const u8> data);
     void flush();
+    void sendFeedback() const;
     void announce(u8 kw, u32 to);
-    void send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {});
-    void transmit(u32 to, std::span<const u8> messages);
+    void send(u32 to, EArgClass argumentClass, TCmdDestObj object, u8 kw, std::span<const u8> data = {}) const;
+    void transmit(u32 to, std::span<const u8> messages) const;
     void fault(const std::string& text) const;
     void noObject(TCmdDestObj object) const;
     void attempt(const std::function<void()>& work) const;
@@ -154,15 +164,15 @@ private:
     std::unique_ptr<PictureFiles> pictures;
 
     std::map<u32, Panel> panels;  // by address
-    std::map<unsigned, std::unique_ptr<Unit>> units;
+    std::map<unsigned, std::unique_ptr<Unit>> units;  // by object; none before somebody asks for the first
     std::map<std::pair<unsigned, u8>, Handler> handlers;
     std::map<std::type_index, std::shared_ptr<void>> owned;
     std::string commands;
     std::multimap<u32, std::function<void()>> jobs;  // by the tick at which they are due
     const SEM_ID newJob;
 
-    Bytes feedback;  // for all panels, collected while a datagram is handled
-    u32 number = 0;
+    mutable Bytes feedback;  // for all panels, collected while a datagram is handled
+    mutable u32 number = 0;
 };
 
 }  // namespace peer

@@ -113,9 +113,9 @@ bool Memory::copy(u8 number, const Register& source)
     return true;
 }
 
-void Memory::tell(std::size_t number)
+static void tellRegister(const Mainframe& mainframe, TCmdDestObj memory, std::size_t number, const Register& one)
 {
-    const TRegisterListEntry& entry = own.registers[number].entry;
+    const TRegisterListEntry& entry = one.entry;
     std::array<u8, 256> bytes;
     Writer data(bytes);
     data.put(static_cast<u8>(number));
@@ -123,17 +123,21 @@ void Memory::tell(std::size_t number)
     for (const std::string_view text :
          {shortNameOf(entry), nameOf(entry), longNameOf(entry), terminatedIn(std::span(entry.text).first(127))})
         data.putText(text);
-    data.put(static_cast<u32>(sizeOf(own.registers[number])));
+    data.put(static_cast<u32>(sizeOf(one)));
     data.put(entry.deleteProtection);
-    mainframe.tell(object, CMemo::Dir, data.written());
+    mainframe.tell(memory, CMemo::Dir, data.written());
 }
 
-void Memory::tellAll()
+void Memory::tell(std::size_t number) { tellRegister(mainframe, object, number, own.registers[number]); }
+
+static void tellRegisters(const Mainframe& mainframe)
 {
-    for (std::size_t i = 0; i < REGISTERS; ++i)
-        if (own.registers[i].entry.registerType != EMPTY_REGISTER)
-            tell(i);
+    for (const auto& [word, memory] : mainframe.own<Memories>().of)
+        for (std::size_t i = 0; i < REGISTERS; ++i)
+            if (memory.registers[i].entry.registerType != EMPTY_REGISTER)
+                tellRegister(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)}, i, memory.registers[i]);
 }
+static const Greeting registerList(tellRegisters);
 
 void Memory::countSpace()
 {
@@ -141,11 +145,8 @@ void Memory::countSpace()
     u32 used = 0;
     for (const Register& each : own.registers)
         used += static_cast<u32>(sizeOf(each));
-    std::array<u8, 8> data;
-    Writer writer(data);
-    writer.put(u32{TOTAL});
-    writer.put(used);
-    mainframe.unit(object).keep(CMemo::Space, data);
+    state().space[0] = TOTAL;
+    state().space[1] = used;
 }
 
 // --- how it runs ---------------------------------------------------------------------------------------------------
@@ -664,19 +665,12 @@ void passRegisters(Mainframe& mainframe, Archive& archive)
 }
 const Remembered registers(1, passRegisters);
 
-// --- panels --------------------------------------------------------------------------------------------------------
-
-bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
+void beginAll(Mainframe& mainframe)
 {
-    CDataBase::GetInstance()->forEach<CMemo>([&](CMemo& each) {
-        const TCmdDestObj object = each.GetCmdDestObj();
-        Memory memory(mainframe, object);
-        memory.tellMembers();
-        memory.tellAll();
-        memory.countSpace();
-    });
-    return false;
+    CDataBase::GetInstance()->forEach<CMemo>(
+        [&](CMemo& each) { Memory(mainframe, each.GetCmdDestObj()).countSpace(); });
 }
+const Beginning emptyMemories(beginAll);
 
 constexpr auto ROWS = [] {
     constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {
@@ -703,13 +697,12 @@ constexpr auto ROWS = [] {
         {CMemo::TransportTBar, moveLever},
     };
     constexpr TCmdDestObj FIRST_CONTACT{CD_GPI, 1}, LAST_CONTACT{CD_GPI, 32};
-    std::array<Behaviour, 2 * std::size(COMMANDS) + 2> all{};
+    std::array<Behaviour, 2 * std::size(COMMANDS) + 1> all{};
     std::size_t i = 0;
     for (const auto& [kw, carryOut] : COMMANDS) {
         all[i++] = {Memory::FIRST, Memory::LAST, kw, carryOut};
         all[i++] = {Memory::MASTER, Memory::MASTER, kw, carryOut};
     }
-    all[i++] = {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel};
     all[i] = {FIRST_CONTACT, LAST_CONTACT, CGPI::Trigger, closeContact};
     return all;
 }();

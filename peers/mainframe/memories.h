@@ -52,7 +52,6 @@ public:
     void undo();
     bool copy(u8 number, const Register& source);  // false: it is protected
     void tell(std::size_t number);
-    void tellAll();
     void countSpace();
 
     // --- how it runs ---

@@ -8,7 +8,6 @@
 #include "com/devices/router.h"
 #include "com/devices/vtr_emulation.h"
 #include "com/remote/aux_panel.h"
-#include "com/remote/monitor_displays.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
@@ -19,7 +18,7 @@ namespace {
 struct Port {
     TCmdDestObj first;
     u8 count, type, optionList, setOption;  // 0: it has no options
-    std::initializer_list<std::string_view> protocols;
+    std::vector<std::string_view> protocols;
 };
 constexpr u8 NO_OPTIONS = 0;
 const Port PORTS[] = {
@@ -40,35 +39,22 @@ const Port* portOf(TCmdDestObj object)
     return nullptr;
 }
 
-Bytes listOf(u8 first, const std::initializer_list<std::string_view>& texts)
+Bytes listOf(std::initializer_list<u8> first, const std::vector<std::string_view>& texts)
 {
-    Bytes data{first, static_cast<u8>(texts.size())};
+    Bytes data(first);
+    data.push_back(static_cast<u8>(texts.size()));
     for (const std::string_view text : texts)
         appendText(data, text);
     return data;
 }
 
 // An aux panel answers as soon as its protocol runs: it tells how many keys it has.
-void findAuxPanel(Mainframe& mainframe, TCmdDestObj panel)
+bool chooseAuxPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    const bool isThere = textIn(mainframe.unit(panel).record<TAuxPanelEnvironment>().protocol) != "None";
+    mainframe.carryOut(msg);
+    const bool isThere = textIn(mainframe.unit(msg.destination).record<TAuxPanelEnvironment>().protocol) != "None";
     constexpr std::array<u8, 3> NONE{}, KEYS{32, 8, 16};  // inputs, delegations, inputs before the shift
-    mainframe.set(panel, CAuxCp::NoOfKeys, isThere ? KEYS : NONE);
-}
-
-// The chosen protocol stands after a zero and a byte without a meaning.
-bool choose(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    const Port* const port = portOf(msg.destination);
-    if (port == nullptr || msg.kw != port->type)
-        return false;
-    Reader data(msg.data);
-    data.take<u16>();
-    constexpr std::size_t NAME_SIZE = 32;  // in front of all settings
-    storeText(mainframe.unit(msg.destination).record(State::environment).first(NAME_SIZE), data.takeText());
-    mainframe.tell(msg.destination, msg.kw, msg.data);
-    if (msg.destination.cd == CD_AUX_PANEL)
-        findAuxPanel(mainframe, msg.destination);
+    mainframe.set(msg.destination, CAuxCp::NoOfKeys, isThere ? KEYS : NONE);
     return true;
 }
 
@@ -83,103 +69,47 @@ bool setOption(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
+// The objects know which protocols and options there are, and which devices an emulated machine may stand for.
+void offerProtocols(Mainframe& mainframe)
 {
     enum : u8 { LIST = 1 };
-    const auto say = [&](TCmdDestObj object, u8 kw, const Bytes& data) {
-        mainframe.unit(object).keep(kw, data);
-        mainframe.tell(object, kw, data);
-    };
-    for (const Port& port : PORTS)
-        for (u8 i = 0; i < port.count; ++i) {
-            const TCmdDestObj object{port.first.cd, static_cast<u8>(port.first.co + i)};
-            if (CDataBase::GetInstance()->GetEntryMsgTarget(object) == nullptr)
-                continue;
-            say(object, port.type, listOf(LIST, port.protocols));
-            Bytes options{2};
-            for (const auto& [bit, name] : {std::pair<u8, std::string_view>{0, "Fast"}, {1, "Odd parity"}}) {
-                options.push_back(bit);
-                appendText(options, name);
-            }
-            if (port.optionList != NO_OPTIONS)
-                say(object, port.optionList, options);
-            if (port.first.cd == CD_VTR_EMULATION) {
-                Bytes names{1};
-                appendText(names, "none");
-                for (u8 device = 1; const auto* found = CVtrEmulation::GetDeviceByIndex(device); ++device) {
-                    appendText(names, found->name);
-                    names[0] = device + 1;
-                }
-                say(object, CVtrEmulation::DeviceNames, names);
-            }
+    std::vector<std::string_view> devices{"none"};
+    for (u8 device = 1; const auto* found = CVtrEmulation::GetDeviceByIndex(device); ++device)
+        devices.push_back(found->name);
+    Bytes options{2};
+    for (const auto& [bit, name] : {std::pair<u8, std::string_view>{0, "Fast"}, {1, "Odd parity"}}) {
+        options.push_back(bit);
+        appendText(options, name);
+    }
+    for (const TCmdDestObj object : mainframe.objects())
+        if (const Port* const port = portOf(object); port != nullptr) {
+            mainframe.change(object, port->type, listOf({LIST}, port->protocols));
+            if (port->optionList != NO_OPTIONS)
+                mainframe.change(object, port->optionList, options);
+            if (object.cd == CD_VTR_EMULATION)
+                mainframe.change(object, CVtrEmulation::DeviceNames, listOf({}, devices));
         }
-    return false;
 }
+const Beginning ports(offerProtocols);
 
-// --- the keys of aux panels ----------------------------------------------------------------------------------------
-
-TAuxPanelApplication& keysOf(Mainframe& mainframe, TCmdDestObj panel)
+// The files have only the protocol that was chosen.
+void tellProtocols(const Mainframe& mainframe)
 {
-    return mainframe.unit(panel).record<TAuxPanelApplication>();
+    for (const TCmdDestObj object : mainframe.objects())
+        if (const Port* const port = portOf(object); port != nullptr)
+            mainframe.tell(object, port->type);
 }
-
-bool beginWithUsualKeys(Mainframe& mainframe, const CVideoObjectMsg&)
-{
-    for (u8 panel = 1; panel <= 4; ++panel)
-        if (auto& inputs = keysOf(mainframe, {CD_AUX_PANEL, panel}).inputs;
-            std::ranges::count(inputs, 0) == std::ssize(inputs))
-            std::ranges::copy(CAuxCp::usualInputs(), inputs);
-    return false;
-}
-
-// All as usual, or none with a source.
-bool resetKeys(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    constexpr u8 USUAL = 0;
-    auto& inputs = keysOf(mainframe, msg.destination).inputs;
-    if (Reader(msg.data).take<u8>() == USUAL)
-        std::ranges::copy(CAuxCp::usualInputs(), inputs);
-    else
-        std::ranges::fill(inputs, TAuxPanelApplication::NO_INPUT);
-    for (const Bytes& data : mainframe.unit(msg.destination).answers(CAuxCp::Assign))
-        mainframe.tell(msg.destination, CAuxCp::Assign, data);
-    return true;
-}
-
-bool resetDisplays(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    for (u8 display = 0; display < TUmdEnvironment::DISPLAYS; ++display)
-        mainframe.set(msg.destination, CUmd::Assign, display, static_cast<u16>(display + 1));  // each has its input
-    return true;
-}
-
-bool delegateKey(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    Reader data(msg.data);
-    const u8 key = data.take<u8>();
-    const TAuxPanelDelegation delegation{data.take<u8>(), data.take<u8>(), data.take<u8>(), data.take<u8>(), {}};
-    if (key >= TAuxPanelApplication::DELEGATIONS || msg.data.size() < (delegation.function < TO_BUS ? 2 : 5))
-        return false;
-    keysOf(mainframe, msg.destination).delegations[key] = delegation;
-    mainframe.tell(msg.destination, msg.kw, msg.data);
-    return true;
-}
+const Greeting protocols(tellProtocols);
 
 constexpr TCmdDestObj ALL_FIRST{0, 0}, ALL_LAST{0xFF, 0xFF};
 constexpr Behaviour rows[] = {
-    {ALL_FIRST, ALL_LAST, CVtrCtl::Type, choose},
-    {ALL_FIRST, ALL_LAST, CExtAuxBus::Type, choose},
     {ALL_FIRST, ALL_LAST, CVtrCtl::SetOption, setOption},
     {ALL_FIRST, ALL_LAST, CExtAuxBus::SetOption, setOption},
     {ALL_FIRST, ALL_LAST, CXBar::SetOption, setOption},
     {ALL_FIRST, ALL_LAST, CVsdCtl::SetOption, setOption},
-    {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::ResetAssign, resetKeys},
-    {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::DelegationFunct, delegateKey},
-    {{CD_UMD, 1}, {CD_UMD, 1}, CUmd::ResetAssign, resetDisplays},
-    {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, beginWithUsualKeys},
-    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
+    {{CD_AUX_PANEL, 1}, {CD_AUX_PANEL, 4}, CAuxCp::Type, chooseAuxPanel},
 };
-const Behaviours ports(rows);
+const Behaviours options(rows);
 
 }  // namespace
 

@@ -60,10 +60,70 @@ struct Memory {
                                     {FIRST_STILL + 2, {"Portrait"}}};
     std::map<std::string, Transfer> announced = {};  // by the path of their file
     Transfer wanted = {};
-    bool isOn = false;
 };
 
 bool isStill(u16 id) { return id >= FIRST_STILL && id != NONE; }
+
+bool isHD(const Mainframe& mainframe) { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_HD; }
+
+// In blocks with as many entries as a datagram holds. A key follows its picture, under the same number.
+void tellList(const Mainframe& mainframe)
+{
+    constexpr std::size_t A_MESSAGE = 12;
+    std::vector<TClip> all;
+    for (const auto& [id, picture] : mainframe.own<Memory>().pictures) {
+        TClip clip{};
+        clip.id = id;
+        clip.length = picture.frames;
+        clip.loop = 1;
+        clip.audioInGroup = picture.audioGroups;
+        storeTerminated(clip.name, picture.name);
+        all.push_back(clip);
+        if (picture.key) {
+            clip.keyCode = TClip::KEY;
+            storeTerminated(clip.name, *picture.key);
+            all.push_back(clip);
+        }
+    }
+    u16 block = 0;
+    for (std::size_t first = 0; first == 0 || first < all.size(); first += A_MESSAGE) {
+        const auto some = std::span(all).subspan(first, std::min(A_MESSAGE, all.size() - first));
+        Bytes data(sizeof block + sizeof(s32) + some.size_bytes());
+        Writer writer(data);
+        writer.put(block++);
+        writer.put(Stored<s32>(static_cast<s32>(some.size())));
+        writer.putBytes({reinterpret_cast<const u8*>(some.data()), some.size_bytes()});
+        mainframe.tell(COMMON, CRamRecCommon::GetListYhd, data);
+    }
+}
+
+void tellTables(const Mainframe& mainframe)
+{
+    constexpr int A_MESSAGE = 20;
+    constexpr std::size_t PART = offsetof(TImage, remark);  // name, version and date
+    const TRamRecTables& tables = mainframe.unit(COMMON).record<TRamRecTables>();
+    const auto tellSome = [&](u8 kw, int count, auto imageAt, bool withLength) {
+        for (int first = 0; first < count; first += A_MESSAGE) {
+            Bytes data;
+            for (int i = first; i < std::min(first + A_MESSAGE, count); ++i) {
+                const auto* const image = reinterpret_cast<const u8*>(&imageAt(i));
+                data.insert(data.end(), {static_cast<u8>(i), static_cast<u8>(i >> 8)});
+                data.insert(data.end(), image, image + PART);
+                if (const int length = withLength ? tables.clipLengths[i] + 0 : 0; withLength)
+                    data.insert(data.end(), {static_cast<u8>(length), static_cast<u8>(length >> 8)});
+            }
+            mainframe.tell(COMMON, kw, data);
+        }
+    };
+    tellSome(CRamRecCommon::ClipInfos, TRamRecTables::CLIPS, [&](int i) -> auto& { return tables.clips[i]; }, true);
+    tellSome(CRamRecCommon::StillInfos, TRamRecTables::STILLS,
+             [&](int i) -> auto& { return tables.stills[i].image; }, false);
+    mainframe.tell(COMMON, CRamRecCommon::RelatedStillTable,
+                   {reinterpret_cast<const u8*>(tables.virtualStills), sizeof tables.virtualStills});
+}
+
+void tellPictures(const Mainframe& mainframe) { isHD(mainframe) ? tellList(mainframe) : tellTables(mainframe); }
+const Greeting pictureList(tellPictures);
 
 class Recorder {
 public:
@@ -188,77 +248,21 @@ public:
     void tellAll()
     {
         fillTables();
-        isHD() ? tellList() : tellTables();
+        tellPictures(mainframe);
         int used = 0;
         for (const auto& [id, picture] : pictures)
             used += picture.frames;
         const TBinaryTime left(std::max(SECONDS * 50 - used * FIELDS_A_FRAME, 0));
-        mainframe.tell(COMMON, CRamRecCommon::FreeMemory, left.bcd());
+        mainframe.change(COMMON, CRamRecCommon::FreeMemory, left.bcd());
         for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
-            mainframe.tell({CD_RECORDER, co}, CRamRecChannel::FreeNumOfFields, left.bcd());
+            mainframe.change({CD_RECORDER, co}, CRamRecChannel::FreeNumOfFields, left.bcd());
     }
 
     bool isSD() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_SD; }
-    bool isHD() const { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_HD; }
+    bool isHD() const { return peer::isHD(mainframe); }
 
 private:
     static constexpr u16 A_STILL = 0xFF;  // in place of a clip
-
-    void tellTables()
-    {
-        constexpr int A_MESSAGE = 20;
-        constexpr std::size_t PART = offsetof(TImage, remark);  // name, version and date
-        const TRamRecTables& tables = mainframe.unit(COMMON).record<TRamRecTables>();
-        const auto tellSome = [&](u8 kw, int count, auto imageAt, bool withLength) {
-            for (int first = 0; first < count; first += A_MESSAGE) {
-                Bytes data;
-                for (int i = first; i < std::min(first + A_MESSAGE, count); ++i) {
-                    const auto* const image = reinterpret_cast<const u8*>(&imageAt(i));
-                    data.insert(data.end(), {static_cast<u8>(i), static_cast<u8>(i >> 8)});
-                    data.insert(data.end(), image, image + PART);
-                    if (const int length = withLength ? tables.clipLengths[i] + 0 : 0; withLength)
-                        data.insert(data.end(), {static_cast<u8>(length), static_cast<u8>(length >> 8)});
-                }
-                mainframe.tell(COMMON, kw, data);
-            }
-        };
-        tellSome(CRamRecCommon::ClipInfos, TRamRecTables::CLIPS, [&](int i) -> auto& { return tables.clips[i]; }, true);
-        tellSome(CRamRecCommon::StillInfos, TRamRecTables::STILLS,
-                 [&](int i) -> auto& { return tables.stills[i].image; }, false);
-        mainframe.tell(COMMON, CRamRecCommon::RelatedStillTable,
-                       {reinterpret_cast<const u8*>(tables.virtualStills), sizeof tables.virtualStills});
-    }
-
-    // In blocks with as many entries as a datagram holds. A key follows its picture, under the same number.
-    void tellList()
-    {
-        constexpr std::size_t A_MESSAGE = 12;
-        std::vector<TClip> all;
-        for (const auto& [id, picture] : pictures) {
-            TClip clip{};
-            clip.id = id;
-            clip.length = picture.frames;
-            clip.loop = 1;
-            clip.audioInGroup = picture.audioGroups;
-            storeTerminated(clip.name, picture.name);
-            all.push_back(clip);
-            if (picture.key) {
-                clip.keyCode = TClip::KEY;
-                storeTerminated(clip.name, *picture.key);
-                all.push_back(clip);
-            }
-        }
-        u16 block = 0;
-        for (std::size_t first = 0; first == 0 || first < all.size(); first += A_MESSAGE) {
-            const auto some = std::span(all).subspan(first, std::min(A_MESSAGE, all.size() - first));
-            Bytes data(sizeof block + sizeof(s32) + some.size_bytes());
-            Writer writer(data);
-            writer.put(block++);
-            writer.put(Stored<s32>(static_cast<s32>(some.size())));
-            writer.putBytes({reinterpret_cast<const u8*>(some.data()), some.size_bytes()});
-            mainframe.tell(COMMON, CRamRecCommon::GetListYhd, data);
-        }
-    }
 
     Mainframe& mainframe;
     std::map<u16, Picture>& pictures;
@@ -572,25 +576,17 @@ std::string fileOf(u16 id, const Picture& picture, bool isKey)
 
 // --- panels --------------------------------------------------------------------------------------------------------
 
-// Before it reads them.
-bool fillTables(Mainframe& mainframe, const CVideoObjectMsg&)
+void switchOn(Mainframe& mainframe)
 {
     constexpr u16 OPENER = 1;
     Recorder recorder(mainframe);
     recorder.fillTables();
     auto& itsAddress = mainframe.unit(COMMON).record<TRamRecCommonEnvironment>().ipAddress;
     std::memcpy(itsAddress, &mainframe.address, sizeof mainframe.address);  // it is reached there as well
-    if (!std::exchange(mainframe.own<Memory>().isOn, true))
-        for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
-            recorder.show({CD_RECORDER, co}, OPENER);
-    return false;
+    for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
+        recorder.show({CD_RECORDER, co}, OPENER);
 }
-
-bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
-{
-    Recorder(mainframe).tellAll();
-    return false;
-}
+const Beginning loadedRecorder(switchOn);
 
 constexpr Behaviour rows[] = {
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::LoadClip, load<idIn>},
@@ -611,8 +607,6 @@ constexpr Behaviour rows[] = {
     {COMMON, COMMON, CRamRecCommon::PixTransferReadStill, want},
     {COMMON, COMMON, CRamRecCommon::MoveImage, moveImage},
     {COMMON, COMMON, CRamRecCommon::JoinSplitKey, joinOrSplit},
-    {PANEL_ATTACHED, PANEL_ATTACHED, PANEL_COMES, fillTables},
-    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel},
 };
 const Behaviours recorder(rows);
 

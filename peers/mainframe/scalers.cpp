@@ -6,19 +6,17 @@
 namespace peer {
 
 // The scalers expect pictures of the usual format.
-static bool prepareScalers(Mainframe& mainframe, const CVideoObjectMsg&)
+static void prepareScalers(Mainframe& mainframe)
 {
     constexpr u8 SCALERS = 16;
-    for (u8 scaler = 1; scaler <= SCALERS; ++scaler)
-        if (const TCmdDestObj object{CD_INPUT_SCALER, scaler};
-            mainframe.unit(object).record<TScalerApplication>().inputVideoStandard == VS_AUTOMATIC)
-            mainframe.set(object, CScaler::InputVideoStandard, Stored<u16>(u16{VS_625}));
-    return false;
+    for (const TCmdDestObj object : mainframe.objects())
+        if (object.cd == CD_INPUT_SCALER && object.co <= SCALERS)
+            mainframe.unit(object).record<TScalerApplication>().inputVideoStandard = u16{VS_625};
 }
+static const Beginning usualPictures(prepareScalers);
 
 static constexpr Behaviour rows[] = {
     {{CD_INPUT_SCALER, 1}, {CD_OUTPUT_SCALER, 30}, CScaler::DefaultSetting, reset},
-    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, prepareScalers},
 };
 static const Behaviours scalers(rows);
 

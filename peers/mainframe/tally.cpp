@@ -18,9 +18,6 @@ namespace peer {
 namespace {
 
 using Bits = std::array<u8, TALLY_BITS / 8>;
-struct Seen {
-    std::array<Bits, CTally::COLOURS> bits{};
-};
 
 // The bits of what leads to some outputs.
 class Trace {
@@ -115,16 +112,10 @@ void traceOutputs(Trace& trace, const CTally::Colour colour, const TTallyApplica
 
 constexpr TCmdDestObj OVERALL = CTally::OVERALL;
 
-void tellColour(Mainframe& mainframe, u8 colour)
-{
-    std::array<u8, 1 + sizeof(Bits)> data{colour};
-    std::ranges::copy(mainframe.own<Seen>().bits[colour], data.begin() + 1);
-    mainframe.tell(OVERALL, CTally::TallyOut, data);
-}
-
 void closeContacts(Mainframe& mainframe)
 {
     constexpr u8 OF_TALLY = 0x19;
+    const auto& seen = mainframe.unit(OVERALL).record<CTally::TBits>().bits;
     for (const TCmdDestObj object : mainframe.objects()) {
         if (object.cd != CD_GPO)
             continue;
@@ -132,8 +123,7 @@ void closeContacts(Mainframe& mainframe)
         const UCdCoPlus& trigger = output.record<TGPOApplication>().trigger;
         if (trigger.code != OF_TALLY || trigger.value1 >= CTally::COLOURS || trigger.value2 >= TALLY_BITS)
             continue;
-        const Bits& bits = mainframe.own<Seen>().bits[trigger.value1];
-        const bool isOn = (bits[trigger.value2 / 8] >> trigger.value2 % 8 & 1) != 0;
+        const bool isOn = (seen[trigger.value1][trigger.value2 / 8] >> trigger.value2 % 8 & 1) != 0;
         if ((output.record<TGPO>().status != 0) != isOn)
             setOutput(mainframe, object, isOn);
     }
@@ -147,25 +137,16 @@ bool follow(Mainframe& mainframe)
     for (const CTally::Colour colour : {CTally::RED, CTally::GREEN, CTally::YELLOW}) {
         Trace trace(mainframe);
         traceOutputs(trace, colour, settings);
-        Bits& known = mainframe.own<Seen>().bits[colour];
-        if (known == trace.bits)
+        if (std::ranges::equal(mainframe.unit(OVERALL).record<CTally::TBits>().bits[colour], trace.bits))
             continue;
-        known = trace.bits;
-        tellColour(mainframe, colour);
+        std::array<u8, 1 + sizeof(Bits)> data{colour};
+        std::ranges::copy(trace.bits, data.begin() + 1);
+        mainframe.change(OVERALL, CTally::TallyOut, data);
     }
     closeContacts(mainframe);
     return false;
 }
 
-bool tellPanel(Mainframe& mainframe, const CVideoObjectMsg&)
-{
-    for (u8 colour = 0; colour < CTally::COLOURS; ++colour)
-        tellColour(mainframe, colour);
-    return false;
-}
-
-constexpr Behaviour rows[] = {{PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellPanel}};
-const Behaviours tally(rows);
 const Follower follower(follow);
 
 }  // namespace

@@ -370,13 +370,7 @@ bool chooseNext(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Unit& transition = mainframe.unit(msg.destination);
     transition.take(msg);
     transition.takeNews();
-    const TTransi& state = transition.record<TTransi>();
-    std::array<u8, 3> data;
-    Writer writer(data);
-    writer.put(state.nTB);
-    writer.put(state.keyPriorityActive);
-    transition.keep(CTransi::NextTransBits, data);
-    mainframe.tell(msg.destination, CTransi::NextTransBits, data);
+    mainframe.tell(msg.destination, CTransi::NextTransBits);
     tellTypeOfNext(mainframe, msg.destination);
     return true;
 }
@@ -394,28 +388,16 @@ bool chooseFunctions(Mainframe& mainframe, const CVideoObjectMsg& msg)
     state.miscFct[changed] = functions.take<u8>();
     std::ranges::copy(functions.takeBytes(3), state.miscFctExt[changed]);
     std::ranges::copy(functions.takeBytes(2), state.miscFctExt2[changed]);
-    std::array<u8, 2 * SLOTS> bytes;
-    Writer data(bytes);
-    for (int element = 0; element < 2; ++element) {
-        data.put(state.miscFct[element]);
-        data.putBytes(state.miscFctExt[element]);
-        data.putBytes(state.miscFctExt2[element]);
-    }
-    transition.keep(CTransi::CompMiscFuncExt, bytes);
-    mainframe.tell(msg.destination, CTransi::CompMiscFuncExt, bytes);
+    mainframe.tell(msg.destination, CTransi::CompMiscFuncExt);
     return true;
 }
 
-// The files that a panel fetches don't say what is visible.
-bool tellVisible(Mainframe& mainframe, const CVideoObjectMsg&)
+void showVisible(Mainframe& mainframe)
 {
-    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me) {
-        Unit& transition = mainframe.unit({me, CTransi::INSTANCE});
-        transition.record<TLever>().visibleComponents = 0;
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
         Transition(mainframe, {me, CTransi::INSTANCE}).tellVisible();
-    }
-    return false;
 }
+const Beginning visible(showVisible);
 
 constexpr Behaviour rows[] = {
     {first, last, CTransi::Cut, cut},
@@ -430,7 +412,6 @@ constexpr Behaviour rows[] = {
     {first, last, CTransi::NextTransBits, chooseNext},
     {first, last, CTransi::TransitionType, setType},
     {first, last, CTransi::CompMiscFuncExt, chooseFunctions},
-    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellVisible},
 };
 const Behaviours transitions(rows);
 

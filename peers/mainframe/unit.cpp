@@ -2,6 +2,8 @@
 
 #include "com/core/text.h"
 #include "com/messages/video_object.h"
+#include "com/system/diagnosis.h"
+#include "com/system/system.h"
 #include "panel/start/objects.h"
 
 #include <algorithm>
@@ -11,67 +13,44 @@ namespace peer {
 
 // --- its object --------------------------------------------------------------------------------------------------
 
-// The classes whose functions work on their records alone. Others reach for files, devices or the panel: of them only
-// the rows count, and what their functions do stands in a table of behaviours.
-static constexpr struct {
-    u8 firstClass, lastClass, first, last;
-} SELF_CONTAINED[] = {
-    {CD_PP, CD_HALF_ME, 1, 8},
-    {CD_PP, CD_HALF_ME, 0x10, 0x5F},
-    {CD_AUX_BUS, CD_AUX_BUS, 1, 48},
-    {CD_INPUT, CD_INPUT, 0, 0xFF},
-    {CD_COLOR_BACKGROUND, CD_COLOR_BACKGROUND, 1, 3},
-    {CD_AUX_CORRECTION, CD_AUX_CORRECTION, 1, 48},
-    {CD_SUBSTITUTION, CD_SUBSTITUTION, 1, 15},
-    {CD_VIDEO_STORE, CD_VIDEO_STORE, 1, 0x15},
-    {CD_RECORDER, CD_RECORDER, 0x10, 0x15},
-    {CD_VTR_EMULATION, CD_VTR_EMULATION, 1, 5},
-    {CD_PBUS, CD_PBUS, 1, 1},
-    {CD_DISK_RECORDER, CD_DISK_RECORDER, 1, 4},
-    {CD_AUX_BUS, CD_AUX_BUS, 0x90, 0x90},
-    {CD_INPUT_SCALER, CD_OUTPUT_SCALER, 0xE0, 0xE0},
-};
-
-static std::unique_ptr<CMessageTarget> makeSelfContained(TCmdDestObj address)
+// What devices tell of themselves isn't the mainframe's to keep, and neither is what panels do for each other.
+static bool isOfMainframe(const CMessageTarget& original)
 {
-    const auto isOne = [address](const auto& some) {
-        return address.cd >= some.firstClass && address.cd <= some.lastClass && address.co >= some.first &&
-               address.co <= some.last;
-    };
-    for (const ObjectRow& row : objectTable())
-        if (row.address.cd == address.cd && address.co >= row.address.co && address.co < row.address.co + row.count &&
-            std::ranges::any_of(SELF_CONTAINED, isOne)) {
-            std::unique_ptr<CDataBaseEntry> made(row.make(address.co - row.address.co));
-            if (auto* const target = dynamic_cast<CMessageTarget*>(made.get()); target != nullptr) {
-                made.release();
-                return std::unique_ptr<CMessageTarget>(target);
-            }
-        }
-    return nullptr;
+    const TCmdDestObj address = original.GetCmdDestObj();
+    return !original.isOfPanel() && address.cd != CD_SIDE_PANEL && address.cd != CD_STORE &&
+           (address.cd != CD_SYSTEM || address == CDiagnoseBase::OF_MAINFRAME) && dynamic_cast<const CVideoObject*>(&original) != nullptr;
 }
 
-Unit::Unit(const CMessageTarget& original)
-    : name(original.GetName()), object(makeSelfContained(original.GetCmdDestObj()))
+static std::unique_ptr<CMessageTarget> makeObject(const CMessageTarget& original)
 {
-    const KeywordTable& keywords = original.keywordTable();
-    if (object == nullptr) {
-        for (const Keyword& row : keywords.rows)
-            if (row.field.size != 0 && (row.special.actuate == nullptr || row.special.actuate == takesAll)) {
-                Keyword& plain = plainRows.emplace_back(row);
-                plain.special.check = plain.special.answer = plain.special.then = nullptr;
-                plain.special.manner = static_cast<Manner>(plain.special.manner & ~told);  // who tells also takes it
-            }
-        plainTable = std::make_unique<KeywordTable>(keywords.records, plainRows, keywords.last, keywords.manner,
-                                                    keywords.letters);
-        object = std::make_unique<CMessageTarget>(*plainTable);
-    }
+    const TCmdDestObj address = original.GetCmdDestObj();
+    for (const ObjectRow& row : objectTable())
+        if (isOfMainframe(original) && row.address.cd == address.cd && address.co >= row.address.co &&
+            address.co < row.address.co + row.count)
+            return std::unique_ptr<CMessageTarget>(
+                dynamic_cast<CMessageTarget*>(row.make(address.co - row.address.co)));
+    // The panels' system is one of a kind. They have it from the mainframe how keys and memories are worked.
+    using S = TSystemEnvironment;
+    static constexpr Keyword OF_SYSTEM[] = {
+        {CSystem::SetAmericanizedKey, AT(S, americanizedKey), onOff},
+        {CSystem::SetAmericanizedTMem, AT(S, americanizedTMem), onOff},
+    };
+    static constexpr KeywordTable system(records<S>(), OF_SYSTEM, 0xFF, usual), nothing({}, {}, 0xFF);
+    return std::make_unique<CMessageTarget>(address == CSystem::ADDRESS ? system : nothing);
+}
+
+Unit::Unit(const CMessageTarget& original, std::span<u8> applicationSettings)
+    : name(original.GetName()), object(makeObject(original))
+{
     object->CDataBaseEntry::Init(original.GetCmdDestObj());
     object->SetName(name.c_str());
+    if (auto* const whole = dynamic_cast<CVideoObject*>(object.get()); whole != nullptr && !applicationSettings.empty())
+        whole->bindIn(applicationSettings);
     for (const State state : {State::operational, State::application, State::environment, State::own}) {
         if (!object->record(state).empty())
             continue;  // it lies in the object itself
         Bytes& record = records[static_cast<u8>(state)];
-        record.resize(keywords.records.of[static_cast<u8>(state)].size);
+        record.resize(original.keywordTable().records.of[static_cast<u8>(state)].size);
         object->bind(state, record);
     }
     setAllToDefaults();
@@ -86,18 +65,22 @@ void Unit::setToDefault(u8 kw)
     msg.kw = kw;
     msg.bfd.check = msg.bfd.andInit = true;
     object->CMessageTarget::ParseMessage(msg);
-    news.push_back(kw);
+    news.push_back({kw, {}});
 }
 
 void Unit::setAllToDefaults()
 {
+    auto* const whole = dynamic_cast<CVideoObject*>(object.get());
+    if (whole != nullptr)
+        whole->InitEnvironmentSettings();
     for (int kw = 1; kw <= object->keywordTable().last; ++kw)
-        setToDefault(static_cast<u8>(kw));
-    if (auto* const whole = dynamic_cast<CVideoObject*>(object.get()))
+        if (const Keyword* const row = object->row(static_cast<u8>(kw));
+            row != nullptr && (row->field.size == 0 || row->field.state != State::environment))
+            setToDefault(static_cast<u8>(kw));
+    if (whole != nullptr)
         whole->CheckStateDataConsistence(true);  // as the panel does with what it fetches
     object->feedbackBits.ResetAllBits();
-    others.clear();
-    news = {0};
+    news = {{0, {}}};
 }
 
 void Unit::reset()
@@ -127,32 +110,29 @@ static bool isOfKey(const Keyword* row, std::span<const u8> data)
     return row != nullptr && row->rule.kind == Rule::input && (data.size() == 1 || (data.size() == 2 && data[1] <= 1));
 }
 
-static bool keepsSomething(const Keyword& row)
+// What a class applies by a function of its own may be a part of a value, or less. The panels are told it as it came, and
+// do the same.
+static bool isToldAsItCame(const Keyword& row, const CVideoObjectMsg& msg)
 {
-    return row.field.size != 0 || row.special.check != nullptr || row.special.alsoMarks[0] != 0;
+    return row.special.actuate != nullptr && row.special.actuate != takesAll && msg.hasValue() && !msg.isStep();
 }
 
-std::string Unit::take(CVideoObjectMsg msg)
+std::string Unit::take(const CVideoObjectMsg& msg)
 {
-    const KeywordTable& keywords = object->keywordTable();
-    if ((!keywords.rows.empty() || plainTable == nullptr) && msg.kw > keywords.last)
+    if (msg.kw > object->keywordTable().last)
         return "there is no such keyword";
     if (msg.kw == 0 && msg.argumentClass != AC_EVENT)
         return takeRecord(msg);
-    if (msg.argumentClass != AC_EVENT)
-        news.push_back(msg.kw);
-    if (const Keyword* const plain = plainRow(msg.kw)) {
-        others.erase(msg.kw);
-        return msg.hasValue() ? takeValue(*plain, msg) : std::string();
+    if (const Keyword* const plain = plainRow(msg.kw); plain != nullptr && msg.hasValue()) {
+        news.push_back({msg.kw, {}});
+        return takeValue(*plain, msg);
     }
     const Keyword* const row = object->row(msg.kw);
-    const bool isInRecord = row != nullptr && row->special.actuate == takesAll;
-    if (msg.hasValue() && !msg.isStep() && !isInRecord)
-        keep(msg.kw, msg.data);
-    else
-        others.erase(msg.kw);
-    if (row != nullptr && keepsSomething(*row))
-        apply(msg);
+    const bool isTaken = row != nullptr && apply(msg);
+    if (isTaken && isToldAsItCame(*row, msg))
+        news.push_back({msg.kw, {msg.data.begin(), msg.data.end()}});
+    else if (msg.argumentClass != AC_EVENT)
+        news.push_back({msg.kw, {}});
     return {};
 }
 
@@ -190,7 +170,7 @@ std::string Unit::takeValue(const Keyword& row, CVideoObjectMsg msg)
 }
 
 // One value of a record, after its number, or the whole after the number 0.
-std::string Unit::takePart(const Keyword& row, CVideoObjectMsg& msg)
+std::string Unit::takePart(const Keyword& row, const CVideoObjectMsg& msg)
 {
     constexpr u8 TWINS = 16;
     const auto parts = row.rule.ofRecord;
@@ -207,82 +187,85 @@ std::string Unit::takePart(const Keyword& row, CVideoObjectMsg& msg)
     return {};
 }
 
-// Smooth changes are done at once.
-void Unit::apply(CVideoObjectMsg& msg)
+// Smooth changes are done at once. What the mainframe is asked to set is what it answers: a class takes some values from
+// nobody else.
+bool Unit::apply(CVideoObjectMsg msg)
 {
-    const EArgClass asked = msg.argumentClass;
     if (msg.isInterpolated())
         msg.argumentClass = msg.isStep() ? AC_INCREMENT : AC_SET_ABSOLUTE;
-    msg.bfd = {.actuate = true};
+    if (msg.argumentClass == AC_SET_ABSOLUTE)
+        msg.argumentClass = AC_ANSWER;
+    msg.bfd = {.actuate = true, .inMainframe = true};
     object->CMessageTarget::ParseMessage(msg);
-    msg.argumentClass = asked;
     for (int kw = 1; kw <= object->keywordTable().last; ++kw)
-        if (object->feedbackBits[kw] && kw != msg.kw) {
-            others.erase(static_cast<u8>(kw));
-            news.push_back(static_cast<u8>(kw));
-        }
+        if (object->feedbackBits[kw] && kw != msg.kw)
+            news.push_back({static_cast<u8>(kw), {}});
     object->feedbackBits.ResetAllBits();
+    return msg.actuates();
 }
-
-std::vector<u8> Unit::takeNews() { return std::exchange(news, {}); }
 
 // Keyword 0 carries the operational record after its length.
 std::string Unit::takeRecord(const CVideoObjectMsg& msg)
 {
-    Bytes& record = records[static_cast<u8>(State::operational)];
+    const auto record = object->record(State::operational);
     Reader data(msg.data);
     const std::size_t size = data.take<u32>();
     if (size != data.rest().size() || (!record.empty() && size != record.size()))
         return "its record has " + std::to_string(record.size()) + " bytes";
     std::copy_n(data.rest().begin(), record.size(), record.begin());
-    if (plainTable == nullptr)
-        others.clear();  // they stood for values of the record before
-    news.push_back(0);
+    news.push_back({0, {}});
     return {};
 }
 
-// --- answers -----------------------------------------------------------------------------------------------------
+// --- what the panels are told ------------------------------------------------------------------------------------
 
-std::vector<Bytes> Unit::answers(u8 kw, int index) const
+// The newest of a keyword counts, and a record that fits into no datagram goes value by value.
+std::vector<Unit::News> Unit::takeNews()
 {
-    const auto other = others.find(kw);
-    const Keyword* const row = object->row(kw);
-    if (const Bytes& record = records[static_cast<u8>(State::operational)]; kw == 0 && !record.empty()) {
-        Bytes data(sizeof(Stored<u32>) + record.size());
-        Writer writer(data);
-        writer.put(static_cast<u32>(record.size()));
-        writer.putBytes(record);
-        return {data};
+    constexpr std::size_t LARGEST = 1350;
+    std::vector<News> told;
+    const auto tell = [&](u8 kw) {
+        for (Bytes& data : answers(kw))
+            told.push_back({kw, std::move(data)});
+    };
+    const bool isAllNew = std::ranges::find(news, u8{0}, &News::kw) != news.end() &&
+                          object->record(State::operational).size() > LARGEST;
+    for (int kw = 1; isAllNew && kw <= object->keywordTable().last; ++kw)
+        tell(static_cast<u8>(kw));
+    for (auto each = news.begin(); each != news.end(); ++each) {
+        if (!each->data.empty())
+            told.push_back(std::move(*each));
+        else if (!isAllNew && std::ranges::find(news.begin(), each, each->kw, &News::kw) == each)
+            tell(each->kw);
     }
-    if (other != others.end())
-        return {other->second};
-    if (row == nullptr || row->field.size == 0)
+    news.clear();
+    return told;
+}
+
+std::vector<Bytes> Unit::answers(u8 kw, std::span<const u8> question) const
+{
+    if (kw > object->keywordTable().last)
         return {};
-    if (row->special.actuate == takesAll) {
-        Bytes data;
-        for (int i = 0; i < row->field.count; ++i)
-            std::ranges::copy(object->bytes(row->field, i), std::back_inserter(data));
-        return {data};
-    }
-    std::vector<Bytes> all;
-    if (row->rule.kind == Rule::parts) {
-        const auto record = object->allBytes(row->field);
-        Bytes data(row->rule.ofRecord.size() > 1 ? 1 : 0);
-        data.insert(data.end(), record.begin(), record.end());
-        return {data};
-    }
-    for (int i = 0; i < row->field.count; ++i) {
-        if (index >= 0 && index != i)
-            continue;
-        Bytes data;
-        if (row->field.count > 1)
-            data.push_back(static_cast<u8>(i));
-        const auto field = object->bytes(row->field, i);
-        const auto value = row->rule.kind == Rule::text ? field.first(textIn(field).size() + 1) : field;
-        data.insert(data.end(), value.begin(), value.end());
-        all.push_back(std::move(data));
-    }
-    return all;
+    const auto record = object->record(State::operational);
+    if (kw != 0 || record.empty())
+        return object->answers(kw, question);
+    Bytes data(sizeof(Stored<u32>) + record.size());
+    Writer writer(data);
+    writer.put(static_cast<u32>(record.size()));
+    writer.putBytes(record);
+    return {data};
+}
+
+char Unit::letter(u8 kw) const { return kw <= object->keywordTable().last ? object->KeywordType(kw) : '\0'; }
+
+// Lists have files of their own.
+bool Unit::isInNoFile(u8 kw) const
+{
+    const Keyword* const row = letter(kw) != '\0' ? object->row(kw) : nullptr;
+    if (row == nullptr || (row->field.count > 1 && row->special.actuate != takesAll))
+        return false;
+    return row->place().size != 0 ? row->place().state == State::own
+                                  : row->special.answer != nullptr && letter(kw) == '-';
 }
 
 // --- for the reader of a test ------------------------------------------------------------------------------------

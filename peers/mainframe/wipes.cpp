@@ -24,7 +24,7 @@ static std::size_t numberOf(const CVideoObjectMsg& msg)
     return number < std::size(UserWipes().all) ? number : 0;
 }
 
-static void tellName(Mainframe& mainframe, std::size_t number)
+static void tellName(const Mainframe& mainframe, std::size_t number)
 {
     std::array<u8, 32> bytes;
     Writer data(bytes);
@@ -33,13 +33,13 @@ static void tellName(Mainframe& mainframe, std::size_t number)
     mainframe.tell(first, CWipe::UserWipeName, data.written());
 }
 
-static bool tellNames(Mainframe& mainframe, const CVideoObjectMsg&)
+static void tellNames(const Mainframe& mainframe)
 {
     for (std::size_t number = 1; number < std::size(UserWipes().all); ++number)
         if (!mainframe.own<UserWipes>().all[number].name.empty())
             tellName(mainframe, number);
-    return false;
 }
+static const Greeting names(tellNames);
 
 static bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -85,7 +85,6 @@ static constexpr Behaviour rows[] = {
     {first, last, CWipe::DeleteUserWipe, erase},
     {first, last, CWipe::PositionCenter, centre},
     {first, last, CWipe::PatternMemoryOn, decline},
-    {PANEL_ATTACHED, PANEL_ATTACHED, NORMAL_OPERATION, tellNames},
 };
 static const Behaviours wipes(rows);
 

@@ -3,8 +3,6 @@
 
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
-#include "com/settings/application_record.h"
-#include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "panel/start/mixer.h"
 #include "panel/start/objects.h"
@@ -111,11 +109,6 @@ int main(int count, char** arguments)
         CSystem& system = *CSystem::GetInstance();
         std::vector<u8> environment(system.keywordTable().records.of[static_cast<u8>(State::environment)].size);
         system.bind(State::environment, environment);
-        // So does the part of the application's settings that belongs to each object.
-        const CDataBase& objects = *CDataBase::GetInstance();
-        std::vector<u8> settings(sizeof(TAppSet));
-        objects.GetEntryVideoObject(CAppSettings::ADDRESS)->bind(State::application, settings);
-        objects.forEach<CVideoObject>([](CVideoObject& object) { object.InitApplicationSettings(); });
         const auto hardware = peer::Mainframe::hardwareOf(setup.type);
         CVideoObjectMsg options;
         options.argumentClass = AC_ANSWER;
@@ -123,7 +116,12 @@ int main(int count, char** arguments)
         options.bfd.actuate = true;
         options.data = hardware;
         system.ParseMessage(options);
-        const peer::Mainframe mainframe(setup);
+        peer::Mainframe mainframe(setup);
+        // Where an object asks for another one, it finds the mainframe's values.
+        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+            for (const State state : {State::operational, State::application, State::environment, State::own})
+                object.bind(state, mainframe.unit(object.GetCmdDestObj()).record(state));
+        });
         semTake(semBCreate(SEM_Q_FIFO, SEM_EMPTY), WAIT_FOREVER);
         return 0;
     });

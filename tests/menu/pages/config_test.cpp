@@ -31,7 +31,7 @@ TEST_F(Configuration, AuxBusTakesAnInput)
         EXPECT_TRUE(hand::sees("IN88"));
         mainframe.set({CD_AUX_BUS, 1}, 2, u32(5));  // nobody can change it from now on
         look();
-        EXPECT_TRUE(hand::sees("IN88 (perm)")) << hand::screen();
+        EXPECT_TRUE(hand::sees("IN05 (perm)")) << hand::screen();
         EXPECT_FALSE(hand::canTouch("Modify"));
     });
 }

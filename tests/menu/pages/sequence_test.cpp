@@ -69,11 +69,11 @@ TEST_F(Sequences, TakeOverAMacro)
         look();
         EXPECT_EQ(commandsTo(mainframe),
                   "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 0a 00 08 00 27 01 01 01 05 00 00 00\n"
-                  "event ME1_MEMO 33: 02 00 01 0f 2d 00 00 00\n"
+                  "event ME1_MEMO 33: 02 00 01 0f 26 00 00 00\n"
                   "event ME1_MEMO 33: 03 00 01 17 05 45 76 65 6e 74 00 00 00 00 00 00 02 07 00 05 00 24 21 01 34 01\n");
         const CMemo& memory = *memoryNow();
         EXPECT_EQ(memory.stepAt(1).seqObjType, COMMAND_STEP);
-        EXPECT_EQ(describe(memory.stepAt(2)), "Hold 45 frames");
+        EXPECT_EQ(describe(memory.stepAt(2)), "Hold 38 frames");
         EXPECT_EQ(memory.stepAt(3).seqObjType, COMMAND_STEP);
         EXPECT_EQ(memory.stepAt(3).destination, 2) << "the panel's own command";
         EXPECT_EQ(memory.stepAt(4).seqObjType, END_STEP);

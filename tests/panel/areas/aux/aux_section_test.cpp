@@ -130,7 +130,7 @@ TEST_F(StandardAux, AsksEachMainframeWhichBusesFeedExternalEffects)
         constexpr TCmdDestObj DVE{CD_DVE, 2};
         constexpr int MINUTE = 12'000;
         mainframe.restart();
-        mainframe.unit(DVE).keep(CExtDve::AuxBusKey1, std::array<u8, 1>{7});
+        mainframe.unit(DVE).record<TExtDveEnvironment>().auxBusKey1 = 7;
         EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
         taskDelay(10);
         EXPECT_EQ(valueOf(DVE, CExtDve::AuxBusKey1), 7);

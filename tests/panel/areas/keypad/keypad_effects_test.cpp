@@ -75,10 +75,10 @@ TEST_P(EffectKeys, MakeAnEffectAndRunIt)
         look();
         EXPECT_EQ(size(), 1);
 
-        // The first keyframe shall take two seconds and ten of 30 frames.
+        // The first keyframe shall take two seconds and ten of 25 frames.
         type({5});
         type({2, 1, 0, Pad::ENTER});
-        EXPECT_EQ(master().editing().keyframeDuration, 700);
+        EXPECT_EQ(master().editing().keyframeDuration, 720);
         mainframe.takeCommands();
         type({Pad::EDIT});
         EXPECT_EQ(line(), "Enter to save or");
