@@ -23,7 +23,6 @@ public:
     void PrintProgress(std::string_view text);  // 16 characters, on the displays of the first keypad
 
     void SetAccessLevel(EAccessLevel newLevel) { accessLevel = newLevel; }
-    EAccessLevel GetAccessLevel() const { return accessLevel; }
     void EnableDrive(bool on) { SetAccessLevel(on ? ALL : NOBODY); }
     void Forget() { shown.fill({}); }  // somebody else has used the displays: everything goes out anew
 

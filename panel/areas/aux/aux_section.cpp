@@ -78,7 +78,7 @@ TDelegation CAUXGroup::GetCdCoFromDelegation(int delegation, u8) const
         const int place = delegation - MEMORY_KEYS - int{REGISTERS}, memory = place / 4;
         if (place < 0 || delegation >= MEMORY_KEYS + int{SIGNALS})
             return {};
-        const TDelegation registers = memory > CD_HALF_ME ? TDelegation{CD_MASTER_MEMORY, 0}
+        const TDelegation registers = memory > CD_HALF_ME ? TDelegation{CMemo::MASTER}
                                                           : TDelegation{static_cast<u8>(memory), CMemo::INSTANCE};
         return registers.onLevel(place % 4);
     }

@@ -33,7 +33,7 @@ TDelegation CXBarGroup::GetCdCoFromDelegation(int delegation, u8 me) const
     case SOURCES:
         return TDelegation{me, CCrossbar::INSTANCE, CCrossbar::FillSource}.onLevel(level);
     case MASTER_MEMORY:
-        return TDelegation{CD_MASTER_MEMORY, 0}.onLevel(level);
+        return TDelegation{CMemo::MASTER}.onLevel(level);
     case ME_MEMORY:
         return TDelegation{me, CMemo::INSTANCE}.onLevel(level);
     case KEY_SIGNALS:

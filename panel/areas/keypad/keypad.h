@@ -31,7 +31,6 @@ public:
 
     u8 GetMyCD() const override;  // that of the menu panel, where the keypad belongs to it
     Mode mode() const;
-    TDelegation modeObject(Mode of, u8 me) const;
     u8 effectsMe() const;  // whose effects the keypad shows; it has none of the half M/E
 
     // --- lasting modes ---
