@@ -132,7 +132,7 @@ static bool undoTransfer(Mainframe& mainframe, const CVideoObjectMsg&)
     return true;
 }
 
-static constexpr TCmdDestObj misc{CD_MAINFRAME, 0x10};
+static constexpr TCmdDestObj misc = CMFMisc::ADDRESS;
 static constexpr Behaviour rows[] = {
     {misc, misc, CMFMisc::TransferME, transferMe},     {misc, misc, CMFMisc::TransferObject, transferObject},
     {misc, misc, CMFMisc::UndoTransfer, undoTransfer}, {misc, misc, CMFMisc::Reset, resetAll},
