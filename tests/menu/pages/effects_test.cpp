@@ -170,6 +170,24 @@ TEST_F(Effects, ComeToTheKnobsWithThePositioner)
     });
 }
 
+TEST_F(Effects, GiveThePositionerWhatIsOpened)
+{
+    operate([](peer::Mainframe&) {
+        constexpr int BAR = 2, POSITION = 1, ROTATION = 2;  // a light that can be moved and turned
+        const auto moved = [](int group) {
+            home().GotoDialogDelayed(MID_DPM_LIGHTING, 1, group);
+            look();
+            return positioner::nameOf(panelState().chosen.positionerDelegation);
+        };
+        workOnME1();
+        workOn(Last::TRANSFORM_CHANNEL, 0xA1);
+        CYMParameter({.type = MOT_TECHAN, .kw = CTECommonVidObj::Light1, .index = CTECommonVidObj::LIGHT_TYPE}).SetIntValue(BAR);
+        look();
+        EXPECT_EQ(moved(POSITION), "ME1 DPM1 Lig1Pos");
+        EXPECT_EQ(moved(ROTATION), "ME1 DPM1 Lig1Rot");
+    });
+}
+
 TEST_F(Effects, AreEditedTogether)
 {
     operate([](peer::Mainframe& mainframe) {
