@@ -40,13 +40,17 @@ private:
     static constexpr u8 AUX_BUSES = 48;
     enum Mode : u8 { NORMAL, EXCLUSIVE };
 
+    // The installation may have wired the bus to an input.
     void followBus(TCmdDestObj bus)
     {
+        constexpr u32 NONE = 0xFFFFFFFF;
+        const TDelegation own{bus.cd, bus.co, CAuxCrosspoint::SetAux};
+        if (const u32 input = mainframe.unit(bus).record<TAuxEnvironment>().permanentInput.number(); input != NONE)
+            return show<u32>(own, input);
         const TAuxBusApplication& settings = mainframe.unit(bus).record<TAuxBusApplication>();
         const auto& [other, kw, table] = settings.coupled;
         if (kw != 0)
-            follow<u32>({other.cd, other.co, kw}, {bus.cd, bus.co, CAuxCrosspoint::SetAux}, table,
-                        static_cast<Mode>(settings.coupleMode));
+            follow<u32>({other.cd, other.co, kw}, own, table, static_cast<Mode>(settings.coupleMode));
     }
 
     void followMe(u8 me)
@@ -81,21 +85,25 @@ private:
     {
         if (CDataBase::GetInstance()->GetEntryMsgTarget(other.address()) == nullptr)
             return;
-        const auto valueOf = [this](TDelegation value) {
-            return mainframe.unit(value.address()).value(value.keyword, value.level);
-        };
         const Number wanted = substituteOf(valueOf(other), table);
         const auto& seen = now[own] = {other, wanted};
         const auto last = before.find(own);
-        const bool isNews = last == before.end() || last->second != seen || mode == EXCLUSIVE;
-        if (!isNews || valueOf(own) == wanted)
+        if (last == before.end() || last->second != seen || mode == EXCLUSIVE)
+            show<T>(own, wanted);
+    }
+
+    Number valueOf(TDelegation value) const { return mainframe.unit(value.address()).value(value.keyword, value.level); }
+
+    template <class T>
+    void show(TDelegation own, Number wanted)
+    {
+        const bool isOneOfSeveral = own.keyword == CTransi::VCAmount || own.keyword == CTransi::TransDir;
+        if (valueOf(own) == wanted)
             return;
-        if constexpr (std::is_same_v<T, u32>)
-            mainframe.set(own.address(), own.keyword, static_cast<T>(wanted));
-        else if (own.keyword == CTransi::VisibleComponente)
-            mainframe.set(own.address(), own.keyword, static_cast<T>(wanted));
-        else
+        if (isOneOfSeveral)
             mainframe.set(own.address(), own.keyword, own.level, static_cast<T>(wanted));
+        else
+            mainframe.set(own.address(), own.keyword, static_cast<T>(wanted));
         hasChanged = true;
     }
 

@@ -258,6 +258,9 @@ TEST_F(RunningPanel, SeesSourcesFollowOthers)
             {AUX, Aux::CoupledTo, SET, {0, 0, 0, 0}, AUX, Aux::SetAux, 12},
             {CROSSBAR, PROGRAM, SET, {3, 0, 0, 0}, AUX, Aux::SetAux, 12},
 
+            {AUX, Aux::PermanentInput, SET, {5, 0, 0, 0}, AUX, Aux::SetAux, 5},
+            {AUX, Aux::SetAux, SET, {9, 0, 0, 0}, AUX, Aux::SetAux, 5},
+
             {OTHER_SETTINGS, Settings::MeCoupleTo, SET, {CD_ME1}, OTHER, PROGRAM, 3},
             {KEYER, CKey::FillSource, SET, {4, 0, 0, 0}, OTHER_KEYER, CKey::FillSource, 0},
             {OTHER_SETTINGS, Settings::MeCoupleKeyEnable, SET, {1}, OTHER_KEYER, CKey::FillSource, 4},
