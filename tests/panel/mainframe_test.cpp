@@ -348,7 +348,7 @@ TEST_F(RunningPanel, SeesMemoriesRun)
     live([](peer::Mainframe&) {
         using M = CMemo;
         constexpr TCmdDestObj MEMORY{CD_ME1, M::INSTANCE};
-        constexpr u8 SNAPSHOT_5 = 5, SNAPSHOT_6 = 6, LINE = 7;
+        constexpr u8 SNAPSHOT_5 = 5, SNAPSHOT_6 = 6, LINE = 7, PAUSE = 10;
         constexpr int LONGEST = 400;
         const auto program = [] { return shown(CROSSBAR, CCrossbar::SetProgram); };
         const auto select = [](u8 source) { say({CROSSBAR, CCrossbar::SetProgram, SET, {source, 0, 0, 0}}); };
@@ -408,6 +408,14 @@ TEST_F(RunningPanel, SeesMemoriesRun)
         runTo("and forwards", SNAPSHOT_6);
         say({MEMORY, M::FlipFlop, SET, {0}});
         say({MEMORY, M::Reverse, SET, {0}});
+
+        say({MEMORY, M::StopNextKFrame, SET, {1}});
+        say({MEMORY, M::Operation, EVENT, {M::CUT}});
+        EXPECT_EQ(program(), SNAPSHOT_5) << "it waits at each keyframe";
+        say({MEMORY, M::Pause, SET, {0, 0}});
+        EXPECT_TRUE(waitFor(LONGEST, [&] { return program() == SNAPSHOT_6; }));
+        say({MEMORY, M::TapeMotion, SET, {PAUSE}});
+        EXPECT_TRUE(waitFor(LONGEST, stands));
 
         // Cut in one place and pasted in another.
         say({MEMORY, M::Reassign, EVENT, {LINE, LINE + 1}});
