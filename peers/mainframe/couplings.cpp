@@ -92,7 +92,10 @@ private:
             show<T>(own, wanted);
     }
 
-    Number valueOf(TDelegation value) const { return mainframe.unit(value.address()).value(value.keyword, value.level); }
+    Number valueOf(TDelegation value) const
+    {
+        return mainframe.unit(value.address()).value(value.keyword, value.level);
+    }
 
     template <class T>
     void show(TDelegation own, Number wanted)
