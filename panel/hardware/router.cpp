@@ -186,7 +186,14 @@ void CEvaluateHwDevice::drawSections()
         if (section != nullptr)
             section->draw();
     drawOnAirLamps();
-    drawNames();  // last, since nobody waits for them
+
+    // Names may be a little late, and cost as much as the lamps.
+    constexpr u32 NAMES_TICKS = 40;
+    static u32 lastNames = 0;
+    if (tickGet() - lastNames >= NAMES_TICKS) {
+        lastNames = tickGet();
+        drawNames();
+    }
 }
 
 void CEvaluateHwDevice::DriveControlAreaGroups()

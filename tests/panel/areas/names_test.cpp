@@ -3,6 +3,7 @@
 // reached the mainframe or changed in the panel's memory must keep the promise. A key without a name does nothing.
 
 #include "com/core/database.h"
+#include "com/core/tasks.h"
 #include "panel/areas/section.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/router.h"
@@ -358,7 +359,13 @@ class Names : public PanelStory, public testing::WithParamInterface<Setup> {
 protected:
     Names() : PanelStory(GetParam().model, GetParam().switches) {}
 
-    static std::string nameOf(Kind kind, Address address) { return frontPanel().name(kind, address); }
+    // The panel itself draws its names a little later than its lamps.
+    static std::string nameOf(Kind kind, Address address)
+    {
+        const ModelLock model;
+        panelRouter().drawNames();
+        return frontPanel().name(kind, address);
+    }
 
     // The key's line has its name by the first key that it can have.
     static std::string lineOf(Address key)
