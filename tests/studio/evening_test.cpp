@@ -8,7 +8,6 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
-#include "com/files/application_control.h"
 #include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
@@ -17,7 +16,6 @@
 #include "menu/pages/home/home.h"
 #include "panel/areas/on_air.h"
 #include "panel/remote/satellite_panel.h"
-#include "panel/settings/application_store.h"
 #include "peers/devices/bus.h"
 #include "peers/devices/device.h"
 #include "platform/board/outside.h"
@@ -25,8 +23,10 @@
 #include "tests/frameworkStep2/line.h"
 #include "tests/menu/hand.h"
 #include "tests/panel/random_hands.h"
+#include "tests/panel/values.h"
 #include "tests/studio/error_log.h"
 #include "tests/studio/outliving.h"
+#include "tests/studio/production.h"
 #include "tests/studio/second_panel.h"
 
 #include <sstream>
@@ -70,6 +70,8 @@ protected:
 
     void firstHalf(int ticks);
     void secondHalf(int ticks);
+    void nextMorning(const char* who);
+    void replacePanel();
 
 private:
     struct Studio {
@@ -137,46 +139,16 @@ void Evening::workOnASection()
 // The present application is saved on a stick, and one that was saved before is loaded.
 void Evening::changeProduction()
 {
-    using Store = CAppArchiveCPStoreSupport;
-    constexpr TCmdDestObj STORE{CD_STORE, 1}, CONTROL{CD_MAINFRAME, 2};
     constexpr const char* NAMES[] = {"NEWS", "SPORT", "GALA"};
-    CAppControl* const found = CDataBase::GetInstance()->GetEntry(CONTROL);
-    CAppControl& control = *found;
-    const auto send = [&](Store::Kw kw, std::string_view text) {
-        const ModelLock lock;
-        control.ClearAppLoadMessages();
-        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, STORE, kw, text);
-    };
-    // What the network loses on the way to the mainframe is asked for again.
-    const auto carryOut = [&](Store::Kw kw, std::string_view text) {
-        constexpr int TRIES = 5;
-        const std::string end = kw == Store::StoreApplication ? ": storing done." : ": loading done.";
-        const auto isTold = [&](const std::string& report) {
-            int age = 0;
-            while (age < control.GetAppLoadMessageCount() && control.GetAppLoadMessage(age) != report)
-                ++age;
-            return age < control.GetAppLoadMessageCount();
-        };
-        const auto isDone = [&] {  // by the mainframe and the panel
-            return isTold("IP9" + end) && isTold("IP3" + end) && control.HasEnded() && operationPhase == OP_NORMAL;
-        };
-        for (int left = TRIES; left > 0; --left) {
-            send(kw, text);
-            if (waitFor(MINUTE, isDone))
-                return;
-        }
-        ADD_FAILURE() << int{kw} << ' ' << text << ": " << control.GetAppLoadMessage(0);
-    };
     if (!CInitPhase::GetInstance()->IsSystemRunning())
         return;
-    send(Store::SetApplicationBase, "/bd/appli");
     saved = NAMES[chance() % std::size(NAMES)];
-    carryOut(Store::StoreApplication, saved);
-    const Store* const store = CDataBase::GetInstance()->GetEntry(STORE);
-    const auto all = store->storedApplications();
+    EXPECT_EQ(production::save(saved), "");
+    const auto all = production::all();
     EXPECT_TRUE(std::ranges::count(all, saved)) << saved;
-    if (!all.empty())
-        carryOut(Store::LoadApplication, any(all));
+    if (!all.empty()) {
+        EXPECT_EQ(production::load(any(all)), "");
+    }
 }
 
 void Evening::useDevices(Studio& studio)
@@ -279,7 +251,27 @@ void Evening::secondHalf(int ticks)
         Studio studio(setup.address);
         operate(mainframe, studio, ticks);
         expectNoRiddles();
+        EXPECT_EQ(::differences(mainframe, "AE"), "");
+        keep(mainframe, kept);
     });
+}
+
+// Whoever comes to the mainframe finds what the panel had that was there all the time.
+void Evening::nextMorning(const char* who)
+{
+    start([&](peer::Mainframe& mainframe) {
+        goOn(mainframe, kept);
+        EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
+        look();
+        EXPECT_EQ(differences(mainframe), "") << who;
+        EXPECT_EQ(::differences(mainframe, "AE"), "") << who;
+    });
+}
+
+void Evening::replacePanel()
+{
+    for (const char* const memory : {"flash0", "flash1", "flash2", "flash3", "ramdisk", "appdisk", "kept.bin"})
+        std::filesystem::remove_all(folder + '/' + memory);
 }
 
 class Operator : public testing::TestWithParam<int> {};
@@ -294,9 +286,12 @@ TEST_P(Operator, EndsWithAPanelThatIsRight)
         SCOPED_TRACE("operator " + std::to_string(seed));
         struct Night : Evening {
             explicit Night(int itsSeed) : Evening(static_cast<unsigned>(itsSeed)) {}
-            using Evening::firstHalf, Evening::secondHalf;
+            using Evening::firstHalf, Evening::secondHalf, Evening::nextMorning, Evening::replacePanel;
         } evening(seed);
         evening.firstHalf(ticks / 2);
         evening.secondHalf(ticks / 2);
+        evening.nextMorning("the panel after a restart");
+        evening.replacePanel();
+        evening.nextMorning("a panel that has never been there");
     }
 }
