@@ -5,6 +5,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
+#include "platform/io/file_set.h"
 #include "platform/io/listing.h"
 
 #include <climits>
@@ -52,21 +53,13 @@ int copyTree(const std::string& from, const std::string& to, const std::string& 
     return OK;
 }
 
-void removeTree(const std::string& path)
-{
-    if (io::isDirectory(path))
-        for (const std::string& name : io::namesIn(path))
-            removeTree(path + '/' + name);
-    io::remove(path.c_str());
-}
-
 // Removes what the other tree does not have.
 void prune(const std::string& tree, const std::string& other)
 {
     for (const std::string& name : io::namesIn(tree)) {
         const std::string path = tree + '/' + name, same = other + '/' + name;
         if (sysFileExists(same.c_str()) != 0 || io::isDirectory(path) != io::isDirectory(same))
-            removeTree(path);
+            io::removeTree(path);
         else if (io::isDirectory(path))
             prune(path, same);
     }

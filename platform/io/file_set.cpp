@@ -129,6 +129,8 @@ int beginDirectory(const std::string& directory)
     const Outcome outcome;
     const TaskKeep untilEmpty;
     const std::string draft = draftOf(directory);
+    if (settleReplaced(directory) != 0)
+        return -1;
     removeTree(draft);
     return exists(draft) ? fail(EEXIST) : outcome(io::mkdir(draft.c_str()));
 }
@@ -138,7 +140,7 @@ int placeDirectory(const std::string& directory)
     const Outcome outcome;
     const TaskKeep untilPlaced;
     const std::string draft = draftOf(directory), replaced = directory + REPLACED_END;
-    if (keepTree(draft) != 0 || settleReplaced(directory) != 0)
+    if (keepTree(draft) != 0)
         return -1;
     if (isDirectory(directory) && move(directory, replaced) != 0)
         return settleReplaced(directory), -1;

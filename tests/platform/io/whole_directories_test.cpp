@@ -77,17 +77,21 @@ TEST_F(WholeDirectories, OutliveEachPowerCut)
         bool isThere;
         bool (*change)();
         std::string before, after;
+        bool hasRest = false;  // of one that was replaced before, and couldn't be removed
     };
     const Case cases[]{{"written", false, write, "", fresh},
                        {"replaced", true, write, old, fresh},
+                       {"replaced once more", true, write, old, fresh, true},
                        {"withdrawn", true, withdraw, old, ""}};
     for (unsigned seed = 1, last = text ? static_cast<unsigned>(std::atoi(text)) : 100; seed <= last && !HasFailure();
          ++seed)
-        for (const auto& [what, isThere, change, before, after] : cases) {
+        for (const auto& [what, isThere, change, before, after, hasRest] : cases) {
             SCOPED_TRACE(std::string(what) + ", SEEDS from " + std::to_string(seed));
             std::mt19937 chance(seed);
             Files first = isThere ? tree("old list", "old") : Files();
             first["apps"] = nullptr;
+            if (hasRest)
+                first["apps/show.~old"] = nullptr;
             const auto disk = std::make_shared<ForgetfulDisk>(first);
             std::vector<Files> cuts;
             disk->beforeStep = [&] { cuts.push_back(disk->cut(chance)); };
