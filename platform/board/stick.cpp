@@ -17,8 +17,8 @@ namespace {
 
 constexpr const char* STICK = "/bd";
 
-std::string folder;           // of the stick that is plugged, or empty
-SEM_ID isInserted = nullptr;  // and not in order yet
+std::string folder;         // of the stick that is plugged, or empty
+SEM_ID inserted = nullptr;  // given when another one is plugged, or pulled
 
 void pull()
 {
@@ -48,7 +48,7 @@ void settle()
 void settleInserted()
 {
     while (true) {
-        semTake(isInserted, WAIT_FOREVER);
+        semTake(inserted, WAIT_FOREVER);
         settle();
         semGive(BulkPluggedSema);
     }
@@ -63,7 +63,7 @@ void board::stickStart()
     insert(plugged.empty() ? settings().text("usb") : plugged);
     settle();
     BulkPluggedSema = semBCreate(SEM_Q_FIFO, BulkPlugged ? SEM_FULL : SEM_EMPTY);
-    isInserted = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+    inserted = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
     taskSpawn("tStick", PRIORITY, 0, STACK, settleInserted);
 }
 
@@ -71,7 +71,7 @@ void board::stick(const std::string& hostDirectory)
 {
     kernel::interrupt([=] {
         insert(hostDirectory);
-        semGive(isInserted);
+        semGive(inserted);
     });
 }
 

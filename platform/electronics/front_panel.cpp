@@ -113,7 +113,7 @@ void FittedPanel::setName(Kind kind, Address address, std::string_view name)
 std::string FittedPanel::name(Kind kind, Address address) const
 {
     const std::lock_guard lock(namesGuard);
-    const auto& ofSection = names.at(std::size_t(kind)).at(address >> 8 & 0x7F);
+    const auto& ofSection = names.at(std::size_t(kind)).at(address >> 8);
     return ofSection.empty() ? "" : ofSection[address & 0xFF];
 }
 
