@@ -53,7 +53,9 @@ void checkTypes(const Options& options)
 {
     constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
     for (const std::string& line : options.settings) {
-        const auto equals = std::min(line.find('='), line.size() - 1);
+        const std::size_t equals = line.find('=');
+        if (equals == line.npos)
+            continue;
         const std::string_view key = std::string_view(line).substr(0, equals);
         const int type = int(std::strtol(line.c_str() + equals + 1, nullptr, 0)), model = type | PANEL;
         if (key == "mainframe" && !isMainframe(type))
