@@ -75,8 +75,8 @@ void text(int display) { io::printf("\"%s\"\n", frontPanel().text(Address(displa
 void look(int address)
 {
     const electronics::Light light = frontPanel().lamp(Address(address));
-    io::printf("lamp %d, red %d, green %d, blue %d, low light %d, text \"%s\"\n", light.own, light.red, light.green, light.blue,
-               frontPanel().lowLight(Address(address)), frontPanel().text(Address(address)).c_str());
+    io::printf("lamp %d, red %d, green %d, blue %d, low light %d, text \"%s\"\n", light.own, light.red, light.green,
+               light.blue, frontPanel().lowLight(Address(address)), frontPanel().text(Address(address)).c_str());
 }
 
 char signOf(Address address)

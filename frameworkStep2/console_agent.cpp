@@ -1,7 +1,6 @@
 // A party of the message kernel for the console: an engineer sends messages to any end point and sees what comes back.
 #include "frameworkStep2/contents.h"
 #include "frameworkStep2/kernel.h"
-#include "frameworkStep2/log.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 

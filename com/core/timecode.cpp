@@ -1,7 +1,5 @@
 #include "com/core/timecode.h"
 
-#include <cstdlib>
-
 u8 bcd2bin(u8 bcd) { return static_cast<u8>((bcd >> 4) * 10 + (bcd & 15)); }
 u8 bin2bcd(u8 number) { return static_cast<u8>(number / 10 << 4 | number % 10); }
 

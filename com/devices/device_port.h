@@ -34,7 +34,8 @@ private:
 std::vector<std::string> takeTexts(Reader& data, int count);
 void putTexts(std::vector<u8>& data, std::span<const std::string> texts);  // after their count
 
-inline constexpr Special protocolName{.manner = silent, .actuate = DevicePort::takeProtocol, .answer = DevicePort::answerProtocol},
+inline constexpr Special protocolName{
+    .manner = silent, .actuate = DevicePort::takeProtocol, .answer = DevicePort::answerProtocol},
     protocolOptions{.actuate = DevicePort::takeOptions, .answer = DevicePort::answerOptions},
     // Of a device that has no choice: whatever is sent, its type stays.
     onlyProtocol{.manner = silent, .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}};

@@ -1,6 +1,5 @@
 #include "com/devices/editor.h"
 
-#include "com/core/inputs.h"
 #include "com/core/text.h"
 #include "com/messages/check_result.h"
 #include "com/settings/parser.h"
@@ -110,7 +109,8 @@ const KeywordTable& CVsdCtl::keywords()
     using E = TVsdCtlEnvironment;
     using A = TVsdCtlApplication;
     static constexpr u32 previewModes[] = {0, 1, 2, 3, 4, 0xFF}, mes[] = {0, 1, 2, 3, 4};
-    static constexpr Special mapped{.manner = unmarked, .actuate = call<&CVsdCtl::setMapped>, .answer = call<&CVsdCtl::answerMapped>};
+    static constexpr Special mapped{
+        .manner = unmarked, .actuate = call<&CVsdCtl::setMapped>, .answer = call<&CVsdCtl::answerMapped>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Port,             AT(E, port),           range(0, 15)},

@@ -217,8 +217,8 @@ void CRamRecChannel::checkArea(CVideoObjectMsg& msg, const Keyword& row)
         msg.returnValue = std::max<unsigned>(msg.returnValue, CHK_NOK);
 }
 
-// A new standard has a picture of another size. What is recorded just now stays as it is, and so does all when the panel
-// only learns which standard there is.
+// A new standard has a picture of another size. What is recorded just now stays as it is, and so does all when the
+// panel only learns which standard there is.
 void CRamRecChannel::takeStandard(Arg, Arg now, Arg)
 {
     const Arg before = std::exchange(presentStandard, now);
@@ -261,7 +261,7 @@ void CRamRecChannel::tellNextChannel(CVideoObjectMsg& msg, const Keyword&)
     const bool hasNext = address.co + 1 < FIRST_INSTANCE + COUNT;
     if (channel.staticKey == 0 && hasNext && msg.AnyFeedback())
         CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE,
-                               {address.cd, static_cast<u8>(address.co + 1)}, RecordLen, channel.recordLength);
+                              {address.cd, static_cast<u8>(address.co + 1)}, RecordLen, channel.recordLength);
 }
 
 void CRamRecChannel::setAudioGroup(CVideoObjectMsg& msg, const Keyword& row)

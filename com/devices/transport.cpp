@@ -1,6 +1,5 @@
 #include "com/devices/transport.h"
 
-#include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "platform/io/io.h"

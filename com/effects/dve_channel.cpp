@@ -85,7 +85,8 @@ void CDVxChannel::answerSources(CVideoObjectMsg& msg, const Keyword&)
 {
     const TDVxChannel& channel = record<TDVxChannel>();
     std::vector<u8> data{channel.frontCount};
-    const auto sources = std::as_bytes(std::span(channel.front).first(std::min<std::size_t>(channel.frontCount, std::size(channel.front))));
+    const auto sources = std::as_bytes(
+        std::span(channel.front).first(std::min<std::size_t>(channel.frontCount, std::size(channel.front))));
     for (const std::byte each : sources)
         data.push_back(static_cast<u8>(each));
     answer(msg, data);

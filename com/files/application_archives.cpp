@@ -1,6 +1,5 @@
 #include "com/files/application_archives.h"
 
-#include "com/messages/messages.h"
 #include "com/files/archive.h"
 #include "com/files/object_file.h"
 #include "com/files/tftp_copy.h"

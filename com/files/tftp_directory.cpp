@@ -10,7 +10,6 @@
 #include "platform/net/net.h"
 
 #include <algorithm>
-#include <vector>
 
 static constexpr char LIST[] = "contents.cnt";
 static constexpr int REPEATS = 3, PAUSE_TICKS = 3;

@@ -33,7 +33,8 @@ const KeywordTable& CMemo::keywords()
     using T = TMemoState;
     static constexpr Rule lever = range(0, 0x7FFF), turning = range(-2048, 2047, wraps), time = range(0, 0xFFFFFFFF);
     static constexpr u32 sections[] = {CD_PP, CD_ME1, CD_ME2, CD_ME3};
-    static constexpr Special ofTime{.manner = resets, .actuate = call<&CMemo::setTime>, .answer = call<&CMemo::answerTime>};
+    static constexpr Special ofTime{
+        .manner = resets, .actuate = call<&CMemo::setTime>, .answer = call<&CMemo::answerTime>};
     // clang-format off
     static constexpr Keyword own[] = {
         {Select,            {.manner = published, .actuate = call<&CMemo::select>, .check = call<&CMemo::checkSelected>,

@@ -1,6 +1,5 @@
 #include "com/messages/warning_dialog.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 

@@ -33,8 +33,8 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
 
 void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)
 {
-    CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE, address,
-                               AsyncInfo, u8{BUSES}, busState);
+    CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE, address, AsyncInfo,
+                          u8{BUSES}, busState);
 }
 
 // A third keyer that is the mask bus has no lamp of its own: the one of the mask bus stands for it.

@@ -36,7 +36,7 @@ void CCrossbar::setHold(CVideoObjectMsg& msg, const Keyword& row)
 
 void CCrossbar::answerHold(CVideoObjectMsg& msg, const Keyword& row)
 {
-    const TCmdDestObj memories[] = {{address.cd, CMemo::INSTANCE}, {CD_MASTER_MEMORY, 0}};
+    const TCmdDestObj memories[] = {{address.cd, CMemo::INSTANCE}, CMemo::MASTER};
     for (const TCmdDestObj memory : memories)
         answer(msg, std::array{memory.cd, memory.co, static_cast<u8>(value(row.field, GetMemoHoldOffset(memory)))});
 }

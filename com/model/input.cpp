@@ -1,11 +1,7 @@
 #include "com/model/input.h"
 
 #include "com/messages/check_result.h"
-#include "com/messages/command.h"
-#include "com/core/database.h"
 #include "com/logs/error_log.h"
-#include "com/core/text.h"
-#include "com/system/system.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

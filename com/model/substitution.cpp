@@ -1,6 +1,5 @@
 #include "com/model/substitution.h"
 
-#include "com/core/text.h"
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
 

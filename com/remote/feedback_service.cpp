@@ -2,7 +2,6 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
-#include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
 #include "com/messages/video_object.h"
 #include "platform/io/io.h"

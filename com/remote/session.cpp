@@ -5,7 +5,6 @@
 #include "com/core/scheduler.h"
 #include "com/core/text.h"
 #include "com/devices/device_port.h"
-#include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"

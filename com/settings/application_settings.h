@@ -63,7 +63,6 @@ private:
     std::vector<std::shared_ptr<CObjectFile>> files, panelFiles;  // of the application; of this panel
 };
 
-
 // Of an object for a device: after new settings of that application it takes over whether such devices work at all.
 // True when they did not agree.
 bool takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn);

@@ -2,7 +2,6 @@
 
 #include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/core/text.h"
 #include "com/network/addresses.h"

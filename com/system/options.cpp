@@ -1,6 +1,5 @@
 #include "com/system/options.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/video_standard.h"
 
 #include <algorithm>

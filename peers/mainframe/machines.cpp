@@ -1,6 +1,5 @@
 #include "peers/mainframe/machines.h"
 
-#include "com/devices/machine_port.h"
 #include "com/devices/ram_recorder_channel.h"
 #include "com/core/timecode.h"
 #include "peers/mainframe/behaviour.h"

@@ -1,6 +1,5 @@
 // The ports to other devices: which protocols the mainframe knows, and the options of the chosen one.
 
-#include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/devices/editor.h"
 #include "com/devices/machine_port.h"

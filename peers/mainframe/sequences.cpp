@@ -3,7 +3,6 @@
 #include "peers/mainframe/memories.h"
 
 #include "com/core/database.h"
-#include "com/core/text.h"
 #include "com/system/system.h"
 #include "com/tally/gpi.h"
 #include "com/tally/gpo.h"

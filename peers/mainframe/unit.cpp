@@ -1,6 +1,5 @@
 #include "peers/mainframe/unit.h"
 
-#include "com/core/text.h"
 #include "com/messages/video_object.h"
 #include "com/system/diagnosis.h"
 #include "com/system/system.h"
@@ -18,7 +17,8 @@ static bool isOfMainframe(const CMessageTarget& original)
 {
     const TCmdDestObj address = original.GetCmdDestObj();
     return !original.isOfPanel() && address.cd != CD_SIDE_PANEL && address.cd != CD_STORE &&
-           (address.cd != CD_SYSTEM || address == CDiagnoseBase::OF_MAINFRAME) && dynamic_cast<const CVideoObject*>(&original) != nullptr;
+           (address.cd != CD_SYSTEM || address == CDiagnoseBase::OF_MAINFRAME) &&
+           dynamic_cast<const CVideoObject*>(&original) != nullptr;
 }
 
 static std::unique_ptr<CMessageTarget> makeObject(const CMessageTarget& original)

@@ -1,6 +1,5 @@
 // The wipe generators. What they are set to can be kept under a number and a name, for all of them.
 
-#include "com/core/text.h"
 #include "com/model/wipe.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"

@@ -7,8 +7,8 @@
 //     SHELL_VARIABLE(masterDebug);                         an integer that the shell shows and sets
 //
 // Parameters (up to ten) are integers, bool, enumerations and texts, the result any of these or void. A text that is
-// given to a command stays valid to the end of the run; one that isn't given is empty, never null. Of several entries with one name the newest holds, or of
-// commands the newest one for such arguments.
+// given to a command stays valid to the end of the run; one that isn't given is empty, never null. Of several entries
+// with one name the newest holds, or of commands the newest one for such arguments.
 
 #include "platform/kernel/kernel.h"
 

@@ -27,8 +27,8 @@ namespace {
 constexpr int MOST_AT_ONCE = 64;  // datagrams that one piece of news brings, so that tasks get their turn
 constexpr int LONGEST_READ = 65536;
 
-// A wire spreads what somebody sends at once, and the receiver reads meanwhile. On one machine all of it is there before
-// a task has had its turn: a mainframe that tells all its values sends some 200 kB. So no less than this has room.
+// A wire spreads what somebody sends at once, and the receiver reads meanwhile. On one machine all of it is there
+// before a task has had its turn. A mainframe that tells all its values sends some 200 kB.
 constexpr int LEAST_ROOM = 4 << 20;
 
 class HostSocket;

@@ -59,7 +59,7 @@ public:
     void refuse(Fault fault, std::string_view text);
 
     std::string reason;
-    int error = 0;  // the errno that fits it
+    int error = 0;            // the errno that fits it
     bool isAnswered = false;  // the other end has taken part
 
 private:

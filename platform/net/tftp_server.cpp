@@ -4,7 +4,6 @@
 #include "platform/net/transfer.h"
 
 #include "platform/kernel/job.h"
-#include "platform/net/lan.h"
 #include "platform/net/tftp.h"
 
 #include <algorithm>

@@ -166,8 +166,7 @@ ZafWindowObject* ZafWindow::FindMouseObject(const ZafPositionStruct& position)
 {
     for (const ZafList* list : {&m_supports, &m_children})
         for (ZafElement* element = list->Last(); element; element = element->Previous())
-            if (auto* child = static_cast<ZafWindowObject*>(element);
-                child->m_visible && child->IsHit(position))
+            if (auto* child = static_cast<ZafWindowObject*>(element); child->m_visible && child->IsHit(position))
                 return child;
     return nullptr;
 }
