@@ -27,6 +27,7 @@ constexpr u16 PING_PORT = 20249;
 const u32 EVERYBODY = net::inet_addr("239.0.0.0");
 constexpr u16 FEEDBACK_STREAM = 0x3501;
 constexpr std::size_t MOST_FEEDBACK = 1386;
+constexpr std::size_t MOST_COMMANDS = 1 << 20;  // of their text: nobody takes it where a person tries the panel
 constexpr int MOST_LOST = 6;
 constexpr int PRIORITY = 20;  // what the panel does never delays it
 
@@ -249,6 +250,8 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
                            msg.destination == CDiagnoseBase::OF_PANEL;  // a panel sends it every ten seconds
     if (!isRead && !isRoutine)
         commands += unit->describe(msg) + '\n';
+    if (commands.size() > MOST_COMMANDS)
+        commands.erase(0, commands.find('\n', MOST_COMMANDS / 2) + 1);
     if (const auto handler = handlers.find({msg.destination.word(), msg.kw});
         handler != handlers.end() && handler->second(msg))
         return;
