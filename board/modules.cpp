@@ -76,7 +76,9 @@ void layOutText(std::string_view wanted, const std::string& path)
 void layOut(const std::string& original, const std::string& path)
 {
     std::string wanted;
-    if (io::readWhole(original.c_str(), wanted) == OK)
+    if (io::readWhole(original.c_str(), wanted) != OK)
+        printErr("%s can't be read: %s\n", original.c_str(), std::strerror(errno));
+    else
         layOutText(wanted, path);
 }
 
