@@ -4,9 +4,10 @@
 
 int PressQEnterToQuit()
 {
-    char first = 0, next = 0;
+    std::FILE* const input = io::standard(0);
     io::printf("\nPress <Enter> to Continue, q<Enter> to Quit:");
-    for (bool isFirst = true; next != '\n' && std::fread(&next, 1, 1, io::standard(0)) == 1; isFirst = false)
-        first = isFirst ? next : first;
+    const int first = std::fgetc(input);
+    for (int next = first; next != '\n' && next != EOF;)
+        next = std::fgetc(input);
     return first == 'q';
 }
