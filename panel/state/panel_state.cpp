@@ -91,14 +91,13 @@ int CControlpanelState::CheckStateOperational()
         if (byte <= field.most)
             continue;
         if (isTraced)
-            DebugPrint("Error : Idx=%s val=0x%-2.2x maxAllowed=0x%-2.2x\n", field.name.data(), byte, field.most);
+            DebugPrint("Error : Idx=%s val=0x%-2.2x maxAllowed=0x%-2.2x\n", std::string(field.name).c_str(), byte,
+                       field.most);
         byte = 0;
         ++wrong;
     }
     return wrong;
 }
-
-// --- as a file -----------------------------------------------------------------------------------------------------
 
 // --- sections, gangs, rows -----------------------------------------------------------------------------------------
 

@@ -10,7 +10,7 @@ static void printFields(const char* format, std::span<const PanelField> fields, 
 {
     for (std::size_t i = 0; i < fields.size(); ++i) {
         const u8 byte = static_cast<const u8*>(record)[i];
-        io::printf(format, fields[i].name.data(), byte, byte);
+        io::printf(format, std::string(fields[i].name).c_str(), byte, byte);
     }
 }
 

@@ -94,7 +94,7 @@ TEST_F(PanelTest, ShowsAllItsStates)
             EXPECT_TRUE(CDataBase::GetInstance()->GetEntry(address)->OnShowState());
     });
     for (const char* line :
-         {"KeyPPDSKLevel        : 0x00 (=0)\n", "\nAPP_NAME = default\n", "\nMiscME4:\n",
+         {"\nXBarPgmLevelME1      : 0x00 (=0)\n", "\nAPP_NAME = default\n", "\nMiscME4:\n",
           "SQ7150 output assignment table (NOT ACTIVE)", "meDelEnableMask=0x01ffffff\n", "\nYMP: ", "[31]=0xff \n"})
         EXPECT_NE(console.find(line), console.npos) << line;
 }
