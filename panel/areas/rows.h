@@ -223,8 +223,8 @@ constexpr std::array<Row, count> rows(const RowOf<Section> (&typed)[count])
     std::array<Row, count> plain;
     for (std::size_t i = 0; i < count; ++i) {
         plain[i] = typed[i];
-        if (plain[i].controls.first > plain[i].controls.last || plain[i].controls.last > FUNCTIONS + 0xFF ||
-            (plain[i].controls.first < FUNCTIONS && plain[i].controls.last >= FUNCTIONS))
+        const auto [from, to] = plain[i].controls;
+        if (from > to || to > FUNCTIONS + 0xFF || (from < FUNCTIONS && to >= FUNCTIONS))
             throw "there are no such controls";
         for (std::size_t above = 0; above < i; ++above)
             if (plain[above].controls.has(plain[i].controls) && plain[above].delegations.has(plain[i].delegations))
