@@ -82,7 +82,8 @@ void CYMSlaveEventDispatcher::Poll()
     });
 }
 
-void connectToMaster()
+// From now on the installation master tells the calling task what changes.
+static void connectToMaster()
 {
     if (CConfigMasterIfc* master = CConfigMasterIfc::GetInstance())
         master->Connect(taskIdSelf());

@@ -23,9 +23,6 @@ private:
     CYMSlaveEventDispatcher() : CYMPublisher(PUBLISHER_SLAVE_EVENTS), ZafDevice(E_MOUSE, D_ON) {}
 };
 
-// From now on the installation master tells the calling task what changes.
-void connectToMaster();
-
 class CYMPanelLink;
 
 // What both menus do around their first page, which `open` shows. Returns when the menu ends.
