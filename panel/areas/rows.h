@@ -176,7 +176,7 @@ constexpr struct OnRelease {} onRelease;                                        
 // clang-format on
 
 inline std::string nameOf(std::string name) { return name; }
-std::string nameOf(const Cell& display);  // without the blanks around it
+std::string nameOf(const Cell& display);  // without the blanks around it; dashes stand for none
 
 // Names the controls, then says the rest in any order. A function takes the place, or its own section and the place;
 // one of another section does not compile.

@@ -360,6 +360,8 @@ void CControlAreaGroup::draw() const
 
 std::string nameOf(const Cell& display)
 {
+    if (display == DASHES)
+        return "";
     const std::string_view text(display.data(), display.size());
     const std::size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
     return first != text.npos ? std::string(text.substr(first, last + 1 - first)) : "";

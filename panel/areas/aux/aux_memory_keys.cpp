@@ -97,11 +97,12 @@ const char* memoryUseName(const Place& place)
 }
 
 // Macros belong to no M/E, and only registers are the master memory's too.
-std::string memoryMEName(const Section& section, const Place& place)
+const char* memoryMEName(const Section& section, const Place& place)
 {
-    constexpr const char* NAMES[] = {"PP", "M/E 1", "M/E 2", "M/E 3", "", "MASTER"};
     const int first = useOf(section.memoryUse()).first, me = place.argument + place.index;
-    return first == Section::MACROS || (me == MASTER && first != Section::REGISTERS) ? "" : NAMES[me];
+    if (first == Section::MACROS || (me == MASTER && first != Section::REGISTERS))
+        return "";
+    return me == MASTER ? "MASTER" : nameOfMe(static_cast<u8>(me));
 }
 
 std::string memoryPageName(const Section& section, const Place& place)

@@ -133,7 +133,7 @@ bool isMemoryUse(const CAUXGroup& section, const Place& place);
 bool isMemoryME(const CAUXGroup& section, const Place& place);
 bool isMemoryPage(const CAUXGroup& section, const Place& place);
 const char* memoryUseName(const Place& place);
-std::string memoryMEName(const CAUXGroup& section, const Place& place);
+const char* memoryMEName(const CAUXGroup& section, const Place& place);
 std::string memoryPageName(const CAUXGroup& section, const Place& place);
 
 void CmdFunc_MemoMaKE(const Touch& touch);

@@ -305,8 +305,6 @@ static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
         keyers->SetDelegation({keyer.cd, keyer.co});
 }
 
-// --- the keys ------------------------------------------------------------------------------------------------------
-
 // --- names -----------------------------------------------------------------------------------------------------------
 
 static std::string keyLevelName(const CXBarPPGroup& section, const Place& place)
@@ -319,6 +317,8 @@ static const char* choiceName(const CXBarPPGroup& section, const Place& place)
 {
     return destinationOf(section.choiceOf(place.argument + place.index)).name.data();
 }
+
+// --- the keys ------------------------------------------------------------------------------------------------------
 
 Rows CXBarPPGroup::keys() const
 {

@@ -8,7 +8,7 @@
 
 class CFTBGroup final : public CControlAreaGroup {
 public:
-    // Those of the aux section's programmable keys lie between them.
+    // The numbers that are left out belong to the programmable keys of the aux section.
     enum Function : int {
         CUT_PP = 2,
         CUT_ME3 = 5,
@@ -18,7 +18,7 @@ public:
         RELEASE_ALL_WAITS = 11,
         CUT_HALF_ME = 19,
         FADE_HALF_ME = 20,
-        LAST_FUNCTION = FADE_HALF_ME,  // for the installation, its file and the text menu
+        LAST_FUNCTION = FADE_HALF_ME,
     };
     CFTBGroup() : CControlAreaGroup(electronics::FADE_TO_BLACK, 1) {}
 

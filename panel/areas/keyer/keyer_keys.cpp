@@ -130,10 +130,12 @@ static void CmdFunc_KeyInv(const Touch& touch)
 
 // In one style the first key fades the foreground, and the second one moves the keyer one place on. In the other style
 // the second key fades, and the first one is held to give priorities.
+static bool isFadeKey(const Place& place) { return isAmericanized() == (place.number == Section::KEY_OVER); }
+
 static Command toggleFade(const Place& place)
 {
     const int mode = valueAt(place, CKey::KeyMode);
-    if (isAmericanized() != (place.number == Section::KEY_OVER))
+    if (!isFadeKey(place))
         return {};
     return (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY) ? toggle(CKey::ForegroundFade)
                                                                                        : Command{};
@@ -465,11 +467,9 @@ static Command CmdFunc_Cut(const Place& place)
 
 // --- names -----------------------------------------------------------------------------------------------------------
 
-// The two styles have the fade on different keys.
 static const char* fadeName(const Place& place)
 {
-    const bool isOwnKey = isAmericanized() == (place.number == Section::KEY_OVER);
-    return isOwnKey ? "FGD FADE" : isAmericanized() ? "FADE PRIO" : "KEY OVER";
+    return isFadeKey(place) ? "FGD FADE" : isAmericanized() ? "FADE PRIO" : "KEY OVER";
 }
 
 // The last key of an M/E without a fourth keyer starts the transition of the keyer that is chosen.
