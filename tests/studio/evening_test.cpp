@@ -71,7 +71,6 @@ protected:
     void firstHalf(int ticks);
     void secondHalf(int ticks);
     void nextMorning(const char* who);
-    void replacePanel();
 
 private:
     struct Studio {
@@ -268,12 +267,6 @@ void Evening::nextMorning(const char* who)
     });
 }
 
-void Evening::replacePanel()
-{
-    for (const char* const memory : {"flash0", "flash1", "flash2", "flash3", "ramdisk", "appdisk", "kept.bin"})
-        std::filesystem::remove_all(folder + '/' + memory);
-}
-
 class Operator : public testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Evening, Operator, testing::Range(1, OPERATORS + 1));
 
@@ -286,12 +279,12 @@ TEST_P(Operator, EndsWithAPanelThatIsRight)
         SCOPED_TRACE("operator " + std::to_string(seed));
         struct Night : Evening {
             explicit Night(int itsSeed) : Evening(static_cast<unsigned>(itsSeed)) {}
-            using Evening::firstHalf, Evening::secondHalf, Evening::nextMorning, Evening::replacePanel;
+            using Evening::firstHalf, Evening::secondHalf, Evening::nextMorning, Evening::folder;
         } evening(seed);
         evening.firstHalf(ticks / 2);
         evening.secondHalf(ticks / 2);
         evening.nextMorning("the panel after a restart");
-        evening.replacePanel();
+        replacePanel(evening.folder);
         evening.nextMorning("a panel that has never been there");
     }
 }

@@ -44,8 +44,7 @@ protected:
                 taskDelay(SECOND);
                 EXPECT_EQ(differences(mainframe), "") << who;
             });
-            for (const char* const memory : {"flash0", "flash1", "flash2", "flash3", "ramdisk", "appdisk", "kept.bin"})
-                std::filesystem::remove_all(folder + '/' + memory);
+            replacePanel(folder);
         }
     }
 

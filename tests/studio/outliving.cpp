@@ -3,6 +3,7 @@
 #include "peers/mainframe/applications.h"
 #include "peers/mainframe/archive.h"
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -41,4 +42,14 @@ void goOn(peer::Mainframe& mainframe, const std::string& file)
     const std::string state = stored.str();
     peer::Archive archive({reinterpret_cast<const u8*>(state.data()), state.size()});
     pass(mainframe, archive);
+}
+
+void replacePanel(const std::string& folder)
+{
+    for (const char* const disk : {"flash0", "flash1", "flash2", "flash3", "ramdisk", "appdisk"})
+        std::filesystem::remove_all(folder + '/' + disk);
+    const std::filesystem::directory_iterator files(folder);
+    for (const std::filesystem::path& file : std::vector<std::filesystem::path>(begin(files), end(files)))
+        if (file.filename().string().starts_with("kept."))  // the memory with a battery
+            std::filesystem::remove(file);
 }
