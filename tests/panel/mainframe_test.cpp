@@ -76,6 +76,8 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
     setup.type = 0x84;
     live([&](peer::Mainframe&) {
         taskDelay(20);  // it asks for the options
+        constexpr TCmdDestObj HALF_CROSSBAR{CD_HALF_ME, CCrossbar::INSTANCE};
+        // clang-format off
         const Asked all[] = {
             {KEYER, CKey::KeyMode, SET, {1}, KEYER, CKey::KeyModeDisplay, 0x10},
             {KEYER, CKey::KeyMode, SET, {0x12}, KEYER, CKey::KeyModeDisplay, 0x22},
@@ -110,34 +112,14 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME2, 0x10, CD_ME1, 0x10}, WIPE, CWipe::PatternNo, 1},
             {WIPE, CWipe::PatternNo, AC_READ, {}, WIPE, CWipe::PatternNo, 1},
 
-            {APPLICATION,
-             CAppSettings::ProductionCrop4To3Left,
-             SET,
-             {0, 0, 0x80, 0xC0},
-             APPLICATION,
-             CAppSettings::ProductionCrop4To3Left,
-             0xC0800000},
-            {APPLICATION,
-             CAppSettings::ProductionCrop4To3Left,
-             STEP,
-             {128, 0},
-             APPLICATION,
-             CAppSettings::ProductionCrop4To3Left,
-             0xC0780000},
-            {APPLICATION,
-             CAppSettings::ProductionCropUnity,
-             EVENT,
-             {},
-             APPLICATION,
-             CAppSettings::ProductionCrop4To3Left,
-             0xC085C28F},
-            {APPLICATION,
-             CAppSettings::VIntervalBlackHD,
-             SET,
-             {6, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0},
-             APPLICATION,
-             CAppSettings::VIntervalBlackHD,
-             2},
+            {APPLICATION, CAppSettings::ProductionCrop4To3Left, SET, {0, 0, 0x80, 0xC0}, APPLICATION,
+             CAppSettings::ProductionCrop4To3Left, 0xC0800000},
+            {APPLICATION, CAppSettings::ProductionCrop4To3Left, STEP, {128, 0}, APPLICATION,
+             CAppSettings::ProductionCrop4To3Left, 0xC0780000},
+            {APPLICATION, CAppSettings::ProductionCropUnity, EVENT, {}, APPLICATION,
+             CAppSettings::ProductionCrop4To3Left, 0xC085C28F},
+            {APPLICATION, CAppSettings::VIntervalBlackHD, SET, {6, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0},
+             APPLICATION, CAppSettings::VIntervalBlackHD, 2},
 
             {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
             {TRANSITION, CTransi::Cut, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
@@ -145,20 +127,8 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {TRANSITION, CTransi::Fader, SET, {0, 64}, TRANSITION, CTransi::VCAmount, 0x4000, VC_KEY_1},
             {TRANSITION, CTransi::Fader, SET, {255, 127}, CROSSBAR, CCrossbar::SetProgram, 0},
 
-            {{CD_HALF_ME, CCrossbar::INSTANCE},
-             CCrossbar::SetPreset,
-             SET,
-             {5, 0, 0, 0},
-             {CD_HALF_ME, CCrossbar::INSTANCE},
-             CCrossbar::SetPreset,
-             5},
-            {{CD_HALF_ME, CTransi::INSTANCE},
-             CTransi::Cut,
-             EVENT,
-             {0},
-             {CD_HALF_ME, CCrossbar::INSTANCE},
-             CCrossbar::SetProgram,
-             5},
+            {HALF_CROSSBAR, CCrossbar::SetPreset, SET, {5, 0, 0, 0}, HALF_CROSSBAR, CCrossbar::SetPreset, 5},
+            {{CD_HALF_ME, CTransi::INSTANCE}, CTransi::Cut, EVENT, {0}, HALF_CROSSBAR, CCrossbar::SetProgram, 5},
 
             {AUX, CAuxCrosspoint::TitleLeft, SET, {7, 0}, AUX, CAuxCrosspoint::TitleLeft, 7},
             {AUX, CAuxCrosspoint::TitleDefault, EVENT, {}, AUX, CAuxCrosspoint::TitleLeft, 0},
@@ -175,6 +145,7 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {MISC, CMFMisc::TransferObject, EVENT, {0, CD_ME1, 1, CD_ME2, 1}, {CD_ME2, 1}, CCrossbar::SetPreset, 7},
             {MISC, CMFMisc::UndoTransfer, EVENT, {}, {CD_ME2, 1}, CCrossbar::SetPreset, 0},
         };
+        // clang-format on
         for (const Asked& asked : all)
             ask(asked);
     });

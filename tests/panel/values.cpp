@@ -5,6 +5,7 @@
 #include "com/devices/transport.h"
 #include "com/messages/video_object.h"
 #include "com/model/aux_crosspoint.h"
+#include "com/model/mask_bus.h"
 #include "com/model/me_settings.h"
 #include "com/model/transition.h"
 #include "com/remote/aux_panel.h"
@@ -14,22 +15,21 @@
 
 static constexpr std::string_view KEPT = "OAE";
 
-// Black and white stay as they are, flickering inputs have no names of their own, and a mask bus takes nothing while it
-// serves as a key. Devices, memories and transitions move by themselves, and an aux panel tells how many keys it has. An application has a name and a place of its own wherever it is stored, and the installation decides what
-// some aux buses show.
+// Some values move by themselves, are others wherever they are stored, or take nothing that anybody could choose.
 static bool isSteady(const CMessageTarget& object, u8 kw)
 {
-    constexpr u8 MASK_BUS = 3;
     const TCmdDestObj address = object.GetCmdDestObj();
-    const bool isFixed = address.cd == CD_INPUT && (address.co == 0 || address.co >= 0xF0);
-    const bool isTransition = address.cd <= CD_HALF_ME && address.co == CTransi::INSTANCE;
-    const bool isReport = address.cd == CD_AUX_PANEL && kw == CAuxCp::NoOfKeys;
-    const bool isMaskBus = address.cd <= CD_HALF_ME && address.co == MASK_BUS;
-    const bool isOfPlace = address == CAppSettings::ADDRESS && kw <= CAppSettings::ServerSP;
-    const bool isPermanent = address.cd == CD_AUX_BUS && kw == CAuxCrosspoint::SetAux;
-    const bool hasFreePlaces = address.cd <= CD_HALF_ME && address.co == 0x40 && kw == CMeMisc::FlexiKeyAssignment;
-    return !object.isOfPanel() && !hasFreePlaces && !isReport && !isTransition && !isFixed && !isMaskBus && !isOfPlace && !isPermanent &&
-           dynamic_cast<const CVqVtrDev*>(&object) == nullptr;
+    const auto [cd, co] = address;
+    const bool isOfMe = cd <= CD_HALF_ME;
+    const bool isMoving = dynamic_cast<const CVqVtrDev*>(&object) != nullptr || (isOfMe && co == CTransi::INSTANCE);
+    const bool isFixed = cd == CD_INPUT && (co == 0 || co >= 0xF0);  // black, white and the flickering ones
+    const bool isKeyOrMask = isOfMe && co == CMaskBus::INSTANCE;     // while it is a key, the mask bus takes nothing
+    const bool hasFreePlaces = isOfMe && co == CMeMisc::INSTANCE && kw == CMeMisc::FlexiKeyAssignment;
+    const bool isReport = cd == CD_AUX_PANEL && kw == CAuxCp::NoOfKeys;
+    const bool isOfPlace = address == CAppSettings::ADDRESS && kw <= CAppSettings::ServerSP;  // its name and place
+    const bool isPermanent = cd == CD_AUX_BUS && kw == CAuxCrosspoint::SetAux;  // the installation may decide it
+    return !object.isOfPanel() && !isMoving && !isFixed && !isKeyOrMask && !hasFreePlaces && !isReport && !isOfPlace &&
+           !isPermanent;
 }
 
 // Each value that an object of the mainframe keeps, by the rows of its class.
@@ -39,10 +39,12 @@ static void forEachValue(const peer::Mainframe& mainframe, std::string_view lett
     for (const TCmdDestObj address : mainframe.objects()) {
         const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
         const peer::Unit& unit = mainframe.unit(address);
-        for (int kw = 1; kw <= object->keywordTable().last; ++kw)
-            if (const Keyword* const row = object->row(static_cast<u8>(kw));
-                row != nullptr && row->place().state != State::own && isSteady(*object, row->kw) && letters.find(unit.letter(static_cast<u8>(kw))) != std::string_view::npos)
+        for (int kw = 1; kw <= object->keywordTable().last; ++kw) {
+            const Keyword* const row = object->row(static_cast<u8>(kw));
+            const bool isMeant = row != nullptr && letters.find(unit.letter(row->kw)) != letters.npos;
+            if (isMeant && row->place().state != State::own && isSteady(*object, row->kw))
                 function(*object, unit, *row);
+        }
     }
 }
 

@@ -352,6 +352,7 @@ TEST_F(MessagesOnTheWay, PhasesAdmitWhatServesTheAttachment)
     });
 }
 
+// Command handles a long datagram; PActivity wakes up and works on the model before the next message.
 TEST_F(MessagesOnTheWay, UrgentTasksGetTheModelBetweenTwoMessages)
 {
     runPanel([&] {

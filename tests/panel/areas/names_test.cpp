@@ -19,8 +19,7 @@ using electronics::Kind;
 
 namespace {
 
-// --- what names promise
-// ------------------------------------------------------------------------------------------------
+// --- what names promise ---------------------------------------------------------------------------------------------
 
 // In an effect, @ stands for the M/E in the section's name as the mainframe writes it, % for the row of the panel as
 // its memory does, and # for the number in the key's name; #+5 is five more, and ~ the number as two bytes. "FIELD=5"
@@ -265,8 +264,7 @@ std::string promiseOf(const std::string& section, const std::string& name)
     return "a line above that says what this name promises";
 }
 
-// --- sources: the line says to which bus they go
-// -----------------------------------------------------------------------
+// --- sources: the line says to which bus they go --------------------------------------------------------------------
 
 int inputOf(const std::string& name)  // -1: none that is known by its name
 {
@@ -300,8 +298,7 @@ std::string busOf(const std::string& line, const std::string& me)  // as a regul
     return "\\w+ \\d+";
 }
 
-// --- the panel
-// -----------------------------------------------------------------------------------------------------------
+// --- the panel ------------------------------------------------------------------------------------------------------
 
 struct Setup {
     int model, switches;
