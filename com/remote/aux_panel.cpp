@@ -151,8 +151,6 @@ static constexpr auto USUAL_INPUTS = [] {
     return inputs;
 }();
 
-std::span<const u8, TAuxPanelApplication::INPUTS> CAuxCp::usualInputs() { return USUAL_INPUTS; }
-
 void CAuxCp::checkInputs(CVideoObjectMsg& msg, const Keyword& row)
 {
     auto& inputs = record<A>().inputs;

@@ -57,8 +57,6 @@ public:
     };
     CAuxCp() : CRseSession(keywords(), {"/auxcp/", "AUXCP", Port, Type, RS422, true}) {}
 
-    static std::span<const u8, TAuxPanelApplication::INPUTS> usualInputs();  // of its keys
-
     bool Init(TCmdDestObj newAddress) override;
     std::span<const Setting> settings() const override;
     std::span<const TextLine> applicationLines(std::string_view file) const override;

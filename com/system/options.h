@@ -47,7 +47,6 @@ public:
         return key < 2 || (key < 4 && has(key == 2 ? KEY3_FB : KEY4_FB, me));
     }
     bool GetSysOptionHDKey4(u8 me) const { return has(HD_KEY4, me); }
-    bool GetSysOptionKeyCleanupDensity(u8 me, u8 key) const { return has(KCLNDNS_PP + me, key); }
     bool GetSysOptionKeyFillMatte(u8 me, u8 key) const { return has(KFMATTE_PP + me, key); }
 
     // --- inputs, buses and channels, counted from 0 ---
