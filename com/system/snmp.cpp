@@ -34,17 +34,17 @@ static constexpr PartNature::Rule MODULE_RULES[] = {{0x1, 3}, {0x4, 6}, {0x33F00
                                   SENSOR_RULES[] = {{0x1, 5}, {0x2, 2}};
 static constexpr PartNature
     // clang-format off
-    //                                        first, quiet, warnings, faults
-    MODULE           {"CSnmpModule",             2,     2,    0xF3F04,  0x3,      MODULE_RULES},
-    SENSOR           {"CSnmpTemperatureSensor",  1,     1,    0x1,      0x2,      SENSOR_RULES},
-    ALL_TEMPERATURES {"CSnmpTemperatureOverall", 1,     1,    0x1,      0x2,      SENSOR_RULES};
+    //                                        quiet, warnings, faults
+    MODULE           {"CSnmpModule",             2,    0xF3F04,  0x3, MODULE_RULES},
+    SENSOR           {"CSnmpTemperatureSensor",  1,    0x1,      0x2, SENSOR_RULES},
+    ALL_TEMPERATURES {"CSnmpTemperatureOverall", 1,    0x1,      0x2, SENSOR_RULES};
 // clang-format on
 
 // --- any part ----------------------------------------------------------------------------------------------------
 
 void CSnmpComponent::start()
 {
-    *status = nature.firstStatus;
+    *status = nature.quietStatus;
     lastStatusInfo = 0;
 }
 

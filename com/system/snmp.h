@@ -18,7 +18,7 @@ struct PartNature {
         u32 bits, status;
     };
     const char* className;
-    u32 firstStatus, quietStatus, warnings, faults;
+    u32 quietStatus, warnings, faults;
     std::span<const Rule> rules;
 };
 
