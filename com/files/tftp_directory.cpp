@@ -147,7 +147,7 @@ static int TFTPFileManagerDebug(int level)
 static int TFTPFileManagerTest(const char* host)  // the mainframe, if none is given
 {
     const std::string mainframe = dotted(CIPAddress::GetInstance()->MyMFAddress());
-    const char* const server = host != nullptr ? host : mainframe.c_str();
+    const char* const server = *host != '\0' ? host : mainframe.c_str();
     PutFiles("/ramdisk/", server, "c:\\xxx\\");
     GetFiles(server, "c:\\xxx\\", "/ramdisk/test/");
     return OK;
