@@ -72,7 +72,7 @@ bool done()
 bool CUniFtp::Connect(const char* newHost, const char* newUser, const char* newPassword)
 {
     const Turn turn;
-    const std::string to = newHost, as = newUser != nullptr ? newUser : "", with = newPassword ? newPassword : "";
+    const std::string to = newHost, as = newUser, with = newPassword;
     closeAll();
     host = to;
     user = as;
