@@ -9,14 +9,14 @@
 
 namespace electronics {
 
-// The sections whose numbers mean different controls, besides the sections themselves. Rows of the panel are of two
-// kinds, and so is the aux panel.
+// What the numbers of a section mean. Most sections are a place themselves; the bus rows of the panel are of two kinds,
+// and so is its aux row.
 enum Place : u8 { KEY_ROW = BUSES, ME_ROW = 0x10, EXTENDED_AUX = 0x80 };
 
 // In which rows of the panel a satellite panel may take over a key. The output of an M/E is nothing for its own row.
 enum class Satellites : u8 { none, all, firstRow, otherRows, notItsOwn };
 
-// Neighbours. Those of one line lie side by side, in the order of the table.
+// Controls of one kind whose numbers follow each other. Those of one line lie side by side, in the order of the table.
 struct Controls {
     u8 place, line;
     Kind kind;

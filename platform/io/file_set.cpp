@@ -26,7 +26,7 @@ int keepTree(const std::string& path)
     return keep(path.c_str());
 }
 
-// Within one directory. That may be new itself.
+// Within one directory. The disk keeps the new name only with those of the directories above, which may be new as well.
 int move(const std::string& from, const std::string& to)
 {
     int result = io::rename(from.c_str(), to.c_str());
