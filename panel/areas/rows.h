@@ -57,15 +57,21 @@ struct Command {
     constexpr explicit operator bool() const { return how != AC_RESERVED; }
     constexpr Command to(TCmdDestObj object) const
     {
-        return with([=](Command& all) { all.destination = object; });
+        Command result = *this;
+        result.destination = object;
+        return result;
     }
     constexpr Command by(SendOptions newWay) const
     {
-        return with([=](Command& all) { all.way = newWay; });
+        Command result = *this;
+        result.way = newWay;
+        return result;
     }
     constexpr Command withPress() const
     {
-        return with([](Command& all) { all.tellsPress = true; });
+        Command result = *this;
+        result.tellsPress = true;
+        return result;
     }
 
     // A plain number goes out as a byte; Stored<u16>, Stored<s16>, Stored<u32> as they are.
@@ -83,14 +89,6 @@ struct Command {
     {
         return one.how == other.how && one.kw == other.kw && one.size == other.size && one.data == other.data &&
                one.destination == other.destination && one.toggles == other.toggles;
-    }
-
-private:
-    constexpr Command with(auto change) const
-    {
-        Command result = *this;
-        change(result);
-        return result;
     }
 };
 

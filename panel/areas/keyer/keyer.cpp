@@ -15,7 +15,6 @@
 #include <utility>
 
 static constexpr int KEYS_OF_LEVEL = 4;
-static constexpr u8 NONE = 0xFF;
 
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
 {
