@@ -22,9 +22,9 @@ struct Family {
 constexpr int NEVER = 99;
 // clang-format off
 constexpr Family FAMILIES[] = {
-    {0,   "MaKE", "",     NEVER, CMpMaKEMemo::ADDRESS,          0},
+    {0,   "MaKE", "",     NEVER, CMpMaKEMemo::ADDRESS,   0},
     {48,  "AUX#", "AX#",  10,    {CD_AUX_BUS, 1},        CAssign::AUX},
-    {49,  "VSTO", "",     NEVER, CMpVideoStore::ADDRESS,    CAssign::AUX + 0x32},
+    {49,  "VSTO", "",     NEVER, CMpVideoStore::ADDRESS, CAssign::AUX + 0x32},
     {51,  "MPR#", "",     NEVER, {CD_VIDEO_STORE, 2},    CAssign::AUX + 0x30},
     {59,  "DVX#", "DX#B", NEVER, {CD_DVE, 0x10},         CAssign::AUX + 0x3C, Family::TWO_SOURCES},
     {65,  "RAM#", "",     NEVER, {CD_RECORDER, 0x10},    CAssign::AUX + 0x36},

@@ -549,14 +549,14 @@ KeypadMode effectsMode()
     using Entry = EffectEntry;
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9},     DIGITS, calls<pressKey>, lit<isEdited>,  Entry::DIGIT},
-        {Pad::CLEAR, "CLEAR", calls<pressKey>,                 Entry::CLEAR},
-        {Pad::ENTER, "ENTER", calls<pressKey>, lit<waits>,     Entry::ENTER},
-        {Pad::STORE, "STORE", calls<pressKey>,                 Entry::STORE},
-        {Pad::BANK,  "BANK", calls<pressKey>, lit<isInBank>,  Entry::BANK},
-        {Pad::EDIT,  "EDIT", calls<pressKey>, lit<isEditing>, Entry::EDIT},
-        {Pad::UNDO,  names<copyName>, calls<pressKey>, lit<isCopying>, Entry::COPY},
-        {Pad::CUT,   "CUT", calls<pressKey>, lit<waits>,     Entry::CUT},
+        {{0, 9},     DIGITS,           calls<pressKey>, lit<isEdited>,  Entry::DIGIT},
+        {Pad::CLEAR, "CLEAR",          calls<pressKey>,                 Entry::CLEAR},
+        {Pad::ENTER, "ENTER",          calls<pressKey>, lit<waits>,     Entry::ENTER},
+        {Pad::STORE, "STORE",          calls<pressKey>,                 Entry::STORE},
+        {Pad::BANK,  "BANK",           calls<pressKey>, lit<isInBank>,  Entry::BANK},
+        {Pad::EDIT,  "EDIT",           calls<pressKey>, lit<isEditing>, Entry::EDIT},
+        {Pad::UNDO,  names<copyName>,  calls<pressKey>, lit<isCopying>, Entry::COPY},
+        {Pad::CUT,   "CUT",            calls<pressKey>, lit<waits>,     Entry::CUT},
         {Pad::AUTO,  names<shiftName>, calls<pressKey>, lit<isShifted>, Entry::SHIFT},
     });
     static constexpr auto lamps = rows<CExtraGroup>({

@@ -138,12 +138,12 @@ KeypadMode macroMode()
 {
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9},     DIGITS, calls<CmdFunc_Digit>},
+        {{0, 9},     DIGITS,  calls<CmdFunc_Digit>},
         {Pad::CLEAR, "CLEAR", calls<CmdFunc_Clear>, lit<clearLamp>},
         {Pad::ENTER, "ENTER", calls<CmdFunc_Enter>},
         {Pad::STORE, "STORE", calls<CmdFunc_Store>, lit<storeLamp>},
-        {Pad::BANK,  "BANK", calls<CmdFunc_Bank>,  lit<bankLamp>},
-        {Pad::CUT,   "PLAY", calls<CmdFunc_Cut>,   lit<playLamp>},
+        {Pad::BANK,  "BANK",  calls<CmdFunc_Bank>,  lit<bankLamp>},
+        {Pad::CUT,   "PLAY",  calls<CmdFunc_Cut>,   lit<playLamp>},
     });
     // clang-format on
     return {.keys = keys, .line = macroLine, .colour = {0, 32, 0}};

@@ -36,7 +36,7 @@ constexpr MachineRow TABLE[] = {
     {"Tape 3",            {CD_RECORDER, 3},      TAPE,   2}, {"Tape 4", {CD_RECORDER, 4}, TAPE, 3},
     {"DVE 1",             {CD_DVE, 1},           DVE,    6}, {"DVE 2",  {CD_DVE, 2},      DVE,  7},
     {"DVE 3",             {CD_DVE, 1},           DVE},       {"DVE 4",  {CD_DVE, 1},      DVE},  // stored panels may have them
-    {"Master Sequa-Memo", CMemo::MASTER, MEMORY, 4},
+    {"Master Sequa-Memo", CMemo::MASTER,         MEMORY, 4},
     {"Sequa-Memo PP",     {CD_PP, 0x0E},         MEMORY},    {"Sequa-Memo ME1", {CD_ME1, 0x0E},     MEMORY},
     {"Sequa-Memo ME2",    {CD_ME2, 0x0E},        MEMORY},    {"Sequa-Memo ME3", {CD_ME3, 0x0E},     MEMORY},
     {"Sequa-Memo MEh",    {CD_HALF_ME, 0x0E},    MEMORY},    {"NumKeypad",      CMpSidePanel::ADDRESS, {}},
@@ -314,8 +314,8 @@ Rows CMachineControlGroup::keys() const
     static constexpr auto all = rows<Section>({
         {{REWIND_KEY, OUT_KEY}, typing, "SIDE PANEL|SIDE PANEL|SIDE PANEL|SIDE PANEL|SIDE PANEL|||", calls<typeForSidePanel>, lit<isTyping>},
         {{0x00, 0x14}, typing},
-        {{0x00, 0x03}, "TAPE #", calls<CmdFunc_MPX>,   lit<isSelected>},
-        {MEMORY_KEY,         "MEMO", calls<CmdFunc_Extra>, lit<isSelected>},
+        {{0x00, 0x03}, "TAPE #",       calls<CmdFunc_MPX>,   lit<isSelected>},
+        {MEMORY_KEY,   "MEMO",         calls<CmdFunc_Extra>, lit<isSelected>},
         {{0x06, 0x07}, names<dveName>, calls<CmdFunc_DVE>,   lit<isSelected>},
         {RECORD_KEY,   "REC", lit<isMoving>, TAPE_RECORD},
         {REWIND_KEY,   names<transportName>, calls<move>, lit<isMoving>, TAPE_REWIND},
