@@ -135,7 +135,7 @@ CMatteGroup::Edited CMatteGroup::edited(int matte) const
     return choices[matte].value_or(type < std::ssize(BY_TYPE) ? BY_TYPE[type] : COLOUR_1);
 }
 
-void CMatteGroup::edit(int matte, Edited what)
+void CMatteGroup::edit(int matte, std::optional<Edited> what)
 {
     if (isMatte(matte))
         choices[matte] = what;
@@ -147,10 +147,10 @@ void followMatteType(TCmdDestObj object, u8 keyword)
         dynamic_cast<CMatteGroup*>(panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::MATTE, 0)));
     if (section == nullptr)
         return;
-    for (std::size_t matte = 0; matte < std::size(TABLE); ++matte)
+    for (int matte = 0; matte < CMatteGroup::MATTES; ++matte)
         if (TABLE[matte].cd == object.cd && TABLE[matte].co == object.co &&
             (keyword == 0 || TABLE[matte].type == keyword))
-            section->choices[matte].reset();
+            section->edit(matte, {});
 }
 
 // --- keys ------------------------------------------------------------------------------------------------------------

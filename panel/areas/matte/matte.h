@@ -40,11 +40,9 @@ public:
     static int GetNextPrevMatte(int matte, int step);
 
     Edited edited(int matte) const;
-    void edit(int matte, Edited what);
+    void edit(int matte, std::optional<Edited> what);  // none: what its type has
 
 private:
-    friend void followMatteType(TCmdDestObj object, u8 keyword);
-
     // What the operator has chosen to edit holds until the mainframe tells the matte's type: then it is what that has.
     std::array<std::optional<Edited>, MATTES> choices;
 };
