@@ -95,7 +95,7 @@ public:
     Line At(int row) const;
     // By its value. One that the table doesn't have: no line is selected.
     void Select(int line);
-    // The same, and the view stays.
+    // Selects a line too, but leaves the view where it is.
     void Mark(int line);
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
     void SelectionChanged() override;

@@ -70,7 +70,7 @@ public:
     // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
-    // For what it tells of these objects only then.
+    // Asks for what the switcher tells of these objects only on request.
     void AskSwitcher() const;
     // It has just replaced another page.
     void Opened(bool byOperator);

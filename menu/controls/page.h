@@ -288,7 +288,7 @@ struct Page {
     // The instances that its digipots turn together; all 0: only the one shown.
     std::array<u8, 6> (*gang)() = nullptr;
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
-    // Asks the switcher for what it tells only then: when the page opens, and for each new object.
+    // Asks for what the switcher tells only on request. Called when the page opens, and for each new object.
     void (*asks)() = nullptr;
     void (*toOpen)(int group) = nullptr;  // this group is asked for: it may need another layout
     void (*opened)() = nullptr;           // the page has replaced another one; not called when it is built anew

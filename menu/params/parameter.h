@@ -69,7 +69,7 @@ public:
     const CYMPopupElement* GetEnumTexts() const;
     const ZafBitmapStruct* GetBitmap() const;  // null: only texts show the value
     bool GetBit(int bit) const;
-    // Of choices that are always the same, a mainframe may have fewer.
+    // Fixed choices are the same wherever the value is shown. Some mainframes take only a part of them.
     bool HasFixedChoices() const;
     bool Takes(int value) const;
     Form GetForm() const;

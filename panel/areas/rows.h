@@ -6,8 +6,8 @@
 //     {0x03, "INV", toggle(CKey::MaskInvert), delegates<showMenu>, 0},
 //     {{0x80, 0xA2}, names<sourceName>, keySources, sends<CmdFunc_KeyIn>, 0x20},   a bus, while it selects key sources
 //
-// The name is what the control does now. It goes to the panel's window and to the shell as the lamp does to the panel,
-// after every change. A control without work has no name.
+// The name is what the control does now. The panel's window and the shell show it, a moment after each change. A control
+// without work has no name.
 
 #pragma once
 

@@ -174,7 +174,7 @@ void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
     semGive(news);
 }
 
-// The mainframe and this panel.
+// They are the mainframe and this panel.
 bool CAppArchiveCPStoreSupport::haveBothEnded() const
 {
     const CIPAddress& addresses = *CIPAddress::GetInstance();
@@ -212,7 +212,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     reportEnd(CAppControl::LoadAppliReady, isLoaded ? "" : "Application load failed!");
 }
 
-// Each has a directory, which is made with their list.
+// Each device has a directory, which is made with the list of devices.
 static std::vector<std::string> devicesOf(const std::string& application)
 {
     std::vector<std::string> names = io::namesIn(application);
@@ -220,7 +220,7 @@ static std::vector<std::string> devicesOf(const std::string& application)
     return names;
 }
 
-// A panel that was still busy with a store that has failed brings the rest of that. So its first file is missing.
+// A panel that was still busy with a store that has failed brings only the rest of its part: the first file is missing.
 static bool isWhole(const std::string& application)
 {
     return isApplication(application) && std::ranges::all_of(devicesOf(application), [&](const std::string& device) {
@@ -282,7 +282,7 @@ void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
     io::printf("done.\n");
 }
 
-// All take long.
+// To store, load or delete an application takes long.
 void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& row)
 {
     constexpr int PRIORITY = 230, STACK = 10000;

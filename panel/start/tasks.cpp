@@ -51,7 +51,7 @@ static void periodicActivity()
 
 static SEM_ID semBNews = nullptr;
 
-// Once before the lamps are written, so that what is new doesn't wait for the next time.
+// The demon draws once before the lamps are written, so that what is new doesn't wait for the next time.
 static void wakeDriveDemon()
 {
     static int lastTick = 0;

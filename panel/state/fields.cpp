@@ -5,14 +5,14 @@
 
 #include <algorithm>
 
-// Which member of its record, the highest value of each element, and a name for each byte.
+// A member of a record, with the highest value of each element and a name for each byte.
 struct Member {
     Field field;
     u32 most;
     std::string_view names;
 };
 
-// By bytes. Each has one name.
+// The bytes of a record in their order. Each has one name.
 template <class Record, std::size_t count>
 static constexpr auto bytesOf(const Member (&members)[count])
 {

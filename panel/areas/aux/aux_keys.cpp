@@ -468,7 +468,7 @@ static Cell nameOfChoice(const Section& section, const Place& place)
     return target >= 0 ? nameOfSource(target) : BLANK;
 }
 
-// Beside the sources: the bus that they are for.
+// The line of the sources is called like the bus that they go to.
 static const char* lineName(const Section& section, const Place&)
 {
     return destinationOf(Section::macroNumberOf(section.target())).name.data();

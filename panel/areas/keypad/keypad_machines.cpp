@@ -355,7 +355,7 @@ static std::string recorderKeyName(const Pad& keypad, const Place& place)
     return keypad.stills.what == What::TRANSPORT ? transportName(place.index) : std::to_string(place.index);
 }
 
-// Of the keys that work with stills alone.
+// These keys work with stills alone.
 static const char* stillKeyName(const Pad& keypad, const Place& place)
 {
     if (keypad.stills.what == What::TRANSPORT)

@@ -263,7 +263,7 @@ static std::string trickName(const Section& section, const Place& place)
                                         : std::to_string(GetPatternIndex(level, trick));
 }
 
-// Only wipes have them.
+// Only wipes have modifiers.
 static const char* modifierName(const Place& place)
 {
     constexpr const char* NAMES[] = {"EXT POS", "POS", "NORM REV", "REV"};
