@@ -36,19 +36,8 @@
 
 namespace {
 
-// Those that exist once, and those of the rows: the row times 16 is added.
-enum Section : u8 {
-    BUS_ROW = 0x00,
-    TRANSITION = 0x01,
-    KEYER = 0x02,
-    KEYPAD = 0x03,
-    AUX = 0x40,
-    MACHINE = 0x54,
-    MATTE = 0x56,
-    POSITIONER = 0x57,
-    WIPE = 0x58,
-    MASK = 0x59,
-};
+// To the number of a section in a row of the panel, the row times 16 is added.
+using enum electronics::Section;
 
 constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = CTEChannelVidObj::FIRST_INSTANCE, DVE_CHANNELS = CDVxChannel::FIRST;
 
@@ -68,13 +57,13 @@ bool lead(int section, const TDelegation& to)
 }
 
 // All rows that show this M/E.
-bool leadRows(Section kind, const TDelegation& to)
+bool leadRows(electronics::Section kind, const TDelegation& to)
 {
     const TControlPanel& chosen = panelState().chosen;
     const auto shownBy = [&](int row) {
         if (kind == KEYER && row == 0 && hasOneKeyerSection())
             return chosen.norvexYMPDelegation;
-        return kind == BUS_ROW ? GetBusME(row) : chosen.meDelegation[row];
+        return kind == BUSES ? GetBusME(row) : chosen.meDelegation[row];
     };
     bool isLed = false;
     for (int row = 0; row < PANEL_ROWS; ++row)
@@ -350,7 +339,7 @@ bool CAutoDelegation::DelegateToShadowStore(TCmdDestObj keyer)
 
 bool CAutoDelegation::DelegateToMachineControl(TCmdDestObj machine)
 {
-    if (!lead(MACHINE, machine))
+    if (!lead(MACHINES, machine))
         return false;
     if (valueOf(machine, CVqVtrDev::TapeMotion) == TAPE_JOG)
         DelegateToPositioner(TDelegation{machine, CVqVtrDev::TrackBall});
@@ -366,7 +355,7 @@ bool CAutoDelegation::DelegateToTransition(TCmdDestObj transition)
 
 bool CAutoDelegation::DelegateToCrossbar(const TDelegation& to, int row)
 {
-    return row < PANEL_ROWS ? lead(row << 4 | BUS_ROW, to) : leadRows(BUS_ROW, to);
+    return row < PANEL_ROWS ? lead(row << 4 | BUSES, to) : leadRows(BUSES, to);
 }
 
 bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, object); }

@@ -31,7 +31,10 @@ CAUXGroup::CAUXGroup()
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CAUXGroup::layersChanged});
 }
 
-CAUXGroup* CAUXGroup::GetInstance() { return dynamic_cast<CAUXGroup*>(panelRouter().GetGroupFromLogAddr(electronics::AUX << 8)); }
+CAUXGroup* CAUXGroup::GetInstance()
+{
+    return dynamic_cast<CAUXGroup*>(panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0)));
+}
 
 // --- buses -----------------------------------------------------------------------------------------------------------
 
