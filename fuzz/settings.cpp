@@ -44,7 +44,7 @@ void prepare()
 {
     createSemaphores();
     createAllObjects();
-    environment = CDataBase::GetInstance()->GetEntry({CD_PANEL, 3});
+    environment = CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS);
     personal = CMpCpPersonalSettings::find();
 }
 

@@ -1,11 +1,11 @@
 // The sequence of a timeline register, as it is edited on the keypad: the digits move a cursor and change the steps
 // around it.
 
-#include "com/core/shared_numbers.h"
-#include "panel/areas/auto_delegation.h"
 #include "panel/memory/register_entry.h"
 
 #include "com/core/printed.h"
+#include "com/core/shared_numbers.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/memory/keypad_steps.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"

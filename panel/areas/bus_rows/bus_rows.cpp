@@ -1,9 +1,9 @@
 // What the source keys of a row work on.
 
-#include "com/devices/external_dve.h"
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
+#include "com/devices/external_dve.h"
 #include "com/devices/external_keyer.h"
 #include "com/memory/memory.h"
 #include "com/model/crossbar.h"

@@ -1,8 +1,7 @@
-#include "com/core/shared_numbers.h"
-#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/keyer.h"
 
 #include "com/core/panel.h"
+#include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
@@ -11,6 +10,7 @@
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keyer/equipment.h"

@@ -1,6 +1,6 @@
-#include "com/core/shared_numbers.h"
 #include "menu/runtime/changes.h"
 
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "menu/runtime/menu.h"
 #include "tests/menu/pages/panel_menu.h"
