@@ -63,7 +63,7 @@ void Machine::report()
     state.position = state.vitc = timecodeOf(own.position);
     state.speed = state.setSpeed = own.speed;
     state.connected = state.sessionActive = state.locked = 1;
-    state.endOfTape = own.position <= own.first || own.position >= own.first + own.length;
+    state.endOfTape = own.position >= own.first + own.length;
     mainframe.tell(object, CVqVtrDev::TransportState, {reinterpret_cast<const u8*>(&state), sizeof state});
 }
 
