@@ -597,7 +597,7 @@ bool moveCursor(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Memory memory(mainframe, msg.destination);
     Reader data(msg.data);
     const int sent = data.take<Stored<s16>>();
-    memory.moveCursor(msg.isStep() ? memory.state().seqObjectIndex + sent : sent);
+    memory.goTo(msg.isStep() ? memory.state().seqObjectIndex + sent : sent);
     memory.view();
     return true;
 }

@@ -93,6 +93,7 @@ public:
     void changeAll(TCmdDestObj of, const ForAll& change);
     void tellSteps(std::size_t first, std::size_t count);
     void moveCursor(int index);
+    void goTo(int step);  // as an operator does: transitions are passed
     void view();  // the frame at the cursor, while view is on
     void tellLength();
 

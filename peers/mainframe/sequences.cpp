@@ -255,6 +255,20 @@ void Memory::moveCursor(int index)
     tellTime(CMemo::CursorTime, lengthOf(std::span(all).first(std::min<std::size_t>(moved, all.size()))));
 }
 
+void Memory::goTo(int step)
+{
+    const Sequence& all = shown();
+    const int last = std::max(static_cast<int>(all.size()) - 1, 0);
+    const auto isPassed = [&all](int place) { return isBetween(all[static_cast<std::size_t>(place)]); };
+    const bool isBack = step < state().seqObjectIndex;
+    step = std::clamp(step, 0, last);
+    while (isBack && step > 1 && isPassed(step))
+        --step;
+    while (step < last && isPassed(step))
+        ++step;
+    moveCursor(step);
+}
+
 void Memory::view()
 {
     const std::size_t cursor = state().seqObjectIndex;

@@ -232,7 +232,7 @@ TEST_P(Registers, DissolveInTheTimeThatWasTyped)
 TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
-        constexpr int INSERT = 7, HOLD = 4, BACK = 1;
+        constexpr int INSERT = 7, HOLD = 4, BACK = 1, FORTH = 3;
         type({Pad::EDIT, 6});
         EXPECT_EQ(line(), "EDIT? 06");
         type({Pad::ENTER});
@@ -243,8 +243,12 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         press(programKey(5));
         type({INSERT});
         EXPECT_EQ(line(), "E 06 KF  2   End");
-        type({BACK});
-        look();
+        type({BACK, BACK});
+        EXPECT_EQ(line(), "E 06 Start KF  1");
+        EXPECT_TRUE(isLit(programKey(2)));
+        type({FORTH});
+        EXPECT_EQ(line(), "E 06 KF  1 KF  2");
+        EXPECT_TRUE(isLit(programKey(5)));
         mainframe.takeCommands();
         type({HOLD, 0, 0, 2, 5});
         EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_MEMO 33 = 03 00 04 03 19 00 00 00 02 00\n"));
