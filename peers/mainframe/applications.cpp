@@ -16,6 +16,10 @@
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
+#include <algorithm>
+#include <cstdio>
+#include <sstream>
+
 namespace peer {
 
 namespace {
@@ -43,19 +47,24 @@ bool copy(Mainframe& mainframe, u32 host, const std::string& remote, const char*
     return isCopied;
 }
 
+// A panel, and which part of the application is its.
+struct Part {
+    int number;
+    u32 panel;
+};
+using Parts = std::vector<Part>;
+
 class Copying {
 public:
     Copying(Mainframe& newMainframe, u32 newReport) : mainframe(newMainframe), reported(newReport) {}
 
-    void store()
+    void store(u32 server, const std::string& directory)
     {
-        const TAppSet& settings = mainframe.unit(SETTINGS).record<TAppSet>();
-        const u32 server = settings.serverAddress;
-        const std::string directory(textIn(settings.storageLocation));
         if (server == 0 || directory.empty())  // nobody has said where
             return report(CAppControl::StoreAppliReady, "Application save failed!");
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
-        std::string devices = devicesList(), state = stateOf(mainframe);
+        const Parts parts = partsOfAll();
+        std::string devices = listOf(parts), state = stateOf(mainframe);
         bool isStored = copy(mainframe, server, "/devFiles/devices.ini", "put", devices);
         for (int attempt = 0; isStored && attempt < 3; ++attempt) {  // the server makes the directory meanwhile
             taskDelay(20);
@@ -63,22 +72,23 @@ public:
             if (isStored)
                 break;
         }
-        havePanels(CSystem::StorePanelApplication, server, mainframe.applicationName(), directory);
+        havePanels(parts, CSystem::StorePanelApplication, server, mainframe.applicationName(), directory);
         report(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
     }
 
     void load(u32 server, std::string_view name, const std::string& directory)
     {
         report(CAppControl::LoadAppliInProc, "state_mf.bin");
-        std::string state;
-        if (!copy(mainframe, server, directory + FILE, "get", state) || !takeState(mainframe, state))
+        std::string devices, state;
+        if (!copy(mainframe, server, directory + "/devices.ini", "get", devices) ||
+            !copy(mainframe, server, directory + FILE, "get", state) || !takeState(mainframe, state))
             return report(CAppControl::LoadAppliReady, "Application load failed!");
         TAppSet& settings = mainframe.unit(SETTINGS).record<TAppSet>();
         storeText(settings.name, name);
         storeText(settings.storageLocation, directory);
         settings.serverAddress = server;
         report(CAppControl::LoadAppliReady, "");
-        havePanels(CSystem::LoadPanelApplication, server, name, directory);
+        havePanels(partsIn(devices), CSystem::LoadPanelApplication, server, name, directory);
     }
 
 private:
@@ -93,21 +103,52 @@ private:
         mainframe.tellPanel(reported, CONTROL, kw, data);
     }
 
-    std::string devicesList() const
+    Parts partsOfAll() const
+    {
+        Parts parts;
+        for (const u32 panel : mainframe.panelAddresses())
+            parts.push_back({int(parts.size()) + 1, panel});
+        return parts;
+    }
+
+    std::string listOf(const Parts& parts) const
     {
         std::string list = "[Devices]\r\nMF1 = \"" + net::dotted(mainframe.address) + "\"\r\n";
-        for (int number = 1; const u32 panel : mainframe.panelAddresses())
-            list += "CP" + std::to_string(number++) + " = \"" + net::dotted(panel) + "\"\r\n";
+        for (const auto& [number, panel] : parts)
+            list += "CP" + std::to_string(number) + " = \"" + net::dotted(panel) + "\"\r\n";
         return list;
     }
 
-    void havePanels(u8 kw, u32 server, std::string_view name, std::string_view directory) const
+    // Who loads an application that was stored without him gets the part of a panel that isn't there, or else the first.
+    Parts partsIn(const std::string& devices) const
     {
-        for (u8 number = 1; const u32 panel : mainframe.panelAddresses()) {
+        const std::vector<u32> panels = mainframe.panelAddresses();
+        Parts parts;
+        int spare = 1;
+        std::istringstream lines(devices);
+        for (std::string line; std::getline(lines, line);) {
+            int number = 0;
+            char address[16];
+            if (std::sscanf(line.c_str(), "CP%d = \"%15[0123456789.]", &number, address) != 2)
+                continue;
+            const u32 panel = net::inet_addr(address);
+            if (std::ranges::count(panels, panel))
+                parts.push_back({number, panel});
+            else
+                spare = number;
+        }
+        if (std::ranges::count(panels, reported) && !std::ranges::count(parts, reported, &Part::panel))
+            parts.push_back({spare, reported});
+        return parts;
+    }
+
+    void havePanels(const Parts& parts, u8 kw, u32 server, std::string_view name, std::string_view directory) const
+    {
+        for (const auto& [number, panel] : parts) {
             Bytes data;
             for (const u32 address : {mainframe.address, reported, server})
                 putAddress(data, address);
-            data.insert(data.end(), {u8{0}, number++});
+            data.insert(data.end(), {u8{0}, u8(number)});
             appendText(data, directory);
             appendText(data, name);
             mainframe.tellPanel(panel, SYSTEM, kw, data);
@@ -122,7 +163,11 @@ private:
 bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const u32 reported = Reader(msg.data).take<u32>();
-    mainframe.after(1, [&mainframe, reported] { Copying(mainframe, reported).store(); });
+    const TAppSet& settings = mainframe.unit(SETTINGS).record<TAppSet>();  // another panel may store after this one
+    mainframe.after(1, [=, &mainframe, server = u32(settings.serverAddress),
+                        directory = std::string(textIn(settings.storageLocation))] {
+        Copying(mainframe, reported).store(server, directory);
+    });
     return true;
 }
 

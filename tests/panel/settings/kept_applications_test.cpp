@@ -161,6 +161,27 @@ TEST_F(KeptApplications, StayAsTheyWereWhenTheStickFails)
     });
 }
 
+// Each panel gets the part that the list of devices gives it. The operator may have edited it, and a panel that isn't
+// listed gets the part of one that isn't there.
+TEST_F(KeptApplications, GoToThePanelsThatAreListed)
+{
+    live([&](peer::Mainframe&) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const std::string list = "appli/show/devices.ini", part = "appli/show/cp1", own = net::dotted(CIPAddress::GetInstance()->MyAddress());
+        Files files;
+        for (const auto& [path, contents] : afterStart(disk->files()))
+            files[path.starts_with(part) ? "appli/show/cp2" + path.substr(part.size()) : path] = contents;
+        for (const std::string& devices : {"CP1 = \"127.0.0.77\"\r\nCP2 = \"" + own + "\"\r\n",
+                                           std::string("CP2 = \"127.0.0.77\"\r\n")}) {
+            files[list] = std::make_shared<const std::string>("[Devices]\r\n" + devices);
+            plug(files);
+            EXPECT_EQ(carryOut(Store::LoadApplication), LOADED) << devices;
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        }
+    });
+}
+
 // The mainframe's messages are sent once. Here one is lost, or a file that travels, with all its repeats.
 TEST_F(KeptApplications, EndEachCopyWhateverIsLost)
 {
