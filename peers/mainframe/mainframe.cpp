@@ -508,9 +508,9 @@ void Mainframe::after(int ticks, std::function<void()> job)
 void Mainframe::runJobs()
 {
     while (true) {
-        const int wait = jobs.empty() ? WAIT_FOREVER : static_cast<int>(jobs.begin()->first - tickGet());
-        if (wait == WAIT_FOREVER || wait > 0) {
-            semTake(newJob, wait);
+        const int wait = jobs.empty() ? 0 : static_cast<int>(jobs.begin()->first - tickGet());  // negative when it is late
+        if (jobs.empty() || wait > 0) {
+            semTake(newJob, jobs.empty() ? WAIT_FOREVER : wait);
             continue;
         }
         const auto job = jobs.extract(jobs.begin());

@@ -464,6 +464,19 @@ TEST_F(RunningPanel, SeesEffectsMoveTheirChannels)
     });
 }
 
+// While it is busy with one thing, others become due.
+TEST_F(RunningPanel, SeesWhatTheMainframeIsLateWith)
+{
+    live([](peer::Mainframe& mainframe) {
+        for (const int late : {1, 2, 3}) {
+            bool isDone = false;
+            mainframe.after(1, [late] { taskDelay(late + 1); });
+            mainframe.after(2, [&] { isDone = true; });
+            EXPECT_TRUE(waitFor(100, [&] { return isDone; })) << late;
+        }
+    });
+}
+
 // A panel tells that a source key was released too; an aux control panel sends the source alone.
 TEST_F(RunningPanel, IsReadAsKeysPressed)
 {
