@@ -17,6 +17,14 @@ static int restOf(const std::array<s16, AXES>& deflection, int axis)
     return rest;
 }
 
+static bool isMoved(const std::array<s16, AXES>& deflection)
+{
+    for (int axis = 0; axis < AXES; ++axis)
+        if (std::abs(deflection[axis]) >= restOf(deflection, axis))
+            return true;
+    return false;
+}
+
 void CTrackballGroup::deflect(int axis, int value)
 {
     deflection.at(static_cast<std::size_t>(axis)) = static_cast<s16>(value);
@@ -48,8 +56,10 @@ void CTrackballGroup::joystickTask()
     constexpr int TICKS = 5;
     while (taskDelay(TICKS) == OK) {
         CTrackballGroup& section = *GetInstance();
-        while (section.deflection == std::array<s16, AXES>{})
+        while (!isMoved(section.deflection)) {
+            section.joystickSums = {};
             semTake(section.semBDeflected, WAIT_FOREVER);
+        }
         const ModelLock model;
         if (operationPhase == OP_NORMAL && section.IsGroupEnabled())
             section.followJoystick();

@@ -192,6 +192,14 @@ TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
         taskDelay(10);
         EXPECT_EQ(movedIn(200), 0);
 
+        for (int touches = 0; touches < 4; ++touches) {
+            move(0x5701, MIDDLE + 250);
+            taskDelay(15);
+            move(0x5701, MIDDLE);
+            taskDelay(20);
+        }
+        EXPECT_EQ(mainframe.takeCommands(), "") << "touches that are too short for a step don't add up";
+
         constexpr int MINUTE = 12'000;
         move(0x5701, MIDDLE + 1500);
         mainframe.plug(false);
