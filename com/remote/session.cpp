@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
+#include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/devices/device_port.h"
 #include "com/messages/command.h"
@@ -343,6 +344,12 @@ bool CRseSession::KillSession(u8 port)
 // --- answers -----------------------------------------------------------------------------------------------------
 
 void CRseSession::Callback(int type, u8 newSession, std::span<const u8> data)
+{
+    takeAnswer(type, newSession, data);
+    semGive(semBSignalMenu);  // which hears of messages alone otherwise
+}
+
+void CRseSession::takeAnswer(int type, u8 newSession, std::span<const u8> data)
 {
     trace(CALLBACKS, "\n%s callback %x session %d", GetName(), type, newSession);
     switch (type) {

@@ -96,6 +96,7 @@ private:
     void warn(const std::string& text) const;
     void tellStatus(int changedPort) const;
 
+    void takeAnswer(int type, u8 newSession, std::span<const u8> data);
     void completeRequest(u8 newSession, std::span<const u8> reply);
     void completeActivation();
     void completeStop(u8 stopped);

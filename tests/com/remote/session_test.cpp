@@ -1,6 +1,7 @@
 // Devices on serial ports, through the link to the remote services.
 
 #include "com/core/event_manager.h"
+#include "com/core/tasks.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
 #include "com/model/crossbar.h"
@@ -266,9 +267,11 @@ TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
         };
         const u32 id = asked[0].header.id | 0x80000000;
         services.send({.id = id, .type = 2, .code = 0x41, .segment = 2}, part(256));
+        semTake(semBSignalMenu, NO_WAIT);
         services.send({.id = id, .type = 2, .code = 0x41, .segment = 1}, part(0));
         EXPECT_EQ(get<CAuxCp>(PANEL_1).GetProtocolList(),
                   (std::vector<std::string>{"none", longName, "acp1"}));
+        EXPECT_EQ(semTake(semBSignalMenu, NO_WAIT), OK) << "the menu doesn't look";
     });
 }
 
