@@ -112,7 +112,7 @@ private:
 
     Number substituteOf(Number source, u8 table)
     {
-        if (table == 0)
+        if (table == 0 || CDataBase::GetInstance()->GetEntryMsgTarget({CD_SUBSTITUTION, table}) == nullptr)
             return source;
         const auto& entries = mainframe.unit({CD_SUBSTITUTION, table}).record<TSrcSubstTable>().entries;
         const auto* const found = std::ranges::find_if(entries, [source](const TSubsTabEntry& entry) {

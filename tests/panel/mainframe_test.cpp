@@ -553,4 +553,17 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
     });
 }
 
+// An application from a damaged stick may name what isn't there.
+TEST_F(RunningPanel, WorksOnWithADamagedApplication)
+{
+    live([&](peer::Mainframe& mainframe) {
+        auto& coupled = mainframe.unit(AUX).record<TAuxBusApplication>().coupled;
+        const TAuxCoupled before = std::exchange(coupled, {CROSSBAR, CCrossbar::SetProgram, 99});
+        const std::string damaged = stateOf(mainframe);
+        coupled = before;
+        EXPECT_TRUE(takeState(mainframe, damaged));
+        ask({CROSSBAR, CCrossbar::SetProgram, SET, {7}, AUX, CAuxCrosspoint::SetAux, 7});
+    });
+}
+
 }  // namespace
