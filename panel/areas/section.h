@@ -51,7 +51,6 @@ public:
     Lamp GetLamp(int key, int delegation) const;
     Cell ReadDisplay(int display, int delegation) const;
     Command command(int key, int delegation) const;  // what a press would send
-    std::string name(electronics::Kind kind, int number) const;  // what it is called now; "" while it has no work
     bool IsButtonPressed(int key) const;             // only keys of this panel count, not those of a satellite panel
     // The same for what is held together with the key that is touched now: on a satellite panel, if that is touched.
     bool isHeldWithTouch(int key) const;
@@ -82,6 +81,7 @@ private:
     void act(ControlKind control, Touch touch);
     int delegationOf(ControlKind control, int number) const;
     Rows rowsOf(ControlKind control) const;
+    std::string name(electronics::Kind kind, int number) const;  // what it is called now; "" while it has no work
 
     const int delegations;
 };
