@@ -416,6 +416,24 @@ TEST(AllPages, AskForWhatIsToldOnlyThen)
     });
 }
 
+// A tab to a page that isn't in the list of pages would be grey for good.
+TEST(AllPages, LeadToPagesThatExist)
+{
+    onPanel([](PanelMenu& menu) {
+        const auto expectPage = [&](const Page& page, int id, const char* text) {
+            EXPECT_TRUE(menu.home().HasPage(shownFor(id & MID_PAGE)))
+                << titleOf(page) << ": '" << text << "' leads to 0x" << std::hex << id << ", which isn't in pages.cpp";
+        };
+        for (const Page* page : allPages())
+            forEachRow(*page, [&](const Control& control) {
+                if (control.kind == Kind::tab)
+                    expectPage(*page, control.number, control.text);
+                for (auto each = control.kind == Kind::tabs ? control.choices : nullptr; each && each->text; ++each)
+                    expectPage(*page, each->value - static_cast<int>(YM_EVENT_GOTO_MENU), each->text);
+            });
+    });
+}
+
 TEST(AllPages, CanBeLeft)
 {
     onPanel([](PanelMenu& menu) {
