@@ -74,6 +74,7 @@ struct CYMParameterDef {
 using Definitions = std::span<const CYMParameterDef>;  // in the order of the keywords
 
 struct CYMMOTypeEntry {
+    EMOType type;
     const Definitions& table;
     TCmdDestObj (*current)();  // the object worked on last
     bool isLocal = false;      // of the panel itself

@@ -72,7 +72,7 @@ TEST(Params, EveryValueHasItsPlace)
 {
     onPanel([](PanelMenu&) {
         for (std::size_t type = 0; type < MOT_NONE; ++type) {
-            const auto& [table, current, isLocal] = s_moParameterList[type];
+            const auto& [name, table, current, isLocal] = s_moParameterList[type];
             const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(current());
             ASSERT_NE(object, nullptr) << type;
             std::string missing;
