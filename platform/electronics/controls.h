@@ -22,7 +22,7 @@ struct Controls {
     Kind kind;
     u8 first, last;
     Satellites satellites = Satellites::none;
-    u16 models = 0xFFFF;  // a bit for each, from model 16 on
+    u16 models = 0xFFFF;  // a bit for each, from model 16 on; those whose section is shorter lack it all the same
     u8 step = 1;          // 2: every other number
 
     constexpr bool has(int number) const { return first <= number && number <= last && (number - first) % step == 0; }

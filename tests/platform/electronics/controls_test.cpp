@@ -16,7 +16,7 @@ TEST(Controls, StandOnceInEachPlace)
         }
 }
 
-// Satellite panels keep what they have learned, so their keys must not change.
+// Satellite panels keep what they have learned, so no key leaves this list. A new one that they may take over joins it.
 TEST(Controls, MayBeTakenOverAsEver)
 {
     // clang-format off
