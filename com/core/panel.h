@@ -1,12 +1,16 @@
-// What the model and the network ask of the panel's keys and displays. In this plain form nothing is attached: the
-// panel starts, connects to its mainframe and is tested without them.
+// All that the model and the network ask of the panel, which answers in panel/start/tools.cpp. In this plain form
+// nothing is attached: the panel starts, connects to its mainframe and is tested without its keys and displays.
 
 #pragma once
 
 #include "com/core/types.h"
 
+#include <string_view>
+
 int panelModel();      // the board's device type with 16 added
 bool isNorvexPanel();  // models 26, 30 and 31
+
+class CMessageTarget;
 
 class PanelPort {
 public:
@@ -18,31 +22,20 @@ public:
     virtual void prepare() {}  // reads what it must know of its new mainframe
     virtual void wake() {}
 
-    // One of its four rows of buses shows this M/E from now on.
-    virtual void showMe(int /*row*/, u8 /*me*/) {}
+    // An object of the switcher has a new value: what that moves on the panel. Keyword 0 stands for all values.
+    virtual void drive(const CMessageTarget& /*object*/, u8 /*kw*/) {}
 
     // The program and preset buses of this M/E have changed places.
     virtual void swapProgramPreset(u8 /*me*/) {}
 
-    // A section works on this object from now on, and those that go with it.
-    virtual void delegate(u8 /*section*/, TDelegation /*to*/) {}
+    // A keyer has taken its settings into its memory.
+    virtual void confirmKeyMemory() {}
 
-    // Whether the panel can control this device.
-    virtual bool isMachine(TCmdDestObj) const { return true; }
+    // The mainframe keeps the user wipes, the panel their names.
+    virtual void nameUserWipe(int /*number*/, std::string_view /*name*/) {}
 
-    // The keypad of the first row types for the side panel, or for the panel again.
-    virtual void lendKeypad(bool /*toSidePanel*/) {}
-
-    // An effects memory has recalled what the operator had chosen then: what can't be now is corrected.
-    virtual void settle() {}
-
-    virtual void beep(int /*milliseconds*/) {}
-
-    // The next step of a calibration, which the operator follows in the menu. They answer the step that is reached.
-    virtual u8 adjustFaders(u8 /*step*/) { return 1; }
-    virtual u8 adjustJoystick(u8 /*step*/) { return 1; }
-    virtual u8 faderAdjustment() { return 1; }     // 4: all are adjusted
-    virtual u8 joystickAdjustment() { return 1; }  // 5: it is
+    // The inputs on the panel's own keys, as they are assigned for this bus.
+    virtual void readInputs(int /*bus*/, std::span<u8> /*to*/) const {}
 
     // There is another mainframe: its second one must be named anew.
     virtual void renewSimulcast() {}

@@ -45,7 +45,6 @@ public:
 
 private:
     static const KeywordTable& keywords();
-    void drive(const CVideoObjectMsg& msg) override;
     void sendOne(CVideoObjectMsg&, const Keyword&);
     void setSends(CVideoObjectMsg& msg, const Keyword& row);
     void checkSends(CVideoObjectMsg& msg, const Keyword& row);

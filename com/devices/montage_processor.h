@@ -45,7 +45,6 @@ public:
 
 private:
     static const KeywordTable& keywords();
-    void drive(const CVideoObjectMsg& msg) override;
     void releaseOther(CVideoObjectMsg&, const Keyword& row);
     void center(CVideoObjectMsg& msg, const Keyword&);
 };

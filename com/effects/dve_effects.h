@@ -54,7 +54,6 @@ public:
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     using CVideoObject::RecallExtra;
     bool OnShowState() override;
-    void drive(const CVideoObjectMsg& msg) override;
 
 private:
     struct Own {

@@ -91,9 +91,6 @@ public:
     bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
 
-protected:
-    void drive(const CVideoObjectMsg& msg) override;
-
 private:
     static const KeywordTable& keywords();
 

@@ -6,6 +6,7 @@
 #include "com/messages/command.h"
 #include "com/logs/error_log.h"
 #include "com/core/inputs.h"
+#include "com/core/panel.h"
 #include "com/core/text.h"
 #include "platform/io/io.h"
 
@@ -223,8 +224,10 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             (msg.bfd.feedbackMulticast && ((manner & published) || isExternalFeedback)))
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
-    if (msg.bfd.drive && hasAllRecords())
+    if (msg.bfd.drive && hasAllRecords()) {
         drive(msg);
+        thePanel->drive(*this, msg.kw);
+    }
 }
 
 void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg)

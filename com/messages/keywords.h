@@ -366,9 +366,8 @@ protected:
     // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.
     virtual u8 variant() const { return 0; }
 
-    // Whatever must happen when a value is new, besides lamps and pages: they read for themselves. It runs however the
-    // value came, in a message, from a file or from a memory. Keyword 0 stands for all values. The body stands with the
-    // panel if it needs the panel.
+    // What the object does itself when a value is new: lamps and pages read it, and `thePanel` hears of it. It runs
+    // however the value came, in a message, from a file or from a memory. Keyword 0 stands for all values.
     virtual void drive(const CVideoObjectMsg&) {}
 
     virtual void refuseKeyword(const CVideoObjectMsg& msg);                      // above the last one

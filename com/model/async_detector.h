@@ -29,7 +29,6 @@ private:
     static const KeywordTable& keywords();
     void take(CVideoObjectMsg& msg, const Keyword&);
     void tell(CVideoObjectMsg& msg, const Keyword&);
-    void drive(const CVideoObjectMsg& msg) override;
 
     std::array<u8, BUSES> busState{};
 };

@@ -35,7 +35,6 @@ public:
 
 private:
     static const KeywordTable& keywords();
-    void drive(const CVideoObjectMsg& msg) override;
 };
 
 class CAuxBusCorrection : public CVideoObject {
@@ -45,7 +44,6 @@ public:
 
 private:
     static const KeywordTable& keywords();
-    void drive(const CVideoObjectMsg& msg) override;
 };
 
 class CRgbBusCorrection : public CVideoObject {
@@ -66,5 +64,4 @@ public:
 private:
     static const KeywordTable& keywords();
     void resetBlue(CVideoObjectMsg& msg, const Keyword& row);
-    void drive(const CVideoObjectMsg& msg) override;
 };

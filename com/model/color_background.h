@@ -38,5 +38,4 @@ public:
 
 private:
     static const KeywordTable& keywords();
-    void drive(const CVideoObjectMsg& msg) override;
 };

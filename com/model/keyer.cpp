@@ -1,5 +1,6 @@
 #include "com/model/keyer.h"
 
+#include "com/core/panel.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -193,6 +194,8 @@ void CKey::toggleFreeze(CVideoObjectMsg&, const Keyword&)
     TKey& key = record<TKey>();
     key.colorCancel1 = key.colorCancel2 = key.colorCancel1 == 0 || key.colorCancel2 == 0;
 }
+
+void CKey::confirmMemory(CVideoObjectMsg&, const Keyword&) { thePanel->confirmKeyMemory(); }
 
 // Copies the main selectivity to the inner one, the outer one, or both.
 void CKey::matchSelectivity(CVideoObjectMsg& msg, const Keyword&)

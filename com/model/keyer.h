@@ -102,5 +102,4 @@ private:
     void confirmMemory(CVideoObjectMsg&, const Keyword&);
     void settleFloat(CVideoObjectMsg&, const Keyword& row);
     void checkFloat(CVideoObjectMsg& msg, const Keyword& row);
-    void drive(const CVideoObjectMsg& msg) override;
 };

@@ -130,7 +130,7 @@ private:
     void setMiscFunctions(CVideoObjectMsg& msg, const Keyword&);
     void swapBuses(CVideoObjectMsg& msg, const Keyword&);
     void resetAndMark(CVideoObjectMsg& msg, const Keyword& row);
-    void drive(const CVideoObjectMsg& msg) override;
+    void drive(const CVideoObjectMsg& msg) override { isLeverKnown |= msg.kw == Fader; }
     void refuseIndex(CVideoObjectMsg& msg, int index, int count) const override;
 
     TLever lever;

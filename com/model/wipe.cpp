@@ -2,6 +2,7 @@
 
 #include "com/logs/error_log.h"
 #include "com/core/paging.h"
+#include "com/core/panel.h"
 #include "com/model/wipe_trace.h"
 #include "platform/io/io.h"
 
@@ -232,6 +233,15 @@ void CWipe::checkSize(CVideoObjectMsg& msg, const Keyword& row)
         wipe.bendSize = wipe.bendClip = 0;
     if (msg.bfd.andInit)
         wipe.delta = 0;
+}
+
+void CWipe::nameUserWipe(CVideoObjectMsg& msg, const Keyword&)
+{
+    constexpr u8 LAST_USER_WIPE = 30;
+    Reader data(msg.data);
+    const u8 number = std::min(data.take<u8>(), LAST_USER_WIPE);
+    if (number != 0 && !data.rest().empty())
+        thePanel->nameUserWipe(number, data.takeText());
 }
 
 // Older records lack the last values.

@@ -75,5 +75,4 @@ private:
     void resetModifiers(CVideoObjectMsg&, const Keyword&);
     void checkSize(CVideoObjectMsg& msg, const Keyword& row);
     void nameUserWipe(CVideoObjectMsg& msg, const Keyword&);
-    void drive(const CVideoObjectMsg& msg) override;
 };

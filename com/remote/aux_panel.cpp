@@ -4,6 +4,7 @@
 
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
+#include "com/core/panel.h"
 #include "com/messages/check_result.h"
 #include "com/messages/command.h"
 #include "com/settings/application_record.h"
@@ -170,7 +171,7 @@ void CAuxCp::resetInputs(CVideoObjectMsg& msg, const Keyword&)
     if (like == USUAL)
         std::ranges::copy(USUAL_INPUTS, record<A>().inputs);
     else if (like == LIKE_BUSES || like == LIKE_AUX_BUSES)
-        takePanelKeys(like == LIKE_BUSES ? DEFAULT_BUS : DEFAULT_AUX_BUS);
+        thePanel->readInputs(like == LIKE_BUSES ? DEFAULT_BUS : DEFAULT_AUX_BUS, record<A>().inputs);
     else if (like == NO_INPUTS)
         std::ranges::fill(record<A>().inputs, A::NO_INPUT);
     if (msg.bfd.inMainframe)

@@ -80,7 +80,6 @@ private:
     void resetInputs(CVideoObjectMsg& msg, const Keyword&);
     void setLamps(CVideoObjectMsg& msg, const Keyword&);
     void answerLamp(CVideoObjectMsg& msg, const Keyword&);
-    void takePanelKeys(int bus);  // the sources of a row of the panel
     void applySettings(Arg application, Arg, Arg);
 
     // --- the device ---

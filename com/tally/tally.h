@@ -62,7 +62,6 @@ private:
     void answerTally(CVideoObjectMsg& msg, const Keyword&);
     void answerIndexes(CVideoObjectMsg& msg, const Keyword&);
     void setIndex(CVideoObjectMsg& msg, const Keyword&);
-    void drive(const CVideoObjectMsg& msg) override;
 
     TBits live{};
 };

@@ -8,8 +8,8 @@
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/lamps.h"
-#include "panel/hardware/macro_keys.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_attachments.h"
 #include "panel/remote/satellite_panel.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
@@ -106,15 +106,14 @@ void CControlAreaGroup::act(ControlKind control, Touch touch)
 // A macro that is attached to the key plays before or after what the key does, or in place of it.
 void CControlAreaGroup::press(Touch touch)
 {
+    CMaKEMemoAttachment& macros = *CMaKEMemoAttachment::GetInstance();
     const bool isPress = touch.value != 0;
-    if (macroAttachments == nullptr)
-        return act(ControlKind::key, touch);
     const unsigned key = address(touch.number);
     const TDelegation name = worksOn(ControlKind::key, touch.number);
-    macroAttachments->play(key, name, isPress, false);
-    if (!macroAttachments->replaces(key, name))
+    macros.play(key, name, isPress, CMaKEMemoAttachment::BEFORE);
+    if (!macros.replaces(key, name))
         act(ControlKind::key, touch);
-    macroAttachments->play(key, name, isPress, true);
+    macros.play(key, name, isPress, CMaKEMemoAttachment::AFTER);
 }
 
 // What the control of a satellite panel works on, while its touch is handled.

@@ -1,13 +1,13 @@
 #include "panel/hardware/macro_keys.h"
 
 #include "com/core/scheduler.h"
+#include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macro_attachments.h"
 #include "panel/memory/macro_object.h"
 #include "panel/state/panel_state.h"
-
-MacroAttachments* macroAttachments = nullptr;
 
 constexpr unsigned KEYPAD_MACRO = 0x0329, NO_KEY = 0xFFFF;
 
@@ -64,8 +64,10 @@ static bool playsMacros(int row)
 static int macroOf(unsigned key)
 {
     const int row = static_cast<int>(key >> 12);
-    if ((key & 0x0F00) == 0x0300)
-        return macroAttachments->selectedMacro(row);
+    if ((key & 0x0F00) == 0x0300) {
+        const CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
+        return keypad != nullptr ? keypad->macros.number - 1 : 0;
+    }
     const int keys = panelKeys().sources, perLevel = hasEditKeys() ? keys - 3 : keys;
     return (objectOf(key).level * perLevel + static_cast<int>(key & 0xFF) + keys - 0xA0) & 0xFF;
 }
@@ -81,10 +83,12 @@ static bool isShiftKey(unsigned key)
 
 static bool change(const Pair& pair)
 {
+    CMaKEMemoAttachment& attachments = *CMaKEMemoAttachment::GetInstance();
     const TDelegation object = objectOf(pair.target);
+    const auto when = pair.isAfter ? CMaKEMemoAttachment::AFTER : CMaKEMemoAttachment::BEFORE;
     if (pair.deletes)
-        return macroAttachments->detach(pair.target, object, pair.isAfter);
-    return !isShiftKey(pair.other) && macroAttachments->attach(pair.target, object, macroOf(pair.other), pair.isAfter);
+        return attachments.DeleteAttachment(pair.target, object, when);
+    return !isShiftKey(pair.other) && attachments.InsertAttachment(pair.target, object, macroOf(pair.other), when);
 }
 
 static Arg packed(const Pair& pair)
@@ -100,7 +104,7 @@ static void changeIfHeld(Arg keys, Arg targetActions, Arg otherActions)
     const Pair pair{static_cast<unsigned>(keys & 0xFFFF), static_cast<unsigned>(keys >> 16 & 0xFFFF),
                     (keys >> 32 & 1) != 0, (keys >> 33 & 1) != 0};
     const CEvaluateHwDevice& router = panelRouter();
-    if (macroAttachments == nullptr || router.GetNumberOfPressActions(pair.target) != targetActions ||
+    if (router.GetNumberOfPressActions(pair.target) != targetActions ||
         router.GetNumberOfPressActions(pair.other) != otherActions || !change(pair))
         return;
     CControlpanelHardware::GetInstance()->Beep(CONFIRM_MS);

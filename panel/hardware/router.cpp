@@ -97,7 +97,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
         section->touch(ControlKind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
     if (satellite == nullptr) {
         const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
-        if (isPressed && previous != NONE && macroAttachments != nullptr)
+        if (isPressed && previous != NONE)
             checkMacroKeys(previous, key);
     }
     if (satellite == nullptr && section != nullptr && learner != nullptr &&

@@ -185,11 +185,11 @@ void CMaKEMemoAttachment::FeedbackAttachments() const
 static int playMode() { return panelState().personal->maKEMemoAttachmentPlayMode; }
 enum PlayMode { FUNCTION_ONLY, FUNCTION_AND_MACRO, MACRO_ONLY };
 
-void CMaKEMemoAttachment::play(unsigned key, const TDelegation& object, bool isPressed, bool isAfter)
+void CMaKEMemoAttachment::play(unsigned key, const TDelegation& object, bool isPressed, When when)
 {
     if (!isPressed || playMode() == FUNCTION_ONLY)
         return;
-    const u8 macro = GetAttachment(key, object, isAfter ? AFTER : BEFORE);
+    const u8 macro = GetAttachment(key, object, when);
     if (macro != NO_MACRO)
         CMaKEMemo::GetInstance()->Play(macro);
 }
@@ -232,30 +232,6 @@ void CMaKEMemoAttachment::endBlink(Arg, Arg, Arg)
 {
     if (!isFlashing)
         panelLamps().EndOverrides();
-}
-
-// --- the keys that stand for macros ----------------------------------------------------------------------------------
-
-int CMaKEMemoAttachment::selectedMacro(int row) const
-{
-    const CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
-    return keypad != nullptr ? keypad->macros.number - 1 : 0;
-}
-
-void CMaKEMemoAttachment::Play(int macro) { CMaKEMemo::GetInstance()->Play(macro); }
-bool CMaKEMemoAttachment::isThere(int macro) const { return CMaKEMemo::GetInstance()->GetMacroSize(macro) != 0; }
-bool CMaKEMemoAttachment::isRecording() const { return CMaKEMemo::GetInstance()->IsRecordOn(); }
-std::string_view CMaKEMemoAttachment::GetMaKEMemoName(int macro) const
-{
-    return CMaKEMemo::GetInstance()->GetMaKEMemoName(macro);
-}
-
-Lamp CMaKEMemoAttachment::lampOf(int macro) const
-{
-    const CMaKEMemo& macros = *CMaKEMemo::GetInstance();
-    if (macros.IsRecordOn() && macro == macros.GetRecordButtonNo())
-        return Fast;
-    return macro == macros.GetPlayButtonNo() ? Slow : Lamp(macro == macros.GetLastPlayButtonNo());
 }
 
 // --- for the shell ---------------------------------------------------------------------------------------------------

@@ -6,12 +6,12 @@
 #pragma once
 
 #include "com/core/scheduler.h"
-#include "panel/hardware/macro_keys.h"
+#include "panel/hardware/section.h"
 
 #include <string>
 #include <vector>
 
-class CMaKEMemoAttachment final : public CObject, public MacroAttachments {
+class CMaKEMemoAttachment final : public CObject {
 public:
     static constexpr std::size_t MOST = 1000;
     static constexpr u8 NO_MACRO = 255;
@@ -31,24 +31,9 @@ public:
 
     void FlashMacroButtons(bool on);  // the keys that have some blink
 
-    // --- for the keys: those of the key row that choose macros, and all that have some ---
-
-    int selectedMacro(int row) const override;
-    bool attach(unsigned key, const TDelegation& object, int macro, bool isAfter) override
-    {
-        return InsertAttachment(key, object, macro, isAfter ? AFTER : BEFORE);
-    }
-    bool detach(unsigned key, const TDelegation& object, bool isAfter) override
-    {
-        return DeleteAttachment(key, object, isAfter ? AFTER : BEFORE);
-    }
-    void play(unsigned key, const TDelegation& object, bool isPressed, bool isAfter) override;
-    bool replaces(unsigned key, const TDelegation& object) const override;
-    void Play(int macro) override;
-    std::string_view GetMaKEMemoName(int macro) const override;
-    bool isThere(int macro) const override;
-    Lamp lampOf(int macro) const override;
-    bool isRecording() const override;
+    // What the key does with them.
+    void play(unsigned key, const TDelegation& object, bool isPressed, When when);
+    bool replaces(unsigned key, const TDelegation& object) const;
 
     const char* GetName() const override { return "MAKEMEMOATTACH"; }
     bool OnShowState() override;

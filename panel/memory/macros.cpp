@@ -1,6 +1,5 @@
 #include "panel/memory/macros.h"
 
-#include "com/core/panel.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/logs/error_log.h"
@@ -8,6 +7,7 @@
 #include "com/messages/dispatcher.h"
 #include "com/messages/local_message.h"
 #include "com/tally/gpo.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
@@ -105,6 +105,13 @@ int CMaKEMemo::GetMacroSize(int macro) const
 std::string_view CMaKEMemo::GetMaKEMemoName(int macro) const
 {
     return isMacro(macro, "GetName") ? macros.at(macro).name : std::string_view();
+}
+
+Lamp CMaKEMemo::lampOf(int macro) const
+{
+    if (isRecording && macro == recorded)
+        return Fast;
+    return macro == played ? Slow : Lamp(macro == lastPlayed);
 }
 
 u32 CMaKEMemo::FreeSpace()
@@ -308,7 +315,8 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
         return !SendCommand(command) || goOnAfter(1);
 
     if (isDelegation)
-        thePanel->delegate(msg.data[0], TDelegation{msg.data[1], msg.data[2], msg.data[3]}.withOption(msg.data[4]));
+        CAutoDelegation::AutoDelegationBySection(
+            DelegatedSection{msg.data[0]}, TDelegation{msg.data[1], msg.data[2], msg.data[3]}.withOption(msg.data[4]));
     else if (msg.destination.cd == UNKNOWN_TO_PANEL)
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(command, DATAGRAM, TO_SIDE_PANEL);
     else

@@ -11,6 +11,7 @@
 #include "com/core/scheduler.h"
 #include "com/messages/messages.h"
 #include "com/messages/numbering.h"
+#include "panel/hardware/section.h"
 #include "panel/memory/macro_file.h"
 #include "platform/io/file_set.h"
 
@@ -46,6 +47,7 @@ public:
 
     int GetMacroSize(int macro) const;  // of its file; 0: there is none
     std::string_view GetMaKEMemoName(int macro) const;
+    Lamp lampOf(int macro) const;  // of a key that stands for it: it is being recorded, plays, or was played last
     int Rename(int macro, std::string_view name);  // 0 or -1
     int Delete(int macro);                         // 1 or -1
     void DeleteAllMaKEMemoFiles();

@@ -1,9 +1,9 @@
 #include "panel/settings/application.h"
 
-#include "com/core/panel.h"
 #include "com/messages/check_result.h"
 #include "com/messages/warning_dialog.h"
 #include "com/settings/parser.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
@@ -69,7 +69,7 @@ void CMpCpApplication::assignMachine(CVideoObjectMsg& msg, const Keyword&)
     if (!data.take(device) || bank > 3 || column > 3 || msg.isStep())
         return;
     const auto machine = static_cast<u16>(device.cd << 8 | device.co);
-    if (machine == NO_MACHINE || thePanel->isMachine(device))
+    if (machine == NO_MACHINE || machineNumber(device) >= 0)
         record<TCpApplication>().machCtrlAssign[4 * bank + column] = machine;
 }
 
@@ -78,7 +78,7 @@ void CMpCpApplication::checkMachines(CVideoObjectMsg& msg, const Keyword&)
     msg.returnValue = checkResult(msg);
     for (int button = 0; Stored<u16>& machine : record<TCpApplication>().machCtrlAssign) {
         const TCmdDestObj device{static_cast<u8>(machine >> 8), static_cast<u8>(machine + 0)};
-        const bool isSound = machine == NO_MACHINE || thePanel->isMachine(device);
+        const bool isSound = machine == NO_MACHINE || machineNumber(device) >= 0;
         if (!isSound || msg.bfd.andInit)
             machine = MACHINES[button];
         if (!isSound)

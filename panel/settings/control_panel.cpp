@@ -8,9 +8,12 @@
 #include "com/network/addresses.h"
 #include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
+#include "panel/areas/aux/aux_section.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/areas/wipe/wipe_section.h"
+#include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
 #include "panel/settings/file_transfer.h"
@@ -79,7 +82,8 @@ int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
     feedbackBits.SetAllBits();
     const int taken = CVideoObject::RecallExtra(stored, modifiers);
-    thePanel->settle();
+    if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
+        panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;
     return taken;
 }
 
@@ -109,7 +113,7 @@ void CMpControlPanel::beep(CVideoObjectMsg& msg, const Keyword&)
     const bool isForUs = msg.data.empty() || (msg.data.size() == sizeof panel && Reader(msg.data).take(panel) &&
                                               panel == CIPAddress::GetInstance()->MyAddress());
     if (isEvent(msg) && isForUs && panelState().personal->beeperEnabled != 0)
-        thePanel->beep(5);
+        CControlpanelHardware::GetInstance()->Beep(5);
 }
 
 void CMpControlPanel::lock(CVideoObjectMsg& msg, const Keyword& row)
@@ -163,7 +167,10 @@ void CMpControlPanel::activateKeypad(CVideoObjectMsg& msg, const Keyword& row)
         msg.argumentClass = AC_SET_ABSOLUTE;
     Reader data(msg.data);
     apply(row, msg, data);
-    thePanel->lendKeypad(record<TControlPanel>().tmemoKeypadActive != 0);
+    const bool isLent = record<TControlPanel>().tmemoKeypadActive != 0;
+    CExtraGroup* const keypad = CExtraGroup::GetInstance(0);
+    if (keypad != nullptr && isLent != (keypad->mode() == CExtraGroup::SIDE_PANEL_KEYS))
+        keypad->SetSPNumericKeypad(isLent);
 }
 
 // Wipes and machine control work with the same one. A wipe section that works on it goes on with the one that takes its
@@ -216,7 +223,7 @@ void CMpControlPanel::delegate(CVideoObjectMsg& msg, const Keyword&)
     if (!data.take(lastDelegation))
         return msg.refuse();
     const auto [section, cd, co, keyword, option] = lastDelegation;
-    thePanel->delegate(section, TDelegation{cd, co, keyword}.withOption(option));
+    CAutoDelegation::AutoDelegationBySection(DelegatedSection{section}, TDelegation{cd, co, keyword}.withOption(option));
 }
 
 void CMpControlPanel::answerDelegation(CVideoObjectMsg& msg, const Keyword&) { answer(msg, lastDelegation); }
@@ -241,6 +248,14 @@ bool CMpControlPanel::mayShow(int row, u8 me) const
            panelState().IsMEDelEnabled(row, me);
 }
 
+static void showMe(int row, u8 me)
+{
+    if (panelModel() == 26)  // its one row shows the M/E of the menu panel
+        CAutoDelegation::DelegateToYMenu({me});
+    else
+        DelegateME(row, me);
+}
+
 void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
@@ -250,7 +265,7 @@ void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
     if (place < 0 || data.rest().empty() || !isAllowed)
         return msg.refuse();
     apply(row, msg, data, place);
-    thePanel->showMe(place, record<TControlPanel>().meDelegation[place]);
+    showMe(place, record<TControlPanel>().meDelegation[place]);
 }
 
 u8 CMpControlPanel::firstFor(int row) const
@@ -267,7 +282,7 @@ bool CMpControlPanel::CheckMEDelegation()
     bool isChanged = false;
     const auto change = [&](int row, u8 me) {
         now.meDelegation[row] = me;
-        thePanel->showMe(row, me);
+        showMe(row, me);
         isChanged = true;
     };
     for (int row = 0; row < 4; ++row)

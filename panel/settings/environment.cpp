@@ -7,6 +7,7 @@
 #include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
 #include "panel/settings/personal.h"
 #include "panel/settings/environment_transfer.h"
 #include "panel/state/panel_state.h"
@@ -217,9 +218,9 @@ void CMpCpEnvironment::adjust(CVideoObjectMsg& msg, const Keyword& row)
     if (msg.argumentClass != AC_SET_ABSOLUTE || msg.data.empty())
         return msg.refuse();
     if (row.kw == FaderAdjust)
-        panelState().now.faderAdjustState = thePanel->adjustFaders(msg.data[0]);
+        panelState().now.faderAdjustState = panelRouter().NextStepOfFaderAdjust(msg.data[0]);
     else
-        panelState().now.joystickAdjustState = thePanel->adjustJoystick(msg.data[0]);
+        panelState().now.joystickAdjustState = panelRouter().NextStepOfJoystickAdjust(msg.data[0]);
 }
 
 // Who reads hears whether everything is adjusted, who adjusts which step is reached.
@@ -228,7 +229,7 @@ void CMpCpEnvironment::answerAdjust(CVideoObjectMsg& msg, const Keyword& row)
     const bool isOfFaders = row.kw == FaderAdjust;
     u8& state = isOfFaders ? panelState().now.faderAdjustState : panelState().now.joystickAdjustState;
     if (msg.argumentClass == AC_READ)
-        state = isOfFaders ? thePanel->faderAdjustment() : thePanel->joystickAdjustment();
+        state = isOfFaders ? panelRouter().AreFadersAdjusted() : panelRouter().IsJoystickAdjusted();
     answer(msg, {&state, 1});
 }
 

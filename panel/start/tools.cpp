@@ -23,12 +23,10 @@
 #include "com/settings/application_settings.h"
 #include "com/state/state_area.h"
 #include "com/system/selftest.h"
-#include "panel/areas/auto_delegation.h"
-#include "panel/areas/aux/aux_section.h"
-#include "panel/areas/keypad/keypad.h"
-#include "panel/areas/machines/machine_control.h"
+#include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/command_log.h"
+#include "panel/drive/drive.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
@@ -39,6 +37,7 @@
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/version.h"
+#include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
 
 // --- events ------------------------------------------------------------------------------------------------------
@@ -86,9 +85,9 @@ static void checkPanelState()
 
 static void createMacros()
 {
-    macroAttachments = CMaKEMemoAttachment::GetInstance();
+    CMaKEMemoAttachment& attachments = *CMaKEMemoAttachment::GetInstance();
     if (isSoftwareNew)
-        CMaKEMemoAttachment::GetInstance()->ClearAllAttachments();
+        attachments.ClearAllAttachments();
 }
 
 // --- all services ------------------------------------------------------------------------------------------------
@@ -191,35 +190,11 @@ class Panel final : public PanelPort {
         DriveMEDelegation();
         panelRouter().DriveControlAreaGroups();
     }
-    void delegate(u8 section, TDelegation to) override
-    {
-        CAutoDelegation::AutoDelegationBySection(DelegatedSection{section}, to);
-    }
-    void showMe(int row, u8 me) override
-    {
-        if (panelModel() == 26)  // its one row shows the M/E of the menu panel
-            CAutoDelegation::DelegateToYMenu({me});
-        else
-            DelegateME(row, me);
-    }
+    void drive(const CMessageTarget& object, u8 kw) override { driveFrom(object, kw); }
     void swapProgramPreset(u8 me) override { ::swapProgramPreset(me); }
-    bool isMachine(TCmdDestObj device) const override { return machineNumber(device) >= 0; }
-    void lendKeypad(bool toSidePanel) override
-    {
-        CExtraGroup* const keypad = CExtraGroup::GetInstance(0);
-        if (keypad != nullptr && toSidePanel != (keypad->mode() == CExtraGroup::SIDE_PANEL_KEYS))
-            keypad->SetSPNumericKeypad(toSidePanel);
-    }
-    void settle() override
-    {
-        if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
-            panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;
-    }
-    void beep(int milliseconds) override { CControlpanelHardware::GetInstance()->Beep(milliseconds); }
-    u8 adjustFaders(u8 step) override { return panelRouter().NextStepOfFaderAdjust(step); }
-    u8 adjustJoystick(u8 step) override { return panelRouter().NextStepOfJoystickAdjust(step); }
-    u8 faderAdjustment() override { return panelRouter().AreFadersAdjusted(); }
-    u8 joystickAdjustment() override { return panelRouter().IsJoystickAdjusted(); }
+    void confirmKeyMemory() override { CXBarGroup::confirmKeyMemory(); }
+    void nameUserWipe(int number, std::string_view name) override { panelState().SetUserWipeName(number, name); }
+    void readInputs(int bus, std::span<u8> to) const override { CAssign::GetInstance()->GetAssignment(bus, to); }
     void logTransitions(bool isOn) override
     {
         if (isOn)

@@ -16,7 +16,6 @@
 #include "panel/areas/bus_rows/destinations.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/displays.h"
-#include "panel/hardware/macro_keys.h"
 #include "panel/state/assignment.h"
 
 #include <algorithm>

@@ -7,7 +7,7 @@
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/displays.h"
-#include "panel/hardware/macro_keys.h"
+#include "panel/memory/macros.h"
 
 #include <algorithm>
 
@@ -119,15 +119,8 @@ static int macroOf(const Place& place)
 
 void CmdFunc_MemoMaKE(const Touch& touch) { CXBarPPGroup::pressMacro(macroOf(touch), {0, 3}); }
 
-Lamp lampOfMacro(const Place& place)
-{
-    return macroAttachments != nullptr ? macroAttachments->lampOf(macroOf(place)) : Dark;
-}
-
-Cell nameOfMacro(const Place& place)
-{
-    return macroAttachments != nullptr ? cellOf(macroAttachments->GetMaKEMemoName(macroOf(place))) : BLANK;
-}
+Lamp lampOfMacro(const Place& place) { return CMaKEMemo::GetInstance()->lampOf(macroOf(place)); }
+Cell nameOfMacro(const Place& place) { return cellOf(CMaKEMemo::GetInstance()->GetMaKEMemoName(macroOf(place))); }
 
 // --- registers -------------------------------------------------------------------------------------------------------
 

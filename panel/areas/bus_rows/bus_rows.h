@@ -103,6 +103,7 @@ public:
 
     void beginKeyMemory(const Touch& touch, TCmdDestObj keyer);
     void endKeyMemory(EBusRow bus);
+    static void confirmKeyMemory();  // the mainframe has done it: the operator hears and sees it
 
 protected:
     virtual u8 levelAfterShift(EBusRow bus) const;  // when a key that is pressed now is let go

@@ -3,6 +3,7 @@
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
 
@@ -105,6 +106,16 @@ void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite)
         return;
     send(event(CKey::KeyMemorySave).to({static_cast<u8>(keyer), static_cast<u8>(keyer >> 8)}).by(TO_MAINFRAME), 1);
     panelState().now.keyMemSaveButton = static_cast<u16>(address(number));
+}
+
+void CXBarGroup::confirmKeyMemory()
+{
+    constexpr Stored<u16> NO_BUTTON = 0xFFFF;
+    Stored<u16>& button = panelState().now.keyMemSaveButton;
+    CControlpanelHardware::GetInstance()->Beep(200);
+    if (button != NO_BUTTON)
+        panelLamps().Flash(button);
+    button = NO_BUTTON;
 }
 
 // --- two keys of a bus ---------------------------------------------------------------------------------------------

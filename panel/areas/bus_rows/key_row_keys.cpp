@@ -11,10 +11,10 @@
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
-#include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/memory/macro_object.h"
+#include "panel/memory/macros.h"
 #include "panel/state/assignment.h"
 
 static constexpr int MACRO_KEY = CXBarPPGroup::MACRO_KEY, RECORD_KEY = 0xBC, DELETE_KEY = 0xBD, MACROS_KEY = 0xBE;
@@ -108,8 +108,8 @@ void CXBarPPGroup::pressMacro(int macro, Range rows)
         return;
     else if (isHeld(DELETE))
         send(set(CMpMaKEMemo::Delete, macro + 1).to(CMpMaKEMemo::ADDRESS).by(TO_SELF), 1);
-    else if (macroAttachments != nullptr)
-        macroAttachments->Play(macro);
+    else
+        CMaKEMemo::GetInstance()->Play(macro);
 }
 
 static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)

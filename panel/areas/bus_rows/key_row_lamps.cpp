@@ -4,8 +4,8 @@
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/displays.h"
-#include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
+#include "panel/memory/macros.h"
 #include "panel/state/assignment.h"
 
 static constexpr int MACRO_KEY = CXBarPPGroup::MACRO_KEY;
@@ -42,9 +42,10 @@ static Lamp macroLamp(const CXBarPPGroup& section, const Place& place)
     const int macro = CXBarPPGroup::macroOf(place);
     if (CXBarGroup::shiftOf(place.index) != 0)
         return Lamp(isShiftOn(section, place));
-    if (macroAttachments == nullptr || macro < 0)
+    if (macro < 0)
         return Dark;
-    return section.showsMacros() ? Lamp(macroAttachments->isThere(macro)) : macroAttachments->lampOf(macro);
+    const CMaKEMemo& macros = *CMaKEMemo::GetInstance();
+    return section.showsMacros() ? Lamp(macros.GetMacroSize(macro) != 0) : macros.lampOf(macro);
 }
 
 static bool isKeyLevel(const CXBarPPGroup& section, const Place& place)
@@ -52,7 +53,7 @@ static bool isKeyLevel(const CXBarPPGroup& section, const Place& place)
     return section.GetBusRowLevel(KEY_DISPLAY_ROW) == place.argument;
 }
 
-static Lamp recordingLamp() { return macroAttachments != nullptr && macroAttachments->isRecording() ? Slow : Dark; }
+static Lamp recordingLamp() { return CMaKEMemo::GetInstance()->IsRecordOn() ? Slow : Dark; }
 
 static Lamp macroModeLamp(const CXBarPPGroup& section, const Place&)
 {
@@ -140,7 +141,7 @@ Cell macroName(const Place& place)
         return editName(key);
     if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
         return shiftName(shift);
-    return macroAttachments != nullptr ? cellOf(macroAttachments->GetMaKEMemoName(macro)) : BLANK;
+    return cellOf(CMaKEMemo::GetInstance()->GetMaKEMemoName(macro));
 }
 
 Cell pauseLength(const Place& place)

@@ -9,6 +9,7 @@
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
 #include "com/tally/gpo.h"
+#include "panel/start/mixer.h"
 #include "panel/start/objects.h"
 #include "tests/com/messages/tell.h"
 
@@ -25,6 +26,7 @@ inline void createAllObjects()
     createObjects();
     CDataBase& database = *CDataBase::GetInstance();
     database.InitAllObjects();
+    connectPorts();
     database.SetApplication();
     database.forEach<CVideoObject>(setDefaults);
 }

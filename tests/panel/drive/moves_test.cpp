@@ -6,6 +6,9 @@
 #include "com/model/keyer.h"
 #include "com/network/addresses.h"
 #include "com/model/transition.h"
+#include "com/remote/aux_panel.h"
+#include "panel/hardware/model.h"
+#include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
 #include "tests/com/messages/tell.h"
 #include "tests/com/model/model_test.h"
@@ -51,6 +54,18 @@ TEST_F(MovesTest, OnlyThePanelThatCutSwapsItsBuses)
         send({CD_ME3, CTransi::INSTANCE}, CTransi::PanelSwitchPgmPst, AC_EVENT, {1, 2});
         EXPECT_EQ(rows.swapped, std::vector<int>{CD_ME2});
         thePanel = new PanelPort;
+    });
+}
+
+TEST_F(MovesTest, AnAuxPanelTakesTheInputsOfThePanelsKeys)
+{
+    constexpr TCmdDestObj AUX_PANEL{CD_AUX_PANEL, 0x21};
+    constexpr int LAST_KEY = 31;  // of the first level, on all panels
+    constexpr u8 LIKE_BUSES = 2;
+    runModel([&] {
+        CAssign::GetInstance()->SetAssignment(CAssign::DEFAULT, LAST_KEY, 9);
+        send(AUX_PANEL, CAuxCp::ResetAssign, AC_EVENT, {LIKE_BUSES});
+        EXPECT_EQ(get<CAuxCp>(AUX_PANEL).record<TAuxPanelApplication>().inputs[panelKeys().sources - 1], 9);
     });
 }
 

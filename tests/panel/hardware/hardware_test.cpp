@@ -3,11 +3,11 @@
 
 #include "com/core/tasks.h"
 #include "panel/hardware/hardware.h"
-#include "panel/hardware/macro_keys.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/option_poller.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/environment.h"
+#include "panel/memory/macro_attachments.h"
 #include "panel/state/panel_state.h"
 #include "platform/net/net.h"
 #include "tests/panel/hardware/ears.h"
@@ -101,44 +101,30 @@ TEST_F(PanelHardware, AttachesMacrosToKeys)
 {
     setBoard("type = 0x1F\n");
     live([](peer::Mainframe&) {
-        struct Attachments final : MacroAttachments {
-            int selectedMacro(int row) const override { return 40 + row; }
-            bool attach(unsigned key, const TDelegation&, int macro, bool isAfter) override
-            {
-                return note("attach", key, macro, isAfter);
-            }
-            bool detach(unsigned key, const TDelegation&, bool isAfter) override
-            {
-                return note("detach", key, 0, isAfter);
-            }
-            bool note(const char* what, unsigned key, int macro, bool isAfter)
-            {
-                char text[40];
-                std::snprintf(text, sizeof text, "%s %04x %d %d", what, key, macro, isAfter);
-                done = text;
-                return true;
-            }
-            std::string done;
-        } attachments;
-        macroAttachments = &attachments;
+        using Attachments = CMaKEMemoAttachment;
+        constexpr unsigned KEY = 0x2010, FIRST_KEYPAD = 0x0329, THIRD_KEYPAD = 0x2329, ROW = 0x0085, DELETE = 0x00A2;
+        constexpr int NONE = Attachments::NO_MACRO;
+        Attachments& attachments = *Attachments::GetInstance();
         Ears ears;
-        const auto holdBoth = [&](unsigned first, unsigned second, int ticks) {
+        using Macros = std::pair<int, int>;  // before and after what the key does
+        const auto holdBoth = [&](unsigned first, unsigned second, int ticks = 410) {
             hold(first);
             hold(second);
             taskDelay(ticks);
             hold(first, false);
             hold(second, false);
             taskDelay(500);
-            return std::exchange(attachments.done, "");
+            return Macros{attachments.GetAttachment(KEY, ears.object, Attachments::BEFORE),
+                          attachments.GetAttachment(KEY, ears.object, Attachments::AFTER)};
         };
-        EXPECT_EQ(holdBoth(0x2010, 0x0329, 410), "attach 2010 40 1") << "the keypad's macro, after what the key does";
-        EXPECT_EQ(holdBoth(0x2329, 0x2010, 410), "attach 2010 42 0");
-        EXPECT_EQ(holdBoth(0x2010, 0x0329, 300), "");
-        EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "") << "the row plays no macros now";
+        EXPECT_EQ(holdBoth(KEY, FIRST_KEYPAD, 300), Macros(NONE, NONE));
+        EXPECT_EQ(holdBoth(KEY, FIRST_KEYPAD), Macros(NONE, 0));
+        EXPECT_EQ(holdBoth(THIRD_KEYPAD, KEY), Macros(0, 0));
+        attachments.ClearAllAttachments();
+        EXPECT_EQ(holdBoth(ROW, KEY), Macros(NONE, NONE)) << "the row plays no macros now";
         ears.object = TDelegation{CD_PANEL, 2}.onLevel(1);
-        EXPECT_EQ(holdBoth(0x0085, 0x2010, 410), "attach 2010 37 0") << "on its second level";
-        EXPECT_EQ(holdBoth(0x00A2, 0x2010, 410), "detach 2010 0 0");
-        macroAttachments = nullptr;
+        EXPECT_EQ(holdBoth(ROW, KEY), Macros(37, NONE)) << "on its second level";
+        EXPECT_EQ(holdBoth(DELETE, KEY), Macros(NONE, NONE));
     });
 }
 

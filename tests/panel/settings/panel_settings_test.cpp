@@ -2,7 +2,9 @@
 
 #include "com/settings/environment_file.h"
 #include "com/settings/settings_driver.h"
+#include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
+#include "platform/electronics/front_panel.h"
 #include "tests/panel/panel_objects.h"
 
 #include <fstream>
@@ -159,42 +161,43 @@ TEST_F(PanelTest, TheApplicationCarriesThePanelsPart)
     });
 }
 
-struct Sections : PanelPort {
-    void showMe(int row, u8 me) override { heard += std::to_string(row) + ':' + std::to_string(me) + ' '; }
-    void beep(int) override { heard += "beep "; }
-    std::string take() { return std::exchange(heard, {}); }
-    std::string heard;
-};
-
 TEST_F(PanelTest, TheMenuAndOtherPanelsWorkThePanel)
 {
     runPanel([&] {
         using P = CMpControlPanel;
-        Sections sections;
-        thePanel = &sections;
+        constexpr int BUSES_OF_ROW_1 = 0x10;
         TControlPanel& now = panelState().chosen;
-        panel().CheckMEDelegation();
-        EXPECT_EQ(sections.take(), "");
+        EXPECT_FALSE(panel().CheckMEDelegation());
 
+        send(panel(), P::MEDelegation, {1, 0xFF});
+        EXPECT_FALSE(panelState().IsGroupEnabled(BUSES_OF_ROW_1));
         send(panel(), P::MEDelegation, {1, 3});
-        EXPECT_EQ(sections.take(), "1:3 ");
+        EXPECT_EQ(now.meDelegation[1], 3);
+        EXPECT_TRUE(panelState().IsGroupEnabled(BUSES_OF_ROW_1));
         send(application(), CMpCpApplication::MEDelEnableMask, {0xFF, 0x7F, 0xFF, 1});  // no PP in row 3
         now.meDelegation[3] = 0;
         EXPECT_TRUE(panel().CheckMEDelegation());
-        EXPECT_EQ(sections.take(), "3:1 ");
+        EXPECT_EQ(now.meDelegation[3], 1);
         send(panel(), P::MEDelegation, {0, 7});
         EXPECT_EQ(now.meDelegation[0], 0);
-        sections.take();
 
         send(panel(), P::PanelLock, {1});
         EXPECT_TRUE(panelState().IsGroupEnabled(5));
         send(panel(), P::PanelLock, {1}, AC_EVENT);
         EXPECT_FALSE(panelState().IsGroupEnabled(5));
-        send(panel(), P::Beep, {}, AC_EVENT);
-        send(panel(), P::Beep, {10, 9, 9, 9}, AC_EVENT);
+        electronics::FrontPanel& electronics = electronics::frontPanel();
+        CControlpanelHardware& hardware = *CControlpanelHardware::GetInstance();
+        const auto beeps = [&](const std::vector<u8>& forWhom) {
+            send(panel(), P::Beep, forWhom, AC_EVENT);
+            hardware.ProcessInOutmap();
+            const bool isHeard = electronics.beeping();
+            hardware.ProcessInOutmap();  // it ends
+            return isHeard;
+        };
+        EXPECT_TRUE(beeps({}));
+        EXPECT_FALSE(beeps({10, 9, 9, 9})) << "another panel";
         send(personal(), CMpCpPersonalSettings::EnableBeeper, {0});
-        send(panel(), P::Beep, {}, AC_EVENT);
-        EXPECT_EQ(sections.take(), "beep ");
+        EXPECT_FALSE(beeps({}));
 
         send(panel(), P::YMenuDPMZoom, {0, 4}, AC_INCREMENT);
         EXPECT_FLOAT_EQ(panelState().now.dpmZoom, 2);
@@ -209,8 +212,6 @@ TEST_F(PanelTest, TheMenuAndOtherPanelsWorkThePanel)
 
         panel().SetStateDataToDefault('o');
         EXPECT_EQ(std::pair(now.timecodeDelegation, now.memoDelegation[0]), std::pair(u8{255}, u8{0}));
-        static PanelPort nothing;
-        thePanel = &nothing;
     });
 }
 

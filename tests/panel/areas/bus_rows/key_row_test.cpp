@@ -5,9 +5,9 @@
 #include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/displays.h"
-#include "panel/hardware/macro_keys.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/memory/macros.h"
 #include "panel/state/assignment.h"
 #include "tests/com/messages/tell.h"
 #include "tests/panel/story.h"
@@ -36,18 +36,6 @@ protected:
     }
 };
 INSTANTIATE_TEST_SUITE_P(On, KeyRow, testing::Values(16, 19, 26, 31));
-
-class Macros final : public MacroAttachments {
-public:
-    int selectedMacro(int) const override { return 0; }
-    bool attach(unsigned, const TDelegation&, int, bool) override { return false; }
-    bool detach(unsigned, const TDelegation&, bool) override { return false; }
-    void Play(int macro) override { played = macro; }
-    std::string_view GetMaKEMemoName(int macro) const override { return macro == 3 ? "Open" : ""; }
-    bool isThere(int macro) const override { return macro == 3 || macro == 4; }
-    Lamp lampOf(int macro) const override { return macro == played ? Lit : Dark; }
-    int played = -1;
-};
 
 }  // namespace
 
@@ -176,20 +164,21 @@ TEST_P(KeyRow, ServesAnAuxBus)
 TEST_P(KeyRow, PlaysMacros)
 {
     work([&](peer::Mainframe&) {
-        Macros macros;
-        macroAttachments = &macros;
+        CMaKEMemo& macros = *CMaKEMemo::GetInstance();
+        for (const int macro : {3, 3 + panelKeys().sources})
+            io::writeWhole((CMaKEMemo::DIRECTORY + ('/' + macroFileName(macro))).c_str(), macroHead(macro, "Open"));
+        macros.InitButtons();
         panelState().personal->shiftButtonsPerBusRow = panelState().personal->macroEditButtons = 0;
         const int first = 32 - panelKeys().sources;
         section().SetMaKEMemoAuxDelegation(Destination::MACROS);
         press(key(first + 3));
         look();
-        EXPECT_EQ(macros.played, 3);
+        EXPECT_EQ(macros.GetLastPlayButtonNo(), 3);
         EXPECT_EQ(section().ReadDisplay(key(first + 3), CXBarPPGroup::MACROS), cellOf("Open"));
         EXPECT_TRUE(isLit(key(first + 3)));
         panelState().maKE(0).inputLevel = panelState().maKE(0).displayLevel = 1;
         press(key(first + 3));
-        EXPECT_EQ(macros.played, 3 + panelKeys().sources);
-        macroAttachments = nullptr;
+        EXPECT_EQ(macros.GetLastPlayButtonNo(), 3 + panelKeys().sources);
     });
 }
 
