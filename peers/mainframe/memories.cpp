@@ -147,6 +147,7 @@ void Memory::countSpace()
         used += static_cast<u32>(sizeOf(each));
     state().space[0] = TOTAL;
     state().space[1] = used;
+    mainframe.tell(object, CMemo::Space);
 }
 
 // --- how it runs ---------------------------------------------------------------------------------------------------
