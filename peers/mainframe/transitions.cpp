@@ -340,6 +340,32 @@ bool moveInOrder(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// Layers have no DVE. Without them background and preset change together: they have one type, or one of them the DVE
+// and the other none.
+void settleTypes(Mainframe& mainframe, TCmdDestObj object, u8 changed)
+{
+    const TTransi& state = mainframe.unit(object).record<TTransi>();
+    const auto give = [&](u8 component, u8 type) {
+        if (state.type[component] != type)
+            mainframe.set(object, CTransi::TransitionType, component, type);
+    };
+    const bool isPreset = changed == VC_BGND_PST;
+    const u8 type = state.type[isPreset ? VC_BGND_PST : VC_BGND], other = isPreset ? VC_BGND : VC_BGND_PST;
+    if (state.layered != 0) {
+        for (u8 component = WHOLE; component <= VC_KEY_4; ++component)
+            if (state.type[component] == T_DVE || (component != WHOLE && state.type[component] == T_UNDEFINED))
+                give(component, T_MIX);
+    } else if (type != T_UNDEFINED || state.type[other] != T_DVE)
+        give(other, type == T_DVE ? u8{T_UNDEFINED} : type);
+}
+
+bool switchLayers(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.carryOut(msg);
+    settleTypes(mainframe, msg.destination, VC_BGND);
+    return true;
+}
+
 // The whole transition gives its type to all that change next, and has theirs when they have the same.
 bool setType(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -350,6 +376,7 @@ bool setType(Mainframe& mainframe, const CVideoObjectMsg& msg)
         for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
             if ((state.nTB >> component & 1) != 0)
                 mainframe.set(msg.destination, CTransi::TransitionType, component, type);
+    settleTypes(mainframe, msg.destination, componentOf(msg));
     return true;
 }
 
@@ -358,7 +385,7 @@ void tellTypeOfNext(Mainframe& mainframe, TCmdDestObj object)
     const TTransi& state = mainframe.unit(object).record<TTransi>();
     std::optional<u8> common;
     for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
-        if ((state.nTB >> component & 1) != 0)
+        if ((state.nTB >> component & 1) != 0 && state.type[component] != T_UNDEFINED)
             common = !common || *common == state.type[component] ? state.type[component] : u8{T_UNDEFINED};
     if (common && *common != state.type[WHOLE])
         mainframe.set(object, CTransi::TransitionType, WHOLE, *common);
@@ -410,6 +437,7 @@ constexpr Behaviour rows[] = {
     {first, last, CTransi::KeyPreviewPriority, moveInOrder<&TTransi::keyPriorityPrev>},
     {first, last, CTransi::NextTrans, chooseNext},
     {first, last, CTransi::NextTransBits, chooseNext},
+    {first, last, CTransi::Layered, switchLayers},
     {first, last, CTransi::TransitionType, setType},
     {first, last, CTransi::CompMiscFuncExt, chooseFunctions},
 };

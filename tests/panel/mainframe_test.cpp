@@ -200,6 +200,14 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::ColorFlipFlop, SET, {1}, TRANSITION, T::ColorFlipFlop, 1},
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 1},
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 0},
+
+            // Background and preset have one type, or one of them the DVE; layers have none.
+            {TRANSITION, T::TransitionType, SET, {0, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND_PST},
+            {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0, 0}, TRANSITION, T::TransitionType, T_DVE},
+            {TRANSITION, T::TransitionType, SET, {VC_BGND_PST, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND},
+            {TRANSITION, T::Layered, SET, {1}, TRANSITION, T::TransitionType, T_MIX, VC_BGND_PST},
+            {TRANSITION, T::Layered, SET, {0}, TRANSITION, T::TransitionType, T_MIX, VC_BGND},
+            {TRANSITION, T::TransitionType, SET, {VC_BGND_PST, T_ADD}, TRANSITION, T::TransitionType, T_ADD, VC_BGND},
         };
         for (const Asked& asked : all)
             ask(asked);
