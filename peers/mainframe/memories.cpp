@@ -262,6 +262,7 @@ std::span<TMemoState::Member> Memory::members() const
 void Memory::begin()
 {
     std::size_t count = 0;
+    std::ranges::fill(state().defineMemo, TMemoState::Member{{0xFF, 0xFF}, 0xFF});  // as the panels leave free places
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& each) {
         const TCmdDestObj other = each.GetCmdDestObj();
         const bool isOfOther = object != MASTER && other.cd <= CD_HALF_ME && other.cd != object.cd;
