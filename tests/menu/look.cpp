@@ -61,6 +61,7 @@ bool looksLike(const std::string& name, std::string& text)
         return true;
     const std::string file = std::filesystem::absolute(name + ".png").string();
     screen::save(shown, file);
-    text += (text.empty() ? "there is no picture to compare with" : "") + std::string("; the present look is ") + file + ", which takes its place in " LOOKS " when it is right";
+    text += (text.empty() ? "there is no picture to compare with" : "") + std::string("; the present look is ") + file +
+            ", which takes its place in " LOOKS " when it is right";
     return false;
 }
