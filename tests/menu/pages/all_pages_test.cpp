@@ -168,9 +168,12 @@ void checkPositioner(const Page& page, const Seen& seen)
                 return parm.kw == to.keyword && parm.index == component;
             });
         };
+        // A shadow's opacity may have knobs of its own. The positioner moves the shadow then as well.
+        constexpr u8 OPACITY = 4;
+        const bool isOpacity = to.keyword == CTECommonVidObj::ShadowOffsetXOffsetYScaleOpac && isTurned(OPACITY);
         for (const u8 component : positioner::isEffect(number) ? positioner::effectParameter(number).components
                                                                : std::array<u8, AXES>{})
-            EXPECT_TRUE(component == 0 || isTurned(component))
+            EXPECT_TRUE(component == 0 || isOpacity || isTurned(component))
                 << "the positioner moves " << positioner::nameOf(number) << ", which isn't on the knobs";
     }
 }
