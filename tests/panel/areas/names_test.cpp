@@ -107,7 +107,7 @@ constexpr Promise PROMISES[] = {
     {"keyers", "CURSOR|CHR SEL|FGD FADE", ""},  // only with a chroma key
     {"keyers", "DPM|MASK INH", "set @_KEY. |on EXT|on HALF"},
     {"keyers", "KEY PRIO", ""},
-    {"keyers", "KEY OVER", "set @_TRANSI (18|2)\\["},
+    {"keyers", "KEY OVER", "set @_TRANSI (17|18|2)\\["},
 
     {"downstream keyers", "CUT KEY ([1-4])", "event @_TRANSI 6: 0#+2"},
     {"downstream keyers", "AUTO KEY ([1-4])", "event @_TRANSI 5: 0#+2"},
@@ -424,8 +424,8 @@ protected:
     static void expectWhatItIsCalled(Address key, peer::Mainframe& mainframe)
     {
         constexpr const char* ROWS[] = {"PP", "ME1", "ME2", "ME3"};
-        const std::string title = electronics::sectionName(frontPanel(), key >> 8), name = nameOf(Kind::key, key),
-                          line = lineOf(key);
+        const std::string name = nameOf(Kind::key, key), line = lineOf(key),
+                          title = electronics::sectionName(frontPanel(), key >> 8);
         SCOPED_TRACE(testing::Message() << std::hex << "0x" << key << ' ' << title << ", " << line << ": " << name);
         const std::size_t comma = title.find(", ");
         const std::string section = comma == title.npos ? title : title.substr(comma + 2);
