@@ -426,6 +426,12 @@ void showVisible(Mainframe& mainframe)
 }
 const Beginning visible(showVisible);
 
+// A recall or a loaded application brings amounts too.
+const Follower visibleSince([](Mainframe& mainframe) {
+    showVisible(mainframe);
+    return false;
+});
+
 constexpr Behaviour rows[] = {
     {first, last, CTransi::Cut, cut},
     {first, last, CTransi::StartAuto, startAuto},

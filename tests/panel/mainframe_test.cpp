@@ -558,6 +558,10 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         EXPECT_FALSE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
         ask({CROSSBAR, CCrossbar::SetPreset, SET, {9}, CROSSBAR, CCrossbar::SetPreset, 9});
         ask({MEMORY, CMemo::RecallSnapshot, EVENT, {REGISTER}, CROSSBAR, CCrossbar::SetPreset, 7});
+
+        constexpr Number BACKGROUND = 1 << VC_BGND, WITH_KEY = BACKGROUND | 1 << VC_KEY_1;
+        ask({TRANSITION, CTransi::Cut, EVENT, {VC_KEY_1}, TRANSITION, CTransi::VisibleComponente, WITH_KEY});
+        ask({MEMORY, CMemo::RecallSnapshot, EVENT, {REGISTER}, TRANSITION, CTransi::VisibleComponente, BACKGROUND});
     });
 }
 
