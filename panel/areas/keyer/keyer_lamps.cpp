@@ -65,13 +65,6 @@ static bool isMasked(const Place& place)  // argument: which mask
     return hasMask && valueAt(place, static_cast<u8>(place.argument)) != 0;
 }
 
-// Other mainframes keep something else there: how a chroma key cancels its colour.
-static bool isFrozen(const Place& place)  // argument: the keyword of fill or key
-{
-    return CSystem::GetInstance()->IsNorvexMF() && !isExternalKeyer(place.object.address()) &&
-           valueAt(place, static_cast<u8>(place.argument)) != 0;
-}
-
 static bool isMode(const Place& place) { return valueAt(place, CKey::KeyMode) == place.argument; }
 
 static bool isAdditive(const Place& place)
@@ -158,8 +151,6 @@ Rows CKeyGroup::lamps() const
         {MEMORY, toggle(CKey::KeyMemoryOn)},
         {INHIBIT_MASK, lit<isMasked>, CKey::InhibitMaskOn},
         {FORCE_MASK, lit<isMasked>, CKey::MaskOn},
-        {FREEZE_KEY, lit<isFrozen>, CKey::ColorCancel2},
-        {FREEZE_FILL, lit<isFrozen>, CKey::ColorCancel1},
         {FUNCTIONS + CUT, lit<hasVideo>},
         {FUNCTIONS + SECOND_LEVEL, lit<isSecondLevel>},
         {FUNCTIONS + CHOOSE_KEYER, lit<isChosen>},

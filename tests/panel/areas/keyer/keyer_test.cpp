@@ -76,21 +76,6 @@ TEST_P(Keyers, LeaveThePreviewWhenAnotherOneIsChosen)
     });
 }
 
-// Where a mainframe that can freeze a keyer has that, others cancel colours, and do so from the start.
-struct KeyersOfTheMenuPanel : PanelStory {
-    KeyersOfTheMenuPanel() : PanelStory(30) {}
-};
-
-TEST_F(KeyersOfTheMenuPanel, AreNotFrozenByAMainframeThatCannot)
-{
-    work([&](peer::Mainframe&) {
-        constexpr Address ROW = 0x0200;
-        EXPECT_NE(valueOf({CD_PP, 0x20}, CKey::ColorCancel1), 0);
-        EXPECT_FALSE(isLit(ROW + Section::FREEZE_FILL));
-        EXPECT_FALSE(isLit(ROW + Section::FREEZE_KEY));
-    });
-}
-
 // One of the panels whose first row has its keyers on two levels.
 struct KeyersOnTwoLevels : PanelStory {
     KeyersOnTwoLevels() : PanelStory(18) {}
