@@ -138,10 +138,15 @@ bool CExtPBus::OnShowState()
         io::printf("\nTrig%d  %s", i++, name.c_str());
     io::printf("\n----------------- Environment Machine ---------------\n Enable = %x ", e.enabledMachines + 0);
     for (int machine = 0; machine < E::MACHINES; ++machine) {
-        io::printf("\nDevice%d  %s  Enable%d ", machine, std::string(textIn(e.machines[machine])).c_str(),
-                   static_cast<int>(e.enabledMachines >> machine & 1));
-        for (int trigger = 0; trigger < E::TRIGGERS; ++trigger)
-            io::printf(" %x:%s", e.references[machine][trigger], triggerName(machine, trigger).c_str());
+        io::printf("\n-------------------\nDevice%d  %s\nEnable%d  ", machine,
+                   std::string(textIn(e.machines[machine])).c_str(), static_cast<int>(e.enabledMachines >> machine & 1));
+        for (int trigger = 0; trigger < E::TRIGGERS; ++trigger) {
+            const int reference = e.references[machine][trigger];
+            io::printf("\nMa %d Trig%d  Ref %d", machine, trigger, reference);
+            if (reference >= FIRST_USUAL)
+                io::printf("hier %d", reference - FIRST_USUAL);
+            io::printf(" name %s", triggerName(machine, trigger).c_str());
+        }
     }
     io::printf("\n");
     printProtocols();
