@@ -287,6 +287,26 @@ TextSection applicationSection(std::string_view name, TAppSet& settings)
     return {};
 }
 
+static bool covers(const TextLine& line, std::size_t place)
+{
+    const std::size_t lines = std::max<std::size_t>(line.special.repeated.count, 1);
+    for (std::size_t i = 0; i < lines; ++i)
+        for (std::size_t value = 0; line.place(value).size != 0; ++value)
+            if (const std::size_t start = line.place(value).offset + i * line.special.repeated.distance;
+                place >= start && place < start + line.place(value).size)
+                return true;
+    return false;
+}
+
+bool isInApplicationText(std::size_t place)
+{
+    return std::ranges::any_of(all, [place](const Sections& sections) {
+        const std::size_t inAll = place - sections.offset;  // huge when it lies before them
+        const auto hasIt = [&](const TextLine& line) { return covers(line, inAll % sections.size); };
+        return inAll < sections.count * sections.size && std::ranges::any_of(sections.lines, hasIt);
+    });
+}
+
 // --- the text ----------------------------------------------------------------------------------------------------
 
 // Numbers that follow each other are one item: "1-3,5,7-9". A long list goes on in the next line.

@@ -1,6 +1,7 @@
 #include "peers/mainframe/unit.h"
 
 #include "com/messages/video_object.h"
+#include "com/settings/application_text.h"
 #include "com/system/diagnosis.h"
 #include "com/system/system.h"
 #include "panel/start/objects.h"
@@ -40,7 +41,7 @@ static std::unique_ptr<CMessageTarget> makeObject(const CMessageTarget& original
 }
 
 Unit::Unit(const CMessageTarget& original, std::span<u8> applicationSettings)
-    : name(original.GetName()), object(makeObject(original))
+    : name(original.GetName()), object(makeObject(original)), settings(applicationSettings)
 {
     object->CDataBaseEntry::Init(original.GetCmdDestObj());
     object->SetName(name.c_str());
@@ -264,8 +265,12 @@ bool Unit::isInNoFile(u8 kw) const
     const Keyword* const row = letter(kw) != '\0' ? object->row(kw) : nullptr;
     if (row == nullptr || (row->field.count > 1 && row->special.actuate != takesAll))
         return false;
-    return row->place().size != 0 ? row->place().state == State::own
-                                  : row->special.answer != nullptr && letter(kw) == '-';
+    const Field& place = row->place();
+    if (place.size == 0)
+        return row->special.answer != nullptr && letter(kw) == '-';
+    const std::size_t inSettings = static_cast<std::size_t>(object->allBytes(place).data() - settings.data());
+    const bool isAmongSettings = place.state == State::application && inSettings < settings.size();
+    return place.state == State::own || (isAmongSettings && !isInApplicationText(inSettings));
 }
 
 // --- for the reader of a test ------------------------------------------------------------------------------------

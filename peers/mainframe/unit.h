@@ -74,6 +74,7 @@ private:
     const std::string name;
     std::unique_ptr<CMessageTarget> object;  // none that messages reach: it only works on the records
     std::array<Bytes, 4> records;            // by State
+    std::span<const u8> settings;            // of the application, those of all objects
     std::vector<News> news;                  // without data: they are read when somebody takes them
 };
 
