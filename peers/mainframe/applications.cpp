@@ -261,22 +261,28 @@ std::string stateOf(Mainframe& mainframe)
 bool takeState(Mainframe& mainframe, std::string_view state)
 {
     Contents contents;
+    std::vector<std::pair<std::span<u8>, std::span<const u8>>> settingsOfAll;
     std::map<u8, std::span<const u8>> remembered;
     Reader data({reinterpret_cast<const u8*>(state.data()), state.size()});
     for (TStateRecordHeader head, next; data.take(head);) {
         const auto record = data.takeBytes(head.size);
+        if (record.size() != head.size)
+            return false;
         if (head.address.cd == REMEMBERED) {
             remembered[head.address.co] = record;
             continue;
         }
-        const bool isWhole = data.take(next) && next.address == head.address;
+        const bool isPair = data.take(next) && next.address == head.address;
         const auto settings = data.takeBytes(next.size);
-        if (!isWhole || record.size() != head.size || settings.size() != next.size)
+        const bool isKnown = CDataBase::GetInstance()->GetEntryMsgTarget(head.address) != nullptr;
+        if (!isPair || !isKnown || settings.size() != next.size)
             return false;
         contents[head.address.word()] = Bytes(record.begin(), record.end());
         if (const auto now = mainframe.unit(head.address).record(State::application); now.size() == settings.size())
-            std::ranges::copy(settings, now.begin());
+            settingsOfAll.emplace_back(now, settings);
     }
+    for (const auto& [now, stored] : settingsOfAll)
+        std::ranges::copy(stored, now.begin());
     replaceAll(mainframe, contents);
     bool isWhole = !contents.empty();
     for (const Remembered* const part : Remembered::all())
