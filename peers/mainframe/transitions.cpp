@@ -359,9 +359,19 @@ void settleTypes(Mainframe& mainframe, TCmdDestObj object, u8 changed)
         give(other, type == T_DVE ? u8{T_UNDEFINED} : type);
 }
 
-bool switchLayers(Mainframe& mainframe, const CVideoObjectMsg& msg)
+// Layers have no loop either, whichever came first.
+bool switchLoop(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
+    const TTransi& state = mainframe.unit(msg.destination).record<TTransi>();
+    if (state.layered != 0 && state.loop != 0)
+        mainframe.set(msg.destination, CTransi::Loop, u8{0});
+    return true;
+}
+
+bool switchLayers(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    switchLoop(mainframe, msg);
     settleTypes(mainframe, msg.destination, VC_BGND);
     return true;
 }
@@ -444,6 +454,7 @@ constexpr Behaviour rows[] = {
     {first, last, CTransi::NextTrans, chooseNext},
     {first, last, CTransi::NextTransBits, chooseNext},
     {first, last, CTransi::Layered, switchLayers},
+    {first, last, CTransi::Loop, switchLoop},
     {first, last, CTransi::TransitionType, setType},
     {first, last, CTransi::CompMiscFuncExt, chooseFunctions},
 };
