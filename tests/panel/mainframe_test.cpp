@@ -4,6 +4,7 @@
 #include "com/core/tasks.h"
 #include "com/devices/ram_recorder_channel.h"
 #include "com/effects/channel.h"
+#include "com/effects/dve_channel.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/memory/registers.h"
@@ -201,11 +202,13 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 1},
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 0},
 
-            // Background and preset have one type, or one of them the DVE; layers have none.
+            // Background and preset have one type, or one of them the DVE; layers have neither DVE nor loop.
             {TRANSITION, T::TransitionType, SET, {0, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND_PST},
             {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0, 0}, TRANSITION, T::TransitionType, T_DVE},
             {TRANSITION, T::TransitionType, SET, {VC_BGND_PST, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND},
+            {TRANSITION, T::Loop, SET, {1}, TRANSITION, T::Loop, 1},
             {TRANSITION, T::Layered, SET, {1}, TRANSITION, T::TransitionType, T_MIX, VC_BGND_PST},
+            {TRANSITION, T::Loop, SET, {1}, TRANSITION, T::Loop, 0},
             {TRANSITION, T::Layered, SET, {0}, TRANSITION, T::TransitionType, T_MIX, VC_BGND},
             {TRANSITION, T::TransitionType, SET, {VC_BGND_PST, T_ADD}, TRANSITION, T::TransitionType, T_ADD, VC_BGND},
         };
@@ -526,6 +529,21 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
     });
 }
 
+// Some settings of the application have no place in its file.
+TEST_F(RunningPanel, IsToldWhatNoFileHas)
+{
+    live([&](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj FIRST{CD_DVE, CDVxChannel::FIRST}, SECOND{CD_DVE, CDVxChannel::FIRST + 1};
+        mainframe.restart();
+        EXPECT_EQ(mainframe.unit(FIRST).value(CDVxChannel::KeyBusCoupled), 1) << "the default of its class";
+        mainframe.set(SECOND, CDVxChannel::KeyBusCoupled, u8{0});
+        EXPECT_TRUE(mainframe.waitForPanel(12'000));
+        taskDelay(20);
+        EXPECT_EQ(shown(FIRST, CDVxChannel::KeyBusCoupled), 1);
+        EXPECT_EQ(shown(SECOND, CDVxChannel::KeyBusCoupled), 0);
+    });
+}
+
 // A stored application brings the registers back as well, whatever has become of them since.
 TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
 {
@@ -540,6 +558,7 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         say(EFFECTS, CTEMaster::Store, REGISTER);
         const std::string stored = stateOf(mainframe);
 
+        mainframe.set(SETTINGS, CMeMisc::MeCoupleTo, u8{CD_ME3});
         say(MEMORY, CMemo::Delete, REGISTER);
         say(MEMORY, CMemo::StoreSnapshot, OTHER);
         say(EFFECTS, CTEMaster::DeleteEffect, REGISTER);
@@ -548,6 +567,7 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         EXPECT_TRUE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
         EXPECT_FALSE(takeState(mainframe, std::string_view(stored).substr(0, stored.size() - 1)));
         EXPECT_EQ(typeOf(OTHER), SNAPSHOT) << "what isn't whole changes nothing";
+        EXPECT_EQ(mainframe.unit(SETTINGS).value(CMeMisc::MeCoupleTo), CD_ME3);
 
         say(MEMORY, CMemo::Operation, CMemo::EDIT);
         EXPECT_TRUE(takeState(mainframe, stored));
