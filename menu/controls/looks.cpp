@@ -95,7 +95,6 @@ Look lookOf(const Control& control)
     case Kind::bits:
         look.value = parameter && parameter.GetForm() != Form::event ? parameter.GetIntValue() : -1;
         look.pressed = control.kind == Kind::choice && parameter && look.value == control.number;
-        withholdUnknown(look, control, parameter);
         break;
     case Kind::actions:
         look.value = -1;
@@ -108,6 +107,7 @@ Look lookOf(const Control& control)
     }
     if (control.behaviour && control.behaviour->show)
         control.behaviour->show(look, control);
+    withholdUnknown(look, control, parameter);  // whatever else the page withholds
     return look;
 }
 

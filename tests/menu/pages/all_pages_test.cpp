@@ -387,6 +387,30 @@ TEST(AllPages, OfferWhatTheMainframeTakes)
     });
 }
 
+// A page may withhold some choices for reasons of its own: then the others aren't all there either.
+TEST(AllPages, WithholdWhatAnotherMainframeLacks)
+{
+    onPanel([](PanelMenu&) {
+        taskDelay(100);
+        attachTo(ANY_MAINFRAME);
+        int withheld = 0;
+        for (const Page* page : allPages())
+            forEachRow(*page, [&](const Control& control) {
+                const CYMParameter parameter(control.parm);
+                if (control.kind != Kind::popup || !control.behaviour || control.behaviour->choose || !parameter.HasFixedChoices())
+                    return;
+                const Look look = lookOf(control);
+                Choices made;
+                for (auto each = offeredBy(control, made); each && each->text; ++each)
+                    if (!parameter.Takes(each->value)) {
+                        ++withheld;
+                        EXPECT_TRUE(std::ranges::count(look.withheld, each->value)) << titleOf(*page) << ": " << each->text;
+                    }
+            });
+        EXPECT_GT(withheld, 0);
+    });
+}
+
 // Of some values the mainframe tells only who asks: choices that a device has, or the steps of a sequence.
 TEST(AllPages, AskForWhatIsToldOnlyThen)
 {
