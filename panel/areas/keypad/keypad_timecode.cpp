@@ -93,6 +93,8 @@ static void takeTimecode(Pad&, const Touch&)
     enum : u8 { SET_MARK = 1, GO_TO_TIME = 2, CLEAR_MARK = 2 };
     const TControlPanel& chosen = panelState().chosen;
     const TCmdDestObj machine = machineNow();
+    if (machineNumber(machine) < 0)
+        return Pad::closeTimecode();  // a damaged memory names none
     const bool isGoto = chosen.timecodeDelegation == Pad::GO_TO;
     const auto& time = chosen.timecode;
     const Command entered = set(chosen.timecodeKeyword, u8{isGoto ? GO_TO_TIME : SET_MARK}, time[0], time[1], time[2], time[3]);

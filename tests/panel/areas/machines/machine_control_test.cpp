@@ -98,6 +98,14 @@ TEST_P(Machines, TakeTimesFromTheKeypad)
         press(machineKey(Section::GOTO_KEY));
         press(machineKey(0));
         EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::APP_MEMORY) << "another machine has another time";
+
+        press(machineKey(Section::IN_KEY));
+        mainframe.takeCommands();
+        panelState().chosen.timecodeCD = CD_ME1;  // as a damaged memory may have it
+        press(padKey(5));
+        press(padKey(Pad::ENTER));
+        EXPECT_EQ(mainframe.takeCommands(), "") << "that is no machine";
+        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::APP_MEMORY);
     });
 }
 
