@@ -285,6 +285,7 @@ bool stopAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // --- the lever -----------------------------------------------------------------------------------------------------
 
 // It works from either end. With a limit the transition goes no further, and comes back with the lever.
+// What runs by itself goes on until the lever has come as far and takes it over.
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
@@ -294,7 +295,11 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
         return true;
     }
     const int progress = std::min(std::abs(transition.lever() - transition.leverEnd()), transition.limit());
-    transition.arrive(transition.componentsOf(WHOLE), progress);
+    const unsigned components = transition.componentsOf(WHOLE), running = transition.running() & components;
+    if (running != 0 && progress < transition.progress(running))
+        return true;
+    transition.running() &= ~components;
+    transition.arrive(components, progress);
     transition.tellProgress(progress);
     if (progress == VC_AMOUNT_MAX)
         transition.leaveLever();

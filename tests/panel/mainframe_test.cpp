@@ -189,6 +189,19 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::Fader, SET, {0xFF, 0x6F}, TRANSITION, T::VCAmount, 0x1000, VC_BGND_PST},
             {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
 
+            // What runs by itself goes on until the lever has come as far.
+            {TRANSITION, T::AutoTime, SET, {0, 4, 0}, TRANSITION, T::AutoTime, 4},
+            {TRANSITION, T::StartAuto, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::AutoTime, SET, {0, 100, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::Fader, SET, {1, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::Fader, SET, {2, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 7},
+            {TRANSITION, T::StartAuto, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
+            {TRANSITION, T::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::AutoTime, SET, {0, 0, 0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 7},
+            {TRANSITION, T::Cut, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
+
             // An order stays one, and the next one comes with the transition.
             {TRANSITION, T::KeyPriority, SET, {0, 3}, TRANSITION, T::KeyPriority, 0, 1},
             {TRANSITION, T::KeyPreviewPriority, SET, {3, 1}, TRANSITION, T::KeyPreviewPriority, 3, 2},
