@@ -3,8 +3,10 @@
 #include "com/files/archive.h"
 #include "com/files/object_file.h"
 #include "com/files/tftp_copy.h"
+#include "com/network/device_table.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
+#include "platform/net/net.h"
 
 #include <algorithm>
 #include <deque>
@@ -109,6 +111,17 @@ const auto served = [] {
 
 // --- to a server and back ------------------------------------------------------------------------------------------
 
+bool isKeptByPanel(std::string_view path)
+{
+    constexpr std::string_view STORES[] = {STORE_ARCHIVES, "/bd/", "/flash3/", "/usb/"};
+    return std::ranges::any_of(STORES, [&](std::string_view store) { return path.starts_with(store); });
+}
+
+bool hasKeeperGone(std::string_view path, const char* host)
+{
+    return isKeptByPanel(path) && !CDeviceTable::GetInstance()->DeviceExists(net::inet_addr(host));
+}
+
 static int copyArchive(std::string_view type, std::string_view unitPath, const char* host, bool isStored)
 {
     constexpr int REPEATS = 25, PAUSE_TICKS = 8;
@@ -123,7 +136,8 @@ static int copyArchive(std::string_view type, std::string_view unitPath, const c
     io::Descriptor file(io::open(local.c_str(), isStored ? O_RDONLY : O_WRONLY | O_CREAT));
     if (file < 0)
         return ERROR;
-    if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS) == OK)
+    if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS,
+                    [&] { return hasKeeperGone(remote, host); }) == OK)
         return file.close();
     io::ioctl(file, FIODISCARD);
     return ERROR;

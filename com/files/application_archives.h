@@ -22,6 +22,11 @@ inline constexpr char OWN_ARCHIVES[] = "/appfiles/", STORE_ARCHIVES[] = "/cpStor
 void SetApplicationDir(std::string directory);
 const std::string& GetApplicationDir();
 
+// Does the path lead to an application that a panel keeps? Otherwise the server may be one that the panels don't know.
+bool isKeptByPanel(std::string_view path);
+// Has that panel left the network?
+bool hasKeeperGone(std::string_view path, const char* host);
+
 // One of the panel's own archives, to a server and back. The path is the unit's directory there, with a separator
 // at its end: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1.
 int saveArchive(std::string_view type, std::string_view unitPath, const char* host);

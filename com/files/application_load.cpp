@@ -57,6 +57,10 @@ void CAppLoad::LoaderTask()
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
         isActive = false;
         semGive(semMAppModify);
+        if (const auto next = std::exchange(whenIdle, nullptr)) {
+            const ModelLock model;
+            next();
+        }
     }
 }
 
@@ -64,11 +68,8 @@ void CAppLoad::LoaderTask()
 // directories are separated by '\'.
 std::string CAppLoad::unitPath(bool isArchive) const
 {
-    const std::string_view location = job.storageLocation;
-    const bool isStoredHere =
-        location.starts_with("/bd/") || location.starts_with("/flash3/") || location.starts_with("/usb/");
     const std::string unit = "cp" + std::to_string(job.unit) + '\\';
-    return isArchive && isStoredHere ? STORE_ARCHIVES + unit : job.storageLocation + '\\' + unit;
+    return isArchive && isKeptByPanel(job.storageLocation) ? STORE_ARCHIVES + unit : job.storageLocation + '\\' + unit;
 }
 
 static bool isUnit(int number) { return number >= 1 && number <= 999; }
@@ -119,9 +120,10 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
         CErrorBox::GetInstance()->WriteToLogFile("\tlocFileName = '%s'\n", local.c_str());
         return false;
     }
-    for (int attempt = 0; attempt < 2; ++attempt) {
+    const std::string server = dotted(job.server);
+    for (int attempt = 0; attempt < 2 && !hasKeeperGone(remote, server.c_str()); ++attempt) {
         reportProgress(title);
-        if (tftpCopy(dotted(job.server).c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
+        if (tftpCopy(server.c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
             return file.close() == OK;
     }
     io::ioctl(file, FIODISCARD);

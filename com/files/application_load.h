@@ -5,6 +5,7 @@
 
 #include "com/messages/keywords.h"
 
+#include <functional>
 #include <string>
 
 struct TAppLoad {
@@ -14,6 +15,8 @@ struct TAppLoad {
     u32 server = 0, report = 0;  // in network order; without a report address nothing is reported
     u8 application = 0;
     int unit = 0;  // of the panel in the application, from 1
+
+    bool operator==(const TAppLoad&) const = default;
 };
 
 class CAppLoad : public CMessageTarget {
@@ -26,6 +29,8 @@ public:
     bool Request(const TAppLoad& newJob);
     bool StartLoading();  // false: it is loading already
     bool AppLoadActive() const { return isActive; }
+    const TAppLoad& GetLoadStructure() const { return job; }  // the last one that was taken
+    void CallWhenIdle(std::function<void()> call) { whenIdle = std::move(call); }  // the last of several, once
     void LoaderTask();  // never ends
 
     const char* GetName() const override { return "APPLOAD"; }
@@ -44,6 +49,7 @@ private:
     void report(u8 kw, std::string_view text, std::span<const u8> counter = {});
 
     TAppLoad job;
+    std::function<void()> whenIdle;
     bool isActive = false;
     u16 progress = 0;
 };

@@ -5,15 +5,17 @@
 #include "platform/net/transfer.h"
 
 int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks,
-                const bool* isGivenUp)
+                const std::function<bool()>& isGivenUp)
 {
-    for (int triesLeft = repeats + 1;; --triesLeft) {
+    const auto isOver = [&] { return isGivenUp && isGivenUp(); };
+    for (int triesLeft = repeats + 1; !isOver(); --triesLeft) {
         if (tftpCopy(host, 0, file, command, "binary", fd) == OK)
             return OK;
-        if (triesLeft <= 1 || (isGivenUp != nullptr && *isGivenUp))
-            return ERROR;
+        if (triesLeft <= 1 || isOver())
+            break;
         io::printf("\n%s :: REPEAT, cnt=%04x,\n  %s file %s from %s\n", "appTFTPCopy", static_cast<unsigned>(triesLeft),
                    command, file, host);
         taskDelay(pauseTicks);
     }
+    return ERROR;
 }

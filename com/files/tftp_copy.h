@@ -2,7 +2,9 @@
 
 #pragma once
 
+#include <functional>
+
 // "get" writes the remote file to the descriptor, "put" sends from it. 0, or -1 when all tries failed. The tries are
 // `repeats` + 1, and so many ticks lie between two of them. None follows once it is given up.
 int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks,
-                const bool* isGivenUp = nullptr);
+                const std::function<bool()>& isGivenUp = nullptr);

@@ -36,7 +36,7 @@ static bool fetch(const char* remote, int fd, const bool& isGivenUp)
 {
     const std::string host = dotted(CIPAddress::GetInstance()->MyMFAddress());
     trace(1, "%s TFTP RRQ %s from %s\n", "GetFileFromMf", remote, host.c_str());
-    if (appTFTPCopy(host.c_str(), remote, "get", fd, 30, 40, &isGivenUp) == OK)
+    if (appTFTPCopy(host.c_str(), remote, "get", fd, 30, 40, [&] { return isGivenUp; }) == OK)
         return true;
     trace(1, "\n\rThe tftp readrequest for %s fails.\n", remote);
     io::printf(" copy FAILED");

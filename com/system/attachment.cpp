@@ -162,20 +162,17 @@ static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe
     return isComplete;
 }
 
-static bool isAcceptable(const CObject& system, const CAppLoad& loader, const TAppLoad& job, u32 mainframe)
+static bool isAcceptable(const CObject& system, const TAppLoad& job, u32 mainframe)
 {
     if (operationPhase != OP_NORMAL)
         return refuse(system, "operationPhase = %i", operationPhase);
     if (job.mode == TAppLoad::STORE && !isStorable(system, job, mainframe))
         return false;
-    if (loader.AppLoadActive())
-        return refuse(system, "loader already active!\n");
     if (mainframe == 0)
         SYSTEM_ERROR("New mainframe address == 0!");
     return mainframe != 0;
 }
 
-// Stores what the panel adds to the application, or attaches to the mainframe again and loads it.
 void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
 {
     const bool isStore = row.kw == StorePanelApplication;
@@ -193,14 +190,27 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
               mainframe, job.report, job.server);
     traceFrom(1, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
               job.storageLocation.c_str(), job.name.c_str());
+    beginCopy(mainframe, job);
+}
 
+// Stores what the panel adds to the application, or attaches to the mainframe again and loads it. While the panel still
+// stores for another one, which may just have gone, the request waits for its turn.
+void CSystem::beginCopy(u32 mainframe, const TAppLoad& job)
+{
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
-    if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, *loader, job, mainframe))
+    if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, job, mainframe))
         return;
+    if (loader->AppLoadActive()) {
+        traceFrom(1, "loader already active!\n");
+        if (job != loader->GetLoadStructure())  // the network may bring a command twice
+            loader->CallWhenIdle([=, this] { beginCopy(mainframe, job); });
+        return;
+    }
     if (semTake(semMAppModify, NO_WAIT) != OK) {
         traceFrom(1, "semTake(semMAppModify) failed!\n");
         return;
     }
+    const bool isStore = job.mode == TAppLoad::STORE;
     traceFrom(1, "start %s application data\n", isStore ? "store" : "load");
     const bool isTaken = loader->Request(job);
     semGive(semMAppModify);

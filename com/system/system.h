@@ -10,6 +10,7 @@
 #include <memory>
 
 class UserList;
+struct TAppLoad;
 
 struct TSystemEnvironment {
     static constexpr State state = State::environment;
@@ -64,6 +65,7 @@ private:
     // --- requests to the panel ---
 
     void copyApplication(CVideoObjectMsg& msg, const Keyword& row);
+    void beginCopy(u32 mainframe, const TAppLoad& job);
     void resetBoard(CVideoObjectMsg& msg, const Keyword&);
     void switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&);
     void handleUsers(CVideoObjectMsg& msg, const Keyword& row);

@@ -10,6 +10,7 @@
 #include "com/files/application_archives.h"
 #include "com/files/application_control.h"
 #include "com/network/addresses.h"
+#include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "platform/io/file_set.h"
 #include "platform/io/io.h"
@@ -154,14 +155,17 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
     constexpr int SILENCE_SECONDS = 30;
     {
         const ModelLock model;
+        copying = {};
         if (operationPhase != OP_NORMAL)
             return false;
-        copying = {endKw, {}, true};
+        copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
-    while (copying.endKw != 0 && !hasEnded())
-        if (semTake(news, SILENCE_SECONDS * sysClkRateGet()) != OK)
+    for (int silence = 0; copying.endKw != 0 && !hasEnded();) {
+        silence = semTake(news, sysClkRateGet()) == OK ? 0 : silence + 1;
+        if (silence == SILENCE_SECONDS)
             giveUp(endKw);
+    }
     copying.endKw = 0;
     return copying.isGood;
 }
@@ -170,7 +174,8 @@ void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
 {
     if (copying.endKw != endKw)
         return;
-    copying = {0, {}, false};
+    copying.endKw = 0;
+    copying.isGood = false;
     semGive(news);
 }
 
@@ -179,6 +184,18 @@ bool CAppArchiveCPStoreSupport::haveBothEnded() const
 {
     const CIPAddress& addresses = *CIPAddress::GetInstance();
     return copying.ended.contains(addresses.MyMFAddress()) && copying.ended.contains(addresses.MyAddress());
+}
+
+// Another panel that hasn't told yet how its load has ended; 0: there is none. Those panels load that are in the list of
+// devices and work with the same mainframe.
+u32 CAppArchiveCPStoreSupport::latePanel(const std::string& devices) const
+{
+    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    for (const TDEVICE_INFO& panel : CDeviceTable::GetInstance()->GetDevices(DEV_PANEL))
+        if (panel.connectedAddr == mainframe && !copying.ended.contains(panel.ipAddr) &&
+            devices.find('"' + dotted(panel.ipAddr) + '"') != devices.npos)
+            return panel.ipAddr;
+    return 0;
 }
 
 template <class... Values>
@@ -207,9 +224,14 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     std::vector<u8> command;
     add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
         std::string_view(path), BREAK);
-    const bool isLoaded =
-        carryOut(command, CAppControl::LoadAppliReady, [&] { return !copying.isGood || haveBothEnded(); });
-    reportEnd(CAppControl::LoadAppliReady, isLoaded ? "" : "Application load failed!");
+    std::string devices;
+    io::readWhole((path + "/devices.ini").c_str(), devices);
+    const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
+    const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, hasEnded);
+    const u32 late = haveBothEnded() ? latePanel(devices) : 0;
+    reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
+                                           : late == 0 ? "Application load failed!"
+                                                       : "IP" + std::to_string(ntohl(late) & 0xFF) + ": load failed!");
 }
 
 // Each device has a directory, which is made with the list of devices.

@@ -46,6 +46,7 @@ private:
     template <class Condition>
     bool carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded);
     bool haveBothEnded() const;
+    u32 latePanel(const std::string& devices) const;
     void hear(Arg kw, Arg device, Arg isGood);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 

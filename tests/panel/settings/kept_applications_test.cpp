@@ -6,6 +6,8 @@
 #include "com/core/tasks.h"
 #include "com/files/application_control.h"
 #include "com/model/keyer.h"
+#include "com/network/device_table.h"
+#include "com/system/system.h"
 #include "panel/settings/application_store.h"
 #include "platform/io/file_set.h"
 #include "tests/panel/running_panel.h"
@@ -179,6 +181,37 @@ TEST_F(KeptApplications, GoToThePanelsThatAreListed)
             EXPECT_EQ(carryOut(Store::LoadApplication), LOADED) << devices;
             ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         }
+    });
+}
+
+// It may be killed while all store their parts on its stick, or miss the command to load.
+TEST_F(KeptApplications, AreLoadedWhateverBecomesOfAnotherPanel)
+{
+    live([&](peer::Mainframe& mainframe) {
+        constexpr std::string_view PLACE = "/bd/appli/show", NAME = "show";
+        const u32 own = CIPAddress::GetInstance()->MyAddress(), other = net::inet_addr("10.1.2.77");
+        const Neighbour panel(2, "10.1.2.77");
+        const auto announce = [&] {
+            panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, other, u8{0x1F},
+                      std::string_view("Other"), mainframe.address, u32{0}, u8{0});
+            taskDelay(10);
+        };
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        io::writeWhole("/bd/appli/show/devices.ini",
+                       "[Devices]\r\nCP1 = \"" + net::dotted(own) + "\"\r\nCP2 = \"10.1.2.77\"\r\n");
+
+        announce();
+        panel.say(AC_EVENT, CSystem::ADDRESS, CSystem::StorePanelApplication, mainframe.address, other, other, u8{0},
+                  u8{1}, PLACE, NAME);
+        taskDelay(10);
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        CDeviceTable::GetInstance()->SetPongThreshold(0);  // it stays on the network
+        announce();
+        carryOut(Store::LoadApplication);
+        EXPECT_EQ(control().GetAppLoadMessage(0), "IP77: load failed!");
     });
 }
 
