@@ -66,6 +66,12 @@ bool repairText(std::span<u8> field)
     return repair(field.subspan(1, field[0])) && isWhole;
 }
 
+void putText(std::vector<u8>& data, std::string_view text)
+{
+    data.push_back(static_cast<u8>(text.size()));
+    data.insert(data.end(), text.begin(), text.end());
+}
+
 bool storeTerminated(std::span<u8> field, std::string_view text, bool isNeverBlank)
 {
     if (field.empty())

@@ -14,10 +14,8 @@ std::vector<std::string> takeTexts(Reader& data, int count)
 void putTexts(std::vector<u8>& data, std::span<const std::string> texts)
 {
     data.push_back(static_cast<u8>(texts.size()));
-    for (const std::string& text : texts) {
-        data.push_back(static_cast<u8>(text.size()));
-        data.insert(data.end(), text.begin(), text.end());
-    }
+    for (const std::string& text : texts)
+        putText(data, text);
 }
 
 // The answer begins with what it tells.
@@ -72,8 +70,8 @@ void DevicePort::answerOptions(CMessageTarget& object, CVideoObjectMsg& msg, con
         return;
     std::vector<u8> data{static_cast<u8>(port->options.size())};
     for (const auto& [bit, name] : port->options) {
-        data.insert(data.end(), {bit, static_cast<u8>(name.size())});
-        data.insert(data.end(), name.begin(), name.end());
+        data.push_back(bit);
+        putText(data, name);
     }
     object.answer(msg, data);
 }

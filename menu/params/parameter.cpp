@@ -1,6 +1,7 @@
 #include "menu/params/parameter.h"
 
 #include "com/core/database.h"
+#include "com/core/text.h"
 #include "com/messages/keywords.h"
 #include "com/devices/panel_menu.h"
 #include "com/system/system.h"
@@ -407,11 +408,10 @@ void CYMParameter::SetTextValue(const char* text) const
         const bool fits = m_shown->form != Form::hex || (value >= 0 && value >> 8 * Size() == 0);
         return end != text && fits ? SetIntValue(static_cast<int>(value)) : void();
     }
-    // After a byte with its length; the record has room for the rest of the field.
+    // One byte of the field holds the text's length.
     const u16 size = m_row->place().size;
-    const std::string_view fits = std::string_view(text).substr(0, size > 1 ? size - 1u : 255);
-    std::vector<u8> bytes{static_cast<u8>(fits.size())};
-    bytes.insert(bytes.end(), fits.begin(), fits.end());
+    std::vector<u8> bytes;
+    putText(bytes, std::string_view(text).substr(0, size > 1 ? size - 1u : 255));
     SendValue(AC_SET_ABSOLUTE, bytes);
 }
 

@@ -2,6 +2,7 @@
 
 #include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/logs/trace.h"
 #include "com/model/keyer.h"
 #include "com/model/special_bus.h"
@@ -48,9 +49,7 @@ CYMCommand& CYMCommand::append(std::span<const u8> bytes)
 
 CYMCommand& CYMCommand::appendString(std::string_view text)
 {
-    text = text.substr(0, 255);
-    put(static_cast<u8>(text.size()));
-    m_data.insert(m_data.end(), text.begin(), text.end());
+    putText(m_data, text.substr(0, 255));
     return *this;
 }
 

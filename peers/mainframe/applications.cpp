@@ -99,7 +99,7 @@ private:
         Bytes data;
         putAddress(data, mainframe.address);
         data.push_back(0);
-        appendText(data, text);
+        putText(data, text);
         mainframe.tellPanel(reported, CONTROL, kw, data);
     }
 
@@ -149,8 +149,8 @@ private:
             for (const u32 address : {mainframe.address, reported, server})
                 putAddress(data, address);
             data.insert(data.end(), {u8{0}, u8(number)});
-            appendText(data, directory);
-            appendText(data, name);
+            putText(data, directory);
+            putText(data, name);
             mainframe.tellPanel(panel, SYSTEM, kw, data);
         }
     }

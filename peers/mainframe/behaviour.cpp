@@ -61,12 +61,6 @@ Remembered::Remembered(u8 newNumber, Pass newPass) : number(newNumber), pass(new
 
 const std::vector<const Remembered*>& Remembered::all() { return remembered(); }
 
-void appendText(std::vector<u8>& data, std::string_view text)
-{
-    data.push_back(static_cast<u8>(text.size()));
-    data.insert(data.end(), text.begin(), text.end());
-}
-
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.tell(msg.destination, msg.kw, msg.data);

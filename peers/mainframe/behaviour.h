@@ -101,9 +101,6 @@ public:
     const Pass pass;
 };
 
-// Messages have a text after its length.
-void appendText(std::vector<u8>& data, std::string_view text);
-
 // For rows: the mainframe says that it has done it, and the panel does the rest.
 bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg);
 

@@ -1,6 +1,7 @@
 #include "peers/mainframe/machines.h"
 
 #include "com/devices/ram_recorder_channel.h"
+#include "com/core/text.h"
 #include "com/core/timecode.h"
 #include "peers/mainframe/behaviour.h"
 
@@ -298,7 +299,7 @@ struct PlayerFiles {
 Bytes namedAnswer(std::string_view name, std::initializer_list<u8> first)
 {
     Bytes data(first);
-    appendText(data, name);
+    putText(data, name);
     return data;
 }
 
@@ -314,7 +315,7 @@ void tellFiles(const Mainframe& mainframe)
         Bytes data{static_cast<u8>(some.size()), static_cast<u8>(first + some.size() < files.size())};
         for (const File& file : some) {
             const Machine::Timecode length = timecodeOf(file.fields);
-            appendText(data, file.name);
+            putText(data, file.name);
             data.insert(data.end(), length.begin(), length.end());
         }
         mainframe.tell(PLAYER, CVqVtrDev::FileID, data);

@@ -43,7 +43,7 @@ Bytes listOf(std::initializer_list<u8> first, const std::vector<std::string_view
     Bytes data(first);
     data.push_back(static_cast<u8>(texts.size()));
     for (const std::string_view text : texts)
-        appendText(data, text);
+        putText(data, text);
     return data;
 }
 
@@ -78,7 +78,7 @@ void offerProtocols(Mainframe& mainframe)
     Bytes options{2};
     for (const auto& [bit, name] : {std::pair<u8, std::string_view>{0, "Fast"}, {1, "Odd parity"}}) {
         options.push_back(bit);
-        appendText(options, name);
+        putText(options, name);
     }
     for (const TCmdDestObj object : mainframe.objects())
         if (const Port* const port = portOf(object); port != nullptr) {

@@ -1,4 +1,5 @@
 // The registers of a memory: what they are called, and what is stored there, recalled or changed.
+#include "com/core/text.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/chosen.h"
 #include "menu/controls/questions.h"
@@ -179,8 +180,8 @@ void rename(Name which)
     const int number = registerNow();
     const TRegisterListEntry entry = entryOf(number);
     const auto store = [=](std::string_view text) {
-        std::vector<u8> data{static_cast<u8>(number), which, static_cast<u8>(text.size())};
-        data.insert(data.end(), text.begin(), text.end());
+        std::vector<u8> data{static_cast<u8>(number), which};
+        putText(data, text);
         operation().Send(AC_SET_ABSOLUTE, CMemo::Name, data);
     };
     which == SHORT ? askText("Enter new 4 character name", shortName(entry), 4, store)

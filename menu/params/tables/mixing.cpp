@@ -184,9 +184,8 @@ constexpr Handling userWipeName{
     .text = [](const CYMParameter& value) { return panelState().GetUserWipeName(value.GetParm().index); },
     .setText =
         [](const CYMParameter& value, const char* name) {
-            const std::string_view text = name;
-            std::vector data{static_cast<u8>(value.GetParm().index), static_cast<u8>(text.size())};
-            data.insert(data.end(), text.begin(), text.end());
+            std::vector data{static_cast<u8>(value.GetParm().index)};
+            putText(data, name);
             value.Send(AC_SET_ABSOLUTE, UserWipeName, data);
         },
 };
