@@ -2,6 +2,7 @@
 
 #include "com/logs/error_log.h"
 #include "com/core/panel.h"
+#include "panel/areas/matte/matte.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -64,35 +65,39 @@ void CControlpanelHardware::Beep(int milliseconds)
 
 // --- keys, digipots and faders -----------------------------------------------------------------------------------
 
-// With both test keys held, another key switches its test mode on or off. The test keys lie elsewhere on each panel.
-bool CControlpanelHardware::isModeKey(unsigned key, bool isPressed)
+// With both test keys held, another key switches its test mode on or off. Panels differ in which of these sections they
+// have. Keys of the transition stand here by their place, since each can be given another function.
+bool CControlpanelHardware::switchesTestMode(unsigned key, bool isPressed)
 {
+    using electronics::addressOf;
+    using enum electronics::Section;
+    using Matte = CMatteGroup;
+    constexpr unsigned FIRST[] = {addressOf(MATTE, Matte::UP), addressOf(TRANSITION, 0x0C), addressOf(AUX, 0xEA)},
+                       SECOND[] = {addressOf(MATTE, Matte::DOWN), addressOf(TRANSITION, 0x0E), addressOf(AUX, 0xEB)};
     struct ModeKey {
         unsigned key;
         ETestModeType mode;
     };
-    using electronics::addressOf;
-    using enum electronics::Section;
     constexpr ModeKey MODE_KEYS[] = {
-        {addressOf(TRANSITION, 0x02), DISPLAY_TEST},
-        {addressOf(MATTE, 4), DISPLAY_TEST},
+        {addressOf(MATTE, Matte::FLAT_KEY), DISPLAY_TEST},
+        {addressOf(MATTE, Matte::WASH_KEY), LAMP_TEST},
+        {addressOf(MATTE, Matte::SPECIAL_KEY), ROW_TEST},
+        {addressOf(MATTE, Matte::FIRST_COLOUR), CONNECTION},
         {addressOf(DELEGATION, 0), DISPLAY_TEST},
-        {addressOf(TRANSITION, 0x04), LAMP_TEST},
-        {addressOf(MATTE, 5), LAMP_TEST},
         {addressOf(DELEGATION, 1), LAMP_TEST},
-        {addressOf(TRANSITION, 0x05), ROW_TEST},
-        {addressOf(MATTE, 6), ROW_TEST},
         {addressOf(DELEGATION, 2), ROW_TEST},
-        {addressOf(TRANSITION, 0x06), CONNECTION},
-        {addressOf(MATTE, 2), CONNECTION},
         {addressOf(DELEGATION, 3), CONNECTION},
+        {addressOf(TRANSITION, 0x02), DISPLAY_TEST},
+        {addressOf(TRANSITION, 0x04), LAMP_TEST},
+        {addressOf(TRANSITION, 0x05), ROW_TEST},
+        {addressOf(TRANSITION, 0x06), CONNECTION},
         {addressOf(TRANSITION, 0x70), COLOUR_TEST},
     };
-    if (key == addressOf(MATTE, 0) || key == addressOf(TRANSITION, 0x0C) || key == addressOf(AUX, 0xEA))
-        isTestKeyAHeld = isPressed;
-    if (key == addressOf(MATTE, 1) || key == addressOf(TRANSITION, 0x0E) || key == addressOf(AUX, 0xEB))
-        isTestKeyBHeld = isPressed;
-    if (!isPressed || !isTestKeyAHeld || !isTestKeyBHeld || panelState().now.isLocked != 0)
+    if (std::ranges::find(FIRST, key) != std::end(FIRST))
+        isFirstTestKeyHeld = isPressed;
+    if (std::ranges::find(SECOND, key) != std::end(SECOND))
+        isSecondTestKeyHeld = isPressed;
+    if (!isPressed || !isFirstTestKeyHeld || !isSecondTestKeyHeld || panelState().now.isLocked != 0)
         return false;
     const auto found = std::ranges::find(MODE_KEYS, key, &ModeKey::key);
     if (found == std::end(MODE_KEYS))
@@ -104,7 +109,7 @@ bool CControlpanelHardware::isModeKey(unsigned key, bool isPressed)
 void CControlpanelHardware::EvaluateButton(unsigned input, bool isPressed)
 {
     const unsigned key = wiring.keys[input];
-    if (isModeKey(key, isPressed))
+    if (switchesTestMode(key, isPressed))
         return;
     if (IsUserMode())
         return panelRouter().EvaluateButton(key, isPressed);

@@ -95,7 +95,7 @@ private:
         bool hasMoved(int value, int threshold);
     };
 
-    bool isModeKey(unsigned key, bool isPressed);
+    bool switchesTestMode(unsigned key, bool isPressed);
 
     void showTestMenu();
     void showTestKeys(bool on);
@@ -115,7 +115,7 @@ private:
     bool isScanNext = false;
     int patternsLeft = 0, mainframe = 0;
     bool isPrinting = false, isHighlighted = false;
-    bool isTestKeyAHeld = false, isTestKeyBHeld = false;
+    bool isFirstTestKeyHeld = false, isSecondTestKeyHeld = false;
 };
 
 // By the variants' own files.
