@@ -110,8 +110,8 @@ Shown keyRow(int row)
     if (macros.isOn != 0)
         return macroAux(macros.auxDelegation);
     constexpr int FIRST_KEY = 0x9F;
-    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(unsigned(row) << 12);
-    const TDelegation object = section != nullptr ? section->worksOn(ControlKind::key, FIRST_KEY) : TDelegation{};
+    const TDelegation object =
+        panelRouter().worksOn(electronics::Kind::key, electronics::addressOf(electronics::BUSES, FIRST_KEY, row));
     return keyer(object.cd, object.co);
 }
 

@@ -44,14 +44,17 @@ const Row* CControlAreaGroup::find(Rows rows, Place& place, int number) const
     return &*found;
 }
 
-int CControlAreaGroup::delegationOf(ControlKind control, int number) const
+int CControlAreaGroup::delegationOf(Kind control, int number) const
 {
-    return control == ControlKind::digipot ? GetDigipotDelegation(number) : GetDelegation(number);
+    return control == Kind::digipot ? GetDigipotDelegation(number) : GetDelegation(number);
 }
 
-Rows CControlAreaGroup::rowsOf(ControlKind control) const
+Rows CControlAreaGroup::rowsOf(Kind control) const
 {
-    return control == ControlKind::key ? keys() : control == ControlKind::digipot ? digipots() : faders();
+    return control == Kind::key       ? keys()
+           : control == Kind::digipot ? digipots()
+           : control == Kind::fader   ? faders()
+                                      : lines();
 }
 
 // Each control once, however many rows speak of it.
@@ -84,9 +87,9 @@ Command CControlAreaGroup::command(int key, int delegation) const
 
 // --- keys in -------------------------------------------------------------------------------------------------------
 
-void CControlAreaGroup::act(ControlKind control, Touch touch)
+void CControlAreaGroup::act(Kind control, Touch touch)
 {
-    const bool isKey = control == ControlKind::key, isRelease = isKey && touch.value == 0;
+    const bool isKey = control == Kind::key, isRelease = isKey && touch.value == 0;
     const Row* const found = isKey ? findKey(keys(), touch) : find(rowsOf(control), touch, touch.number);
     if (found == nullptr || (isRelease && !found->onRelease))
         return;
@@ -109,10 +112,10 @@ void CControlAreaGroup::press(Touch touch)
     CMaKEMemoAttachment& macros = *CMaKEMemoAttachment::GetInstance();
     const bool isPress = touch.value != 0;
     const unsigned key = address(touch.number);
-    const TDelegation name = worksOn(ControlKind::key, touch.number);
+    const TDelegation name = worksOn(Kind::key, touch.number);
     macros.play(key, name, isPress, CMaKEMemoAttachment::BEFORE);
     if (!macros.replaces(key, name))
-        act(ControlKind::key, touch);
+        act(Kind::key, touch);
     macros.play(key, name, isPress, CMaKEMemoAttachment::AFTER);
 }
 
@@ -134,10 +137,10 @@ private:
 
 }  // namespace
 
-void CControlAreaGroup::touch(ControlKind control, int number, int value, const TDelegation* satellite)
+void CControlAreaGroup::touch(Kind control, int number, int value, const TDelegation* satellite)
 {
     const Rows all = rowsOf(control);
-    const bool isKey = control == ControlKind::key;
+    const bool isKey = control == Kind::key;
     if (!IsGroupEnabled() || std::ranges::none_of(all, [=](const Row& any) { return any.controls.has(number); }))
         return;
     if (isKey && value != 0)
@@ -153,7 +156,7 @@ void CControlAreaGroup::touch(ControlKind control, int number, int value, const 
         act(control, what);
 }
 
-TDelegation CControlAreaGroup::worksOn(ControlKind control, int number) const
+TDelegation CControlAreaGroup::worksOn(Kind control, int number) const
 {
     return GetCdCoFromDelegation(delegationOf(control, number), nameCD());
 }
@@ -377,10 +380,8 @@ static std::string nameAt(std::string_view names, int place)
 
 std::string CControlAreaGroup::name(Kind kind, int number) const
 {
-    const bool isDigipot = kind == Kind::digipot, isKey = kind == Kind::key;
-    const Rows all = isKey ? keys() : isDigipot ? digipots() : kind == Kind::fader ? faders() : lines();
-    Place place{number, isDigipot ? GetDigipotDelegation(number) : GetDelegation(number)};
-    const Row* const found = find(all, place, isKey ? programmed(number) : number);
+    Place place{number, delegationOf(kind, number)};
+    const Row* const found = find(rowsOf(kind), place, kind == Kind::key ? programmed(number) : number);
     if (found == nullptr)
         return "";
     return found->names != nullptr ? found->names(*this, place) : nameAt(found->name, place.index);
@@ -390,15 +391,10 @@ std::string CControlAreaGroup::name(Kind kind, int number) const
 void CControlAreaGroup::drawNames() const
 {
     electronics::FrontPanel& panel = electronics::frontPanel();
-    const auto nameAll = [&](Kind kind, Rows rows) {
-        forEachControl({rows}, [&](int number) {
+    for (const Kind kind : {Kind::key, Kind::digipot, Kind::fader, Kind::line})
+        forEachControl({rowsOf(kind)}, [&](int number) {
             panel.setName(kind, static_cast<electronics::Address>(address(number)), name(kind, number));
         });
-    };
-    nameAll(Kind::key, keys());
-    nameAll(Kind::digipot, digipots());
-    nameAll(Kind::fader, faders());
-    nameAll(Kind::line, lines());
     panel.setName(Kind::section, static_cast<electronics::Address>(address(0)), shownMe());
 }
 

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "panel/areas/rows.h"
-#include "platform/electronics/front_panel.h"
 
 class CControlAreaGroup : public CPanelSection {
 public:
@@ -60,8 +59,8 @@ public:
 
     // --- for the router ---
 
-    void touch(ControlKind control, int number, int value, const TDelegation* satellite = nullptr) override;
-    TDelegation worksOn(ControlKind control, int number) const override;
+    void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) override;
+    TDelegation worksOn(electronics::Kind control, int number) const override;
     Lamp GetLamp(int key, const TDelegation& object) const override;
     Cell ReadDisplay(int display, const TDelegation& object) const override;
     void draw() const override;
@@ -78,9 +77,9 @@ private:
     int find(const TDelegation& object, u8 me) const;
     const Row* find(Rows rows, Place& place, int number) const;
     const Row* findKey(Rows rows, Place& place) const { return find(rows, place, programmed(place.number)); }
-    void act(ControlKind control, Touch touch);
-    int delegationOf(ControlKind control, int number) const;
-    Rows rowsOf(ControlKind control) const;
+    void act(electronics::Kind control, Touch touch);
+    int delegationOf(electronics::Kind control, int number) const;
+    Rows rowsOf(electronics::Kind control) const;
     std::string name(electronics::Kind kind, int number) const;  // what it is called now; "" while it has no work
 
     const int delegations;

@@ -52,7 +52,7 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     if ((isAxis ? isJoystickAdjustOn : isFaderAdjustOn) || !isHeard(fader) || section == nullptr)
         return;
     if (satellite != nullptr)
-        return section->touch(ControlKind::fader, static_cast<int>(fader & 0xFF),
+        return section->touch(electronics::Kind::fader, static_cast<int>(fader & 0xFF),
                               std::clamp(share(value, electronics::FADER_END, END), 0, END), satellite);
     const int place = isAxis ? axisPlace(index - LEVERS, value) : leverPlace(index, value);
     const int last = std::exchange(faders[index].last, place);
@@ -60,9 +60,9 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
         return;
     if (traces(TRACE_EVENTS, 2))
         io::printf("fader corrValue=0x%-4.4x\n", place);
-    section->touch(ControlKind::fader, static_cast<int>(fader & 0xFF), place);
+    section->touch(electronics::Kind::fader, static_cast<int>(fader & 0xFF), place);
     if (!isAxis)
-        learn(ControlKind::fader, fader, place - last);
+        learn(electronics::Kind::fader, fader, place - last);
 }
 
 // --- levers ------------------------------------------------------------------------------------------------------

@@ -48,11 +48,7 @@ struct Pair {
 
 }  // namespace
 
-static TDelegation objectOf(unsigned key)
-{
-    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
-    return section != nullptr ? section->worksOn(ControlKind::key, static_cast<int>(key & 0xFF)) : TDelegation{};
-}
+static TDelegation objectOf(unsigned key) { return panelRouter().worksOn(electronics::Kind::key, key); }
 
 static bool playsMacros(int row)
 {

@@ -94,7 +94,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     }
     ++touches;
     if (section != nullptr)
-        section->touch(ControlKind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
+        section->touch(electronics::Kind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
     if (satellite == nullptr) {
         const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
         if (isPressed && previous != NONE)
@@ -102,20 +102,28 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     }
     if (satellite == nullptr && section != nullptr && learner != nullptr &&
         electronics::IsButtonRemoteDelegateable(static_cast<electronics::Address>(key))) {
-        learn(ControlKind::key, key, isPressed);
+        learn(electronics::Kind::key, key, isPressed);
         CControlpanelHardware::GetInstance()->Beep(50);
     }
 }
 
-void CEvaluateHwDevice::learn(ControlKind control, unsigned address, int value) const
+TDelegation CEvaluateHwDevice::worksOn(electronics::Kind control, unsigned address) const
 {
-    constexpr const char* NAMES[] = {"button", "digipot", "fader"};
+    const CPanelSection* const section = GetGroupFromLogAddr(address);
+    return section != nullptr ? section->worksOn(control, static_cast<int>(address & 0xFF)) : TDelegation{};
+}
+
+void CEvaluateHwDevice::learn(electronics::Kind control, unsigned address, int value) const
+{
     if (learner == nullptr)
         return;
-    const TDelegation object = sections[address >> 8]->worksOn(control, static_cast<int>(address & 0xFF));
+    const TDelegation object = worksOn(control, address);
     if (traces(TRACE_EVENTS, 2))
-        io::printf("CEvaluateHwDevice : learn %s=0x%-4.4x %s\n", NAMES[static_cast<int>(control)], address,
-                   textOf(object).c_str());
+        io::printf("CEvaluateHwDevice : learn %s=0x%-4.4x %s\n",
+                   control == electronics::Kind::key       ? "button"
+                   : control == electronics::Kind::digipot ? "digipot"
+                                                           : "fader",
+                   address, textOf(object).c_str());
     learner->learn(control, address, object, value);
 }
 
@@ -140,9 +148,10 @@ void CEvaluateHwDevice::EvaluateDigipot(unsigned digipot, int steps, int scale, 
     const TCpPersonalSettings& settings = *panelState().personal;
     const bool isTrackball = digipot >> 8 == electronics::POSITIONER;
     const int gain = isTrackball ? settings.trackballGain : settings.digipotGain;
-    section->touch(ControlKind::digipot, static_cast<int>(digipot & 0xFF), amplified(steps, gain, scale), satellite);
+    section->touch(electronics::Kind::digipot, static_cast<int>(digipot & 0xFF), amplified(steps, gain, scale),
+                   satellite);
     if (satellite == nullptr)
-        learn(ControlKind::digipot, digipot, steps);
+        learn(electronics::Kind::digipot, digipot, steps);
 }
 
 // --- what sections show ------------------------------------------------------------------------------------------

@@ -11,7 +11,7 @@
 class ControlLearner {
 public:
     virtual ~ControlLearner() = default;
-    virtual void learn(ControlKind control, unsigned address, const TDelegation& object, int value) = 0;
+    virtual void learn(electronics::Kind control, unsigned address, const TDelegation& object, int value) = 0;
 };
 
 class CEvaluateHwDevice : public CObject {
@@ -26,6 +26,7 @@ public:
     {
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
+    TDelegation worksOn(electronics::Kind control, unsigned address) const;  // nothing while it has no section
     bool hasNews();                 // whether what sections show may have changed since the last call
     void drawNames();               // also before the panel is connected: what keys are called
     void drawSections();            // lets all sections draw: what differs from what the panel shows goes out
@@ -76,7 +77,7 @@ private:
     static constexpr u32 TRACE_EVENTS = 0x8;
     static std::string textOf(const TDelegation& object);  // for traces
     static bool isHeard(unsigned address);
-    void learn(ControlKind control, unsigned address, int value) const;
+    void learn(electronics::Kind control, unsigned address, int value) const;
     void setFaderAdjust(bool isUpper);
     void setJoystickAdjust(int which);
 

@@ -7,8 +7,7 @@
 #pragma once
 
 #include "com/core/objects.h"
-
-enum class ControlKind : u8 { key, digipot, fader };
+#include "platform/electronics/front_panel.h"
 
 enum Lamp : u8 { Dark, Lit, Slow, Fast, Glint };  // Slow and Fast blink, Glint is dark but for short flashes
 
@@ -33,10 +32,10 @@ public:
 
     // The value is 1 for a press and 0 for a release, the steps of a digipot, or the place of a fader, 0 to 0x7FFF. A
     // satellite panel has delegations of its own, so it names the object that its control works on.
-    virtual void touch(ControlKind control, int number, int value, const TDelegation* satellite = nullptr) = 0;
+    virtual void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) = 0;
 
     // The object that a control works on now.
-    virtual TDelegation worksOn(ControlKind control, int number) const = 0;
+    virtual TDelegation worksOn(electronics::Kind control, int number) const = 0;
 
     // The one road by which others lead the section: it works on this object from now on, and remembers that in
     // CControlpanelState. False: none of its controls can work on the object.

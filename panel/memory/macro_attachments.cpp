@@ -33,11 +33,7 @@ CMaKEMemoAttachment::CMaKEMemoAttachment()
 
 // --- the table -------------------------------------------------------------------------------------------------------
 
-static TDelegation objectOf(unsigned key)
-{
-    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
-    return section != nullptr ? section->worksOn(ControlKind::key, static_cast<int>(key & 0xFF)) : TDelegation{};
-}
+static TDelegation objectOf(unsigned key) { return panelRouter().worksOn(electronics::Kind::key, key); }
 
 // The keys of the key row stand for macros themselves. Only panels with a key row in each row of the panel let it serve
 // something else, and then they can have macros as well.

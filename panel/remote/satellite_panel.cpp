@@ -122,8 +122,7 @@ void CSatPanel::answerScripts(CVideoObjectMsg& msg, const Keyword&)
         cost += path.size() + 2;
         std::vector<u8>& last = messages.back();
         ++last[1];
-        last.push_back(static_cast<u8>(path.size()));
-        last.insert(last.end(), path.begin(), path.end());
+        putText(last, path);
         last.push_back(0xFF);
     }
     for (std::size_t i = 0; i < std::min<std::size_t>(messages.size(), 255); ++i) {
@@ -288,11 +287,11 @@ void CSatPanel::turn(SatKind kind, CSatProtIfc::Place place, int value)
     }
 }
 
-void CSatPanel::learn(ControlKind control, unsigned controlAddress, const TDelegation& object, int value)
+void CSatPanel::learn(electronics::Kind control, unsigned controlAddress, const TDelegation& object, int value)
 {
-    const SatKind kind = control == ControlKind::key       ? SAT_BUTTONS
-                         : control == ControlKind::digipot ? SAT_DIGIPOTS
-                                                           : SAT_FADERS;
+    const SatKind kind = control == electronics::Kind::key       ? SAT_BUTTONS
+                         : control == electronics::Kind::digipot ? SAT_DIGIPOTS
+                                                                 : SAT_FADERS;
     if (const auto place = satellite.touchThere(kind, controlAddress, object, value))
         WriteDisplay(place->group, place->number, "    ", false);
     if (satellite.takeBeep())

@@ -86,7 +86,7 @@ private:
     void letGo(CSatProtIfc::Place place);
     void letGoAll();
     void turn(SatKind kind, CSatProtIfc::Place place, int value);
-    void learn(ControlKind control, unsigned address, const TDelegation& object, int value) override;
+    void learn(electronics::Kind control, unsigned address, const TDelegation& object, int value) override;
     void changeLearnMode(bool isLearning);
     void beep(u16 duration);
 

@@ -3,14 +3,13 @@
 #pragma once
 
 #include "panel/hardware/section.h"
-#include "platform/electronics/front_panel.h"
 
 class CDiagnosisGroup final : public CPanelSection {
 public:
     CDiagnosisGroup() : CPanelSection(electronics::DIAGNOSIS) {}
 
-    void touch(ControlKind, int, int, const TDelegation*) override {}
-    TDelegation worksOn(ControlKind, int) const override { return {}; }
+    void touch(electronics::Kind, int, int, const TDelegation*) override {}
+    TDelegation worksOn(electronics::Kind, int) const override { return {}; }
     Lamp GetLamp(int lamp, const TDelegation&) const override;
     Cell ReadDisplay(int, const TDelegation&) const override { return {}; }
     void draw() const override;

@@ -47,7 +47,7 @@ public:
     Rows displays() const override;
     Rows lines() const override;
 
-    void touch(ControlKind control, int number, int value, const TDelegation* satellite = nullptr) override;
+    void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) override;
     const char* GetName() const override;
 
     // --- what a bus carries ---

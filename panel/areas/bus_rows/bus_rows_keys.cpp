@@ -122,10 +122,10 @@ void CXBarGroup::confirmKeyMemory()
 
 // While a source is held, another one may be tried: its release brings back the first, also if that key stands for
 // something else by now. A key may have been let go unheard, as while the mainframe was away: it is held no longer.
-void CXBarGroup::touch(ControlKind control, int number, int value, const TDelegation* satellite)
+void CXBarGroup::touch(electronics::Kind control, int number, int value, const TDelegation* satellite)
 {
     const bool isSource =
-        control == ControlKind::key && satellite == nullptr && isOfBus(number) && shiftOf(number & 0x3F) == 0;
+        control == electronics::Kind::key && satellite == nullptr && isOfBus(number) && shiftOf(number & 0x3F) == 0;
     const Place now{number, isSource ? GetDelegation(number) : 0};
     CControlAreaGroup::touch(control, number, value, satellite);
     if (!isSource)

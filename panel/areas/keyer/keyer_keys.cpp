@@ -243,7 +243,7 @@ static void CmdFunc_KeyBus(const Touch& touch)
 static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
 {
     CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
-    const TDelegation now = section != nullptr ? section->worksOn(ControlKind::key, 0) : TDelegation{};
+    const TDelegation now = section != nullptr ? section->worksOn(electronics::Kind::key, 0) : TDelegation{};
     if (now.address() == keyer)
         section->SetDelegation(
             TDelegation{keyer, isKeySignal ? CKey::KeySource : CKey::FillSource}.onLevel(now.level));

@@ -267,9 +267,9 @@ Rows CExtraGroup::lamps() const
 }
 
 // With the duration key held, Store opens the text menu on the keypad of the first row.
-void CExtraGroup::touch(ControlKind control, int number, int value, const TDelegation* satellite)
+void CExtraGroup::touch(electronics::Kind control, int number, int value, const TDelegation* satellite)
 {
-    if (row == 0 && control == ControlKind::key && number == STORE && value != 0 && !isMenuOpen &&
+    if (row == 0 && control == electronics::Kind::key && number == STORE && value != 0 && !isMenuOpen &&
         IsButtonPressed(DURATION_KEY))
         return ShowExtraMenu(true);
     CMEControlAreaGroup::touch(control, number, value, satellite);

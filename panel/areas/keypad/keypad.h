@@ -94,7 +94,7 @@ public:
     Rows keys() const override;
     Rows lamps() const override;
     Rows displays() const override;
-    void touch(ControlKind control, int number, int value, const TDelegation* satellite = nullptr) override;
+    void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) override;
     void draw() const override;
     const char* GetName() const override;
     bool OnShowState() override;

@@ -256,7 +256,7 @@ static void CmdFunc_JoystickFire(const Touch& touch)
 static TCmdDestObj keyerOfFirstRow()
 {
     const CKeyGroup* const keyers = CKeyGroup::GetInstance(0);
-    return keyers != nullptr ? keyers->worksOn(ControlKind::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
+    return keyers != nullptr ? keyers->worksOn(electronics::Kind::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
 }
 
 static void CmdFunc_DelDPM(Section& section, const Touch&)

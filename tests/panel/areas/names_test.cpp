@@ -407,7 +407,7 @@ protected:
     {
         const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
         const int number = electronics::withoutRow(key >> 8) == electronics::BUSES ? 0x9F : key & 0xFF;
-        const TCmdDestObj object = section->worksOn(ControlKind::key, number).address();
+        const TCmdDestObj object = section->worksOn(electronics::Kind::key, number).address();
         const CMessageTarget* const found = CDataBase::GetInstance()->GetEntryMsgTarget(object);
         return found != nullptr ? std::string(" on ") + found->GetName() : "";
     }

@@ -189,7 +189,7 @@ TEST_F(SectionTest, TurnsValuesAndBeepsAtTheirEnds)
             mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, static_cast<s16>(from));
             taskDelay(100);
             mainframe.takeCommands();
-            keyers.touch(ControlKind::digipot, digipot, steps);
+            keyers.touch(electronics::Kind::digipot, digipot, steps);
             bool hasBeeped = false;
             for (int tick = 0; tick < 8; ++tick, taskDelay(1))
                 hasBeeped |= electronics::frontPanel().beeping();
@@ -198,7 +198,7 @@ TEST_F(SectionTest, TurnsValuesAndBeepsAtTheirEnds)
         }
         mainframe.set({CD_ME1, 0x20}, CKey::KeyOpacity, s16(40));
         taskDelay(10);
-        keyers.touch(ControlKind::digipot, 2, -7);
+        keyers.touch(electronics::Kind::digipot, 2, -7);
         taskDelay(5);
         EXPECT_EQ(mainframe.takeCommands(), "step slowly ME1_KEY1 13 by -7\n");
         EXPECT_EQ(CDataBase::GetInstance()->GetEntryVideoObject({CD_ME1, 0x20})->value(CKey::KeyOpacity), 33);

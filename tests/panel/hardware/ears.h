@@ -14,7 +14,7 @@
 class Ears {
 public:
     struct Heard {
-        ControlKind control;
+        electronics::Kind control;
         electronics::Address address;
         int value;
         bool operator==(const Heard&) const = default;
@@ -35,11 +35,11 @@ private:
     class Section final : public CPanelSection {
     public:
         Section(Ears& newEars, u8 id) : CPanelSection(id), ears(newEars) {}
-        void touch(ControlKind control, int number, int value, const TDelegation*) override
+        void touch(electronics::Kind control, int number, int value, const TDelegation*) override
         {
             ears.heard.push_back({control, static_cast<electronics::Address>(GetGroupID() << 8 | number), value});
         }
-        TDelegation worksOn(ControlKind, int) const override { return ears.object; }
+        TDelegation worksOn(electronics::Kind, int) const override { return ears.object; }
         bool SetDelegation(const TDelegation& to) override
         {
             char text[32];

@@ -49,7 +49,7 @@ TEST_P(PanelModels, HearsEachKeyAsItself)
             for (const int value : {1, 0}) {
                 frontPanel().key(key, value);
                 taskDelay(SEEN_TICKS);
-                ASSERT_EQ(ears.take(), (std::vector<Ears::Heard>{{ControlKind::key, key, value}}));
+                ASSERT_EQ(ears.take(), (std::vector<Ears::Heard>{{electronics::Kind::key, key, value}}));
             }
         }
         EXPECT_FALSE(frontPanel().key(0x7000, true));
@@ -117,7 +117,7 @@ TEST_P(PanelModels, TurnsAndMovesInTheRightDirection)
                 const auto heard = ears.take();
                 ASSERT_EQ(heard.size(), 3u) << std::hex << digipot;
                 for (const auto& [control, address, value] : heard)
-                    EXPECT_TRUE(control == ControlKind::digipot && address == digipot && value * direction > 0)
+                    EXPECT_TRUE(control == electronics::Kind::digipot && address == digipot && value * direction > 0)
                         << value;
             }
         for (const Address fader : frontPanel().fitted(Kind::fader)) {
@@ -127,7 +127,7 @@ TEST_P(PanelModels, TurnsAndMovesInTheRightDirection)
                 taskDelay(SEEN_TICKS);
                 const auto heard = ears.take();
                 ASSERT_EQ(heard.size(), 1u) << std::hex << fader;
-                EXPECT_TRUE(heard[0].control == ControlKind::fader && heard[0].address == fader);
+                EXPECT_TRUE(heard[0].control == electronics::Kind::fader && heard[0].address == fader);
                 EXPECT_EQ(heard[0].value, position ? 0x7FFF : 0);
                 reached += heard[0].value;
             }

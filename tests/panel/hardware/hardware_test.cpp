@@ -405,9 +405,9 @@ TEST_F(PanelHardware, IsWorkedFromTheNetwork)
         EXPECT_TRUE(ears.take().empty());
         talk(TEST_PROGRAM, "10.1.2.55",
              {{0x10}, {0x12, 0x00, 0x05}, {0x13, 0x00, 0x05}, {0x12, 0x00}, {0x14, 0x11, 0x00, 0x0F, 0xFF}, {0x19}});
-        EXPECT_EQ(ears.take(), (std::vector<Ears::Heard>{{ControlKind::key, 0x0005, 1},
-                                                         {ControlKind::key, 0x0005, 0},
-                                                         {ControlKind::fader, 0x1100, 0x7FFF}}));
+        EXPECT_EQ(ears.take(), (std::vector<Ears::Heard>{{electronics::Kind::key, 0x0005, 1},
+                                                         {electronics::Kind::key, 0x0005, 0},
+                                                         {electronics::Kind::fader, 0x1100, 0x7FFF}}));
         EXPECT_EQ(received, "27:1029 27:1029 27:1029 ") << "all lamps";
         talk(STRANGER, "10.1.2.66", {{0x11}, {0x12, 0x00, 0x06}});
         EXPECT_TRUE(ears.take().empty());

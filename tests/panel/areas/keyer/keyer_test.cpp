@@ -93,7 +93,7 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWithTheirLevel)
             press(SECOND_LEVEL);
             look();
             EXPECT_EQ(valueOf(before, CKey::KeyPreview), 0);
-            EXPECT_EQ(Section::GetInstance(0)->worksOn(ControlKind::key, 0).address(), now);
+            EXPECT_EQ(Section::GetInstance(0)->worksOn(electronics::Kind::key, 0).address(), now);
             EXPECT_TRUE(isLit(FIRST_KEYER_KEY));
         }
     });
