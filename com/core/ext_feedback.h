@@ -2,14 +2,13 @@
 
 #pragma once
 
-#include "platform/kernel/numbers.h"
+#include "com/core/types.h"
 
-#include <cstdint>
 #include <span>
 
 class CExtFeedbackIfc {
 public:
     virtual ~CExtFeedbackIfc() = default;
 
-    virtual void SendMessage(std::span<const u8> message) = 0;  // valid only during the call
+    virtual void SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data) = 0;  // valid only during the call
 };

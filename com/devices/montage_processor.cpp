@@ -59,7 +59,7 @@ template <class Object, class T>
 static constexpr std::array<Keyword, 5> commonRows()
 {
     return {{
-        {Object::Source, AT(T, source), input(allInputs), 0, {published}},
+        {Object::Source, AT(T, source), input(allInputs)},
         {Object::OutputMode, AT(T, outputMode), oneOf(READOUTS, wraps)},
         {Object::Freeze, {.actuate = freeze<T>, .check = checkFreeze<T>, .at = AT(T, freezeOn)}},
         {Object::Grab, AT(T, grab), oneOf(READOUTS, wraps)},

@@ -31,7 +31,7 @@ const KeywordTable& CRamRecChannel::keywords()
     };
     // clang-format off
     static constexpr Keyword own[] = {
-        {Source,                 AT(T, source),            input(),              0, {answered | published}},
+        {Source,                 AT(T, source),            input(),              0, {answered}},
         {ReadOutStill,           AT(T, readOutStill),      range(0, 3),          3},
         {ReadOutPlay,            AT(T, readOutPlay),       range(0, 3),          3},
         {PlayMode,               AT(T, playMode),          range(0, 5)},
@@ -259,9 +259,9 @@ void CRamRecChannel::tellNextChannel(CVideoObjectMsg& msg, const Keyword&)
 {
     const T& channel = record<T>();
     const bool hasNext = address.co + 1 < FIRST_INSTANCE + COUNT;
-    if (channel.staticKey == 0 && hasNext && msg.AnyFeedback())
-        CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE,
-                              {address.cd, static_cast<u8>(address.co + 1)}, RecordLen, channel.recordLength);
+    if (channel.staticKey == 0 && hasNext && msg.bfd.feedback)
+        CCommandSender().Send(TO_REQUESTER, AC_SET_ABSOLUTE, {address.cd, static_cast<u8>(address.co + 1)}, RecordLen,
+                              channel.recordLength);
 }
 
 void CRamRecChannel::setAudioGroup(CVideoObjectMsg& msg, const Keyword& row)

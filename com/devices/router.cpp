@@ -215,8 +215,7 @@ std::span<const TextLine> CExtAuxBusName::applicationLines(std::string_view file
 const KeywordTable& CExtAuxBusCom::keywords()
 {
     static constexpr Keyword rows[] = {
-        {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES), 0,
-         {.manner = published, .check = call<&CExtAuxBusCom::checkSource>}},
+        {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES), 0, {.check = call<&CExtAuxBusCom::checkSource>}},
     };
     static constexpr KeywordTable table(records<TExtAuxBusComState>(), rows, 16, usual, "-O---------------");
     return table;

@@ -284,7 +284,7 @@ void CVqVtrDev::clearClips(CVideoObjectMsg& msg)
 void CVqVtrDev::refuseFiles(CVideoObjectMsg& msg)
 {
     constexpr u8 NO_FILES = 1;
-    if (msg.AnyFeedback())
+    if (msg.bfd.feedback)
         CCommandSender().Send(TO_REQUESTER, AC_ANSWER, owner.GetCmdDestObj(), msg.kw, NO_FILES);
     msg.refuse();
 }

@@ -87,7 +87,7 @@ const KeywordTable& CVideoStoreChannel::keywords()
     using T = TVideoStoreChannel;
     // clang-format off
     static constexpr Keyword own[] = {
-        {Source,       AT(T, source),       input(),       0, {answered | published}},
+        {Source,       AT(T, source),       input(),       0, {answered}},
         {ReadOutStill, AT(T, readOutStill), range(0, 3),   3},
         {ReadOutPlay,  AT(T, readOutPlay),  range(0, 3),   3},
         {LoadStill,    AT(T, activeStill),  range(0, 499), 1, {.then = call<&CVideoStoreChannel::forgetClip>, .alsoMarks = {ReadOutStill}}},

@@ -12,13 +12,12 @@ const KeywordTable& CDVxChannel::keywords()
     using T = TDVxChannel;
     using A = TDVxChannelApplication;
     static constexpr u32 modes[] = {EDIT, PLAY}, inhibits[] = {0, 1, 2, 3};
-    static constexpr Manner tells = answered | published;
     // clang-format off
     static constexpr Keyword own[] = {
-        {Source,        AT(T, front[0]),      input(),         0, {.manner = tells, .then = call<&CDVxChannel::setOneSource>}},
+        {Source,        AT(T, front[0]),      input(),         0, {.manner = answered, .then = call<&CDVxChannel::setOneSource>}},
         {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>, .answer = call<&CDVxChannel::answerSources>}},
         {Control,       AT(T, control),       range(0, 32767), 0, {.actuate = call<&CDVxChannel::setControl>}},
-        {SourceFar,     AT(T, back[0]),       input(),         0, {.manner = tells, .then = call<&CDVxChannel::setBack>}},
+        {SourceFar,     AT(T, back[0]),       input(),         0, {.manner = answered, .then = call<&CDVxChannel::setBack>}},
         {EffectReverse, AT(A, reverse),       onOff},
         {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           1},
         {EditSetFrame,  {.actuate = call<&CDVxChannel::takeFrame>}},

@@ -37,8 +37,8 @@ const KeywordTable& CMemo::keywords()
         .manner = resets, .actuate = call<&CMemo::setTime>, .answer = call<&CMemo::answerTime>};
     // clang-format off
     static constexpr Keyword own[] = {
-        {Select,            {.manner = published, .actuate = call<&CMemo::select>, .check = call<&CMemo::checkSelected>,
-                             .answer = call<&CMemo::tellSession>}},
+        {Select,            {.actuate = call<&CMemo::select>, .check = call<&CMemo::checkSelected>,
+                             .answer = call<&CMemo::answerSelected>, .at = AT(T, pgmRegisterIndex)}},
         {Operation,         AT(T, operationMode),     range(0, 7),          STOP, {resets}},
         {DefineMemo,        {.actuate = call<&CMemo::setMembers>}},
         {BgdXptDisable,     AT(T, bgdXptDisable),     onOff},
@@ -200,10 +200,9 @@ void CMemo::checkSelected(CVideoObjectMsg& msg, const Keyword&)
     msg.returnValue = checkResult(msg, isSound);
 }
 
-void CMemo::tellSession(CVideoObjectMsg& msg, const Keyword&)
+void CMemo::answerSelected(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (isExternalFeedback)
-        answer(msg, std::array<u8, 2>{PROGRAM, record<TMemoState>().pgmRegisterIndex});
+    answer(msg, std::array<u8, 2>{PROGRAM, record<TMemoState>().pgmRegisterIndex});
 }
 
 // --- the objects that the registers control ------------------------------------------------------------------------

@@ -96,7 +96,7 @@ private:
 
     void select(CVideoObjectMsg& msg, const Keyword&);
     void checkSelected(CVideoObjectMsg& msg, const Keyword&);
-    void tellSession(CVideoObjectMsg& msg, const Keyword&);
+    void answerSelected(CVideoObjectMsg& msg, const Keyword&);
     void show(Side side);
     void setMembers(CVideoObjectMsg& msg, const Keyword&);
     void takeMembers(CVideoObjectMsg& msg, const Keyword&);

@@ -73,12 +73,12 @@ public:
         DoSend(to);
     }
 
-    // The value of the message's keyword, for those whom the message names: who asked, all panels, or nobody.
+    // The value of the message's keyword, if somebody has asked for it.
     template <class... Values>
     void Answer(const CVideoObjectMsg& msg, const Values&... values)
     {
-        if (msg.AnyFeedback())
-            Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_ANSWER, msg.destination, msg.kw, values...);
+        if (msg.bfd.feedback)
+            Send(TO_REQUESTER, AC_ANSWER, msg.destination, msg.kw, values...);
     }
 
     void DoSend(SendOptions to);

@@ -5,7 +5,6 @@
 #include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
-#include "com/core/ext_feedback.h"
 #include "com/messages/keywords.h"
 #include "com/messages/message_box.h"
 #include "com/core/panel.h"
@@ -89,7 +88,7 @@ void CMsgDispatcher::DispatchMsg(std::span<const u8> messages, CObject* newSende
     for (auto left = messages; takeMessage(left, msg);) {
         msg.bfd.fromSocket = msg.bfd.actuate = true;
         msg.bfd.drive = msg.argumentClass != AC_READ;
-        msg.bfd.feedbackUnicast = msg.argumentClass == AC_READ;
+        msg.bfd.feedback = msg.argumentClass == AC_READ;
         msg.sender = address;
         if (address != 0)
             msg.datagram = messages;
@@ -204,9 +203,7 @@ bool CMsgDispatcher::DispatchOutgoingMsgAlreadyFiltered(std::span<const u8> mess
     case ROUTE_MACRO:
         break;
     default:
-        if (extFeedback != nullptr)
-            extFeedback->SendMessage(messages);
-        else if (box != nullptr)
+        if (box != nullptr)
             box->AddFeedbackMsg(messages, static_cast<EMsgBoxAddrKind>(to.route));
         return true;
     }

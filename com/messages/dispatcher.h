@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-class CExtFeedbackIfc;
 class CMessageTarget;
 class CMsgBox;
 struct SendOptions;
@@ -35,9 +34,6 @@ public:
     // In a datagram of its own, without a number. False when it couldn't be sent.
     bool SendTo(std::span<const u8> message, EMsgBoxAddrKind kind, u32 device = 0);
 
-    // Takes the feedback that would go to the panels; null: nobody.
-    void SetExtFeedbackIfc(CExtFeedbackIfc* receiver) { extFeedback = receiver; }
-
     // Grows with each message that an object has handled: what shows the model looks again.
     u32 handledMessages() const { return handled; }
 
@@ -61,6 +57,5 @@ private:
     int failures = 0;
     TCmdDestObj failedDestination;
     std::vector<u8> missed;
-    CExtFeedbackIfc* extFeedback = nullptr;
     CMessageGenerate numbering{0x3521};
 };

@@ -220,8 +220,7 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             row->special.check(*this, msg, *row);
         else if (msg.bfd.check && row->field.size != 0)
             msg.returnValue = check(*row, msg.bfd.andInit, manner);
-        if (msg.answers != nullptr || (msg.bfd.feedbackUnicast && (manner & answered)) ||
-            (msg.bfd.feedbackMulticast && ((manner & published) || isExternalFeedback)))
+        if (msg.answers != nullptr || (msg.bfd.feedback && (manner & answered)))
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
     if (msg.bfd.drive && hasAllRecords()) {
@@ -280,14 +279,14 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
 
     if (msg.actuates() && row.special.then != nullptr)
         row.special.then(*this, msg, row);
-    if (!msg.actuates() || msg.bfd.feedbackUnicast)
+    if (!msg.actuates() || msg.bfd.feedback)
         return;
     if (!(manner & unmarked) || (manner & marked))
         feedbackBits.Set(row.kw);
     for (const u8 kw : row.special.alsoMarks)
         if (kw != 0)
             feedbackBits.Set(kw);
-    msg.bfd.feedbackUnicast = isOfPanel() && msg.argumentClass != AC_ANSWER;
+    msg.bfd.feedback = isOfPanel() && msg.argumentClass != AC_ANSWER;
 }
 
 void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index)
@@ -439,7 +438,7 @@ std::vector<std::vector<u8>> CMessageTarget::answers(u8 kw, std::span<const u8> 
     msg.destination = address;
     msg.kw = kw;
     msg.data = question;
-    msg.bfd.feedbackUnicast = true;
+    msg.bfd.feedback = true;
     msg.answers = &all;
     CMessageTarget::ParseMessage(msg);
     return all;
@@ -449,7 +448,7 @@ void CMessageTarget::answer(const CVideoObjectMsg& msg, std::span<const u8> data
 {
     if (msg.answers != nullptr)
         msg.answers->emplace_back(data.begin(), data.end());
-    else if (isOfPanel() && !msg.bfd.feedbackMulticast)
+    else if (isOfPanel())
         CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, msg.kw, data);
     else
         CCommandSender().Answer(msg, data);
@@ -475,7 +474,7 @@ void CMessageTarget::answerRow(const CVideoObjectMsg& msg, const Keyword& row) c
     if ((row.special.manner & together) != 0 || row.special.actuate == takesAll)
         return answer(msg, {valueOf(0).data(), valueOf(row.field.count - 1).data() + row.field.size});
 
-    const bool asksForOne = msg.bfd.feedbackUnicast && !msg.data.empty();
+    const bool asksForOne = msg.bfd.feedback && !msg.data.empty();
     for (int i = 0; i < row.field.count; ++i) {
         std::array<u8, 256> data;
         Writer writer(data);

@@ -153,7 +153,6 @@ enum Manner : u16 {
     unmarked = 1,    // a new value is not passed on as feedback,
     marked = 2,      // except, in a table of unmarked ones, this one
     answered = 4,    // who asks for the value gets it
-    published = 8,   // the value goes out when feedback is made for everybody
     atOnce = 16,     // an interpolated change happens in one step
     resets = 32,     // every check restores the default
     silent = 64,     // a check repairs the value and reports nothing
@@ -360,7 +359,6 @@ public:
     void CoupleExtFeedbackList(TBitArray_256* list);
     bool DecoupleExtFeedbackList(TBitArray_256* list);  // false: it wasn't there
     void PrintCouples() const;
-    bool isExternalFeedback = false;  // while feedback is made for a session
 
 protected:
     // Which of the rows marked with `.on` this object has. It may follow from the mainframe or from settings.

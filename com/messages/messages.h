@@ -61,8 +61,7 @@ struct CVideoObjectMsg {
     struct {
         bool fromSocket : 1 = false;         // from outside the panel
         bool actuate : 1 = false;            // apply the value
-        bool feedbackUnicast : 1 = false;    // answer who asks
-        bool feedbackMulticast : 1 = false;  // tell everybody
+        bool feedback : 1 = false;           // answer who asks
         bool drive : 1 = false;              // show it on the panel
         bool check : 1 = false;              // repair what is stored, and say how it was
         bool andInit : 1 = false;            // with check: set the default
@@ -85,8 +84,6 @@ struct CVideoObjectMsg {
     bool hasValue() const { return argumentClass != AC_RESERVED && argumentClass != AC_EVENT; }
     bool isStep() const { return argumentClass == AC_INCREMENT || argumentClass == AC_INCREMENT_INTP; }
     bool isInterpolated() const { return argumentClass == AC_SET_ABS_INTP || argumentClass == AC_INCREMENT_INTP; }
-
-    bool AnyFeedback() const { return bfd.feedbackUnicast || bfd.feedbackMulticast; }
 };
 
 // Takes the next message off a buffer. False at its end, and where the rest is no whole message.

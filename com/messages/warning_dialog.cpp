@@ -74,7 +74,7 @@ CWarningTarget* CWarningTarget::GetInstance()
 const KeywordTable& CWarningTarget::keywords()
 {
     static constexpr Keyword rows[] = {
-        {WarningDialogOn, AT(TSwitch, isDialogOn), onOff, 0, {.manner = answered | published}},
+        {WarningDialogOn, AT(TSwitch, isDialogOn), onOff, 0, {.manner = answered}},
         {WarningDialog, {.manner = unmarked, .actuate = call<&CWarningTarget::keepDialog>}},
     };
     static constexpr KeywordTable table(records<TSwitch>(), rows, Reserved);
@@ -98,7 +98,7 @@ void CWarningTarget::ParseMessage(CVideoObjectMsg& msg)
     if (msg.kw == WarningDialogOn && msg.argumentClass == AC_EVENT)
         msg.argumentClass = AC_SET_ABSOLUTE;
     if (msg.kw == WarningDialogOn && msg.bfd.fromSocket)
-        msg.bfd.feedbackUnicast = false;
+        msg.bfd.feedback = false;
     CMessageTarget::ParseMessage(msg);
 }
 

@@ -14,7 +14,7 @@ const KeywordTable& CAsyncDetector::keywords()
         msg.returnValue = CHK_OK;
     };
     static constexpr Keyword rows[] = {{AsyncInfo,
-                                        {.manner = unmarked | answered | published,
+                                        {.manner = unmarked | answered,
                                          .actuate = call<&CAsyncDetector::take>,
                                          .check = sound,
                                          .answer = call<&CAsyncDetector::tell>}}};
@@ -31,10 +31,9 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
     std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), busState.size()})), busState.begin());
 }
 
-void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)
+void CAsyncDetector::tell(CVideoObjectMsg&, const Keyword&)
 {
-    CCommandSender().Send(msg.bfd.feedbackMulticast ? TO_PANELS : TO_REQUESTER, AC_SET_ABSOLUTE, address, AsyncInfo,
-                          u8{BUSES}, busState);
+    CCommandSender().Send(TO_REQUESTER, AC_SET_ABSOLUTE, address, AsyncInfo, u8{BUSES}, busState);
 }
 
 // A third keyer that is the mask bus has no lamp of its own: the one of the mask bus stands for it.

@@ -42,7 +42,7 @@ const KeywordTable& CAuxCrosspoint::keywords()
         {CenterCrossVPos, AT(A, centerCrossVPos), edge},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, A, E>(), rows, CenterCrossVPos, answered | published,
+    static constexpr KeywordTable table(records<T, A, E>(), rows, CenterCrossVPos, answered,
                                         "-OEEAAEO------O--OOOOOOAAAA-AAAAA-AA");
     return table;
 }

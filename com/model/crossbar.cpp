@@ -10,8 +10,8 @@ const KeywordTable& CCrossbar::keywords()
     static constexpr Step hold = call<&CCrossbar::setHold>, tell = call<&CCrossbar::answerHold>;
     // clang-format off
     static constexpr Keyword rows[] = {
-        {SetProgram,  AT(T, program),     input(), 0, {published}},
-        {SetPreset,   AT(T, preset),      input(), 0, {published}},
+        {SetProgram,  AT(T, program),     input()},
+        {SetPreset,   AT(T, preset),      input()},
         {FillSource,  {}},
         {KeySource,   {}},
         {MemoPgmHold, AT(T, programHold), onOff,   0, {.actuate = hold, .answer = tell}},

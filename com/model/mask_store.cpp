@@ -35,7 +35,7 @@ const KeywordTable& CMaskStore::keywords()
 // It answers nobody: who wants to know asks the mainframe.
 void CMaskStore::ParseMessage(CVideoObjectMsg& msg)
 {
-    msg.bfd.feedbackUnicast = msg.bfd.feedbackMulticast = false;
+    msg.bfd.feedback = false;
     CVideoObject::ParseMessage(msg);
 }
 

@@ -4,7 +4,7 @@
 
 const KeywordTable& CSpecBus::keywords()
 {
-    static constexpr Keyword rows[] = {{Input, AT(TSpecBus, source), input(plainInputs), 0, {answered | published}}};
+    static constexpr Keyword rows[] = {{Input, AT(TSpecBus, source), input(plainInputs), 0, {answered}}};
     static constexpr KeywordTable table(records<TSpecBus>(), rows, 2);
     return table;
 }

@@ -17,7 +17,7 @@ const KeywordTable& CSrcSubstTable::keywords()
     static constexpr Keyword rows[] = {
         {SrcSubst,  {.manner = unmarked, .actuate = call<&CSrcSubstTable::substitute>, .check = sound,
                      .answer = call<&CSrcSubstTable::answerEntries>}},
-        {TableName, TEXT(T, name), text(), 0, {answered | published}},
+        {TableName, TEXT(T, name), text(), 0, {answered}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T>(), rows, TableName, usual, "-AA");

@@ -171,7 +171,7 @@ u8 CWipe::variant() const
 // It answers nobody: who wants to know asks the mainframe.
 void CWipe::ParseMessage(CVideoObjectMsg& msg)
 {
-    msg.bfd.feedbackUnicast = msg.bfd.feedbackMulticast = false;
+    msg.bfd.feedback = false;
     traceWipe(msg, address);
     CVideoObject::ParseMessage(msg);
 }

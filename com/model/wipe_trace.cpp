@@ -16,9 +16,8 @@ void traceWipe(const CVideoObjectMsg& msg, TCmdDestObj address)
         (filter.argumentClass != 0 && filter.argumentClass != msg.argumentClass))
         return;
     const auto flag = [](bool isSet, char letter) { return isSet ? letter : ' '; };
-    io::printf("cd co %02x, %02x KW %02x  %c %c %c %c %c    %s  ", address.cd, address.co, msg.kw,
+    io::printf("cd co %02x, %02x KW %02x  %c %c %c        %s  ", address.cd, address.co, msg.kw,
                flag(msg.bfd.check, 'C'), flag(msg.bfd.actuate, 'A'), flag(msg.bfd.drive, 'D'),
-               flag(msg.bfd.feedbackUnicast, 'U'), flag(msg.bfd.feedbackMulticast, 'M'),
                msg.argumentClass < std::size(CLASSES) ? CLASSES[msg.argumentClass] : "ILLEGAL");
     if (msg.bfd.actuate)
         for (const u8 byte : msg.data)

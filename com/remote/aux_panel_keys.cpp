@@ -217,12 +217,6 @@ void CAuxCp::setDelegation(CVideoObjectMsg& msg, const Keyword&)
 
 static bool isFollowed(const TAuxPanelDelegation& delegation) { return delegation.function > TO_PAGE_2; }
 
-static bool isMemory(TCmdDestObj object, u8 kw)
-{
-    return (object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE)) &&
-           (kw == 1 || kw == 2);
-}
-
 void CAuxCp::followDelegations()
 {
     if (!SessionIsReady())
@@ -235,14 +229,10 @@ void CAuxCp::followDelegations()
         follow(delegation);
 }
 
-// Of a memory, a store changes the register as well as a recall.
 void CAuxCp::follow(const TAuxPanelDelegation& delegation)
 {
-    if (feedback == nullptr || !isFollowed(delegation))
-        return;
-    if (isMemory(delegation.object(), delegation.kw))
-        feedback->RequestFeedback(delegation.object(), 2, this);
-    feedback->RequestFeedback(delegation.object(), delegation.kw, this);
+    if (feedback != nullptr && isFollowed(delegation))
+        feedback->RequestFeedback(delegation.object(), delegation.kw, this);
 }
 
 void CAuxCp::unfollow(const TAuxPanelDelegation& delegation)
@@ -250,26 +240,25 @@ void CAuxCp::unfollow(const TAuxPanelDelegation& delegation)
     const auto isSame = [&](const TAuxPanelDelegation& other) {
         return isFollowed(other) && other.object() == delegation.object() && other.kw == delegation.kw;
     };
-    if (feedback == nullptr || !isFollowed(delegation) || std::ranges::any_of(record<A>().delegations, isSame))
-        return;
-    if (isMemory(delegation.object(), delegation.kw))
-        feedback->ReleaseFeedback(delegation.object(), 2, this);
-    feedback->ReleaseFeedback(delegation.object(), delegation.kw, this);
+    if (feedback != nullptr && isFollowed(delegation) && std::ranges::none_of(record<A>().delegations, isSame))
+        feedback->ReleaseFeedback(delegation.object(), delegation.kw, this);
 }
 
-void CAuxCp::SendMessage(std::span<const u8> feedbackMessage)
+static bool isMemory(TCmdDestObj object)
 {
-    CVideoObjectMsg msg;
-    if (!takeMessage(feedbackMessage, msg) || msg.data.empty())
+    return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
+}
+
+// A bus tells its source first, a memory its register after the side that it is on.
+void CAuxCp::SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data)
+{
+    if (data.empty())
         return;
     const ModelLock model;
-    const bool isRegister = isMemory(msg.destination, msg.kw);
-    if (isRegister && msg.data[0] != 0)
-        return;  // the other side of the memory
     for (std::size_t i = 0; i < current.size(); ++i) {
         const TAuxPanelDelegation& delegation = record<A>().delegations[i];
-        if (delegation.object() == msg.destination && (isRegister || delegation.kw == msg.kw))
-            current[i] = isRegister ? msg.data.back() : msg.data.front();
+        if (delegation.object() == object && delegation.kw == kw)
+            current[i] = isMemory(object) ? data.back() : data.front();
     }
     UpdateLamps();
 }

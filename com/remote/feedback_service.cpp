@@ -2,7 +2,6 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
-#include "com/messages/dispatcher.h"
 #include "com/messages/video_object.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -146,10 +145,11 @@ std::vector<CExtFeedbackBase::Value> CExtFeedbackBase::due() const
     return values;
 }
 
-// Who is new gets the value also when it hasn't changed.
+// Who is new gets the value also when it hasn't changed. Of several values the last one counts.
 void CExtFeedbackBase::collect(Value value)
 {
     std::vector<CExtFeedbackIfc*> receivers;
+    std::vector<std::vector<u8>> answers;
     {
         const ModelLock model;
         const auto object = watched.find({value.object.cd, value.object.co});
@@ -159,18 +159,8 @@ void CExtFeedbackBase::collect(Value value)
         const bool isNew = entry.news[value.kw];
         entry.news.Reset(value.kw);
         entry.toRead.Reset(value.kw);
-
-        answer.clear();
-        CVideoObjectMsg msg;
-        msg.destination = value.object;
-        msg.kw = value.kw;
-        msg.bfd.feedbackMulticast = true;
-        CMsgDispatcher::GetInstance()->SetExtFeedbackIfc(this);
-        entry.object->isExternalFeedback = true;
-        entry.object->ParseMessage(msg);
-        entry.object->isExternalFeedback = false;
-        CMsgDispatcher::GetInstance()->SetExtFeedbackIfc(nullptr);
-        if (answer.empty()) {
+        answers = entry.object->answers(value.kw);
+        if (answers.empty()) {
             if (extFDDiag > 2)
                 io::printf("CExtFeedbackBase::MakeFeedbacks: no feedback received (%02x, %02x, %02x).\n",
                            value.object.cd, value.object.co, value.kw);
@@ -180,16 +170,8 @@ void CExtFeedbackBase::collect(Value value)
             if (std::exchange(client.isFirst, false) || isNew)
                 receivers.push_back(client.client);
     }
-    const std::vector<u8> message = answer;
     for (CExtFeedbackIfc* const receiver : receivers)
-        receiver->SendMessage(message);
-}
-
-void CExtFeedbackBase::SendMessage(std::span<const u8> message)
-{
-    constexpr std::size_t LONGEST = 256;
-    if (message.size() <= LONGEST)
-        answer.assign(message.begin(), message.end());
+        receiver->SendMessage(value.object, value.kw, answers.back());
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -17,7 +17,7 @@
 
 class CVideoObject;
 
-class CExtFeedbackBase final : CExtFeedbackIfc {
+class CExtFeedbackBase {
 public:
     enum Urgency : int { HIGH, NORMAL, LOW };
 
@@ -52,7 +52,7 @@ private:
     using Address = std::pair<u8, u8>;
 
     explicit CExtFeedbackBase(Urgency newUrgency) : urgency(newUrgency) {}
-    ~CExtFeedbackBase() override;
+    ~CExtFeedbackBase();
 
     template <class Condition>
     void removeClients(Condition isOut);
@@ -60,10 +60,7 @@ private:
     void collect(Value value);
     void run();
 
-    void SendMessage(std::span<const u8> message) override;  // from the object that is asked
-
     const Urgency urgency;
     int users = 0, task = 0;
     std::map<Address, Watched, std::greater<Address>> watched;
-    std::vector<u8> answer;
 };

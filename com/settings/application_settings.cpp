@@ -30,7 +30,7 @@ const KeywordTable& CAppSettings::keywords()
     };
     // clang-format off
     static constexpr Keyword rows[] = {
-        {ApplicationName,   TEXT(T, name), text(), "default", {.manner = answered | published,
+        {ApplicationName,   TEXT(T, name), text(), "default", {.manner = answered,
                             .check = call<&CAppSettings::checkName>}},
         {StorageLocation,   TEXT(T, storageLocation),  text(), 0, {.actuate = call<&CAppSettings::setLocation>,
                             .answer = call<&CAppSettings::answerLocation>}},

@@ -21,7 +21,7 @@ const KeywordTable& CMfEnvironment::keywords()
         {Standard,          AT(E, standard),             oneOf(standards),     0, {.manner = answered, .actuate = setStandard}},
         {ExternRef,         AT(S, externalReference),    oneOf(standards),     0, {.manner = answered, .actuate = setStandard,
                             .check = unchecked}},
-        {Timing,            {.manner = answered | published, .actuate = call<&CMfEnvironment::setTiming>,
+        {Timing,            {.manner = answered, .actuate = call<&CMfEnvironment::setTiming>,
                             .answer = call<&CMfEnvironment::answerTiming>, .at = AT(S, timingVertical).each(2, 2)}},
         {SyncInputSelect,   AT(E, syncInputSelect),      oneOf(syncInputs),    0, {answered | marked}},
         {PhasingRange,      {.actuate = call<&CMfEnvironment::setPhasingRange>, .answer = answerAsItIs, .at = AT(S, pixelLow).each(5, 2)}},

@@ -43,7 +43,7 @@ const KeywordTable& CDiagnoseBase::keywords()
                                       .answer = call<&CDiagnoseBase::answerSender>,
                                       .then = call<&CDiagnoseBase::askForAnswer>};
     static constexpr auto ofTargets = [](const Field& first) constexpr {
-        return Special{.manner = answered | published | unmarked,
+        return Special{.manner = answered | unmarked,
                        .actuate = call<&CDiagnoseBase::setTrapTarget>,
                        .answer = call<&CDiagnoseBase::answerTrapTargets>,
                        .at = first.each(std::size(D{}.targets), sizeof(TTrapTarget))};
@@ -127,7 +127,7 @@ void CDiagnoseBase::takeErrors(CVideoObjectMsg& msg, const Keyword&)
 
 void CDiagnoseBase::askForAnswer(CVideoObjectMsg& msg, const Keyword&)
 {
-    msg.bfd.feedbackUnicast = msg.argumentClass != AC_ANSWER;
+    msg.bfd.feedback = msg.argumentClass != AC_ANSWER;
 }
 
 // In the name of the panel's diagnosis, whichever object was asked.
@@ -155,7 +155,7 @@ void CDiagnoseBase::setTrapTarget(CVideoObjectMsg& msg, const Keyword& row)
     const bool isAddress = row.kw == TrapTargetIPAddress;
     isAddress ? void(data.take(target.address)) : void(storeText(target.community, data.takeText()));
     (isAddress ? changedAddresses : changedCommunities).Set(index);
-    msg.bfd.feedbackUnicast = msg.argumentClass != AC_ANSWER;
+    msg.bfd.feedback = msg.argumentClass != AC_ANSWER;
     CSnmpDevice* const agent = CSnmpDevice::GetInstance();
     if (agent == nullptr || msg.argumentClass == AC_ANSWER)
         return;
@@ -180,7 +180,7 @@ void CDiagnoseBase::answerTrapTargets(CVideoObjectMsg& msg, const Keyword& row)
 {
     auto& changed = row.kw == TrapTargetIPAddress ? changedAddresses : changedCommunities;
     for (int position = 0, index = 0; (index = changed.TakePos(position)) >= 0;)
-        if (msg.bfd.feedbackUnicast)
+        if (msg.bfd.feedback)
             sendTrapTarget(msg.actuates(), row.kw, index);
 }
 

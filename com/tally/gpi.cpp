@@ -66,8 +66,7 @@ const KeywordTable& CGPI::keywords()
                     .answer = call<&CGPI::answerCommand>, .alsoMarks = {Function}, .at = TEXT(A, command)}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TGPI, A, TGPIEnvironment>(), rows, Command, answered | published,
-                                        "-OAAOEA");
+    static constexpr KeywordTable table(records<TGPI, A, TGPIEnvironment>(), rows, Command, answered, "-OAAOEA");
     return table;
 }
 

@@ -33,8 +33,7 @@ const KeywordTable& CGPO::keywords()
         {AttachedInput,    AT(E, attachedInput), range(0, 255)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TGPO, A, E>(), rows, AttachedInput, answered | published,
-                                        "-AAA----OOO-----EEEE");
+    static constexpr KeywordTable table(records<TGPO, A, E>(), rows, AttachedInput, answered, "-AAA----OOO-----EEEE");
     return table;
 }
 
@@ -148,7 +147,7 @@ void CGPO::DriveEnvirAndAppli()
 void CGPO::ParseMessage(CVideoObjectMsg& msg)
 {
     if (!isOfPanel())
-        msg.bfd.feedbackUnicast = msg.bfd.feedbackMulticast = false;
+        msg.bfd.feedback = false;
     CVideoObject::ParseMessage(msg);
 }
 

@@ -251,7 +251,7 @@ void CMpCpPersonalSettings::ReadFromFile(const char* path)
         CVideoObjectMsg msg;
         msg.destination = address;
         msg.kw = static_cast<u8>(kw);
-        msg.bfd.drive = msg.bfd.feedbackUnicast = true;
+        msg.bfd.drive = msg.bfd.feedback = true;
         if (row != nullptr)
             ParseMessage(msg);
     }

@@ -56,7 +56,7 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 msg.kw = static_cast<u8>(chance() % std::max(object.GetLastKeyword(), 1) + 1);
                 msg.bfd.actuate = msg.bfd.fromSocket = true;
                 msg.bfd.drive = msg.argumentClass != AC_READ;
-                msg.bfd.feedbackUnicast = !msg.bfd.drive;
+                msg.bfd.feedback = !msg.bfd.drive;
                 msg.data = data;
                 const int kw = msg.kw;
                 object.ParseMessage(msg);
@@ -104,11 +104,12 @@ TEST_F(BoardTest, ARecordOfAnyContentsIsRepaired)
                 std::ranges::generate(stored, [&] { return round % 2 == 0 ? chance() : chance() % 3; });
                 object.RecallExtra(stored);
                 for (int kw = 0; kw <= object.GetLastKeyword(); ++kw) {
-                    CVideoObjectMsg feedback;
-                    feedback.destination = object.GetCmdDestObj();
-                    feedback.kw = static_cast<u8>(kw);
-                    feedback.bfd.feedbackMulticast = feedback.bfd.drive = true;
-                    object.ParseMessage(feedback);
+                    object.answers(static_cast<u8>(kw));
+                    CVideoObjectMsg drive;
+                    drive.destination = object.GetCmdDestObj();
+                    drive.kw = static_cast<u8>(kw);
+                    drive.bfd.drive = true;
+                    object.ParseMessage(drive);
                 }
                 if (isFirst && round < 4)
                     object.OnShowState();

@@ -32,7 +32,7 @@ struct Target : CMessageTarget {
         last = msg;
         if (meanwhile)
             meanwhile();
-        if (msg.AnyFeedback())
+        if (msg.bfd.feedback)
             sender.Answer(msg, u8(msg.kw + 1));
     }
     Bytes keywords;

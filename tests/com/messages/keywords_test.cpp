@@ -58,7 +58,7 @@ private:
         static constexpr Keyword rows[] = {
             {On,       AT(T, on),       onOff,                     1, {.alsoMarks = {Mode}}},
             {Mode,     AT(T, mode),     oneOf(modes, wraps),       20},
-            {Percent,  AT(T, percent),  range(2, 5, wraps),        3, {answered | published}},
+            {Percent,  AT(T, percent),  range(2, 5, wraps),        3, {answered}},
             {Hue,      AT(T, hue),      range(-100, 100, wraps)},
             {Levels,   AT(T, levels),   range(-100, 100),          {-10, 10}, {answered}},
             {Function, AT(T, function), oneOf(functions),          100},

@@ -2,6 +2,7 @@
 
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
+#include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
 #include "com/model/crossbar.h"
@@ -143,7 +144,9 @@ TEST_F(SessionTest, AnAuxPanelShowsTheRegisterThatIsThereAndAnotherPanelGetsAllL
             return services.serve();
         };
         say({2, 24, 4, 24});
-        send(MEMORY, 1, AC_ANSWER, {0, 7});
+        send(MEMORY, CMemo::Select, AC_ANSWER, {0, 7});
+        wait(5);
+        send(MEMORY, CMemo::Operation, AC_ANSWER, {CMemo::STOP});
         wait(5);
         services.serve();
         std::vector<u8> keys{3, 0};
