@@ -92,7 +92,7 @@ speed_t speedOf(int baud)
 bool isSomebodysTerminal(int device)
 {
     struct stat status;
-    if (fstat(device, &status) || !isatty(device))
+    if (fstat(device, &status))
         return false;
     std::error_code fault;
     for (const auto& process : std::filesystem::directory_iterator("/proc", fault)) {
@@ -178,9 +178,11 @@ private:
         const int opened = open(path.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
         if (opened < 0)
             return;
-        if (isSomebodysTerminal(opened)) {
+        // A plain file would say the same again each second, and be overwritten.
+        const int fault = !isatty(opened) ? ENODEV : isSomebodysTerminal(opened) ? EBUSY : 0;
+        if (fault) {
             close(opened);
-            errno = EBUSY;
+            errno = fault;
             return;
         }
         tcflush(opened, TCIOFLUSH);
@@ -193,7 +195,7 @@ private:
     {
         termios mode;
         if (device < 0 || tcgetattr(device, &mode))
-            return;  // a plain file or a pipe has no mode
+            return;
         cfmakeraw(&mode);
         mode.c_cflag |= CLOCAL | CREAD;
         mode.c_cflag &= ~(PARENB | PARODD | CSTOPB | CRTSCTS);

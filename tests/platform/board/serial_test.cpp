@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <fcntl.h>
+#include <fstream>
 #include <pty.h>
 #include <unistd.h>
 
@@ -124,7 +125,11 @@ TEST_F(BoardTest, SerialDeviceOfTheMachineMayComeAtAnyTime)
     const std::string link = folder / "line";
     board::start(folder.string(), {"port2=" + link});
     const int result = kernel::run({}, [&] {
+        std::ofstream(link) << "no line";
         openPort(38400);
+        taskDelay(20);
+        EXPECT_EQ(driver->received, "") << "a plain file";
+        std::filesystem::remove(link);
         for (int life = 0; life < 2; life++) {
             int machine, device;
             char name[100];
