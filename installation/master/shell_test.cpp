@@ -2,8 +2,8 @@
 
 #include "installation/master/config_master.h"
 #include "platform/io/io.h"
+#include "platform/kernel/command.h"
 #include "platform/kernel/kernel.h"
-#include "platform/kernel/shell.h"
 
 static CConfigMasterIfc* masterIfc = nullptr;
 
@@ -38,6 +38,8 @@ COMMAND("testRequestData", RequestSlaveData);
 COMMAND("testReInit", SendReInit);
 COMMAND("testRescanSlaves", RescanSlaves);
 SHELL_COMMAND_AS("testReset", &Command<&CConfigMasterIfc::SendReset>::call);
+static const kernel::Usage nameUsage("testSetDeviceName", &Command<&CConfigMasterIfc::SendDeviceName>::run,
+                                     "testSetDeviceName DEVICE,\"NAME\"; \"\" takes the name away");
 
 static int testGetSlaveCount() { return masterIfc != nullptr ? masterIfc->GetSlaveCount() : -1; }
 static int testMSPresent() { return masterIfc != nullptr ? masterIfc->MassStorageDevicePresent() : 999; }

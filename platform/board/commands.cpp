@@ -1,7 +1,7 @@
 // The board's functions that can be typed: all that take numbers and texts only.
 #include "platform/board/snmp.h"
 #include "platform/board/sys.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 SHELL_COMMAND(sysDeviceTypeGet);
 SHELL_COMMAND(sysDeviceGroupGet);
@@ -62,3 +62,8 @@ SHELL_VARIABLE(HWAccessForbidden);
 
 SHELL_COMMAND(sysSNMPContactSet);
 SHELL_COMMAND(sysSNMPLocationSet);
+
+// Typed alone they would take away what the board has.
+SHELL_USAGE(sysDeviceNameSet, "sysDeviceNameSet \"NAME\"; \"\" takes it away");
+SHELL_USAGE(sysSNMPContactSet, "sysSNMPContactSet \"WHO\"; \"\" takes it away");
+SHELL_USAGE(sysSNMPLocationSet, "sysSNMPLocationSet \"WHERE\"; \"\" takes it away");
