@@ -1,5 +1,5 @@
-// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only keyword 0 brings
-// a whole record as it is.
+// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only a whole record is
+// taken as it is: that of keyword 0, and one that is sent in place of its parts.
 
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
@@ -15,6 +15,14 @@ static void prepare()
     createAllObjects();
 }
 
+static bool isWholeRecord(const CVideoObjectMsg& msg)
+{
+    const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(msg.destination);
+    const Keyword* const row = object != nullptr ? object->row(msg.kw) : nullptr;
+    const bool hasParts = row != nullptr && row->rule.kind == Rule::parts;
+    return msg.kw == 0 || (hasParts && !msg.data.empty() && msg.data[0] == 0);
+}
+
 static int tryDatagram(const u8* data, std::size_t size)
 {
     CVideoObjectMsg msg;
@@ -22,7 +30,7 @@ static int tryDatagram(const u8* data, std::size_t size)
     for (std::span<const u8> left(data, size); takeMessage(left, msg);) {
         if (msg.destination == TCmdDestObj{CD_SYSTEM, 1})
             return -1;  // it resets the board when it is told to
-        hasRecord |= msg.kw == 0;
+        hasRecord |= isWholeRecord(msg);
     }
     CMsgDispatcher::GetInstance()->DispatchMsg({data, size});
     for (std::span<const u8> left(data, size); takeMessage(left, msg);) {
