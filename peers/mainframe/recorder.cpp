@@ -249,6 +249,10 @@ public:
     {
         fillTables();
         tellPictures(mainframe);
+        workOutRoom();
+    }
+    void workOutRoom() const
+    {
         int used = 0;
         for (const auto& [id, picture] : pictures)
             used += picture.frames;
@@ -581,6 +585,7 @@ void switchOn(Mainframe& mainframe)
     constexpr u16 OPENER = 1;
     Recorder recorder(mainframe);
     recorder.fillTables();
+    recorder.workOutRoom();
     auto& itsAddress = mainframe.unit(COMMON).record<TRamRecCommonEnvironment>().ipAddress;
     std::memcpy(itsAddress, &mainframe.address, sizeof mainframe.address);  // it is reached there as well
     for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)

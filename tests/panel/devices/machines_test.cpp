@@ -129,6 +129,7 @@ TEST_F(Machines, AChannelShowsWhatItHasRecorded)
                                     : recorder.GetClipList().GetLengthOfClip(clip);
             };
             taskDelay(SECOND / 10);
+            EXPECT_NE(recorder.value(CRamRecCommon::FreeMemory), 0) << "the operator sees how much he can record";
             tell(CHANNEL, CRamRecChannel::RecordLen, Time{0, 0, 0x02, 0});
             tell(CHANNEL, Kw::TapeMotion, RECORD_NEW);
             EXPECT_EQ(channel.value(Kw::TapeMotion), RECORD);
