@@ -104,7 +104,11 @@ void mtrace_on() { trace.isOn = true; }
 void mtrace_off() { trace.isOn = false; }
 void mtrace(u8 cd, u8 co, u8 kw) { trace = {true, {cd, co}, kw}; }
 void mtrigger(u8 cd, u8 co, u8 kw) { trigger = {true, {cd, co}, kw}; }
-void home() { trigger = {true, PanelObject::ADDRESS, PanelObject::RightClick}; }
+void home()
+{
+    trigger = {true, PanelObject::ADDRESS, PanelObject::RightClick};
+    taskDelay(10);  // the next command finds the Home page, as after a touch
+}
 void mtrace_help()
 {
     io::printf("\nmtrace : Message Trace Facility\n"

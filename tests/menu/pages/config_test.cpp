@@ -226,7 +226,6 @@ TEST_F(SystemPages, AreReadAndTouchedFromTheShell)
         EXPECT_NE(takeConsole().find("nothing bears \"Bgnd\\nMattes\""), std::string::npos);
 
         shellCall("home");
-        look();
         shellCall("touch \"Recall\\nPreset\"");
         EXPECT_TRUE(page().starts_with("title \"Recall Preset\"")) << page();
         shellCall("home");
