@@ -115,7 +115,7 @@ void CYMButtonBase::DrawCaption(ZafRegionStruct region)
     }
     int width = 0, height = 0;
     CalcTextSize(&caption, width, height, display);
-    if (width > room && m_font == FONT_18) {
+    if ((width > room || height > region.Height()) && m_font == FONT_18) {
         palette.font = GetFont(FONT_14);  // rather smaller than cut off
         display->SetPalette(palette);
     }
