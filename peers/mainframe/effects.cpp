@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 #include <set>
 
 namespace peer {
@@ -47,7 +48,7 @@ struct AllEffects {
     std::array<Effects, 4> ofMe;
     bool isMade = false;
     std::vector<Keyframe> keyframeClipboard;
-    std::pair<Effect, CTEMasterRegHdr> clipboard;
+    std::optional<std::pair<Effect, CTEMasterRegHdr>> clipboard;
 };
 
 // Where the real numbers of a channel lie. A global object has those of its shorter record.
@@ -616,8 +617,8 @@ bool copyEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)
         clipboard = contents(source, from);
     if ((what & CUT) != 0 && isRegister(fromMe, from))
         source.remove(int{from});
-    if ((what & PASTE) != 0 && isRegister(toMe, to) && target.editing().registers[to].lock == 0)
-        target.put(to, clipboard.first, clipboard.second);
+    if ((what & PASTE) != 0 && clipboard && isRegister(toMe, to) && target.editing().registers[to].lock == 0)
+        target.put(to, clipboard->first, clipboard->second);
     if ((what & SWAP) != 0 && isRegister(fromMe, from) && isRegister(toMe, to)) {
         const auto first = contents(source, from), second = contents(target, to);
         source.put(from, second.first, second.second);

@@ -99,9 +99,13 @@ TEST_F(Effects, AreNamedCopiedAndLocked)
         hand::type("-");
         EXPECT_TRUE(hand::sees("SPIN")) << "a minus stands for an empty register";
         hand::touch("Modify");
+        hand::touch("Paste");
+        EXPECT_TRUE(hand::sees("SPIN")) << "nothing has been copied yet";
+        hand::touch("Modify");
         EXPECT_FALSE(hand::canTouch("Swap")) << "with which one?";
         hand::touch("Copy");
         EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 58 = 03 04 53 50 49 4e\n"
+                                         "event ME1_TE_MASTER1 30: 04 ff ff 01 03\n"
                                          "event ME1_TE_MASTER1 30: 01 01 03 ff ff\n");
         hand::touch(" 5");
         EXPECT_TRUE(hand::canTouch("Create\nNew"));
