@@ -78,9 +78,7 @@ bool CInitPhase::beginOperation()
     isRunning = true;
     traceFrom(1, "%s initSuccess\n", "ExecuteInitPhase");
     enter(SYSTEM_RUNNING);
-    CCommandSender options;
-    options.New(AC_READ, SYSTEM, CSystem::HWOptions);
-    options.DoSendTo(ADDR_MAINFRAME);
+    CSystem::GetInstance()->GetSysOptions();
     thePanel->wake();
     sendNormalOperation(ADDR_MAINFRAME);
     SetOperationPhase(OP_NORMAL);

@@ -3,7 +3,10 @@
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/core/phases.h"
+#include "com/core/scheduler.h"
 #include "com/core/text.h"
+#include "com/messages/command.h"
 #include "com/network/announcement.h"
 #include "com/settings/environment_file.h"
 #include "com/settings/settings.h"
@@ -116,10 +119,28 @@ void CSystem::announceName(CVideoObjectMsg&, const Keyword&)
 
 // --- what the mainframe tells of its hardware ----------------------------------------------------------------------
 
+void CSystem::GetSysOptions()
+{
+    constexpr u32 TICKS_TO_ANSWER = 400;
+    areOptionsTold = false;
+    CCommandSender question;
+    question.New(AC_READ, ADDRESS, HWOptions);
+    question.DoSendTo(ADDR_MAINFRAME);
+    CTickScheduler::GetInstance()->ScheduleAfter(TICKS_TO_ANSWER, nullptr, {this, &CSystem::askAgain});
+}
+
+// Without an answer the panel would take its mainframe for another kind, whose values have other limits and meanings.
+void CSystem::askAgain(Arg, Arg, Arg)
+{
+    if (!areOptionsTold && operationPhase == OP_NORMAL)
+        GetSysOptions();
+}
+
 void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.argumentClass != AC_ANSWER)
         return msg.refuse();  // nobody else knows them
+    areOptionsTold = true;
     std::ranges::copy(msg.data.first(std::min(msg.data.size(), sysOptions.size())), sysOptions.begin());
     CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTIONS);
 }

@@ -34,6 +34,8 @@ public:
 
     static CSystem* GetInstance();  // made with the first call; the object database takes it over
 
+    void GetSysOptions();  // asks the mainframe for its hardware until it answers
+
     std::string_view GetDeviceName() const;  // empty: the operator gave none
     bool IsAmericanizedKey() const { return record<TSystemEnvironment>().americanizedKey != 0; }
     bool IsAmericanizedTMem() const { return record<TSystemEnvironment>().americanizedTMem != 0; }
@@ -73,9 +75,11 @@ private:
     // --- what it keeps ---
 
     void takeOptions(CVideoObjectMsg& msg, const Keyword&);
+    void askAgain(Arg, Arg, Arg);
     void takeSerialNumbers(CVideoObjectMsg& msg, const Keyword&);
     void announceName(CVideoObjectMsg&, const Keyword&);
 
     std::array<Stored<u16>, 3> boardSerialNumbers{0xFFFF, 0xFFFF, 0xFFFF};
     std::unique_ptr<UserList> userList;
+    bool areOptionsTold = false;
 };

@@ -21,6 +21,7 @@
 #include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
 #include "com/system/mainframe_misc.h"
+#include "com/system/system.h"
 #include "peers/mainframe/applications.h"
 #include "peers/mainframe/memories.h"
 #include "tests/panel/running_panel.h"
@@ -608,6 +609,21 @@ TEST_F(RunningPanel, WorksOnWithADamagedApplication)
         coupled = before;
         EXPECT_TRUE(takeState(mainframe, damaged));
         ask({CROSSBAR, CCrossbar::SetProgram, SET, {7}, AUX, CAuxCrosspoint::SetAux, 7});
+    });
+}
+
+TEST_F(RunningPanel, LearnsTheMainframesHardwareAlsoWhenTheAnswerIsLost)
+{
+    setup.type = 0x84;
+    u32 begin = 0;
+    lan.loses = [&](const sockaddr_in&, const sockaddr_in&) {
+        begin = operationPhase != OP_NORMAL ? tickGet() : begin;
+        return operationPhase == OP_NORMAL && tickGet() - begin < 100;
+    };
+    live([&](peer::Mainframe&) {
+        EXPECT_FALSE(CSystem::GetInstance()->IsNorvexMF());
+        taskDelay(500);
+        EXPECT_TRUE(CSystem::GetInstance()->IsNorvexMF());
     });
 }
 
