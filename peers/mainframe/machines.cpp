@@ -202,9 +202,11 @@ void Machine::leaveLoop(u8 where)
         own.roundsLeft = hasPassed ? 1 : 0;
 }
 
-// At the place that was looked for, or where the tape ends. A loop may go to and fro.
+// At the place that was looked for, or where the tape ends. A loop may go to and fro, and the lever keeps its hold.
 void Machine::end()
 {
+    if (const u8 motion = record().tmcState; motion == TAPE_SHUTTLE || motion == TAPE_VARIABLE)
+        return run(0);
     if (own.target < 0 && loops()) {
         const bool bounces = mainframe.unit(object).record<TRamRecChannel>().bounce != 0;
         if (bounces && own.speed > 0 && own.roundsLeft != 0)

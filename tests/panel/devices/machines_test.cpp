@@ -58,6 +58,21 @@ TEST_F(Machines, ATapePlaysAndIsFoundAgainAtItsMark)
     });
 }
 
+TEST_F(Machines, ATapeThatALeverHasWoundToItsEndStaysWithTheLever)
+{
+    live([](peer::Mainframe&) {
+        const auto& tape = get<CVtrCtl>(TAPE);
+        ask(TAPE, Kw::TransportTBar, s16{0});
+        ask(TAPE, Kw::TapeMotion, u8{SHUTTLE});
+        taskDelay(SECOND);
+        EXPECT_EQ(tape.GetCurrentTMCStatus(), VTR_SHUTTLE_STILL);
+        ask(TAPE, Kw::TransportTBar, s16{0x6000});
+        taskDelay(SECOND);
+        EXPECT_EQ(tape.GetCurrentTMCStatus(), VTR_SHUTTLE_STILL + 1);
+        EXPECT_NE(tape.statusText(), "TC 10:00:00:00  ");
+    });
+}
+
 TEST_F(Machines, APlayerTellsItsClipsAndLoadsOne)
 {
     live([](peer::Mainframe&) {
