@@ -207,9 +207,9 @@ std::string CMpCpPersonalSettings::fileText() const
 }
 
 // A stick may take long, while the panel works on.
-void CMpCpPersonalSettings::WriteToFile(const char* path) const
+bool CMpCpPersonalSettings::WriteToFile(const char* path) const
 {
-    asserted(has<TCpPersonalSettings>() && io::writeWhole(path, fileText()) == OK, "FALSE");
+    return asserted(has<TCpPersonalSettings>() && io::writeWhole(path, fileText()) == OK, "FALSE");
 }
 
 // A value in the file counts as it is; a check repairs it when it is none. The file may come from a panel with fewer

@@ -29,7 +29,7 @@ public:
     int RecallExtra(std::span<const u8> stored, unsigned modifiers) override;  // no memory carries these settings
     using CVideoObject::RecallExtra;
 
-    void WriteToFile(const char* path) const;
+    bool WriteToFile(const char* path) const;  // false: it is as it was
     void ReadFromFile(const char* path);
 
     // Where the shift buttons stand in the rows of source keys: 0 nowhere, 1 left, 2 right, 3 at both ends.

@@ -4,6 +4,7 @@
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/pages.h"
+#include "menu/widgets/dialog.h"
 #include "menu/widgets/host.h"
 #include "panel/settings/personal.h"
 #include "platform/board/sys.h"
@@ -65,7 +66,8 @@ constexpr Behaviour saves{
                 return;
             if (!io::exists(FOLDER))
                 io::mkdir(FOLDER);
-            settings->WriteToFile(PATH);
+            if (!settings->WriteToFile(PATH))
+                tell("Failed to write to \"" + std::string(NAME) + "\"");
             showAnew();
         },
 };

@@ -221,3 +221,22 @@ TEST_F(Applications, SettingsOfTheInstallationTakeTheSameWay)
         EXPECT_TRUE(isWorking) << "after a file that it doesn't understand";
     });
 }
+
+// The operator takes the stick along.
+TEST_F(Applications, PersonalSettingsTooAndTheirFailureIsTold)
+{
+    operate([&](peer::Mainframe&) {
+        const std::string file = stick + "/personal/CPPersonal.ini";
+        plug(true);
+        open(MID_PERSONAL);
+        hand::touch("Save");
+        EXPECT_TRUE(std::filesystem::is_regular_file(file));
+        std::filesystem::remove(file);
+        std::filesystem::create_directory(file);  // nothing can be written there
+        hand::touch("Save");
+        hand::touch("OK");
+        EXPECT_TRUE(hand::sees("Failed to write to \"CPPersonal.ini\"")) << hand::screen();
+        hand::touch("OK");
+        EXPECT_TRUE(hand::canTouch("Save"));
+    });
+}
