@@ -458,6 +458,10 @@ void CRseSession::watchAnswers()
         giveUp(stage == REQUESTED ? REQUEST : stage == ACTIVATING ? ACTIVATE : STOP);
     if (isListAsked && isOver(listDeadline))
         giveUp(LIST);
+    // At the panel's start nobody is told that there was no answer. Those who wait for their turn come first.
+    const bool isUnanswered = stage == IDLE && startStatus == NO_ANSWER && requester == 0;
+    if (isUnanswered && starting == nullptr && canStart())
+        start();
 }
 
 // --- data --------------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
@@ -248,6 +249,21 @@ TEST_F(SessionTest, ASilentEnvironmentLeavesNothingBehind)
         configure(PANEL_1, 2);
         services.serve();
         EXPECT_TRUE(isActive(PANEL_1)) << "after 60 starts without an answer there is still a number for a session";
+    });
+}
+
+// On a machine that stands still for seconds, the answer comes too late.
+TEST_F(SessionTest, ADeviceOfThePanelsSettingsIsStartedUntilItHasAnAnswer)
+{
+    runSessions([](RemoteServices& services) {
+        auto& settings = get<CAuxCp>(PANEL_1).record<TAuxPanelEnvironment>();
+        storeText(settings.protocol, "acp1");
+        settings.port = 2;
+        services.start();
+        services.received();
+        wait(2000);
+        services.serve();
+        EXPECT_TRUE(isActive(PANEL_1));
     });
 }
 
