@@ -84,10 +84,10 @@ public:
 
     bool names(const std::string& directory, std::vector<std::string>& found) const
     {
-        constexpr int MOST_NAMES = 100'000;  // a server may never come to the end
-        int count = 0;
+        constexpr int MOST_ANSWERS = 1000;  // of hundreds of names each; a server may never come to the end
         std::string cookie(4, 0);
-        for (bool more = true; more;) {
+        bool more = true;
+        for (int answers = 0; more && answers < MOST_ANSWERS; ++answers) {
             const auto answer =
                 ask(nfs::READ_DIRECTORY, Writer().fixed(directory).fixed(cookie).number(nfs::MOST_DATA));
             if (!answer)
@@ -99,16 +99,14 @@ public:
                 const std::string name(reader.text());
                 cookie = reader.fixed(4);
                 any = true;
-                if (++count > MOST_NAMES) {
-                    errno = EFBIG;
-                    return false;
-                }
                 if (reader.good && io::nameOk(name))
                     found.push_back(name);
             }
             more = any && reader.number() == 0 && reader.good;
         }
-        return true;
+        if (more)
+            errno = EFBIG;
+        return !more;
     }
 
     // The file of that name, or of one that differs only in the case of A-Z.

@@ -1,7 +1,10 @@
 #include "tests/platform/net/disks.h"
 #include "tests/platform/net/lives.h"
 
+#include "platform/kernel/job.h"
 #include "platform/net/net.h"
+#include "platform/net/nfs.h"
+#include "platform/net/socket.h"
 #include "platform/net/transfer.h"
 
 #include <cerrno>
@@ -116,5 +119,40 @@ TEST(MemoryLan, WaitsThreeSecondsForASilentMount)
         net::cableSet(false);
         within(3, [] { return io::open("/mfhdd/clips/new", O_WRONLY | O_CREAT); });
         within(3, [] { return io::unlink("/mfhdd/old"); });
+    });
+}
+
+// A damaged disk may name one more file for ever.
+TEST(MemoryLan, GivesUpADirectoryWithoutEnd)
+{
+    live(IN_MEMORY, [] {
+        using namespace net;
+        constexpr int PORT_MAPPER_PORT = 111, NFS_PORT = 2049;
+        const auto answer = [](rpc::Call call) {
+            rpc::Writer reply = rpc::reply(call, rpc::SUCCESS);
+            if (call.program == rpc::PORT_MAPPER)
+                return reply.number(NFS_PORT).bytes;
+            reply.number(0);
+            if (call.program == rpc::MOUNT)
+                return reply.fixed(std::string(nfs::HANDLE_SIZE, 1)).bytes;
+            call.arguments.fixed(nfs::HANDLE_SIZE);
+            const u32 place = call.arguments.number() + 1;
+            return reply.number(1).number(place).text(std::to_string(place)).number(place).number(0).number(0).bytes;
+        };
+        on(1, [=] {
+            for (const int port : {PORT_MAPPER_PORT, NFS_PORT})
+                taskSpawnJob("tServer", 20, 20000, [=] {
+                    const auto socket = socketMake(SOCK_DGRAM);
+                    socket->bind(port);
+                    for (Datagram datagram; socket->receive(datagram, 0) == 0;)
+                        socket->send(answer(rpc::Call(datagram.bytes)), datagram.from);
+                });
+        });
+        kernel::settle();
+        ASSERT_EQ(nfs2Mount("127.0.0.3", "/hd0", "/mfhdd"), 0);
+        const u32 begin = tickGet();
+        EXPECT_EQ(io::opendir("/mfhdd"), nullptr);
+        EXPECT_EQ(errno, EFBIG);
+        EXPECT_LE(tickGet() - begin, 20u * sysClkRateGet());
     });
 }
