@@ -7,6 +7,7 @@
 #include "com/model/wipe.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
+#include "peers/mainframe/whole_objects.h"
 
 #include <algorithm>
 #include <optional>
@@ -466,5 +467,19 @@ constexpr Behaviour rows[] = {
 const Behaviours transitions(rows);
 
 }  // namespace
+
+// A lever that is half way has to reach an end, unless what came is half way too.
+void settleTransition(Mainframe& mainframe, TCmdDestObj object)
+{
+    if (object.cd > CD_HALF_ME || object.co != CTransi::INSTANCE)
+        return;
+    Transition transition(mainframe, object);
+    transition.running() = 0;
+    for (u8 named = WHOLE; named < VID_COMP_COUNT; ++named)
+        if (transition.state().countdown[named] != 0)
+            transition.count(named, 0);
+    if (transition.progress(transition.componentsOf(WHOLE)) == 0)
+        transition.leaveLever();
+}
 
 }  // namespace peer

@@ -53,6 +53,7 @@ static void replace(Mainframe& mainframe, TCmdDestObj object, const Bytes& conte
     mainframe.carryOut(msg);
     if (Machine::isOne(object))
         Machine(mainframe, object).settle();
+    settleTransition(mainframe, object);
 }
 
 void replaceAll(Mainframe& mainframe, const Contents& contents)
@@ -75,6 +76,7 @@ static bool resetAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
             if (isInMes(object)) {
                 mainframe.unit(object).reset();
                 mainframe.tellNews(object);
+                settleTransition(mainframe, object);
             }
     }
     return confirm(mainframe, msg);  // from now on it can be taken back

@@ -11,4 +11,7 @@ using Contents = std::map<unsigned, Bytes>;  // operational records by object
 Bytes contentsOf(Mainframe& mainframe, TCmdDestObj object);
 void replaceAll(Mainframe& mainframe, const Contents& contents);  // panels are told of those that differ
 
+// For transitions, in transitions.cpp: what was under way when another state came has ended.
+void settleTransition(Mainframe& mainframe, TCmdDestObj object);
+
 }  // namespace peer

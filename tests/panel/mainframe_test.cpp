@@ -338,6 +338,39 @@ TEST_F(RunningPanel, SeesRecallsLeaveAloneWhatTheyShall)
     });
 }
 
+TEST_F(RunningPanel, SeesRecallsEndWhatWasUnderWay)
+{
+    live([](peer::Mainframe&) {
+        using T = CTransi;
+        constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE};
+        constexpr u8 AT_REST = 4, MOVING = 5;
+        constexpr int LONGER_THAN_IT = 1000;
+        const auto store = [](u8 number) { say({MEMORY, CMemo::StoreSnapshot, EVENT, {number, 0xFE, 0xFF, 0}}); };
+        const auto recall = [](u8 number) { say({MEMORY, CMemo::RecallSnapshot, EVENT, {number, 0xFE, 0xFF}}); };
+        say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
+        store(AT_REST);
+        say({TRANSITION, T::StartAuto, EVENT, {0}});
+        taskDelay(LONGER_THAN_IT / 2);
+        store(MOVING);
+
+        for (const u8 number : {AT_REST, MOVING}) {
+            recall(number);
+            EXPECT_EQ(shown(TRANSITION, T::Countdown), 0);
+            taskDelay(LONGER_THAN_IT);
+            EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 0);
+            EXPECT_EQ(shown(TRANSITION, T::VCAmount, VC_BGND_PST) > 0, number == MOVING);
+        }
+
+        // The lever was half way.
+        recall(AT_REST);
+        ask({TRANSITION, T::Fader, SET, {0, 0x30}, TRANSITION, T::VCAmount, 0x3000, VC_BGND_PST});
+        recall(AT_REST);
+        ask({TRANSITION, T::Fader, SET, {0, 0x40}, TRANSITION, T::VCAmount, 0, VC_BGND_PST});
+        ask({TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 0});
+        ask({TRANSITION, T::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 7});
+    });
+}
+
 // It runs to and fro as the operator likes, and each way ends.
 TEST_F(RunningPanel, SeesMemoriesRun)
 {
