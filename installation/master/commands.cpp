@@ -109,8 +109,6 @@ bool CMaster::GetCurrentPartition(int slot, u8* partition)
     return read(slot, [&](const Slave& of) { *partition = static_cast<u8>(of.about.currentPartition); });
 }
 
-static bool isApplication(int partition) { return partition == PARTITION_1 || partition == PARTITION_2; }
-
 bool CMaster::GetPartitionStatus(int slot, int partition, u16* status)
 {
     return isApplication(partition) &&

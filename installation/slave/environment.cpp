@@ -12,7 +12,6 @@ enum Source { STAYS, GOES };
 
 static bool isPanel() { return (sysDeviceGroupGet() & 0xFF) == 2; }
 static std::string environmentFile() { return isPanel() ? "envir_cp.ini" : "environ.ini"; }
-static bool isApplication(int partition) { return partition == PARTITION_1 || partition == PARTITION_2; }
 
 static void carry(const std::string& from, const std::string& to, const std::string& name, Source what = STAYS)
 {

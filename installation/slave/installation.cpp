@@ -22,7 +22,6 @@ enum PartitionStatus : u16 { BEING_INSTALLED = 1, INSTALLED = 2, FAILED = 4 };
 
 static constexpr const char* BOOT_TASK = "tY2YBootInst";
 
-static bool isApplication(int partition) { return partition == PARTITION_1 || partition == PARTITION_2; }
 static bool allowsNfs() { return board::settings().number("install.nfs") != 0; }
 static constexpr int otherThan(int partition) { return partition == PARTITION_1 ? PARTITION_2 : PARTITION_1; }
 
