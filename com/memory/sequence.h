@@ -14,6 +14,7 @@ enum StepType : u8 {
     STEP_TYPES = 24,
 };
 constexpr bool isTransition(u8 type) { return type >= TRANSITION_STEP && type <= SMOOTH_STEP; }
+constexpr bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
 
 // What a message does with a step. With a clipboard its number follows in place of the step; with none, the clipboard is
 // emptied when the step is NOWHERE.

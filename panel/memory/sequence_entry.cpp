@@ -112,12 +112,10 @@ void RegisterEntry::toLast()
         moveTo(now().numSeqObjects - 1);
 }
 
-static bool isFrame(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
-
 int RegisterEntry::transition() const
 {
     const u8 type = memory().stepAt(cursor()).seqObjType;
-    const int found = isTransition(type) ? cursor() : isFrame(type) ? cursor() + (isAmericanized() ? 1 : -1) : -1;
+    const int found = isTransition(type) ? cursor() : isKeyframe(type) ? cursor() + (isAmericanized() ? 1 : -1) : -1;
     return isTransition(memory().stepAt(found).seqObjType) ? found : -1;
 }
 
@@ -125,7 +123,7 @@ int RegisterEntry::keyframe() const
 {
     const u8 type = memory().stepAt(cursor()).seqObjType;
     return isTransition(type)                                                  ? cursor() + 1
-           : isFrame(type) || type == TIMELINE_STEP || type == HOLD_STEP ? cursor()
+           : isKeyframe(type) || type == TIMELINE_STEP || type == HOLD_STEP ? cursor()
                                                                          : -1;
 }
 

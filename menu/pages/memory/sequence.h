@@ -30,8 +30,6 @@ struct ContactRange {
 };
 inline constexpr ContactRange CONTACTS[]{{"GPO", 0, 64, 0}, {"GPO", 65, 96, 160}, {"GPO", 97, 128, 224}, {"T-GPI", 1, 32, 65}};
 
-constexpr bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
-
 // --- the step at the memory's cursor ---
 
 // Null: there is no memory, or nothing at its cursor.
