@@ -6,7 +6,6 @@
 
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
-#include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
@@ -244,11 +243,6 @@ void CAuxCp::unfollow(const TAuxPanelDelegation& delegation)
         feedback->ReleaseFeedback(delegation.object(), delegation.kw, this);
 }
 
-static bool isMemory(TCmdDestObj object)
-{
-    return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
-}
-
 // A bus tells its source first, a memory its register after the side that it is on.
 void CAuxCp::SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data)
 {
@@ -258,7 +252,7 @@ void CAuxCp::SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data)
     for (std::size_t i = 0; i < current.size(); ++i) {
         const TAuxPanelDelegation& delegation = record<A>().delegations[i];
         if (delegation.object() == object && delegation.kw == kw)
-            current[i] = isMemory(object) ? data.back() : data.front();
+            current[i] = delegation.function == TO_MEMORY ? data.back() : data.front();
     }
     UpdateLamps();
 }
