@@ -106,10 +106,7 @@ void CYMScrollBar::Press(const ZafPositionStruct& position)
         Event(S_REDISPLAY);
         return;
     }
-    m_timer = std::make_unique<ZafTimer>(D_ON, InitialDelay());
-    m_timer->SetTarget(this);
-    m_timer->SetMessage(S_FIRST_REPEAT);
-    eventManager->Add(m_timer.get());
+    m_timer = std::make_unique<ZafRepeater>(this);
     TurnPage();
 }
 
@@ -160,12 +157,10 @@ ZafEventType CYMScrollBar::Event(const ZafEventStruct& event)
         return code;
     case S_FIRST_REPEAT:
     case S_REPEAT:
-        if (m_timer && code == S_FIRST_REPEAT) {
-            m_timer->SetMessage(S_REPEAT);
-            m_timer->SetInterval(RepeatDelay());
-        }
-        if (m_timer)
+        if (m_timer) {
+            m_timer->Heard(code);
             TurnPage();
+        }
         return code;
     case S_DESTROY:
         m_timer.reset();

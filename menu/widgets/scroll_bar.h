@@ -2,7 +2,7 @@
 
 #include "platform/toolkit/window.h"
 
-class ZafTimer;
+class ZafRepeater;
 
 // The bar of a table or text box, made for a finger: at its right edge, 71 pixels wide, with arrows and a thumb of
 // that size. Added to its window it scrolls it, and shows where that stands then.
@@ -31,6 +31,6 @@ private:
 
     ZafScrollStruct m_scroll;
     ZafPositionStruct m_finger;
-    std::unique_ptr<ZafTimer> m_timer;  // while a finger beside the thumb turns pages
+    std::unique_ptr<ZafRepeater> m_timer;  // while a finger beside the thumb turns pages
     int m_grip = -1;                    // pixels from the thumb's top to the finger that drags it
 };

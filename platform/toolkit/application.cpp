@@ -77,6 +77,21 @@ void ZafTimer::Poll()
     events.m_sleep = std::min(events.m_sleep, static_cast<int>(m_due - tickGet()));
 }
 
+ZafRepeater::ZafRepeater(ZafWindowObject* held) : ZafTimer(D_ON, ZafWindowObject::InitialDelay())
+{
+    SetTarget(held);
+    SetMessage(S_FIRST_REPEAT);
+    ZafWindowObject::eventManager->Add(this);
+}
+
+void ZafRepeater::Heard(ZafEventType repeat)
+{
+    if (repeat != S_FIRST_REPEAT)
+        return;
+    SetMessage(S_REPEAT);
+    SetInterval(ZafWindowObject::RepeatDelay());
+}
+
 // --- events ---
 
 ZafEventManager::ZafEventManager()

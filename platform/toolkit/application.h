@@ -65,6 +65,14 @@ private:
     u64 m_posted = 0;
 };
 
+// Repeats what a finger does while it stays on an object: posts S_FIRST_REPEAT to it after the initial delay, and once
+// that is heard, S_REPEAT at every repeat delay.
+class ZafRepeater : public ZafTimer {
+public:
+    explicit ZafRepeater(ZafWindowObject* held);
+    void Heard(ZafEventType repeat);
+};
+
 // --- events ---
 
 class ZafEventManager {

@@ -152,7 +152,7 @@ ZafEventType ZafButton::Event(const ZafEventStruct& event)
         SetInside(true);
         m_atRelease = !m_repeats && !m_onDown;
         if (m_repeats)
-            StartRepeating();
+            m_timer = std::make_unique<ZafRepeater>(this);
         if (!m_atRelease)
             Select(event);
         return code;
@@ -170,10 +170,8 @@ ZafEventType ZafButton::Event(const ZafEventStruct& event)
     }
     case S_FIRST_REPEAT:
     case S_REPEAT:
-        if (m_timer && code == S_FIRST_REPEAT) {
-            m_timer->SetMessage(S_REPEAT);
-            m_timer->SetInterval(RepeatDelay());
-        }
+        if (m_timer)
+            m_timer->Heard(code);
         if (Depressed())
             Select(event);
         return code;
@@ -184,14 +182,6 @@ ZafEventType ZafButton::Event(const ZafEventStruct& event)
     default:
         return ZafWindowObject::Event(event);
     }
-}
-
-void ZafButton::StartRepeating()
-{
-    m_timer = std::make_unique<ZafTimer>(D_ON, InitialDelay());
-    m_timer->SetTarget(this);
-    m_timer->SetMessage(S_FIRST_REPEAT);
-    eventManager->Add(m_timer.get());
 }
 
 void ZafButton::Select(const ZafEventStruct& event)

@@ -4,7 +4,7 @@
 
 #include "platform/toolkit/window.h"
 
-class ZafTimer;
+class ZafRepeater;
 
 // Pressed while the finger is down and inside, selected at the release inside. A selection first calls the user
 // function, then posts the value to the parent, whichever is set.
@@ -58,13 +58,12 @@ public:
 
 private:
     void SetInside(bool inside);
-    void StartRepeating();
     void Select(const ZafEventStruct& event);
 
     ZafStringData* m_text = nullptr;
     ZafBitmapData* m_bitmap = nullptr;
     UserFunction m_function;
-    std::unique_ptr<ZafTimer> m_timer;  // while an auto-repeat button is held
+    std::unique_ptr<ZafRepeater> m_timer;  // while an auto-repeat button is held
     long m_value = 0;
     int m_type, m_depth = 1;
     ZafHzJustify m_horizontal = hzCenter;
