@@ -283,6 +283,24 @@ int CYMenuHome::Resolve(int id) const
 
 bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
 
+// The page that may open now in place of this one, if any.
+std::optional<int> CYMenuHome::AllowedFor(int id) const
+{
+    if (operationPhase != OP_NORMAL) {
+        // Until the panel has its mainframe there is only what helps to find it, and what everybody shall read.
+        if ((id & MID_PAGE) == MID_INSTALL)
+            id = MID_DEVICE_CONTROL;
+        constexpr std::array ALWAYS = {MID_TS_CALIBRATE, MID_STARTUP_INFO, MID_DEVICE_CONTROL};
+        if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0)
+            return std::nullopt;
+    } else if (panelState().now.isLocked) {
+        id = (id & MID_PAGE) == MID_WARNING ? id : MID_PANEL_LOCK;
+    } else if (id == MID_PANEL_LOCK) {
+        id = m_lastFamily;  // unlocked while the switcher's question was shown
+    }
+    return lacksFamily(id) || ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder()) ? MID_HOME : id;
+}
+
 void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
 {
     if (m_page && m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
@@ -293,22 +311,12 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
     const bool isLeft = m_page && user;
     const Page* const before = GetPage() ? &GetPage()->GetPage() : nullptr;
     m_page.reset();
-    if (operationPhase != OP_NORMAL) {
-        // Until the panel has its mainframe there is only what helps to find it, and what everybody shall read.
-        if ((id & MID_PAGE) == MID_INSTALL)
-            id = MID_DEVICE_CONTROL;
-        constexpr std::array ALWAYS = {MID_TS_CALIBRATE, MID_STARTUP_INFO, MID_DEVICE_CONTROL};
-        if (std::ranges::count(ALWAYS, id & MID_PAGE) == 0) {
-            m_current = isLeft ? MID_HOME : m_current;  // what only went with the mainframe comes back with it
-            return;
-        }
-    } else if (panelState().now.isLocked) {
-        id = (id & MID_PAGE) == MID_WARNING ? id : MID_PANEL_LOCK;
-    } else if (id == MID_PANEL_LOCK) {
-        id = m_lastFamily;  // unlocked while the switcher's question was shown
+    const std::optional<int> allowed = AllowedFor(id);
+    if (!allowed) {
+        m_current = isLeft ? MID_HOME : m_current;  // what only went with the mainframe comes back with it
+        return;
     }
-    if (lacksFamily(id) || ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder()))
-        id = MID_HOME;
+    id = *allowed;
     if (id == MID_EMEM_MASTER || id == MID_EMEM_ME)
         workOn(Last::MEMORY, id == MID_EMEM_MASTER ? MASTER_MEMORY : CMemo::INSTANCE);
     id = shownFor(Resolve(id));

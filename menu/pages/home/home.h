@@ -9,6 +9,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 
 class CYMMOMenu;
 
@@ -52,6 +53,7 @@ private:
     CYMenuHome();
     void GotoDialog(int id, unsigned char user, int argument);
     int Resolve(int id) const;
+    std::optional<int> AllowedFor(int id) const;
     void Look();
 
     void StickChanged();
