@@ -11,7 +11,6 @@
 #include "platform/net/net.h"
 #include "platform/net/servers.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
@@ -63,6 +62,34 @@ void watchBoards(int door)
     std::_Exit(0);
 }
 
+int serve(const peer::Mainframe::Setup& setup)
+{
+    createSemaphores();
+    installEventManagers();
+    createObjects();
+    for (const auto& entry : CDataBase::GetInstance()->GetEntries())
+        entry.entry->CDataBaseEntry::Init(entry.address);
+    // Its objects ask here what it is, as those of a panel do. An object takes nothing while it lacks a record.
+    CSystem& system = *CSystem::GetInstance();
+    std::vector<u8> environment(system.keywordTable().records.of[static_cast<u8>(State::environment)].size);
+    system.bind(State::environment, environment);
+    const auto hardware = peer::Mainframe::hardwareOf(setup.type);
+    CVideoObjectMsg options;
+    options.argumentClass = AC_ANSWER;
+    options.kw = CSystem::HWOptions;
+    options.bfd.actuate = true;
+    options.data = hardware;
+    system.ParseMessage(options);
+    peer::Mainframe mainframe(setup);
+    // Where an object asks for another one, it finds the mainframe's values.
+    CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        for (const State state : {State::operational, State::application, State::environment, State::own})
+            object.bind(state, mainframe.unit(object.GetCmdDestObj()).record(state));
+    });
+    semTake(semBCreate(SEM_Q_FIFO, SEM_EMPTY), WAIT_FOREVER);
+    return 0;
+}
+
 }  // namespace
 
 int main(int count, char** arguments)
@@ -99,30 +126,5 @@ int main(int count, char** arguments)
         setup.filesUser = user;
     std::signal(SIGPIPE, SIG_IGN);
     net::servicePortsForMachine();
-    return kernel::run({}, [&] {
-        createSemaphores();
-        installEventManagers();
-        createObjects();
-        for (const auto& entry : CDataBase::GetInstance()->GetEntries())
-            entry.entry->CDataBaseEntry::Init(entry.address);
-        // Its objects ask here what it is, as those of a panel do. An object takes nothing while a record of its is missing.
-        CSystem& system = *CSystem::GetInstance();
-        std::vector<u8> environment(system.keywordTable().records.of[static_cast<u8>(State::environment)].size);
-        system.bind(State::environment, environment);
-        const auto hardware = peer::Mainframe::hardwareOf(setup.type);
-        CVideoObjectMsg options;
-        options.argumentClass = AC_ANSWER;
-        options.kw = CSystem::HWOptions;
-        options.bfd.actuate = true;
-        options.data = hardware;
-        system.ParseMessage(options);
-        peer::Mainframe mainframe(setup);
-        // Where an object asks for another one, it finds the mainframe's values.
-        CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
-            for (const State state : {State::operational, State::application, State::environment, State::own})
-                object.bind(state, mainframe.unit(object.GetCmdDestObj()).record(state));
-        });
-        semTake(semBCreate(SEM_Q_FIFO, SEM_EMPTY), WAIT_FOREVER);
-        return 0;
-    });
+    return kernel::run({}, [&] { return serve(setup); });
 }
