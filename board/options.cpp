@@ -1,8 +1,6 @@
 #include "board/options.h"
 
 #include <charconv>
-#include <cstring>
-#include <functional>
 #include <stdexcept>
 #include <string_view>
 

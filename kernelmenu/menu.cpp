@@ -1,5 +1,4 @@
 // The maintenance menu: runs when only the kernel modules are loaded, and needs nothing of the panel's software.
-#include "installation/master/config_master.h"
 #include "menu/device_control/device_page.h"
 #include "menu/device_control/panel_link.h"
 #include "menu/device_control/slave_events.h"

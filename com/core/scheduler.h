@@ -7,7 +7,6 @@
 
 #include "com/core/callback.h"
 
-#include <cstdint>
 #include <vector>
 
 using JobHandle = Arg;  // 0: no job. The number of a job that has ended is not given to another one

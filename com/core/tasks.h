@@ -6,8 +6,6 @@
 
 #include "platform/kernel/kernel.h"
 
-#include <cstdint>
-
 extern SEM_ID semMVideoObject;    // the model: messages, jobs and lamps are worked on under it
 extern SEM_ID semMStateBuffer;    // the buffers of a state recall
 extern SEM_ID semMAppModify;      // the application's settings while they are loaded or stored

@@ -4,7 +4,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <span>
 #include <string_view>
 

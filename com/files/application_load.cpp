@@ -14,8 +14,6 @@
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
-#include <algorithm>
-
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS;
 
 static const KeywordTable noKeywords(records<>(), {}, 0);

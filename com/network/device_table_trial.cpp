@@ -1,7 +1,6 @@
 // Fills the device table with made-up devices, to look at from the shell. It takes some twelve minutes, so it is best
 // started as a task of its own: sp DevtabTest 1
 
-#include "com/messages/command.h"
 #include "com/core/tasks.h"
 #include "com/network/device_table.h"
 #include "platform/io/io.h"

@@ -2,7 +2,6 @@
 
 #include "com/remote/aux_panel.h"
 
-#include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/messages/check_result.h"

@@ -4,8 +4,6 @@
 #include "com/messages/command.h"
 #include "com/remote/session.h"
 
-#include <algorithm>
-
 const KeywordTable& CSerPort::keywords()
 {
     using T = TSerialPort;

@@ -3,8 +3,6 @@
 #include "com/core/database.h"
 #include "com/messages/video_object.h"
 
-#include <algorithm>
-
 std::string CAppSettingsDriver::text() const
 {
     std::string text;

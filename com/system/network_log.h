@@ -5,7 +5,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 

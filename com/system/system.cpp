@@ -1,6 +1,5 @@
 #include "com/system/system.h"
 
-#include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"

@@ -1,6 +1,5 @@
 #include "com/tally/gpo.h"
 
-#include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
 #include "com/core/text.h"

@@ -6,8 +6,6 @@
 #include "com/messages/video_object.h"
 #include "com/settings/application_record.h"
 
-#include <cstdint>
-
 struct TGPO {
     static constexpr State state = State::operational;
     u8 status, enabled, reserved[2];

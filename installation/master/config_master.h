@@ -11,8 +11,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
-
 // What changed in a slot, collected for each connected task until it calls GetSlaveEvents.
 enum ECMIfcSlaveEventMasks : u32 {
     SLAVE_DATE = 0x1,

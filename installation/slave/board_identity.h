@@ -4,8 +4,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
-
 struct BoardIdentity {
     u16 hardware = 0;
     u16 logic = 0;         // which logic belongs on the board

@@ -6,8 +6,6 @@
 #include "installation/transport/datagram.h"
 #include "platform/net/net.h"
 
-#include <concepts>
-
 inline constexpr u16 Y2Y_SLAVE_PORT = 20360, Y2Y_MASTER_PORT = 20361;
 inline constexpr u32 Y2Y_EVERYBODY = 0xFFFFFFFF, Y2Y_MYSELF = 0x0100007F;  // addresses in network order
 

@@ -1,7 +1,5 @@
 #include "menu/controls/gang_button.h"
 
-#include "menu/widgets/host.h"
-
 std::string gangText(unsigned channels)
 {
     std::string text;

@@ -11,8 +11,6 @@
 #include "menu/widgets/table.h"
 #include "platform/net/net.h"
 
-#include <utility>
-
 int CYMenuSlaveControl::m_installSlaveID = -1;
 bool CYMenuSlaveControl::m_bBlockHardwareAccess = false;
 

@@ -3,8 +3,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
-
 class CYMSubscriber;
 
 class CYMPanelLink {

@@ -1,7 +1,6 @@
 #include "menu/widgets/keyboard.h"
 
 #include "menu/widgets/label.h"
-#include "platform/toolkit/application.h"
 
 #include <utility>
 

@@ -2,7 +2,6 @@
 
 #include "menu/widgets/label.h"
 #include "menu/widgets/popup.h"
-#include "platform/toolkit/application.h"
 
 #include <cmath>
 #include <utility>

@@ -1,6 +1,5 @@
 #include "panel/areas/on_air.h"
 
-#include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/messages/video_object.h"
 #include "com/model/keyer.h"

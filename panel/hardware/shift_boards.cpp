@@ -1,7 +1,6 @@
 // VQ70 and Plus panels: keys and lamps are bits in chains of words, which pass through the ports of up to three boards.
 // Both families are worked alike; how long the chains are, and in which order they are filled, are rows of a table.
 
-#include "com/core/panel.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
 #include "platform/board/bus.h"

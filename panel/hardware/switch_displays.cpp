@@ -2,7 +2,6 @@
 // date, at most ten times a second: character by character where a controller draws them, as dots where none does.
 
 #include "com/logs/error_log.h"
-#include "com/core/panel.h"
 #include "panel/hardware/switch_hardware.h"
 #include "platform/board/sys.h"
 #include "platform/electronics/display_font.h"

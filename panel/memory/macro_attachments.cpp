@@ -4,7 +4,6 @@
 #include "com/core/panel.h"
 #include "com/core/printed.h"
 #include "com/messages/command.h"
-#include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"

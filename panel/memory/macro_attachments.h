@@ -8,7 +8,6 @@
 #include "com/core/scheduler.h"
 #include "panel/hardware/section.h"
 
-#include <string>
 #include <vector>
 
 class CMaKEMemoAttachment final : public CObject {

@@ -11,7 +11,6 @@
 #include "platform/kernel/job.h"
 #include "platform/net/net.h"
 
-#include <algorithm>
 #include <string>
 
 static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/envir_cp.ini",

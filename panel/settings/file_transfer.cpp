@@ -10,7 +10,6 @@
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <string>
 

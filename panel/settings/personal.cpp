@@ -1,6 +1,5 @@
 #include "panel/settings/personal.h"
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/core/tasks.h"

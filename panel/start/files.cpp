@@ -1,6 +1,5 @@
 // What the panel serves as files: state areas, archives of applications, and lists of what lies on other devices.
 
-#include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/files/application_archives.h"
 #include "com/files/object_file.h"

@@ -25,7 +25,6 @@
 
 #include "com/messages/messages.h"
 
-#include <string_view>
 #include <utility>
 #include <vector>
 

@@ -4,8 +4,6 @@
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"
 
-#include <algorithm>
-
 namespace peer {
 
 struct UserWipes {

@@ -7,8 +7,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
-
 namespace bus {
 
 struct Device {

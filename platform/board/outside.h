@@ -2,7 +2,6 @@
 // contacts, cables, stick and pointer. All calls but `start` may come from any thread.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>

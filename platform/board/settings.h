@@ -4,7 +4,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <map>
 #include <mutex>
 #include <string>

@@ -5,7 +5,6 @@
 #include "platform/kernel/numbers.h"
 
 #include <cstddef>
-#include <cstdint>
 
 // Texts end with a zero. An address is in network byte order. `text` is a number that the panel gives to its own buffer
 // with the longer description, 0 when there is none.

@@ -7,8 +7,6 @@
 
 #include "platform/kernel/kernel.h"
 
-#include <cstdint>
-
 extern "C" {
 
 // --- identity ---

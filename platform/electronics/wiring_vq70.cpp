@@ -2,8 +2,6 @@
 // words it lies. Keys have wires of their own.
 #include "platform/electronics/wirer.h"
 
-#include <algorithm>
-
 namespace electronics {
 
 namespace {

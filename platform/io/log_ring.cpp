@@ -1,7 +1,6 @@
 // The log ring keeps the lines of logMsg that hold a watched text, for a task that looks later.
 #include "platform/io/space.h"
 
-#include <cstring>
 #include <deque>
 
 namespace {

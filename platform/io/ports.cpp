@@ -4,9 +4,6 @@
 #include "platform/kernel/host.h"
 #include "platform/kernel/kernel.h"
 
-#include <algorithm>
-#include <cstring>
-
 namespace io {
 namespace {
 

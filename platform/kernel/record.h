@@ -7,9 +7,7 @@
 
 #include <array>
 #include <bit>
-#include <concepts>
 #include <cstddef>
-#include <cstdint>
 #include <cstring>
 #include <span>
 #include <string_view>

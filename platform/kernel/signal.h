@@ -3,7 +3,6 @@
 #include "platform/kernel/numbers.h"
 
 #include <atomic>
-#include <cstdint>
 
 namespace kernel {
 

@@ -1,8 +1,6 @@
 #include "platform/kernel/job.h"
 #include "platform/kernel/processor.h"
 
-#include <cstring>
-
 using kernel::fail;
 using kernel::Order;
 using kernel::processor;

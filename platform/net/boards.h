@@ -3,7 +3,6 @@
 
 #include "platform/net/net.h"
 
-#include <cstdint>
 #include <map>
 #include <string>
 

@@ -6,7 +6,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <functional>
 #include <netinet/in.h>
 #include <string>

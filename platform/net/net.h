@@ -10,7 +10,6 @@
 #include "platform/kernel/numbers.h"
 
 #include <cstddef>
-#include <cstdint>
 #include <netinet/in.h>
 #include <string>
 #include <sys/select.h>

@@ -3,7 +3,6 @@
 #include "platform/kernel/kernel.h"
 #include "platform/net/socket.h"
 
-#include <algorithm>
 #include <cerrno>
 
 namespace net::rpc {

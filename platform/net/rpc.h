@@ -4,7 +4,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>

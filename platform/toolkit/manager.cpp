@@ -6,8 +6,6 @@
 // two events of a loop that began before the window was made: no handler of it can be below such a loop.
 #include "platform/toolkit/application.h"
 
-#include "platform/toolkit/display.h"
-
 #include <algorithm>
 #include <utility>
 

@@ -2,7 +2,6 @@
 
 #include "platform/toolkit/application.h"
 #include "platform/toolkit/controls.h"
-#include "platform/toolkit/display.h"
 
 #include <algorithm>
 #include <utility>

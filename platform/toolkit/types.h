@@ -6,7 +6,6 @@
 #include "platform/kernel/numbers.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <span>
 
 class ZafWindowObject;

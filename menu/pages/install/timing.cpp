@@ -1,5 +1,4 @@
 // How the switcher locks to the reference of its house, and which of its buses don't run with it.
-#include "com/core/database.h"
 #include "com/core/shared_numbers.h"
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"

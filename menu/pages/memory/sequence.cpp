@@ -9,8 +9,6 @@
 #include "panel/memory/macros.h"
 #include "platform/kernel/kernel.h"
 
-#include <algorithm>
-
 // --- as the operator reads it --------------------------------------------------------------------------------------
 
 namespace {

@@ -1,5 +1,4 @@
 // The channels of the recorder: which one is worked on, and which ones work together.
-#include "com/core/database.h"
 #include "menu/controls/gang_button.h"
 #include "menu/pages/ramrec/ramrec.h"
 

@@ -9,7 +9,6 @@
 #include "platform/io/listing.h"
 
 #include <sys/statvfs.h>
-#include <utility>
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "menu/widgets/drawing.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
 

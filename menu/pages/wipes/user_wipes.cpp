@@ -3,7 +3,6 @@
 #include "menu/controls/chosen.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/wipes/wipes.h"
-#include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 #include "platform/kernel/kernel.h"
 

@@ -2,7 +2,6 @@
 
 #include "panel/areas/aux/aux_section.h"
 
-#include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
 #include "com/memory/memory.h"

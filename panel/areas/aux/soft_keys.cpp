@@ -3,7 +3,7 @@
 #include "com/devices/montage_processor.h"
 #include "com/model/wipe.h"
 #include "panel/areas/auto_delegation.h"
-#include "panel/areas/section.h"
+#include "panel/areas/rows.h"
 #include "panel/hardware/displays.h"
 
 #include <algorithm>

@@ -9,7 +9,6 @@
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "panel/hardware/model.h"
-#include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 
 void createBusRows()

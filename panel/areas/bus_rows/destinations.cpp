@@ -1,6 +1,5 @@
 #include "panel/areas/bus_rows/destinations.h"
 
-#include "com/core/database.h"
 #include "com/devices/montage_processor.h"
 #include "panel/memory/macro_object.h"
 #include "panel/state/assignment.h"

@@ -2,14 +2,11 @@
 
 #include "panel/areas/bus_rows/key_row.h"
 
-#include "com/core/database.h"
-#include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/memory/macro_object.h"
-#include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
 #include "platform/io/io.h"
 

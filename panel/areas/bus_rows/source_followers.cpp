@@ -7,7 +7,6 @@
 #include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/bus_rows.h"
-#include "panel/hardware/model.h"
 
 #include <optional>
 

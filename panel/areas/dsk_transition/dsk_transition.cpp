@@ -9,7 +9,6 @@
 #include "panel/areas/on_air.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/displays.h"
-#include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"

@@ -4,7 +4,6 @@
 #include "com/memory/memory.h"
 #include "panel/areas/dsk_transition/dsk_transition.h"
 #include "panel/areas/keypad/keypad.h"
-#include "panel/hardware/lamps.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 

@@ -11,9 +11,6 @@
 #include "panel/hardware/router.h"
 #include "platform/io/io.h"
 
-#include <algorithm>
-#include <utility>
-
 static constexpr int KEYS_OF_LEVEL = 4;
 
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)

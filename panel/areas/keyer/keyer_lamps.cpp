@@ -9,8 +9,6 @@
 #include "panel/areas/on_air.h"
 #include "panel/hardware/displays.h"
 
-#include <algorithm>
-
 using Section = CKeyGroup;
 
 static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }

@@ -9,7 +9,6 @@
 #include "panel/hardware/displays.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
-#include "panel/hardware/router.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"

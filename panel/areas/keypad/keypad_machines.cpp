@@ -10,8 +10,6 @@
 #include "panel/areas/machines/machine_control.h"
 #include "panel/state/panel_state.h"
 
-#include <algorithm>
-
 using Pad = CExtraGroup;
 using Channel = CRamRecChannel;
 

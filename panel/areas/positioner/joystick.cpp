@@ -4,8 +4,6 @@
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "panel/areas/positioner/positioner.h"
-#include "panel/hardware/hardware.h"
-#include "platform/io/io.h"
 
 // The more the other axes are deflected, the less a hand means by a little of this one.
 static int restOf(const std::array<s16, AXES>& deflection, int axis)

@@ -22,7 +22,6 @@
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
-#include "panel/hardware/router.h"
 #include "panel/memory/macro_object.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"

@@ -8,7 +8,6 @@
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
-#include "panel/state/panel_state.h"
 
 #include <algorithm>
 

@@ -1,7 +1,6 @@
 // For every class of the model: whatever arrives, a check finds nothing to repair afterwards. It finds functions that
 // store what they shouldn't, and rows whose fields overlap.
 
-#include "com/messages/command.h"
 #include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"

@@ -1,5 +1,4 @@
 #include "com/core/containers.h"
-#include "platform/kernel/shell.h"
 #include "tests/com/core/board_test.h"
 
 namespace {

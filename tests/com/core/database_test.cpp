@@ -1,7 +1,6 @@
 // Objects by address and application.
 
 #include "com/core/database.h"
-#include "com/messages/local_message.h"
 #include "com/model/crossbar.h"
 #include "com/system/mainframe_misc.h"
 #include "tests/com/core/board_test.h"

@@ -1,7 +1,6 @@
 // The recorder's clips and stills, and the areas of its channels.
 
 #include "com/devices/ram_recorder.h"
-#include "com/devices/video_store.h"
 #include "com/core/text.h"
 #include "com/files/object_file.h"
 #include "com/settings/mainframe_environment.h"

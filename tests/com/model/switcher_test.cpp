@@ -1,9 +1,6 @@
 // Inputs, buses and picture processing of the switcher: what their special keywords do with a message.
 
 #include "com/core/text.h"
-#include "com/messages/command.h"
-#include "com/core/event_manager.h"
-#include "com/core/phases.h"
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"

@@ -1,6 +1,5 @@
 // The mainframe tells its settings: what becomes of each message, and who hears of it.
 
-#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"

@@ -1,6 +1,5 @@
 // State areas: records that are found again after a restart.
 
-#include "com/messages/messages.h"
 #include "com/state/state_area.h"
 #include "platform/kernel/shell.h"
 #include "tests/com/core/board_test.h"

@@ -1,7 +1,5 @@
 // The panel's own outputs: their settings come from the environment file and go back there.
 
-#include "com/messages/command.h"
-#include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
 #include "com/settings/environment_file.h"
 #include "com/tally/gpo.h"

@@ -1,6 +1,5 @@
 // What an engineer does on the installation pages.
 #include "com/devices/machine_port.h"
-#include "com/devices/pbus.h"
 #include "com/model/input.h"
 #include "com/remote/monitor_displays.h"
 #include "com/settings/mainframe_environment.h"

@@ -1,5 +1,4 @@
 // The mainframe's disk, which the panel finds again whenever it comes back to its mainframe.
-#include "platform/net/transfer.h"
 #include "tests/menu/pages/running_menu.h"
 
 class MainframeDisk : public RunningMenu {

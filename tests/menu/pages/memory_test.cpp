@@ -1,5 +1,4 @@
 // What the operator does with effects memories on the touch screen, and what the mainframe makes of it.
-#include "menu/controls/kinds.h"
 #include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
 #include "tests/menu/pages/running_menu.h"

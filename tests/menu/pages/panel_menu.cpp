@@ -1,6 +1,5 @@
 #include "tests/menu/pages/panel_menu.h"
 
-#include "com/messages/command.h"
 #include "platform/board/outside.h"
 #include "tests/com/messages/tell.h"
 #include "tests/menu/hand.h"

@@ -1,6 +1,5 @@
 // The operator edits the sequence of a register on the touch screen: as a list, and drawn.
 #include "com/model/crossbar.h"
-#include "menu/controls/kinds.h"
 #include "menu/pages/memory/timeline.h"
 #include "menu/params/worked_on.h"
 #include "menu/runtime/command.h"

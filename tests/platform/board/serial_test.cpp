@@ -2,7 +2,6 @@
 
 #include "platform/board/serial.h"
 
-#include <deque>
 #include <fcntl.h>
 #include <fstream>
 #include <pty.h>

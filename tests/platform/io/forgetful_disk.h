@@ -8,7 +8,6 @@
 #include <cerrno>
 #include <map>
 #include <memory>
-#include <optional>
 #include <random>
 #include <sstream>
 
