@@ -110,12 +110,14 @@ void Machine::move(u8 motion)
     }
 }
 
-// That the channel is set to; a player records as long as it likes.
+// That the channel is set to, if there is so much room; a player records as long as it likes.
 int Machine::recordLength() const
 {
     constexpr int A_MINUTE = 60 * RATE;
     const Unit& unit = mainframe.unit(object);
-    return unit.has<TRamRecChannel>() ? fieldsOf(unit.record<TRamRecChannel>().recordLength) : A_MINUTE;
+    return unit.has<TRamRecChannel>()
+               ? std::min(fieldsOf(unit.record<TRamRecChannel>().recordLength), roomToRecord(mainframe))
+               : A_MINUTE;
 }
 
 void Machine::step(int fields)

@@ -62,6 +62,7 @@ private:
 
 // In fields, of what the recorder shows on a channel.
 int lengthShown(Mainframe& mainframe, TCmdDestObj channel);
+int roomToRecord(Mainframe& mainframe);  // in fields too, for all channels
 
 // The recorder hears when a channel has recorded up to this field. Answers how long its clip is now.
 int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields);

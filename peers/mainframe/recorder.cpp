@@ -249,14 +249,18 @@ public:
     {
         fillTables();
         tellPictures(mainframe);
-        workOutRoom();
+        tellRoom();
     }
-    void workOutRoom() const
+    int room() const
     {
         int used = 0;
         for (const auto& [id, picture] : pictures)
             used += picture.frames;
-        const TBinaryTime left(std::max(SECONDS * 50 - used * FIELDS_A_FRAME, 0));
+        return std::max(SECONDS * 50 - used * FIELDS_A_FRAME, 0);
+    }
+    void tellRoom() const
+    {
+        const TBinaryTime left(room());
         mainframe.change(COMMON, CRamRecCommon::FreeMemory, left.bcd());
         for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
             mainframe.change({CD_RECORDER, co}, CRamRecChannel::FreeNumOfFields, left.bcd());
@@ -585,7 +589,7 @@ void switchOn(Mainframe& mainframe)
     constexpr u16 OPENER = 1;
     Recorder recorder(mainframe);
     recorder.fillTables();
-    recorder.workOutRoom();
+    recorder.tellRoom();
     auto& itsAddress = mainframe.unit(COMMON).record<TRamRecCommonEnvironment>().ipAddress;
     std::memcpy(itsAddress, &mainframe.address, sizeof mainframe.address);  // it is reached there as well
     for (u8 co = FIRST_CHANNEL.co; co <= LAST_CHANNEL.co; ++co)
@@ -657,6 +661,8 @@ int lengthShown(Mainframe& mainframe, TCmdDestObj channel)
     const Picture* const clip = isStill(id) ? nullptr : recorder.find(id);
     return clip != nullptr ? clip->frames * FIELDS_A_FRAME : 0;
 }
+
+int roomToRecord(Mainframe& mainframe) { return Recorder(mainframe).room(); }
 
 // What was there already stays, with the new part in it.
 int keepRecorded(Mainframe& mainframe, TCmdDestObj channel, int fields)

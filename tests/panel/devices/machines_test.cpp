@@ -33,7 +33,7 @@ protected:
 };
 
 constexpr TCmdDestObj TAPE{CD_RECORDER, 1}, PLAYER{CD_RECORDER, 2}, CHANNEL{CD_RECORDER, 0x10};
-constexpr u8 PLAY = 1, STILL = 5, RECORD = 9;
+constexpr u8 PLAY = 1, STILL = 5, RECORD = 9, RECORD_NEW = 17;
 constexpr int SECOND = 200;
 using Kw = CVqVtrDev::Kw;
 using Time = TBinaryTime::Bcd;
@@ -127,7 +127,7 @@ TEST_F(Machines, TheRecorderKeepsWhatItsChannelsRecord)
 // A new clip has a place of its own, and what lies outside its marks goes when it is trimmed.
 TEST_F(Machines, AChannelShowsWhatItHasRecorded)
 {
-    constexpr u8 RECORD_NEW = 17, TRIM = 18, NEXT = 14, KEY_TOO = 1;
+    constexpr u8 TRIM = 18, NEXT = 14, KEY_TOO = 1;
     for (const u8 type : {0x71, 0x81}) {
         SCOPED_TRACE(int{type});
         setup.type = type;
@@ -169,6 +169,19 @@ TEST_F(Machines, AChannelShowsWhatItHasRecorded)
             EXPECT_EQ(channel.value(CRamRecChannel::LoadClip), 0xFFFF) << "it shows nothing any more";
         });
     }
+}
+
+TEST_F(Machines, ARecordingEndsWhenTheMemoryIsFull)
+{
+    setup.type = 0x81;
+    live([](peer::Mainframe&) {
+        ask(CHANNEL, CRamRecChannel::RecordLen, Time{0, 0x05, 0, 0});
+        ask(CHANNEL, Kw::TapeMotion, RECORD_NEW);
+        const auto& recorder = get<CRamRecCommon>(CRamRecCommon::ADDRESS);
+        const auto isFull = [&] { return recorder.value(CRamRecCommon::FreeMemory) == 0; };
+        EXPECT_TRUE(waitFor(120 * SECOND, isFull)) << "there is no room for five minutes";
+        EXPECT_EQ(get<CRamRecChannel>(CHANNEL).value(Kw::TapeMotion), STILL);
+    });
 }
 
 // The answer has the reason in place of the second number.
