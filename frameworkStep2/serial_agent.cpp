@@ -20,7 +20,7 @@ struct SerialMta {
     RetVal Init();
     [[noreturn]] void EventLoop();
 
-    std::array<SmpteCep, 3> endPoints;
+    std::array<SmpteCep, 4> endPoints;  // as many as the polled bus asks for
     CsmMsn mailbox;
 };
 
