@@ -63,25 +63,28 @@ constexpr int busOf(int lamp) { return lamp < 3 ? lamp : (lamp + 1) % 4; }
 
 constexpr Lamps lampsOf(int lamp)
 {
-    constexpr unsigned KEYER_LAMPS[] = {0x0407, 0x040A, 0x040D, 0x0423, 0x0410, 0x0413, 0x0416, 0x0426};
-    constexpr unsigned DELEGATION_LAMPS[] = {0x5B16, 0x5B10, 0x5B12, 0x5B14};
+    using electronics::addressOf;
+    constexpr int KEYER_LAMPS[] = {0x07, 0x0A, 0x0D, 0x23, 0x10, 0x13, 0x16, 0x26};
+    constexpr int DELEGATION_LAMPS[] = {0x16, 0x10, 0x12, 0x14};
     const auto pair = [](unsigned first) { return Lamps{first, first + 1, NO_LAMP}; };
     if (lamp < AUX) {
-        const unsigned first = unsigned(rowOf(lamp) << 12 | 0xF0) + 4 * unsigned(busOf(lamp));
+        const unsigned first = addressOf(electronics::BUSES, 0xF0 + 4 * busOf(lamp), rowOf(lamp));
         return {first, first + 1, first + 2};
     }
     if (lamp == AUX)
-        return {0x40F0, 0x40F1, 0x40F2};
+        return {addressOf(electronics::AUX, 0xF0), addressOf(electronics::AUX, 0xF1),
+                addressOf(electronics::AUX, 0xF2)};
     if (lamp < KEYERS)
         return {NO_LAMP, NO_LAMP, NO_LAMP};
     if (lamp < KEY_ROWS)
-        return pair(KEYER_LAMPS[lamp - KEYERS]);
+        return pair(addressOf(electronics::DSK, KEYER_LAMPS[lamp - KEYERS]));
     if (lamp < DELEGATIONS)
-        return pair(unsigned(lamp - KEY_ROWS) << 12 | 0x021B);
+        return pair(addressOf(electronics::KEYER, 0x1B, lamp - KEY_ROWS));
     if (lamp < AUX_KEYS)
-        return pair(DELEGATION_LAMPS[lamp - DELEGATIONS]);
-    const unsigned key = unsigned(lamp - AUX_KEYS);
-    return {0x4080 + key, 0x40A0 + key, 0x40C0 + key};
+        return pair(addressOf(electronics::DELEGATION, DELEGATION_LAMPS[lamp - DELEGATIONS]));
+    const int key = lamp - AUX_KEYS;
+    return {addressOf(electronics::AUX, 0x80 + key), addressOf(electronics::AUX, 0xA0 + key),
+            addressOf(electronics::AUX, 0xC0 + key)};
 }
 
 Shown keyer(int me, int co)
@@ -236,7 +239,8 @@ static void drawOnAirLamp(int lamp)
 
 void drawOnAirLamps()
 {
-    constexpr unsigned LOGO = 0x40F3, LOGO_OF_SMALL_PANELS = 0x40F4;
+    constexpr unsigned LOGO = electronics::addressOf(electronics::AUX, 0xF3),
+                       LOGO_OF_SMALL_PANELS = electronics::addressOf(electronics::AUX, 0xF4);
     for (int lamp = 0; lamp < ALL; ++lamp)
         drawOnAirLamp(lamp);
     enum : u8 { OFF, ON, TALLY };

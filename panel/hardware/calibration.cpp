@@ -10,7 +10,16 @@
 #include <algorithm>
 
 // The joystick's axes come last.
-static constexpr unsigned FADERS[] = {0x1100, 0x2100, 0x3100, 0x0100, 0x5400, 0x5700, 0x5701, 0x5702};
+static constexpr unsigned FADERS[] = {
+    electronics::addressOf(electronics::TRANSITION, 0, 1),
+    electronics::addressOf(electronics::TRANSITION, 0, 2),
+    electronics::addressOf(electronics::TRANSITION, 0, 3),
+    electronics::addressOf(electronics::TRANSITION, 0, 0),
+    electronics::addressOf(electronics::MACHINES, 0),
+    electronics::JOYSTICK_X,
+    electronics::JOYSTICK_Y,
+    electronics::JOYSTICK_Z,
+};
 constexpr int LEVERS = 5, AXES = 3;
 constexpr int LOWEST = 0x200, MIDDLE = 0x800, HIGHEST = 0xE00;  // of one that nobody has adjusted
 constexpr int END = 0x7FFF;

@@ -55,7 +55,7 @@ void CDisplay::WriteDisplay(unsigned display, const Cell& text, EAccessLevel lev
 
 void CDisplay::PrintProgress(std::string_view text)
 {
-    constexpr unsigned KEYPAD = 0x0300;
+    constexpr unsigned KEYPAD = electronics::addressOf(electronics::KEYPAD, 0);
     for (int place = 0; place < 4; ++place)
         WriteDisplay(KEYPAD + static_cast<unsigned>(place), cellAt(text, place), PROGRESS);
 }

@@ -60,7 +60,7 @@ static bool playsMacros(int row)
 static int macroOf(unsigned key)
 {
     const int row = static_cast<int>(key >> 12);
-    if ((key & 0x0F00) == 0x0300) {
+    if (electronics::withoutRow(static_cast<int>(key >> 8)) == electronics::KEYPAD) {
         const CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
         return keypad != nullptr ? keypad->macros.number - 1 : 0;
     }

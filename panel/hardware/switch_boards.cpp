@@ -240,7 +240,7 @@ void SwitchHardware::SetLamp(unsigned lamp, bool on)
     if (wire == NO_WIRE)
         return;
     lit.Assign(static_cast<int>(lamp), on);
-    const bool isOfKeypad = (lamp & 0xCF00) == 0x0300;
+    const bool isOfKeypad = electronics::withoutRow(static_cast<int>(lamp >> 8)) == electronics::KEYPAD;
     for (int colour = 0; colour < (isOfKeypad ? 1 : COLOURS); ++colour)
         setLed(wire, colour, on && isColourOn[wire >> 8][colour]);
 }

@@ -53,6 +53,8 @@ void SwitchHardware::testColours(unsigned key)
     static int group = 0, colour = 0;
     static std::array<bool, COLOURS> isOn{};
     static std::array<u8, COLOURS> values{255, 255, 255, 255};
+    constexpr unsigned KEYPAD = electronics::addressOf(electronics::KEYPAD, 0),
+                       TRANSITION = electronics::addressOf(electronics::TRANSITION, 0);
     const auto select = [&](int newColour) {
         colour = newColour;
         isOn[colour] = !isOn[colour];
@@ -63,8 +65,8 @@ void SwitchHardware::testColours(unsigned key)
         if (group < COLOUR_GROUPS)
             setIntensityOf(group, colour, values[colour]);
     };
-    if (0x0300 <= key && key <= 0x0309) {
-        const int digit = static_cast<int>(key - 0x0300);
+    if (KEYPAD <= key && key <= KEYPAD + 0x09) {
+        const int digit = static_cast<int>(key - KEYPAD);
         group = wiring.panel.model == 26 ? digit : group % 10 * 10 + digit;
         colour = 0;
         isOn = {true, false, false, false};
@@ -77,24 +79,24 @@ void SwitchHardware::testColours(unsigned key)
         }
     }
     switch (key) {
-    case 0x0104:
-    case 0x0105:
-    case 0x0106:
-        select(static_cast<int>(key - 0x0104));
+    case TRANSITION + 0x04:
+    case TRANSITION + 0x05:
+    case TRANSITION + 0x06:
+        select(static_cast<int>(key - (TRANSITION + 0x04)));
         break;
-    case 0x0170:
+    case TRANSITION + 0x70:
         select(3);
         break;
-    case 0x0108:
+    case TRANSITION + 0x08:
         brighten(-16);
         break;
-    case 0x0171:
+    case TRANSITION + 0x71:
         brighten(-1);
         break;
-    case 0x0109:
+    case TRANSITION + 0x09:
         brighten(+1);
         break;
-    case 0x010A:
+    case TRANSITION + 0x0A:
         brighten(+16);
         break;
     default:
@@ -104,13 +106,13 @@ void SwitchHardware::testColours(unsigned key)
     for (int i = 0; i < COLOURS; ++i) {
         char text[8];
         std::snprintf(text, sizeof text, "0x%02x", values[i]);
-        WriteDisplay(0x0130 + COLUMNS_SHOWN[i], text);
-        WriteDisplay(0x0110 + COLUMNS_SHOWN[i], isOn[i] ? "on  " : "off ");
+        WriteDisplay(TRANSITION + 0x30 + COLUMNS_SHOWN[i], text);
+        WriteDisplay(TRANSITION + 0x10 + COLUMNS_SHOWN[i], isOn[i] ? "on  " : "off ");
     }
     char number[8];
     std::snprintf(number, sizeof number, "%2d  ", group);
-    WriteDisplay(0x0110, number);
-    WriteDisplay(0x0307, number);
+    WriteDisplay(TRANSITION + 0x10, number);
+    WriteDisplay(KEYPAD + 0x07, number);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -13,7 +13,11 @@
 #include <bit>
 #include <cstdlib>
 
+using electronics::addressOf;
 using electronics::NO_WIRE;
+
+// These sections of the first row work some of the tests, and show them.
+constexpr unsigned KEYPAD = addressOf(electronics::KEYPAD, 0), TRANSITION = addressOf(electronics::TRANSITION, 0);
 
 // --- what belongs to a key ---------------------------------------------------------------------------------------
 
@@ -54,7 +58,7 @@ static int onAirLampOf(unsigned key)
     const int row = static_cast<int>(key >> 12), bus = static_cast<int>(key >> 6 & 3);
     if (isBusRow(key))
         return row == 0 && bus == 3 ? -1 : FIRST_OF_ROW[row] + bus;  // the first row has three
-    return key >> 8 == 0x40 ? AUX : -1;
+    return key >> 8 == electronics::AUX ? AUX : -1;
 }
 
 // --- on and off --------------------------------------------------------------------------------------------------
@@ -90,23 +94,23 @@ void CControlpanelHardware::SetTestMode(ETestModeType mode)
         break;
     case CONNECTION:
         mainframe = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyMFAddress())[3];
-        write(0x0300, {"Conn", "ectE", "Box:"});
+        write(KEYPAD, {"Conn", "ectE", "Box:"});
         showMainframe();
-        for (unsigned key = 0x0300; key < 0x030C; ++key)
+        for (unsigned key = KEYPAD; key < KEYPAD + 0x0C; ++key)
             SetLamp(key, true);
         break;
     case COLOUR_TEST:
-        write(0x0300, {"Sele", "ct C", "olor", "    ", "Grou", "p (0"});
+        write(KEYPAD, {"Sele", "ct C", "olor", "    ", "Grou", "p (0"});
         if (panelModel() == 26)
-            write(0x0306, {"-9):", "    "});
+            write(KEYPAD + 0x06, {"-9):", "    "});
         else
-            write(0x0306, {panelModel() == 30 ? "-23)" : "-36)", ":   "});
-        write(0x0100, {"grp:"});
-        write(0x0102, {"wht:", "red:", "grn:"});
-        write(0x0106, {"blu:"});
-        write(0x0120, {"inte"});
-        write(0x0122, {"y:  "});
-        write(0x0130, {"nsit"});
+            write(KEYPAD + 0x06, {panelModel() == 30 ? "-23)" : "-36)", ":   "});
+        write(TRANSITION, {"grp:"});
+        write(TRANSITION + 0x02, {"wht:", "red:", "grn:"});
+        write(TRANSITION + 0x06, {"blu:"});
+        write(TRANSITION + 0x20, {"inte"});
+        write(TRANSITION + 0x22, {"y:  "});
+        write(TRANSITION + 0x30, {"nsit"});
         break;
     }
 }
@@ -129,7 +133,7 @@ void CControlpanelHardware::TestShowButton(unsigned input, unsigned key, bool is
             testRows(key);
         break;
     case CONNECTION:
-        if (isPressed && 0x0300 <= key && key <= 0x030B)
+        if (isPressed && KEYPAD <= key && key <= KEYPAD + 0x0B)
             typeMainframe(key);
         break;
     default:
@@ -235,7 +239,7 @@ void CControlpanelHardware::testLamps(unsigned key, bool isPressed)
     SetLamp(key, isPressed);
     if (key == RED || key == YELLOW || key == GREEN)
         show(key == RED ? Colour::red : key == YELLOW ? Colour::yellow : Colour::green);
-    if (key == 0x4066 || key == 0x4067)
+    if (key == addressOf(electronics::AUX, 0x66) || key == addressOf(electronics::AUX, 0x67))
         SetLamp(key + 0x4C, isPressed);
     if (!isPressed)
         return;
@@ -259,12 +263,12 @@ void CControlpanelHardware::showMainframe()
 {
     char text[8];
     std::snprintf(text, sizeof text, "%-3.3d ", mainframe);
-    WriteDisplay(0x0303, text);
+    WriteDisplay(KEYPAD + 0x03, text);
 }
 
 void CControlpanelHardware::typeMainframe(unsigned key)
 {
-    constexpr unsigned CLEAR = 0x030A, ENTER = 0x030B;
+    constexpr unsigned CLEAR = KEYPAD + 0x0A, ENTER = KEYPAD + 0x0B;
     if (key == ENTER) {
         auto address = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyAddress());
         address[3] = static_cast<u8>(mainframe);
@@ -272,7 +276,7 @@ void CControlpanelHardware::typeMainframe(unsigned key)
         CInitPhase::GetInstance()->ConnectMF(std::bit_cast<u32>(address));
         return;
     }
-    mainframe = key == CLEAR ? 0 : mainframe * 10 + static_cast<int>(key - 0x0300);
+    mainframe = key == CLEAR ? 0 : mainframe * 10 + static_cast<int>(key - KEYPAD);
     if (mainframe > 255)
         mainframe = 0;
     showMainframe();
