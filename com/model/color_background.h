@@ -32,6 +32,7 @@ public:
         ColGen2Chroma = 107, ColGen2Lum = 108, ColGen2Illegal = 109,
     };
     // clang-format on
+    static constexpr u8 OF_ME = 0x50;  // the instance code of the one in an M/E
     CColorBackground() : CVideoObject(keywords()) {}
 
     bool OnShowState() override;

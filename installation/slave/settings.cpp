@@ -73,7 +73,7 @@ Fault CSlave::setAddress(Reader& data)
     return error(ERR_IP_ADDRESS, "sysIPAddressSet() failed");
 }
 
-bool CSlave::isAddressFree()
+bool CSlave::claimAddress()
 {
     const Turn turn(addressLock);
     if (sysIPAddressSet(dotted(ownAddress()).c_str(), 1) != OK)

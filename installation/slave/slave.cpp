@@ -375,7 +375,7 @@ void CSlave::check()
     constexpr int COMPLETE = 0x100;
     const auto isComplete = [](int partition) { return (partitionStatus(partition) & COMPLETE) != 0; };
     setEmergency(EMERGENCY_DATE, !isDateValid());
-    setEmergency(EMERGENCY_ADDRESS, !isAddressFree());
+    setEmergency(EMERGENCY_ADDRESS, !claimAddress());
     setEmergency(EMERGENCY_NO_SOFTWARE, !isComplete(PARTITION_1) && !isComplete(PARTITION_2));
 }
 
@@ -401,7 +401,7 @@ void CSlave::checkRound()
         tell(Y2Y_COMMON_STATUS);
     // Others complain when the address is taken; whether it is free again shows only when it is claimed once more.
     if ((emergency & EMERGENCY_ADDRESS) != 0)
-        setEmergency(EMERGENCY_ADDRESS, !isAddressFree());
+        setEmergency(EMERGENCY_ADDRESS, !claimAddress());
     else
         setEmergency(EMERGENCY_ADDRESS, isAddressReported());
     if (emergency != emergencyBefore)

@@ -78,7 +78,7 @@ private:
     Fault setPseudoGateway(Reader& data);
     Fault setDeviceName(Reader& data);
     Fault setApplicationId(Reader& data);
-    bool isAddressFree();
+    bool claimAddress();  // false: another device has it
     bool isAddressReported() const;
 
     // --- software ---

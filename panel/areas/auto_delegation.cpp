@@ -11,6 +11,7 @@
 #include "com/effects/master.h"
 #include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
+#include "com/model/color_background.h"
 #include "com/model/keyer.h"
 #include "com/model/mask_store.h"
 #include "com/model/wipe.h"
@@ -99,7 +100,7 @@ bool CAutoDelegation::AutoDelegation(TCmdDestObj object, Menus menus, int row, u
             return DelegateToExtKeyers(object, menus);
         if (isIn(co, FIRST_MASK, FIRST_MASK + 6))
             return DelegateToMask(object);
-        return co == 0x50 && DelegateToMatte(object, fill, menus);
+        return co == CColorBackground::OF_ME && DelegateToMatte(object, fill, menus);
     }
     if (cd == CD_COLOR_BACKGROUND)
         return isIn(co, 1, 3) && DelegateToMatte(object, fill, menus);
@@ -404,7 +405,7 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
         DelegateToYMenu({cd, co, MID_BGND_MATTES});
     } else if (cd == CD_VIDEO_STORE) {
         DelegateToSidepanel(object, SidePanelMenu::MONTAGE_MATTE);
-    } else if (co == 0x50) {
+    } else if (co == CColorBackground::OF_ME) {
         DelegateToSidepanel(object, SidePanelMenu::ME_BACKGROUND);
     } else if (isIn(co, FIRST_KEYER, LAST_KEYER)) {
         DelegateToSidepanel(object, keyMatteMenu());

@@ -212,7 +212,7 @@ int CMaKEMemo::Play(int macro)
         StopPlay();
         return 1;
     }
-    if (played != NONE || isEndless())
+    if (played != NONE || countsAsEndless())
         return ERROR;
     auto file = read(macro);
     if (!file) {
@@ -234,7 +234,7 @@ int CMaKEMemo::Play(int macro)
 }
 
 // A macro may recall a sequence that plays it again. No operator and no sound sequence is as quick as that.
-bool CMaKEMemo::isEndless()
+bool CMaKEMemo::countsAsEndless()
 {
     constexpr u32 PAUSE_TICKS = 10;
     constexpr int MOST = 100;

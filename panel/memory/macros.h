@@ -81,7 +81,7 @@ private:
     void AnswerButton(int macro) const;
 
     void PlayTask(Arg, Arg, Arg);
-    bool isEndless();
+    bool countsAsEndless();
     bool playCommand(std::span<const u8> command);
     bool goOnAfter(u32 ticks);
     bool SendCommand(std::span<const u8> command);

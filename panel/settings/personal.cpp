@@ -1,6 +1,7 @@
 #include "panel/settings/personal.h"
 
 #include "com/core/database.h"
+#include "com/core/inputs.h"
 #include "com/logs/error_log.h"
 #include "com/core/tasks.h"
 #include "com/model/async_detector.h"
@@ -106,13 +107,13 @@ void CMpCpPersonalSettings::drive(const CVideoObjectMsg& msg)
 
 // --- shift buttons among the source keys ---------------------------------------------------------------------------
 
-static constexpr u8 FIRST_SHIFT = 0xF9, SECOND_SHIFT = 0xFA, NOTHING = 0xFF;
+static constexpr u8 NOTHING = 0xFF;
 
 // As they stand side by side.
 static std::span<const u8> shiftButtons()
 {
-    static constexpr u8 one[] = {FIRST_SHIFT}, pair[] = {FIRST_SHIFT, SECOND_SHIFT},
-                        norvexPair[] = {SECOND_SHIFT, FIRST_SHIFT};
+    static constexpr u8 one[] = {TO_SECOND_LEVEL}, pair[] = {TO_SECOND_LEVEL, TO_THIRD_LEVEL},
+                        norvexPair[] = {TO_THIRD_LEVEL, TO_SECOND_LEVEL};
     if (!isNorvexPanel())
         return pair;
     const int count = panelState().environment->numShiftButtons;
@@ -159,9 +160,9 @@ void CMpCpPersonalSettings::checkAssignment(CVideoObjectMsg& msg, const Keyword&
     if (!msg.bfd.andInit || !isNorvexPanel())
         return;
     u8* const last = std::end(record<TCpPersonalSettings>().busLevelDelAssignment) - 1;
-    *last = FIRST_SHIFT;
+    *last = TO_SECOND_LEVEL;
     if (panelModel() != 26)
-        last[-1] = SECOND_SHIFT;
+        last[-1] = TO_THIRD_LEVEL;
 }
 
 // Only an event moves them: the menu's, or that their number has changed.

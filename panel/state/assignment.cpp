@@ -122,8 +122,8 @@ u8 CAssign::GetInput(int bus, int key) const
 
 std::string_view CAssign::GetInputName(u8 input)
 {
-    if (input == 0xF9 || input == 0xFA)
-        return input == 0xF9 ? "2nd " : "3rd ";
+    if (isSpecialInput(input))
+        return input == TO_SECOND_LEVEL ? "2nd " : "3rd ";
     if (input == NONE)
         return {};
     const CVideoInput* const source = CDataBase::GetInstance()->GetEntry({CD_INPUT, input});

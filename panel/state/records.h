@@ -81,7 +81,7 @@ struct TCpPersonalSettings {
     u8 cpanelToSPMasterDelegationEnabled, spToCPanelMasterDelegationEnabled;
     u8 sourceHuntingEnabled, fastCopyEnabled, maKEMemoAttachmentPlayMode, ppKeyLevelFollowBgdLevelEnabled;
     u8 asyncEnabled, momentaryMode, shiftButtonsPerBusRow;
-    u8 busLevelDelAssignment[32];  // of each source key: 0xF9, 0xFA shift it, 0xFF nothing
+    u8 busLevelDelAssignment[32];  // of each source key: TO_SECOND_LEVEL, TO_THIRD_LEVEL, or 0xFF for a source
     u8 macroEditButtons, maKEMemoAttachmentBlinking, simulcastUPKMode, hiddenSourceBlinking, onAirHighlightMode;
     u8 askEditModeLeaveAMM;
     Stored<s16> lcdContrast, mLcdContrast, tftBacklightIntensity, lcdBacklightIntensity;

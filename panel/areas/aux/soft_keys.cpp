@@ -79,8 +79,8 @@ std::span<const SoftKey> menuOf(TCmdDestObj object)
 {
     if (object.cd == CD_VIDEO_STORE && object.co >= 1 && object.co <= 3)
         return object.co == 1 ? std::span(STORE).first(STORE_KEYS) : std::span(STORE);
-    return object.cd <= CD_ME3 && (object.co == 0x10 || object.co == 0x11) ? std::span(WIPE)
-                                                                           : std::span<const SoftKey>();
+    const bool isWipe = object.cd <= CD_ME3 && Range(FIRST_WIPE, FIRST_WIPE + 1).has(object.co);
+    return isWipe ? std::span(WIPE) : std::span<const SoftKey>();
 }
 
 const SoftKey* find(const SoftKeyPlace& key)

@@ -3,6 +3,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/core/database.h"
+#include "com/core/inputs.h"
 #include "com/devices/external_dve.h"
 #include "com/devices/external_keyer.h"
 #include "com/memory/memory.h"
@@ -236,10 +237,10 @@ void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
 
 int CXBarGroup::shiftOf(int key)
 {
-    constexpr u8 SECOND = 0xF9, NONE = 0xFF;
+    constexpr u8 NONE = 0xFF;
     const TCpPersonalSettings& likes = *panelState().personal;
     const u8 mark = likes.shiftButtonsPerBusRow != 0 && key < KEYS ? likes.busLevelDelAssignment[key] : NONE;
-    return mark == NONE ? 0 : mark == SECOND ? 1 : 2;
+    return mark == NONE ? 0 : mark == TO_SECOND_LEVEL ? 1 : 2;
 }
 
 bool CXBarGroup::fallsBack()

@@ -1,5 +1,6 @@
 // What the lamps and displays of a program/preset section show.
 
+#include "com/core/inputs.h"
 #include "com/model/keyer.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/equipment.h"
@@ -128,8 +129,7 @@ static Cell editName(int place)
 
 static Cell shiftName(int shift)
 {
-    constexpr u8 SECOND = 0xF9, THIRD = 0xFA;
-    return cellOf(CAssign::GetInputName(shift == 1 ? SECOND : THIRD), Letters::upper);
+    return cellOf(CAssign::GetInputName(shift == 1 ? TO_SECOND_LEVEL : TO_THIRD_LEVEL), Letters::upper);
 }
 
 Cell macroName(const Place& place)

@@ -57,7 +57,6 @@ constexpr Matte TABLE[] = {
 // clang-format on
 static_assert(std::size(TABLE) == CMatteGroup::MATTES);
 
-constexpr u8 BACKGROUND_OF_ME = 0x50;
 constexpr int FIRST_EXTERNAL = 15, LAST_EXTERNAL = 17;
 
 bool isMatte(int number) { return number >= 0 && number < CMatteGroup::MATTES; }
@@ -76,7 +75,7 @@ bool CMatteGroup::HasMatte(int number)
         return system.GetSysOptionColbgd(static_cast<u8>(co - 1));
     if (cd == CD_VIDEO_STORE)
         return system.GetSOVecIdx(HardwareOptions::MNTG_PROC) != 0;
-    if (co == BACKGROUND_OF_ME)
+    if (co == CColorBackground::OF_ME)
         return system.GetSysOptionColbgdME(cd);
     if (co < FIRST_KEYER)
         return true;

@@ -4,6 +4,7 @@
 #include "com/core/printed.h"
 #include "com/memory/memory.h"
 #include "com/model/mainframe.h"
+#include "com/model/wipe.h"
 #include "panel/areas/on_air.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/displays.h"
@@ -93,10 +94,10 @@ static const char* textOfType(const TTransi& state, int component)
         return "UT1 ";
     case 6:
         return "UT2 ";
-    case 0x10:
-    case 0x11:
-        return isPolymix && mainframeKind() == NORVEX_HD ? POLYMIX_WIPES[state.colorPatternSource - 0x10]
-                                                         : TYPES[T_WIPE_1 + state.colorPatternSource - 0x10];
+    case FIRST_WIPE:
+    case FIRST_WIPE + 1:
+        return isPolymix && mainframeKind() == NORVEX_HD ? POLYMIX_WIPES[state.colorPatternSource - FIRST_WIPE]
+                                                         : TYPES[T_WIPE_1 + state.colorPatternSource - FIRST_WIPE];
     default:
         return isPolymix && mainframeKind() == NORVEX_HD ? POLYMIX_WIPES[type - T_WIPE_1] : TYPES[type];
     }
