@@ -23,8 +23,9 @@ constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi:
 // What moves on each mainframe, by M/E.
 struct Moving {
     static constexpr int MUST_REACH_ONE = -1;  // the lever was left half way, and its transition ended without it
-    std::array<unsigned, CD_HALF_ME + 1> components{};  // a bit for each that runs by itself
-    std::array<int, CD_HALF_ME + 1> leverEnd{};         // where the lever has begun
+    std::array<unsigned, CD_HALF_ME + 1> components{};                    // a bit for each that runs by itself
+    std::array<std::array<int, VID_COMP_COUNT>, CD_HALF_ME + 1> count{};  // of the runs that each has begun
+    std::array<int, CD_HALF_ME + 1> leverEnd{};                           // where the lever has begun
 };
 
 // One transition of an M/E.
@@ -34,6 +35,7 @@ public:
 
     const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
     unsigned& running() const { return mainframe.own<Moving>().components[object.cd]; }
+    int& runsOf(u8 named) const { return mainframe.own<Moving>().count[object.cd][named]; }
     int& leverEnd() const { return mainframe.own<Moving>().leverEnd[object.cd]; }
     int lever() const { return static_cast<int>(mainframe.unit(object).value(CTransi::Fader)); }
     int limit() const { return state().limitOn != 0 && state().limit > 0 ? int{state().limit} : VC_AMOUNT_MAX; }
@@ -237,6 +239,7 @@ struct Run {
     unsigned components;
     int from, to;  // how far the transition is
     int frames;
+    int count;
 };
 
 // A frame at a time, with what was not cut or stopped meanwhile.
@@ -244,6 +247,8 @@ void goOn(Mainframe& mainframe, TCmdDestObj object, Run run, int passed)
 {
     constexpr int TICKS_OF_FRAME = 8;
     Transition transition(mainframe, object);
+    if (run.count != transition.runsOf(run.named))
+        return;  // it was cut, and has begun anew
     run.components &= transition.running();
     if (run.components == 0)
         return transition.count(run.named, 0);
@@ -273,7 +278,7 @@ bool startAuto(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const int to = from < limit ? limit : 0;
     const int frames = static_cast<int>(s64{transition.duration(named)} * std::abs(to - from) / VC_AMOUNT_MAX);
     transition.running() |= components;
-    goOn(mainframe, msg.destination, {named, components, from, to, frames}, 0);
+    goOn(mainframe, msg.destination, {named, components, from, to, frames, ++transition.runsOf(named)}, 0);
     return true;
 }
 

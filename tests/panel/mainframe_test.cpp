@@ -371,6 +371,26 @@ TEST_F(RunningPanel, SeesRecallsEndWhatWasUnderWay)
     });
 }
 
+TEST_F(RunningPanel, SeesAnotherTransitionBeginWhenOneIsCut)
+{
+    live([](peer::Mainframe&) {
+        constexpr int HALF_OF_IT = 400;
+        const auto send = [](u8 kw) { CCommandSender().Send(TO_MAINFRAME, EVENT, TRANSITION, kw, u8{0}); };
+        say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
+        say({TRANSITION, CTransi::StartAuto, EVENT, {0}});
+        taskDelay(HALF_OF_IT);
+        {
+            const ModelLock model;
+            send(CTransi::Cut);
+            send(CTransi::StartAuto);
+        }
+        taskDelay(HALF_OF_IT + HALF_OF_IT / 2);
+        EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 7);
+        taskDelay(HALF_OF_IT);
+        EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 0);
+    });
+}
+
 // It runs to and fro as the operator likes, and each way ends.
 TEST_F(RunningPanel, SeesMemoriesRun)
 {
