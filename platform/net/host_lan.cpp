@@ -421,12 +421,13 @@ private:
 void Watcher::tell(const std::vector<epoll_event>& news)
 {
     for (const epoll_event& each : news) {
-        if (each.data.u64 == PAUSE)
+        const u64 whose = each.data.u64;  // the machine's record isn't aligned
+        if (whose == PAUSE)
             for (const auto& [fd, id] : std::exchange(resting, {}))
                 if (owners.contains(id))
                     arm(fd, id, EPOLLIN);
-        if (const auto owner = owners.find(each.data.u64); owner != owners.end())
-            owner->second->news(each.data.u64, each.events);
+        if (const auto owner = owners.find(whose); owner != owners.end())
+            owner->second->news(whose, each.events);
     }
 }
 
