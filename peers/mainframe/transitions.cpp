@@ -10,7 +10,9 @@
 #include "peers/mainframe/whole_objects.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
+#include <utility>
 
 namespace peer {
 
@@ -26,6 +28,8 @@ struct Moving {
     std::array<unsigned, CD_HALF_ME + 1> components{};                    // a bit for each that runs by itself
     std::array<std::array<int, VID_COMP_COUNT>, CD_HALF_ME + 1> count{};  // of the runs that each has begun
     std::array<int, CD_HALF_ME + 1> leverEnd{};                           // where the lever has begun
+    std::array<u32, CD_HALF_ME + 1> panel{};                              // whose lever has moved last
+    std::array<std::map<u32, int>, CD_HALF_ME + 1> levers;                // where each panel has left its own
 };
 
 // One transition of an M/E.
@@ -122,6 +126,17 @@ public:
         leverEnd() = isAtEnd ? position : Moving::MUST_REACH_ONE;
         if (isAtEnd && mainframe.unit(object).value(CTransi::FaderDirection) != (position == 0))
             mainframe.set(object, CTransi::FaderDirection, u8{position == 0});
+    }
+
+    // Each panel has a lever of its own. One that takes over goes on from where it stands, not from where the other does.
+    void takeLeverOf(u32 panel)
+    {
+        Moving& moving = mainframe.own<Moving>();
+        int& position = moving.levers[object.cd][panel];
+        const u32 before = std::exchange(moving.panel[object.cd], panel);
+        if (before != 0 && before != panel && state().transition == 0)
+            leverEnd() = position == 0 || position == VC_AMOUNT_MAX ? position : Moving::MUST_REACH_ONE;
+        position = lever();
     }
 
     // The preview begins with what is on air.
@@ -296,6 +311,7 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
     Transition transition(mainframe, msg.destination);
+    transition.takeLeverOf(msg.sender);
     if (transition.leverEnd() == Moving::MUST_REACH_ONE) {
         transition.leaveLever();
         return true;

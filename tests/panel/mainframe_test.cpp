@@ -23,6 +23,7 @@
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
 #include "peers/mainframe/applications.h"
+#include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/memories.h"
 #include "tests/panel/running_panel.h"
 
@@ -388,6 +389,30 @@ TEST_F(RunningPanel, SeesAnotherTransitionBeginWhenOneIsCut)
         EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 7);
         taskDelay(HALF_OF_IT);
         EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 0);
+    });
+}
+
+// One panel's lever stands at the other end than that of the next one.
+TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
+{
+    live([](peer::Mainframe& mainframe) {
+        say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
+        ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 7});
+
+        CVideoObjectMsg ofOtherPanel;
+        ofOtherPanel.destination = TRANSITION;
+        ofOtherPanel.kw = CTransi::Fader;
+        ofOtherPanel.argumentClass = SET;
+        ofOtherPanel.sender = 1;
+        for (const std::vector<u8>& position : {std::vector<u8>{0, 0x10}, {0xFF, 0x7F}}) {
+            ofOtherPanel.data = position;
+            peer::obey(mainframe, ofOtherPanel);
+            taskDelay(8);
+            EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), position[0] == 0 ? 0x1000 : 0);
+        }
+        EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 0);
+        ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x2F}, TRANSITION, CTransi::VCAmount, 0x5000, VC_BGND_PST});
+        ask({TRANSITION, CTransi::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 7});
     });
 }
 
