@@ -12,7 +12,6 @@ inline constexpr const char* s_busNames[]{"Program", "Preset", "Key 1",     "Key
 // "ME1 Key 2"
 inline std::string nameOfBus(int bus) { return std::string(nameOfME()) + " " + s_busNames[bus]; }
 
-// The inputs that can be corrected.
 Choices correctedInputs();
 std::string nameOfInput();  // that is worked on
 

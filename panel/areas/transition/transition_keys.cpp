@@ -420,21 +420,25 @@ Command cutToBlack(const Section& section, const Place& place)
 }
 void flashKey(Section& section, const Touch& touch) { section.flashAll(touch.number); }
 
-// Who else works this mainframe's commands too. The key holds it, or steps through all four ways.
-int simulcastMode()
+// Which mainframes the panel's commands go to. Without a choice it is the master.
+enum Simulcast : u8 { DEFAULT, MASTER, SLAVE, BOTH };
+
+Simulcast simulcastMode()
 {
     const CMpCpEnvironment* const environment = CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS);
-    return environment != nullptr ? static_cast<int>(environment->value(CMpCpEnvironment::SimulcastMode)) : 0;
+    return environment != nullptr ? Simulcast(environment->value(CMpCpEnvironment::SimulcastMode) & BOTH) : DEFAULT;
 }
 
+// A key chooses its mainframe alone while it is held, or switches it on and off.
 void CmdFunc_Simulcast(Section&, const Touch& touch)
 {
-    constexpr u8 MASTER[] = {0, 0, 3, 2}, SLAVE[] = {3, 3, 0, 1};
+    constexpr Simulcast MASTER_KEY[] = {DEFAULT, DEFAULT, BOTH, SLAVE}, SLAVE_KEY[] = {BOTH, BOTH, DEFAULT, MASTER};
     const bool isHeldOnly = panelState().personal->simulcastUPKMode != 0, isMaster = functionOf(touch) == Section::S_M;
     if (touch.value == 0 && !isHeldOnly)
         return;
-    const int now = simulcastMode() & 3;
-    const int next = touch.value == 0 ? 3 : isHeldOnly ? (isMaster ? 1 : 2) : (isMaster ? MASTER : SLAVE)[now];
+    const Simulcast next = touch.value == 0 ? BOTH
+                           : isHeldOnly     ? (isMaster ? MASTER : SLAVE)
+                                            : (isMaster ? MASTER_KEY : SLAVE_KEY)[simulcastMode()];
     send(set(CMpCpEnvironment::SimulcastMode, next).to(CMpCpEnvironment::ADDRESS).by(TO_SELF), 1);
 }
 
@@ -503,8 +507,7 @@ Lamp isLooping(const Section& section, const Place&) { return Lamp(section.state
 Lamp isHalfMe(const Section& section, const Place&) { return Lamp(section.GetMyCD() == CD_HALF_ME); }
 Lamp isSimulcast(const Place& place)
 {
-    enum Mode { DEFAULT, MASTER, SLAVE, BOTH };  // without a choice it is the master
-    const int mode = simulcastMode();
+    const Simulcast mode = simulcastMode();
     return Lamp(functionOf(place) == Section::S_M ? mode != SLAVE : mode == SLAVE || mode == BOTH);
 }
 
