@@ -65,5 +65,6 @@ SHELL_COMMAND(sysSNMPLocationSet);
 
 // Typed alone they would take away what the board has.
 SHELL_USAGE(sysDeviceNameSet, "sysDeviceNameSet \"NAME\"; \"\" takes it away");
+SHELL_USAGE(sysApplicationIDSet, "sysApplicationIDSet NUMBER; with 0 nothing can be installed");
 SHELL_USAGE(sysSNMPContactSet, "sysSNMPContactSet \"WHO\"; \"\" takes it away");
 SHELL_USAGE(sysSNMPLocationSet, "sysSNMPLocationSet \"WHERE\"; \"\" takes it away");

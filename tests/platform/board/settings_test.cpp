@@ -2,6 +2,7 @@
 
 #include "platform/board/snmp.h"
 #include "platform/io/device.h"
+#include "platform/kernel/shell.h"
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
 
@@ -50,6 +51,8 @@ TEST_F(BoardTest, SettingsComeBackAfterARestart)
         EXPECT_EQ(sysPartitionActivate("/flash3"), ERROR);
         EXPECT_EQ(sysSNMPLocationSet("Hall 4"), OK);
         EXPECT_EQ(sysSNMPLocationSet(std::string(128, 'x').c_str()), ERROR);
+        for (const char* typedAlone : {"sysDeviceNameSet", "sysApplicationIDSet", "sysSNMPLocationSet"})
+            EXPECT_EQ(shellCall(typedAlone), ERROR) << typedAlone << " would take away what is set";
     });
     live([] {
         EXPECT_EQ(text(sysDeviceNameGet, 32), "Studio 1, panel left");
