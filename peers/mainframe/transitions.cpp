@@ -128,7 +128,7 @@ public:
             mainframe.set(object, CTransi::FaderDirection, u8{position == 0});
     }
 
-    // Each panel has a lever of its own. One that takes over goes on from where it stands, not from where the other does.
+    // Each panel has a lever of its own. One that takes over goes on from where it stands itself.
     void takeLeverOf(u32 panel)
     {
         Moving& moving = mainframe.own<Moving>();
