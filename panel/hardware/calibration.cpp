@@ -65,7 +65,7 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
                               std::clamp(share(value, electronics::FADER_END, END), 0, END), satellite);
     const int place = isAxis ? axisPlace(index - LEVERS, value) : leverPlace(index, value);
     const int last = std::exchange(faders[index].last, place);
-    if (place == last)
+    if (place == last && !isAxis)  // the joystick hasn't told where it rests
         return;
     if (traces(TRACE_EVENTS, 2))
         io::printf("fader corrValue=0x%-4.4x\n", place);

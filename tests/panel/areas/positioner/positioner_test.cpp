@@ -183,6 +183,10 @@ TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
             taskDelay(ticks);
             return std::ranges::count(mainframe.takeCommands(), '\n');
         };
+        move(0x5701, 0);
+        EXPECT_LT(0, movedIn(50)) << "the first touch leads to the end";
+        move(0x5701, MIDDLE);
+        taskDelay(10);
         move(0x5701, MIDDLE + 250);
         const auto slow = movedIn(200);
         move(0x5701, MIDDLE + 1500);
