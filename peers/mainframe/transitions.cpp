@@ -330,7 +330,7 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 // --- the preview ---------------------------------------------------------------------------------------------------
 
-// It begins and ends between two transitions, and has no layers.
+// It begins between two transitions, and has no layers. Where it ends, nothing on air follows a lever that is half way.
 bool switchPreview(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Transition transition(mainframe, msg.destination);
@@ -339,8 +339,12 @@ bool switchPreview(Mainframe& mainframe, const CVideoObjectMsg& msg)
     if (!wasOn &&
         (transition.state().layered != 0 || transition.running() != 0 || transition.progress(BACKGROUND) != 0))
         return keepOld(mainframe, msg);
-    if (!wasOn)
+    if (!wasOn) {
         transition.beginPreview();
+    } else {
+        transition.tellProgress(0);
+        transition.leaveLever();
+    }
     transition.running() &= 1u << VC_FTB;
     return false;
 }

@@ -174,6 +174,13 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::TransPVW, SET, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
             {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0}, TRANSITION, T::TransDir, FADE_IN, VC_KEY_1},
 
+            // A lever that it leaves half way has to reach an end.
+            {TRANSITION, T::TransPVW, SET, {1}, TRANSITION, T::TransPVW, 1},
+            {TRANSITION, T::Fader, SET, {0, 0x30}, TRANSITION, T::SetPrev, 0x3000, VC_BGND_PST},
+            {TRANSITION, T::TransPVW, SET, {0}, TRANSITION, T::Transition, 0},
+            {TRANSITION, T::Fader, SET, {0, 0x20}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
+
             {TRANSITION, T::Limit, SET, {0, 0x20}, TRANSITION, T::Limit, LIMIT},
             {TRANSITION, T::LimitOn, SET, {1}, TRANSITION, T::LimitOn, 1},
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
