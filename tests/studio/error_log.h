@@ -1,5 +1,5 @@
-// What stands in a panel's error log and has no good reason. Each start is told, and the first found nothing of an earlier
-// life. A panel that brings its part of an application after the save was given up is refused.
+// What stands in a panel's error log and has no good reason. Each start is told, and the first found nothing of an
+// earlier life. A panel that brings its part of an application after the save was given up is refused.
 
 #pragma once
 
