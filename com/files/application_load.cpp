@@ -86,9 +86,15 @@ bool CAppLoad::store()
     return copyFilesOfObjects(&CVideoObject::SaveApplicationFiles);
 }
 
+// A file has two attempts, but one when the panel that keeps the application has gone.
+bool CAppLoad::mayTry(int attempt) const
+{
+    return attempt == 0 || (attempt == 1 && !hasKeeperGone(job.storageLocation, dotted(job.server).c_str()));
+}
+
 bool CAppLoad::storeArchive(std::string_view type, const char* title)
 {
-    for (int attempt = 0; attempt < 2; ++attempt) {
+    for (int attempt = 0; mayTry(attempt); ++attempt) {
         reportProgress(title);
         if (saveArchive(type, unitPath(true), dotted(job.server).c_str()) == OK)
             return true;
@@ -118,10 +124,9 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
         CErrorBox::GetInstance()->WriteToLogFile("\tlocFileName = '%s'\n", local.c_str());
         return false;
     }
-    const std::string server = dotted(job.server);
-    for (int attempt = 0; attempt < 2 && !hasKeeperGone(remote, server.c_str()); ++attempt) {
+    for (int attempt = 0; mayTry(attempt); ++attempt) {
         reportProgress(title);
-        if (tftpCopy(server.c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
+        if (tftpCopy(dotted(job.server).c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
             return file.close() == OK;
     }
     io::ioctl(file, FIODISCARD);

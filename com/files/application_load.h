@@ -39,6 +39,7 @@ public:
 private:
     bool store();
     bool load();
+    bool mayTry(int attempt) const;
     bool storeArchive(std::string_view type, const char* title);
     bool fetch(const std::string& remote, const char* title);
     template <class Copy>

@@ -7,15 +7,13 @@
 int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks,
                 const std::function<bool()>& isGivenUp)
 {
-    const auto isOver = [&] { return isGivenUp && isGivenUp(); };
-    for (int triesLeft = repeats + 1; !isOver(); --triesLeft) {
+    for (int triesLeft = repeats + 1;; --triesLeft) {
         if (tftpCopy(host, 0, file, command, "binary", fd) == OK)
             return OK;
-        if (triesLeft <= 1 || isOver())
-            break;
+        if (triesLeft <= 1 || (isGivenUp && isGivenUp()))
+            return ERROR;
         io::printf("\n%s :: REPEAT, cnt=%04x,\n  %s file %s from %s\n", "appTFTPCopy", static_cast<unsigned>(triesLeft),
                    command, file, host);
         taskDelay(pauseTicks);
     }
-    return ERROR;
 }
