@@ -60,8 +60,12 @@ private:
                 for (CVideoObjectMsg msg; takeMessage(left, msg);) {
                     auto& data = told[{msg.destination.word(), msg.kw}];
                     data.assign(msg.data.begin(), msg.data.end());
-                    if (msg.destination == SYSTEM && msg.kw == CSystem::StorePanelApplication)
-                        taskSpawnJob("tSecondStores", 20, 30000, [this, job = data] { store(job); });
+                    const bool isStore = msg.destination == SYSTEM && msg.kw == CSystem::StorePanelApplication;
+                    if (isStore && !std::exchange(isStoring, true))  // the network may bring it twice
+                        taskSpawnJob("tSecondStores", 20, 30000, [this, job = data] {
+                            store(job);
+                            isStoring = false;
+                        });
                 }
             }
             for (int length; (length = receive(pings, datagram)) > 0;) {
@@ -124,4 +128,5 @@ private:
     static constexpr const char* ADDRESS = "10.1.2.4";
     const char* const mainframe;
     int messages = -1, pings = -1;
+    bool isStoring = false;
 };
