@@ -399,13 +399,14 @@ static bool isPage(const Section& section, const Place& place)
 
 static void CmdFunc_ExternAux(Section& section, const Touch&)
 {
-    const auto& last = panelState().chosen.lastAuxDelegation;
+    const auto& last = panelState().chosen.lastAuxDelegation;  // of each page
+    const int lastInside = last[0], lastOutside = last[Section::FIRST_OUTSIDE];
     const int now = section.target(), level = section.GetBusRowLevel(DISPLAY_ROW);
     constexpr Range external{Section::EXTERNAL_1, Section::MENU_1 - 1};
     if (external.has(now))
-        section.choose(last[0] < Section::EXTERNAL_1 ? int{last[0]} : int{Section::AUX_1}, level);
+        section.choose(lastInside < Section::EXTERNAL_1 ? lastInside : int{Section::AUX_1}, level);
     else if (now < Section::EXTERNAL_1)
-        section.choose(external.has(last[4]) ? int{last[4]} : int{Section::EXTERNAL_1}, level);
+        section.choose(external.has(lastOutside) ? lastOutside : int{Section::EXTERNAL_1}, level);
 }
 static bool isExternal(const Section& section, const Place&)
 {
