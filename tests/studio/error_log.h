@@ -1,5 +1,5 @@
-// What stands in a panel's error log and has no good reason. Each start is told, and the first found nothing of an
-// earlier life. A panel that brings its part of an application after the save was given up is refused.
+// What stands in a panel's error log and isn't explained by a start: each one is told, and the first found nothing of an
+// earlier life.
 
 #pragma once
 
@@ -11,9 +11,7 @@ inline std::string riddlesIn(const std::string& errorLog)
 {
     static const std::regex known("|[0-9]{2}-[0-9]{2}-[0-9]{4}  [0-9:]{8}( created\\.)?|Reset Ident => POWER_ON .*"
                                   "|Current SoftwareVersion: .*|    CacheEnvironmentProfile: open failed"
-                                  "|    CMixer :: CheckVideoObjects: new SW-Version detected, |\tclear VideoObjects, .*"
-                                  "|.* SysError in object_file\\.cpp line [0-9]+ in open\\(\\):"
-                                  "|   spec\\. filedriver Open\\(\\) failure!");
+                                  "|    CMixer :: CheckVideoObjects: new SW-Version detected, |\tclear VideoObjects, .*");
     std::ifstream log(errorLog);
     std::string riddles;
     for (std::string line; std::getline(log, line);)
