@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <map>
 #include <optional>
-#include <utility>
 
 namespace peer {
 
@@ -22,14 +21,18 @@ constexpr u8 WHOLE = 0;            // in place of a component: all that are chos
 constexpr unsigned KEY_ORDER = 1;  // in place of a component's bit
 constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
 
+// Each panel has one of its own.
+struct Lever {
+    int position = 0, end = 0;  // where it stands, and the end from which it works
+    int progress = 0;           // how far it has come
+};
+
 // What moves on each mainframe, by M/E.
 struct Moving {
-    static constexpr int MUST_REACH_ONE = -1;  // the lever was left half way, and its transition ended without it
     std::array<unsigned, CD_HALF_ME + 1> components{};                    // a bit for each that runs by itself
     std::array<std::array<int, VID_COMP_COUNT>, CD_HALF_ME + 1> count{};  // of the runs that each has begun
-    std::array<int, CD_HALF_ME + 1> leverEnd{};                           // where the lever has begun
+    std::array<std::map<u32, Lever>, CD_HALF_ME + 1> levers;              // by panel
     std::array<u32, CD_HALF_ME + 1> panel{};                              // whose lever has moved last
-    std::array<std::map<u32, int>, CD_HALF_ME + 1> levers;                // where each panel has left its own
 };
 
 // One transition of an M/E.
@@ -40,8 +43,6 @@ public:
     const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
     unsigned& running() const { return mainframe.own<Moving>().components[object.cd]; }
     int& runsOf(u8 named) const { return mainframe.own<Moving>().count[object.cd][named]; }
-    int& leverEnd() const { return mainframe.own<Moving>().leverEnd[object.cd]; }
-    int lever() const { return static_cast<int>(mainframe.unit(object).value(CTransi::Fader)); }
     int limit() const { return state().limitOn != 0 && state().limit > 0 ? int{state().limit} : VC_AMOUNT_MAX; }
 
     unsigned componentsOf(u8 named) const
@@ -118,25 +119,36 @@ public:
         mainframe.tell(object, CTransi::Transition, {reinterpret_cast<const u8*>(&shown), sizeof shown});
     }
 
-    // The lever goes on from the end where it stands. Left half way, it has to reach one first.
-    void leaveLever()
-    {
-        const int position = lever();
-        const bool isAtEnd = position == 0 || position == VC_AMOUNT_MAX;
-        leverEnd() = isAtEnd ? position : Moving::MUST_REACH_ONE;
-        if (isAtEnd && mainframe.unit(object).value(CTransi::FaderDirection) != (position == 0))
-            mainframe.set(object, CTransi::FaderDirection, u8{position == 0});
-    }
-
-    // Each panel has a lever of its own. One that takes over goes on from where it stands itself.
-    void takeLeverOf(u32 panel)
+    // The one that has moved last.
+    Lever& lever() const
     {
         Moving& moving = mainframe.own<Moving>();
-        int& position = moving.levers[object.cd][panel];
-        const u32 before = std::exchange(moving.panel[object.cd], panel);
-        if (before != 0 && before != panel && state().transition == 0)
-            leverEnd() = position == 0 || position == VC_AMOUNT_MAX ? position : Moving::MUST_REACH_ONE;
-        position = lever();
+        return moving.levers[object.cd][moving.panel[object.cd]];
+    }
+
+    // A lever works from the end where it stands, unless it has brought the transition to its limit there.
+    void settleLever()
+    {
+        Lever& own = lever();
+        if ((own.position == 0 || own.position == VC_AMOUNT_MAX) && own.progress != state().transition)
+            own = {own.position, own.position};
+        if (mainframe.unit(object).value(CTransi::FaderDirection) != (own.end == 0))
+            mainframe.set(object, CTransi::FaderDirection, u8{own.end == 0});
+    }
+
+    // Answers whether the picture follows. What runs by itself, and what another lever or a recall has left half way,
+    // is taken over when this lever has come as far: so nothing jumps on air.
+    bool takeLever(u32 panel, int position)
+    {
+        mainframe.own<Moving>().panel[object.cd] = panel;
+        settleLever();
+        Lever& own = lever();
+        const int before = own.progress;
+        own.position = position;
+        own.progress = std::min(std::abs(position - own.end), limit());
+        const unsigned itsRunning = running() & componentsOf(WHOLE);
+        const int reached = std::min(itsRunning != 0 ? progress(itsRunning) : int{state().transition}, limit());
+        return std::min(before, own.progress) <= reached && reached <= std::max(before, own.progress);
     }
 
     // The preview begins with what is on air.
@@ -242,7 +254,7 @@ bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     transition.finish(components);
     if (componentOf(msg) == WHOLE) {
         transition.tellProgress(0);
-        transition.leaveLever();
+        transition.settleLever();
     }
     return true;
 }
@@ -278,7 +290,7 @@ void goOn(Mainframe& mainframe, TCmdDestObj object, Run run, int passed)
                                [&mainframe, object, run, passed] { goOn(mainframe, object, run, passed + 1); });
     transition.running() &= ~run.components;
     if (isWhole)
-        transition.leaveLever();
+        transition.settleLever();
 }
 
 // What stands half way goes on from there. With a limit the whole goes up to it, and from there back.
@@ -306,25 +318,18 @@ bool stopAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // --- the lever -----------------------------------------------------------------------------------------------------
 
 // It works from either end. With a limit the transition goes no further, and comes back with the lever.
-// What runs by itself goes on until the lever has come as far and takes it over.
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
     Transition transition(mainframe, msg.destination);
-    transition.takeLeverOf(msg.sender);
-    if (transition.leverEnd() == Moving::MUST_REACH_ONE) {
-        transition.leaveLever();
-        return true;
+    if (transition.takeLever(msg.sender, static_cast<int>(mainframe.unit(msg.destination).value(msg.kw)))) {
+        const unsigned components = transition.componentsOf(WHOLE);
+        const int progress = transition.lever().progress;
+        transition.running() &= ~components;
+        transition.arrive(components, progress);
+        transition.tellProgress(progress);
     }
-    const int progress = std::min(std::abs(transition.lever() - transition.leverEnd()), transition.limit());
-    const unsigned components = transition.componentsOf(WHOLE), running = transition.running() & components;
-    if (running != 0 && progress < transition.progress(running))
-        return true;
-    transition.running() &= ~components;
-    transition.arrive(components, progress);
-    transition.tellProgress(progress);
-    if (progress == VC_AMOUNT_MAX)
-        transition.leaveLever();
+    transition.settleLever();
     return true;
 }
 
@@ -343,7 +348,7 @@ bool switchPreview(Mainframe& mainframe, const CVideoObjectMsg& msg)
         transition.beginPreview();
     } else {
         transition.tellProgress(0);
-        transition.leaveLever();
+        transition.settleLever();
     }
     transition.running() &= 1u << VC_FTB;
     return false;
@@ -493,7 +498,6 @@ const Behaviours transitions(rows);
 
 }  // namespace
 
-// A lever that is half way has to reach an end, unless what came is half way too.
 void settleTransition(Mainframe& mainframe, TCmdDestObj object)
 {
     if (object.cd > CD_HALF_ME || object.co != CTransi::INSTANCE)
@@ -503,8 +507,7 @@ void settleTransition(Mainframe& mainframe, TCmdDestObj object)
     for (u8 named = WHOLE; named < VID_COMP_COUNT; ++named)
         if (transition.state().countdown[named] != 0)
             transition.count(named, 0);
-    if (transition.progress(transition.componentsOf(WHOLE)) == 0)
-        transition.leaveLever();
+    transition.settleLever();
 }
 
 }  // namespace peer

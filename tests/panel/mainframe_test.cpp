@@ -185,6 +185,8 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::LimitOn, SET, {1}, TRANSITION, T::LimitOn, 1},
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
             {TRANSITION, T::TransPVW, SET, {1}, TRANSITION, T::TransPVW, 0},
+            {TRANSITION, T::Fader, SET, {0, 0x10}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
             {TRANSITION, T::Fader, SET, {0xFF, 0x7F}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
             {TRANSITION, T::Fader, SET, {0, 0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
@@ -399,27 +401,47 @@ TEST_F(RunningPanel, SeesAnotherTransitionBeginWhenOneIsCut)
     });
 }
 
-// One panel's lever stands at the other end than that of the next one.
+// Each works from the end where it stands, and what the other one has left half way stays until it has come as far.
 TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
 {
     live([](peer::Mainframe& mainframe) {
-        say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
-        ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 7});
+        constexpr u32 FIRST = 1, SECOND = 2;
+        constexpr int END = VC_AMOUNT_MAX;
+        const struct {
+            u32 panel;
+            int position, amount, program;
+        } moves[] = {
+            // From one end and from the other.
+            {FIRST, END, 0, 7},
+            {SECOND, 0x1000, 0x1000, 7},
+            {SECOND, END, 0, 0},
+            {FIRST, END - 0x1000, 0x1000, 0},
 
-        CVideoObjectMsg ofOtherPanel;
-        ofOtherPanel.destination = TRANSITION;
-        ofOtherPanel.kw = CTransi::Fader;
-        ofOtherPanel.argumentClass = SET;
-        ofOtherPanel.sender = 1;
-        for (const std::vector<u8>& position : {std::vector<u8>{0, 0x10}, {0xFF, 0x7F}}) {
-            ofOtherPanel.data = position;
-            peer::obey(mainframe, ofOtherPanel);
+            // It stays half way until the other lever has come as far.
+            {FIRST, END - 0x5000, 0x5000, 0},
+            {SECOND, END - 0x1000, 0x5000, 0},
+            {SECOND, END - 0x6000, 0x6000, 0},
+            {SECOND, 0, 0, 7},
+
+            // The first one was left half way.
+            {FIRST, 0x1000, 0, 7},
+            {FIRST, 0, 0, 7},
+            {FIRST, 0x1000, 0x1000, 7},
+        };
+        say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
+        CVideoObjectMsg msg;
+        msg.destination = TRANSITION;
+        msg.kw = CTransi::Fader;
+        msg.argumentClass = SET;
+        for (const auto& [panel, position, amount, program] : moves) {
+            const std::array<u8, 2> data{static_cast<u8>(position), static_cast<u8>(position >> 8)};
+            msg.sender = panel;
+            msg.data = data;
+            peer::obey(mainframe, msg);
             taskDelay(8);
-            EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), position[0] == 0 ? 0x1000 : 0);
+            EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), amount) << panel << " at " << position;
+            EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), program) << panel << " at " << position;
         }
-        EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), 0);
-        ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x2F}, TRANSITION, CTransi::VCAmount, 0x5000, VC_BGND_PST});
-        ask({TRANSITION, CTransi::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 7});
     });
 }
 
