@@ -215,13 +215,13 @@ void CTransi::checkTypes(CVideoObjectMsg& msg, const Keyword& row)
 
 // --- the lever, amounts and directions -----------------------------------------------------------------------------
 
-// The first position after the start may be a little off an end, and tells where the lever comes from.
+// A panel's first position after the start may be a little off an end, and tells where the lever comes from.
 void CTransi::moveLever(CVideoObjectMsg& msg, const Keyword& row)
 {
     constexpr int NEAR = 255;
     Reader data(msg.data);
     Stored<s16> position;
-    if (isLeverKnown || !Reader(msg.data).take(position))
+    if (isLeverKnown || msg.bfd.inMainframe || !Reader(msg.data).take(position))
         return apply(row, msg, data);
     if (record<TTransi>().limitOn == 0)
         lever.direction = position <= VC_AMOUNT_MAX / 2;

@@ -25,6 +25,7 @@ constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi:
 struct Lever {
     int position = 0, end = 0;  // where it stands, and the end from which it works
     int progress = 0;           // how far it has come
+    bool isAtEnd() const { return position == 0 || position == VC_AMOUNT_MAX; }
 };
 
 // What moves on each mainframe, by M/E.
@@ -126,14 +127,13 @@ public:
         return moving.levers[object.cd][moving.panel[object.cd]];
     }
 
-    // A lever works from the end where it stands, unless it has brought the transition to its limit there.
-    void settleLever()
+    // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end.
+    void leaveLever()
     {
-        Lever& own = lever();
-        if ((own.position == 0 || own.position == VC_AMOUNT_MAX) && own.progress != state().transition)
-            own = {own.position, own.position};
-        if (mainframe.unit(object).value(CTransi::FaderDirection) != (own.end == 0))
-            mainframe.set(object, CTransi::FaderDirection, u8{own.end == 0});
+        settleLever();
+        const bool goesUp = lever().end == 0;
+        if (lever().isAtEnd() && mainframe.unit(object).value(CTransi::FaderDirection) != goesUp)
+            mainframe.set(object, CTransi::FaderDirection, u8{goesUp});
     }
 
     // Answers whether the picture follows. What runs by itself, and what another lever or a recall has left half way,
@@ -161,6 +161,14 @@ public:
     }
 
 private:
+    // A lever works from the end where it stands, unless it has brought the transition to its limit there.
+    void settleLever()
+    {
+        Lever& own = lever();
+        if (own.isAtEnd() && own.progress != state().transition)
+            own = {own.position, own.position};
+    }
+
     template <class Function>
     static void forEach(unsigned components, Function function)
     {
@@ -254,7 +262,7 @@ bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
     transition.finish(components);
     if (componentOf(msg) == WHOLE) {
         transition.tellProgress(0);
-        transition.settleLever();
+        transition.leaveLever();
     }
     return true;
 }
@@ -290,7 +298,7 @@ void goOn(Mainframe& mainframe, TCmdDestObj object, Run run, int passed)
                                [&mainframe, object, run, passed] { goOn(mainframe, object, run, passed + 1); });
     transition.running() &= ~run.components;
     if (isWhole)
-        transition.settleLever();
+        transition.leaveLever();
 }
 
 // What stands half way goes on from there. With a limit the whole goes up to it, and from there back.
@@ -329,7 +337,7 @@ bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
         transition.arrive(components, progress);
         transition.tellProgress(progress);
     }
-    transition.settleLever();
+    transition.leaveLever();
     return true;
 }
 
@@ -348,7 +356,7 @@ bool switchPreview(Mainframe& mainframe, const CVideoObjectMsg& msg)
         transition.beginPreview();
     } else {
         transition.tellProgress(0);
-        transition.settleLever();
+        transition.leaveLever();
     }
     transition.running() &= 1u << VC_FTB;
     return false;
@@ -507,7 +515,7 @@ void settleTransition(Mainframe& mainframe, TCmdDestObj object)
     for (u8 named = WHOLE; named < VID_COMP_COUNT; ++named)
         if (transition.state().countdown[named] != 0)
             transition.count(named, 0);
-    transition.settleLever();
+    transition.leaveLever();
 }
 
 }  // namespace peer

@@ -409,31 +409,32 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
         constexpr int END = VC_AMOUNT_MAX;
         const struct {
             u32 panel;
-            int position, amount, program;
+            int position, amount, program, direction;
         } moves[] = {
             // From one end and from the other.
-            {FIRST, END, 0, 7},
-            {SECOND, 0x1000, 0x1000, 7},
-            {SECOND, END, 0, 0},
-            {FIRST, END - 0x1000, 0x1000, 0},
+            {FIRST, END, 0, 7, 0},
+            {SECOND, 0x1000, 0x1000, 7, 0},
+            {SECOND, 0x7000, 0x7000, 7, 0},
+            {SECOND, END, 0, 0, 0},
+            {FIRST, END - 9, 9, 0, 0},
 
             // It stays half way until the other lever has come as far.
-            {FIRST, END - 0x5000, 0x5000, 0},
-            {SECOND, END - 0x1000, 0x5000, 0},
-            {SECOND, END - 0x6000, 0x6000, 0},
-            {SECOND, 0, 0, 7},
+            {FIRST, END - 0x5000, 0x5000, 0, 0},
+            {SECOND, END - 0x1000, 0x5000, 0, 0},
+            {SECOND, END - 0x6000, 0x6000, 0, 0},
+            {SECOND, 0, 0, 7, 1},
 
             // The first one was left half way.
-            {FIRST, 0x1000, 0, 7},
-            {FIRST, 0, 0, 7},
-            {FIRST, 0x1000, 0x1000, 7},
+            {FIRST, 0x1000, 0, 7, 1},
+            {FIRST, 0, 0, 7, 1},
+            {FIRST, 0x1000, 0x1000, 7, 1},
         };
         say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
         CVideoObjectMsg msg;
         msg.destination = TRANSITION;
         msg.kw = CTransi::Fader;
         msg.argumentClass = SET;
-        for (const auto& [panel, position, amount, program] : moves) {
+        for (const auto& [panel, position, amount, program, direction] : moves) {
             const std::array<u8, 2> data{static_cast<u8>(position), static_cast<u8>(position >> 8)};
             msg.sender = panel;
             msg.data = data;
@@ -441,6 +442,7 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             taskDelay(8);
             EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), amount) << panel << " at " << position;
             EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), program) << panel << " at " << position;
+            EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), direction) << panel << " at " << position;
         }
     });
 }
