@@ -141,17 +141,6 @@ constexpr File FILES[] = {
     // clang-format on
 };
 
-// The answer reaches the application's settings.
-void requestName()
-{
-    const ModelLock model;
-    CCommandSender sender;
-    sender.New(AC_READ, CAppSettings::ADDRESS, CAppSettings::ApplicationName);
-    sender.DoSendTo(ADDR_MAINFRAME);
-    sender.New(AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
-    sender.DoSendTo(ADDR_MAINFRAME);
-}
-
 class Load {
 public:
     Load(const std::string& newName, const bool& newIsGivenUp) : name(newName), isGivenUp(newIsGivenUp)
@@ -163,21 +152,19 @@ public:
                 done |= file.stage;
     }
 
-    // False: it was given up, or the mainframe works with another application now, and the files of this one are gone.
+    // False: it was given up, or the application's own files don't come. The mainframe may work with another one now, or
+    // have forgotten the panel, whose questions it doesn't answer then.
     bool run()
     {
         while (!isGivenUp) {
             for (const File& file : FILES)
                 if (!(done & file.stage) && (done & file.needs) == file.needs && !isGivenUp)
                     load(file);
-            if (done == 0xFF || isGivenUp)
+            if (done == 0xFF || !(done & STATE))
                 break;
-            requestName();
             taskDelay(40);
-            if (theApplication->name() != name)
-                return false;
         }
-        return !isGivenUp;
+        return done == 0xFF && !isGivenUp;
     }
 
 private:
@@ -218,11 +205,19 @@ private:
     int loadedOf[std::size(FILES)] = {};
 };
 
+// The answer reaches the application's settings.
 std::string askForName()
 {
     constexpr int TRIES = 6, ANSWER_TICKS = 51;
     for (int attempt = 0; attempt < TRIES; ++attempt) {
-        requestName();
+        {
+            const ModelLock model;
+            CCommandSender sender;
+            sender.New(AC_READ, CAppSettings::ADDRESS, CAppSettings::ApplicationName);
+            sender.DoSendTo(ADDR_MAINFRAME);
+            sender.New(AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
+            sender.DoSendTo(ADDR_MAINFRAME);
+        }
         for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
             const std::string name = theApplication->name();
             trace(4, " tickCnt=%i\n", tick);

@@ -5,6 +5,7 @@
 #include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
@@ -90,6 +91,24 @@ TEST_F(RunningPanel, StartsWhileAnotherApplicationIsLoaded)
         mainframe.set({CD_APPLICATION, 0}, CAppSettings::ApplicationName, std::to_array<char>({4, 'S', 'H', 'O', 'W'}));
         EXPECT_TRUE(mainframe.waitForPanel(200 * 60)) << console;
         EXPECT_NE(console.find("/appli/SHOW/state.bin"), std::string::npos) << console;
+    });
+}
+
+// It answers no questions then. Here the files come late, and the mainframe hears none of the panel's signs of life.
+TEST_F(RunningPanel, StartsAlsoWhenTheMainframeHasForgottenIt)
+{
+    constexpr u16 FILE_PORT = 69, PING_PORT = 20249;
+    bool isForgotten = false;
+    lan.loses = [&](const sockaddr_in& from, const sockaddr_in& to) {
+        const u16 port = ntohs(to.sin_port);
+        return !isForgotten && (port == FILE_PORT || (port == PING_PORT && from.sin_port == to.sin_port));
+    };
+    start([&](peer::Mainframe& mainframe) {
+        ASSERT_TRUE(waitFor(2000, [&] { return !mainframe.panelAddresses().empty(); }));
+        ASSERT_TRUE(waitFor(2000, [&] { return mainframe.panelAddresses().empty(); }));
+        storeText(mainframe.unit(CAppSettings::ADDRESS).record<TAppSet>().name, "SHOW");
+        isForgotten = true;
+        EXPECT_TRUE(mainframe.waitForPanel(200 * 60)) << console;
     });
 }
 
