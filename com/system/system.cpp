@@ -3,7 +3,6 @@
 #include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
-#include "com/core/scheduler.h"
 #include "com/core/text.h"
 #include "com/messages/command.h"
 #include "com/network/announcement.h"
@@ -125,7 +124,8 @@ void CSystem::GetSysOptions()
     CCommandSender question;
     question.New(AC_READ, ADDRESS, HWOptions);
     question.DoSendTo(ADDR_MAINFRAME);
-    CTickScheduler::GetInstance()->ScheduleAfter(TICKS_TO_ANSWER, nullptr, {this, &CSystem::askAgain});
+    CTickScheduler::GetInstance()->StopBlink(&nextQuestion);  // of the attachment before
+    CTickScheduler::GetInstance()->ScheduleAfter(TICKS_TO_ANSWER, &nextQuestion, {this, &CSystem::askAgain});
 }
 
 // Without an answer the panel would take its mainframe for another kind, whose values have other limits and meanings.

@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include "com/core/scheduler.h"
 #include "com/messages/video_object.h"
 #include "com/system/options.h"
 
@@ -82,4 +83,5 @@ private:
     std::array<Stored<u16>, 3> boardSerialNumbers{0xFFFF, 0xFFFF, 0xFFFF};
     std::unique_ptr<UserList> userList;
     bool areOptionsTold = false;
+    JobHandle nextQuestion = 0;  // for them
 };
