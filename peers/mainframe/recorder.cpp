@@ -169,12 +169,20 @@ public:
         constexpr u16 CLIPS = 2400;
         return isSD() ? id > 0 && id < TRamRecTables::CLIPS : id < CLIPS;
     }
+    // A channel may be recording the one that it shows.
     u16 firstFreeClip() const
     {
         u16 id = 1;
-        while (pictures.contains(id))
+        while (pictures.contains(id) || isShown(id))
             ++id;
         return id;
+    }
+    bool isShown(u16 id) const
+    {
+        u8 co = FIRST_CHANNEL.co;
+        while (co <= LAST_CHANNEL.co && shownOn({CD_RECORDER, co}) != id)
+            ++co;
+        return co <= LAST_CHANNEL.co;
     }
     u16 stillBeside(u16 still, bool isNext) const
     {

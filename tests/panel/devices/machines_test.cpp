@@ -171,6 +171,21 @@ TEST_F(Machines, AChannelShowsWhatItHasRecorded)
     }
 }
 
+TEST_F(Machines, TwoChannelsRecordAClipEach)
+{
+    static constexpr TCmdDestObj OTHER{CD_RECORDER, 0x12};
+    setup.type = 0x81;
+    live([](peer::Mainframe&) {
+        const auto clipOn = [](TCmdDestObj channel) {
+            return get<CRamRecChannel>(channel).value(CRamRecChannel::LoadClip);
+        };
+        for (const TCmdDestObj channel : {CHANNEL, OTHER})
+            ask(channel, Kw::TapeMotion, RECORD_NEW);
+        taskDelay(SECOND);
+        EXPECT_NE(clipOn(CHANNEL), clipOn(OTHER));
+    });
+}
+
 TEST_F(Machines, ARecordingEndsWhenTheMemoryIsFull)
 {
     setup.type = 0x81;
