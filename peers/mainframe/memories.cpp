@@ -13,6 +13,7 @@
 #include "peers/mainframe/machines.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 namespace peer {
@@ -540,11 +541,17 @@ bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// Where each panel has left its own, by memory.
+struct Levers {
+    std::map<std::pair<unsigned, u32>, int> positions;
+};
+
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    const int before = Memory(mainframe, msg.destination).state().tBarPosition;
     mainframe.carryOut(msg);
-    Memory(mainframe, msg.destination).moveLever(before);
+    Memory memory(mainframe, msg.destination);
+    int& position = mainframe.own<Levers>().positions[{msg.destination.word(), msg.sender}];
+    memory.moveLever(std::exchange(position, memory.state().tBarPosition));
     return true;
 }
 

@@ -74,6 +74,20 @@ void ask(const Asked& asked)
         << int{asked.kw} << ' ' << testing::PrintToString(asked.data);
 }
 
+// As it comes from one of several panels.
+void moveLever(peer::Mainframe& mainframe, u32 panel, TCmdDestObj object, u8 kw, int position)
+{
+    const std::array<u8, 2> data{static_cast<u8>(position), static_cast<u8>(position >> 8)};
+    CVideoObjectMsg msg;
+    msg.destination = object;
+    msg.kw = kw;
+    msg.argumentClass = SET;
+    msg.sender = panel;
+    msg.data = data;
+    peer::obey(mainframe, msg);
+    taskDelay(8);
+}
+
 TEST_F(RunningPanel, SeesAllCarriedOut)
 {
     setup.type = 0x84;
@@ -430,16 +444,8 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             {FIRST, 0x1000, 0x1000, 7, 1},
         };
         say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
-        CVideoObjectMsg msg;
-        msg.destination = TRANSITION;
-        msg.kw = CTransi::Fader;
-        msg.argumentClass = SET;
         for (const auto& [panel, position, amount, program, direction] : moves) {
-            const std::array<u8, 2> data{static_cast<u8>(position), static_cast<u8>(position >> 8)};
-            msg.sender = panel;
-            msg.data = data;
-            peer::obey(mainframe, msg);
-            taskDelay(8);
+            moveLever(mainframe, panel, TRANSITION, CTransi::Fader, position);
             EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), amount) << panel << " at " << position;
             EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), program) << panel << " at " << position;
             EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), direction) << panel << " at " << position;
@@ -450,7 +456,7 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
 // It runs to and fro as the operator likes, and each way ends.
 TEST_F(RunningPanel, SeesMemoriesRun)
 {
-    live([](peer::Mainframe&) {
+    live([](peer::Mainframe& mainframe) {
         using M = CMemo;
         constexpr TCmdDestObj MEMORY{CD_ME1, M::INSTANCE};
         constexpr u8 SNAPSHOT_5 = 5, SNAPSHOT_6 = 6, LINE = 7, PAUSE = 10;
@@ -482,6 +488,13 @@ TEST_F(RunningPanel, SeesMemoriesRun)
         };
         for (const Asked& asked : lever)
             ask(asked);
+        for (const u32 panel : {1, 2}) {
+            const u8 number = panel == 1 ? SNAPSHOT_6 : SNAPSHOT_5;
+            preselect(number);
+            moveLever(mainframe, panel, MEMORY, M::TBar, 0x3000);
+            moveLever(mainframe, panel, MEMORY, M::TBar, 0x7FFF);
+            EXPECT_EQ(mainframe.unit(CROSSBAR).value(CCrossbar::SetProgram), number) << "the lever of panel " << panel;
+        }
 
         // A sequence of two snapshots.
         preselect(LINE);
