@@ -8,6 +8,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr u32 MOST_DATA = 1023;

@@ -3,6 +3,8 @@
 #include "frameworkStep2/tasks.h"
 #include "platform/io/io.h"
 
+#include <algorithm>
+
 u8 Tsm_is_ready_ = 0;
 
 namespace {

@@ -8,6 +8,8 @@
 #include "frameworkStep2/serial_agent.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 u8 CfgMgr_is_ready_ = 0;
 
 namespace {

@@ -3,6 +3,8 @@
 #include "frameworkStep2/log.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 void HapHeader::SetType(u8 itsType, u8 itsCode)
 {
     type = itsType;

@@ -4,6 +4,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 u8 hostMsgDiag = 0;
 
 namespace {

@@ -6,6 +6,8 @@
 #include "frameworkStep2/contents.h"
 #include "platform/io/io.h"
 
+#include <algorithm>
+
 u8 HostSession::WhichMsgType() const
 {
     switch (protocol) {

@@ -3,7 +3,9 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <cstdarg>
+#include <cstring>
 
 char logBuffer[LOG_SIZE];
 s32 logBufferWrPt = 0, logBufferRdPt = 0;

@@ -2,6 +2,8 @@
 
 #include "frameworkStep2/kernel.h"
 
+#include <functional>
+
 u8 CsmNode::NumOfNodes = 0;
 
 CsmNode::CsmNode() : arrived(semBCreate(SEM_Q_FIFO, SEM_EMPTY)) { ++NumOfNodes; }

@@ -4,7 +4,9 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <ctime>
+#include <memory>
 
 u8 ModMgr_is_ready_ = 0;
 

@@ -11,6 +11,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int MOST_WAITS = 5;

@@ -4,6 +4,9 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+#include <cstring>
+
 u8 CProtocolDrv::m_currentField = 0;
 
 namespace {

@@ -2,6 +2,9 @@
 
 #include "platform/io/io.h"
 
+#include <algorithm>
+#include <cstring>
+
 CsmRegistry::Msn* CsmRegistry::find(const CsmNode* node)
 {
     const auto found = std::ranges::find(mailboxes, node, &Msn::node);

@@ -6,6 +6,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 u8 SerialMta_is_ready_ = 0;
 
 namespace {

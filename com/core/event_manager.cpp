@@ -3,6 +3,8 @@
 #include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
+#include <algorithm>
+
 std::array<CEventManager*, EVENT_MANAGERS> CEventManager::instances{};
 
 CEventManager* CEventManager::CreateInstance(unsigned number, unsigned highestEvent, unsigned capacity)

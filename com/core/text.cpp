@@ -1,6 +1,7 @@
 #include "com/core/text.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 static constexpr bool isShown(u8 character) { return character >= 0x20 && character < 0x7F; }

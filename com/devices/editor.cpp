@@ -7,6 +7,7 @@
 #include "platform/kernel/shell.h"
 
 #include <algorithm>
+#include <memory>
 
 // --- what the numbers of editors mean --------------------------------------------------------------------------------
 

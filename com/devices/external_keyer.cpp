@@ -4,6 +4,8 @@
 #include "com/devices/device_port.h"
 #include "platform/io/io.h"
 
+#include <tuple>
+
 const KeywordTable& CExternKey::keywords()
 {
     using T = TExternKey;

@@ -8,9 +8,11 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <ctime>
+#include <memory>
 #include <numeric>
 #include <strings.h>
 

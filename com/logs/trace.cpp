@@ -8,6 +8,7 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <ctime>
 
 static constexpr int ENTRIES = 100;

@@ -3,6 +3,8 @@
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 
+#include <algorithm>
+
 static constexpr TCmdDestObj TARGET = CWarningTarget::ADDRESS;
 
 // --- asking ------------------------------------------------------------------------------------------------------

@@ -8,6 +8,8 @@
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 
+#include <memory>
+
 unsigned char g_cMulticastTTL = 2;  // how many networks a multicast crosses
 SHELL_VARIABLE(g_cMulticastTTL);
 

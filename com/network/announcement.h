@@ -7,6 +7,8 @@
 #include "com/core/objects.h"
 #include "com/messages/command.h"
 
+#include <string>
+
 class CITry : public CObject {
 public:
     static CITry* GetInstance();

@@ -12,6 +12,8 @@
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 
+#include <algorithm>
+
 // --- types of devices --------------------------------------------------------------------------------------------
 
 EDeviceType GenericType(u8 rawType)

@@ -11,6 +11,7 @@
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 
+#include <algorithm>
 #include <cerrno>
 
 namespace {

@@ -6,6 +6,7 @@
 #include "platform/net/net.h"
 
 #include <algorithm>
+#include <cstring>
 
 static int NotifyDebug = 0;  // above 0 each notification is also printed
 SHELL_VARIABLE(NotifyDebug);

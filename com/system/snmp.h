@@ -7,6 +7,7 @@
 #include "platform/board/snmp.h"
 
 #include <array>
+#include <span>
 #include <string>
 
 enum ESeverityLevel : int { SEVERITY_NONE = 4, SEVERITY_WARNING = 5, SEVERITY_FAULT = 6 };

@@ -7,6 +7,8 @@
 
 #include <crypt.h>
 
+#include <algorithm>
+
 static std::string_view cut(std::string_view text) { return text.substr(0, UserList::LONGEST_NAME); }
 
 // --- passwords: only a salted hash is kept -------------------------------------------------------------------------

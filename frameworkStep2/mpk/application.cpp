@@ -7,6 +7,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int MESSAGE_TICKS = 4;  // that each message takes at least, so that the bus has its turn

@@ -9,6 +9,8 @@
 #include "frameworkStep2/protocol_driver.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+#include <cstring>
 #include <numeric>
 
 namespace {

@@ -10,6 +10,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 u8 diagOutFlg = 0, diagOutLogNo = 0;
 
 namespace {

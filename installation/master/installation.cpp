@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <memory>
 
 bool installViaFtp = true;
 SHELL_VARIABLE(installViaFtp);

@@ -5,6 +5,8 @@
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 
+#include <algorithm>
+
 static Fault resultOf(int boardAnswer) { return boardAnswer == OK ? Fault{} : LastError{}; }
 
 Fault CSlave::setDate(Reader& data)

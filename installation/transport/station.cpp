@@ -8,6 +8,8 @@
 
 #include <arpa/inet.h>
 
+#include <algorithm>
+
 int netDrvDebug = 0;
 SHELL_VARIABLE(netDrvDebug);
 

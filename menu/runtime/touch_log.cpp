@@ -8,6 +8,7 @@
 #include "platform/toolkit/files.h"
 
 #include <cstring>
+#include <memory>
 #include <utility>
 
 namespace {

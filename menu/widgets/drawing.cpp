@@ -9,6 +9,7 @@
 #include "platform/toolkit/window.h"
 
 #include <cstring>
+#include <map>
 
 // --- fonts and colours ---
 

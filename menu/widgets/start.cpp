@@ -7,6 +7,8 @@
 
 #include <zlib.h>
 
+#include <memory>
+
 namespace {
 
 constexpr int PICTURES = 4435;

@@ -13,6 +13,8 @@
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
+#include <algorithm>
+
 bool isLogoOnAir = false;
 
 // --- what is known of the sources --------------------------------------------------------------------------------

@@ -10,6 +10,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 constexpr int CLOCK_RATE = 200;
 
 static int faderLampDisplayEnabled = 0;  // 1: panels without lamps beside their faders print them

@@ -9,6 +9,8 @@
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
+#include <algorithm>
+
 CLamp& panelLamps()
 {
     static CLamp& lamps = *new CLamp;

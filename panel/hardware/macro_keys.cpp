@@ -9,6 +9,8 @@
 #include "panel/memory/macro_object.h"
 #include "panel/state/panel_state.h"
 
+#include <algorithm>
+
 constexpr unsigned KEYPAD_MACRO = 0x0329, NO_KEY = 0xFFFF;
 
 static bool hasEditKeys() { return panelState().personal->macroEditButtons != 0; }

@@ -8,6 +8,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 using electronics::NO_WIRE;
 using electronics::Variant;
 using namespace electronics::shift_boards;

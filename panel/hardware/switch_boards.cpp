@@ -4,6 +4,7 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <bit>
 
 using electronics::NO_WIRE;

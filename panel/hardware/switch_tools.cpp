@@ -4,6 +4,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 // --- lights by what they are for ---------------------------------------------------------------------------------
 
 using Lights = SwitchHardware::Lights;

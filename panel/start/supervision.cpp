@@ -7,6 +7,8 @@
 #include "platform/kernel/shell.h"
 
 #include <algorithm>
+#include <array>
+#include <span>
 #include <vector>
 
 static constexpr int NO_RESET_SWITCH = 0x10;

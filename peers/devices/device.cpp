@@ -1,5 +1,7 @@
 #include "peers/devices/device.h"
 
+#include <algorithm>
+
 namespace device {
 
 Device::Device(u16 firstNumber)

@@ -5,6 +5,7 @@
 #include "platform/board/parts.h"
 #include "platform/board/settings.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <unistd.h>
 

@@ -6,6 +6,7 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <array>
 #include <climits>
 #include <cstdlib>
 

@@ -7,6 +7,7 @@
 #include <cctype>
 #include <climits>
 #include <cstdlib>
+#include <memory>
 #include <strings.h>
 
 struct SysFileList {

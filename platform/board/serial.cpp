@@ -26,6 +26,7 @@
 #include <termios.h>
 #include <thread>
 #include <unistd.h>
+#include <cstring>
 #include <utility>
 
 using namespace std::chrono_literals;

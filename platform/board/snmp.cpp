@@ -5,6 +5,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 
+#include <cstring>
 #include <deque>
 
 using board::Notification;

@@ -10,6 +10,7 @@
 #include "platform/kernel/host.h"
 #include "platform/net/lan.h"
 
+#include <cstring>
 #include <filesystem>
 #include <stdexcept>
 

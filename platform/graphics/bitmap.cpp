@@ -1,6 +1,8 @@
 #include "platform/graphics/draw.h"
 #include "platform/graphics/graphics.h"
 
+#include <algorithm>
+
 ugl_bitmap::ugl_bitmap(int columns, int rows)
     : width(std::max(columns, 0)),
       height(std::max(rows, 0)),

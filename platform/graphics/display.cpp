@@ -4,6 +4,7 @@
 #include "platform/graphics/window.h"
 
 #include <cairo.h>
+#include <cstring>
 #include <utility>
 
 struct ugl_device {};

@@ -5,6 +5,9 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
+#include <algorithm>
+#include <memory>
+
 // The assembler puts the font files in, named by the build.
 #define EMBED(name, file)                                                                                             \
     asm(".pushsection .rodata\n.balign 16\n" #name ":\n.incbin \"" file "\"\n" #name "End:\n.byte 0\n.popsection\n"); \

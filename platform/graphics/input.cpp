@@ -8,6 +8,7 @@
 #include "platform/kernel/kernel.h"
 
 #include <deque>
+#include <map>
 #include <utility>
 
 struct ugl_event_q {

@@ -2,6 +2,7 @@
 #include "tests/frameworkStep2/services.h"
 
 #include <csignal>
+#include <cstring>
 #include <sys/wait.h>
 #include <unistd.h>
 

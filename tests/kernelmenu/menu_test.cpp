@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <gtest/gtest.h>
 
 extern SEM_ID semBRightMouseClick;
 

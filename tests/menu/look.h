@@ -1,6 +1,7 @@
 // Compares what the screen shows with a picture that somebody has looked at.
 #pragma once
 
+#include <gtest/gtest.h>
 #include <string>
 
 // True when the screen looks like tests/menu/looks/<name>.png, up to what another version of a font changes. If not,

@@ -9,6 +9,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <gtest/gtest.h>
 
 // Runs `body` as the test's task, with an application whose event loop it may run pass by pass.
 inline void onMenu(std::function<void(ZafApplication&)> body)

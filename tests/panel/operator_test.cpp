@@ -7,6 +7,8 @@
 #include "panel/state/assignment.h"
 #include "tests/panel/story.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int SECOND = 200;

@@ -11,6 +11,7 @@
 #include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
 
+#include <algorithm>
 #include <sstream>
 
 static constexpr std::string_view KEPT = "OAE";

@@ -2,6 +2,7 @@
 
 #include "platform/io/io.h"
 
+#include <algorithm>
 #include <cctype>
 #include <cstdlib>
 #include <sstream>

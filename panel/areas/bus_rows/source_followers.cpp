@@ -8,6 +8,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {

@@ -18,6 +18,8 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
+
 using Section = CTrackballGroup;
 using namespace positioner;
 

@@ -9,6 +9,7 @@
 #include "panel/state/panel_state.h"
 #include "platform/board/sys.h"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 

@@ -4,6 +4,7 @@
 #include "peers/line/link.h"
 #include "peers/protocols/application/bus_application.h"
 
+#include <map>
 #include <random>
 
 namespace {

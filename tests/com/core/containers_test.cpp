@@ -1,6 +1,8 @@
 #include "com/core/containers.h"
 #include "tests/com/core/board_test.h"
 
+#include <cstring>
+
 namespace {
 
 // Blocks are made in lots that double, and none goes back to the heap.

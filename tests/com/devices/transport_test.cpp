@@ -3,6 +3,7 @@
 #include "com/devices/machine_port.h"
 #include "tests/com/model/model_test.h"
 
+#include <algorithm>
 #include <random>
 
 namespace {

@@ -3,6 +3,7 @@
 #include "com/files/archive.h"
 #include "tests/com/core/board_test.h"
 
+#include <algorithm>
 #include <csignal>
 #include <fstream>
 #include <sys/wait.h>

@@ -12,6 +12,7 @@
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
 
+#include <algorithm>
 #include <random>
 
 namespace {

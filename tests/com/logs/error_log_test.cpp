@@ -3,6 +3,7 @@
 #include "platform/kernel/shell.h"
 #include "tests/com/core/board_test.h"
 
+#include <cstring>
 #include <regex>
 
 namespace {

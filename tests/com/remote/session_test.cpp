@@ -18,6 +18,8 @@
 #include "tests/com/model/model_test.h"
 #include "tests/com/remote/remote_services.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr TCmdDestObj PANEL_1{CD_AUX_PANEL, 33}, PANEL_2{CD_AUX_PANEL, 34}, PORT_2{CD_SERIAL_PORT, 0x22};

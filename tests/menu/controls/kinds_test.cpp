@@ -10,6 +10,8 @@
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 bool isPressed(const PanelMenu& menu, std::string_view text)

@@ -12,6 +12,8 @@
 
 #include <arpa/inet.h>
 
+#include <gtest/gtest.h>
+
 Master* s_master = nullptr;
 
 // In the place of the real one.

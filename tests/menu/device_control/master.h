@@ -3,6 +3,8 @@
 
 #include "menu/device_control/devices.h"
 
+#include <cstring>
+
 struct Device {
     int group = 0;
     u16 type = 0, rack = 0;

@@ -20,6 +20,7 @@
 #include "tests/menu/pages/panel_menu.h"
 #include "tests/menu/pages/rows.h"
 
+#include <gtest/gtest.h>
 #include <random>
 #include <set>
 

@@ -4,6 +4,7 @@
 #include "tests/com/messages/tell.h"
 #include "tests/menu/hand.h"
 
+#include <gtest/gtest.h>
 #include <sstream>
 
 extern int cmddebug;

@@ -8,6 +8,7 @@
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
 
+#include <gtest/gtest.h>
 #include <random>
 #include <set>
 

@@ -2,6 +2,8 @@
 
 #include "tests/menu/pages/panel_menu.h"
 
+#include <gtest/gtest.h>
+
 namespace {
 
 constexpr TCmdDestObj KEYER{CD_ME1, 0x21};

@@ -13,6 +13,7 @@
 #include "platform/electronics/wiring.h"
 #include "tests/panel/story.h"
 
+#include <algorithm>
 #include <regex>
 
 using electronics::Kind;

@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <ostream>
+#include <utility>
 #include <vector>
 
 // Hears whatever is touched on the whole panel.

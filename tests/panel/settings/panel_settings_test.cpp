@@ -7,6 +7,7 @@
 #include "platform/electronics/front_panel.h"
 #include "tests/panel/panel_objects.h"
 
+#include <algorithm>
 #include <fstream>
 #include <random>
 

@@ -9,6 +9,7 @@
 #include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"
 
+#include <algorithm>
 #include <fstream>
 #include <random>
 

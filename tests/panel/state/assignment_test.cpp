@@ -4,6 +4,7 @@
 #include "com/system/system.h"
 #include "tests/panel/panel_objects.h"
 
+#include <algorithm>
 #include <fstream>
 
 namespace {

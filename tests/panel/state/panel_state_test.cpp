@@ -5,6 +5,8 @@
 #include "panel/state/fields.h"
 #include "tests/panel/panel_objects.h"
 
+#include <algorithm>
+
 namespace {
 
 TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)

@@ -2,6 +2,7 @@
 
 #include "platform/io/io.h"
 
+#include <algorithm>
 #include <cstring>
 #include <random>
 #include <sys/wait.h>

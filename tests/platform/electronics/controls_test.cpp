@@ -1,6 +1,7 @@
 #include "platform/electronics/controls.h"
 
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <map>
 
 using namespace electronics;

@@ -1,6 +1,7 @@
 #include "platform/electronics/wiring.h"
 
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <set>
 
 using namespace electronics;

@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <gtest/gtest.h>
 
 // As "100,200:1/1 ": the place, the buttons that are down, and those that have changed.
 inline std::string textOf(const ugl_event& event)

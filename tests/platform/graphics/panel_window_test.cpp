@@ -5,6 +5,8 @@
 #include "tests/platform/graphics/board.h"
 
 #include <SDL.h>
+#include <algorithm>
+#include <gtest/gtest.h>
 #include <set>
 
 using electronics::Address;

@@ -1,5 +1,7 @@
 #include "tests/platform/io/board.h"
 
+#include <cstring>
+
 namespace {
 
 using Archive = Board;

@@ -6,6 +6,7 @@
 #include "platform/toolkit/controls.h"
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 

@@ -20,6 +20,8 @@
 #include "panel/state/assignment.h"
 #include "tests/panel/story.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int PROGRAM = 0x00, PRESET = 0x40, KEYER_1 = 0x80, KEYER_2 = 0xC0;

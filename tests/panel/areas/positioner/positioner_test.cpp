@@ -10,6 +10,8 @@
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr Address H_LOCK = 0x5700, CENTRE = 0x5701, V_LOCK = 0x5702, MENU = 0x5703, LOCK = 0x5704, WIPE_1 = 0x5708,
