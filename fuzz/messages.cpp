@@ -1,5 +1,5 @@
-// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only a whole record is
-// taken as it is: that of keyword 0, and one that is sent in place of its parts.
+// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only a whole record
+// is taken as it is: that of keyword 0, and one that is sent in place of its parts.
 
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"

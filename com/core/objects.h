@@ -90,6 +90,7 @@ public:
     explicit operator bool() const { return object != nullptr; }
     bool operator==(std::nullptr_t) const { return object == nullptr; }
     Held* operator->() const { return object; }
+    Held& operator*() const { return *object; }
     operator Held*() const { return object; }
 
     template <class Wanted>

@@ -152,8 +152,8 @@ public:
                 done |= file.stage;
     }
 
-    // False: it was given up, or the application's own files don't come. The mainframe may work with another one now, or
-    // have forgotten the panel, whose questions it doesn't answer then.
+    // False: it was given up, or the application's own files don't come. The mainframe may work with another one now,
+    // or have forgotten the panel, whose questions it doesn't answer then.
     bool run()
     {
         while (!isGivenUp) {

@@ -174,7 +174,7 @@ bool CEvaluateHwDevice::hasNews()
     static TPanelStatic lastNow;
     static TCpPersonalSettings lastPersonal;
     const std::array<u32, 3> counts{CMsgDispatcher::GetInstance()->handledMessages(), touches,
-                                              static_cast<u32>(tickGet()) / LATEST_TICKS};
+                                    static_cast<u32>(tickGet()) / LATEST_TICKS};
     const CControlpanelState& panel = panelState();
     const bool isMemoryNew =
         isNew(panel.chosen, lastChosen) | isNew(panel.now, lastNow) | isNew(*panel.personal, lastPersonal);

@@ -122,9 +122,9 @@ int RegisterEntry::transition() const
 int RegisterEntry::keyframe() const
 {
     const u8 type = memory().stepAt(cursor()).seqObjType;
-    return isTransition(type)                                                  ? cursor() + 1
+    return isTransition(type)                                               ? cursor() + 1
            : isKeyframe(type) || type == TIMELINE_STEP || type == HOLD_STEP ? cursor()
-                                                                         : -1;
+                                                                            : -1;
 }
 
 // --- steps ---------------------------------------------------------------------------------------------------------

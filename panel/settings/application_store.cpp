@@ -186,8 +186,8 @@ bool CAppArchiveCPStoreSupport::haveBothEnded() const
     return copying.ended.contains(addresses.MyMFAddress()) && copying.ended.contains(addresses.MyAddress());
 }
 
-// Another panel that hasn't told yet how its load has ended; 0: there is none. Those panels load that are in the list of
-// devices and work with the same mainframe.
+// Another panel that hasn't told yet how its load has ended; 0: there is none. Those panels load that are in the list
+// of devices and work with the same mainframe.
 u32 CAppArchiveCPStoreSupport::latePanel(const std::string& devices) const
 {
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();

@@ -15,7 +15,7 @@ constexpr char s_shading[] = "Shading", s_position[] = "Pos / Rot", s_attributes
 // --- which light, of which type, and whose path ---
 
 enum Type { off = 1, point = 2, bar = 4, plane = 8, anyType = off | point | bar | plane, lit = anyType & ~off };
-constexpr int TYPES = 4, LIGHTS = 4;
+constexpr int TYPES = 4;
 constexpr int of(int light, int types) { return types << TYPES * light; }
 enum Path { shading = 1 << 16, ofPosition = 1 << 17, ofAttributes = 1 << 21 };  // those of the four lights follow
 

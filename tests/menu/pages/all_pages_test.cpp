@@ -398,14 +398,16 @@ TEST(AllPages, WithholdWhatAnotherMainframeLacks)
         for (const Page* page : allPages())
             forEachRow(*page, [&](const Control& control) {
                 const CYMParameter parameter(control.parm);
-                if (control.kind != Kind::popup || !control.behaviour || control.behaviour->choose || !parameter.HasFixedChoices())
+                if (control.kind != Kind::popup || !control.behaviour || control.behaviour->choose ||
+                    !parameter.HasFixedChoices())
                     return;
                 const Look look = lookOf(control);
                 Choices made;
                 for (auto each = offeredBy(control, made); each && each->text; ++each)
                     if (!parameter.Takes(each->value)) {
                         ++withheld;
-                        EXPECT_TRUE(std::ranges::count(look.withheld, each->value)) << titleOf(*page) << ": " << each->text;
+                        EXPECT_TRUE(std::ranges::count(look.withheld, each->value))
+                            << titleOf(*page) << ": " << each->text;
                     }
             });
         EXPECT_GT(withheld, 0);
