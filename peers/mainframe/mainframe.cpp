@@ -306,12 +306,10 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
         takePanel(msg);
         return true;
     case CSystem::PanelToNormalOperation:
-        if (const auto panel = panels.find(msg.sender); panel != panels.end()) {
-            panel->second.isRunning = true;
-            greet();
-        }
+        beginOperation(msg.sender);
         return true;
     case CSystem::HWOptions:
+        beginOperation(msg.sender);  // a panel asks for it at the same time, until it is answered
         send(msg.sender, AC_ANSWER, SYSTEM, CSystem::HWOptions, hardware);
         return true;
     case CSystem::VQPing: {
@@ -324,6 +322,13 @@ bool Mainframe::takeAttachment(const CVideoObjectMsg& msg)
     default:
         return false;
     }
+}
+
+void Mainframe::beginOperation(u32 itsAddress)
+{
+    const auto panel = panels.find(itsAddress);
+    if (panel != panels.end() && !std::exchange(panel->second.isRunning, true))
+        greet();
 }
 
 void Mainframe::takePanel(const CVideoObjectMsg& msg)

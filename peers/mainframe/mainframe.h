@@ -137,6 +137,7 @@ private:
     void takeCommand(const CVideoObjectMsg& msg);
     bool takeAttachment(const CVideoObjectMsg& msg);
     void takePanel(const CVideoObjectMsg& msg);
+    void beginOperation(u32 itsAddress);
     void takeAnnouncement(const CVideoObjectMsg& msg);
     void takeNumber(const CVideoObjectMsg& msg);
 

@@ -18,6 +18,7 @@
 #include "com/model/scaler.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
+#include "com/network/attach.h"
 #include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
 #include "com/system/mainframe_misc.h"
@@ -732,6 +733,14 @@ TEST_F(RunningPanel, WorksOnWithADamagedApplication)
         EXPECT_TRUE(takeState(mainframe, damaged));
         ask({CROSSBAR, CCrossbar::SetProgram, SET, {7}, AUX, CAuxCrosspoint::SetAux, 7});
     });
+}
+
+TEST_F(RunningPanel, IsGreetedAlsoWhenItsFirstWordsAreLost)
+{
+    lan.loses = [&](const sockaddr_in&, const sockaddr_in&) {
+        return operationPhase == OP_INIT && CInitPhase::GetInstance()->IsSystemRunning();
+    };
+    live([&](peer::Mainframe&) { EXPECT_EQ(operationPhase, OP_NORMAL); });
 }
 
 TEST_F(RunningPanel, LearnsTheMainframesHardwareAlsoWhenTheAnswerIsLost)
