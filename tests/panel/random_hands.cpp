@@ -78,16 +78,18 @@ void RandomHands::calm(peer::Mainframe& mainframe)
             frontPanel().move(axis, electronics::FADER_MIDDLE);
     panelState().personal->maKEMemoAttachmentBlinking = 0;
     CMaKEMemo::GetInstance()->StopPlay();
-    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me) {
-        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CTransi::INSTANCE}, CTransi::AllStop);
-        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CMemo::INSTANCE}, CMemo::Operation, u8{CMemo::STOP});
+    for (int turn = 0; turn < 2; ++turn) {  // the network may lose one
+        for (u8 me = CD_PP; me <= CD_HALF_ME; ++me) {
+            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CTransi::INSTANCE}, CTransi::AllStop);
+            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {me, CMemo::INSTANCE}, CMemo::Operation, u8{CMemo::STOP});
+        }
+        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {CD_MASTER_MEMORY, 0}, CMemo::Operation, u8{CMemo::STOP});
+        for (const TCmdDestObj address : mainframe.objects())
+            if (const CMessageTarget* object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
+                dynamic_cast<const CVqVtrDev*>(object))
+                CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, CVqVtrDev::TapeMotion, u8{TAPE_STOP});
+        taskDelay(OPTIONS_TICKS / 2);
     }
-    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, {CD_MASTER_MEMORY, 0}, CMemo::Operation, u8{CMemo::STOP});
-    for (const TCmdDestObj address : mainframe.objects())
-        if (const CMessageTarget* object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
-            dynamic_cast<const CVqVtrDev*>(object))
-            CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, CVqVtrDev::TapeMotion, u8{TAPE_STOP});
-    taskDelay(OPTIONS_TICKS);
     EXPECT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; })) << "the panel has not come back";
     CControlpanelHardware::GetInstance()->SetTestMode(CControlpanelHardware::USER_MODE);
     taskDelay(OPTIONS_TICKS);
