@@ -166,8 +166,8 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         if (silence == SILENCE_SECONDS)
             giveUp(endKw);
     }
-    copying.endKw = 0;
-    return copying.isGood;
+    const bool isGivenUp = std::exchange(copying.endKw, 0) == 0;
+    return !isGivenUp && copying.isGood;
 }
 
 void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
@@ -175,7 +175,6 @@ void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
     if (copying.endKw != endKw)
         return;
     copying.endKw = 0;
-    copying.isGood = false;
     semGive(news);
 }
 
@@ -228,7 +227,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     io::readWhole((path + "/devices.ini").c_str(), devices);
     const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, hasEnded);
-    const u32 late = haveBothEnded() ? latePanel(devices) : 0;
+    const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
     reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
                                            : late == 0 ? "Application load failed!"
                                                        : "IP" + std::to_string(ntohl(late) & 0xFF) + ": load failed!");

@@ -54,7 +54,7 @@ private:
     struct Copying {
         u8 endKw = 0;         // of the report that a device has ended; 0: there is none
         std::set<u32> ended;  // the addresses of those
-        bool isGood = true;
+        bool isGood = true;   // nobody has told a failure
     };
 
     std::string base, current;

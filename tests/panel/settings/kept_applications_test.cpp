@@ -212,6 +212,10 @@ TEST_F(KeptApplications, AreLoadedWhateverBecomesOfAnotherPanel)
         announce();
         carryOut(Store::LoadApplication);
         EXPECT_EQ(control().GetAppLoadMessage(0), "IP77: load failed!");
+
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        io::unlink("/bd/appli/show/cp1/appli_cp.ini");
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOAD_FAILED) << "nobody else is to blame";
     });
 }
 
