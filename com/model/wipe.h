@@ -7,6 +7,7 @@
 
 // The instance codes of an M/E's generators: of its transitions, and of its keyers.
 inline constexpr u8 FIRST_WIPE = 0x10, FIRST_KEY_WIPE = 0x18;
+constexpr bool isTransitionWipe(int instance) { return instance == FIRST_WIPE || instance == FIRST_WIPE + 1; }
 
 struct TWipe {
     static constexpr State state = State::operational;

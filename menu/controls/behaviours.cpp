@@ -103,8 +103,7 @@ u8 wipeOf(int source)
     constexpr int KEYER_WIPE = 4;
     if (source == KEYER_WIPE)
         return static_cast<u8>(workedOn(Last::KEY) - FIRST_KEYER + FIRST_KEY_WIPE);
-    const bool isMainWipe = source == FIRST_WIPE || source == FIRST_WIPE + 1;
-    return isMainWipe ? static_cast<u8>(source) : u8{0};
+    return isTransitionWipe(source) ? static_cast<u8>(source) : u8{0};
 }
 
 const Behaviour opensWipe{

@@ -45,7 +45,7 @@ constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = CTEChannelVidObj::FIRST_INSTANCE
 constexpr bool isIn(int number, int first, int last) { return first <= number && number <= last; }
 constexpr bool isWipe(u8 co)  // of the M/E's transitions, or of its keyers
 {
-    return isIn(co, FIRST_WIPE, FIRST_WIPE + 1) || isIn(co, FIRST_KEY_WIPE, FIRST_KEY_WIPE + 3);
+    return isTransitionWipe(co) || isIn(co, FIRST_KEY_WIPE, FIRST_KEY_WIPE + 3);
 }
 constexpr bool isEffects(u8 co) { return isIn(co, CTEMaster::INSTANCE, CTEChannelVidObj::LAST_INSTANCE); }
 CPanelSection* sectionOf(int section) { return panelRouter().GetGroupFromLogAddr(section << 8); }
@@ -410,7 +410,7 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
     } else if (isIn(co, FIRST_KEYER, LAST_KEYER)) {
         DelegateToSidepanel(object, keyMatteMenu());
         DelegateToYMenu({cd, co, MID_KEY_MATTES});
-    } else if (isIn(co, FIRST_WIPE, FIRST_WIPE + 1)) {
+    } else if (isTransitionWipe(co)) {
         DelegateToSidepanel(object, SidePanelMenu::WIPE_MATTE);
     }
 }

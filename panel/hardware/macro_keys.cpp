@@ -1,6 +1,7 @@
 #include "panel/hardware/macro_keys.h"
 
 #include "com/core/scheduler.h"
+#include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
@@ -11,7 +12,7 @@
 
 #include <algorithm>
 
-constexpr unsigned KEYPAD_MACRO = 0x0329, NO_KEY = 0xFFFF;
+constexpr unsigned NO_KEY = 0xFFFF;
 
 static bool hasEditKeys() { return panelState().personal->macroEditButtons != 0; }
 
@@ -38,8 +39,9 @@ MacroRow keyRow(int row)
 
 MacroRow keypad(int row)
 {
-    const unsigned base = static_cast<unsigned>(row) << 12;
-    return {base + KEYPAD_MACRO, base + KEYPAD_MACRO, {base + 0xBD, NO_KEY, NO_KEY}};
+    const unsigned base = static_cast<unsigned>(row) << 12,
+                   macro = electronics::addressOf(electronics::KEYPAD, CExtraGroup::MACROS_KEY, row);
+    return {macro, macro, {base + 0xBD, NO_KEY, NO_KEY}};
 }
 
 struct Pair {
@@ -59,24 +61,26 @@ static bool playsMacros(int row)
 
 // --- two seconds later ----------------------------------------------------------------------------------------------
 
+static bool isOf(electronics::Section section, unsigned key)
+{
+    return electronics::withoutRow(static_cast<int>(key >> 8)) == section;
+}
+
+static int placeInRow(unsigned key) { return static_cast<int>(key & 0x1F); }
+
 static int macroOf(unsigned key)
 {
-    const int row = static_cast<int>(key >> 12);
-    if (electronics::withoutRow(static_cast<int>(key >> 8)) == electronics::KEYPAD) {
-        const CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
+    if (isOf(electronics::KEYPAD, key)) {
+        const CExtraGroup* const keypad = CExtraGroup::GetInstance(static_cast<int>(key >> 12));
         return keypad != nullptr ? keypad->macros.number - 1 : 0;
     }
-    const int keys = panelKeys().sources, perLevel = hasEditKeys() ? keys - 3 : keys;
-    return (objectOf(key).level * perLevel + static_cast<int>(key & 0xFF) + keys - 0xA0) & 0xFF;
+    return objectOf(key).level * CXBarPPGroup::macroPageSize() + CXBarPPGroup::placeOfKey(placeInRow(key));
 }
 
 // A key of the row that shifts it stands for no macro.
 static bool isShiftKey(unsigned key)
 {
-    constexpr u8 NOTHING = 0xFF;
-    const TCpPersonalSettings& settings = *panelState().personal;
-    return (key & 0x0F00) == 0 && settings.shiftButtonsPerBusRow != 0 &&
-           settings.busLevelDelAssignment[key & 0x1F] != NOTHING;
+    return isOf(electronics::BUSES, key) && CXBarGroup::shiftOf(placeInRow(key)) != 0;
 }
 
 static bool change(const Pair& pair)

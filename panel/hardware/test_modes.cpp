@@ -23,7 +23,10 @@ constexpr unsigned KEYPAD = addressOf(electronics::KEYPAD, 0), TRANSITION = addr
 
 constexpr unsigned NOTHING = 0xFFFF;
 
-static bool isBusRow(unsigned address) { return address < 0x4000 && (address & 0x0F00) == 0; }
+static bool isBusRow(unsigned address)
+{
+    return electronics::withoutRow(static_cast<int>(address >> 8)) == electronics::BUSES;
+}
 
 // The one beside it has the same address. On bus rows, names stand above each column of keys.
 static unsigned displayOf(const electronics::Wiring& wiring, unsigned control)

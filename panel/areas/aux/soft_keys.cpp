@@ -79,8 +79,7 @@ std::span<const SoftKey> menuOf(TCmdDestObj object)
 {
     if (object.cd == CD_VIDEO_STORE && object.co >= 1 && object.co <= 3)
         return object.co == 1 ? std::span(STORE).first(STORE_KEYS) : std::span(STORE);
-    const bool isWipe = object.cd <= CD_ME3 && Range(FIRST_WIPE, FIRST_WIPE + 1).has(object.co);
-    return isWipe ? std::span(WIPE) : std::span<const SoftKey>();
+    return object.cd <= CD_ME3 && isTransitionWipe(object.co) ? std::span(WIPE) : std::span<const SoftKey>();
 }
 
 const SoftKey* find(const SoftKeyPlace& key)

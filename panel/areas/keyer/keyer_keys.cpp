@@ -197,7 +197,7 @@ static void showMaskKey(const Touch& touch)
     const int pattern = valueAt(touch, CKey::PresetPatternType);
     if (!isNorvex()) {
         moveMask(touch);
-    } else if (pattern == OWN_WIPE || Range(FIRST_WIPE, FIRST_WIPE + 1).has(pattern)) {
+    } else if (pattern == OWN_WIPE || isTransitionWipe(pattern)) {
         const u8 wipe = static_cast<u8>(pattern == OWN_WIPE ? co - FROM_KEYER_TO_WIPE : pattern);
         CAutoDelegation::DelegateToPositioner({me, wipe, CWipe::PositionH});
         CAutoDelegation().AutoDelegation({me, wipe});

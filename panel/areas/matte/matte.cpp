@@ -208,7 +208,7 @@ static void editColour(Section& section, const Touch& touch)
 static Command CmdFunc_Wash(const Place& place)
 {
     const TDelegation& matte = place.object;
-    const bool hasSpecial = place.delegation == 0 || Range(FIRST_WIPE, FIRST_WIPE + 1).has(matte.co);
+    const bool hasSpecial = place.delegation == 0 || isTransitionWipe(matte.co);
     return matte.keyword != PLAIN && (place.argument == Section::WASH || hasSpecial)
                ? set(matte.keyword, place.argument)
                : Command{};

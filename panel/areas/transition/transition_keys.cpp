@@ -116,7 +116,7 @@ void showWipe(Section& section, const Touch& touch)
                 return showWipeGenerator(section, static_cast<u8>(FIRST_KEY_WIPE + keyer));
     } else if ((mainframeKind() & NORVEX_MF) == 0) {
         showWipeGenerator(section, static_cast<u8>(FIRST_WIPE + wipe));
-    } else if (state.colorPatternSource == FIRST_WIPE || state.colorPatternSource == FIRST_WIPE + 1) {
+    } else if (isTransitionWipe(state.colorPatternSource)) {
         showWipeGenerator(section, state.colorPatternSource);
     } else {
         CAutoDelegation::DelegateToYMenu({section.GetMyCD(), CTransi::INSTANCE, MID_ME_WIPE_TRANS});
