@@ -16,7 +16,7 @@
 #include "com/system/system.h"
 #include "com/system/task_list.h"
 #include "platform/io/io.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 #include "platform/net/net.h"
 
 static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
@@ -218,6 +218,7 @@ static int SConnMF(unsigned char a, unsigned char b, unsigned char c, unsigned c
     return OK;
 }
 SHELL_COMMAND(SConnMF);
+SHELL_USAGE(SConnMF, "SConnMF A,B,C,D: the mainframe's address");
 
 // In normal operation the Command task sees the phase after the message in hand, and begins anew.
 void CInitPhase::RestartPanelRequest(ELoad load)

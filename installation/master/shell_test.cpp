@@ -40,6 +40,8 @@ COMMAND("testRescanSlaves", RescanSlaves);
 SHELL_COMMAND_AS("testReset", &Command<&CConfigMasterIfc::SendReset>::call);
 static const kernel::Usage nameUsage("testSetDeviceName", &Command<&CConfigMasterIfc::SendDeviceName>::run,
                                      "testSetDeviceName DEVICE,\"NAME\"; \"\" takes the name away");
+static const kernel::Usage idUsage("testSetAppID", &Command<&CConfigMasterIfc::SendApplicationID>::run,
+                                   "testSetAppID DEVICE,NUMBER; with 0 nothing can be installed");
 
 static int testGetSlaveCount() { return masterIfc != nullptr ? masterIfc->GetSlaveCount() : -1; }
 static int testMSPresent() { return masterIfc != nullptr ? masterIfc->MassStorageDevicePresent() : 999; }

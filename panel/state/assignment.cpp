@@ -10,7 +10,7 @@
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 #include <algorithm>
 
@@ -352,3 +352,4 @@ SHELL_COMMAND(ShowAssignment);
 
 static void SetAssignment(int bus, int type) { CAssign::GetInstance()->Preset(bus, type); }
 SHELL_COMMAND(SetAssignment);
+SHELL_USAGE(SetAssignment, "SetAssignment BUS,TYPE: both are numbers");

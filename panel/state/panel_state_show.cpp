@@ -4,7 +4,7 @@
 
 #include "panel/state/fields.h"
 #include "platform/io/io.h"
-#include "platform/kernel/shell.h"
+#include "platform/kernel/command.h"
 
 static void printFields(const char* format, std::span<const PanelField> fields, const void* record)
 {
@@ -68,6 +68,7 @@ void CPPersonalSettingsSet(u8 transDVE, u8 transKeyer, u8 transME, u8 transWipe,
     printTried();
 }
 SHELL_COMMAND(CPPersonalSettingsSet);
+SHELL_USAGE(CPPersonalSettingsSet, "ten numbers, in the order in which CPPersonalSettingsShow prints them");
 
 void CPPersonalSettingsShow()
 {

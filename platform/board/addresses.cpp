@@ -46,7 +46,7 @@ int maskGet(int interface, u32* mask)
 
 int maskSet(int interface, u32 mask)
 {
-    if (!isFitted(interface))
+    if (!isFitted(interface) || mask == 0)
         return ERROR;
     char text[18];
     inet_ntoa_b(in_addr{htonl(mask)}, text);

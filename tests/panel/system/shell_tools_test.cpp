@@ -54,6 +54,15 @@ TEST_F(ShellTools, FindObjectsAndShowThem)
     });
 }
 
+// Without their values they would take away the mainframe, the inputs on the keys, or what the operator likes.
+TEST_F(ShellTools, SetNothingWhenTheyAreTypedAlone)
+{
+    live([&](peer::Mainframe&) {
+        for (const char* typedAlone : {"SConnMF", "SetAssignment", "CPPersonalSettingsSet"})
+            EXPECT_EQ(shellCall(typedAlone), ERROR) << typedAlone;
+    });
+}
+
 TEST_F(ShellTools, TestMemoryAndNetwork)
 {
     live([&](peer::Mainframe& mainframe) {

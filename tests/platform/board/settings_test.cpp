@@ -42,6 +42,7 @@ TEST_F(BoardTest, SettingsComeBackAfterARestart)
         EXPECT_EQ(text(sysIPAddressGet, 0), "127.0.7.9");
         EXPECT_EQ(sysIPAddressSet("127.0.7.999", 0), ERROR);
         EXPECT_EQ(sysSubnetMaskSet(0xFFFFFF00, 0), OK);
+        EXPECT_EQ(sysSubnetMaskSet(0, 0), ERROR);
         EXPECT_EQ(sysGatewaySet("127.0.7.1", 0), OK);
         EXPECT_EQ(sysTouchPanelAdjustmentSave(51, 949, 52, 948, 0xFFFF, 1, 1), OK);
         EXPECT_EQ(sysPartitionStatusSet("/flash2", 2), OK);
