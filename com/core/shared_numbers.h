@@ -19,6 +19,12 @@ struct PanelObject {
     // clang-format on
 };
 
+// The object "CPENVIR" calibrates levers and joystick, step by step.
+struct PanelCalibration {
+    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 3};
+    enum Kw : u8 { FaderAdjust = 26, JoystickAdjust = 37 };
+};
+
 // Whom `PanelObject::AutoDelegation` means: a section of the panel, or all that can work on the object.
 enum class DelegatedSection : u8 {
     BY_OBJECT = 0,

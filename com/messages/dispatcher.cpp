@@ -29,7 +29,8 @@ void CMsgDispatcher::DeleteInstance() { delete std::exchange(instance, nullptr);
 
 // --- incoming ----------------------------------------------------------------------------------------------------
 
-// Until the panel runs normally it listens only to what serves its attachment.
+// Until the panel runs normally it listens only to what serves its attachment, and to who calibrates its levers: they do
+// nothing until that is done or given up.
 static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
 {
     constexpr u8 ANY = 0xFF;
@@ -46,6 +47,8 @@ static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
         {OP_INIT, CAppControl::ADDRESS, CAppControl::LoadAppliReady, CAppControl::LoadAppliInProc},
         {OP_INIT, PanelObject::ADDRESS, PanelObject::YMenuButton, PanelObject::YMenuButton},
         {OP_INIT, PanelObject::ADDRESS, PanelObject::OperationPhase, PanelObject::OperationPhase},
+        {OP_INIT, PanelCalibration::ADDRESS, PanelCalibration::FaderAdjust, PanelCalibration::FaderAdjust},
+        {OP_INIT, PanelCalibration::ADDRESS, PanelCalibration::JoystickAdjust, PanelCalibration::JoystickAdjust},
     };
     if (operationPhase == OP_NORMAL)
         return true;

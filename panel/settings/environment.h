@@ -3,18 +3,20 @@
 
 #pragma once
 
+#include "com/core/shared_numbers.h"
 #include "com/messages/video_object.h"
 #include "panel/state/records.h"
 
 class CMpCpEnvironment : public CVideoObject {
 public:
-    static constexpr TCmdDestObj ADDRESS{CD_PANEL, 3};
+    static constexpr TCmdDestObj ADDRESS = PanelCalibration::ADDRESS;
     // clang-format off
     enum Kw : u8 {
         PgmPstMode = 4, LoadEnvironment = 6, StoreEnvironment = 7, CutRight = 10, NumShiftButtons = 11,
-        SimulcastMode = 23, SimulcastAddress = 24, EnableXBarMemo = 25, FaderAdjust = 26, PPDSKTransDelMode = 27,
-        UserProgrammableKey = 28, GangModeSelectionMode = 32, DskDelegation = 33, EnableDskDelegation = 34,
-        NonMEUPK = 35, KeyDel1234 = 36, JoystickAdjust = 37, KeyDelPPShiftable = 38, MEDelAssignment = 39,
+        SimulcastMode = 23, SimulcastAddress = 24, EnableXBarMemo = 25, FaderAdjust = PanelCalibration::FaderAdjust,
+        PPDSKTransDelMode = 27, UserProgrammableKey = 28, GangModeSelectionMode = 32, DskDelegation = 33,
+        EnableDskDelegation = 34, NonMEUPK = 35, KeyDel1234 = 36, JoystickAdjust = PanelCalibration::JoystickAdjust,
+        KeyDelPPShiftable = 38, MEDelAssignment = 39,
     };
     // clang-format on
     CMpCpEnvironment();

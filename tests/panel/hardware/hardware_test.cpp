@@ -2,6 +2,7 @@
 // blink, and the modes in which the panel tests itself.
 
 #include "com/core/tasks.h"
+#include "com/network/attach.h"
 #include "panel/hardware/hardware.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/option_poller.h"
@@ -170,6 +171,35 @@ TEST_F(PanelHardware, AdjustsItsFaders)
         EXPECT_EQ(panelState().environment->faderAdjust[0].adjusted, 1);
         EXPECT_EQ(panelState().environment->faderAdjust[1].upper, 0xE00);
         EXPECT_EQ(panelState().environment->faderAdjust[4].adjusted, 0);
+    });
+}
+
+// The operator may leave a calibration while the panel looks for its mainframe.
+TEST_F(PanelHardware, GivesItsLeversBackWithoutAMainframe)
+{
+    setBoard("type = 0x0E\ndil = 128");
+    live([](peer::Mainframe&) {
+        constexpr u8 BEGIN = 0, GIVE_UP = 1;
+        const auto calibrate = [](u8 step) {
+            const ModelLock lock;
+            for (const u8 kw : {CMpCpEnvironment::FaderAdjust, CMpCpEnvironment::JoystickAdjust})
+                CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, CMpCpEnvironment::ADDRESS, kw, step);
+        };
+        calibrate(BEGIN);
+        {
+            const ModelLock lock;
+            CInitPhase::GetInstance()->RestartPanelRequest();
+        }
+        taskDelay(10);
+        ASSERT_NE(operationPhase, OP_NORMAL);
+        calibrate(GIVE_UP);
+        ASSERT_TRUE(waitFor(2000, [] { return operationPhase == OP_NORMAL; }));
+        Ears ears;
+        for (const auto fader : frontPanel().fitted(electronics::Kind::fader)) {
+            frontPanel().move(fader, 3500);
+            taskDelay(3);
+            EXPECT_EQ(ears.take().size(), 1u) << fader;
+        }
     });
 }
 
