@@ -4,6 +4,7 @@
 #include "com/messages/dispatcher.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
+#include "com/core/lines.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
@@ -17,8 +18,10 @@
 #include "platform/io/listing.h"
 #include "platform/kernel/job.h"
 #include "platform/kernel/shell.h"
+#include "platform/net/net.h"
 
 #include <algorithm>
+#include <cstdio>
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS,
                              STORE = CAppArchiveCPStoreSupport::ADDRESS;
@@ -161,7 +164,7 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
-    for (int silence = 0; copying.endKw != 0 && !hasEnded();) {
+    for (int silence = 0; copying.endKw != 0 && !hasEnded(silence);) {
         silence = semTake(news, sysClkRateGet()) == OK ? 0 : silence + 1;
         if (silence == SILENCE_SECONDS)
             giveUp(endKw);
@@ -225,7 +228,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         std::string_view(path), BREAK);
     std::string devices;
     io::readWhole((path + "/devices.ini").c_str(), devices);
-    const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
+    const auto hasEnded = [&](int) { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, hasEnded);
     const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
     reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
@@ -249,6 +252,27 @@ static bool isWhole(const std::string& application)
            });
 }
 
+// The mainframe still lists a panel that has just died. Its part won't come, and all others are there.
+void CAppArchiveCPStoreSupport::leaveOutDeadPanels(const std::string& application) const
+{
+    const std::string path = application + "/devices.ini";
+    std::string devices, left;
+    io::readWhole(path.c_str(), devices);
+    for (std::string_view rest = devices; !rest.empty();) {
+        const std::string line(takeLine(rest));
+        unsigned number = 0;
+        char host[16];
+        const bool isPanel = std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &number, host) == 2;
+        const u32 panel = isPanel ? net::inet_addr(host) : 0;
+        if (isPanel && !copying.ended.contains(panel) && !CDeviceTable::GetInstance()->DeviceExists(panel))
+            io::removeTree(application + "/cp" + std::to_string(number));
+        else
+            left += line + '\n';
+    }
+    if (left.size() < devices.size())
+        io::writeWhole(path.c_str(), left);
+}
+
 // The mainframe and its panels store their parts in a draft. It gets the application's name when all have told that
 // theirs is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
@@ -266,7 +290,12 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(draft));
         add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
-        const auto haveAllEnded = [&] { return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size(); };
+        const auto haveAllEnded = [&](int silence) {
+            constexpr int PATIENCE_SECONDS = 10;  // each tells of every file that it brings
+            if (silence >= PATIENCE_SECONDS && haveBothEnded())
+                leaveOutDeadPanels(draft);
+            return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
+        };
         isStored = carryOut(commands, CAppControl::StoreAppliReady, haveAllEnded) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
         SetApplicationDir({});  // who still stores his part must not write into what is there

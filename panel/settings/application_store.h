@@ -47,6 +47,7 @@ private:
     bool carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded);
     bool haveBothEnded() const;
     u32 latePanel(const std::string& devices) const;
+    void leaveOutDeadPanels(const std::string& application) const;
     void hear(Arg kw, Arg device, Arg isGood);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 

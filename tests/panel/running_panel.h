@@ -38,9 +38,8 @@ public:
     }
     void send(std::span<const u8> datagram, u16 port = MESSAGE_PORT) const
     {
-        const sockaddr_in panel = socketAddress(net::inet_addr("10.1.2.3"), port);
-        net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
-                    sizeof panel);
+        const sockaddr_in to = socketAddress(net::inet_addr(partner), port);
+        net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
     }
     template <class... Values>
     void say(EArgClass argumentClass, TCmdDestObj object, u8 kw, const Values&... values) const
@@ -54,6 +53,8 @@ public:
         datagram.putBytes(message.Complete());
         send(datagram.written());
     }
+
+    const char* partner = "10.1.2.3";  // the panel
 
 private:
     const int host;

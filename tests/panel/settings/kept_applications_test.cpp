@@ -219,6 +219,28 @@ TEST_F(KeptApplications, AreLoadedWhateverBecomesOfAnotherPanel)
     });
 }
 
+// The mainframe hasn't noticed yet that it is gone.
+TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
+{
+    live([&](peer::Mainframe& mainframe) {
+        const u32 other = net::inet_addr("10.1.2.77");
+        Neighbour panel(2, "10.1.2.77");
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, other, u8{0x1F},
+                  std::string_view("Other"), mainframe.address, u32{0}, u8{0});
+        panel.partner = setup.address;
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, other, u8{0x1F}, std::string_view("Other"));
+        taskDelay(10);
+        ASSERT_EQ(mainframe.panelAddresses().size(), 2u);
+        plug({});
+        EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files files = disk->files();
+        EXPECT_TRUE(files.contains("appli/show/cp1"));
+        EXPECT_FALSE(files.contains("appli/show/cp2"));
+        EXPECT_EQ(files.at("appli/show/devices.ini")->find("10.1.2.77"), std::string::npos);
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+    });
+}
+
 // The mainframe's messages are sent once. Here one is lost, or a file that travels, with all its repeats.
 TEST_F(KeptApplications, EndEachCopyWhateverIsLost)
 {
