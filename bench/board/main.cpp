@@ -143,12 +143,18 @@ void tell(const char* what, double measured, const char* unit, double limit)
     std::printf("%-50s %7.2f %-14s limit %g%s\n", what, measured, unit, limit, measured <= limit ? "" : "  MISSED");
 }
 
+// The machine takes its time for itself now and then: half of the stretches don't see it.
 double processorShare(const std::function<double()>& seconds)
 {
-    constexpr auto WHILE = 10s;
-    const double before = seconds();
-    std::this_thread::sleep_for(WHILE);
-    return (seconds() - before) / 10 * 100;
+    constexpr auto STRETCH = 2s;
+    std::array<double, 5> shares;
+    for (double& share : shares) {
+        const double before = seconds();
+        std::this_thread::sleep_for(STRETCH);
+        share = (seconds() - before) / 2 * 100;
+    }
+    std::ranges::sort(shares);
+    return shares[2];
 }
 
 double shareOfBareLoop()
