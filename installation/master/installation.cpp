@@ -103,7 +103,7 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return request(slot, Y2Y_CONTINUE);
     if (source.empty())
         return false;
-    if (to->isCopying || to->progressText == FINISHING)
+    if (to->isCopying || isFinishing(*to))
         return fail(error(ERR_MASTER_INSTALLATION, "already in installation state"));
 
     const int id = to->about.applicationId;
@@ -308,6 +308,8 @@ bool CMaster::stopCopy(int slot, int patienceTicks)
     return isInTime;
 }
 
+bool CMaster::isFinishing(const Slave& device) { return device.progressText == FINISHING; }
+
 void CMaster::finishCopy(int slot)
 {
     Slave& to = *slave(slot);
@@ -353,7 +355,7 @@ bool CMaster::AbortInstallation(int slot)
     const Slave& installed = *slave(slot);
     const bool wasCopying = installed.isCopying;
     // It may have ended while the operator was asked whether he means it.
-    if (!wasCopying && !installed.isPrepared && installed.progressText != FINISHING &&
+    if (!wasCopying && !installed.isPrepared && !isFinishing(installed) &&
         (installed.about.commonStatus & SLAVE_INSTALLS) == 0)
         return true;
     if (stopCopy(slot, slave(slot)->isViaFtp ? PATIENCE_SECONDS * sysClkRateGet() : NO_WAIT) && wasCopying)

@@ -249,6 +249,8 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         from.aliveCounter = ALIVE_ROUNDS;
         data.take(news);
         learnAddress(from, datagram.sourceAddress);
+        if (isFinishing(from) && (news.commonStatus & SLAVE_INSTALLS) == 0)  // its last word was lost
+            endInstallation(slot, SLAVE_FAILED);
         break;
     case Y2Y_IP_ADDRESS:
         if (Stored<u32> address; data.take(address))
@@ -498,6 +500,8 @@ void CMaster::checkSlave(int slot)
         const To to = isLost ? To{.mac = checked->mac} : To{.address = checked->address};
         if (!send(Y2Y_REQUEST, Y2Y_SHORT_ALIVE, to, static_cast<u8>(isLost)))
             logMsg("CMaster::AliveCheckTask(): SendAliveRequest failed.\n");
+        if (isFinishing(*checked))
+            RequestSlaveData(slot);
         return;
     }
     if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->isCopying) {

@@ -172,6 +172,7 @@ private:
     bool copyFile(Slave& to, const std::string& from, const std::string& target) const;
     bool stopCopy(int slot, int patienceTicks);
     void finishCopy(int slot);
+    static bool isFinishing(const Slave& device);  // the copy is whole, and the device does the rest
     bool finishInstallation(int slot, ECCIMMasterInstResult result);
     void endInstallation(int slot, u8 result);
     void endActivation(int slot, bool isDone);

@@ -215,6 +215,8 @@ TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
         {"a copy that the device refuses",
          [](Device& device) { device.refusal = error(ERR_INSTALLATION, "checksum error"); }, nothing, "",
          "installation failed\n-> checksum error", MASTER_COPY_DONE},
+        {"an end that nobody hears", [](Device& device) { device.losesItsEnd = true; }, nothing, "", "",
+         MASTER_COPY_DONE},
         {"a path that leaves the partition", [](Device& device) { device.prepared = "/flash2/../ramdisk"; }, nothing,
          "", "", -1},
         {"a device that vanishes", [](Device&) {},

@@ -131,6 +131,8 @@ void Device::answer(const Y2YDatagram& request) const
     case Y2Y_FINISH_INSTALLATION:
         if (request.parameters[0] != MASTER_COPY_DONE)
             return reply({SLAVE_FAILED});
+        if (losesItsEnd)
+            return;
         if (!refusal)
             return reply({SLAVE_INSTALLED});
         return send(dotted(request.sourceAddress), Y2Y_ERROR, 0, [&] {
