@@ -170,7 +170,8 @@ TEST_F(KeptApplications, GoToThePanelsThatAreListed)
     live([&](peer::Mainframe&) {
         plug({});
         ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
-        const std::string list = "appli/show/devices.ini", part = "appli/show/cp1", own = net::dotted(CIPAddress::GetInstance()->MyAddress());
+        const std::string list = "appli/show/devices.ini", part = "appli/show/cp1",
+                          own = net::dotted(CIPAddress::GetInstance()->MyAddress());
         Files files;
         for (const auto& [path, contents] : afterStart(disk->files()))
             files[path.starts_with(part) ? "appli/show/cp2" + path.substr(part.size()) : path] = contents;
