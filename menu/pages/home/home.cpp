@@ -309,7 +309,6 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
         if (auto* client = dynamic_cast<CYMPopupWindowClient*>(button))
             client->ClosePopup();
     const bool isLeft = m_page && user;
-    const Page* const before = GetPage() ? &GetPage()->GetPage() : nullptr;
     m_page.reset();
     const std::optional<int> allowed = AllowedFor(id);
     if (!allowed) {
@@ -332,12 +331,13 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
             m_lastFamily = left;
         m_current = id;
         DriveButtonLamps();
-        if (before && before->closed)
-            before->closed();
+        if (const auto closed = std::exchange(m_closed, nullptr))
+            closed();
     }
     if (!m_page)
         return;
     CYMMOMenu* const page = GetPage();
+    m_closed = page ? page->GetPage().closed : nullptr;
     if (page) {  // a window of its own only visits the family
         auto& visited = m_visited[m_liveMode && hasLivePage(id)];
         std::erase(visited, id);

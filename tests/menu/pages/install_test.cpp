@@ -193,11 +193,21 @@ TEST(InstallPages, LeversWorkAgainWhenTheirCalibrationIsLeft)
 {
     onSwitcher([](PanelMenu& menu) {
         constexpr u8 UPPER_ENDS = 0;
-        menu.open(MID_INSTALL_CALIBRATION);
-        menu.tap(10 + 195 + 45, 50 + 15 + 35);
-        EXPECT_EQ(menu.sent(), "21/3.1a(1) 00");
-        panelState().now.faderAdjustState = UPPER_ENDS;
+        const auto begin = [&] {
+            menu.open(MID_INSTALL_CALIBRATION);
+            menu.tap(10 + 195 + 45, 50 + 15 + 35);
+            EXPECT_EQ(menu.sent(), "21/3.1a(1) 00");
+            panelState().now.faderAdjustState = UPPER_ENDS;
+        };
+        begin();
         menu.open(MID_INSTALL_GPO);
+        EXPECT_TRUE(menu.sent().starts_with("21/3.1a(1) 01"));
+
+        begin();
+        operationPhase = OP_I_TRY;
+        settle(menu.application);
+        EXPECT_EQ(menu.sent(), "") << "the page comes back with the mainframe";
+        menu.open(MID_DEVICE_CONTROL);
         EXPECT_TRUE(menu.sent().starts_with("21/3.1a(1) 01"));
     });
 }
