@@ -15,23 +15,20 @@ bool isStopped() { return CYMParameter(MOTION).GetIntValue() == TAPE_STOP; }
 // The area that is recorded stays as it is while the channel does something.
 constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) { area.disabled |= !isStopped(); }};
 
-// The panel's positioner places the picture that is played.
+// The panel's positioner places the picture that is played. The page goes on to that one from the area that is recorded
+// when the channel isn't stopped.
 u8 s_placed = 0;  // whose picture that was last
-void positionPicture()
+void placePicture()
 {
+    if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA && isStopped())
+        return;
     s_placed = recorderChannel().co;
     delegatePositioner({CD_RECORDER, s_placed, PlayOutPositionX});
 }
-void placePicture()
-{
-    if (openGroup(CYMenuEditRamRecActiveArea) != RECORD_AREA)
-        positionPicture();
-}
-// When the channel starts, the page goes on from the area that is recorded to the one that is played.
 void leaveRecordArea()
 {
-    if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA && !isStopped())
-        positionPicture();
+    if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA)
+        placePicture();
 }
 void placeOtherPicture()
 {

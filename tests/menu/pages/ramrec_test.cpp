@@ -223,6 +223,13 @@ TEST_F(HDRecorder, PlacesThePictureThatItPlays)
         const auto isMoved = [](u8 cd, u8 co) {
             return positioner::target(panelState().chosen.positionerDelegation).object == TCmdDestObj{cd, co};
         };
+        move(STOP);
+        mainframe.set({CD_RECORDER, 0x12}, CVqVtrDev::TapeMotion, PLAY);
+        touchGroup(10, 126);
+        hand::touch("RAM 1");
+        hand::touch("RAM 3");
+        EXPECT_TRUE(openGroup(CYMenuEditRamRecActiveArea) == 1 && isMoved(CD_RECORDER, 0x12)) << "that one plays";
+
         CAutoDelegation::DelegateToYMenu({CD_RECORDER, 0x11, MID_RAM_RECORDER});
         look();
         EXPECT_TRUE(hand::sees("RAM 2") && isMoved(CD_RECORDER, 0x11)) << "the panel goes on to another channel";
