@@ -272,11 +272,12 @@ static void CmdFunc_DelDPM(Section& section, const Touch&)
     CAutoDelegation::DelegateToYMenu({cd, co, parameter.menuPage, parameter.menuPart});
 }
 
+// External keyers have no wipe of their own.
 static void chooseWipe(Section& section, u8 instance)
 {
     const u8 me = panelState().chosen.norvexYMPDelegation;
-    section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH}));
-    CAutoDelegation::DelegateToYMenu({me, instance, MID_WIPES});
+    if (section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH})))
+        CAutoDelegation::DelegateToYMenu({me, instance, MID_WIPES});
 }
 static void CmdFunc_DelKeyWipe(Section& section, const Touch&)
 {

@@ -154,6 +154,27 @@ TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
     });
 }
 
+struct WithKeyWipeKey : PanelStory {
+    WithKeyWipeKey() : PanelStory(MODEL) {}
+    static constexpr int MODEL = 26;
+};
+
+TEST_F(WithKeyWipeKey, MovesTheWipeOfAKeyerThatHasOne)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address KEY_WIPE = 0x5707;
+        const auto opened = [] { return CAutoDelegation::GetAndResetYMenuDelegation().id; };
+        CAutoDelegation().DelegateToKeyers({CD_PP, 0x21});
+        opened();
+        press(KEY_WIPE);
+        EXPECT_EQ(positioner::nameOf(CTrackballGroup::GetInstance()->GetDelegation()), "  PP Key Wipe 2 ");
+        EXPECT_EQ(opened(), MID_WIPES);
+        CAutoDelegation().DelegateToExtKeyers({CD_PP, 0x25});
+        press(KEY_WIPE);
+        EXPECT_EQ(opened(), -1) << "there is no wipe to show";
+    });
+}
+
 TEST_P(Positioner, MovesTheCursorOfTheTouchScreen)
 {
     work([&](peer::Mainframe& mainframe) {
