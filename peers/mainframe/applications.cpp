@@ -25,6 +25,7 @@ namespace peer {
 namespace {
 
 constexpr u8 REMEMBERED = 0xFF;  // in the place of a class code: what subsystems remember beside the values
+constexpr TCmdDestObj LENGTH{REMEMBERED, 0};
 constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS, SYSTEM = CSystem::ADDRESS;
 
 void putAddress(Bytes& data, u32 address)
@@ -180,6 +181,8 @@ bool load(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// --- files of records ----------------------------------------------------------------------------------------------
+
 void append(std::string& all, TCmdDestObj object, std::span<const u8> record)
 {
     const TStateRecordHeader head{object, static_cast<u32>(record.size())};
@@ -187,13 +190,38 @@ void append(std::string& all, TCmdDestObj object, std::span<const u8> record)
     all.append(reinterpret_cast<const char*>(record.data()), record.size());
 }
 
+// The first record says how long the file is, so one that was cut off between two records is known too.
+std::string fileOf(const std::string& records)
+{
+    std::string file;
+    const Stored<u32> length = static_cast<u32>(sizeof(TStateRecordHeader) + sizeof length + records.size());
+    append(file, LENGTH, {reinterpret_cast<const u8*>(&length), sizeof length});
+    return file + records;
+}
+
+// None when the file isn't whole, or comes from a mainframe of another make. Older ones don't tell their length.
+std::vector<StateRecord> recordsIn(std::string& file)
+{
+    std::vector<StateRecord> all;
+    std::span<u8> left(reinterpret_cast<u8*>(file.data()), file.size());
+    for (StateRecord record; takeRecord(left, record);) {
+        if (record.address == LENGTH && Reader(record.data).take<u32>() != file.size())
+            return {};
+        if (record.address.cd != REMEMBERED && CDataBase::GetInstance()->GetEntryMsgTarget(record.address) == nullptr)
+            return {};
+        all.push_back(record);
+    }
+    return left.empty() ? all : std::vector<StateRecord>();
+}
+
 // --- settings of the installation ----------------------------------------------------------------------------------
 
 void storeSettings(Mainframe& mainframe, u32 server, const std::string& file)
 {
-    std::string settings;
+    std::string records;
     for (const TCmdDestObj object : mainframe.objects())
-        append(settings, object, mainframe.unit(object).record(State::environment));
+        append(records, object, mainframe.unit(object).record(State::environment));
+    std::string settings = fileOf(records);
     copy(mainframe, server, file, "put", settings);
 }
 
@@ -203,19 +231,17 @@ void loadSettings(Mainframe& mainframe, u32 server, const std::string& file)
     std::string settings;
     if (!copy(mainframe, server, file, "get", settings))
         return;
-    Reader data({reinterpret_cast<const u8*>(settings.data()), settings.size()});
-    for (TStateRecordHeader head; data.take(head);) {
-        const auto stored = data.takeBytes(head.size);
-        if (CDataBase::GetInstance()->GetEntryMsgTarget(head.address) == nullptr)
-            return;  // the file comes from a mainframe of another make
-        Unit& unit = mainframe.unit(head.address);
+    for (const auto& [object, stored] : recordsIn(settings)) {
+        if (object.cd == REMEMBERED)
+            continue;
+        Unit& unit = mainframe.unit(object);
         const auto now = unit.record(State::environment);
         if (stored.size() != now.size() || std::ranges::equal(stored, now))
             continue;
         std::ranges::copy(stored, now.begin());
         for (int kw = 1; kw < 0xFF; ++kw)
             if (unit.letter(static_cast<u8>(kw)) == 'E')
-                mainframe.tell(head.address, static_cast<u8>(kw));
+                mainframe.tell(object, static_cast<u8>(kw));
     }
 }
 
@@ -243,55 +269,49 @@ const Behaviours applications(rows);
 // The settings of the application hold a part of many objects.
 std::string stateOf(Mainframe& mainframe)
 {
-    std::string all;
+    std::string records;
     for (const TCmdDestObj object : mainframe.objects()) {
         const Unit& unit = mainframe.unit(object);
-        append(all, object, unit.record(State::operational));
-        append(all, object, unit.record(State::application));
+        append(records, object, unit.record(State::operational));
+        append(records, object, unit.record(State::application));
     }
     for (const Remembered* const part : Remembered::all()) {
         Archive archive;
         part->pass(mainframe, archive);
-        append(all, {REMEMBERED, part->number}, archive.written());
+        append(records, {REMEMBERED, part->number}, archive.written());
     }
-    return all;
+    return fileOf(records);
 }
 
-// The panels fetch their files again after a load, and so they find the settings.
-bool takeState(Mainframe& mainframe, std::string_view state)
+// All is looked at before anything changes. The panels fetch their files again after a load, and so they find the
+// settings.
+bool takeState(Mainframe& mainframe, std::string state)
 {
     Contents contents;
-    std::vector<std::pair<std::span<u8>, std::span<const u8>>> settingsOfAll;
+    std::vector<StateRecord> settings;  // each after the contents of its object
     std::map<u8, std::span<const u8>> remembered;
-    Reader data({reinterpret_cast<const u8*>(state.data()), state.size()});
-    for (TStateRecordHeader head, next; data.take(head);) {
-        const auto record = data.takeBytes(head.size);
-        if (record.size() != head.size)
-            return false;
-        if (head.address.cd == REMEMBERED) {
-            remembered[head.address.co] = record;
-            continue;
-        }
-        const bool isPair = data.take(next) && next.address == head.address;
-        const auto settings = data.takeBytes(next.size);
-        const bool isKnown = CDataBase::GetInstance()->GetEntryMsgTarget(head.address) != nullptr;
-        if (!isPair || !isKnown || settings.size() != next.size)
-            return false;
-        contents[head.address.word()] = Bytes(record.begin(), record.end());
-        if (const auto now = mainframe.unit(head.address).record(State::application); now.size() == settings.size())
-            settingsOfAll.emplace_back(now, settings);
-    }
-    for (const auto& [now, stored] : settingsOfAll)
-        std::ranges::copy(stored, now.begin());
-    replaceAll(mainframe, contents);
-    bool isWhole = !contents.empty();
-    for (const Remembered* const part : Remembered::all())
-        if (const auto found = remembered.find(part->number); found != remembered.end()) {
-            Archive archive(found->second);
+    for (const StateRecord& record : recordsIn(state))
+        if (record.address.cd == REMEMBERED)
+            remembered[record.address.co] = record.data;
+        else if (!contents.try_emplace(record.address.word(), record.data.begin(), record.data.end()).second)
+            settings.push_back(record);
+    const auto passAll = [&](Archive::Reading how) {
+        return std::ranges::all_of(Remembered::all(), [&](const Remembered* part) {
+            const auto found = remembered.find(part->number);  // an older application may lack it
+            if (found == remembered.end())
+                return true;
+            Archive archive(found->second, how);
             part->pass(mainframe, archive);
-            isWhole &= archive.isWhole();
-        }
-    return isWhole;
+            return archive.isWhole();
+        });
+    };
+    if (contents.empty() || settings.size() != contents.size() || !passAll(Archive::onTrial))
+        return false;
+    for (const auto& [object, stored] : settings)
+        if (const auto now = mainframe.unit(object).record(State::application); now.size() == stored.size())
+            std::ranges::copy(stored, now.begin());
+    replaceAll(mainframe, contents);
+    return passAll(Archive::forGood);
 }
 
 }  // namespace peer

@@ -8,6 +8,8 @@
 namespace peer {
 
 std::string stateOf(Mainframe& mainframe);
-bool takeState(Mainframe& mainframe, std::string_view state);  // and tells the panels. False: there is something missing
+
+// Tells the panels too. False: it isn't whole, and nothing has changed.
+bool takeState(Mainframe& mainframe, std::string state);
 
 }  // namespace peer

@@ -7,6 +7,8 @@
 //     }
 //
 // Many registers hold the same record of an object: the stream has it once.
+//
+// A stream is first read on trial. Only when it is whole does it replace what the mainframe remembers.
 
 #pragma once
 
@@ -16,10 +18,14 @@ namespace peer {
 
 class Archive {
 public:
+    enum Reading { onTrial, forGood };
     Archive() = default;  // to be written
-    explicit Archive(std::span<const u8> stored) : isReading(true), left(stored) {}
+    explicit Archive(std::span<const u8> stored, Reading how = forGood)
+        : isReading(true), replaces(how == forGood), left(stored)
+    {
+    }
 
-    const bool isReading = false;
+    const bool isReading = false, replaces = false;
     bool isWhole() const { return isGood; }  // false: the stream ended too early, and the rest is zero
     const Bytes& written() const { return stream; }
 

@@ -185,7 +185,7 @@ public:
                 archive.pass(each.contents);
             });
         });
-        if (!archive.isReading)
+        if (!archive.replaces)
             return;
         const auto fits = [channels = present().contents](const Keyframe& each) {
             return std::ranges::equal(each.contents, channels, [](const auto& one, const auto& other) {

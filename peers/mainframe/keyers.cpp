@@ -117,7 +117,8 @@ static void passMemories(Mainframe& mainframe, Archive& archive)
         archive.pass(one.first.second);
         archive.pass(one.second);
     });
-    memories = {all.begin(), all.end()};
+    if (archive.replaces)
+        memories = {all.begin(), all.end()};
 }
 static const Remembered keyMemories(3, passMemories);
 

@@ -648,13 +648,13 @@ void passRegisters(Mainframe& mainframe, Archive& archive)
     for (const TCmdDestObj object : memories)
         for (u8 number = 0; number < REGISTERS; ++number)
             if (Register& own = *Memory(mainframe, object).at(number); own.entry.registerType != EMPTY_REGISTER) {
-                if (archive.isReading)
+                if (archive.replaces)
                     changed.emplace_back(object, number), own = {};
                 else
                     all.push_back({static_cast<u16>(object.word()), number, own});
             }
     archive.passAll(all, [&](StoredRegister& one) { pass(archive, one); });
-    if (!archive.isReading)
+    if (!archive.replaces)
         return;
     for (StoredRegister& one : all)
         if (const auto object = std::ranges::find(memories, one.object, &TCmdDestObj::word);

@@ -21,6 +21,7 @@
 #include "com/network/attach.h"
 #include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
+#include "com/state/state_area.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
 #include "peers/mainframe/applications.h"
@@ -702,12 +703,20 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         ask({CROSSBAR, CCrossbar::SetPreset, SET, {8}, CROSSBAR, CCrossbar::SetPreset, 8});
         EXPECT_EQ(typeOf(REGISTER), EMPTY_REGISTER);
         EXPECT_TRUE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
-        EXPECT_FALSE(takeState(mainframe, std::string_view(stored).substr(0, stored.size() - 1)));
+        const std::string older = stored.substr(sizeof(TStateRecordHeader) + sizeof(u32));  // without its length
+        const std::string unreadable("\xFF\1\1\0\0\0?", 7);
+        EXPECT_FALSE(takeState(mainframe, older + unreadable));
+        EXPECT_FALSE(takeState(mainframe, older.substr(0, older.size() - 1)));
+        std::size_t refused = 0;
+        while (refused < stored.size() && !takeState(mainframe, stored.substr(0, refused)))
+            ++refused;
+        EXPECT_EQ(refused, stored.size()) << "cut off there it was taken";
         EXPECT_EQ(typeOf(OTHER), SNAPSHOT) << "what isn't whole changes nothing";
+        EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetPreset), 8);
         EXPECT_EQ(mainframe.unit(SETTINGS).value(CMeMisc::MeCoupleTo), CD_ME3);
 
         say(MEMORY, CMemo::Operation, CMemo::EDIT);
-        EXPECT_TRUE(takeState(mainframe, stored));
+        EXPECT_TRUE(takeState(mainframe, older));
         EXPECT_FALSE(peer::Memory(mainframe, MEMORY).isEditing()) << "it would end up in one of the new registers";
         say(MEMORY, CMemo::Undo, 0);  // whatever is told to the panels leaves with the next answer
         EXPECT_EQ(typeOf(REGISTER), SNAPSHOT);
