@@ -268,7 +268,8 @@ bool Unit::isInNoFile(u8 kw) const
     const Field& place = row->place();
     if (place.size == 0)
         return row->special.answer != nullptr && letter(kw) == '-';
-    const std::size_t inSettings = static_cast<std::size_t>(object->allBytes(place).data() - settings.data());
+    const auto addressOf = [](std::span<const u8> bytes) { return reinterpret_cast<std::uintptr_t>(bytes.data()); };
+    const std::size_t inSettings = addressOf(object->allBytes(place)) - addressOf(settings);
     const bool isAmongSettings = place.state == State::application && inSettings < settings.size();
     return place.state == State::own || (isAmongSettings && !isInApplicationText(inSettings));
 }
