@@ -344,6 +344,7 @@ void Mainframe::takePanel(const CVideoObjectMsg& msg)
     if (!acceptsPanels)
         return;
     panels[msg.sender] = {};
+    std::erase_if(owned, [&](const auto& one) { return one.first.first == msg.sender; });
     Bytes data5(bytesOf(group).begin(), bytesOf(group).end());
     data5.push_back(0);  // its application
     send(msg.sender, AC_SET_ABSOLUTE, SYSTEM, CSystem::ConnectMFAck, data5);

@@ -95,9 +95,9 @@ public:
     }
     void after(int ticks, std::function<void()> job);
     template <class Own>
-    Own& own()  // what a subsystem remembers of this mainframe until it restarts
+    Own& own(u32 panel = 0)  // what a subsystem remembers until the mainframe restarts, or of a panel until that does
     {
-        auto& one = owned[typeid(Own)];
+        auto& one = owned[{panel, typeid(Own)}];
         if (one == nullptr)
             one = std::make_shared<Own>();
         return *static_cast<Own*>(one.get());
@@ -167,7 +167,7 @@ private:
     std::map<u32, Panel> panels;  // by address
     std::map<unsigned, std::unique_ptr<Unit>> units;  // by object; none before somebody asks for the first
     std::map<std::pair<unsigned, u8>, Handler> handlers;
-    std::map<std::type_index, std::shared_ptr<void>> owned;
+    std::map<std::pair<u32, std::type_index>, std::shared_ptr<void>> owned;  // by panel
     std::string commands;
     std::multimap<u32, std::function<void()>> jobs;  // by the tick at which they are due
     const SEM_ID newJob;

@@ -10,6 +10,7 @@
 #include "com/tally/gpi.h"
 #include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/levers.h"
 #include "peers/mainframe/machines.h"
 
 #include <algorithm>
@@ -541,17 +542,19 @@ bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// Where each panel has left its own, by memory.
+// Where a panel has left its own, by memory.
 struct Levers {
-    std::map<std::pair<unsigned, u32>, int> positions;
+    std::map<unsigned, int> positions;
 };
 
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
     Memory memory(mainframe, msg.destination);
-    int& position = mainframe.own<Levers>().positions[{msg.destination.word(), msg.sender}];
-    memory.moveLever(std::exchange(position, memory.state().tBarPosition));
+    const int position = memory.state().tBarPosition;
+    auto& positions = mainframe.own<Levers>(msg.sender).positions;
+    const auto known = positions.try_emplace(msg.destination.word(), startOfLever(position)).first;
+    memory.moveLever(std::exchange(known->second, position));
     return true;
 }
 

@@ -6,12 +6,13 @@
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/levers.h"
 #include "peers/mainframe/mainframe.h"
 #include "peers/mainframe/whole_objects.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
+#include <utility>
 
 namespace peer {
 
@@ -21,18 +22,19 @@ constexpr u8 WHOLE = 0;            // in place of a component: all that are chos
 constexpr unsigned KEY_ORDER = 1;  // in place of a component's bit
 constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
 
-// Each panel has one of its own.
 struct Lever {
+    bool hasMoved = false;
     int position = 0, end = 0;  // where it stands, and the end from which it works
-    int progress = 0;           // how far it has come
+    int progress = 0;           // how far the transition has come by it
+    int way() const { return std::abs(position - end); }
     bool isAtEnd() const { return position == 0 || position == VC_AMOUNT_MAX; }
 };
+using Levers = std::array<Lever, CD_HALF_ME + 1>;  // of a panel, by M/E
 
 // What moves on each mainframe, by M/E.
 struct Moving {
     std::array<unsigned, CD_HALF_ME + 1> components{};                    // a bit for each that runs by itself
     std::array<std::array<int, VID_COMP_COUNT>, CD_HALF_ME + 1> count{};  // of the runs that each has begun
-    std::array<std::map<u32, Lever>, CD_HALF_ME + 1> levers;              // by panel
     std::array<u32, CD_HALF_ME + 1> panel{};                              // whose lever has moved last
 };
 
@@ -121,11 +123,7 @@ public:
     }
 
     // The one that has moved last.
-    Lever& lever() const
-    {
-        Moving& moving = mainframe.own<Moving>();
-        return moving.levers[object.cd][moving.panel[object.cd]];
-    }
+    Lever& lever() const { return mainframe.own<Levers>(mainframe.own<Moving>().panel[object.cd])[object.cd]; }
 
     // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end.
     void leaveLever()
@@ -137,18 +135,20 @@ public:
     }
 
     // Answers whether the picture follows. What runs by itself, and what another lever or a recall has left half way,
-    // is taken over when this lever has come as far: so nothing jumps on air.
+    // is taken over when this lever has come as far: so nothing jumps on air. The same holds where a limit has held it.
     bool takeLever(u32 panel, int position)
     {
         mainframe.own<Moving>().panel[object.cd] = panel;
-        settleLever();
         Lever& own = lever();
-        const int before = own.progress;
+        if (!std::exchange(own.hasMoved, true))
+            own.position = own.end = startOfLever(position, state().transition);
+        settleLever();
+        const int before = own.way();
         own.position = position;
-        own.progress = std::min(std::abs(position - own.end), limit());
+        own.progress = std::min(own.way(), limit());
         const unsigned itsRunning = running() & componentsOf(WHOLE);
-        const int reached = std::min(itsRunning != 0 ? progress(itsRunning) : int{state().transition}, limit());
-        return std::min(before, own.progress) <= reached && reached <= std::max(before, own.progress);
+        const int reached = itsRunning != 0 ? progress(itsRunning) : int{state().transition};
+        return std::min(before, own.way()) <= reached && reached <= std::max(before, own.way());
     }
 
     // The preview begins with what is on air.
@@ -166,7 +166,7 @@ private:
     {
         Lever& own = lever();
         if (own.isAtEnd() && own.progress != state().transition)
-            own = {own.position, own.position};
+            own = {own.hasMoved, own.position, own.position};
     }
 
     template <class Function>

@@ -208,6 +208,14 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::Fader, SET, {0, 0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
             {TRANSITION, T::LimitOn, SET, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
 
+            // Where a limit has held the picture, it stays until the lever is back there.
+            {TRANSITION, T::LimitOn, SET, {1}, TRANSITION, T::LimitOn, 1},
+            {TRANSITION, T::Fader, SET, {0, 0x50}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
+            {TRANSITION, T::LimitOn, SET, {0}, TRANSITION, T::LimitOn, 0},
+            {TRANSITION, T::Fader, SET, {0, 0x51}, TRANSITION, T::VCAmount, LIMIT, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0x10}, TRANSITION, T::VCAmount, 0x1000, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+
             // The lever is left half way; it works again from the next end.
             {TRANSITION, T::Fader, SET, {0, 0x30}, TRANSITION, T::VCAmount, 0x3000, VC_BGND_PST},
             {TRANSITION, T::StartAuto, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 7},
@@ -421,7 +429,7 @@ TEST_F(RunningPanel, SeesAnotherTransitionBeginWhenOneIsCut)
 TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
 {
     live([](peer::Mainframe& mainframe) {
-        constexpr u32 FIRST = 1, SECOND = 2;
+        constexpr u32 FIRST = 1, SECOND = 2, THIRD = 3;
         constexpr int END = VC_AMOUNT_MAX;
         const struct {
             u32 panel;
@@ -444,6 +452,11 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             {FIRST, 0x1000, 0, 7, 1},
             {FIRST, 0, 0, 7, 1},
             {FIRST, 0x1000, 0x1000, 7, 1},
+
+            // Nobody has told that the third one stood at the upper end.
+            {THIRD, END - 0xF00, 0x1000, 7, 1},
+            {THIRD, END - 0x1100, 0x1100, 7, 1},
+            {THIRD, END, 0, 7, 0},
         };
         say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
         for (const auto& [panel, position, amount, program, direction] : moves) {
@@ -452,6 +465,12 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), program) << panel << " at " << position;
             EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), direction) << panel << " at " << position;
         }
+
+        // A panel that starts again has forgotten where its lever stood, and so has the mainframe.
+        ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 0});
+        CInitPhase::GetInstance()->RestartPanelRequest();
+        taskDelay(1000);
+        ask({TRANSITION, CTransi::Fader, SET, {0, 0x10}, TRANSITION, CTransi::VCAmount, 0x1000, VC_BGND_PST});
     });
 }
 
