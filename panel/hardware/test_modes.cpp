@@ -276,7 +276,8 @@ void CControlpanelHardware::typeMainframe(unsigned key)
         auto address = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyAddress());
         address[3] = static_cast<u8>(mainframe);
         SetTestMode(USER_MODE);
-        CInitPhase::GetInstance()->ConnectMF(std::bit_cast<u32>(address));
+        if (mainframe != 0)  // no device has this number
+            CInitPhase::GetInstance()->ConnectMF(std::bit_cast<u32>(address));
         return;
     }
     mainframe = key == CLEAR ? 0 : mainframe * 10 + static_cast<int>(key - KEYPAD);

@@ -293,12 +293,16 @@ TEST_F(PanelHardware, TestsItself)
 
         // Another mainframe is typed on the keypad.
         press(CONNECTION);
-        hold(A, false);
-        hold(B, false);
         EXPECT_EQ(text(0x0303), "009 ");
         for (const unsigned key : {0x030A, 0x0302, 0x0305, 0x0306})
             press(key);
         EXPECT_EQ(text(0x0303), "000 ") << "256 is no address";
+        press(0x030B);
+        EXPECT_EQ(CIPAddress::GetInstance()->MyMFAddress(), mainframe.address) << "nor is 0";
+        press(CONNECTION);
+        hold(A, false);
+        hold(B, false);
+        press(0x030A);
         press(0x0309);
         press(0x030B);
         EXPECT_TRUE(CControlpanelHardware::GetInstance()->IsUserMode());
