@@ -6,6 +6,7 @@
 #include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/files/application_control.h"
+#include "com/messages/warning_dialog.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
 #include "com/state/state_area.h"
@@ -26,7 +27,8 @@ namespace {
 
 constexpr u8 REMEMBERED = 0xFF;  // in the place of a class code: what subsystems remember beside the values
 constexpr TCmdDestObj LENGTH{REMEMBERED, 0};
-constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS, SYSTEM = CSystem::ADDRESS;
+constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS, SYSTEM = CSystem::ADDRESS,
+                      WARNINGS = CWarningTarget::ADDRESS;
 
 void putAddress(Bytes& data, u32 address)
 {
@@ -216,13 +218,32 @@ std::vector<StateRecord> recordsIn(std::string& file)
 
 // --- settings of the installation ----------------------------------------------------------------------------------
 
-void storeSettings(Mainframe& mainframe, u32 server, const std::string& file)
+// False: the file didn't come to its place.
+bool storeSettings(Mainframe& mainframe, u32 server, const std::string& file)
 {
     std::string records;
     for (const TCmdDestObj object : mainframe.objects())
         append(records, object, mainframe.unit(object).record(State::environment));
     std::string settings = fileOf(records);
-    copy(mainframe, server, file, "put", settings);
+    return copy(mainframe, server, file, "put", settings);
+}
+
+// The stick may be full. The operator may send his command once more.
+void askToStoreAgain(const Mainframe& mainframe, u32 panel, std::span<const u8> command)
+{
+    constexpr u8 KIND = 1, CHOICES = 2, DO_NOTHING[] = {3, 0, 0, 0};
+    Bytes question{KIND};
+    for (const char* text : {"Store Environment Error", "Store failed", "TFTP copy failed"})
+        putText(question, text);
+    putAddress(question, mainframe.address);
+    question.push_back(CHOICES);
+    putText(question, "retry");
+    putText(question, "retry to store");
+    question.insert(question.end(), command.begin(), command.end());
+    putText(question, "Cancel");
+    putText(question, "");
+    question.insert(question.end(), std::begin(DO_NOTHING), std::end(DO_NOTHING));
+    mainframe.tellPanel(panel, WARNINGS, CWarningTarget::WarningDialog, question);
 }
 
 // The panels are told all settings of an object that has another one now.
@@ -245,22 +266,31 @@ void loadSettings(Mainframe& mainframe, u32 server, const std::string& file)
     }
 }
 
-template <void (*copySettings)(Mainframe&, u32, const std::string&)>
-bool withPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
+bool copySettings(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Reader data(msg.data);
     const u32 server = data.take<u32>();
     const std::string file = std::string(data.takeText()) + "/environ.ini";
-    mainframe.after(1, [=, &mainframe] { copySettings(mainframe, server, file); });
+    if (msg.kw == CMfEnvironment::LoadEnvironment)
+        mainframe.after(1, [=, &mainframe] { loadSettings(mainframe, server, file); });
+    else
+        mainframe.after(1, [=, &mainframe, panel = msg.sender, command = Bytes(msg.whole.begin(), msg.whole.end())] {
+            if (!storeSettings(mainframe, server, file))
+                askToStoreAgain(mainframe, panel, command);
+        });
     return true;
 }
+
+// A panel tells when the commands that follow are an operator's answer. They are carried out like any others.
+bool takeAnswer(Mainframe&, const CVideoObjectMsg&) { return true; }
 
 constexpr TCmdDestObj ENVIRONMENT = CMfEnvironment::ADDRESS;
 constexpr Behaviour rows[] = {
     {CONTROL, CONTROL, CAppControl::StoreApplication, store},
     {CONTROL, CONTROL, CAppControl::LoadApplication, load},
-    {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::StoreEnvironment, withPanel<storeSettings>},
-    {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::LoadEnvironment, withPanel<loadSettings>},
+    {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::StoreEnvironment, copySettings},
+    {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::LoadEnvironment, copySettings},
+    {WARNINGS, WARNINGS, CWarningTarget::WarningDialogOn, takeAnswer},
 };
 const Behaviours applications(rows);
 

@@ -242,6 +242,8 @@ void Mainframe::attempt(const std::function<void()>& work) const
 
 void Mainframe::takeCommand(const CVideoObjectMsg& msg)
 {
+    if (msg.argumentClass == AC_RESERVED)
+        return;  // an operator's "Cancel"
     Unit* const unit = find(msg.destination);
     if (unit == nullptr)
         return noObject(msg.destination);

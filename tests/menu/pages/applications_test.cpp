@@ -222,6 +222,30 @@ TEST_F(Applications, SettingsOfTheInstallationTakeTheSameWay)
     });
 }
 
+TEST_F(Applications, SettingsOfTheInstallationThatDontFitAreStoredOnceMore)
+{
+    operate([&](peer::Mainframe& mainframe) {
+        const std::string file = stick + "/envir/environ.ini";
+        plug(true);
+        std::filesystem::create_directories(file);  // nothing can be written there
+        const auto save = [] {
+            open(MID_INSTALL_MISC);
+            hand::touch("Save");
+            hand::touch("OK");
+            EXPECT_TRUE(hand::waitFor("Store failed")) << hand::screen();
+        };
+        save();
+        hand::touch("Cancel");
+        EXPECT_EQ(title(), "Install - Misc");
+        save();
+        std::filesystem::remove(file);
+        mainframe.takeCommands();
+        hand::touch("retry");
+        taskDelay(100);
+        EXPECT_TRUE(std::filesystem::is_regular_file(file)) << mainframe.takeCommands();
+    });
+}
+
 // The operator takes the stick along.
 TEST_F(Applications, PersonalSettingsTooAndTheirFailureIsTold)
 {
