@@ -252,9 +252,14 @@ static bool isWhole(const std::string& application)
            });
 }
 
-// The mainframe still lists a panel that has just died. Its part won't come, and all others are there.
-void CAppArchiveCPStoreSupport::leaveOutDeadPanels(const std::string& application) const
+// The mainframe still lists a panel that has just died. Its part won't come, and all others are there. A panel that was
+// never heard of may be slow, and is waited for.
+void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const
 {
+    const auto isDead = [&](u32 panel) {
+        return !copying.ended.contains(panel) && std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
+               !CDeviceTable::GetInstance()->DeviceExists(panel);
+    };
     const std::string path = application + "/devices.ini";
     std::string devices, left;
     io::readWhole(path.c_str(), devices);
@@ -263,8 +268,7 @@ void CAppArchiveCPStoreSupport::leaveOutDeadPanels(const std::string& applicatio
         unsigned number = 0;
         char host[16];
         const bool isPanel = std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &number, host) == 2;
-        const u32 panel = isPanel ? net::inet_addr(host) : 0;
-        if (isPanel && !copying.ended.contains(panel) && !CDeviceTable::GetInstance()->DeviceExists(panel))
+        if (isPanel && isDead(net::inet_addr(host)))
             io::removeTree(application + "/cp" + std::to_string(number));
         else
             left += line + '\n';
@@ -290,10 +294,11 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(draft));
         add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+        const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
         const auto haveAllEnded = [&](int silence) {
             constexpr int PATIENCE_SECONDS = 10;  // each tells of every file that it brings
             if (silence >= PATIENCE_SECONDS && haveBothEnded())
-                leaveOutDeadPanels(draft);
+                leaveOutDead(panels, draft);
             return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
         };
         isStored = carryOut(commands, CAppControl::StoreAppliReady, haveAllEnded) && isWhole(draft) &&

@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+struct TDEVICE_INFO;
+
 class CAppArchiveCPStoreSupport : public CVideoObject {
 public:
     static constexpr TCmdDestObj ADDRESS{CD_STORE, 1};
@@ -47,7 +49,7 @@ private:
     bool carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded);
     bool haveBothEnded() const;
     u32 latePanel(const std::string& devices) const;
-    void leaveOutDeadPanels(const std::string& application) const;
+    void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const;
     void hear(Arg kw, Arg device, Arg isGood);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
