@@ -229,9 +229,13 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
         panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, other, u8{0x1F},
                   std::string_view("Other"), mainframe.address, u32{0}, u8{0});
         panel.partner = setup.address;
-        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, other, u8{0x1F}, std::string_view("Other"));
-        taskDelay(10);
-        ASSERT_EQ(mainframe.panelAddresses().size(), 2u);
+        const auto connect = [&] {
+            panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, other, u8{0x1F},
+                      std::string_view("Other"));
+            taskDelay(10);
+            ASSERT_EQ(mainframe.panelAddresses().size(), 2u);
+        };
+        connect();
         plug({});
         EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
         const Files files = disk->files();
@@ -239,6 +243,10 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
         EXPECT_FALSE(files.contains("appli/show/cp2"));
         EXPECT_EQ(files.at("appli/show/devices.ini")->find("10.1.2.77"), std::string::npos);
         EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        connect();
+        EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED) << "one that was never heard of may be slow";
     });
 }
 
