@@ -285,7 +285,6 @@ void CRseSession::losePort()
 {
     trace(CONFLICTS, "\n %s session abort", GetName());
     store(row(protocol.portKeyword)->field, 0, 0);
-    feedbackBits.Set(protocol.portKeyword);
     markToShow(protocol.portKeyword);
     AnnounceEnvSettings();
     isAborted = true;
@@ -458,9 +457,11 @@ void CRseSession::watchAnswers()
         giveUp(stage == REQUESTED ? REQUEST : stage == ACTIVATING ? ACTIVATE : STOP);
     if (isListAsked && isOver(listDeadline))
         giveUp(LIST);
-    // At the panel's start nobody is told that there was no answer. Those who wait for their turn come first.
+    // At the panel's start nobody is told that there was no answer. Those who wait for their turn come first, and who
+    // has got the port meanwhile keeps it.
     const bool isUnanswered = stage == IDLE && startStatus == NO_ANSWER && requester == 0;
-    if (isUnanswered && starting == nullptr && canStart())
+    const auto isInTheWay = [this](const CRseSession* other) { return other->isInTheWayOf(*this); };
+    if (isUnanswered && starting == nullptr && canStart() && std::ranges::none_of(all, isInTheWay))
         start();
 }
 

@@ -269,6 +269,30 @@ TEST_F(SessionTest, ADeviceOfThePanelsSettingsIsStartedUntilItHasAnAnswer)
     });
 }
 
+// While others start without an answer as well, the operator gives its port to the displays.
+TEST_F(SessionTest, ADeviceThatIsStartedAgainTakesNoPort)
+{
+    runSessions([](RemoteServices& services) {
+        constexpr TCmdDestObj DISPLAYS{CD_UMD, 33};
+        for (const u8 port : {2, 1}) {
+            auto& settings = get<CAuxCp>(port == 2 ? PANEL_2 : PANEL_1).record<TAuxPanelEnvironment>();
+            storeText(settings.protocol, "acp1");
+            settings.port = port;
+        }
+        services.start();
+        wait(2000);
+        send(DISPLAYS, CUmd::Port, SET, {2});
+        wait(2000);
+        for (int round = 0; round < 3; ++round) {
+            services.serve();
+            wait(400);
+        }
+        EXPECT_TRUE(isActive(PANEL_1));
+        EXPECT_TRUE(get<CUmd>(DISPLAYS).SessionIsReady());
+        EXPECT_EQ(get<CUmd>(DISPLAYS).value(CUmd::Port), 2);
+    });
+}
+
 TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
 {
     runSessions([](RemoteServices& services) {
