@@ -102,7 +102,11 @@ public:
                 if (reader.good && io::nameOk(name))
                     found.push_back(name);
             }
-            more = any && reader.number() == 0 && reader.good;
+            more = reader.number() == 0 && any;
+            if (!reader.good) {
+                errno = EIO;  // the rest of the names is missing
+                return false;
+            }
         }
         if (more)
             errno = EFBIG;

@@ -122,11 +122,12 @@ TEST(MemoryLan, WaitsThreeSecondsForASilentMount)
     });
 }
 
-// A damaged disk may name one more file for ever.
+// A damaged disk may name one more file for ever, and an answer may break off.
 TEST(MemoryLan, GivesUpADirectoryWithoutEnd)
 {
     live(IN_MEMORY, [] {
         using namespace net;
+        static bool isCut = false;
         constexpr int PORT_MAPPER_PORT = 111, NFS_PORT = 2049;
         const auto answer = [](rpc::Call call) {
             rpc::Writer reply = rpc::reply(call, rpc::SUCCESS);
@@ -137,7 +138,8 @@ TEST(MemoryLan, GivesUpADirectoryWithoutEnd)
                 return reply.fixed(std::string(nfs::HANDLE_SIZE, 1)).bytes;
             call.arguments.fixed(nfs::HANDLE_SIZE);
             const u32 place = call.arguments.number() + 1;
-            return reply.number(1).number(place).text(std::to_string(place)).number(place).number(0).number(0).bytes;
+            reply.number(1).number(place).text(std::to_string(place)).number(place).number(0);
+            return isCut ? reply.bytes : reply.number(0).bytes;
         };
         on(1, [=] {
             for (const int port : {PORT_MAPPER_PORT, NFS_PORT})
@@ -154,5 +156,8 @@ TEST(MemoryLan, GivesUpADirectoryWithoutEnd)
         EXPECT_EQ(io::opendir("/mfhdd"), nullptr);
         EXPECT_EQ(errno, EFBIG);
         EXPECT_LE(tickGet() - begin, 20u * sysClkRateGet());
+        isCut = true;
+        EXPECT_EQ(io::opendir("/mfhdd"), nullptr) << "without the names that are missing";
+        EXPECT_EQ(errno, EIO);
     });
 }
