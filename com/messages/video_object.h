@@ -70,9 +70,8 @@ public:
     // --- in operation ---
 
     void ParseMessage(CVideoObjectMsg& msg) override;
-    void AnnounceEnvSettings();                  // settings of the installation are new: the panel saves its own
-    void DriveState();                           // shows the whole state
-    void SetFeedbacksForKeywordType(char type);  // all values with this letter go out as feedback
+    void AnnounceEnvSettings();  // settings of the installation are new: the panel saves its own
+    void DriveState();           // shows the whole state
 
 protected:
     // The application's settings hold several records of a kind. This is the place of the object's own.

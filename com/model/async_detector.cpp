@@ -14,7 +14,7 @@ const KeywordTable& CAsyncDetector::keywords()
         msg.returnValue = CHK_OK;
     };
     static constexpr Keyword rows[] = {{AsyncInfo,
-                                        {.manner = unmarked | answered,
+                                        {.manner = answered,
                                          .actuate = call<&CAsyncDetector::take>,
                                          .check = sound,
                                          .answer = call<&CAsyncDetector::tell>}}};

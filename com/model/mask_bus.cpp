@@ -9,12 +9,12 @@ const KeywordTable& CMaskBus::keywords()
     using T = TMaskBus;
     // clang-format off
     static constexpr Keyword rows[] = {
-        {Input, AT(T, source), input(plainInputs), 0, {marked}},
+        {Input, AT(T, source), input(plainInputs)},
         {Clip,  AT(T, clip),   range(0, 4095),      2048},
         {Gain,  AT(T, gain),   range(0, 4095)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, Gain, unmarked);
+    static constexpr KeywordTable table(records<T>(), rows, Gain);
     return table;
 }
 

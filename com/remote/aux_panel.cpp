@@ -85,8 +85,7 @@ bool CAuxCp::Init(TCmdDestObj newAddress)
 // The application says whether aux control panels work at all.
 void CAuxCp::applySettings(Arg application, Arg, Arg)
 {
-    if (takeSwitch(*this, application, &TAppSet::auxEnable, record<TAuxPanel>().enabled))
-        feedbackBits.Set(Enable);
+    takeSwitch(*this, application, &TAppSet::auxEnable, record<TAuxPanel>().enabled);
 }
 
 // Keyword 0: all settings are new, as after the load of an application.

@@ -64,5 +64,4 @@ private:
 };
 
 // Of an object for a device: after new settings of that application it takes over whether such devices work at all.
-// True when they did not agree.
-bool takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn);
+void takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn);

@@ -93,7 +93,6 @@ bool CMpCpPersonalSettings::Init(TCmdDestObj newAddress)
 
 int CMpCpPersonalSettings::RecallExtra(std::span<const u8> stored, unsigned)
 {
-    feedbackBits.SetAllBits();
     return static_cast<int>(std::min(stored.size(), sizeof(TCpPersonalSettings)));
 }
 
