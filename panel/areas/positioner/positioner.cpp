@@ -272,12 +272,12 @@ static void CmdFunc_DelDPM(Section& section, const Touch&)
     CAutoDelegation::DelegateToYMenu({cd, co, parameter.menuPage, parameter.menuPart});
 }
 
-// External keyers have no wipe of their own.
+// External keyers have no wipe of their own: the positioner stays where it was, and the page opens all the same.
 static void chooseWipe(Section& section, u8 instance)
 {
     const u8 me = panelState().chosen.norvexYMPDelegation;
-    if (section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH})))
-        CAutoDelegation::DelegateToYMenu({me, instance, MID_WIPES});
+    section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH}));
+    CAutoDelegation::DelegateToYMenu({me, instance, MID_WIPES});
 }
 static void CmdFunc_DelKeyWipe(Section& section, const Touch&)
 {

@@ -164,14 +164,17 @@ TEST_F(WithKeyWipeKey, MovesTheWipeOfAKeyerThatHasOne)
     work([&](peer::Mainframe&) {
         constexpr Address KEY_WIPE = 0x5707;
         const auto opened = [] { return CAutoDelegation::GetAndResetYMenuDelegation().id; };
+        const auto target = [] { return positioner::nameOf(CTrackballGroup::GetInstance()->GetDelegation()); };
         CAutoDelegation().DelegateToKeyers({CD_PP, 0x21});
         opened();
         press(KEY_WIPE);
-        EXPECT_EQ(positioner::nameOf(CTrackballGroup::GetInstance()->GetDelegation()), "  PP Key Wipe 2 ");
+        EXPECT_EQ(target(), "  PP Key Wipe 2 ");
         EXPECT_EQ(opened(), MID_WIPES);
         CAutoDelegation().DelegateToExtKeyers({CD_PP, 0x25});
+        const std::string before = target();
         press(KEY_WIPE);
-        EXPECT_EQ(opened(), -1) << "there is no wipe to show";
+        EXPECT_EQ(target(), before) << "an external keyer has no wipe";
+        EXPECT_EQ(opened(), MID_WIPES);
     });
 }
 
