@@ -3,7 +3,7 @@
 //
 //     {Type,       TEXT(E, type),    text(), "None", protocolName},
 //     {OptionList, protocolOptions},
-//     {SetOption,  AT(E, options),   anyBits},
+//     {SetOption,  AT(E, options),   anyBits, 0,     {unmarked}},
 
 #pragma once
 

@@ -111,18 +111,18 @@ const KeywordTable& CVsdCtl::keywords()
     using A = TVsdCtlApplication;
     static constexpr u32 previewModes[] = {0, 1, 2, 3, 4, 0xFF}, mes[] = {0, 1, 2, 3, 4};
     static constexpr Special mapped{
-        .actuate = call<&CVsdCtl::setMapped>, .answer = call<&CVsdCtl::answerMapped>};
+        .manner = unmarked, .actuate = call<&CVsdCtl::setMapped>, .answer = call<&CVsdCtl::answerMapped>};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Port,             AT(E, port),           range(0, 15)},
         {Type,             TEXT(E, type),         text(), "None", protocolName},
         {Delay,            AT(E, delay),          range(0, 255)},
         {OptionList,       protocolOptions},
-        {SetOption,        AT(E, options),        anyBits},
+        {SetOption,        AT(E, options),        anyBits,      0,      {unmarked}},
         {MeMapping,        AT(A, meMap),          range(0, 4),  {0, 1}, mapped},
         {AuxBusMapping,    AT(A, auxMap),         range(1, 48), {1, 1}, mapped},
         {InputMappingEnab, AT(A, isInputMapOn),   onOff},
-        {InputMapping,     AT(A, inputMap),       range(0, 255), 0,     {.actuate = call<&CVsdCtl::setInput>, .check = call<&CVsdCtl::checkInputs>}},
+        {InputMapping,     AT(A, inputMap),       range(0, 255), 0,     {.manner = unmarked, .actuate = call<&CVsdCtl::setInput>, .check = call<&CVsdCtl::checkInputs>}},
         {HxlDskMapping,    AT(A, dskMap),         oneOf(mes)},
         {AuxPvwMode,       AT(A, auxPreviewMode), oneOf(previewModes)},
         {Enable,           AT(TVsdCtl, enable),   onOff},
@@ -159,6 +159,7 @@ void CVsdCtl::setInput(CVideoObjectMsg& msg, const Keyword& row)
         return msg.refuse();
     const Number now = value(row.field, source);
     store(row.field, source, sent == EditorInputMap::NO_INPUT ? sent : input(noInput).applied(now, sent, msg.isStep(), 1));
+    feedbackBits.Reset(row.kw);
     answer(msg, std::array<u8, 2>{source, static_cast<u8>(value(row.field, source))});
 }
 

@@ -25,9 +25,9 @@ const KeywordTable& CExtDve::keywords()
         {EffectNo,      AT(T, effectNo),      range(0, EFFECTS - 1)},
         {FillFar,       AT(T, fillFar),       input(),         0, {stays}},
         {KeyFar,        AT(T, keyFar),        input(),         0, {stays}},
-        {EffectIdent,   TEXT(A, effects[0].identifier).each(EFFECTS, DISTANCE), text(), "", {.check = call<&CExtDve::checkNames>}},
-        {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, EFFECTS - 1).keptUpTo(0xFFFF), {0, 1}, {.actuate = call<&CExtDve::setAssignment>, .answer = call<&CExtDve::answerAssignments>}},
-        {EffectReverse, AT(A, effects[0].reverse).each(EFFECTS, DISTANCE), onOff},
+        {EffectIdent,   TEXT(A, effects[0].identifier).each(EFFECTS, DISTANCE), text(), "", {.manner = unmarked, .check = call<&CExtDve::checkNames>}},
+        {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, EFFECTS - 1).keptUpTo(0xFFFF), {0, 1}, {.manner = unmarked, .actuate = call<&CExtDve::setAssignment>, .answer = call<&CExtDve::answerAssignments>}},
+        {EffectReverse, AT(A, effects[0].reverse).each(EFFECTS, DISTANCE), onOff, 0, {unmarked}},
         {VideoIn,       AT(E, videoInput),    anyInput},
         {KeyIn,         AT(E, keyInput),      anyInput},
         {Port,          AT(E, port),          port},
@@ -37,8 +37,8 @@ const KeywordTable& CExtDve::keywords()
         {CtrlPort,      AT(E, controlPort),   port},
         {CtrlType,      TEXT(E, controlType), text(),          "", onlyProtocol},
         {CtrlDelay,     AT(E, controlDelay),  range(0, 16)},
-        {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.actuate = call<&CExtDve::mapAuxBus>, .answer = call<&CExtDve::answerAuxBusMap>}},
-        {KeyBusCoupled, AT(A, keyBusCoupled), onOff},
+        {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.manner = unmarked, .actuate = call<&CExtDve::mapAuxBus>, .answer = call<&CExtDve::answerAuxBusMap>}},
+        {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           0, {unmarked}},
         {AuxBusVideo1,  AT(E, auxBusVideo1),  auxBus},
         {AuxBusKey1,    AT(E, auxBusKey1),    auxBus},
         {AuxBusVideo2,  AT(E, auxBusVideo2),  auxBus},
@@ -59,6 +59,7 @@ bool CExtDve::Init(TCmdDestObj newAddress)
     const bool result = CVideoObject::Init(newAddress);
     transport() = {};
     CheckStateDataConsistence(true);
+    feedbackBits.Set(TransportState);
     return result;
 }
 
@@ -154,6 +155,7 @@ void CExtDve::mapAuxBus(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     const u8 bus = data.take<u8>(), assigned = data.take<u8>();
+    feedbackBits.Reset(row.kw);
     if (bus >= 1 && bus <= row.field.count && row.rule.allows(assigned))
         store(row.field, bus - 1, assigned);
 }

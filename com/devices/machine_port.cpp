@@ -14,7 +14,7 @@ const KeywordTable& CVtrCtl::keywords()
         {Delay,      AT(E, delay),   range(0, 255), 6},
         {Type,       TEXT(E, type),  text(), "None", protocolName},
         {OptionList, protocolOptions},
-        {SetOption,  AT(E, options), anyBits},
+        {SetOption,  AT(E, options), anyBits, 0,     {unmarked}},
     };
     // clang-format on
     static constexpr auto rows = joined(own, joined(transportRows(), fileRows()));
@@ -39,6 +39,8 @@ int CVtrCtl::RecallExtra(std::span<const u8> stored, unsigned modifiers)
     if (stored.size() != MARKS_SIZE || live.empty())
         return CVideoObject::RecallExtra(stored, modifiers);  // the whole state, from a file
     std::ranges::copy(stored, live.begin());
+    feedbackBits.Set(InMark);
+    feedbackBits.Set(OutMark);
     markToShow(0);
     return static_cast<int>(stored.size());
 }

@@ -80,7 +80,7 @@ const KeywordTable& CMpMontProc::keywords()
         {PositionOn,     AT(T, positionOn),     onOff,      0,     excludes},
         {PositionH,      AT(T, positionH),      around},
         {PositionV,      AT(T, positionV),      around},
-        {PositionCenter, {.actuate = call<&CMpMontProc::center>}},
+        {PositionCenter, {.manner = unmarked, .actuate = call<&CMpMontProc::center>}},
         {Coupled,        AT(T, coupled),        onOff},
         {StrobeOn,       AT(T, strobeOn),       onOff},
         {StrobeLive,     AT(T, strobeLive),     level,      0xFFF},
@@ -201,7 +201,7 @@ const KeywordTable& CMpVideoStore::keywords()
     static constexpr Keyword own[] = {
         {PositionOn, AT(T, positionOn), onOff},
         {PositionH, AT(T, position), range(-2048, 2047)},
-        {PositionCenter, {.actuate = call<&CMpVideoStore::center>}},
+        {PositionCenter, {.manner = unmarked, .actuate = call<&CMpVideoStore::center>}},
     };
     static constexpr auto rows = joined(own, commonRows<CMpVideoStore, T>());
     static constexpr KeywordTable table(records<T>(), rows, SetExtAux);

@@ -23,8 +23,8 @@ const KeywordTable& CRamRecCommon::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {FreeMemory,            {.actuate = call<&CRamRecCommon::takeFreeMemory>, .answer = answerAsItIs, .at = AT(V, freeMemory)}},
-        {PixTransferWriteStill, {.actuate = call<&CRamRecCommon::setWrittenStill>}},
-        {PixTransferWriteClip,  {.actuate = call<&CRamRecCommon::setWrittenClip>}},
+        {PixTransferWriteStill, {.manner = unmarked, .actuate = call<&CRamRecCommon::setWrittenStill>}},
+        {PixTransferWriteClip,  {.manner = unmarked, .actuate = call<&CRamRecCommon::setWrittenClip>}},
         {PixTransferReadClip,   AT(V, readClip),         range(0, V::CLIPS - 1, wraps), 0, {silent}},
         {StillInfos,            stills},
         {StillInfo,             stills},
@@ -40,7 +40,7 @@ const KeywordTable& CRamRecCommon::keywords()
         {RenameStill,           AT(V, renameStill),      still,                V::NONE, {.manner = asked.manner, .alsoMarks = {StillInfos}}},
         {SetRemarkClip,         AT(V, images[0]),        clip,                 V::NONE, {.manner = asked.manner, .alsoMarks = {ClipInfo}}},
         {SetRemarkStill,        AT(V, images[1]),        still,                V::NONE, {.manner = asked.manner, .alsoMarks = {StillInfo}}},
-        {RelatedStillTable,     {.actuate = call<&CRamRecCommon::takeVirtualStills>,
+        {RelatedStillTable,     {.manner = unmarked, .actuate = call<&CRamRecCommon::takeVirtualStills>,
                                  .at = AT(V, virtualStills[0].still).each(V::STILLS, sizeof(V::TVirtualStill))}},
         {SetVideoKeyMode1,      AT(T, videoKeyMode[0]),  keyMode},
         {SetVideoKeyMode2,      AT(T, videoKeyMode[1]),  keyMode},

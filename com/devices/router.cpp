@@ -21,15 +21,15 @@ const KeywordTable& CExtAuxBus::keywords()
         {Port,         AT(E, port),              range(0, 15)},
         {Type,         TEXT(E, type),            text(),        "None", protocolName},
         {Output,       AT(E, output),            range(0, 255), 0, within},
-        {AuxName,      {.actuate = call<&CExtAuxBus::takeNames>}},
+        {AuxName,      {.manner = unmarked, .actuate = call<&CExtAuxBus::takeNames>}},
         {Level,        AT(E, level),             range(0, 255), 0, within},
         {OutputCount,  {.actuate = call<&CExtAuxBus::setCount>, .at = AT(TCounts, outputs)}},
         {LevelCount,   {.actuate = call<&CExtAuxBus::setCount>, .at = AT(TCounts, levels)}},
-        {AuxAudio,     {.actuate = call<&CExtAuxBus::takeAudioNames>}},
-        {AudioEnable,  AT(TCounts, isAudioOn),   onOff},
-        {AuxNameBlock, {.actuate = call<&CExtAuxBus::takeNameBlock>}},
+        {AuxAudio,     {.manner = unmarked, .actuate = call<&CExtAuxBus::takeAudioNames>}},
+        {AudioEnable,  AT(TCounts, isAudioOn),   onOff,         0, {unmarked}},
+        {AuxNameBlock, {.manner = unmarked, .actuate = call<&CExtAuxBus::takeNameBlock>}},
         {OptionList,   protocolOptions},
-        {SetOption,    AT(E, options),           anyBits},
+        {SetOption,    AT(E, options),           anyBits,       0, {unmarked}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<E, TCounts>(), rows, 35, usual, "-EEE-E--------E---------------------");
@@ -251,7 +251,7 @@ const KeywordTable& CXBar::keywords()
         {Port,       AT(E, port),    range(0, 2).keptUpTo(15), 0, {.actuate = call<&CXBar::setPort>}},
         {Type,       TEXT(E, type),  text(),                   "None", protocolName},
         {OptionList, protocolOptions},
-        {SetOption,  AT(E, options), anyBits},
+        {SetOption,  AT(E, options), anyBits,                  0, {unmarked}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<E>(), rows, 8, usual, "-EE-E----");

@@ -1,6 +1,7 @@
 #include "com/devices/transport.h"
 
 #include "com/messages/check_result.h"
+#include "com/messages/command.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -178,7 +179,7 @@ void CVqVtrDev::answerTarget(CVideoObjectMsg& msg)
 void CVqVtrDev::beginList(CVideoObjectMsg& msg)
 {
     if (msg.argumentClass != AC_ANSWER)
-        return msg.refuse();
+        return refuseFiles(msg);
     u8 status = 0;
     if (!Reader(msg.data).take(status) || status != 0)
         return;
@@ -218,14 +219,14 @@ static bool takeName(CVideoObjectMsg& msg, std::string& name)
 void CVqVtrDev::takeActiveFile(CVideoObjectMsg& msg)
 {
     if (msg.argumentClass != AC_ANSWER)
-        return msg.refuse();
+        return refuseFiles(msg);
     takeName(msg, activeFile);
 }
 
 void CVqVtrDev::takeFileHandling(CVideoObjectMsg& msg)
 {
     if (msg.argumentClass != AC_ANSWER)
-        return msg.refuse();
+        return refuseFiles(msg);
     u8 status = 1;
     if (Reader(msg.data).take(status))
         worksWithFiles = status == 0;
@@ -235,7 +236,7 @@ void CVqVtrDev::takeWorkingFolder(CVideoObjectMsg& msg)
 {
     constexpr std::size_t LONGEST = 127;
     if (msg.argumentClass != AC_ANSWER)
-        return msg.refuse();
+        return refuseFiles(msg);
     Reader data(msg.data);
     u8 status = 1, number = 0;
     if (!data.take(status) || status != 0 || !data.take(number) || data.rest().empty())
@@ -278,6 +279,14 @@ void CVqVtrDev::clearClips(CVideoObjectMsg& msg)
 {
     if (msg.argumentClass == AC_EVENT)
         clipList.clear();
+}
+
+void CVqVtrDev::refuseFiles(CVideoObjectMsg& msg)
+{
+    constexpr u8 NO_FILES = 1;
+    if (msg.bfd.feedback)
+        CCommandSender().Send(TO_REQUESTER, AC_ANSWER, owner.GetCmdDestObj(), msg.kw, NO_FILES);
+    msg.refuse();
 }
 
 // --- levers ------------------------------------------------------------------------------------------------------

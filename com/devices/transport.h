@@ -127,6 +127,7 @@ public:
     void answerActiveFile(CVideoObjectMsg& msg);
     void answerFileHandling(CVideoObjectMsg& msg);
     void answerWorkingFolder(CVideoObjectMsg& msg);
+    void refuseFiles(CVideoObjectMsg& msg);  // the panel itself has none
 
 protected:
     ~CVqVtrDev() = default;
@@ -195,21 +196,22 @@ constexpr std::array<Keyword, 9> transportRows(Field whole = WHOLE_TRANSPORT)
         {Kw::Goto,           {.actuate = step<&CVqVtrDev::goTo>, .answer = step<&CVqVtrDev::answerTarget>, .at = at(AT(T, cueUpMark))}},
         {Kw::InMark,         {.actuate = setMark, .check = checkMark, .answer = answerMark, .at = at(AT(T, inMark))}},
         {Kw::OutMark,        {.actuate = setMark, .check = checkMark, .answer = answerMark, .at = at(AT(T, outMark))}},
-        {Kw::AutoCue,        at(AT(T, autoCue)),   onOff, 1},
+        {Kw::AutoCue,        at(AT(T, autoCue)),   onOff, 1, {.manner = unmarked}},
         {Kw::TransportState, {.actuate = takeState, .check = checkState, .answer = answerAsItIs, .at = at(state)}},
     }};
     // clang-format on
 }
 
 // A class whose own keywords begin earlier takes only the first ones.
-template <std::size_t count = 7>
+template <std::size_t count = 8>
 constexpr std::array<Keyword, count> fileRows()
 {
     using Kw = CVqVtrDev::Kw;
     using namespace transport;
-    const std::array<Keyword, 7> all{{
+    const std::array<Keyword, 8> all{{
         {Kw::GetAllFileID, {.actuate = step<&CVqVtrDev::beginList>}},
         {Kw::FileID, {.actuate = step<&CVqVtrDev::addClips>}},
+        {Kw::Duration, {.actuate = step<&CVqVtrDev::refuseFiles>}},
         {Kw::StartFile, {.actuate = step<&CVqVtrDev::takeActiveFile>}},
         {Kw::ActiveFilename, {.actuate = step<&CVqVtrDev::takeActiveFile>, .answer = step<&CVqVtrDev::answerActiveFile>}},
         {Kw::IsFileHandling, {.actuate = step<&CVqVtrDev::takeFileHandling>, .answer = step<&CVqVtrDev::answerFileHandling>}},

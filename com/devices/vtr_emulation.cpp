@@ -13,7 +13,7 @@ const KeywordTable& CVtrEmulation::keywords()
         {Type,        TEXT(E, type), text(), "None",  protocolName},
         {Attach,      {.actuate = call<&CVtrEmulation::attach>, .check = call<&CVtrEmulation::checkAttached>,
                        .answer = answerAsItIs, .at = AT(TVtrEmulation, tableIndex)}},
-        {DeviceNames, {.actuate = call<&CVtrEmulation::takeDeviceNames>,
+        {DeviceNames, {.manner = unmarked, .actuate = call<&CVtrEmulation::takeDeviceNames>,
                        .answer = call<&CVtrEmulation::answerDeviceNames>}},
         {Enable,      AT(TVtrEmulation, enable), onOff},
     };

@@ -247,7 +247,7 @@ const KeywordTable& CTEChannelVidObj::keywords()
     }};
     // clang-format on
     static constexpr auto rows =
-        joined(ViewRows::all, joined(own, joined(transportRows(TRANSPORT(Own, transport)), fileRows<5>())));
+        joined(ViewRows::all, joined(own, joined(transportRows(TRANSPORT(Own, transport)), fileRows<6>())));
     static constexpr Records records = [] {
         Records all = ViewRows::records;
         all.of[static_cast<u8>(State::operational)].size = sizeof(T);

@@ -7,9 +7,9 @@
 const KeywordTable& CTimelinesVidObj::keywords()
 {
     static constexpr Keyword rows[] = {
-        {TimelineDataView, {.manner = told, .actuate = call<&CTimelinesVidObj::takeTimeline>,
+        {TimelineDataView, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeTimeline>,
                             .answer = call<&CTimelinesVidObj::answerTimelines>}},
-        {ProjectedKFLine, {.manner = told, .actuate = call<&CTimelinesVidObj::takeProjected>,
+        {ProjectedKFLine, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeProjected>,
                            .answer = call<&CTimelinesVidObj::answerProjected>}},
     };
     static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, "----");

@@ -122,7 +122,10 @@ void CMemo::ParseMessage(CVideoObjectMsg& msg)
 // One of another size belongs to another software.
 int CMemo::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
-    return stored.size() == sizeof(TMemoState) ? CVideoObject::RecallExtra(stored, modifiers) : 0;
+    if (stored.size() == sizeof(TMemoState))
+        return CVideoObject::RecallExtra(stored, modifiers);
+    feedbackBits.Set(DefineMemo);
+    return 0;
 }
 
 // --- registers on program and preset -------------------------------------------------------------------------------

@@ -281,7 +281,8 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
         row.special.then(*this, msg, row);
     if (!msg.actuates() || msg.bfd.feedback)
         return;
-    feedbackBits.Set(row.kw);
+    if (!(manner & unmarked) || (manner & marked))
+        feedbackBits.Set(row.kw);
     for (const u8 kw : row.special.alsoMarks)
         if (kw != 0)
             feedbackBits.Set(kw);

@@ -148,18 +148,20 @@ struct Start {
     constexpr Number of(int place) const { return first + Number{growth} * place; }
 };
 
-enum Manner : u8 {
+enum Manner : u16 {
     usual = 0,
-    answered = 1,   // who asks for the value gets it
-    atOnce = 2,     // an interpolated change happens in one step
-    resets = 4,     // every check restores the default
-    silent = 8,     // a check repairs the value and reports nothing
-    stays = 16,     // a recall from a memory leaves the value as it is
-    together = 32,  // several values go out in one message, without their index
-    told = 64,      // only an answer sets the value, and all of it
-    nearest = 128,  // a check takes the nearest value that is sound, not the default
+    unmarked = 1,    // a new value is not passed on as feedback,
+    marked = 2,      // except, in a table of unmarked ones, this one
+    answered = 4,    // who asks for the value gets it
+    atOnce = 16,     // an interpolated change happens in one step
+    resets = 32,     // every check restores the default
+    silent = 64,     // a check repairs the value and reports nothing
+    stays = 128,     // a recall from a memory leaves the value as it is
+    together = 256,  // several values go out in one message, without their index
+    told = 512,      // only an answer sets the value, and all of it
+    nearest = 1024,  // a check takes the nearest value that is sound, not the default
 };
-constexpr Manner operator|(Manner one, Manner other) { return static_cast<Manner>(u8{one} | u8{other}); }
+constexpr Manner operator|(Manner one, Manner other) { return static_cast<Manner>(u16{one} | u16{other}); }
 
 struct Keyword;
 using Step = void (*)(CMessageTarget&, CVideoObjectMsg&, const Keyword&);

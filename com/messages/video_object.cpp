@@ -129,6 +129,7 @@ void CVideoObject::takeSettings(std::span<const u8> settings)
     const auto live = record(State::application);
     std::ranges::copy(settings.first(std::min(settings.size(), live.size())), live.begin());
     markToShow(0);
+    SetFeedbacksForKeywordType(isOfPanel() ? 'a' : 'A');
 }
 
 void CVideoObject::AnnounceEnvSettings()
@@ -331,4 +332,11 @@ void CVideoObject::DriveState()
     msg.destination = address;
     msg.bfd.drive = true;
     ParseMessage(msg);
+}
+
+void CVideoObject::SetFeedbacksForKeywordType(char type)
+{
+    for (int kw = 1; kw <= GetLastKeyword(); ++kw)
+        if (KeywordType(kw) == type)
+            feedbackBits.Set(kw);
 }

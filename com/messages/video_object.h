@@ -70,8 +70,9 @@ public:
     // --- in operation ---
 
     void ParseMessage(CVideoObjectMsg& msg) override;
-    void AnnounceEnvSettings();  // settings of the installation are new: the panel saves its own
-    void DriveState();           // shows the whole state
+    void AnnounceEnvSettings();                  // settings of the installation are new: the panel saves its own
+    void DriveState();                           // shows the whole state
+    void SetFeedbacksForKeywordType(char type);  // all values with this letter go out as feedback
 
 protected:
     // The application's settings hold several records of a kind. This is the place of the object's own.

@@ -77,7 +77,7 @@ const KeywordTable& CWarningTarget::keywords()
 {
     static constexpr Keyword rows[] = {
         {WarningDialogOn, AT(TSwitch, isDialogOn), onOff, 0, {.manner = answered}},
-        {WarningDialog, {.actuate = call<&CWarningTarget::keepDialog>}},
+        {WarningDialog, {.manner = unmarked, .actuate = call<&CWarningTarget::keepDialog>}},
     };
     static constexpr KeywordTable table(records<TSwitch>(), rows, Reserved);
     return table;

@@ -14,7 +14,7 @@ const KeywordTable& CAsyncDetector::keywords()
         msg.returnValue = CHK_OK;
     };
     static constexpr Keyword rows[] = {{AsyncInfo,
-                                        {.manner = answered,
+                                        {.manner = unmarked | answered,
                                          .actuate = call<&CAsyncDetector::take>,
                                          .check = sound,
                                          .answer = call<&CAsyncDetector::tell>}}};

@@ -26,14 +26,14 @@ static constexpr auto yuvRows(u16 count)
 const KeywordTable& CBusCorrection::keywords()
 {
     static constexpr auto rows = yuvRows(BUSES);
-    static constexpr KeywordTable table(records<TBusCorrection>(), rows, CorrUncalibrate, atOnce);
+    static constexpr KeywordTable table(records<TBusCorrection>(), rows, CorrUncalibrate, unmarked | atOnce);
     return table;
 }
 
 const KeywordTable& CAuxBusCorrection::keywords()
 {
     static constexpr auto rows = yuvRows(1);
-    static constexpr KeywordTable table(records<TYuvCorrection>(), rows, CorrUncalibrate);
+    static constexpr KeywordTable table(records<TYuvCorrection>(), rows, CorrUncalibrate, unmarked);
     return table;
 }
 
@@ -45,7 +45,7 @@ const KeywordTable& CRgbBusCorrection::keywords()
                rgbRows(BlueReset, 2, place, call<&CRgbBusCorrection::resetBlue>),
                std::to_array<Keyword>({{ColorSyncMask, place(AT(TRgbCorrection, colorSyncMask), sizeof(TRgbCorrection)),
                                         range(0, 7).keptIn(7)}}));
-    static constexpr KeywordTable table(records<TRgbBusCorrection>(), rows, ColorSyncMask, atOnce);
+    static constexpr KeywordTable table(records<TRgbBusCorrection>(), rows, ColorSyncMask, unmarked | atOnce);
     return table;
 }
 

@@ -24,8 +24,8 @@ const KeywordTable& CKey::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {KeyMode,                AT(T, keyMode),                   oneOf(keyModes, wraps).keptIn(15), 2, {silent}},  // its variant is in the high bits
-        {FillSource,             AT(T, fillSource),                input(plainInputs)},
-        {KeySource,              AT(T, keySource),                 input(plainInputs)},
+        {FillSource,             AT(T, fillSource),                input(plainInputs),        0,    {marked}},
+        {KeySource,              AT(T, keySource),                 input(plainInputs),        0,    {marked}},
         {CoupledMode,            AT(T, coupledMode),               range(0, 2),               2},
         {ForegroundFade,         AT(T, fgdFade),                   onOff},
         {BorderOn,               AT(T, borderOn),                  onOff},
@@ -182,7 +182,7 @@ const KeywordTable& CKey::keywords()
         {InhibitMaskSize,        AT(T, selLeft[0]),                level,                     0,    norvex},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, InhibitMaskSize);
+    static constexpr KeywordTable table(records<T>(), rows, InhibitMaskSize, unmarked);
     return table;
 }
 

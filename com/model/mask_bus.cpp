@@ -9,12 +9,12 @@ const KeywordTable& CMaskBus::keywords()
     using T = TMaskBus;
     // clang-format off
     static constexpr Keyword rows[] = {
-        {Input, AT(T, source), input(plainInputs)},
+        {Input, AT(T, source), input(plainInputs), 0, {marked}},
         {Clip,  AT(T, clip),   range(0, 4095),      2048},
         {Gain,  AT(T, gain),   range(0, 4095)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, Gain);
+    static constexpr KeywordTable table(records<T>(), rows, Gain, unmarked);
     return table;
 }
 

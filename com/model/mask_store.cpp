@@ -28,7 +28,7 @@ const KeywordTable& CMaskStore::keywords()
         {PaintModeAndCursor, AT(T, paintMode),     range(0, 3),        0, {.actuate = ofKey, .answer = untold, .then = follow}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, PaintModeAndCursor);
+    static constexpr KeywordTable table(records<T>(), rows, PaintModeAndCursor, unmarked);
     return table;
 }
 

@@ -57,8 +57,8 @@ const KeywordTable& CScaler::keywords()
         {ColorBGNDChroma,            AT(O, chroma),                     u12},
         {ColorBGNDLum,               AT(O, lum),                        u12},
         {ColorBGNDIllegal,           AT(O, illegal),                    range(0, 2)},
-        {DefaultSetting,             AT(Commands, defaultSetting),      range(0, 65535), 0,
-                                     {.actuate = call<&CScaler::setDefaultSetting>}},
+        {DefaultSetting,             AT(Commands, defaultSetting),      range(0, 65535), 0, {.manner = unmarked,
+                                     .actuate = call<&CScaler::setDefaultSetting>}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<A, O, Commands>(), rows, 100, usual,

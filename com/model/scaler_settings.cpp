@@ -11,7 +11,7 @@ using T = TScalerSettings;
 const KeywordTable& CScalerSettings::keywords()
 {
     static constexpr Keyword rows[] = {{CheckAndInit, {.check = call<&CScalerSettings::checkSets>}}};
-    static constexpr KeywordTable table(records<T>(), rows, 10, usual, "-AAA-------");
+    static constexpr KeywordTable table(records<T>(), rows, 10, unmarked, "-AAA-------");
     return table;
 }
 

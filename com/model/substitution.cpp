@@ -15,7 +15,7 @@ const KeywordTable& CSrcSubstTable::keywords()
     };
     // clang-format off
     static constexpr Keyword rows[] = {
-        {SrcSubst,  {.actuate = call<&CSrcSubstTable::substitute>, .check = sound,
+        {SrcSubst,  {.manner = unmarked, .actuate = call<&CSrcSubstTable::substitute>, .check = sound,
                      .answer = call<&CSrcSubstTable::answerEntries>}},
         {TableName, TEXT(T, name), text(), 0, {answered}},
     };

@@ -18,13 +18,14 @@ const KeywordTable& CTransi::keywords()
                          patterns[] = {5, 6, 16, 17}, washLimits[] = {0, 1, 2, 3}, washFloats[] = {0, 3, 5, 6, 16, 17},
                          borderSources[] = {0, 1, 2};
     static constexpr int HALF_SECOND = 100;  // in ticks
-    static constexpr Special never{.on = PP};
+    static constexpr Step reset = call<&CTransi::resetAndMark>;
+    static constexpr Special never{.on = PP}, quiet{unmarked};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Layered,             AT(T, layered),              range(0, 0),             0, {.on = PP, .alsoMarks = {NextTransBits}}},
         {Layered,             AT(T, layered),              onOff,                   0, {.then = call<&CTransi::endLayers>,
                               .alsoMarks = {NextTransBits}}},
-        {NextTrans,           {.actuate = call<&CTransi::setNextBit>,
+        {NextTrans,           {.manner = unmarked, .actuate = call<&CTransi::setNextBit>,
                               .alsoMarks = {NextTransBits, TransitionType}}},
         {NextTransBits,       {.actuate = call<&CTransi::setNextBits>, .check = call<&CTransi::checkNextBits>,
                               .answer = call<&CTransi::answerNextBits>, .alsoMarks = {TransitionType}, .at = AT(T, nTB)}},
@@ -38,61 +39,62 @@ const KeywordTable& CTransi::keywords()
                               .alsoMarks = {Transition, VCAmount}}},
         {FaderDirection,      AT(L, direction),            onOff,                   1},
         {Transition,          AT(T, transition),           amount,                  0, {.alsoMarks = {VCAmount}}},
-        {VCAmount,            AT(T, videoComponentAmount), amount,                  0, {.check = call<&CTransi::checkAmounts>}},
+        {VCAmount,            AT(T, videoComponentAmount), amount,                  0, {.manner = unmarked,
+                              .check = call<&CTransi::checkAmounts>}},
         {TransDir,            AT(T, transitionDirection),  onOff,                   FADE_IN, {
                               .check = call<&CTransi::checkDirections>, .then = call<&CTransi::followFadeToBlack>}},
-        {TransPVW,            AT(T, transitionPvw),        onOff,                   0, {.manner = resets,
+        {TransPVW,            AT(T, transitionPvw),        onOff,                   0, {.manner = resets, .check = reset,
                               .alsoMarks = {NextTransBits, VCAmount}}},
         {LayerPriority,       AT(T, layerPriority),        order,                   {0, 1}},
         {KeyPriority,         AT(T, keyPriority),          order,                   {0, 1}},
         {Limit,               AT(T, limit),                amount,                  VC_AMOUNT_MAX, {.then = call<&CTransi::openLimit>}},
         {LimitOn,             AT(T, limitOn),              onOff},
         {FaderActive,         AT(T, faderActive),          onOff,                   1},
-        {PVWMode,             AT(T, thePvwMode),           range(0, 20, wraps),     1, {resets | stays}},
+        {PVWMode,             AT(T, thePvwMode),           range(0, 20, wraps),     1, {.manner = resets | stays, .check = reset}},
         {Countdown,           AT(T, countdown),            range(-999, 9999),       0, {resets}},
-        {Extra,               AT(T, extra),                range(0, 0)},
+        {Extra,               AT(T, extra),                range(0, 0),             0, {unmarked}},
         {Loop,                AT(T, loop),                 onOff},
         {LoopedComp,          AT(T, loopedComp),           range(0, 6, wraps)},
         {CompMiscFunc,        AT(T, miscFct),              oneOf(functions, wraps), 0, {.manner = resets,
                               .actuate = call<&CTransi::setMiscFunction>}},
         {BgndDveDefault,      AT(T, bgndDveDefault),       oneOf(either, wraps)},
         {SetLimit,            {.actuate = call<&CTransi::setLimit>, .alsoMarks = {Limit}}},
-        {SetPrev,             AT(T, videoComponentPrev),   amount,                  0, {.check = unchecked}},
-        {CompMiscFuncExt,     {.actuate = call<&CTransi::setMiscFunctions>,
+        {SetPrev,             AT(T, videoComponentPrev),   amount,                  0, {.manner = unmarked, .check = unchecked}},
+        {CompMiscFuncExt,     {.manner = unmarked, .actuate = call<&CTransi::setMiscFunctions>,
                               .answer = call<&CTransi::answerMiscFunctions>}},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       range(1, 1),             1, never},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       onOff,                   1, {.then = call<&CTransi::orderKeys>}},
-        {PanelSwitchPgmPst,   {.actuate = call<&CTransi::swapBuses>}},
+        {PanelSwitchPgmPst,   {.manner = unmarked, .actuate = call<&CTransi::swapBuses>}},
         {VirtualSetMode,      AT(T, virtSetMode),          range(0, 0),             0, never},
         {VirtualSetMode,      AT(T, virtSetMode),          onOff},
         {CombinedFxComponent, AT(T, FxComponenten),        onOff,                   0, {.manner = resets, .actuate = takesAll}},
         {KeyPriorityActive,   AT(T, keyPriorityActive),    onOff},
-        {Key4NonReturn,       AT(T, key4NonReturn),        onOff,                   1},
+        {Key4NonReturn,       AT(T, key4NonReturn),        onOff,                   1, quiet},
         {KeyPreviewPriority,  AT(T, keyPriorityPrev),      order,                   {0, 1}},
-        {VisibleComponente,   AT(L, visibleComponents),    range(0, 0xFFFF),        0, {.check = unchecked}},
-        {EnableNorvexPolymix, AT(T, enablePolymix),        onOff},
+        {VisibleComponente,   AT(L, visibleComponents),    range(0, 0xFFFF),        0, {.manner = unmarked, .check = unchecked}},
+        {EnableNorvexPolymix, AT(T, enablePolymix),        onOff,                   0, quiet},
 
-        {ColorBorderWidth,     AT(T, colorBorderWidth),     level},
-        {ColorBorderOn,        AT(T, colorBorderOn),        onOff},
-        {ColorSymmetrie,       AT(T, colorSymmetrie),       around},
-        {ColorDirection,       AT(T, colorDirection),       oneOf(either)},
-        {ColorFlipFlop,        AT(T, colorFlipFlop),        onOff},
-        {ColorPatternSource,   AT(T, colorPatternSource),   oneOf(patterns),      16},
-        {ColorPatternSoftness, AT(T, colorPatternSoftness), level},
-        {ColorBorderSoftnessOn, AT(T, colorBorderSoftnessOn), onOff},
-        {ColorWashLimitOn,     AT(T, colorWashLimitOn),     oneOf(washLimits),    2},
-        {ColorWashFloat,       AT(T, colorWashFloat),       oneOf(washFloats)},
-        {ColorWashSoftness,    AT(T, colorWashSoftness),    level},
-        {ColorWashPosition,    AT(T, colorWashPosition),    around},
-        {ColorWashOffset,      AT(T, colorWashOffset),      around},
-        {ColorBorder1Hue,      AT(T, colorBorder1Hue),      turning},
-        {ColorBorder1Chroma,   AT(T, colorBorder1Chroma),   level},
-        {ColorBorder1Lum,      AT(T, colorBorder1Lum),      level},
-        {ColorBorder2Hue,      AT(T, colorBorder2Hue),      turning},
-        {ColorBorder2Chroma,   AT(T, colorBorder2Chroma),   level},
-        {ColorBorder2Lum,      AT(T, colorBorder2Lum),      level},
-        {ColorBorder1Source,   AT(T, colorBorder1Source),   oneOf(borderSources)},
-        {ColorBorder2Source,   AT(T, colorBorder2Source),   oneOf(borderSources)},
+        {ColorBorderWidth,     AT(T, colorBorderWidth),     level,                0,  quiet},
+        {ColorBorderOn,        AT(T, colorBorderOn),        onOff,                0,  quiet},
+        {ColorSymmetrie,       AT(T, colorSymmetrie),       around,               0,  quiet},
+        {ColorDirection,       AT(T, colorDirection),       oneOf(either),        0,  quiet},
+        {ColorFlipFlop,        AT(T, colorFlipFlop),        onOff,                0,  quiet},
+        {ColorPatternSource,   AT(T, colorPatternSource),   oneOf(patterns),      16, quiet},
+        {ColorPatternSoftness, AT(T, colorPatternSoftness), level,                0,  quiet},
+        {ColorBorderSoftnessOn, AT(T, colorBorderSoftnessOn), onOff,              0,  quiet},
+        {ColorWashLimitOn,     AT(T, colorWashLimitOn),     oneOf(washLimits),    2,  quiet},
+        {ColorWashFloat,       AT(T, colorWashFloat),       oneOf(washFloats),    0,  quiet},
+        {ColorWashSoftness,    AT(T, colorWashSoftness),    level,                0,  quiet},
+        {ColorWashPosition,    AT(T, colorWashPosition),    around,               0,  quiet},
+        {ColorWashOffset,      AT(T, colorWashOffset),      around,               0,  quiet},
+        {ColorBorder1Hue,      AT(T, colorBorder1Hue),      turning,              0,  quiet},
+        {ColorBorder1Chroma,   AT(T, colorBorder1Chroma),   level,                0,  quiet},
+        {ColorBorder1Lum,      AT(T, colorBorder1Lum),      level,                0,  quiet},
+        {ColorBorder2Hue,      AT(T, colorBorder2Hue),      turning,              0,  quiet},
+        {ColorBorder2Chroma,   AT(T, colorBorder2Chroma),   level,                0,  quiet},
+        {ColorBorder2Lum,      AT(T, colorBorder2Lum),      level,                0,  quiet},
+        {ColorBorder1Source,   AT(T, colorBorder1Source),   oneOf(borderSources), 0,  quiet},
+        {ColorBorder2Source,   AT(T, colorBorder2Source),   oneOf(borderSources), 0,  quiet},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, L>(), rows, ColorBorder2Source, usual,
@@ -343,4 +345,11 @@ void CTransi::swapBuses(CVideoObjectMsg& msg, const Keyword&)
     Stored<u32> panel;
     if (!msg.bfd.inMainframe && Reader(msg.data).take(panel) && panel == CIPAddress::GetInstance()->MyAddress())
         thePanel->swapProgramPreset(address.cd);
+}
+
+// Whoever shows the value must learn that a check has put it back.
+void CTransi::resetAndMark(CVideoObjectMsg& msg, const Keyword& row)
+{
+    msg.returnValue = check(row, true);
+    feedbackBits.Set(row.kw);
 }

@@ -129,6 +129,7 @@ private:
     void setMiscFunction(CVideoObjectMsg& msg, const Keyword& row);
     void setMiscFunctions(CVideoObjectMsg& msg, const Keyword&);
     void swapBuses(CVideoObjectMsg& msg, const Keyword&);
+    void resetAndMark(CVideoObjectMsg& msg, const Keyword& row);
     void drive(const CVideoObjectMsg& msg) override { isLeverKnown |= msg.kw == Fader; }
     void refuseIndex(CVideoObjectMsg& msg, int index, int count) const override;
 

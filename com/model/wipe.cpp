@@ -60,7 +60,7 @@ const KeywordTable& CWipe::keywords()
     static constexpr Special norvex{.on = NORVEX_MF}, fixed{.on = FIXED, .actuate = asItIs}, external{.on = EXTERNAL};
     static constexpr Special pattern{.actuate = call<&CWipe::setPattern>, .alsoMarks = {ModifiersAvailable}},
         norvexPattern{.on = NORVEX_MF, .actuate = call<&CWipe::setPattern>, .alsoMarks = {ModifiersAvailable}};
-    static constexpr Special ofPanel{.alsoMarks = {PositionOn, ExtPositionOn}};
+    static constexpr Special ofPanel{.manner = unmarked, .alsoMarks = {PositionOn, ExtPositionOn}};
     // clang-format off
     static constexpr Keyword rows[] = {
         {PatternNo,              AT(T, patNo),            oneOf(NORVEX_PATTERNS), 1, norvexPattern},
@@ -69,7 +69,7 @@ const KeywordTable& CWipe::keywords()
         {PatternNoCombine,       AT(T, patNoComb),        oneOf(PATTERNS),      101, pattern},
         {PatternNoUser,          AT(T, patNoUser),        range(0, 30),         0,   {.then = call<&CWipe::markAll>}},
         {ModifiersAvailable, {.check = sound}},
-        {ResetModifiers, {.actuate = call<&CWipe::resetModifiers>, .check = sound,
+        {ResetModifiers, {.manner = unmarked, .actuate = call<&CWipe::resetModifiers>, .check = sound,
                           .alsoMarks = {PositionCouple, ModulationDirection}}},
         {SoftnessOn,             AT(T, softOn),           onOff},
         {Softness,               AT(T, soft),             level},
@@ -92,7 +92,7 @@ const KeywordTable& CWipe::keywords()
         {PositionV,              AT(T, posV),             around,               0,   fixed},
         {PositionV,              AT(T, posV),             turning,              0,   external},
         {PositionV,              AT(T, posV),             around},
-        {PositionCenter, {.actuate = asItIs, .alsoMarks = {PositionH, PositionV}}},
+        {PositionCenter, {.manner = unmarked, .actuate = asItIs, .alsoMarks = {PositionH, PositionV}}},
         {Size,                   AT(T, patSize),          level,                2048, {.check = call<&CWipe::checkSize>}},
         {PatternMemoryOn,        AT(T, patMemOn),         onOff},
         {CpPositionOn,           AT(T, posOn),            onOff,                0,   ofPanel},
@@ -124,7 +124,7 @@ const KeywordTable& CWipe::keywords()
         {Reverse,                AT(T, reverse),          onOff},
         {DirectionWipe,          AT(T, dirWipe),          onOff},
         {TextureOn,              AT(T, textureOn),        onOff},
-        {UserWipeName, {.actuate = call<&CWipe::nameUserWipe>}},
+        {UserWipeName, {.manner = unmarked, .actuate = call<&CWipe::nameUserWipe>}},
         {Combine,                AT(T, combine),          around},
         {CombineMode,            AT(T, combMode),         oneOf(modes),         255, {.on = NORVEX_MF, .alsoMarks = {ModifiersAvailable}}},
         {CombineMode,            AT(T, combMode),         oneOf(modes),         0,   {.alsoMarks = {ModifiersAvailable}}},

@@ -85,7 +85,8 @@ bool CAuxCp::Init(TCmdDestObj newAddress)
 // The application says whether aux control panels work at all.
 void CAuxCp::applySettings(Arg application, Arg, Arg)
 {
-    takeSwitch(*this, application, &TAppSet::auxEnable, record<TAuxPanel>().enabled);
+    if (takeSwitch(*this, application, &TAppSet::auxEnable, record<TAuxPanel>().enabled))
+        feedbackBits.Set(Enable);
 }
 
 // Keyword 0: all settings are new, as after the load of an application.

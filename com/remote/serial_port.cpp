@@ -14,7 +14,7 @@ const KeywordTable& CSerPort::keywords()
         {Kill,          {.actuate = call<&CSerPort::kill>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, TSerialPortEnvironment>(), rows, LAST_KW_SERPORT, usual,
+    static constexpr KeywordTable table(records<T, TSerialPortEnvironment>(), rows, LAST_KW_SERPORT, unmarked,
                                         "--------------------");
     return table;
 }

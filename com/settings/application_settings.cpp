@@ -26,7 +26,7 @@ const KeywordTable& CAppSettings::keywords()
         const std::size_t place = edge - ProductionCrop4To3Left;
         Field field = AT(T, productionCrop[0]);
         field.offset = static_cast<u16>(field.offset + place * sizeof(float));
-        return Keyword{edge, field, parts(std::span(edges).subspan(place, 1))};
+        return Keyword{edge, field, parts(std::span(edges).subspan(place, 1)), 0, {unmarked}};
     };
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -53,7 +53,7 @@ const KeywordTable& CAppSettings::keywords()
         {AkaColor,          AT(T, akaAutoColor),       range(0, 1)},
         {AkaMode,           AT(T, akaAlignMode),       range(0, 1)},
         {KeyMemoryAutoSave, AT(T, keyMemoryAutoSave),  onOff, 1},
-        {VIntervalBlackHD,  {.actuate = call<&CAppSettings::setBlackMask>,
+        {VIntervalBlackHD,  {.manner = unmarked, .actuate = call<&CAppSettings::setBlackMask>,
                             .answer = call<&CAppSettings::answerBlackMask>, .at = AT(T, vIntervalBlackHD)}},
         {DskOptionEnable,   AT(T, dskOptionEnable),    onOff},
         {HalfMeCoupleMode,  AT(T, halfMeCoupleMode),   oneOf(coupleModes), 0, {.then = call<&CAppSettings::findPartner>}},
@@ -201,7 +201,11 @@ void CAppSettings::ClearAppSettings(TAppSet& settings, EClearSettings what)
     }
 }
 
-void CAppSettings::ClearSettings() { ClearAppSettings(appSet(), ALL); }
+void CAppSettings::ClearSettings()
+{
+    ClearAppSettings(appSet(), ALL);
+    feedbackBits.SetAllBits();
+}
 
 // Identity that the file lacks stays, and so does what no file carries.
 void CAppSettings::DriveSettingsLoad(const TAppSet& loaded)
@@ -220,17 +224,23 @@ void CAppSettings::DriveSettingsLoad(const TAppSet& loaded)
     now = next;
     if (GetAppName() != name)
         CreateApplicationFiles();
+
+    for (int kw = ApplicationName; kw < ProductionCropUnity; ++kw)
+        if (KeywordType(kw) != '-' && kw != ReportSP && kw != ServerSP && kw != AllocateDevice)
+            feedbackBits.Set(kw);
     tell(EV_APPLICATION_SETTINGS);
     tell(EV_APPLICATION_ALLOCATION);
 }
 
-void takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn)
+bool takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn)
 {
     if (application != Arg{device.GetApplication()})
-        return;
+        return false;
     device.CheckStateData('A');
     const PVideoObject owner =
         CDataBase::GetInstance()->GetEntryVideoObject({CD_APPLICATION, static_cast<u8>(application)});
-    if (owner && owner->record(State::application).size() >= sizeof(TAppSet))
-        isOn = owner->record<TAppSet>().*setting;
+    if (!owner || owner->record(State::application).size() < sizeof(TAppSet))
+        return false;
+    const u8 before = std::exchange(isOn, owner->record<TAppSet>().*setting);
+    return before != isOn;
 }

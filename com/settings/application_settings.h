@@ -64,4 +64,5 @@ private:
 };
 
 // Of an object for a device: after new settings of that application it takes over whether such devices work at all.
-void takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn);
+// True when they did not agree.
+bool takeSwitch(CVideoObject& device, Arg application, u8 TAppSet::*setting, u8& isOn);

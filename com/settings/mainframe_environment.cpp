@@ -23,9 +23,9 @@ const KeywordTable& CMfEnvironment::keywords()
                             .check = unchecked}},
         {Timing,            {.manner = answered, .actuate = call<&CMfEnvironment::setTiming>,
                             .answer = call<&CMfEnvironment::answerTiming>, .at = AT(S, timingVertical).each(2, 2)}},
-        {SyncInputSelect,   AT(E, syncInputSelect),      oneOf(syncInputs),    0, {answered}},
+        {SyncInputSelect,   AT(E, syncInputSelect),      oneOf(syncInputs),    0, {answered | marked}},
         {PhasingRange,      {.actuate = call<&CMfEnvironment::setPhasingRange>, .answer = answerAsItIs, .at = AT(S, pixelLow).each(5, 2)}},
-        {InputSubstitution, AT(E, substitution[0]),      range(0, 15),         0, {.manner = answered,
+        {InputSubstitution, AT(E, substitution[0]),      range(0, 15),         0, {.manner = answered | marked,
                             .alsoMarks = {InputSubstitutionArray}}},
         {InputPatchPanelActivate, AT(E, isPatchPanelActive), onOff},
         {InputPatchPanelSet, AT(E, patchPanel),          range(0, 96),         0, {.check = unchecked,
@@ -37,13 +37,13 @@ const KeywordTable& CMfEnvironment::keywords()
         {DigitalRefInputSDStandard, AT(E, digitalRefInput), range(1, 96),      1, {answered}},
         {CurrentStandard,   AT(S, currentStandard),      oneOf(standards),     0, {.manner = answered, .actuate = setStandard,
                             .check = unchecked}},
-        {InputSubstitutionArray, AT(E, substitution),    range(0, 16, wraps),  0, {.manner = answered,
+        {InputSubstitutionArray, AT(E, substitution),    range(0, 16, wraps),  0, {.manner = answered | marked,
                             .actuate = call<&CMfEnvironment::setSubstitution>,
                             .check = call<&CMfEnvironment::checkSubstitution>, .alsoMarks = {InputSubstitution}}},
         {DigitalRefInputHDStandard, AT(E, digitalRefInputHDStd), range(1, 96), 1, {answered}},
         {AutoStandardPreselectIsHD, AT(E, autoStandardPreselectIsHD), onOff,   1},
-        {SyncInputSelectMultiStandardHD, AT(E, syncInputSelectMultiStdHD), oneOf(syncInputs), 0, {answered}},
-        {WhiteMatteReplacement, AT(S, whiteMatteReplacement), oneOf(replacements), 0, {answered}},
+        {SyncInputSelectMultiStandardHD, AT(E, syncInputSelectMultiStdHD), oneOf(syncInputs), 0, {answered | marked}},
+        {WhiteMatteReplacement, AT(S, whiteMatteReplacement), oneOf(replacements), 0, {answered | marked}},
         {SerialTallyOutAssignActive, AT(E, isTallyOutActive), onOff},
         {SerialTallyOutAssign, {.actuate = call<&CMfEnvironment::setTallyOut>, .at = AT(E, tallyOut)}},
         {SerialTallyOutAssignAll, AT(E, tallyOut[0]),    range(0, 511),        {0, 1},
@@ -55,7 +55,7 @@ const KeywordTable& CMfEnvironment::keywords()
                             .check = call<&CMfEnvironment::checkTallyIn>, .answer = call<&CMfEnvironment::answerTally>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E, S>(), rows, SerialTallyInAssignAll, usual,
+    static constexpr KeywordTable table(records<E, S>(), rows, SerialTallyInAssignAll, unmarked,
                                         "-EEOOE--EOEEEEEEEOEEEE---------OEEEEEE");
     return table;
 }

@@ -39,26 +39,26 @@ static void showLanTest(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
 const KeywordTable& CDiagnoseBase::keywords()
 {
     using D = TDiagnosis;
-    static constexpr Special toSender{.manner = answered,
+    static constexpr Special toSender{.manner = answered | unmarked,
                                       .answer = call<&CDiagnoseBase::answerSender>,
                                       .then = call<&CDiagnoseBase::askForAnswer>};
     static constexpr auto ofTargets = [](const Field& first) constexpr {
-        return Special{.manner = answered,
+        return Special{.manner = answered | unmarked,
                        .actuate = call<&CDiagnoseBase::setTrapTarget>,
                        .answer = call<&CDiagnoseBase::answerTrapTargets>,
                        .at = first.each(std::size(D{}.targets), sizeof(TTrapTarget))};
     };
     // clang-format off
     static constexpr Keyword rows[] = {
-        {Diagnostics,          {.actuate = call<&CDiagnoseBase::takeErrors>}},
+        {Diagnostics,          {.manner = unmarked, .actuate = call<&CDiagnoseBase::takeErrors>}},
         {RedundantPowerSupply, AT(D, redundantPowerSupply), onOff, 0, toSender},
         {DiagnosisEnable,      AT(D, enable),               onOff, 1, toSender},
         {DiagnosisDisableMask, AT(D, disableMask),          range(0, 0xFFFFFFFF)},
-        {RuntimeDebug,         {.actuate = switchTransitionLog}},
+        {RuntimeDebug,         {.manner = unmarked, .actuate = switchTransitionLog}},
         {TrapTargetIPAddress,  ofTargets(AT(D, targets[0].address))},
         {TrapTargetCommunity,  ofTargets(TEXT(D, targets[0].community))},
-        {MessageCheck,         {.actuate = call<&CDiagnoseBase::checkNumber>}},
-        {LanTest,              {.actuate = showLanTest}},
+        {MessageCheck,         {.manner = unmarked, .actuate = call<&CDiagnoseBase::checkNumber>}},
+        {LanTest,              {.manner = unmarked, .actuate = showLanTest}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<D>(), rows, LanTest, usual, "-OOEEE-EE---");

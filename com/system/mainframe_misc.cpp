@@ -3,8 +3,8 @@
 const KeywordTable& CMFMisc::keywords()
 {
     static constexpr Keyword rows[] = {
-        {Reset, {.actuate = call<&CMFMisc::noteReset>}},
-        {InvalidateUndoReset, {.actuate = call<&CMFMisc::forgetReset>}},
+        {Reset, {.manner = unmarked, .actuate = call<&CMFMisc::noteReset>}},
+        {InvalidateUndoReset, {.manner = unmarked, .actuate = call<&CMFMisc::forgetReset>}},
     };
     static constexpr KeywordTable table(records<TMFMisc>(), rows, DefineDefault);
     return table;

@@ -62,7 +62,7 @@ const KeywordTable& CSystem::keywords()
         {BoardSerialNumber,     {.actuate = call<&CSystem::takeSerialNumbers>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, usual,
+    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, unmarked,
                                         "OOOOOOOOOOOOOOOOOOOOOOOOOEE----O---------------OOOOOOO--");
     return table;
 }

@@ -60,7 +60,7 @@ const KeywordTable& CGPI::keywords()
         {Enable,   AT(TGPI, enabled),          onOff},
         {Name,     TEXT(A, name),              text()},
         {Function, AT(A, function),            oneOf(functions), 0, {.alsoMarks = {Command}}},
-        {Trigger,  {.actuate = call<&CGPI::fire>}},
+        {Trigger,  {.manner = unmarked, .actuate = call<&CGPI::fire>}},
         {Edge,     AT(TGPIEnvironment, edge),  oneOf(edges)},
         {Command,  {.actuate = call<&CGPI::setCommand>, .check = call<&CGPI::checkCommand>,
                     .answer = call<&CGPI::answerCommand>, .alsoMarks = {Function}, .at = TEXT(A, command)}},
@@ -88,8 +88,8 @@ bool CGPI::Init(TCmdDestObj newAddress)
 void CGPI::applySettings(Arg application, Arg, Arg receiver)
 {
     const bool isMeant = receiver == 0xFFFF || receiver == Arg{address.word()};
-    if (isMeant)
-        takeSwitch(*this, application, &TAppSet::gpiEnable, record<TGPI>().enabled);
+    if (isMeant && takeSwitch(*this, application, &TAppSet::gpiEnable, record<TGPI>().enabled))
+        feedbackBits.Set(Enable);
 }
 
 // --- the command -------------------------------------------------------------------------------------------------

@@ -23,7 +23,7 @@ const KeywordTable& CGPO::keywords()
         {Name,             TEXT(A, name),        text()},
         {TriggerEvent,     event},
         {RepresentedState, event},
-        {Trigger,          {.actuate = call<&CGPO::fire>}},
+        {Trigger,          {.manner = unmarked, .actuate = call<&CGPO::fire>}},
         {Enable,           AT(TGPO, enabled),    onOff,         1},
         {Status,           AT(TGPO, status),     onOff,         0, {.manner = silent, .actuate = call<&CGPO::takeStatus>}},
         {Shape,            AT(E, shape),         onOff,         0, {.then = toRest}},
@@ -203,8 +203,8 @@ void CGPO::endPulse(Arg, Arg, Arg) { SetGPO(record<TGPOEnvironment>().idleState)
 void CGPO::applySettings(Arg application, Arg, Arg receiver)
 {
     const bool isMeant = receiver == 0xFFFF || receiver == Arg{address.word()};
-    if (isMeant)
-        takeSwitch(*this, application, &TAppSet::gpoEnable, record<TGPO>().enabled);
+    if (isMeant && takeSwitch(*this, application, &TAppSet::gpoEnable, record<TGPO>().enabled))
+        feedbackBits.Set(Enable);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

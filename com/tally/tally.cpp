@@ -11,7 +11,7 @@ const KeywordTable& CTally::keywords()
     static constexpr Rule port = range(0, 21), address = range(0, 0xFFFFFFFF);
     // clang-format off
     static constexpr Keyword rows[] = {
-        {TallyOut,            {.actuate = call<&CTally::takeTally>, .answer = call<&CTally::answerTally>}},
+        {TallyOut,            {.manner = unmarked, .actuate = call<&CTally::takeTally>, .answer = call<&CTally::answerTally>}},
         {ControllerPort,      AT(E, controllerPort),  port},
         {TallyBoxes,          AT(E, controllerBoxes), address},
         {TallyInIndex,        {.actuate = call<&CTally::setIndex>, .answer = call<&CTally::answerIndexes>, .at = AT(TTallyApplication, indexes)}},

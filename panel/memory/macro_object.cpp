@@ -34,7 +34,7 @@ const KeywordTable& CMpMaKEMemo::keywords()
         {ShowButtonAttachments, AT(T, showsAttachments), onOff,         0,  {.then = call<&M::showAttachments>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TMacros, T>(), rows, ShowButtonAttachments, answered,
+    static constexpr KeywordTable table(records<TMacros, T>(), rows, ShowButtonAttachments, answered | unmarked,
                                         "-o--------------o----------------a-o");
     return table;
 }

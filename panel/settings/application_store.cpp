@@ -38,7 +38,7 @@ const KeywordTable& CAppArchiveCPStoreSupport::keywords()
         {RenameApplication, {.actuate = call<&S::rename>}},
         {ProgressDelete, {.actuate = call<&S::showProgress>}},
     };
-    static constexpr KeywordTable table(records<>(), rows, ProgressDelete, usual, "---------");
+    static constexpr KeywordTable table(records<>(), rows, ProgressDelete, unmarked, "---------");
     return table;
 }
 

@@ -34,10 +34,10 @@ const KeywordTable& CMpControlPanel::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {0,                   {.check = call<&P::reset>}},
-        {Beep,                {.actuate = call<&P::beep>}},
+        {Beep,                {.manner = unmarked, .actuate = call<&P::beep>}},
         {FaderActive,         AT(T, faderActive),       onOff, 1, {.actuate = call<&P::setFader>,
                               .answer = call<&P::answerFaders>}},
-        {PanelLock,           AT(S, isLocked),          onOff, 0, {.actuate = call<&P::lock>}},
+        {PanelLock,           AT(S, isLocked),          onOff, 0, {.manner = unmarked, .actuate = call<&P::lock>}},
         {TMemoKeypadActivate, AT(T, tmemoKeypadActive), onOff, 0, {.actuate = call<&P::activateKeypad>}},
         {AutoDelegation,      {.actuate = call<&P::delegate>, .answer = call<&P::answerDelegation>}},
         {MEDelegation,        AT(T, meDelegation),      oneOf(mes), {0, 1}, {.actuate = call<&P::delegateME>,
@@ -46,13 +46,13 @@ const KeywordTable& CMpControlPanel::keywords()
                               .check = call<&P::checkMemories>, .answer = call<&P::answerRows>}},
         {MappingDve,          AT(T, wipeDve),           oneOf(dves), {1, 1}, {.manner = together,
                               .actuate = call<&P::mapDve>, .check = call<&P::checkDves>}},
-        {YMenuSetLamp,        {.actuate = call<&P::setMenuLamp>}},
-        {YMenuTableIncr,      {.actuate = call<&P::stepMenuTable>, .at = AT(S, tableIncrValue)}},
-        {YMenuDPMZoom,        {.actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmZoom)}},
-        {YMenuDPMOffset,      {.actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmOffset)}},
-        {FileTransfer,        {.actuate = transferFile, .at = AT(S, fileXferMode)}},
-        {FileTransferProgress, {.actuate = readOnly, .at = AT(S, fileXferBytesTransferred)}},
-        {FileTransferError,   {.actuate = readOnly, .at = AT(S, fileXferError)}},
+        {YMenuSetLamp,        {.manner = unmarked, .actuate = call<&P::setMenuLamp>}},
+        {YMenuTableIncr,      {.manner = unmarked, .actuate = call<&P::stepMenuTable>, .at = AT(S, tableIncrValue)}},
+        {YMenuDPMZoom,        {.manner = unmarked, .actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmZoom)}},
+        {YMenuDPMOffset,      {.manner = unmarked, .actuate = call<&P::moveMenuPicture>, .at = AT(S, dpmOffset)}},
+        {FileTransfer,        {.manner = unmarked, .actuate = transferFile, .at = AT(S, fileXferMode)}},
+        {FileTransferProgress, {.manner = unmarked, .actuate = readOnly, .at = AT(S, fileXferBytesTransferred)}},
+        {FileTransferError,   {.manner = unmarked, .actuate = readOnly, .at = AT(S, fileXferError)}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered);
@@ -80,6 +80,7 @@ void CMpControlPanel::DriveEnvirAndAppli() { CheckMEDelegation(); }
 
 int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
+    feedbackBits.SetAllBits();
     const int taken = CVideoObject::RecallExtra(stored, modifiers);
     if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
         panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;

@@ -29,8 +29,8 @@ const KeywordTable& CMpCpEnvironment::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {PgmPstMode,            AT(E, pgmPstMode),            range(0, 2, wraps)},
-        {LoadEnvironment,       {.actuate = loadEnvironment}},
-        {StoreEnvironment,      {.actuate = storeEnvironment}},
+        {LoadEnvironment,       {.manner = unmarked, .actuate = loadEnvironment}},
+        {StoreEnvironment,      {.manner = unmarked, .actuate = storeEnvironment}},
         {CutRight,              AT(E, cutRight),              onOff},
         {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 1, {.on = SMALL}},
         {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 2},

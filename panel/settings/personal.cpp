@@ -93,6 +93,7 @@ bool CMpCpPersonalSettings::Init(TCmdDestObj newAddress)
 
 int CMpCpPersonalSettings::RecallExtra(std::span<const u8> stored, unsigned)
 {
+    feedbackBits.SetAllBits();
     return static_cast<int>(std::min(stored.size(), sizeof(TCpPersonalSettings)));
 }
 

@@ -12,7 +12,7 @@ const KeywordTable& CMpSidePanel::keywords()
         {MenuCursorH,        AT(T, menuCursorH),  range(-2048, 2047)},
         {MenuCursorV,        AT(T, menuCursorV),  range(-2048, 2047)},
         {MouseButtonPressed, {.actuate = notice}},
-        {KeyPressed,         TEXT(T, keypadText), text(), "0.0"},
+        {KeyPressed,         TEXT(T, keypadText), text(), "0.0", {unmarked}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T>(), rows, KeyPressed, usual, "------");

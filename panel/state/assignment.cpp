@@ -33,8 +33,8 @@ const KeywordTable& CAssign::keywords()
 {
     using A = CAssign;
     static constexpr Keyword rows[] = {
-        {InputAssign, {usual, 0, call<&A::assign>, call<&A::checkAll>, call<&A::answerInput>}},
-        {ResetAssign, {usual, 0, call<&A::reset>, call<&A::checkReset>, call<&A::answerReset>}},
+        {InputAssign, {unmarked, 0, call<&A::assign>, call<&A::checkAll>, call<&A::answerInput>}},
+        {ResetAssign, {unmarked, 0, call<&A::reset>, call<&A::checkReset>, call<&A::answerReset>}},
     };
     static constexpr KeywordTable table(records<Table>(), rows, ExtAuxAssign, answered, "----------------A-AA");
     return table;

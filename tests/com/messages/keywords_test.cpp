@@ -68,7 +68,7 @@ private:
             {Name,     TEXT(T, name),   text(neverBlank),          "abc", {answered}},
             {Custom,   AT(T, custom),   range(0, 100),             0, {.actuate = twice}},
             {Gated,    AT(T, gated),    range(0, 9),               9, {.on = 1}},
-            {Gated,    AT(T, gated),    onOff},
+            {Gated,    AT(T, gated),    onOff,                     0, {unmarked}},
             {Fixed,    AT(T, fixed),    range(0, 4095),            4095, {stays | atOnce}},
             {Shape,    AT(TSampleEnv, shape), onOff},
         };
@@ -184,7 +184,6 @@ TEST_F(KeywordsTest, NewValuesAreMarkedForFeedbackAndPanel)
         int position = 0;
         EXPECT_EQ(sample.feedbackBits.TakePos(position), CSample::On);
         EXPECT_EQ(sample.feedbackBits.TakePos(position), CSample::Mode);
-        EXPECT_EQ(sample.feedbackBits.TakePos(position), CSample::Gated);
         EXPECT_EQ(sample.feedbackBits.TakePos(position), -1);
 
         // What came in a message is shown later, by the task that drives the panel.

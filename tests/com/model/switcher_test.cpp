@@ -112,9 +112,7 @@ TEST_F(SwitcherTest, AResetTellsWhatItPutBack)
         const auto reset = [&](u8 kw, std::vector<u8> data) {
             buses.feedbackBits.ResetAllBits();
             send(ME1_RGB, kw, SET, data);
-            std::set<int> others = marked(ME1_RGB);
-            others.erase(kw);
-            return others;
+            return marked(ME1_RGB);
         };
         EXPECT_EQ(reset(CRgbBusCorrection::GreenReset, {8}), std::set<int>());
         EXPECT_EQ(reset(CRgbBusCorrection::GreenReset, {}), std::set<int>());
@@ -133,7 +131,7 @@ TEST_F(SwitcherTest, AResetTellsWhatItPutBack)
         send(INPUT5, CVideoInput::Uncalibrate, SET, {1});
         send(INPUT5, CVideoInput::CorrBalance, SET, {1});
         send(INPUT5, CVideoInput::CorrReset, AC_ANSWER, {});
-        EXPECT_EQ(marked(INPUT5), (std::set<int>{1, 2, 3, 4, 5, 6, 16}));
+        EXPECT_EQ(marked(INPUT5), (std::set<int>{1, 2, 3, 4, 5, 16}));
         EXPECT_EQ(get<CVideoInput>(INPUT5).value(CVideoInput::Uncalibrate), 1);
     });
 }

@@ -71,8 +71,10 @@ TEST_F(TransitionTest, TakesWhatAValueMayBe)
 
         // Some never last.
         send(ME, T::PVWMode, SET, {5});
+        get<CTransi>(ME).feedbackBits.ResetAllBits();
         EXPECT_EQ(check(ME, T::PVWMode), CHK_INIT_OK);
         EXPECT_EQ(get<CTransi>(ME).value(T::PVWMode), 1);
+        EXPECT_EQ(marked(ME), std::set<int>{T::PVWMode});
     });
 }
 
