@@ -429,7 +429,7 @@ TEST_F(RunningPanel, SeesAnotherTransitionBeginWhenOneIsCut)
 TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
 {
     live([](peer::Mainframe& mainframe) {
-        constexpr u32 FIRST = 1, SECOND = 2, THIRD = 3;
+        constexpr u32 FIRST = 1, SECOND = 2, THIRD = 3, FOURTH = 4;
         constexpr int END = VC_AMOUNT_MAX;
         const struct {
             u32 panel;
@@ -457,6 +457,8 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             {THIRD, END - 0xF00, 0x1000, 7, 1},
             {THIRD, END - 0x1100, 0x1100, 7, 1},
             {THIRD, END, 0, 7, 0},
+            {FOURTH, 0, 0, 0, 1},
+            {FOURTH, END, 0, 7, 0},
         };
         say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
         for (const auto& [panel, position, amount, program, direction] : moves) {
