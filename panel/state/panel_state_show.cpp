@@ -83,6 +83,7 @@ void CPStaticSettingsSet(u8 isOn)
     io::printf("spKeyboardInMachGrp=%d\n", isOn);
 }
 SHELL_COMMAND(CPStaticSettingsSet);
+SHELL_USAGE(CPStaticSettingsSet, "CPStaticSettingsSet ON: 1 or 0");
 
 void CPStaticSettingsShow()
 {

@@ -58,7 +58,7 @@ TEST_F(ShellTools, FindObjectsAndShowThem)
 TEST_F(ShellTools, SetNothingWhenTheyAreTypedAlone)
 {
     live([&](peer::Mainframe&) {
-        for (const char* typedAlone : {"SConnMF", "SetAssignment", "CPPersonalSettingsSet"})
+        for (const char* typedAlone : {"SConnMF", "SetAssignment", "CPPersonalSettingsSet", "CPStaticSettingsSet"})
             EXPECT_EQ(shellCall(typedAlone), ERROR) << typedAlone;
     });
 }
