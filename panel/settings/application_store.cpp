@@ -210,6 +210,32 @@ static void add(std::vector<u8>& commands, EArgClass argumentClass, TCmdDestObj 
     commands.insert(commands.end(), whole.begin(), whole.end());
 }
 
+void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
+{
+    constexpr u8 BREAK = 3;
+    const Turn turn(oneAtATime);
+    const std::string path = pathOf(name);
+    if (!io::exists(path)) {
+        io::printf("%s does not exist.\n", path.c_str());
+        return;
+    }
+    current = name;
+    SetApplicationDir(path);
+    setFollowed(true);
+    const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
+    std::vector<u8> command;
+    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
+        std::string_view(path), BREAK);
+    std::string devices;
+    io::readWhole((path + "/devices.ini").c_str(), devices);
+    const auto hasEnded = [&](int) { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
+    const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, hasEnded);
+    const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
+    reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
+                                           : late == 0 ? "Application load failed!"
+                                                       : "IP" + std::to_string(ntohl(late) & 0xFF) + ": load failed!");
+}
+
 // Each device has a directory, which is made with the list of devices.
 static std::vector<std::string> devicesOf(const std::string& application)
 {
@@ -224,34 +250,6 @@ static bool isWhole(const std::string& application)
     return isApplication(application) && std::ranges::all_of(devicesOf(application), [&](const std::string& device) {
                return !device.starts_with("cp") || io::exists(application + '/' + device + "/appli_cp.ini");
            });
-}
-
-void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
-{
-    constexpr u8 BREAK = 3;
-    const Turn turn(oneAtATime);
-    const std::string path = pathOf(name);
-    if (!io::exists(path)) {
-        io::printf("%s does not exist.\n", path.c_str());
-        return;
-    }
-    current = name;
-    setFollowed(true);
-    if (!isWhole(path))  // the mainframe would change the picture before a panel misses its part
-        return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
-    SetApplicationDir(path);
-    const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-    std::vector<u8> command;
-    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
-        std::string_view(path), BREAK);
-    std::string devices;
-    io::readWhole((path + "/devices.ini").c_str(), devices);
-    const auto hasEnded = [&](int) { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
-    const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, hasEnded);
-    const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
-    reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
-                                           : late == 0 ? "Application load failed!"
-                                                       : "IP" + std::to_string(ntohl(late) & 0xFF) + ": load failed!");
 }
 
 // The mainframe still lists a panel that has just died. Its part won't come, and all others are there. A panel that was

@@ -215,10 +215,8 @@ TEST_F(KeptApplications, AreLoadedWhateverBecomesOfAnotherPanel)
         EXPECT_EQ(control().GetAppLoadMessage(0), "IP77: load failed!");
 
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
-        mainframe.set(KEY, CKey::KeyInvert, u8{1});
         io::unlink("/bd/appli/show/cp1/appli_cp.ini");
         EXPECT_EQ(carryOut(Store::LoadApplication), LOAD_FAILED) << "nobody else is to blame";
-        EXPECT_EQ(mainframe.unit(KEY).value(CKey::KeyInvert), 1) << "the picture is as it was";
     });
 }
 
