@@ -38,8 +38,7 @@ static constexpr auto functions = [] {
     return all;
 }();
 
-using Message = std::array<u8, 5>;
-static Message messageOf(u16 function, u8 application)
+CGPI::Message CGPI::messageOf(u16 function, u8 application)
 {
     const auto header = [](EArgClass argumentClass) { return static_cast<u8>(argumentClass << 5 | 4); };
     if (function == APPLICATION_RUNS)

@@ -29,6 +29,9 @@ public:
 
     static void checkAll();  // looks at the panel's six contacts; every tick
 
+    using Message = std::array<u8, 5>;
+    static Message messageOf(u16 function, u8 application);  // what a function other than 0 sends
+
 private:
     enum InputState : s8 { UNKNOWN = -1, OPEN, CLOSED };
 

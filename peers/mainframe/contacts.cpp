@@ -49,10 +49,14 @@ static bool keepEvent(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // As if the contact had been closed.
 static bool triggerInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    const auto& command = mainframe.unit(msg.destination).record<TGPIApplication>().command;
-    std::span<const u8> message(command);
+    constexpr u8 APPLICATION = 0;
+    const TGPIApplication& own = mainframe.unit(msg.destination).record<TGPIApplication>();
+    const CGPI::Message function = CGPI::messageOf(own.function, APPLICATION);
+    std::span<const u8> message(own.command);
+    if (own.function != 0)
+        message = function;
     CVideoObjectMsg stored;
-    if (command[0] != 0 && takeMessage(message, stored))
+    if (message[0] != 0 && takeMessage(message, stored))
         obey(mainframe, stored);
     return false;
 }

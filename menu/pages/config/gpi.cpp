@@ -99,10 +99,22 @@ struct Contact {
         const GpiSection& in = sections[static_cast<std::size_t>(section() - FROM_FILE)];
         return in.commands[static_cast<std::size_t>(in.find(*command))];
     }
-    void store(std::span<const u8> message) const { function.Send(AC_SET_ABSOLUTE, CGPI::Command, message); }
-    void clear() const { store(std::array<u8, 1>{0}); }
+    // A contact with a function leaves its command alone, so either takes the other's place.
+    void store(std::span<const u8> message) const
+    {
+        if (function.GetIntValue() != 0)
+            function.SetIntValue(0);
+        function.Send(AC_SET_ABSOLUTE, CGPI::Command, message);
+    }
+    void store(int autoTransition) const
+    {
+        function.SetIntValue(autoTransition);
+        if (autoTransition != 0 && command)
+            clear();
+    }
+    void clear() const { function.Send(AC_SET_ABSOLUTE, CGPI::Command, std::array<u8, 1>{0}); }
 
-    const CYMParameter function;  // while no command is stored
+    const CYMParameter function;
     std::optional<CYMCommand> command;
 };
 
@@ -296,7 +308,7 @@ void chooseFunction(const Control& control)
     } else if (*chosen == AUTO_TRANSITION) {
         const CYMParameter& transition = contact.function;
         if (const auto function = pick("Select Function", Choices(transition.GetEnumTexts()), transition.GetIntValue()))
-            contact.function.SetIntValue(*function);
+            contact.store(*function);
     } else {
         chooseFrom(sections[static_cast<std::size_t>(*chosen - FROM_FILE)], contact, control.line);
     }

@@ -1,7 +1,10 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
+#include "com/core/database.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
+#include "com/model/crossbar.h"
 #include "com/remote/aux_panel.h"
+#include "com/tally/gpi.h"
 #include "menu/pages/config/gpi_commands.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
@@ -166,6 +169,31 @@ TEST_F(Configuration, ContactSendsACommand)
         hand::touch("Cancel");
         modify("None");
         EXPECT_FALSE(hand::sees("green")) << hand::screen();
+    });
+}
+
+TEST_F(Configuration, ContactDoesWhatWasChosenLast)
+{
+    operate([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj CONTACT{CD_GPI, 1}, PROGRAM{CD_PP, 1};
+        constexpr int FIVE_SECONDS = 1000;
+        const auto programAfter = [&](const char* function, const char* what) {
+            hand::touch("Modify");
+            choose(function);
+            choose(what);
+            EXPECT_TRUE(hand::sees(what)) << hand::screen();
+            mainframe.set(PROGRAM, CCrossbar::SetProgram, u32(1));
+            mainframe.set(PROGRAM, CCrossbar::SetPreset, u32(2));
+            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CONTACT, CGPI::Trigger);
+            taskDelay(FIVE_SECONDS);
+            const CCrossbar* const crossbar = CDataBase::GetInstance()->GetEntry(PROGRAM);
+            return crossbar->value(CCrossbar::SetProgram);
+        };
+        io::writeWhole("/flash3/GpiCmdMf.txt", "[Buses]\nFive 0 1 1 1 5 0 0 0\n");
+        open(MID_CONFIG_GPI);
+        EXPECT_EQ(programAfter("Buses", "Five"), 5);
+        EXPECT_EQ(programAfter("Auto Trans", "PP All Sel."), 2);
+        EXPECT_EQ(programAfter("Buses", "Five"), 5);
     });
 }
 
