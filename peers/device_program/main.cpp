@@ -22,7 +22,8 @@ constexpr const char* USAGE = R"(device satellite          a panel for port 1 or
     and type "release 0,3" and "learn".
 device aux                an aux control panel for port 2
     press KEY  choose DELEGATION
-    A key does nothing until a delegation has a bus: on the touch screen Config, Panel, Aux CP, Modify.
+    The touch screen has to name its port and the type "serial": Install, Panel, Aux CP. A key does nothing until a
+    delegation has a bus: Config, Panel, Aux CP, Modify.
 device bus ADDRESS ...    aux control panels on the polled bus, for port 2
     press PANEL,KEY  choose PANEL,DELEGATION
 device displays           displays under the monitors, for port 2
