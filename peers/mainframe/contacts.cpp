@@ -7,6 +7,9 @@
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/mainframe.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace peer {
 
 void setOutput(Mainframe& mainframe, TCmdDestObj output, bool isClosed)
@@ -61,13 +64,27 @@ static bool triggerInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return false;
 }
 
+// An input has a command or a function: the one that is chosen takes the other's place.
 static bool keepCommand(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    auto& command = mainframe.unit(msg.destination).record<TGPIApplication>().command;
-    std::ranges::fill(command, u8{0});
-    std::ranges::copy(msg.data.first(std::min(msg.data.size(), sizeof command)), command);
+    TGPIApplication& own = mainframe.unit(msg.destination).record<TGPIApplication>();
+    std::ranges::fill(own.command, u8{0});
+    std::ranges::copy(msg.data.first(std::min(msg.data.size(), sizeof own.command)), own.command);
     mainframe.tell(msg.destination, msg.kw, msg.data);
+    if (own.command[0] != 0 && std::exchange(own.function, u16{0}) != 0)
+        mainframe.tell(msg.destination, CGPI::Function, std::array<u8, 2>{});
     return true;
+}
+
+static bool replaceCommand(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    TGPIApplication& own = mainframe.unit(msg.destination).record<TGPIApplication>();
+    const bool isFunction = std::ranges::any_of(msg.data, [](u8 byte) { return byte != 0; });
+    if (isFunction && own.command[0] != 0) {
+        std::ranges::fill(own.command, u8{0});
+        mainframe.tell(msg.destination, CGPI::Command, std::array<u8, 1>{});
+    }
+    return false;
 }
 
 static constexpr TCmdDestObj firstOutput{CD_GPO, 1}, lastOutput{CD_GPO, 0x80}, firstInput{CD_GPI, 1},
@@ -78,6 +95,7 @@ static constexpr Behaviour rows[] = {
     {firstOutput, lastOutput, CGPO::RepresentedState, keepEvent},
     {firstInput, lastInput, CGPI::Trigger, triggerInput},
     {firstInput, lastInput, CGPI::Command, keepCommand},
+    {firstInput, lastInput, CGPI::Function, replaceCommand},
 };
 static const Behaviours contacts(rows);
 

@@ -99,22 +99,10 @@ struct Contact {
         const GpiSection& in = sections[static_cast<std::size_t>(section() - FROM_FILE)];
         return in.commands[static_cast<std::size_t>(in.find(*command))];
     }
-    // A contact with a function leaves its command alone, so either takes the other's place.
-    void store(std::span<const u8> message) const
-    {
-        if (function.GetIntValue() != 0)
-            function.SetIntValue(0);
-        function.Send(AC_SET_ABSOLUTE, CGPI::Command, message);
-    }
-    void store(int autoTransition) const
-    {
-        function.SetIntValue(autoTransition);
-        if (autoTransition != 0 && command)
-            clear();
-    }
-    void clear() const { function.Send(AC_SET_ABSOLUTE, CGPI::Command, std::array<u8, 1>{0}); }
+    void store(std::span<const u8> message) const { function.Send(AC_SET_ABSOLUTE, CGPI::Command, message); }
+    void clear() const { store(std::array<u8, 1>{0}); }
 
-    const CYMParameter function;
+    const CYMParameter function;  // while no command is stored
     std::optional<CYMCommand> command;
 };
 
@@ -308,7 +296,7 @@ void chooseFunction(const Control& control)
     } else if (*chosen == AUTO_TRANSITION) {
         const CYMParameter& transition = contact.function;
         if (const auto function = pick("Select Function", Choices(transition.GetEnumTexts()), transition.GetIntValue()))
-            contact.store(*function);
+            contact.function.SetIntValue(*function);
     } else {
         chooseFrom(sections[static_cast<std::size_t>(*chosen - FROM_FILE)], contact, control.line);
     }
