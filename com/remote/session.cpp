@@ -285,6 +285,7 @@ void CRseSession::losePort()
 {
     trace(CONFLICTS, "\n %s session abort", GetName());
     store(row(protocol.portKeyword)->field, 0, 0);
+    feedbackBits.Set(protocol.portKeyword);
     markToShow(protocol.portKeyword);
     AnnounceEnvSettings();
     isAborted = true;

@@ -67,9 +67,12 @@ static bool triggerInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // An input has a command or a function: the one that is chosen takes the other's place.
 static bool keepCommand(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
+    constexpr u8 LONG_FORM = 31;
     TGPIApplication& own = mainframe.unit(msg.destination).record<TGPIApplication>();
+    if (msg.data.empty() || msg.data.size() > sizeof own.command || (msg.data[0] & 31) == LONG_FORM)
+        return keepOld(mainframe, msg);
     std::ranges::fill(own.command, u8{0});
-    std::ranges::copy(msg.data.first(std::min(msg.data.size(), sizeof own.command)), own.command);
+    std::ranges::copy(msg.data, own.command);
     mainframe.tell(msg.destination, msg.kw, msg.data);
     if (own.command[0] != 0 && std::exchange(own.function, u16{0}) != 0)
         mainframe.tell(msg.destination, CGPI::Function, std::array<u8, 2>{});

@@ -125,12 +125,13 @@ public:
     // The one that has moved last.
     Lever& lever() const { return mainframe.own<Levers>(mainframe.own<Moving>().panel[object.cd])[object.cd]; }
 
-    // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end.
+    // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end. Where one
+    // stands that hasn't moved yet isn't known.
     void leaveLever()
     {
         settleLever();
         const bool goesUp = lever().end == 0;
-        if (lever().isAtEnd() && mainframe.unit(object).value(CTransi::FaderDirection) != goesUp)
+        if (lever().hasMoved && lever().isAtEnd() && mainframe.unit(object).value(CTransi::FaderDirection) != goesUp)
             mainframe.set(object, CTransi::FaderDirection, u8{goesUp});
     }
 

@@ -472,6 +472,8 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
         ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 0});
         CInitPhase::GetInstance()->RestartPanelRequest();
         taskDelay(1000);
+        say({TRANSITION, CTransi::Cut, EVENT, {0}});
+        EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), 0) << "no lever has moved";
         ask({TRANSITION, CTransi::Fader, SET, {0, 0x10}, TRANSITION, CTransi::VCAmount, 0x1000, VC_BGND_PST});
     });
 }
