@@ -454,7 +454,11 @@ int LinesTable::RowOf(int line) const
     return row;
 }
 
-void LinesTable::Select(int line) { SetSelection(RowOf(line)); }
+void LinesTable::Select(int line)
+{
+    selected = line;
+    SetSelection(RowOf(line));
+}
 
 void LinesTable::Mark(int line)
 {
@@ -510,12 +514,10 @@ void LinesTable::LookAgain()
 {
     if (const long last = linesOf(rows.control) - 1; last != MaxOffset())
         SetMaxOffset(last);
-    if (int row = std::min(GetSelection(), static_cast<int>(MaxOffset())); row >= 0) {
-        if (const int now = selected && At(row).value != *selected ? RowOf(*selected) : row; now >= 0)
-            row = now;  // else it has gone, and the line in its place is selected
-        selected = At(row).value;
-        MoveSelection(row);
-    }
+    if (!selected && HasSelected())
+        selected = At(GetSelection()).value;
+    else if (selected && !(HasSelected() && At(GetSelection()).value == *selected))
+        MoveSelection(RowOf(*selected));
     Repopulate(-1);
 }
 
@@ -523,7 +525,7 @@ ControlTable::ControlTable(const Item& item, CYMMOMenu& newPage, TableView& newR
     : LinesTable(item), Shown(item.control, newPage), remembered(newRemembered)
 {
     m_isFollowing = true;
-    CYMTable::SetSelection(std::clamp(remembered.selected, 0, std::max(static_cast<int>(MaxOffset()), 0)));
+    remembered.selected ? Select(*remembered.selected) : SetSelection(0);
     SetTopOffset(remembered.top);
     m_isFollowing = false;
     FollowChoice();
@@ -533,6 +535,8 @@ void ControlTable::Name(Control& followed) const
 {
     if (HasSelected())
         name(followed, At(GetSelection()));
+    else
+        followed.line = NO_LINE;
 }
 
 Control ControlTable::SelectedCell(int column) const
@@ -545,7 +549,7 @@ Control ControlTable::SelectedCell(int column) const
 void ControlTable::update()
 {
     LookAgain();
-    remembered.selected = GetSelection();
+    remembered.selected = selected;
     FollowChoice();
 }
 
@@ -569,7 +573,7 @@ void ControlTable::FollowChoice()
 void ControlTable::SelectionChanged()
 {
     LinesTable::SelectionChanged();
-    remembered.selected = GetSelection();
+    remembered.selected = selected;
     if (m_isFollowing || !HasSelected())
         return;
     if (control.behaviour && control.behaviour->choose)

@@ -99,16 +99,16 @@ public:
     void Mark(int line);
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
     void SelectionChanged() override;
-    // The selected line stays selected, wherever it stands now. A text that stays the same is not painted.
+    // The selected line stays selected, wherever it stands now. When it has gone, none is. A text that stays the same is
+    // not painted.
     void LookAgain();
 
 protected:
     const Item& rows;
+    std::optional<int> selected;  // the value of that line, which may be gone
 
 private:
     int RowOf(int line) const;  // -1
-
-    std::optional<int> selected;  // the value of that line
 };
 
 class ControlTable : public LinesTable, public Shown {
@@ -117,7 +117,7 @@ public:
     ~ControlTable() override { remembered.top = TopOffset(); }
 
     Control SelectedCell(int column) const;
-    // Lets the control stand for the selected line.
+    // Lets the control stand for the selected line, or for NO_LINE.
     void Name(Control& control) const;
 
     void SelectionChanged() override;

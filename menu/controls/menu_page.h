@@ -6,6 +6,7 @@
 #include "menu/widgets/publisher.h"
 
 #include <map>
+#include <optional>
 
 class CYMMOMenu;
 class ControlTable;
@@ -13,8 +14,8 @@ class Question;
 
 // A page or sub-menu comes back as it was left.
 struct TableView {
-    int selected = 0;
-    long top = 0;  // the first row in view
+    std::optional<int> selected;  // the value of that line
+    long top = 0;                 // the first row in view
 };
 struct Remembered {
     int group = -1;  // that is open, or was last

@@ -58,8 +58,9 @@
 // its columns. They are ordinary rows, repeated with the object and element of each line, and behaviours find the
 // number of their line in `Control::line`. A table with a `choose` is told which line the operator touches; its `show`
 // sets `Look::value` to the line that is chosen now, or to -1. Who scrolls takes the selected line along when it leaves
-// the view. A list that changes chooses nothing: the selected line stays selected. The first knob steps through the
-// lines; `.turnedBy(1)` names another one, and `.turnedBy(-1)` none.
+// the view. A list that changes chooses nothing: the selected line stays selected, and when it has gone none is. Then
+// controls `.ofLine()` are disabled. The first knob steps through the lines; `.turnedBy(1)` names another one, and
+// `.turnedBy(-1)` none.
 //
 // EVENTS. What the state alone doesn't tell (a transfer has ended, a request was refused) comes to `Page::receive`: a
 // row names a keyword and the function that is called at each change of it. A value that is merely shown needs none.
@@ -107,9 +108,13 @@ enum class Kind : u8 {
 };
 // clang-format on
 
+inline constexpr int NO_LINE = -1;
+
 // What one line of a table stands for.
 struct Line {
-    int value = 0;            // in Control::line of its cells, and what the table's `choose` is told; no two alike
+    // In Control::line of its cells, and what the table's `choose` is told. No two are alike, and it says what the line
+    // is, not where it stands: so it stays the same when others come and go.
+    int value = 0;
     int co = -1;              // the object that its cells show; -1: as their own rows say
     int cd = -1;              // the class code, which is the M/E for what belongs to one
     int index = 0;            // added to the element that their rows name
@@ -161,7 +166,7 @@ struct Control {
     bool isLarge = false;                      // a label in the letters of buttons
     bool isOfLine = false;                     // of the selected line of a table
     s8 knob = 0;                               // steps through the lines of a table; -1: none, also of a line
-    int line = 0;                              // the value of the line that it shows
+    int line = 0;                              // the value of the line that it shows; NO_LINE: none is selected
     const Lines* lines = nullptr;              // of a table, if their number isn't fixed
     Choices (*makeChoices)(const Control&) = nullptr;
     ZafWindowObject* (*make)(const Control&, CYMMOMenu&) = nullptr;  // a widget of its own class

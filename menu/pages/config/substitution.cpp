@@ -15,7 +15,7 @@ enum Part : u16 { INPUT, SUBSTITUTE };  // of an entry; entries follow each othe
 constexpr Parm entry(Part part) { return {.type = MOT_SUBSTAB, .kw = Table::SrcSubst, .index = part}; }
 TVideoInputNumber inputAt(Parm parm) { return TVideoInputNumber(static_cast<u32>(CYMParameter(parm).GetIntValue())); }
 
-// --- the entries of the table, by their inputs; an empty table shows one that is free ---
+// --- the entries of the table, by their inputs; an empty table shows a free one, which can't be modified ---
 
 std::vector<Line> sortedEntries()
 {
@@ -28,16 +28,16 @@ std::vector<Line> sortedEntries()
         if (Table::SubstitutionValid(entries[place]))
             places.push_back(place);
     std::ranges::stable_sort(places, {}, [&](int place) { return entries[place].source.number(); });
-    if (places.empty())
-        places.push_back(0);
     std::vector<Line> lines;
+    if (places.empty())
+        lines.push_back({.value = NO_LINE});
     for (const int place : places)
-        lines.push_back({.value = place, .index = 2 * place});
+        lines.push_back({.value = static_cast<int>(entries[place].source.number()), .index = 2 * place});
     return lines;
 }
 constexpr Behaviour emptyIfFree{.show = [](Look& cell, const Control& control) {
     const CMessageTarget* const table = CYMParameter(control.parm).GetObject();
-    if (table && !Table::SubstitutionValid(table->record<TSrcSubstTable>().entries[control.line]))
+    if (table && !Table::SubstitutionValid(table->record<TSrcSubstTable>().entries[control.parm.index / 2]))
         cell.text.clear();
 }};
 
@@ -74,11 +74,9 @@ constexpr Behaviour modifiesAll{.press = [](const Control&) {
     const auto by = pick("Select new input substitution for ALL existing entries", GetInputList(INPUTS_OR_NONE));
     if (!by)
         return;
-    std::vector<TVideoInputNumber> inputs;
     for (const Line& line : sortedEntries())
-        inputs.push_back(table.GetObject()->record<TSrcSubstTable>().entries[line.value].source);
-    for (const TVideoInputNumber& input : inputs)
-        substitute(table, input, *by);
+        if (line.value != NO_LINE)
+            substitute(table, TVideoInputNumber(static_cast<u32>(line.value)), *by);
 }};
 
 // --- which table ---

@@ -163,6 +163,11 @@ TEST(Kinds, ChangedListsChooseNothing)
         EXPECT_EQ(loaded, "") << "clip 5 has gone, but nobody has touched another one";
         menu.tap("Play");
         EXPECT_EQ(played, "Clip 3") << "wherever it stands now";
+        menu.tap(260, 50 + 105);  // clip 3, the last one
+        change({0, 1, 2});
+        settle(menu.application);
+        menu.tap("Play");
+        EXPECT_EQ(played, "Clip 3") << "it has gone, and nobody has chosen another one";
 
         change({3, 5});
         menu.meanwhile([] {
