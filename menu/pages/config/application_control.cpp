@@ -15,6 +15,8 @@
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 
+#include <algorithm>
+
 namespace {
 
 using Store = CAppArchiveCPStoreSupport;
@@ -38,38 +40,52 @@ void send(Store::Kw kw, std::string_view text, std::string_view more = {})
 // --- what is on the stick ---
 
 std::vector<std::string> applications;
-int selected = 0;
+std::string selected;
 bool isBusy = false;  // with storing, loading or deleting one
 
+std::string first() { return applications.empty() ? "" : applications.front(); }
 void list()
 {
     const Store* const store = CDataBase::GetInstance()->GetEntry(STORE);
     applications = store ? store->storedApplications() : std::vector<std::string>();
+    if (selected.empty())
+        selected = first();
 }
+// Empty while the selected one isn't there.
+std::string selectedName() { return std::ranges::count(applications, selected) > 0 ? selected : ""; }
 void useStick()
 {
     send(Store::SetApplicationBase, FOLDER);
     list();
+    if (selectedName().empty())  // it is another stick
+        selected = first();
 }
 
-std::string selectedName()
+// Each name has a line for good: the list is sorted anew whenever one comes or gets another name.
+std::vector<std::string> named;
+int lineOf(const std::string& application)
 {
-    const auto index = static_cast<std::size_t>(selected);
-    return index < applications.size() ? applications[index] : "";
+    const auto found = std::ranges::find(named, application);
+    const auto line = static_cast<int>(found - named.begin());
+    if (found == named.end())
+        named.push_back(application);
+    return line;
 }
 
-constexpr Lines lines{
-    .count = [] { return static_cast<int>(applications.size()); },
-    .at = [](int row) { return Line{.value = row}; },
-};
+std::vector<Line> linesNow()
+{
+    std::vector<Line> lines;
+    for (const std::string& application : applications)
+        lines.push_back({.value = lineOf(application)});
+    return lines;
+}
 constexpr Behaviour selects{
-    .show = [](Look& table, const Control&) { table.value = selected; },
-    .choose = [](const Control&, double row) { selected = static_cast<int>(row); },
+    .show = [](Look& table, const Control&) { table.value = selectedName().empty() ? NO_LINE : lineOf(selected); },
+    .choose = [](const Control&, double line) { selected = named[static_cast<std::size_t>(line)]; },
 };
-constexpr Behaviour names{.show = [](Look& cell, const Control& control) {
-    const auto index = static_cast<std::size_t>(control.line);
-    cell.text = index < applications.size() ? applications[index] : "";
-}};
+constexpr Behaviour names{
+    .show = [](Look& cell, const Control& control) { cell.text = named[static_cast<std::size_t>(control.line)]; },
+};
 
 void ifPlugged(Look& button, const Control&) { button.disabled = isBusy || !stick::isPlugged(); }
 void ifSelected(Look& button, const Control& control)
@@ -112,6 +128,12 @@ void end()
 {
     follow();
     list();
+}
+// The page goes while the panel attaches anew, as another panel's load makes it do, and misses what is told meanwhile.
+void catchUp()
+{
+    if (isBusy)
+        end();
 }
 
 // --- save ---
@@ -196,8 +218,10 @@ constexpr Behaviour renames{
     .press =
         [](const Control&) {
             const std::string renamed = selectedName();
-            askName("Enter new application name", renamed,
-                    [=](const std::string& newName) { send(Store::RenameApplication, renamed, newName); });
+            askName("Enter new application name", renamed, [=](const std::string& newName) {
+                send(Store::RenameApplication, renamed, newName);
+                selected = newName;  // it is the same application
+            });
         },
 };
 
@@ -214,7 +238,8 @@ const Page CYMenuConfigAppCtrl{
     .base = &CYMenuConfigBase,
     .title = "Application Control",
     .stickChanged = useStick,
-    .opened = [] { isBusy = false; selected = 0; useStick(); },
+    .asks = catchUp,
+    .opened = [] { isBusy = false; selected.clear(); useStick(); },
     .receive = {
         {report(CAppControl::LoadAppliReady), end},
         {report(CAppControl::DeleteAppliReady), end},
@@ -233,7 +258,7 @@ const Page CYMenuConfigAppCtrl{
             event({110, 30}, "Save\nAs", {}).as(savesAs),
         }},
         {frame({230, 42, 400, 355}, "Available Applications"), {
-            {table({10, 5, 380, 240}, lines).as(selects), {label({0, 0, 305}, "").as(names)}},
+            {table({10, 5, 380, 240}, listed<linesNow>).as(selects), {label({0, 0, 305}, "").as(names)}},
             event({8, 255}, "Load", {}).as(loads),
             event({106, 255}, "Rename", {}).as(renames),
             event({204, 255}, "Delete", {}).as(deletes),

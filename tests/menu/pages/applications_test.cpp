@@ -119,11 +119,11 @@ TEST_F(Applications, AreRenamedAndDeletedOnTheStick)
         hand::type("GALA");
         EXPECT_TRUE(hand::sees("GALA")) << hand::screen();
         EXPECT_EQ(devicesOf("GALA"), DEVICES);
-        hand::touch("GALA");
-        hand::touch("Delete");
+        hand::touch("Delete");  // it is still selected, although it stands elsewhere now
         hand::touch("OK");
         EXPECT_FALSE(hand::sees("GALA")) << hand::screen();
         EXPECT_TRUE(hand::sees("News"));
+        EXPECT_FALSE(hand::canTouch("Load") || hand::canTouch("Delete")) << "nobody has chosen another one";
         plug(false);
         EXPECT_FALSE(hand::canTouch("Save"));
         EXPECT_FALSE(hand::sees("News"));
