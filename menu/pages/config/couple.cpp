@@ -87,16 +87,17 @@ constexpr Behaviour followed{
     .press =
         [](const Control& control) {
             const CYMParameter bus(control.parm);
-            TAuxCoupled next = couplingOf(control);
-            const auto unit = pick("Select bus", units(), isCoupled(next) ? int{next.bus.cd} : NOTHING);
+            const TAuxCoupled present = couplingOf(control);
+            const auto unit = pick("Select bus", units(), isCoupled(present) ? int{present.bus.cd} : NOTHING);
             if (!unit)
                 return;
             if (*unit == NOTHING)
                 return couple(bus, {});
             const auto place = pick("Select bus", *unit == CD_AUX_BUS ? auxBuses() : Choices(s_coupleToCOKWListME),
-                                    within(next.bus.co, next.keyword));
+                                    within(present.bus.co, present.keyword));
             if (!place)
                 return;
+            TAuxCoupled next = couplingOf(control);  // its table may be another one now
             next.bus = {static_cast<u8>(*unit), static_cast<u8>(*place >> 8)};
             next.keyword = static_cast<u8>(*place);
             couple(bus, next);
@@ -114,12 +115,12 @@ constexpr Behaviour substitution{
         },
     .press =
         [](const Control& control) {
-            const CYMParameter bus(control.parm);
-            TAuxCoupled next = couplingOf(control);
-            if (const auto table = pick("Select substitution table", substitutions(control), next.substTable)) {
-                next.substTable = static_cast<u8>(*table);
-                couple(bus, next);
-            }
+            const auto table = pick("Select substitution table", substitutions(control), couplingOf(control).substTable);
+            if (!table)
+                return;
+            TAuxCoupled next = couplingOf(control);  // it may follow another bus now, or none
+            next.substTable = static_cast<u8>(*table);
+            couple(CYMParameter(control.parm), next);
         },
 };
 

@@ -2,6 +2,7 @@
 #include "com/core/database.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
+#include "com/model/aux_crosspoint.h"
 #include "com/model/crossbar.h"
 #include "com/remote/aux_panel.h"
 #include "com/tally/gpi.h"
@@ -75,6 +76,11 @@ TEST_F(Configuration, ChoicesOfSeveralParts)
         hand::touch("Modify\nSubstab");
         choose("3 - ");
         EXPECT_TRUE(hand::sees("3 - ")) << hand::screen();
+        hand::touch("Modify\nSubstab");
+        mainframe.set({CD_AUX_BUS, 1}, CAuxCrosspoint::CoupledTo, std::array<u8, 4>{});  // another panel ends it
+        mainframe.takeCommands();
+        choose("2 - ");
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 4 = 00 00 00 02\n") << "it stays ended";
 
         open(MID_CONFIG_GPO);
         hand::touch("Modify");
