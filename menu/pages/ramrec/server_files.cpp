@@ -133,12 +133,12 @@ void takeNews()
     const std::shared_ptr<const Listing> news = isWanted ? s_read : nothing;
     if (s_shown.from == news)
         return;
-    const bool goesOn =
-        s_shown.from && s_shown.from->server == news->server && s_shown.from->visit == news->visit;
+    const bool isSameServer = s_shown.from && s_shown.from->server == news->server,
+               goesOn = isSameServer && s_shown.from->visit == news->visit;
     s_shown.from = news;
     for (const int kind : {0, 1}) {
-        const std::vector<ServerFile> before = goesOn ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
-        s_shown.files[kind] = arranged(news->files[kind], before, s_sortMode);
+        const std::vector<ServerFile> before = isSameServer ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
+        s_shown.files[kind] = arranged(news->files[kind], before, s_sortMode, goesOn ? KEEP_ORDER : SORT_ALL);
     }
 }
 
@@ -159,7 +159,8 @@ std::string lowerCase(std::string name)
     return name;
 }
 
-std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode)
+std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode,
+                                 EOrder order)
 {
     static int lastLine = 0;
     std::map<std::string_view, int> places;
@@ -169,11 +170,11 @@ std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vecto
         const auto found = places.find(file.name);
         return found == places.end() ? -1 : found->second;
     };
-    const auto order = [&](const ServerFile& file) {
+    const auto rank = [&](const ServerFile& file) {
         const int position = mode == SORT_BY_POSITION ? file.id : 0;
-        return std::tuple(placeOf(file), position < 0, position, lowerCase(file.name));
+        return std::tuple(order == KEEP_ORDER ? placeOf(file) : 0, position < 0, position, lowerCase(file.name));
     };
-    std::ranges::stable_sort(files, {}, order);
+    std::ranges::stable_sort(files, {}, rank);
     for (ServerFile& file : files) {
         const int place = placeOf(file);
         file.line = place >= 0 ? before[static_cast<std::size_t>(place)].line : ++lastLine;
@@ -225,12 +226,8 @@ void serverFiles::sortBy(ESortMode mode)
 {
     s_sortMode = mode;
     takeNews();
-    for (auto& files : s_shown.files) {
-        std::vector<ServerFile> all = arranged(files, {}, mode);
-        for (ServerFile& file : all)  // they are still the same
-            file.line = std::ranges::find(files, file.name, &ServerFile::name)->line;
-        files = std::move(all);
-    }
+    for (auto& files : s_shown.files)
+        files = arranged(files, files, mode, SORT_ALL);
 }
 
 // --- changing them ---------------------------------------------------------------------------------------------------

@@ -21,15 +21,17 @@ struct ServerFile {
 enum ESortMode { SORT_BY_NAME, SORT_BY_POSITION };
 // Names that are equal then mean the same file.
 std::string lowerCase(std::string name);
-// New ones come first, and those that were there before stay in their order.
-std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode);
+// Those that were there before keep their lines, and where the order is kept, new ones come before them.
+enum EOrder { KEEP_ORDER, SORT_ALL };
+std::vector<ServerFile> arranged(std::vector<ServerFile> files, const std::vector<ServerFile>& before, ESortMode mode,
+                                 EOrder order);
 
 // In megabytes, negative when the server doesn't know it. Nothing: it isn't there. This waits for it.
 std::optional<double> spaceOn(const FileServer& server);
 
 namespace serverFiles {
 
-void visit();      // reads all of them soon, and sorts them
+void visit();      // reads all of them soon, and sorts them anew
 void read();       // all of them again: what is new comes first
 void readSpace();  // only how much room is left
 

@@ -459,6 +459,7 @@ bool CYMStillClipMultiSelectDlg::StartOutOfRAM()
 
 void transferMany(Images images, bool isToRAM)
 {
+    serverFiles::visit();
     CYMStillClipMultiSelectDlg(images, isToRAM).Control();
-    serverFiles::read();
+    serverFiles::visit();
 }

@@ -158,6 +158,26 @@ TEST_F(Transfers, AFileWithATakenNameGetsAnother)
     });
 }
 
+TEST_F(Transfers, ManyAreChosenFromASortedList)
+{
+    write(stick / "clips/Able.Quelto", pictureFile(3, 5, 9000));
+    transfer([&](peer::Mainframe&) {
+        const auto stands = [](const char* fileAndNumber) {  // the screen is read from its end
+            return waitFor(5 * SECOND, [=] { return hand::screen().find(fileAndNumber) != std::string::npos; });
+        };
+        open(MID_RR_CLIPS_USB_TO_RAM);
+        ASSERT_TRUE(stands("Able\n1"));
+        write(stick / "clips/Zero.Quelto", pictureFile(4, 5, 9000));
+        InMenu()([] { serverFiles::read(); });
+        ASSERT_TRUE(stands("Zero\n1")) << "what is new stands first";
+        hand::touch("Multi\nTransfer");
+        EXPECT_TRUE(stands("Zero\n2")) << hand::screen();
+        hand::touch("Cancel");
+        EXPECT_TRUE(stands("Zero\n2")) << hand::screen();
+        EXPECT_TRUE(hand::canTouch("Delete\nClip")) << "the clip is still selected";
+    });
+}
+
 // It has come to the stick since the menu looked.
 TEST_F(Transfers, AFileThatNobodyHasSeenStays)
 {
