@@ -49,15 +49,11 @@ unsigned GetGang()
 }
 void SetGang(unsigned channels) { s_gang = static_cast<u16>(channels); }
 
-// The page goes on with those that are left.
 void CheckGang()
 {
-    const unsigned own = bitOf(workedOn(Last::RECORDER_CHANNEL)), before = s_gang;
     for (u8 channel = FIRST; channel < FIRST + CHANNELS; ++channel)
         if (IsStillMode(channel))
             s_gang &= static_cast<u16>(~bitOf(channel));
-    if (s_gang != 0 && (before & ~s_gang & own) != 0)
-        workOn(Last::RECORDER_CHANNEL, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
 }
 
 std::array<u8, 6> turnedTogether()
@@ -117,11 +113,17 @@ CYMRRDelegateButton::CYMRRDelegateButton(const Control& newControl, CYMMOMenu& n
 {
 }
 
-// Who goes on to another channel leaves the gang behind.
+// When the channel that is shown leaves the gang, the page goes on with the others: it is about clips. Who goes on to
+// another channel leaves the gang behind.
 void CYMRRDelegateButton::update()
 {
-    if ((s_gang & bitOf(workedOn(Last::RECORDER_CHANNEL))) == 0)
+    const unsigned shown = bitOf(workedOn(Last::RECORDER_CHANNEL));
+    const bool hasLeft = (seenGang & ~s_gang & shown) != 0;
+    if (hasLeft && s_gang != 0)
+        workOn(Last::RECORDER_CHANNEL, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
+    else if ((s_gang & shown) == 0)
         s_gang = 0;
+    seenGang = s_gang;
     GangButton::update();
 }
 

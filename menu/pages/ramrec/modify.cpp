@@ -1,6 +1,5 @@
 // What the operator does with the selected clip or still. The mainframe tells which moves, splits and joins it refuses.
 #include "com/core/database.h"
-#include "menu/controls/chosen.h"
 #include "menu/controls/questions.h"
 #include "menu/pages/ramrec/ramrec.h"
 #include "menu/runtime/changes.h"
@@ -9,26 +8,57 @@
 
 // --- selection -------------------------------------------------------------------------------------------------------
 
-static Chosen s_selections[2];
+static struct {
+    std::string before, now;
+} s_renamed;  // by the operator, last: it is still the same one
+
+void ChosenImage::choose(int newNumber)
+{
+    place = newNumber;
+    name = images.name(place);
+}
+
+int ChosenImage::number()
+{
+    const std::string there = images.name(place);
+    if (there == name)
+        return place;
+    if (name.empty() || (name == s_renamed.before && there == s_renamed.now)) {
+        name = there;
+        return place;
+    }
+    int found = images.last();
+    while (found >= 0 && images.name(found) != name)
+        --found;
+    choose(found >= 0 ? found : NO_LINE);
+    return place;
+}
+
+static struct {
+    ChosenImage chosen;
+    u32 seen = ~u32{0};  // channel and what it has loaded, since when that is chosen
+} s_selections[2]{{ChosenImage(clips)}, {ChosenImage(stills)}};
 
 // The selection also follows from still to still, as the operator steps through them. That of a clip stays: he may be
 // about to delete it.
-static int& selection(Images images)
+static ChosenImage& selection(Images images)
 {
     const u8 channel = recorderChannel().co;
     const int loaded = images.loaded(channel);
-    Chosen& chosen = s_selections[images.areStills];
-    return images.areStills ? chosen.in(u32{channel} << 16 | static_cast<u16>(loaded), std::max(loaded, 0))
-                            : chosen.in(channel, loaded);
+    auto& [chosen, seen] = s_selections[images.areStills];
+    const u32 now = images.areStills ? u32{channel} << 16 | static_cast<u16>(loaded) : channel;
+    if (std::exchange(seen, now) != now)
+        chosen.choose(images.areStills ? std::max(loaded, 0) : loaded);
+    return chosen;
 }
 
-int selected(Images images) { return selection(images); }
-void select(Images images, int number) { selection(images) = number; }
+int selected(Images images) { return selection(images).number(); }
+void select(Images images, int number) { selection(images).choose(number); }
 
 void selectLoaded()
 {
     for (auto& selection : s_selections)
-        selection = {};
+        selection.seen = ~u32{0};
 }
 
 // --- one of them -----------------------------------------------------------------------------------------------------
@@ -50,8 +80,10 @@ void loadImage(Images images)
 
 bool confirmsDeletion(Images images, int number)
 {
+    const std::string name = images.name(number);
     return confirm("Do you really want to delete\n" + std::string(images.word()) + " number " +
-                   std::to_string(images.shown(number)) + "?");
+                   std::to_string(images.shown(number)) + "?") &&
+           images.name(number) == name;
 }
 
 void deleteImage(Images images)
@@ -67,14 +99,17 @@ void deleteImage(Images images)
 void renameImage(Images images) { renameImage(images, selected(images)); }
 void renameImage(Images images, int number)
 {
+    const std::string present = images.name(number);
     const auto rename = [=](const char* name) {
+        s_renamed = {present, name};
         toRecorder(images.areStills ? CRamRecCommon::RenameStill : CRamRecCommon::RenameClip)
             .put(images.id(number))
             .appendString(name)
             .Send(TO_MAINFRAME_AND_MACRO);
     };
     if (images.has(number))
-        askText(images.areStills ? "Enter new still name" : "Enter new clip name", images.name(number), LONGEST_NAME, rename);
+        askText(images.areStills ? "Enter new still name" : "Enter new clip name", present, LONGEST_NAME, rename,
+                [=] { return images.name(number) == present; });
 }
 
 // --- modify / delete -------------------------------------------------------------------------------------------------
@@ -88,6 +123,7 @@ struct Operation {
     Images images = clips;
     int change = -1;  // none
     u16 source = 0, target = 0;
+    std::string name = {};  // of the source
 
     u8 kw() const { return change == SPLIT || change == JOIN ? CRamRecCommon::JoinSplitKey : CRamRecCommon::MoveImage; }
 };
@@ -95,6 +131,8 @@ Operation s_asked;
 
 void send(const Operation& operation, bool overwrites)
 {
+    if (operation.images.name(operation.images.number(operation.source)) != operation.name)
+        return;  // another one has its number by now
     CYMCommand command = toRecorder(operation.kw());
     if (operation.kw() == CRamRecCommon::JoinSplitKey)
         command.put(static_cast<u8>(operation.change == SPLIT));
@@ -108,12 +146,13 @@ void move(Images images, int number, int change)
     const char* const title = change == SPLIT  ? "Select slot for key"
                               : change == JOIN ? "Select key to join with"
                                                : "Select new slot";
+    const std::string name = images.name(number);
     const Images to = change == MOVE_TO_OTHERS ? Images{!images.areStills} : images;
     for (;;) {
         const std::optional<int> place = pickImage(title, to, change == MOVE ? number : 0);
         if (!place)
             return;
-        const Operation operation{images, change, images.id(number), to.id(*place)};
+        const Operation operation{images, change, images.id(number), to.id(*place), name};
         if (operation.kw() != CRamRecCommon::JoinSplitKey || operation.source != operation.target)
             return send(operation, false);
         const char* const refusal = change == SPLIT ? "Cannot split to same slot.\nPlease select a different slot"

@@ -76,7 +76,21 @@ std::optional<int> pickImage(const char* title, Images images, int selected);
 
 // --- what the operator does with them --------------------------------------------------------------------------------
 
-// The line of the page's table: a number, or -1. It begins with what the channel has loaded.
+// One that the operator has chosen. It stays the same when somebody moves it, and it is none when it has gone, also when
+// another one has got its number.
+class ChosenImage {
+public:
+    explicit ChosenImage(Images newImages) : images(newImages) {}
+    void choose(int newNumber);
+    int number();  // that it has now, or NO_LINE
+
+private:
+    Images images;
+    int place = 0;
+    std::string name;  // empty while the place is free
+};
+
+// The line of the page's table: a number, or NO_LINE. It begins with what the channel has loaded.
 int selected(Images images);
 void select(Images images, int number);
 void selectLoaded();  // of a page that begins anew whenever it opens
@@ -141,6 +155,9 @@ class CYMRRDelegateButton : public GangButton {
 public:
     CYMRRDelegateButton(const Control& newControl, CYMMOMenu& newPage);
     void update() override;
+
+private:
+    unsigned seenGang = 0;
 };
 
 // "Modify": offers the rows of a sub-menu, and then what the one can be that is chosen.

@@ -25,7 +25,11 @@ constexpr Behaviour setsMode{
 
 // Also over a still that is there. A key alone needs one that it belongs to.
 constexpr Behaviour recordsStill{
-    .show = [](Look& button, const Control&) { button.disabled |= modeNow() == KEY_ONLY && !stills.has(selected(stills)); },
+    .show =
+        [](Look& button, const Control&) {
+            const int number = selected(stills);
+            button.disabled |= number == NO_LINE || (modeNow() == KEY_ONLY && !stills.has(number));
+        },
     .press =
         [](const Control&) {
             toChannel(CRamRecChannel::RecordStill).put(stills.id(selected(stills))).Send(TO_MAINFRAME_AND_MACRO);

@@ -47,11 +47,14 @@ void openKeyboard(const std::string& title, const std::string& text, CYMKeyboard
 
 int s_selected[2];  // lines of clips and stills
 
+// The first one, until the operator chooses another.
 const ServerFile* selectedFile(Images images)
 {
     const auto& files = serverFiles::of(images);
-    const ServerFile* const selected = serverFiles::find(images, s_selected[images.areStills]);
-    return selected || files.empty() ? selected : &files.front();
+    int& line = s_selected[images.areStills];
+    if (line == 0 && !files.empty())
+        line = files.front().line;
+    return serverFiles::find(images, line);
 }
 
 template <const Images& images>
@@ -137,6 +140,13 @@ constexpr Behaviour deletesImage{
             if (confirmsDeletion(images, number))
                 toRecorder(CRamRecCommon::ClipDelete).put(images.id(number)).Send(TO_MAINFRAME_AND_MACRO);
         },
+};
+
+ChosenImage s_leaving[2]{ChosenImage(clips), ChosenImage(stills)};
+template <const Images& images>
+constexpr Behaviour selectsImage{
+    .show = [](Look& table, const Control&) { table.value = s_leaving[images.areStills].number(); },
+    .choose = [](const Control&, double number) { s_leaving[images.areStills].choose(static_cast<int>(number)); },
 };
 
 // --- one transfer ----------------------------------------------------------------------------------------------------
@@ -238,6 +248,7 @@ private:
         number = control.line;
         if (!images.has(number) || !prepareDirectory(images))
             return;
+        imageName = images.name(number);
         const double needed = static_cast<double>(images.size(number)) / MEGABYTE, left = spaceOn(server()).value_or(0);
         if (left > needed || left < 0)
             return openKeyboard("Enter file name", images.name(number), this);
@@ -249,8 +260,10 @@ private:
     void SetTextValue(const char* text) override
     {
         const std::string name = text, path = server().file(images, name);
+        if (images.name(number) != imageName)
+            return;  // another one has its number by now
         if (path.empty())
-            return openKeyboard("Enter file name", images.name(number), this);  // no file can have that name
+            return openKeyboard("Enter file name", imageName, this);  // no file can have that name
         if (io::exists(path)) {
             const ZafEventType answer = askToOverwriteFile();
             if (answer == S_DLG_NO)
@@ -275,6 +288,7 @@ private:
     }
 
     int number = 0;
+    std::string imageName;
 };
 
 template <class Button>
@@ -335,9 +349,9 @@ constexpr Page rows{
             {table(TABLE, filesOf<clips>).on(ALL_CLIPS & INTO_RAM).when(isHDMainframe).as(selectsFile<clips>), clipFileColumnsHD<filePosition>},
             {table(TABLE, filesOf<clips>).on(PG_CLIPS_USB_TO_RAM).when(isSDMainframe).as(selectsFile<clips>), clipFileColumnsSD<noPosition>},
             {table(TABLE, filesOf<stills>).on(ALL_STILLS & INTO_RAM).as(selectsFile<stills>), stillFileColumns<filePosition>},
-            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isHDMainframe), clipColumnsHD},
-            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isSDMainframe), clipColumnsSD},
-            {table(TABLE, ramStills).on(PG_STILLS_RAM_TO_SERVER), stillColumns},
+            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isHDMainframe).as(selectsImage<clips>), clipColumnsHD},
+            {table(TABLE, ramClips).on(PG_CLIPS_RAM_TO_SERVER).when(isSDMainframe).as(selectsImage<clips>), clipColumnsSD},
+            {table(TABLE, ramStills).on(PG_STILLS_RAM_TO_SERVER).as(selectsImage<stills>), stillColumns},
 
             label({10, 8, 50}, "No.").left(),
             label({60, 8, 100}, "Clip Name").on(ALL_CLIPS).left(),
@@ -402,6 +416,7 @@ template <bool isRemote>
 void opened()
 {
     queue().server = {isRemote};
+    std::ranges::fill(s_selected, 0);
     serverFiles::visit();
     // The address to copy from and to has to be that of today.
     if (isHDMainframe())

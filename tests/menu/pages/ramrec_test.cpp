@@ -89,6 +89,48 @@ TEST_F(HDRecorder, PlaysAClipOnAGangOfTwo)
         look();
         EXPECT_EQ(GetGang(), 1);
         EXPECT_TRUE(hand::sees("RAM 1"));
+
+        // Only pages of clips go on with the others.
+        mainframe.set({CD_RECORDER, 0x12}, CRamRecChannel::LoadClip, u16(2));
+        hand::touch("RAM 1");
+        hand::touch("RAM 3");
+        hand::touch("OK");
+        open(MID_RR_STILLS);
+        mainframe.set({CD_RECORDER, 0x12}, CRamRecChannel::LoadStill, u16(0x8001));
+        look();
+        EXPECT_TRUE(hand::sees("RAM 3")) << hand::screen();
+    });
+}
+
+// Another panel works on the same clips.
+TEST_F(HDRecorder, DoesNothingToAClipThatNobodyHasChosen)
+{
+    operate([](peer::Mainframe& mainframe) {
+        const auto moveTo = [&](u16 to, int from) {
+            toRecorder(CRamRecCommon::MoveImage).put(clips.id(from)).put(to).put(u8{0}).Send(TO_MAINFRAME);
+            look();
+            mainframe.takeCommands();
+        };
+        const int place = 2, other = 3, away = 9;
+        ASSERT_EQ(clips.name(place) + clips.name(other), "BumperIdent");
+        open(MID_RR_CLIP_SELECT);
+        hand::touch("Bumper");
+        hand::touch("Modify / Delete");
+        hand::touch("Delete\nClip");
+        moveTo(away, place);
+        moveTo(place, other);
+        ASSERT_EQ(clips.name(place) + clips.name(away), "IdentBumper");
+        if (hand::sees("Do you really"))
+            hand::touch("OK");
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        hand::touch("Load\nClip");
+        EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL1 15 = 9\n") << "it is still selected";
+
+        open(MID_RR_CLIPS_RAM_TO_USB);
+        hand::touch("Bumper");  // the last one
+        toRecorder(CRamRecCommon::ClipDelete).put(clips.id(away)).Send(TO_MAINFRAME);
+        look();
+        EXPECT_FALSE(hand::canTouch("Rename\nClip") || hand::canTouch("Delete\nClip")) << hand::screen();
     });
 }
 
