@@ -235,6 +235,10 @@ int main()
 
     const double bare = shareOfBareLoop();
     tell("idle, beyond a bare loop of 5 ms sleeps", processorShare([&] { return board.processorSeconds(); }) - bare, "% of a core", 1);
+    // What a wake costs differs from machine to machine, how often the panel wakes doesn't.
+    const long wakes = board.wakes();
+    std::this_thread::sleep_for(5s);
+    tell("wakes while nothing happens", static_cast<double>(board.wakes() - wakes) / 5, "a second", 500);
     board.type("touch \"Keyers\"\nwait 100\nsysModel\n");
     board.until("panel board\n");
     const Delays calm = pressKeys(board, cable);

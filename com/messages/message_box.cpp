@@ -6,13 +6,30 @@
 #include "com/core/tasks.h"
 #include "com/logs/trace.h"
 #include "com/network/addresses.h"
-#include "platform/io/io.h"
+#include "platform/io/device.h"
 #include "platform/net/net.h"
 
 #include <cerrno>
 
 static constexpr u32 TRACE_DATAGRAMS = 0x10, TRACE_FEEDBACK = 0x20;
 static CMsgBox* instance = nullptr;
+
+// Can be read once somebody has knocked, so that a task can wait for this and a datagram at a time.
+class CMsgBox::Door : public io::File {
+public:
+    bool readable() const override { return isKnocked; }
+    void knock()
+    {
+        isKnocked = true;
+        changed();
+    }
+    void open() { isKnocked = false; }
+
+private:
+    bool isKnocked = false;
+};
+
+CMsgBox::CMsgBox() : door(std::make_shared<Door>()), doorDescriptor(io::descriptorAdd(door)) {}
 
 CMsgBox* CMsgBox::CreateInstance()
 {
@@ -28,6 +45,7 @@ void CMsgBox::DeleteInstance() { delete std::exchange(instance, nullptr); }
 CMsgBox::~CMsgBox()
 {
     traceFrom(1, "\nThe MsgBox is CLOSED!!!");
+    io::close(doorDescriptor);
     if (descriptor < 0)
         return;
     net::shutdown(descriptor, 2);
@@ -77,6 +95,22 @@ int CMsgBox::WaitForAMsg(int ticks)
         SYSTEM_ERROR("CMessageBox::WaitForAMsg: select failed\n");
     return count;
 }
+
+int CMsgBox::WaitForAMsgOrKnock()
+{
+    fd_set readable;
+    FD_ZERO(&readable);
+    FD_SET(doorDescriptor, &readable);
+    if (descriptor >= 0)
+        FD_SET(descriptor, &readable);
+    const int count = net::select(std::max(descriptor, doorDescriptor) + 1, &readable, nullptr, nullptr, nullptr);
+    door->open();
+    if (count < 0)
+        SYSTEM_ERROR("CMessageBox::WaitForAMsg: select failed\n");
+    return count < 0 ? ERROR : descriptor >= 0 && FD_ISSET(descriptor, &readable);
+}
+
+void CMsgBox::Knock() { door->knock(); }
 
 void CMsgBox::HandleNext(int ticks)
 {

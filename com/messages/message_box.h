@@ -7,6 +7,7 @@
 #include "com/messages/messages.h"
 #include "com/core/objects.h"
 
+#include <memory>
 #include <netinet/in.h>
 
 class CMsgBox : public CObject {
@@ -25,6 +26,10 @@ public:
     // The same, and handles the datagram under the model mutex.
     void HandleNext(int ticks);
 
+    // Waits for a datagram for as long as it takes, or until somebody knocks: then the answer is 0.
+    int WaitForAMsgOrKnock();
+    void Knock();
+
     // All that follows is done under the model mutex.
 
     void RecvMsgFromSocket();                              // takes a datagram, if one is there, and handles it
@@ -35,6 +40,7 @@ public:
 
     void AddFeedbackMsg(std::span<const u8> message, EMsgBoxAddrKind kind);
     void SendFeedback();
+    bool HasFeedback() const { return feedbackLength > 0; }
 
     void SetSimulcastMode(u8 mode) { simulcastMode = mode; }  // 0, 1: mainframe, 2: only its second, 3: both
     void SetSimulcastAddress(u8 lastOctet);  // the second mainframe's; it lives on the network of the first. 0: none
@@ -47,8 +53,9 @@ public:
 
 private:
     using Datagram = std::array<u8, 2 + 1400>;  // the length of the messages, low byte first, and the messages
+    class Door;
 
-    CMsgBox() = default;
+    CMsgBox();
     ~CMsgBox() override;
     bool isForUs(u32 sender) const;
     sockaddr_in addressOf(EMsgBoxAddrKind kind, u32 device) const;
@@ -59,6 +66,8 @@ private:
     void trace(u32 category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const;
 
     int descriptor = -1;
+    const std::shared_ptr<Door> door;
+    const int doorDescriptor;
     sockaddr_in lastSender{};
     Datagram received{};
 

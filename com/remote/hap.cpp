@@ -195,6 +195,8 @@ bool CHAPconv::SetSessionCallback(u8 session, CRseSession& receiver, int type)
 
 // --- receiving ---------------------------------------------------------------------------------------------------
 
+bool CHAPconv::IsMsgWaiting() { return msgQRseCpID != nullptr && msgQNumMsgs(msgQRseCpID) > 0; }
+
 bool CHAPconv::PollReceiveQueue()
 {
     if (msgQRseCpID == nullptr)

@@ -48,6 +48,7 @@ public:
     bool SendSessionMessage(u8 session, std::span<const u8> data);
     bool SendMessage(u8 session, std::span<const u8> messages);  // of the panel's own format
 
+    static bool IsMsgWaiting();
     bool PollReceiveQueue();  // takes one entry of the queue, if there is one
 
     const char* GetName() const override { return "HAPconv"; }

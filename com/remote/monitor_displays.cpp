@@ -2,6 +2,7 @@
 
 #include "com/remote/monitor_displays.h"
 
+#include "com/core/scheduler.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/messages/check_result.h"
@@ -211,17 +212,22 @@ void CUmd::update(Extent extent)
 }
 
 // What the displays show follows from the model, and that only changes with messages.
-void CUmd::run()
+void CUmd::lookForNews(Arg, Arg, Arg)
 {
     constexpr u32 ROUNDS_TO_REPETITION = 1001;
-    const int period = std::max(sysClkRateGet() / 25, 1);
-    u32 messages = 0;
-    for (u32 round = 1; taskDelay(period) == OK; ++round) {
+    const bool isRepetition = ++round % ROUNDS_TO_REPETITION == 0 && record<E>().isRepeated != 0;
+    const u32 handled = CMsgDispatcher::GetInstance()->handledMessages();
+    if (std::exchange(lastHandled, handled) == handled && !isRepetition)
+        return;
+    isAllNews |= isRepetition;
+    semGive(news);
+}
+
+void CUmd::run()
+{
+    while (semTake(news, WAIT_FOREVER) == OK) {
         const ModelLock model;
-        const bool isRepetition = record<E>().isRepeated != 0 && round % ROUNDS_TO_REPETITION == 0;
-        const u32 handled = CMsgDispatcher::GetInstance()->handledMessages();
-        if (isRepetition || std::exchange(messages, handled) != handled)
-            update(isRepetition ? ALL : CHANGES);
+        update(std::exchange(isAllNews, false) ? ALL : CHANGES);
     }
 }
 
@@ -231,9 +237,12 @@ bool CUmd::Init(TCmdDestObj newAddress)
     const bool result = CRseSession::Init(newAddress);
     if (!isOfPanel())
         return result;
+    const u32 period = static_cast<u32>(std::max(sysClkRateGet() / 25, 1));
+    news = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     task = taskSpawn("tUmd", PRIORITY, 0, STACK, +[](CUmd* displays) { displays->run(); }, this);
     if (task == ERROR)
         io::printf("\n can not spawn UmdTask");
+    CTickScheduler::GetInstance()->RunBlink(period, nullptr, CTickScheduler::AFTER_PERIOD, {this, &CUmd::lookForNews});
     return result;
 }
 
@@ -241,6 +250,7 @@ CUmd::~CUmd()
 {
     if (task > 0)
         taskDelete(task);
+    semDelete(news);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "com/remote/session.h"
+#include "platform/kernel/kernel.h"
 
 struct TUmdEnvironment {
     static constexpr State state = State::environment;
@@ -63,6 +64,7 @@ private:
     void SessionInitCallback() override;
     void SessionMsgCallback(std::span<const u8> data) override;
 
+    void lookForNews(Arg, Arg, Arg);
     void run();
     enum Extent : bool { CHANGES, ALL };
     void update(Extent extent);
@@ -70,5 +72,8 @@ private:
 
     std::array<Content, TUmdEnvironment::DISPLAYS> shown{};
     std::array<u8, TUmdEnvironment::DISPLAYS> states{};  // as the displays report them
+    SEM_ID news = nullptr;
     int task = 0;
+    u32 round = 0, lastHandled = 0;
+    bool isAllNews = false;  // all is sent again, not only what differs
 };

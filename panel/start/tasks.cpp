@@ -34,19 +34,6 @@ static void passStartGate()
     semGive(semBStart);
 }
 
-// --- PActivity: every tick ---------------------------------------------------------------------------------------
-
-static void periodicActivity()
-{
-    CTaskList::GetInstance()->Add("PActivity");
-    while (taskDelay(1) == OK) {
-        const ModelLock model(REQUEST_PERIODIC);
-        CControlpanelHardware::GetInstance()->ProcessInOutmap();
-        CGPI::checkAll();
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK);
-    }
-}
-
 // --- DriveDemon: what is new in the model is shown ---------------------------------------------------------------
 
 static SEM_ID semBNews = nullptr;
@@ -54,10 +41,11 @@ static SEM_ID semBNews = nullptr;
 // The demon draws once before the lamps are written, so that what is new doesn't wait for the next time.
 static void wakeDriveDemon()
 {
-    static int lastTick = 0;
-    const bool isTime = CControlpanelHardware::GetInstance()->ScansNextTick() && lastTick != static_cast<int>(tickGet());
-    if (isTime && (panelRouter().hasNews() || cObjectsToDriveList != TBitArray_E_MAX_VID_OBJECTS())) {
-        lastTick = static_cast<int>(tickGet());
+    static u32 lastTick = 0;
+    if (operationPhase != OP_NORMAL || !CControlpanelHardware::GetInstance()->ScansNextTick() || lastTick == tickGet())
+        return;
+    if (panelRouter().hasNews() || cObjectsToDriveList != TBitArray_E_MAX_VID_OBJECTS()) {
+        lastTick = tickGet();
         semGive(semBNews);
     }
 }
@@ -77,6 +65,29 @@ static void driveDemon()
         }
 }
 
+// --- PActivity: every tick ---------------------------------------------------------------------------------------
+
+// Command sleeps until a datagram comes. Whatever else it has to do is seen here, within a tick.
+static void wakeCommand()
+{
+    CMsgBox& messages = *CMsgBox::GetInstance();
+    if (operationPhase != OP_NORMAL || CHAPconv::IsMsgWaiting() || messages.HasFeedback())
+        messages.Knock();
+}
+
+static void periodicActivity()
+{
+    CTaskList::GetInstance()->Add("PActivity");
+    while (taskDelay(1) == OK) {
+        const ModelLock model(REQUEST_PERIODIC);
+        CControlpanelHardware::GetInstance()->ProcessInOutmap();
+        CGPI::checkAll();
+        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK);
+        wakeDriveDemon();
+        wakeCommand();
+    }
+}
+
 // --- Command: the way to the mainframe, and then what comes from the network -------------------------------------
 
 // The menu learns from the panel object whether the panel is connected.
@@ -88,7 +99,7 @@ static void tellPhase()
 
 static void handleNetwork()
 {
-    const int waiting = CMsgBox::GetInstance()->WaitForAMsg(1);
+    const int waiting = CMsgBox::GetInstance()->WaitForAMsgOrKnock();
     if (waiting < 0)
         taskDelay(1);
     const ModelLock model(REQUEST_COMMAND);

@@ -117,6 +117,19 @@ double Program::processorSeconds() const
     return static_cast<double>(used.tv_sec) + static_cast<double>(used.tv_nsec) / 1e9;
 }
 
+long Program::wakes() const
+{
+    constexpr std::string_view NAME = "voluntary_ctxt_switches:";
+    long all = 0;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/" + std::to_string(process) + "/task")) {
+        std::ifstream file(task.path() / "status");
+        for (std::string line; std::getline(file, line);)
+            if (line.starts_with(NAME))
+                all += std::stol(line.substr(NAME.size()));
+    }
+    return all;
+}
+
 int Program::end()
 {
     if (input >= 0)

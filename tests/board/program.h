@@ -34,6 +34,7 @@ public:
     // What it has of the machine.
     double memoryMB() const;
     double processorSeconds() const;
+    long wakes() const;  // how often its tasks have begun to wait so far
 
     // How the process ended.
     int end();
