@@ -45,6 +45,9 @@ public:
 
     // The macro that is being recorded, if there is one, takes these messages.
     virtual void record(std::span<const u8> /*messages*/) {}
+
+    // For the shell: what is being typed on the keypads of this memory.
+    virtual void printEntry(TCmdDestObj /*memory*/) const {}
 };
 
 extern PanelPort* thePanel;  // never null

@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/paging.h"
+#include "com/core/panel.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/tftp_copy.h"
@@ -496,6 +497,7 @@ bool CMemo::OnShowState()
     const auto text = [](const char* name, std::span<const u8> field) {
         io::printf(", %s = %.*s", name, static_cast<int>(textIn(field).size()), textIn(field).data());
     };
+    printTransport();
     io::printf("\n----------------------------  Memo state --------------------------------------"
                "\n Command Destination CD = %#x, Command Object CO = %#x\n Program = %d, type = %d",
                address.cd, address.co, m.pgmRegisterIndex, m.pgmRegisterType);
@@ -519,6 +521,11 @@ bool CMemo::OnShowState()
     time("wait time", m.waitTime);
     time("cursor time", m.cursorTime);
     time("total time", m.totalTime);
+    const auto current = std::bit_cast<TSequenceObject>(m.currentSeqObject);
+    io::printf("\n current sequence object: index = %d, type = %d, hold time = %u, duration = %u, loop count = %d, "
+               "identity = %#x",
+               current.seqObjIndex + 0, current.seqObjType, current.holdTime + 0, current.duration + 0,
+               current.loopCount, current.objectIdentity + 0);
     io::printf("\n version = %d, defineMemo groups = %#x, loop = %d, undoEnable = %d, defMemoAutoRecall = %d, "
                "autoRun = %d, effectDissolve = %d",
                m.version, m.defineMemoGroups, m.loop, m.undoEnable, m.defMemoAutoRecall, m.autoRun, m.effectDissolve);
@@ -538,5 +545,14 @@ bool CMemo::OnShowState()
             return true;
     }
     io::printf("\n End of DefineMemo\n");
+    thePanel->printEntry(address);
+    constexpr char LINE[] = "-----------------------------------\n";
+    io::printf("Sequence Objects:\n%s", LINE);
+    for (int i = 0; stepAt(i).seqObjType != NO_STEP; ++i) {
+        const auto& step = stepAt(i);
+        io::printf("SO %3d idx %3d type %2d ht %3u td %3u lc %3d oid 0x%x\n", i, step.seqObjIndex + 0, step.seqObjType,
+                   step.holdTime + 0, step.duration + 0, step.loopCount, step.objectIdentity + 0);
+    }
+    io::printf("%s", LINE);
     return true;
 }

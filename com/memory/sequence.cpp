@@ -157,11 +157,12 @@ static std::string portName(unsigned port, bool isInput)
 {
     const unsigned kind = port >> 4, number = port & 0xF;
     std::string name = isInput ? (kind == 0 ? "GPI  " : kind == 8 ? "PGPI " : "GPI??")
-                       : kind == 0               ? "GPO  "
-                       : kind == 1               ? "EGPO "
-                       : kind == 4 || kind == 12 ? "TGPI "
-                       : kind == 8               ? "PGPO "
-                                                 : "GPO??";
+                       : kind == 0  ? "GPO  "
+                       : kind == 1  ? "EGPO "
+                       : kind == 4  ? "TGPI "
+                       : kind == 8  ? "PGPO "
+                       : kind == 12 ? "TPGI "
+                                    : "GPO??";
     name.back() = number > 0 && number <= ((port & 0x80) != 0 ? 6u : 8u) ? static_cast<char>('0' + number) : '?';
     return name;
 }

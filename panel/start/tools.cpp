@@ -33,12 +33,14 @@
 #include "panel/hardware/router.h"
 #include "panel/memory/macro_attachments.h"
 #include "panel/memory/macros.h"
+#include "panel/memory/register_entry.h"
 #include "panel/settings/application_store.h"
 #include "panel/settings/environment.h"
 #include "panel/start/mixer.h"
 #include "panel/start/version.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/io.h"
 
 // --- events ------------------------------------------------------------------------------------------------------
 
@@ -206,6 +208,11 @@ class Panel final : public PanelPort {
         CMaKEMemo& macros = *CMaKEMemo::GetInstance();
         if (macros.IsRecordOn())
             macros.Record(macros.GetRecordButtonNo(), messages);
+    }
+    void printEntry(TCmdDestObj memory) const override
+    {
+        if (const RegisterEntry* const entry = registerEntry(memory); entry != nullptr)
+            io::printf("State: %d curIdx: %d\n", entry->state(), entry->current());
     }
     void renewSimulcast() override
     {

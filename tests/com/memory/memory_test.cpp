@@ -127,6 +127,18 @@ TEST_F(MemoryTest, WaitsOnlyWhileItRuns)
     });
 }
 
+TEST(Steps, NameTheContactsThatTheyClose)
+{
+    TSequenceObjectTriggerCmdName step{};
+    step.seqObjType = GPO_STEP;
+    std::string names;
+    for (const u16 port : {0x01, 0x18, 0x41, 0x86, 0xC6, 0xC7, 0x21}) {
+        step.objectIdentity = port;
+        names += SeqObjTypeName(step) + ' ';
+    }
+    EXPECT_EQ(names, "GPO 1 EGPO8 TGPI1 PGPO6 TPGI6 TPGI? GPO?1 ");
+}
+
 TEST_F(MemoryTest, TheWholeRecordComesWithoutItsObjects)
 {
     runModel([&] {

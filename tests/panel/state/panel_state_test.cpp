@@ -1,5 +1,6 @@
 // What the panel remembers, and what follows from it.
 
+#include "com/memory/memory.h"
 #include "panel/areas/bus_rows/destinations.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
@@ -92,12 +93,14 @@ TEST_F(PanelTest, ShowsAllItsStates)
                                           {CD_PANEL, 4},
                                           {CD_PANEL, 5},
                                           {CD_APPLICATION, 0},
-                                          {CD_MAINFRAME, 1}})
+                                          {CD_MAINFRAME, 1},
+                                          {CD_ME1, CMemo::INSTANCE}})
             EXPECT_TRUE(CDataBase::GetInstance()->GetEntry(address)->OnShowState());
     });
     for (const char* line :
          {"\nXBarPgmLevelME1      : 0x00 (=0)\n", "\nAPP_NAME = default\n", "\nMiscME4:\n",
-          "SQ7150 output assignment table (NOT ACTIVE)", "meDelEnableMask=0x01ffffff\n", "\nYMP: ", "[31]=0xff \n"})
+          "SQ7150 output assignment table (NOT ACTIVE)", "meDelEnableMask=0x01ffffff\n", "\nYMP: ", "[31]=0xff \n",
+          "State: 0 curIdx: 0\nSequence Objects:\n-"})
         EXPECT_NE(console.find(line), console.npos) << line;
 }
 
