@@ -102,7 +102,8 @@ bool CMemo::CheckStateDataConsistence(bool)
 }
 
 // The panel asks the mainframe, and nobody the panel. The whole record comes without the objects that the registers
-// control: they have a message of their own.
+// control: they have a message of their own. Keypads hear of a register at once, since a run may be over before the
+// panel draws.
 void CMemo::ParseMessage(CVideoObjectMsg& msg)
 {
     if (msg.argumentClass == AC_READ)
@@ -118,6 +119,8 @@ void CMemo::ParseMessage(CVideoObjectMsg& msg)
         msg.data = {};
     }
     CVideoObject::ParseMessage(msg);
+    if (msg.kw == Select && !msg.bfd.inMainframe)
+        thePanel->drive(*this, Select);
 }
 
 // One of another size belongs to another software.
@@ -456,7 +459,7 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
     storeTerminated(entry.text, text);
     if (index == record<TMemoState>().pgmRegisterIndex) {
         show(PROGRAM);
-        if (type == EMPTY_REGISTER)
+        if (type == EMPTY_REGISTER && record<TMemoState>().operationMode != EDIT)  // else they are of another one
             steps.clear();
         else
             requestSteps(0, MOST_STEPS - 1);

@@ -110,6 +110,12 @@ void Machine::move(u8 motion)
     }
 }
 
+void Machine::vary(s32 speed)
+{
+    move(TAPE_VARIABLE);
+    run(speed);
+}
+
 // That the channel is set to, if there is so much room; a player records as long as it likes.
 int Machine::recordLength() const
 {

@@ -21,6 +21,7 @@ public:
 
     void load(int fields, int first = 0);  // a tape or clip of this length, counted from there
     void move(u8 motion);
+    void vary(s32 speed);  // wherever the lever stands; 0x10000 is normal
     void step(int fields);
     void goTo(int field);
     void leaveLoop(u8 where);  // CRamRecChannel::BreakOutPreSelect: anywhere, or at a mark

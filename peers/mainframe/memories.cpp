@@ -47,60 +47,78 @@ void Memory::select(u8 side, u8 number)
 {
     (side == CMemo::PROGRAM ? state().pgmRegisterIndex : state().prstRegisterIndex) = number;
     mainframe.tell(object, CMemo::Select, std::array<u8, 2>{side, number});
-    if (side == CMemo::PROGRAM)
+    if (side == CMemo::PROGRAM && !isEditing()) {
+        moveCursor(1);
         tellLength();
+    }
 }
 
+// What runs on goes on, and keeps its name.
 void Memory::store(u8 number)
 {
     Register& target = own.registers[number];
     if (target.entry.deleteProtection != 0)
         return;
+    if (state().pgmRegisterIndex == number)
+        interrupt();
     target.contents = now();
     target.sequence.clear();
     target.entry.registerType = SNAPSHOT;
     tell(number);
-    select(CMemo::PROGRAM, number);
+    if (isEditing() || state().operationMode == CMemo::STOP)
+        name(number);
     countSpace();
 }
 
-// Without auto run a sequence only comes, and runs when it is recalled once more.
 void Memory::recall(u8 number)
 {
-    const Register& source = own.registers[number];
-    const bool isAgain = state().pgmRegisterIndex == number;
-    if (source.entry.registerType == EMPTY_REGISTER)
+    if (own.registers[number].entry.registerType == EMPTY_REGISTER)
         return;
     interrupt();
-    select(CMemo::PROGRAM, number);
+    take(number, state().pgmRegisterIndex);
+}
+
+// In place of the one that was on program. Without auto run a sequence only comes, and runs when it is recalled once
+// more.
+void Memory::take(u8 number, u8 before)
+{
+    const Register& source = own.registers[number];
     if (source.entry.registerType != TIMELINE) {
+        name(number);
         takeDefinition(source.contents);
-        return bring(recalled(source.contents));
+        return bring(recalled(source.contents), before);
     }
     const auto first = std::ranges::find(source.sequence, u8{KEYFRAME}, [](auto& one) { return one.step.seqObjType; });
     if (first != source.sequence.end())
         takeDefinition(first->contents);
-    own.beforeRecall = now();
-    if (state().autoRun != 0 || isAgain)
-        return start(CMemo::CUT, direction());
-    stop();
+    own.beforeRecall = {before, now()};
+    if (state().autoRun != 0 || number == before)
+        return start(number, CMemo::CUT, direction());
+    name(number);
     showAt(0);
 }
 
-void Memory::bring(const Contents& wanted)
+void Memory::bring(const Contents& wanted, u8 before)
 {
-    own.beforeRecall.clear();
+    own.beforeRecall = {before, {}};
     for (const auto& [word, record] : wanted)
-        own.beforeRecall[word] = contentsOf(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)});
+        own.beforeRecall.contents[word] = contentsOf(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)});
     replaceAll(mainframe, wanted);
 }
 
+// The picture comes back under its name. What still dissolves has changed nothing but the name.
 void Memory::undo()
 {
     if (state().undoEnable == 0)
         return;
+    const bool wasDissolving = isDissolving();
     interrupt();
-    bring(Contents(own.beforeRecall));
+    if (wasDissolving || own.beforeRecall.contents.empty())
+        return;
+    const auto [number, contents] = own.beforeRecall;
+    const u8 before = state().pgmRegisterIndex;
+    name(number);
+    bring(contents, before);
 }
 
 bool Memory::copy(u8 number, const Register& source)
@@ -162,12 +180,35 @@ void Memory::setMode(u8 mode, u8 motion)
     mainframe.tell(object, CMemo::TapeMotion, std::array{motion});
 }
 
+// A keypad stays with its register until it hears of a run. So a cut is a run as well, though it ends at once: what is on
+// air has one name everywhere.
+void Memory::name(u8 number)
+{
+    const auto tellMode = [&](u8 mode) { mainframe.tell(object, CMemo::Operation, std::array{mode}); };
+    const bool isRunning = state().operationMode != CMemo::STOP;
+    if (!isRunning)
+        tellMode(CMemo::CUT);
+    select(CMemo::PROGRAM, number);
+    if (!isRunning)
+        tellMode(CMemo::STOP);
+}
+
+// A run keeps its register, whatever comes on preset meanwhile.
+void Memory::beginRun(u8 number, u8 mode, u8 motion)
+{
+    own.run = {.count = own.run.count + 1};
+    setMode(mode, motion);
+    select(CMemo::PROGRAM, number);
+}
+
 void Memory::stop()
 {
-    ++own.run;
+    ++own.run.count;
     count(0);
     if (state().waitStatus != 0)
         wait(NO_REASON);
+    if (const auto left = std::exchange(own.run.left, std::nullopt))
+        select(CMemo::PROGRAM, *left);
     setMode(CMemo::STOP);
 }
 
@@ -177,10 +218,24 @@ void Memory::interrupt()
         stop();
 }
 
+void Memory::settle()
+{
+    if (isEditing())
+        endEdit(isDropped);
+    own.run.left.reset();
+    stop();
+}
+
 void Memory::dissolve()
 {
-    setMode(CMemo::AUTO);
-    advance(++own.run, state().effectDissolve != 0 ? std::max<int>(state().autoTime, 1) : 0);
+    const u8 number = state().prstRegisterIndex;
+    if (own.registers[number].entry.registerType == EMPTY_REGISTER)
+        return;
+    interrupt();
+    const u8 before = state().pgmRegisterIndex;
+    beginRun(number, CMemo::AUTO);
+    own.run.left = before;
+    advance(own.run.count, state().effectDissolve != 0 ? std::max<int>(state().autoTime, 1) : 0);
 }
 
 void Memory::count(int left)
@@ -193,17 +248,26 @@ void Memory::count(int left)
 void Memory::advance(int run, int left)
 {
     constexpr int FRAMES = 5, TICKS_OF_FRAME = 8;
-    if (own.run != run)
+    if (own.run.count != run)
         return;
     count(left);
-    if (left > 0) {
-        const auto goOn = [&mainframe = mainframe, object = object, run, left] {
-            Memory(mainframe, object).advance(run, std::max(left - FRAMES, 0));
-        };
-        return mainframe.after(TICKS_OF_FRAME * std::min(left, FRAMES), goOn);
-    }
-    setMode(CMemo::STOP);
-    recall(state().prstRegisterIndex);
+    if (left == 0)
+        return arrive();
+    const auto goOn = [&mainframe = mainframe, object = object, run, left] {
+        Memory(mainframe, object).advance(run, std::max(left - FRAMES, 0));
+    };
+    mainframe.after(TICKS_OF_FRAME * std::min(left, FRAMES), goOn);
+}
+
+// The register that has dissolved is on air now, unless somebody has deleted it meanwhile. A sequence goes on from here.
+void Memory::arrive()
+{
+    const u8 number = state().pgmRegisterIndex;
+    if (own.registers[number].entry.registerType == EMPTY_REGISTER)
+        return stop();
+    take(number, *std::exchange(own.run.left, std::nullopt));
+    if (state().transport.tmcState == TAPE_STOP)
+        stop();
 }
 
 // --- what its registers touch ---------------------------------------------------------------------------------------
@@ -390,23 +454,35 @@ u8 byteOf(const CVideoObjectMsg& msg, std::size_t place)
     return place < msg.data.size() ? msg.data[place] : u8{0xFF};
 }
 
-template <void (Memory::*act)(u8)>
-bool withRegister(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    if (byteOf(msg, 0) < REGISTERS)
-        (Memory(mainframe, msg.destination).*act)(byteOf(msg, 0));
-    return true;
-}
-
-// A snapshot that is selected on program is recalled.
+// What is selected on program is recalled. The register that is edited stays on preset: there it will be stored.
 bool select(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const u8 side = byteOf(msg, 0), number = byteOf(msg, 1);
     if (side > CMemo::PRESET || number >= REGISTERS)
         return false;
     Memory memory(mainframe, msg.destination);
-    const bool isSnapshot = memory.at(number)->entry.registerType == SNAPSHOT;
-    side == CMemo::PROGRAM && isSnapshot ? memory.recall(number) : memory.select(side, number);
+    if (side == CMemo::PROGRAM)
+        memory.recall(number);
+    else
+        memory.select(CMemo::PRESET, memory.isEditing() ? memory.state().prstRegisterIndex : number);
+    return true;
+}
+
+// While a register dissolves, the picture on air has no name that it could be stored under.
+bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    Memory memory(mainframe, msg.destination);
+    if (memory.isDissolving())
+        return decline(mainframe, msg);
+    if (byteOf(msg, 0) < REGISTERS)
+        memory.store(byteOf(msg, 0));
+    return true;
+}
+
+bool recall(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (byteOf(msg, 0) < REGISTERS)
+        Memory(mainframe, msg.destination).recall(byteOf(msg, 0));
     return true;
 }
 
@@ -667,9 +743,7 @@ void passRegisters(Mainframe& mainframe, Archive& archive)
         }
     for (const TCmdDestObj object : memories) {
         Memory memory(mainframe, object);
-        if (memory.isEditing())
-            memory.endEdit(Memory::isDropped);
-        memory.stop();
+        memory.settle();
         memory.tellMembers();
     }
     for (const auto& [object, number] : changed)
@@ -688,8 +762,8 @@ constexpr auto ROWS = [] {
     constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {
         {CMemo::Select, select},
         {CMemo::Operation, operate},
-        {CMemo::RecallSnapshot, withRegister<&Memory::recall>},
-        {CMemo::StoreSnapshot, withRegister<&Memory::store>},
+        {CMemo::RecallSnapshot, recall},
+        {CMemo::StoreSnapshot, store},
         {CMemo::Undo, undo},
         {CMemo::DefineMemo, define},
         {CMemo::Name, name},
@@ -707,6 +781,7 @@ constexpr auto ROWS = [] {
         {CMemo::TapeMotion, wind},
         {CMemo::TBar, moveLever},
         {CMemo::TransportTBar, moveLever},
+        {CMemo::EffectDuration, decline},  // a sequence runs as long as its steps
     };
     constexpr TCmdDestObj FIRST_CONTACT{CD_GPI, 1}, LAST_CONTACT{CD_GPI, 32};
     std::array<Behaviour, 2 * std::size(COMMANDS) + 1> all{};

@@ -22,13 +22,25 @@ struct Register {
     Sequence sequence;
 };
 
+// What a memory does from the moment at which a register is named on program until it stands again.
+struct MemoryRun {
+    int count = 0;                // so that what is due later notices that it was stopped
+    std::optional<u8> left = {};  // while a register dissolves: the one whose picture is still on air
+
+    // Of a sequence.
+    bool isBackwards = false;
+    std::size_t step = 0, next = 0;
+    u32 passed = 0, toCome = 0;  // frames of the step
+    u32 rounds = 0;              // that its loop has made
+};
+
 struct MemoryContents {
     std::array<Register, REGISTERS> registers;
-    Contents beforeRecall;
-    int run = 0;  // counted, so that what runs notices that it was stopped
-    std::size_t step = 0;  // of the sequence that runs
-    bool isBackwards = false;
-    u32 frames = 0;        // since its begin
+    struct {
+        u8 number;
+        Contents contents;
+    } beforeRecall{};
+    MemoryRun run;
     std::optional<Sequence> edited;
     Sequence beforeEdit;
     std::array<std::optional<SequenceStep>, 8> clipboards;
@@ -60,7 +72,9 @@ public:
     Direction direction() const { return state().reverse != 0 ? BACKWARDS : FORWARDS; }
 
     bool stands() const;  // though the lever may be half way
+    bool isDissolving() const { return own.run.left.has_value(); }
     void stop();
+    void settle();  // when its record has been replaced
     void dissolve();
     void run(Direction direction);  // what is on preset
     void moveLever(int before);     // from there
@@ -101,30 +115,36 @@ private:
     enum Reason : u8 { NO_REASON, UNTIL_USER, UNTIL_CONTACT = 3, PAUSED, UNTIL_TIME, UNTIL_TIMECODE, AT_KEYFRAME = 8 };
 
     void setMode(u8 mode, u8 motion = TAPE_STOP);
+    void name(u8 number);
+    void beginRun(u8 number, u8 mode, u8 motion = TAPE_STOP);
     void interrupt();  // what runs
+    void take(u8 number, u8 before);
+    void arrive();
     std::span<TMemoState::Member> members() const;
     void begin();
     bool countSections();
     void takeDefinition(const Contents& stored);
     Contents now() const;
     Contents recalled(const Contents& stored) const;
-    void bring(const Contents& wanted);
+    void bring(const Contents& wanted, u8 before);
     void count(int left);
     void advance(int run, int left);
 
-    const Sequence& shown() const { return isEditing() ? *own.edited : own.registers[state().pgmRegisterIndex].sequence; }
+    const Sequence& shown() const;  // what is edited, or else what is on program
     void tellTime(u8 kw, u32 frames);
-    void start(u8 mode, Direction direction);
-    void play(int run, std::size_t step, int loops);
-    void stay(int run, std::size_t next, int loops, u32 frames);
-    std::size_t after(std::size_t step) const { return own.isBackwards ? step - 1 : step + 1; }
-    std::size_t afterLoop(std::size_t place, int& loops) const;
+    void tellLoop();
+    void setCursor(int index);
+    void start(u8 number, u8 mode, Direction direction);
+    void play(std::size_t step);
+    void stay();
+    std::size_t after(std::size_t step) const { return own.run.isBackwards ? step - 1 : step + 1; }
+    std::size_t afterLoop(std::size_t step);
     u32 timeNow() const;
     void end();
     void show(const SequenceStep& frame);
     void showAt(u32 frames);
     void wait(u8 reason, const TSequenceObject& until = {});
-    void waitForTime(int run, const TSequenceObject& until);
+    void waitForTime(const TSequenceObject& until);
     void trigger(u8 port);
     void tellSequence();
     void arrange();

@@ -9,6 +9,7 @@
 #include "panel/memory/macro_object.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/contacts.h"
+#include "peers/mainframe/machines.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -30,12 +31,73 @@ static SequenceStep stepOf(StepType type)
     return made;
 }
 
+// What a register has that was never edited.
+static const Sequence& emptySequence()
+{
+    static const Sequence all{stepOf(START_STEP), stepOf(END_STEP)};
+    return all;
+}
+
+const Sequence& Memory::shown() const
+{
+    if (isEditing())
+        return *own.edited;
+    const Sequence& onProgram = own.registers[state().pgmRegisterIndex].sequence;
+    return onProgram.empty() ? emptySequence() : onProgram;
+}
+
+// --- loops and times -----------------------------------------------------------------------------------------------
+
+namespace {
+
+// No loop lies in another one, and both its ends have the count of the begin. 0: it runs until it is stopped.
+struct Loop {
+    std::size_t begin, end;
+    u8 count;
+    u32 rounds() const { return std::max<u32>(count, 1); }
+};
+
+}  // namespace
+
+static std::optional<Loop> loopAround(const Sequence& all, std::size_t step)
+{
+    const auto type = [&all](std::size_t place) { return all[place].step.seqObjType; };
+    std::size_t begin = step, end = step;
+    while (begin > 0 && type(begin) != LOOP_BEGIN && (begin == step || type(begin) != LOOP_END))
+        --begin;
+    while (end + 1 < all.size() && type(end) != LOOP_END && (end == step || type(end) != LOOP_BEGIN))
+        ++end;
+    if (type(begin) != LOOP_BEGIN || type(end) != LOOP_END)
+        return {};
+    return Loop{begin, end, all[begin].step.loopCount};
+}
+
+static u32 lengthOf(const SequenceStep& one) { return one.step.holdTime + one.step.duration; }
+
+// The frames before each step, and before the end: a loop that has ended has run as often as it is counted.
+static std::vector<u32> timesOf(const Sequence& all)
+{
+    std::vector<u32> times;
+    u32 frames = 0;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        times.push_back(frames);
+        frames += lengthOf(all[i]);
+        if (all[i].step.seqObjType != LOOP_END)
+            continue;
+        if (const auto loop = loopAround(all, i))
+            frames += (loop->rounds() - 1) * (frames - times[loop->begin]);
+    }
+    times.push_back(frames);
+    return times;
+}
+
 // --- editing -------------------------------------------------------------------------------------------------------
 
 void Memory::edit()
 {
+    interrupt();
     const Register& source = own.registers[state().prstRegisterIndex];
-    own.edited = source.sequence.empty() ? Sequence{stepOf(START_STEP), stepOf(END_STEP)} : source.sequence;
+    own.edited = source.sequence.empty() ? emptySequence() : source.sequence;
     own.beforeEdit = *own.edited;
     state().seqObjectIndex = 1;
     setMode(CMemo::EDIT);
@@ -54,6 +116,7 @@ void Memory::endEdit(Edit edit)
     }
     own.edited.reset();
     setMode(CMemo::STOP);
+    tellSequence();
 }
 
 void Memory::undoEdit()
@@ -64,33 +127,53 @@ void Memory::undoEdit()
     tellSequence();
 }
 
-// Two frames that follow each other have one transition between them, and keyframes are numbered.
+// It belongs to the frame after it, or to the one before it.
+static bool isTransitionAfterFrame(Mainframe& mainframe)
+{
+    return mainframe.unit(CSystem::ADDRESS).record<TSystemEnvironment>().americanizedTMem != 0;
+}
+
+// From one frame to the next there is one transition, wherever it stands among the steps between them; the sequence may
+// dissolve into its first one. Keyframes are numbered.
 void Memory::arrange()
 {
     Sequence& all = *own.edited;
     const auto cursor = std::min<std::size_t>(state().seqObjectIndex, all.size() - 1);
     const auto before = std::count_if(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(cursor),
                                       [](const SequenceStep& one) { return !isBetween(one); });
+    const bool isFirstKept = isTransitionAfterFrame(mainframe);
     Sequence arranged;
     u16 number = 0;
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        if (isBetween(all[i]))
-            continue;
-        if (!arranged.empty() && isFrame(arranged.back()) && isFrame(all[i])) {
-            const bool hasOne = isBetween(all[i - 1]);
-            arranged.push_back(hasOne ? all[i - 1] : stepOf(LINEAR_STEP));
-            if (!hasOne)
+    bool isAfterFrame = false;
+    std::size_t transition = 0;  // that has come since the last frame; 0: none
+    const auto dropTransition = [&] {
+        if (transition != 0)
+            arranged.erase(arranged.begin() + static_cast<std::ptrdiff_t>(transition));
+        transition = 0;
+    };
+    for (const SequenceStep& one : all) {
+        if (isBetween(one)) {
+            if (transition != 0 && isFirstKept)
+                continue;
+            dropTransition();
+            transition = arranged.size();
+        } else if (isFrame(one)) {
+            if (isAfterFrame && transition == 0) {
+                arranged.push_back(stepOf(LINEAR_STEP));
                 arranged.back().step.duration = static_cast<u32>(state().autoTime);
+            }
+            isAfterFrame = true;
+            transition = 0;
         }
-        // The sequence may dissolve into its first frame.
-        const bool dissolves =
-            !arranged.empty() && arranged.back().step.seqObjType == START_STEP && isBetween(all[i - 1]);
-        if (dissolves && isFrame(all[i]))
-            arranged.push_back(all[i - 1]);
-        arranged.push_back(all[i]);
-        if (all[i].step.seqObjType == KEYFRAME)
+        arranged.push_back(one);
+        if (one.step.seqObjType == KEYFRAME)
             arranged.back().step.objectIdentity = ++number;
     }
+    dropTransition();
+    for (std::size_t i = 0; i < arranged.size(); ++i)
+        if (arranged[i].step.seqObjType == LOOP_END)
+            if (const auto loop = loopAround(arranged, i))
+                arranged[i].step.loopCount = loop->count;
     all = std::move(arranged);
     std::ptrdiff_t passed = 0;
     std::size_t place = 0;
@@ -138,6 +221,8 @@ void Memory::change(const SequenceStep& sent, u8 operation, u8 clipboard)
             changed.contents = at->contents;
             *at = changed;
         }
+        if (const auto loop = loopAround(all, place); loop && step.seqObjType == LOOP_END)
+            all[loop->begin].step.loopCount = step.loopCount;
         break;
     case COPY_STEP:
     case CUT_STEP:
@@ -166,18 +251,18 @@ void Memory::change(const SequenceStep& sent, u8 operation, u8 clipboard)
 // A transition is changed itself, or for the frame that it belongs to: its time alone then.
 void Memory::changeTransition(std::size_t place, const TSequenceObjectTriggerCmdName& step)
 {
-    constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
     Sequence& all = *own.edited;
-    const bool isAfter = mainframe.unit(SYSTEM).record<TSystemEnvironment>().americanizedTMem != 0;
-    const std::size_t found = isBetween(all[place]) ? place : isAfter ? place + 1 : place - 1;
-    if (found >= all.size())
-        return;  // nothing follows the end
-    if (isBetween(all[found]))
-        all[found].step.duration = step.duration;
+    const bool isAfter = isTransitionAfterFrame(mainframe);
+    std::size_t found = place;
+    while (found > 0 && found + 1 < all.size() && !isBetween(all[found]))
+        found = isAfter ? found + 1 : found - 1;
+    if (found == 0 && place == 1)
+        all.insert(all.begin() + 1, SequenceStep{step, {}});
+    if (!isBetween(all[found]))
+        return;
+    all[found].step.duration = step.duration;
     if (found == place)
         all[found].step.seqObjType = step.seqObjType;
-    else if (place == 1 && !isAfter)
-        all.insert(all.begin() + 1, SequenceStep{step, {}});
 }
 
 // New times and types for all steps. Without any, what the operator has changed since the keyframe at the cursor, or
@@ -219,20 +304,12 @@ void Memory::changeAll(TCmdDestObj of, const ForAll& change)
 
 void Memory::tellSequence()
 {
-    const auto count = static_cast<u16>(own.edited->size());
+    const auto count = static_cast<u16>(shown().size());
     state().numSeqObjects = static_cast<s16>(count);
     mainframe.tell(object, CMemo::TotalObjects, std::array{static_cast<u8>(count), static_cast<u8>(count >> 8)});
     moveCursor(state().seqObjectIndex);
     tellSteps(0, count);
     tellLength();
-}
-
-static u32 lengthOf(std::span<const SequenceStep> steps)
-{
-    u32 frames = 0;
-    for (const SequenceStep& one : steps)
-        frames += one.step.holdTime + one.step.duration;
-    return frames;
 }
 
 void Memory::tellTime(u8 kw, u32 frames)
@@ -242,17 +319,40 @@ void Memory::tellTime(u8 kw, u32 frames)
     mainframe.tell(object, kw, time.bcd());
 }
 
-void Memory::tellLength() { tellTime(CMemo::TotalTime, lengthOf(shown())); }
+void Memory::tellLength() { tellTime(CMemo::TotalTime, timesOf(shown()).back()); }
+
+// While a loop has a begin before the cursor and no end yet, the operator is offered the end.
+void Memory::tellLoop()
+{
+    const auto isOfLoop = [](const SequenceStep& one) {
+        return one.step.seqObjType == LOOP_BEGIN || one.step.seqObjType == LOOP_END;
+    };
+    const auto cursor = own.edited->begin() + state().seqObjectIndex;
+    const auto before = std::find_if(std::reverse_iterator(cursor), own.edited->rend(), isOfLoop);
+    const auto next = std::find_if(cursor, own.edited->end(), isOfLoop);
+    const bool isOpen = before != own.edited->rend() && before->step.seqObjType == LOOP_BEGIN &&
+                        (next == own.edited->end() || next->step.seqObjType == LOOP_BEGIN);
+    if (isOpen != (state().loop != 0)) {
+        state().loop = isOpen;
+        mainframe.tell(object, CMemo::Loop);
+    }
+}
 
 // Between the begin and the end.
-void Memory::moveCursor(int index)
+void Memory::setCursor(int index)
 {
-    const Sequence& all = shown();
-    const int last = std::max(static_cast<int>(all.size()) - 1, 1);
+    const int last = std::max(static_cast<int>(shown().size()) - 1, 1);
     const auto moved = static_cast<u16>(std::clamp(index, 1, last));
     state().seqObjectIndex = static_cast<s16>(moved);
     mainframe.tell(object, CMemo::CursorIndex, std::array{static_cast<u8>(moved), static_cast<u8>(moved >> 8)});
-    tellTime(CMemo::CursorTime, lengthOf(std::span(all).first(std::min<std::size_t>(moved, all.size()))));
+    if (isEditing())
+        tellLoop();
+}
+
+void Memory::moveCursor(int index)
+{
+    setCursor(index);
+    tellTime(CMemo::CursorTime, timesOf(shown())[static_cast<std::size_t>(state().seqObjectIndex + 0)]);
 }
 
 void Memory::goTo(int step)
@@ -272,8 +372,11 @@ void Memory::goTo(int step)
 void Memory::view()
 {
     const std::size_t cursor = state().seqObjectIndex;
-    if (isEditing() && state().show != 0 && cursor < own.edited->size() && isFrame((*own.edited)[cursor]))
-        show((*own.edited)[cursor]);
+    if (!isEditing() || state().show == 0 || cursor >= own.edited->size() || !isFrame((*own.edited)[cursor]))
+        return;
+    if (state().pgmRegisterIndex != state().prstRegisterIndex)
+        name(state().prstRegisterIndex);
+    show((*own.edited)[cursor]);
 }
 
 void Memory::tellSteps(std::size_t first, std::size_t count)
@@ -309,15 +412,15 @@ void Memory::contactClosed(u8 gpi)
 }
 
 // The time of day comes once a day.
-void Memory::waitForTime(int run, const TSequenceObject& until)
+void Memory::waitForTime(const TSequenceObject& until)
 {
     constexpr int DAY = 24 * 60 * 60, TICKS = 200;
     wait(UNTIL_TIME, until);
     const TBinaryTime& time = until.absoluteTime;
     const int now = static_cast<int>(io::time() % DAY), then = (time.hours * 60 + time.minutes) * 60 + time.seconds;
-    mainframe.after((then - now + DAY) % DAY * TICKS, [&mainframe = mainframe, object = object, run] {
+    mainframe.after((then - now + DAY) % DAY * TICKS, [&mainframe = mainframe, object = object, run = own.run.count] {
         Memory memory(mainframe, object);
-        if (memory.own.run == run && memory.state().waitForWhat == UNTIL_TIME)
+        if (memory.own.run.count == run)
             memory.goOn();
     });
 }
@@ -366,16 +469,18 @@ void Memory::pause()
 {
     if (state().waitStatus != 0 || state().transport.tmcState == TAPE_STOP)
         return;
-    ++own.run;
+    ++own.run.count;
     wait(PAUSED);
 }
 
+// What a pause has left of a step still comes.
 void Memory::goOn()
 {
     if (state().waitStatus == 0)
         return;
+    ++own.run.count;
     wait(NO_REASON);
-    play(own.run, after(own.step), 0);
+    own.run.toCome != 0 ? stay() : play(own.run.next);
 }
 
 void Memory::run(Direction direction)
@@ -383,47 +488,51 @@ void Memory::run(Direction direction)
     const u8 number = state().prstRegisterIndex;
     if (own.registers[number].entry.registerType != TIMELINE)
         return dissolve();
-    select(CMemo::PROGRAM, number);
-    own.beforeRecall = now();
-    start(CMemo::FADE, direction);
+    interrupt();
+    own.beforeRecall = {state().pgmRegisterIndex, now()};
+    start(number, CMemo::FADE, direction);
 }
 
-void Memory::start(u8 mode, Direction direction)
+void Memory::start(u8 number, u8 mode, Direction direction)
 {
     if (isEditing())
         endEdit(isKept);
-    const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
-    own.isBackwards = direction == BACKWARDS;
-    own.frames = 0;
-    setMode(mode, own.isBackwards ? TAPE_REVERSE : TAPE_PLAY);
-    play(++own.run, own.isBackwards ? all.size() - 1 : 0, 0);
+    const bool isBackwards = direction == BACKWARDS;
+    beginRun(number, mode, isBackwards ? TAPE_REVERSE : TAPE_PLAY);
+    own.run.isBackwards = isBackwards;
+    play(isBackwards ? shown().size() - 2 : 1);
 }
 
 // From one end to the other the register on preset comes. A sequence is led through its time.
 void Memory::moveLever(int before)
 {
     constexpr int END = 0x7FFF;
-    const u8 number = state().prstRegisterIndex;
+    const bool begins = state().operationMode == CMemo::STOP;
+    const u8 number = begins ? state().prstRegisterIndex : state().pgmRegisterIndex, left = state().pgmRegisterIndex;
     const Register& source = own.registers[number];
-    const bool begins = state().operationMode == CMemo::STOP, isSequence = source.entry.registerType == TIMELINE;
-    if (!stands() || source.entry.registerType == EMPTY_REGISTER)
+    const bool isSequence = source.entry.registerType == TIMELINE;
+    if (!stands())
         return;
+    if (source.entry.registerType == EMPTY_REGISTER)
+        return interrupt();
     if (begins) {
         state().tBarDirection = before <= END / 2;
         mainframe.tell(object, CMemo::TBarDirection, std::array{state().tBarDirection});
     }
     const int progress = state().tBarDirection != 0 ? int{state().tBarPosition} : END - state().tBarPosition;
     if (begins && progress != 0) {
-        setMode(CMemo::FADE);
+        beginRun(number, CMemo::FADE);
         if (isSequence)
-            select(CMemo::PROGRAM, number), own.beforeRecall = now();
+            own.beforeRecall = {left, now()};
+        else
+            own.run.left = left;
     }
     if (isSequence && progress != 0)
-        showAt(static_cast<u32>(s64{lengthOf(source.sequence)} * progress / END));
-    if (progress == 0 || progress == END)
-        stop();
+        showAt(static_cast<u32>(s64{timesOf(source.sequence).back()} * progress / END));
     if (progress == END && !isSequence)
-        recall(number);
+        arrive();
+    else if (progress == 0 || progress == END)
+        stop();
 }
 
 static void command(Mainframe& mainframe, TCmdDestObj object, u8 kw, std::span<const u8> data)
@@ -455,10 +564,13 @@ static void drive(Mainframe& mainframe, const TSequenceObject& step)
         {TMC_RECORD_CLIP, TAPE_RECORD_NEW},
     };
     constexpr std::pair<StepMotion, Place> PLACES[] = {{TMC_GO_TO, TIME}, {TMC_CUE_IN, IN}, {TMC_CUE_OUT, OUT}};
-    const bool isBack = step.tmc == TMC_WIND && std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed() < 0;
+    const s32 speed = std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed();
+    const bool isBack = step.tmc == TMC_WIND && speed < 0;
     const TCmdDestObj machine{static_cast<u8>(step.objectIdentity), static_cast<u8>(step.objectIdentity >> 8)};
     if (CDataBase::GetInstance()->GetEntryMsgTarget(machine) == nullptr)
         return;
+    if (step.tmc == TMC_VARIABLE && Machine::isOne(machine))
+        return Machine(mainframe, machine).vary(speed);
     for (const auto& [code, motion] : MOTIONS)
         if (code == step.tmc)
             command(mainframe, machine, CVqVtrDev::TapeMotion, std::array<u8, 1>{isBack ? TAPE_REWIND : motion});
@@ -478,17 +590,15 @@ void Memory::show(const SequenceStep& frame)
 void Memory::showAt(u32 frames)
 {
     const Sequence& all = shown();
-    const SequenceStep* due = nullptr;
-    u32 time = 0;
-    for (const SequenceStep& one : all) {
-        if (isFrame(one) && (due == nullptr || time <= frames))
-            due = &one;
-        time += one.step.holdTime + one.step.duration;
-    }
-    if (due == nullptr)
+    const std::vector<u32> times = timesOf(all);
+    std::optional<std::size_t> due;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (isFrame(all[i]) && (!due || times[i] <= frames))
+            due = i;
+    if (!due)
         return;
-    show(*due);
-    moveCursor(static_cast<int>(due - all.data()));
+    show(all[*due]);
+    moveCursor(static_cast<int>(*due));
 }
 
 // At the end of the way the next one may go back.
@@ -502,42 +612,45 @@ void Memory::end()
 }
 
 // Where a loop ends it may go back to its begin. Backwards the two change places.
-std::size_t Memory::afterLoop(std::size_t place, int& loops) const
+std::size_t Memory::afterLoop(std::size_t step)
 {
-    const Sequence& all = shown();
-    const bool isBegin = all[place].step.seqObjType == LOOP_BEGIN;
-    std::size_t other = place;
-    if (isBegin != own.isBackwards)
-        return after(place);
-    while (other > 0 && other + 1 < all.size() && all[other].step.seqObjType != (isBegin ? LOOP_END : LOOP_BEGIN))
-        other = isBegin ? other + 1 : other - 1;
-    const u8 count = all[isBegin ? other : place].step.loopCount;
-    const bool isOver = count != 0 && ++loops >= count;  // 0: without end
-    loops = isOver ? 0 : loops;
-    return after(isOver ? place : other);
+    const auto loop = loopAround(shown(), step);
+    const bool begins = !loop || step == (own.run.isBackwards ? loop->end : loop->begin);
+    if (begins || (loop->count != 0 && ++own.run.rounds == loop->count)) {
+        own.run.rounds = 0;
+        return after(step);
+    }
+    return after(own.run.isBackwards ? loop->end : loop->begin);
 }
 
+// Since the begin of the sequence, whichever way it runs.
 u32 Memory::timeNow() const
 {
-    const u32 length = lengthOf(shown());
-    return own.isBackwards ? length - std::min(own.frames, length) : own.frames;
+    const Sequence& all = shown();
+    const MemoryRun& run = own.run;
+    const std::vector<u32> times = timesOf(all);
+    const u32 length = lengthOf(all[run.step]);
+    u32 frames = times[run.step] + (run.isBackwards ? length - std::min(run.passed, length) : run.passed);
+    if (const auto loop = loopAround(all, run.step)) {
+        const u32 before = run.isBackwards ? loop->rounds() - 1 - run.rounds : run.rounds;
+        frames += before * (times[loop->end] - times[loop->begin]);
+    }
+    return frames;
 }
 
-void Memory::play(int run, std::size_t place, int loops)
+void Memory::play(std::size_t step)
 {
-    const Sequence& all = own.registers[state().pgmRegisterIndex].sequence;
-    if (own.run != run)
-        return;
-    if (place >= all.size() || all[place].step.seqObjType == (own.isBackwards ? START_STEP : END_STEP))
+    constexpr u32 LONGEST = 9999;
+    const Sequence& all = shown();
+    if (step >= all.size() || all[step].step.seqObjType == (own.run.isBackwards ? START_STEP : END_STEP))
         return end();
-    const SequenceStep& one = all[place];
-    own.step = place;
-    if (place > 0) {
-        moveCursor(static_cast<int>(place));
-        tellTime(CMemo::CursorTime, timeNow());
-    }
-    u32 frames = isBetween(one) || one.step.seqObjType == HOLD_STEP ? one.step.duration : one.step.holdTime;
-    std::size_t next = after(place);
+    const SequenceStep one = all[step];  // what it does may change the sequence
+    const int run = own.run.count;
+    own.run.step = step;
+    own.run.next = after(step);
+    own.run.passed = own.run.toCome = 0;
+    setCursor(static_cast<int>(step));
+    tellTime(CMemo::CursorTime, timeNow());
     switch (one.step.seqObjType) {
     case KEYFRAME:
     case SNAPSHOT_STEP:
@@ -547,7 +660,7 @@ void Memory::play(int run, std::size_t place, int loops)
         break;
     case LOOP_BEGIN:
     case LOOP_END:
-        next = afterLoop(place, loops);
+        own.run.next = afterLoop(step);
         break;
     case GPO_STEP:
         trigger(static_cast<u8>(one.step.objectIdentity));
@@ -562,6 +675,11 @@ void Memory::play(int run, std::size_t place, int loops)
     case COMMAND_STEP:
         sendCommand(mainframe, one);
         break;
+    case TIMELINE_STEP:
+    case PBUS_STEP:
+        io::printf("mainframe: can't do this: \"%s\" of register %d\n", SeqObjTypeName(one.step).c_str(),
+                   state().pgmRegisterIndex);
+        break;
     case GPI_STEP:
     case WAIT_FOR_USER:
     case WAIT_FOR_TIMECODE:
@@ -570,28 +688,32 @@ void Memory::play(int run, std::size_t place, int loops)
                                                            : UNTIL_TIMECODE,
                     one.step);
     case WAIT_FOR_TIME:
-        return waitForTime(run, one.step);
+        return waitForTime(one.step);
     default:
         break;
     }
-    stay(run, next, loops, std::min<u32>(frames, 9999));
+    if (own.run.count != run)
+        return;  // it has recalled another register
+    own.run.toCome = std::min(lengthOf(one), LONGEST);
+    stay();
 }
 
 // The cursor moves on with the time.
-void Memory::stay(int run, std::size_t next, int loops, u32 frames)
+void Memory::stay()
 {
     constexpr int TICKS_OF_FRAME = 8;
     constexpr u32 AT_ONCE = 5;
-    const u32 now = std::min(frames, AT_ONCE);
-    const auto goOn = [&mainframe = mainframe, object = object, run, next, loops, now, left = frames - now] {
+    const u32 now = std::min(own.run.toCome, AT_ONCE);
+    const auto goOn = [&mainframe = mainframe, object = object, run = own.run.count, now] {
         Memory memory(mainframe, object);
-        if (memory.own.run != run)
+        if (memory.own.run.count != run)
             return;
-        memory.own.frames += now;
-        if (left == 0)
-            return memory.play(run, next, loops);
+        memory.own.run.passed += now;
+        memory.own.run.toCome -= now;
+        if (memory.own.run.toCome == 0)
+            return memory.play(memory.own.run.next);
         memory.tellTime(CMemo::CursorTime, memory.timeNow());
-        memory.stay(run, next, loops, left);
+        memory.stay();
     };
     mainframe.after(std::max(static_cast<int>(now) * TICKS_OF_FRAME, 1), goOn);
 }

@@ -22,6 +22,25 @@ protected:
         hand::touch("Show\nText");
         hand::touch("Direct\nMode");
     }
+    static void insert(StepType type, u32 frames = 0, u16 identity = 0, u8 loops = 0)
+    {
+        SequenceStep step{};
+        step.seqObjType = type;
+        (type == HOLD_STEP ? step.duration : step.holdTime) = frames;
+        step.objectIdentity = identity;
+        step.loopCount = loops;
+        insertStep(step, BEFORE);
+        look();
+    }
+    static void setAutoTime(int frames)
+    {
+        CYMParameter({.type = MOT_EMEM, .kw = CMemo::AutoTime, .co = CMemo::INSTANCE, .cd = CD_ME1}).SetIntValue(frames);
+    }
+    static void goTo(int step)
+    {
+        tellMemory(AC_SET_ABSOLUTE, CMemo::CursorIndex, step, 0);
+        look();
+    }
 };
 
 }  // namespace
@@ -85,20 +104,71 @@ TEST_F(Sequences, TakeOverAMacro)
     });
 }
 
+// Whatever lies between two keyframes, their transition stays; and wherever the cursor is set, it is drawn at its step.
+TEST_F(Sequences, KeepTheirTimesBetweenOtherSteps)
+{
+    operate([](peer::Mainframe&) {
+        constexpr u8 ONCE = 1, TWICE = 2, THREE_TIMES = 3;
+        const auto steps = [] {
+            std::string all;
+            for (int i = 0; i < memoryNow()->countSteps(); ++i)
+                all += std::string(nameOfStep(memoryNow()->stepAt(i).seqObjType)) + ", ";
+            return all;
+        };
+        setAutoTime(50);
+        edit();
+        for (const u32 hold : {0, 25, 0})
+            insert(KEYFRAME, hold);
+        goTo(3);
+        insert(GPO_STEP, 0, 1);
+        insert(LOOP_BEGIN, 0, 0, THREE_TIMES);
+        EXPECT_EQ(steps(), "Start, Keyframe, Traj Lin, Trig GPO, Loop St, Keyframe, Traj Lin, Keyframe, End, ");
+        ASSERT_NE(transitionOf(*currentStep()), nullptr);
+        EXPECT_EQ(transitionOf(*currentStep())->seqObjIndex, 2);
+        changeTransition(30);
+        look();
+        EXPECT_EQ(memoryNow()->stepAt(2).duration, 30u);
+
+        // Both ends of a loop have one count, whichever is changed.
+        goTo(8);
+        insert(LOOP_END, 0, 0, ONCE);
+        insert(KEYFRAME);
+        EXPECT_EQ(memoryNow()->stepAt(8).loopCount, THREE_TIMES);
+        SequenceStep end = memoryNow()->stepAt(8);
+        end.loopCount = TWICE;
+        changeStep(end, CHANGE_STEP_VALUE);
+        look();
+        EXPECT_EQ(memoryNow()->stepAt(4).loopCount, TWICE);
+
+        for (const int step : {1, 3, 4, 5, 7, 8, 10, 11}) {
+            goTo(step);
+            const DrawnSequence drawn = drawnSequence();
+            EXPECT_EQ(drawn.cursor, drawn.parts[static_cast<std::size_t>(step)].start) << step;
+        }
+        EXPECT_EQ(std::bit_cast<TBinaryTime>(memoryNow()->record<TMemoState>().totalTime + 0).Fields(),
+                  2 * (30 + TWICE * (25 + 50) + 50));
+
+        // It runs as long, and what comes after it on program has no steps.
+        hand::touch("Save\nRecall");
+        hand::touch("Save /\nDiscard");
+        hand::touch("Save\nChanges");
+        hand::touch("Cut");
+        const u32 begin = static_cast<u32>(tickGet());
+        EXPECT_TRUE(waitFor(9999, [] { return memoryNow()->record<TMemoState>().operationMode == CMemo::STOP; }));
+        EXPECT_NEAR((static_cast<u32>(tickGet()) - begin) / 8.0, 30 + TWICE * (25 + 50) + 50, 20);
+        hand::touch(" 5");
+        hand::touch("Store");
+        hand::touch("OK");
+        hand::touch("Show\nText");
+        EXPECT_EQ(steps(), "Start, End, ");
+    });
+}
+
 TEST_F(Sequences, AreDrawn)
 {
     operate([](peer::Mainframe&) {
-        CYMParameter({.type = MOT_EMEM, .kw = CMemo::AutoTime, .co = CMemo::INSTANCE, .cd = CD_ME1}).SetIntValue(50);
+        setAutoTime(50);
         edit();
-        const auto insert = [](StepType type, u32 frames = 0, u16 identity = 0, u8 loops = 0) {
-            SequenceStep step{};
-            step.seqObjType = type;
-            (type == HOLD_STEP ? step.duration : step.holdTime) = frames;
-            step.objectIdentity = identity;
-            step.loopCount = loops;
-            insertStep(step, BEFORE);
-            look();
-        };
         insert(KEYFRAME);
         insert(KEYFRAME, 25);
         insert(LOOP_BEGIN, 0, 0, 3);

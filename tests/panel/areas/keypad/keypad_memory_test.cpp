@@ -232,7 +232,7 @@ TEST_P(Registers, DissolveInTheTimeThatWasTyped)
 TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
-        constexpr int INSERT = 7, HOLD = 4, BACK = 1, FORTH = 3;
+        constexpr int LOOP = 0, BACK = 1, FORTH = 3, HOLD = 4, INSERT = 7, REMOVE = 9;
         type({Pad::EDIT, 6});
         EXPECT_EQ(line(), "EDIT? 06");
         type({Pad::ENTER});
@@ -249,9 +249,19 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         type({FORTH});
         EXPECT_EQ(line(), "E 06 KF  1 KF  2");
         EXPECT_TRUE(isLit(programKey(5)));
+        const auto program = static_cast<u8>(CDataBase::GetInstance()->GetEntryMsgTarget(MEMORY)->value(CMemo::Select));
+        CCommandSender().Send(TO_MAINFRAME, AC_EVENT, MEMORY, CMemo::Delete, program);
+        EXPECT_EQ(line(), "E 06 KF  1 KF  2") << "though there is nothing on program any more";
         mainframe.takeCommands();
         type({HOLD, 0, 0, 2, 5});
         EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_MEMO 33 = 03 00 04 03 19 00 00 00 02 00\n"));
+        type({LOOP});
+        EXPECT_TRUE(isOn(LOOP)) << "it has no end yet";
+        EXPECT_EQ(line(), "E 06 Loop  KF  2");
+        type({FORTH, LOOP});
+        EXPECT_FALSE(isOn(LOOP));
+        EXPECT_EQ(line(), "E 06 ELoop   End");
+        type({BACK, REMOVE, BACK, BACK, REMOVE});
         type({Pad::EDIT});
         EXPECT_EQ(line(), "TL    06");
         EXPECT_FALSE(isOn(Pad::EDIT));
@@ -302,12 +312,12 @@ TEST_P(Registers, WaitForAContact)
         type({INSERT, Pad::EDIT});
         look();
         for (const u8 kind : {u8{0}, OF_PANEL}) {
+            type({Pad::EDIT, 6, Pad::ENTER});
+            look();
             const CMemo* const memory = CDataBase::GetInstance()->GetEntry(MEMORY);
             u16 step = 0;
             while (memory->stepAt(step).seqObjType != GPI_STEP && step < 9)
                 ++step;
-            type({Pad::EDIT, 6, Pad::ENTER});
-            look();
             CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, MEMORY, CMemo::SequenceObject, step, u8{CHANGE_STEP},
                                   u8{GPI_STEP}, static_cast<u16>(kind + 2));
             type({Pad::EDIT});
@@ -334,8 +344,7 @@ TEST_P(Registers, StartAndWindMachines)
 {
     constexpr int INSERT = 7;
     constexpr TCmdDestObj PLAYER{CD_RECORDER, 1};
-    enum Function : u32 { PLAY = 1, WIND = 3 };
-    enum Motion : u8 { PLAYS = 1, STANDS = 5 };
+    constexpr u32 NO_TIME = 0, HALF_SPEED = 0x00500050;  // as digits: 5000.5000
     work(standard, [&](peer::Mainframe&) {
         const CVideoObject* const player = CDataBase::GetInstance()->GetEntryVideoObject(PLAYER);
         const auto position = [&] {
@@ -343,22 +352,35 @@ TEST_P(Registers, StartAndWindMachines)
             dynamic_cast<const CVqVtrDev&>(*player).GetTimecode(time);
             return TBinaryTime::of(time).Fields();
         };
+        const auto speed = [&] { return dynamic_cast<const CVqVtrDev&>(*player).transport().vtrState.speed + 0; };
         const int beginning = position();
+        const struct {
+            StepMotion function;
+            u32 time;
+            u8 motion;
+            bool isBeyond;
+            s32 speed;
+        } cases[] = {
+            {TMC_PLAY, NO_TIME, TAPE_PLAY, true, 0x10000},
+            {TMC_WIND, NO_TIME, TAPE_STILL, false, 0},
+            {TMC_VARIABLE, HALF_SPEED, TAPE_VARIABLE, true, 0x8000},
+        };
         int number = 5;
-        for (const auto& [function, motion] : {std::pair{PLAY, PLAYS}, std::pair{WIND, STANDS}}) {
+        for (const auto& [function, time, motion, isBeyond, itsSpeed] : cases) {
             type({Pad::EDIT, ++number, Pad::ENTER});
             look();
             type({INSERT});
             look();
             CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, MEMORY, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP},
-                                  u8{TRANSPORT_STEP}, u32{function}, u32{0}, static_cast<u16>(PLAYER.word()));
+                                  u8{TRANSPORT_STEP}, u32{function}, time, static_cast<u16>(PLAYER.word()));
             look();
             type({Pad::EDIT});
             look();
             type({number, Pad::CUT});
             second();
             EXPECT_EQ(player->value(CVqVtrDev::TapeMotion), motion);
-            EXPECT_EQ(position() > beginning, function == PLAY) << position();
+            EXPECT_EQ(position() > beginning, isBeyond) << position();
+            EXPECT_EQ(speed(), itsSpeed);
         }
     });
 }
