@@ -295,7 +295,9 @@ struct Page {
     void (*stickChanged)() = nullptr;  // a USB stick was plugged or pulled
     // Asks for what the switcher tells only on request. Called when the page opens, and for each new object.
     void (*asks)() = nullptr;
-    void (*toOpen)(int group) = nullptr;  // this group is asked for: it may need another layout
+    // A page may have parts with identifiers of their own. Told which one is asked for, and which group, if any: answers
+    // the group to open, or -1 for the one that was open last.
+    int (*toOpen)(int id, int group) = nullptr;
     void (*opened)() = nullptr;           // the page has replaced another one; not called when it is built anew
     void (*closed)() = nullptr;           // another page has replaced it; not called when it is built anew
     void (*led)() = nullptr;              // the panel has gone on to another object, and the page with it

@@ -23,21 +23,23 @@ Made window()
 struct Entry {
     const Page* rows;
     const Page* live = nullptr;  // shown in its place in live mode
-    int windowId = 0;
+    int ownId = 0;               // of a window, or of a part of the page; that of the rows stands for all its parts
     Made (*makeWindow)() = nullptr;
+    int lastId = ownId;          // of several parts in a row
 
     int instead() const
     {
         const LookAside aside;
         return rows && rows->instead ? rows->instead() : 0;
     }
-    int id() const { return rows ? rows->id : windowId; }
-    Made make(int group, bool isLive) const
+    int id() const { return ownId ? ownId : rows->id; }
+    bool has(int asked) const { return asked == id() || (asked > ownId && asked <= lastId); }
+    Made make(int asked, int group, bool isLive) const
     {
         const Page* const page = isLive && live ? live : rows;
-        if (page && page->toOpen && group >= 0)
-            page->toOpen(group);
-        return page ? std::make_unique<CYMMOMenu>(*page, group) : makeWindow();
+        if (!page)
+            return makeWindow();
+        return std::make_unique<CYMMOMenu>(*page, page->toOpen ? page->toOpen(asked, group) : group);
     }
 };
 
@@ -108,14 +110,18 @@ constexpr Entry s_pages[]{
     {&CYMenuRGBCorrInput},
     {&CYMenuScalar},
     {&CYMenuExtAux},
-    {&CYMenuEditTETransform, &CYMenuDPM},
+    {&CYMenuEditTETransform, &CYMenuDPM, MID_DPM_LOCATE_SOURCE},
+    {&CYMenuEditTETransform, &CYMenuDPM, MID_DPM_LOCATE_TARGET},
+    {&CYMenuEditTETransform, &CYMenuDPM, MID_DPM_SKEW},
+    {&CYMenuEditTETransform, &CYMenuDPM, MID_DPM_CROP},
     {&CYMenuEditTERegisters, &CYMenuDPM},
-    {&CYMenuEditTEDropShadow, &CYMenuDPM},
+    {&CYMenuEditTEDropShadow, &CYMenuDPM, MID_DPM_DROP_SHADOW_PAGE},
+    {&CYMenuEditTEDropShadow, &CYMenuDPM, MID_DPM_SHADOW_CROP},
     {&CYMenuEditTEFXDefocus, &CYMenuDPM},
     {&CYMenuEditTEFXGlow, &CYMenuDPM},
     {&CYMenuEditTEFXSplits, &CYMenuDPM},
-    {&CYMenuEditTEFXYurl, &CYMenuDPM},
-    {&CYMenuEditTEFXOutrec, &CYMenuDPM},
+    {&CYMenuEditTEFXYurl, &CYMenuDPM, MID_DPM_YURL_FIRST, nullptr, MID_DPM_YURL_LAST},
+    {&CYMenuEditTEFXOutrec, &CYMenuDPM, MID_DPM_OUTREC_FIRST, nullptr, MID_DPM_OUTREC_LAST},
     {&CYMenuEditTEFXLighting, &CYMenuDPM},
     {&CYMenuEditTESetup, &CYMenuDPM},
     {&CYMenuEditTEReset, &CYMenuDPM},
@@ -157,10 +163,8 @@ constexpr std::pair<int, int> s_parts[]{
     {MID_EMEM_SHOW_TIMELINE_NORMAL, MID_EMEM_SHOW_TIMELINE},
     {MID_EMEM_SHOW_TEXT_DIRECT, MID_EMEM_SHOW_TEXT},
     {MID_EMEM_SHOW_TEXT_NORMAL, MID_EMEM_SHOW_TEXT},
-    {MID_DPM_DROP_SHADOW_PAGE, MID_DPM_DROP_SHADOW},
-    {MID_DPM_LOCATE_SOURCE, MID_DPM_TRANSFORM},
-    {MID_DPM_LOCATE_TARGET, MID_DPM_TRANSFORM},
-    {MID_DPM_SKEW, MID_DPM_TRANSFORM},
+    {MID_DPM_LOCATE, MID_DPM_LOCATE_SOURCE},
+    {MID_DPM_LOCATE, MID_DPM_LOCATE_TARGET},
     {MID_DPM_TIMELINE, MID_DPM_SHOW_TIMELINE_NORMAL},
     {MID_DPM_TIMELINE, MID_DPM_SHOW_TIMELINE_DIRECT},
     {MID_DPM_TIMELINE, MID_DPM_SAVE_RECALL},
@@ -178,7 +182,7 @@ constexpr std::pair<int, int> s_parts[]{
 
 const Entry* find(int id)
 {
-    const Entry* const entry = std::ranges::find(s_pages, id & MID_PAGE, &Entry::id);
+    const auto* const entry = std::ranges::find_if(s_pages, [=](const Entry& each) { return each.has(id & MID_PAGE); });
     return entry == std::end(s_pages) ? nullptr : entry;
 }
 
@@ -209,7 +213,8 @@ std::vector<const Page*> allPages()
 
 bool standsFor(int id, int page)
 {
-    if (id == page)
+    const Entry* const entry = find(page);
+    if (id == page || (entry && entry->rows && entry->rows->id == id))
         return true;
     return id & 0xFF ? std::ranges::count(s_parts, std::pair(id, page)) > 0 : (page & MID_FAMILY) == (id & MID_FAMILY);
 }
@@ -233,5 +238,5 @@ bool hasLivePage(int id)
 Made makePage(int id, int group, bool isLive)
 {
     const Entry* const entry = find(id);
-    return entry ? entry->make(group, isLive) : nullptr;
+    return entry ? entry->make(id & MID_PAGE, group, isLive) : nullptr;
 }

@@ -1,5 +1,6 @@
 // The picture goes through the effect again and again: it leaves trails, or builds a montage of itself.
 #include "com/core/shared_numbers.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/pages.h"
 
@@ -20,8 +21,14 @@ enum {
 };
 // clang-format on
 
-// Trails, frozen pictures and montages have two halves.
+// Trails, frozen pictures and montages have two halves; the identifier of the second one follows that of the first.
 bool s_showsMattes = false;
+constexpr int s_firstHalf[]{0, MID_DPM_OUTREC_TRAILS, MID_DPM_OUTREC_FREEZE, MID_DPM_OUTREC_MONTAGE, 0};
+int firstHalf()
+{
+    const int mode = CYMParameter(channel(ORMode)).GetIntValue();
+    return mode >= 0 && mode < static_cast<int>(std::size(s_firstHalf)) ? s_firstHalf[mode] : 0;
+}
 
 int modeNow()
 {
@@ -39,7 +46,7 @@ int modeNow()
 template <bool areMattes>
 constexpr Behaviour half{
     .show = [](Look& look, const Control&) { look.pressed = s_showsMattes == areMattes; },
-    .press = [](const Control&) { s_showsMattes = areMattes; },
+    .press = [](const Control&) { openPage(firstHalf() + areMattes); },
 };
 
 }  // namespace
@@ -50,6 +57,13 @@ const Page CYMenuEditTEFXOutrec{
     .base = &CYMenuEditTEBase,
     .titleNow = [] { return titleOfChannel("SpecFX - Outp. Rec.", "SpecFX - Outp. Rec."); },
     .layout = modeNow,
+    .toOpen =
+        [](int id, int group) {
+            // The halves of another mode say nothing about this one's.
+            if (const int half = id - firstHalf(); half == 0 || half == 1)
+                s_showsMattes = half == 1;
+            return group;
+        },
     .controls = {
         {frame({210, 8, 110, 100}, "Mode"), {
             popup({10, 4}, "Output Rec Mode", channel(ORMode)),

@@ -1,5 +1,6 @@
 // Shadow, glow, blur and mirrors: what a channel does to its picture besides moving it.
 #include "com/core/shared_numbers.h"
+#include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/pages.h"
@@ -19,7 +20,7 @@ int shadowNow() { return s_showsCrop ? crop : isHDMainframe() ? shadowWithSoftne
 template <bool isCrop>
 constexpr Behaviour half{
     .show = [](Look& look, const Control&) { look.pressed = s_showsCrop == isCrop; },
-    .press = [](const Control&) { s_showsCrop = isCrop; },
+    .press = [](const Control&) { openPage(isCrop ? MID_DPM_SHADOW_CROP : MID_DPM_DROP_SHADOW_PAGE); },
 };
 
 // The positioner moves the shadow or its colour, whichever is on the knobs.
@@ -49,9 +50,9 @@ const Page CYMenuEditTEDropShadow{
     .leadsPositioner = true,
     .positions = {shadowPosition},
     .toOpen =
-        [](int group) {
-            if (group != SHADOW_CURVE)  // which both halves have
-                s_showsCrop = group > SHADOW_OPACITY;
+        [](int id, int group) {
+            s_showsCrop = id == MID_DPM_SHADOW_CROP;
+            return group;
         },
     .controls = {
         {frame({10, 126, 270, 240}, "").on(shadow | shadowWithSoftness), {

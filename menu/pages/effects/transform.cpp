@@ -6,7 +6,9 @@
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 
+#include <algorithm>
 #include <map>
+#include <utility>
 
 using enum CTECommonVidObj::Kw;
 using enum CTECommonVidObj::SourcePart;
@@ -17,6 +19,9 @@ namespace {
 
 enum Part : int { source = 1, target = 2, skew = 4, crop = 8, locate = source | target };
 Part s_part = source;
+constexpr std::pair<Part, int> s_ids[]{
+    {source, MID_DPM_LOCATE_SOURCE}, {target, MID_DPM_LOCATE_TARGET}, {skew, MID_DPM_SKEW}, {crop, MID_DPM_CROP},
+};
 
 // --- the path of the values that were opened last: a bit for each row of paths ---
 
@@ -97,14 +102,26 @@ int groupNow()
 
 // --- the parts: each comes back with the group that was open in it ---
 
-template <Part part>
-void show(const Control&)
+int groupIn(Part part)
 {
     const int now = groupNow();
     const bool staysOpen = (part == source || part == target) && now < SKEW;
-    const int group = staysOpen ? now - now % 2 + (part == target) : s_last[part];
+    return staysOpen ? now - now % 2 + (part == target) : s_last[part];
+}
+int open(int id, int group)
+{
+    const Part part = std::ranges::find(s_ids, id, &std::pair<Part, int>::second)->first;
+    const int opened = group < 0 && part != s_part ? groupIn(part) : group;
+    s_part = part;
+    return opened;
+}
+template <Part part>
+void show(const Control&)
+{
+    const int group = groupIn(part);
+    const int id = std::ranges::find(s_ids, partOf(group), &std::pair<Part, int>::first)->second;
     if (CYMMenuHost::s_host)
-        CYMMenuHost::s_host->GotoDialogDelayed(MID_DPM_TRANSFORM, 1, group);
+        CYMMenuHost::s_host->GotoDialogDelayed(id, 1, group);
 }
 template <Part part>
 constexpr Behaviour shows{
@@ -213,7 +230,7 @@ const Page CYMenuEditTETransform{
     .layout = partNow,
     .leadsPositioner = true,
     .positions = {position},
-    .toOpen = [](int group) { s_part = partOf(group); },
+    .toOpen = open,
     .controls = {
         {frame(TOP_LEFT, "Locate").on(source), PLACE<SourceParams, SOURCE_LOCATE, SOURCE_LOCATE_X>},
         {frame(TOP_RIGHT, "Locate Axis").on(source), THREE<SourceParams, SOURCE_AXIS, SOURCE_AXIS_X>},

@@ -281,7 +281,12 @@ int CYMenuHome::Resolve(int id) const
     return last != visited.end() ? *last : firstOf(id);
 }
 
-bool CYMenuHome::HasPage(int page) const { return page == MID_HOME || hasPage(Resolve(page)); }
+// A page that another one is shown for can't be chosen. A family can, whichever of its pages is shown.
+bool CYMenuHome::HasPage(int page) const
+{
+    const int shown = Resolve(page);
+    return page == MID_HOME || hasPage(shown == page ? page : shownFor(shown));
+}
 
 // The page that may open now in place of this one, if any.
 std::optional<int> CYMenuHome::AllowedFor(int id) const

@@ -471,7 +471,7 @@ TEST(AllPages, CanBeLeft)
         attachTo(NORVEX_HD_MAINFRAME);
         for (const Page* page : allPages()) {
             menu.open(page->id);
-            EXPECT_EQ(menu.home().GetCurrentDlgID(), page->id) << titleOf(*page);
+            EXPECT_TRUE(standsFor(page->id, menu.home().GetCurrentDlgID())) << titleOf(*page);
             CYMMsgDispatcher::GetInstance()->receiveMsg(PanelObject::ADDRESS, PanelObject::RightClick);
             settle(menu.application);
             EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_HOME) << titleOf(*page);

@@ -1,6 +1,7 @@
 #include "menu/pages/pages.h"
 #include "panel/areas/auto_delegation.h"
 
+#include "com/effects/channel.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
@@ -11,6 +12,8 @@
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
+
+#include <ranges>
 
 namespace {
 
@@ -108,6 +111,78 @@ TEST(Pages, FollowThePanel)
         worksOn(CD_ME2, 0x21, MID_KEY_MASK);
         EXPECT_EQ(menu.title(), "ME2 Key Wipe 1 - Pattern Select - Basic + ...") << "only the M/E follows";
         menu.home().ToggleMenuLock();
+    });
+}
+
+// Whatever the switcher does meanwhile: each page has a way to it, and a key leads to the page that was put on it.
+TEST(Pages, AreOpenedFromHomeAndByTheOperatorsKeys)
+{
+    struct Switcher {
+        const char* name;
+        MainframeType mainframe;
+        u8 me, keyMode, recursion;
+    };
+    constexpr u8 LUMINANCE = 0x20, PRESET_PATTERN = 0x60, FREEZE = 2, TRAILS = 1;
+    constexpr Switcher SWITCHERS[]{
+        {"HD", NORVEX_HD_MAINFRAME, CD_PP, LUMINANCE, FREEZE},
+        {"preset pattern", NORVEX_HD_MAINFRAME, CD_PP, PRESET_PATTERN, TRAILS},
+        {"half M/E", NORVEX_HD_MAINFRAME, CD_HALF_ME, LUMINANCE, FREEZE},
+        {"SD", NORVEX_SD_MAINFRAME, CD_PP, LUMINANCE, FREEZE},
+    };
+    constexpr std::pair<int, const char*> FAMILIES[]{
+        {MID_CONFIG, "Config"}, {MID_KEYERS, "Keyers"}, {MID_ME, "M/E"}, {MID_YUV_CORR, "YUV\nCorr."},
+        {MID_RGB_CORR, "RGB\nCorr."}, {MID_DPM, "DPM"}, {MID_WIPES, "Wipes"}, {MID_MEDIA_PLAYER, "Media\nPlayer"},
+        {MID_PBUS, "P-Bus"}, {MID_EMEM, "M/E\nE-Mem"},
+    };
+    onPanel([&](PanelMenu& menu) {
+        constexpr int USER_KEY = 4;  // the first one
+        taskDelay(100);
+        CYMenuHome& home = menu.home();
+        TPanelStatic& panel = panelState().now;
+        auto& page = panelState().chosen.userMenu[0];
+        const auto shown = [&] {
+            const CYMMOMenu* const now = home.GetPage();
+            const Page* const rows = now ? &now->GetPage() : nullptr;
+            return now ? menu.title() + " /" + std::to_string(rows->layout ? rows->layout() : 0) : "Home";
+        };
+        const auto tell = [&](u8 kw) {
+            CYMMsgDispatcher::GetInstance()->receiveMsg(PanelObject::ADDRESS, kw);
+            settle(menu.application);
+        };
+        for (const auto& [name, mainframe, me, keyMode, recursion] : SWITCHERS) {
+            SCOPED_TRACE(name);
+            attachTo(mainframe);
+            workOn(Last::ME, me);
+            menu.report({me, 32}, CKey::KeyModeDisplay, {keyMode});
+            if (me != CD_HALF_ME)
+                menu.report({me, 0xA1}, CTECommonVidObj::ORMode, {recursion});
+            menu.open(MID_EMEM_ME);  // which memory these pages are about, their identifiers don't say
+            std::vector<std::pair<u32, std::string>> stored;
+            for (int id = MID_AUX; id <= MID_WIPES; ++id)
+                if (id != MID_DEVICE_CONTROL && id != MID_EMEM_MASTER && home.HasPage(id)) {
+                    menu.open(id);
+                    panel.longButtonState = 1 << USER_KEY;
+                    tell(PanelObject::YMenuLongButton);
+                    stored.emplace_back(page, shown());
+                }
+            EXPECT_GT(stored.size(), 60u);
+            for (const auto& [id, was] : stored | std::views::reverse) {
+                page = id;
+                panel.buttonCount[USER_KEY] += 2;  // pressed and released
+                tell(PanelObject::YMenuButton);
+                EXPECT_EQ(shown(), was) << std::hex << id;
+            }
+            for (const auto& [family, text] : FAMILIES) {
+                const bool isThere = std::ranges::any_of(stored, [&](const auto& each) {
+                    return (each.first & MID_FAMILY) == static_cast<u32>(family);
+                });
+                menu.open(MID_HOME);
+                EXPECT_EQ(hand::canTouch(text), isThere) << text;
+                if (isThere)
+                    menu.touch(text);
+                EXPECT_EQ(home.GetCurrentDlgID() & MID_FAMILY, isThere ? family : int{MID_HOME}) << text;
+            }
+        }
     });
 }
 
