@@ -7,7 +7,8 @@ namespace {
 
 // A linear luminance key is one of the luminance keys.
 constexpr Behaviour luminanceKeys{.show = [](Look& button, const Control&) {
-    button.pressed = keyModeNow() & always(luminance | linear);
+    const int mode = keyModeNow();
+    button.pressed = mode & always(luminance | linear) && !(mode & unnamed);
 }};
 
 }  // namespace

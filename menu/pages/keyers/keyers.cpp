@@ -15,6 +15,12 @@ const CYMPopupElement s_popupKeyDel[]{
 bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
 bool isStandard() { return !isAmericanized(); }
 
+bool isPresetPattern()
+{
+    constexpr int PATTERN = 6;
+    return CYMParameter(key(CKey::KeyModeDisplay)).GetIntValue() >> 4 == PATTERN;
+}
+
 int keyModeNow()
 {
     struct Mode {
@@ -31,7 +37,7 @@ int keyModeNow()
     for (const auto& [code, group, levels] : modes)
         if (code == display)
             return CYMParameter(key(levels)).GetBoolValue() ? highAndLow(group) : group;
-    return sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue());
+    return isPresetPattern() ? sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue()) : luminance | unnamed;
 }
 
 int sourceGroup(int source)

@@ -40,12 +40,7 @@ TDelegation boxPosition()
 }
 
 // With the key mode page in its place.
-int insteadOfMasks()
-{
-    constexpr int PATTERN = 6;
-    const bool isPattern = CYMParameter(key(CKey::KeyModeDisplay)).GetIntValue() >> 4 == PATTERN;
-    return isPattern || isOnMEh() ? int{MID_KEY_MODE} : 0;
-}
+int insteadOfMasks() { return isPresetPattern() || isOnMEh() ? int{MID_KEY_MODE} : 0; }
 
 // clang-format off
 template <const Mask& mask>

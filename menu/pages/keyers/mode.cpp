@@ -20,6 +20,8 @@ TDelegation patternPosition()
 std::string titleNow()
 {
     const int mode = keyModeNow();
+    if (mode & unnamed)
+        return "Mode";
     const char* const name = mode & always(luminance)  ? "Luminance Key"
                              : mode & always(linear)   ? "Linear Key"
                              : mode & always(chroma)   ? "Chroma Key"

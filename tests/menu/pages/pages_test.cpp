@@ -255,6 +255,12 @@ TEST(Pages, EachKeyModeHasItsControls)
         menu.report(KEY, CKey::PresetPatternType, {15});
         EXPECT_EQ(menu.find("Position"), nullptr) << "a box has no wipe";
         EXPECT_TRUE(turns(3, KEY, CKey::KeyOpacity));
+
+        menu.sent();
+        menu.report(KEY, CKey::KeyModeDisplay, {0x50});  // a pattern of a mainframe without a recorder
+        EXPECT_EQ(menu.title(), "PP Key 1 - Mode");
+        EXPECT_EQ(menu.sent(), "") << "the positioner stays";
+        EXPECT_TRUE(turns(1, KEY, CKey::GainLumKey));
     });
 }
 
