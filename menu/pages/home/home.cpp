@@ -124,6 +124,7 @@ private:
     {
         const CMFMisc* mainframe = CDataBase::GetInstance()->GetEntry(MAINFRAME_MISC);
         EnableValue(UNDO, mainframe && mainframe->IsUndoResetEnabled());
+        SetDisabled(operationPhase != OP_NORMAL);
         if (m_window)
             m_window->updateButtonState();
     }
