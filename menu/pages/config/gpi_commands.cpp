@@ -85,7 +85,8 @@ std::vector<GpiSection> gpiCommandsIn(std::string_view text)
 std::vector<GpiSection> readGpiCommands()
 {
     std::string text;
-    io::readWhole("/flash3/GpiCmdMf.txt", text);  // an installation leaves it there
+    if (io::readWhole("GpiCmdMf.txt", text) != OK)    // where the panel works,
+        io::readWhole("/flash3/GpiCmdMf.txt", text);  // or where an installation leaves it
     return gpiCommandsIn(text);
 }
 
