@@ -53,6 +53,7 @@ void CDiagnose::diagnosisTask()
             DriveDiagnosisIndicators();
             tellErrors();
             CheckAndReadTrapTargets();
+            semGive(semBSignalMenu);
         }
         if (s_PrintDiag != 0)
             io::copyStream(io::Descriptor(io::open(ERROR_FILE, O_RDONLY)), 1);

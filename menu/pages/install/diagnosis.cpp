@@ -6,13 +6,11 @@
 #include "com/system/diagnosis.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/install/install.h"
+#include "menu/pages/install/text_file.h"
 #include "menu/pages/pages.h"
 #include "menu/widgets/drawing.h"
 #include "menu/widgets/text_box.h"
-#include "platform/io/io.h"
 #include "platform/kernel/job.h"
-#include "platform/net/net.h"
-#include "platform/net/transfer.h"
 
 namespace {
 
@@ -130,6 +128,7 @@ struct Errors {
     u32 device = 0;
     int count = 0;
     std::string text;
+    bool isOld = false;  // shown until the new text has come
 };
 Errors known;             // under the model mutex, as is the next one
 bool isFetching = false;
@@ -140,17 +139,17 @@ void forgetErrors()
     const ModelLock lock;
     known = {};
 }
+// There may be as many as before, but others.
+void fetchAnew()
+{
+    const ModelLock lock;
+    known.isOld = true;
+}
 
 std::string fetchErrors(u32 device)
 {
-    const io::Descriptor file(io::open("/errtxt/error.txt", O_CREAT | O_RDWR | O_TRUNC, 0644));
-    if (file < 0 || tftpCopy(dotted(device).c_str(), 0, "/ramdisk/error.txt", "get", "ascii", file) != OK)
-        return "failed to get error file";
-    std::string text(static_cast<std::size_t>(std::max<long>(io::lseek(file, 0, SEEK_CUR), 0)), '\0');
-    io::lseek(file, 0, SEEK_SET);
-    const int size = io::read(file, text.data(), text.size());
-    text.resize(static_cast<std::size_t>(std::max(size, 0)));
-    return text.empty() ? "none" : text;
+    const auto text = fetchText(device, "/ramdisk/error.txt", "/errtxt/error.txt");
+    return !text ? "failed to get error file" : text->empty() ? "none" : *text;
 }
 
 void selectThisPanel()
@@ -163,9 +162,8 @@ void selectThisPanel()
 std::string errorsOf(u32 device, int count)
 {
     const ModelLock lock;
-    if (known.device == device && known.count == count)
-        return known.text;
-    if (!isFetching)
+    const bool isKnown = known.device == device && known.count == count;
+    if (!isFetching && (!isKnown || known.isOld))
         isFetching = taskSpawnJob("tYMenuErrors", 200, 0x4000, [device, count] {
                          std::string text = fetchErrors(device);
                          const ModelLock answered;
@@ -173,7 +171,7 @@ std::string errorsOf(u32 device, int count)
                          isFetching = false;
                          semGive(semBSignalMenu);
                      }) != ERROR;
-    return "";
+    return isKnown ? known.text : "";
 }
 
 class ErrorText : public CYMText, public Shown {
@@ -197,7 +195,7 @@ protected:
 };
 
 // clang-format off
-#define TRAP(kw, who) {MOT_DIAGNOSE, CDiagnoseBase::kw, (who) == MAINFRAME ? u8{4} : u8{5}}
+#define TRAP(kw, who) Parm{MOT_DIAGNOSE, CDiagnoseBase::kw, (who) == MAINFRAME ? u8{4} : u8{5}}
 #define TRAP_LABELS(who)                                                                             \
     label({155, 65, 150}, TRAP(TrapTargetIPAddress, who)).left().on(who),                            \
     label({155, 85, 150}, TRAP(TrapTargetCommunity, who)).left().on(who)
@@ -214,6 +212,7 @@ const Page CYMenuInstallDiagnosis{
     .title = "Diagnosis",
     .layout = deviceNow,
     .opened = selectThisPanel,
+    .receive = {{TRAP(Diagnostics, MAINFRAME), fetchAnew}, {TRAP(Diagnostics, THIS_PANEL), fetchAnew}},
     .controls = {
         {frame({10, 42, 295, 353}, ""), {
             {table({10, 8, 275, 336}, listed<lines>).as(selects), {picture({0, 0, 30}).as(state), label({30, 0, 170}, "").as(name)}},

@@ -9,6 +9,7 @@
 #include "menu/pages/config/gpi_commands.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
+#include "platform/net/lan.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
@@ -195,7 +196,7 @@ TEST_F(Configuration, ContactDoesWhatWasChosenLast)
             const CCrossbar* const crossbar = CDataBase::GetInstance()->GetEntry(PROGRAM);
             return crossbar->value(CCrossbar::SetProgram);
         };
-        io::writeWhole("/flash3/GpiCmdMf.txt", "[Buses]\nFive 0 1 1 1 5 0 0 0\n");
+        io::writeWhole("GpiCmdMf.txt", "[Buses]\nFive 0 1 1 1 5 0 0 0\n");
         open(MID_CONFIG_GPI);
         EXPECT_EQ(programAfter("Buses", "Five"), 5);
         EXPECT_EQ(programAfter("Auto Trans", "PP All Sel."), 2);
@@ -283,9 +284,25 @@ TEST_F(SystemPages, TellThatTheMainframeIsGone)
         open(MID_CONFIG_MISC);
         mainframe.plug(false);
         EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
-        EXPECT_FALSE(hand::canTouch("Keyers"));
+        EXPECT_FALSE(hand::canTouch("Keyers") || hand::canTouch("Recall\nPreset"));
         mainframe.plug(true);
         EXPECT_TRUE(hand::waitFor("Config - Miscellaneous", 60)) << hand::screen();
+        open(MID_HOME);
+        EXPECT_TRUE(hand::canTouch("Recall\nPreset"));
+    });
+}
+
+TEST_F(SystemPages, TellWhatIsWrongNow)
+{
+    beforeStart = [] { net::serversStart(nullptr); };  // each device tells its errors by TFTP
+    operate([](peer::Mainframe&) {
+        open(MID_INSTALL_DIAGNOSIS);
+        EXPECT_TRUE(hand::sees("none")) << hand::screen();
+        board::battery(false);
+        EXPECT_TRUE(hand::waitFor("controller battery low")) << hand::screen();
+        board::battery(true);
+        board::temperature(90, true);
+        EXPECT_TRUE(hand::waitFor("controller temperature too high")) << "as many as before, but another one" << hand::screen();
     });
 }
 

@@ -3,6 +3,7 @@
 #include "com/model/input.h"
 #include "com/remote/monitor_displays.h"
 #include "com/settings/mainframe_environment.h"
+#include "menu/pages/install/text_file.h"
 #include "menu/pages/install/touch_screen.h"
 #include "platform/graphics/config.h"
 #include "tests/menu/hand.h"
@@ -242,4 +243,15 @@ TEST(TouchScreenCalibration, FindsLimitsAndAxes)
         calibrate(screen);
         EXPECT_EQ((std::array<int, 5>{screen.minX, screen.maxX, screen.minY, screen.maxY, screen.xyswap}), expected) << name;
     }
+}
+
+TEST(InstallPages, ATextOfTheMainframeIsShownOrMissed)
+{
+    onSwitcher([](PanelMenu& menu) {
+        menu.meanwhile([] {
+            EXPECT_TRUE(hand::sees("Log") && hand::sees("failed to get file from E-Box")) << hand::screen();
+            hand::touch("OK");
+        });
+        EXPECT_EQ(CYMRemoteTextFileDisplayDlg("Log", "/ramdisk/log.txt").Control(), S_DLG_OK);
+    });
 }
