@@ -121,11 +121,14 @@ void Memory::undo()
     bring(contents, before);
 }
 
+// What runs ends when it is replaced.
 bool Memory::copy(u8 number, const Register& source)
 {
     Register& target = own.registers[number];
     if (target.entry.deleteProtection != 0)
         return false;
+    if (state().pgmRegisterIndex == number)
+        interrupt();
     target = source;
     target.entry.deleteProtection = 0;
     tell(number);
@@ -259,13 +262,10 @@ void Memory::advance(int run, int left)
     mainframe.after(TICKS_OF_FRAME * std::min(left, FRAMES), goOn);
 }
 
-// The register that has dissolved is on air now, unless somebody has deleted it meanwhile. A sequence goes on from here.
+// The register that has dissolved is on air now. A sequence goes on from here.
 void Memory::arrive()
 {
-    const u8 number = state().pgmRegisterIndex;
-    if (own.registers[number].entry.registerType == EMPTY_REGISTER)
-        return stop();
-    take(number, *std::exchange(own.run.left, std::nullopt));
+    take(state().pgmRegisterIndex, *std::exchange(own.run.left, std::nullopt));
     if (state().transport.tmcState == TAPE_STOP)
         stop();
 }
@@ -614,7 +614,7 @@ bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
     else if ((motion == TAPE_PLAY || motion == TAPE_REVERSE) && memory.stands())
         memory.run(motion == TAPE_REVERSE ? Memory::BACKWARDS : Memory::FORWARDS);
     else
-        return keepOld(mainframe, msg);
+        return motion > TAPE_REVERSE ? decline(mainframe, msg) : keepOld(mainframe, msg);
     return true;
 }
 
@@ -658,12 +658,18 @@ bool tellSteps(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// Values go into all keyframes as they are, and times: not what belongs to a selection or to a reference.
 bool changeAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    constexpr std::size_t WHICH = 3;  // these bytes say how the menu came to it
+    enum Mode : u8 { ABSOLUTE = 0, TIMES = 5 };
+    constexpr u8 SET_REFERENCE = 0;
     TCmdDestObj object{0xFF, 0xFF};
     Memory::ForAll change{0xFFFF, 0xFFFF, 0, 0xFFFF, 0xFF};
-    Reader data(msg.data.subspan(std::min(WHICH, msg.data.size())));
+    Reader data(msg.data);
+    data.take<u8>();
+    const u8 stage = data.take<u8>(), mode = data.take<u8>();
+    if (stage == SET_REFERENCE || (mode != ABSOLUTE && mode != TIMES))
+        return decline(mainframe, msg);
     data.take(object);
     data.take(change);
     Memory memory(mainframe, msg.destination);

@@ -511,10 +511,8 @@ void Memory::moveLever(int before)
     const u8 number = begins ? state().prstRegisterIndex : state().pgmRegisterIndex, left = state().pgmRegisterIndex;
     const Register& source = own.registers[number];
     const bool isSequence = source.entry.registerType == TIMELINE;
-    if (!stands())
+    if (!stands() || source.entry.registerType == EMPTY_REGISTER)
         return;
-    if (source.entry.registerType == EMPTY_REGISTER)
-        return interrupt();
     if (begins) {
         state().tBarDirection = before <= END / 2;
         mainframe.tell(object, CMemo::TBarDirection, std::array{state().tBarDirection});

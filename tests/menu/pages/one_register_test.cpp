@@ -79,6 +79,15 @@ protected:
         say(EVENT, M::StoreSnapshot, {number, 0xFE, 0xFF, 0});
     }
 
+    void copyElsewhere(u8 number)
+    {
+        stored = 1 + below(SNAPSHOTS);
+        for (auto& [one, itsNames] : names)
+            if (itsNames.contains(number))
+                itsNames.insert(stored);
+        say(EVENT, M::Copy, {number, static_cast<u8>(stored)});
+    }
+
     void moveLever(u8)
     {
         constexpr int END = 0x7FFF, STEPS = 12;
@@ -207,6 +216,7 @@ const OneRegister::Action OneRegister::ACTIONS[] = {
     {"dissolve at the touch screen", &OneRegister::dissolveAtTouchScreen},
     {"store at the keypad",          &OneRegister::storeAtKeypad},
     {"store elsewhere",              &OneRegister::storeElsewhere},
+    {"copy elsewhere",               &OneRegister::copyElsewhere},
     {"move a lever",                 &OneRegister::moveLever},
     {"change how it runs",           &OneRegister::changeHowItRuns},
     {"edit elsewhere",               &OneRegister::editElsewhere},
