@@ -62,7 +62,18 @@ void turn(int digipot, int clicks)
         taskDelay(1);
 }
 
-void move(int fader, int position) { check(frontPanel().move(Address(fader), position), "fader", fader, Kind::fader); }
+void move(int fader, int position)
+{
+    constexpr int STEP_TICKS = 2;
+    const auto place = [fader] { return frontPanel().position(Address(fader)); };
+    const int wanted = std::clamp(position, 0, electronics::FADER_END);
+    while (!electronics::isJoystick(Address(fader)) && electronics::onTheWay(place(), wanted) != wanted) {
+        if (!frontPanel().move(Address(fader), electronics::onTheWay(place(), wanted)))
+            break;
+        taskDelay(STEP_TICKS);
+    }
+    check(frontPanel().move(Address(fader), wanted), "fader", fader, Kind::fader);
+}
 
 // --- eyes --------------------------------------------------------------------------------------------------------
 

@@ -7,6 +7,7 @@
 
 #include "platform/kernel/numbers.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -47,6 +48,12 @@ constexpr Address addressOf(Section section, int number, int row = 0)
 // Faders go from 0 to their end. Three of them are the joystick, which returns to the middle when it is let go: it
 // moves the first two, and its knob the third.
 constexpr int FADER_MIDDLE = 2048, FADER_END = 4095;
+// A hand leads a lever through all places. This is where it is 10 ms later, on its way to another one.
+constexpr int onTheWay(int position, int wanted)
+{
+    constexpr int STEP = FADER_END / 16;
+    return wanted > position ? std::min(position + STEP, wanted) : std::max(position - STEP, wanted);
+}
 constexpr Address JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
 constexpr bool isJoystick(Address fader) { return fader >> 8 == POSITIONER; }
 

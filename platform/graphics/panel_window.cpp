@@ -35,6 +35,7 @@ void Window::close()
     letGo();
     lifting.merge(std::exchange(held, {}));
     lift();
+    wanted.clear();
     SDL_DestroyTexture(texture);
     SDL_DestroyRenderer(renderer);
     SDL_DestroyWindow(window);
@@ -152,8 +153,20 @@ void Window::drag()
     } else if (grabbed->address == JOYSTICK_Z) {
         panel.move(JOYSTICK_Z, part(x - box.x, box.width, CAP));
     } else {
-        panel.move(grabbed->address, FADER_END - part(y - box.y, box.height, CAP));
+        wanted[grabbed->address] = FADER_END - part(y - box.y, box.height, CAP);
     }
+}
+
+void Window::leadLevers()
+{
+    constexpr u32 STEP_MS = 10;
+    const u32 now = SDL_GetTicks();
+    if (wanted.empty() || now - ledMs < STEP_MS)
+        return;
+    ledMs = now;
+    for (const auto& [lever, place] : wanted)
+        panel.move(lever, electronics::onTheWay(panel.position(lever), place));
+    std::erase_if(wanted, [this](const auto& each) { return panel.position(each.first) == each.second; });
 }
 
 void Window::showTitle()
@@ -170,6 +183,7 @@ void Window::refresh()
     const u32 now = SDL_GetTicks();
     if (now - pressedMs >= FINGER_MS)
         lift();
+    leadLevers();
     if (now - drawnMs < PICTURE_MS)
         return;
     if (picture->update()) {

@@ -3,6 +3,7 @@
 
 #include "platform/graphics/panel_picture.h"
 
+#include <map>
 #include <optional>
 #include <set>
 
@@ -34,6 +35,7 @@ private:
     void letGo();
     void lift();
     void drag();
+    void leadLevers();
     void showTitle();
 
     electronics::FrontPanel& panel;
@@ -43,10 +45,11 @@ private:
     SDL_Texture* texture = nullptr;
     std::unique_ptr<Picture> picture;
     bool isStale = false;
-    u32 drawnMs = 0, pressedMs = 0;
+    u32 drawnMs = 0, pressedMs = 0, ledMs = 0;
 
     int x = 0, y = 0;  // of the mouse, in the layout
     std::optional<Control> grabbed;
+    std::map<electronics::Address, int> wanted;    // where levers are on their way to
     const Control* named = nullptr;                // in the title
     std::set<electronics::Address> held, lifting;  // keys that stay down, and keys that go up when a finger would
 };
