@@ -10,7 +10,6 @@
 #include "com/tally/gpi.h"
 #include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
-#include "peers/mainframe/levers.h"
 #include "peers/mainframe/machines.h"
 
 #include <algorithm>
@@ -177,6 +176,8 @@ void Memory::countSpace()
 
 void Memory::setMode(u8 mode, u8 motion)
 {
+    if (mode != CMemo::FADE)
+        own.run.led = 0;
     state().operationMode = mode;
     state().transport.tmcState = motion;
     mainframe.tell(object, CMemo::Operation, std::array{mode});
@@ -618,19 +619,11 @@ bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// Where a panel has left its own, by memory.
-struct Levers {
-    std::map<unsigned, int> positions;
-};
-
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
     Memory memory(mainframe, msg.destination);
-    const int position = memory.state().tBarPosition;
-    auto& positions = mainframe.own<Levers>(msg.sender).positions;
-    const auto known = positions.try_emplace(msg.destination.word(), startOfLever(position)).first;
-    memory.moveLever(std::exchange(known->second, position));
+    memory.moveLever(leverOf(mainframe, msg.sender, msg.destination), memory.state().tBarPosition);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "com/memory/memory.h"
+#include "peers/mainframe/levers.h"
 #include "peers/mainframe/whole_objects.h"
 
 #include <optional>
@@ -26,6 +27,7 @@ struct Register {
 struct MemoryRun {
     int count = 0;                // so that what is due later notices that it was stopped
     std::optional<u8> left = {};  // while a register dissolves: the one whose picture is still on air
+    int led = 0;                  // how far a lever has brought it
 
     // Of a sequence.
     bool isBackwards = false;
@@ -77,7 +79,7 @@ public:
     void settle();  // when its record has been replaced
     void dissolve();
     void run(Direction direction);  // what is on preset
-    void moveLever(int before);     // from there
+    void moveLever(Lever& lever, int position);
     void pause();
     void goOn();  // after a wait
     void contactClosed(u8 gpi);
@@ -117,6 +119,7 @@ private:
     void setMode(u8 mode, u8 motion = TAPE_STOP);
     void name(u8 number);
     void beginRun(u8 number, u8 mode, u8 motion = TAPE_STOP);
+    void lead(int progress, bool goesUp);
     void interrupt();  // what runs
     void take(u8 number, u8 before);
     void arrive();

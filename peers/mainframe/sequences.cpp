@@ -504,20 +504,27 @@ void Memory::start(u8 number, u8 mode, Direction direction)
 }
 
 // From one end to the other the register on preset comes. A sequence is led through its time.
-void Memory::moveLever(int before)
+void Memory::moveLever(Lever& lever, int position)
 {
-    constexpr int END = 0x7FFF;
+    const Lever::Way way = lever.move(position, own.run.led);
+    if (stands() && way.passes(own.run.led))
+        lead(way.to, lever.goesUp());
+    if (lever.way() != own.run.led)
+        lever.beginHere();
+}
+
+void Memory::lead(int progress, bool goesUp)
+{
     const bool begins = state().operationMode == CMemo::STOP;
     const u8 number = begins ? state().prstRegisterIndex : state().pgmRegisterIndex, left = state().pgmRegisterIndex;
     const Register& source = own.registers[number];
     const bool isSequence = source.entry.registerType == TIMELINE;
-    if (!stands() || source.entry.registerType == EMPTY_REGISTER)
+    if (source.entry.registerType == EMPTY_REGISTER)
         return;
     if (begins) {
-        state().tBarDirection = before <= END / 2;
+        state().tBarDirection = goesUp;
         mainframe.tell(object, CMemo::TBarDirection, std::array{state().tBarDirection});
     }
-    const int progress = state().tBarDirection != 0 ? int{state().tBarPosition} : END - state().tBarPosition;
     if (begins && progress != 0) {
         beginRun(number, CMemo::FADE);
         if (isSequence)
@@ -525,11 +532,12 @@ void Memory::moveLever(int before)
         else
             own.run.left = left;
     }
+    own.run.led = progress;
     if (isSequence && progress != 0)
-        showAt(static_cast<u32>(s64{timesOf(source.sequence).back()} * progress / END));
-    if (progress == END && !isSequence)
+        showAt(static_cast<u32>(s64{timesOf(source.sequence).back()} * progress / Lever::END));
+    if (progress == Lever::END && !isSequence)
         arrive();
-    else if (progress == 0 || progress == END)
+    else if (progress == 0 || progress == Lever::END)
         stop();
 }
 

@@ -1,254 +1,447 @@
-// The transitions: cuts, automatic ones and those of the lever. A component is faded in or out in turn; the background
-// takes over what is on preset, and the keys the order that comes next. In the preview the same happens to amounts of
-// its own, and nothing changes on air.
+// The transitions of an M/E. Each of its components stands somewhere on its way in or out, and its amounts alone say
+// where: the lamps beside the lever, the next automatic transition and a panel that comes later start from there. On
+// this way a component is led by a lever, runs by itself, or stands still; whoever comes takes it over where it is, so
+// nothing jumps and nothing is left behind. At the end the background takes over what is on preset, a key goes the
+// other way next, and the keys take the order that was prepared.
+//
+// In the preview the same happens to amounts of its own, and nothing changes on air.
 
 #include "com/model/crossbar.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/levers.h"
-#include "peers/mainframe/mainframe.h"
 #include "peers/mainframe/whole_objects.h"
 
-#include <algorithm>
+#include <bit>
 #include <optional>
-#include <utility>
 
 namespace peer {
 
 namespace {
 
-constexpr u8 WHOLE = 0;            // in place of a component: all that are chosen for the next transition
-constexpr unsigned KEY_ORDER = 1;  // in place of a component's bit
+constexpr u8 WHOLE = 0;      // in place of a component: all that are chosen for the next transition
+constexpr u8 KEY_ORDER = 0;  // among components: it has no amount, and comes at the end
+constexpr int FULL = VC_AMOUNT_MAX;
 constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
 
-struct Lever {
-    bool hasMoved = false;
-    int position = 0, end = 0;  // where it stands, and the end from which it works
-    int progress = 0;           // how far the transition has come by it
-    int way() const { return std::abs(position - end); }
-    bool isAtEnd() const { return position == 0 || position == VC_AMOUNT_MAX; }
+struct Run {   // of a component that moves by itself
+    u8 named;  // in the command that has begun it
+    int from, to, frames, passed = 0;
 };
-using Levers = std::array<Lever, CD_HALF_ME + 1>;  // of a panel, by M/E
 
-// What moves on each mainframe, by M/E.
 struct Moving {
-    std::array<unsigned, CD_HALF_ME + 1> components{};                    // a bit for each that runs by itself
-    std::array<std::array<int, VID_COMP_COUNT>, CD_HALF_ME + 1> count{};  // of the runs that each has begun
-    std::array<u32, CD_HALF_ME + 1> panel{};                              // whose lever has moved last
+    std::array<std::optional<Run>, VID_COMP_COUNT> runs;
+    bool isCounting = false;  // the frames of these
+    unsigned begun = 0;       // a bit for each component that a lever or the whole transition has moved
+    int order = 0;            // how far the order of the keys has come
+    u32 panel = 0;            // whose lever has moved last
 };
 
-// One transition of an M/E.
 class Transition {
 public:
-    Transition(Mainframe& newMainframe, TCmdDestObj newObject) : mainframe(newMainframe), object(newObject) {}
-
-    const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
-    unsigned& running() const { return mainframe.own<Moving>().components[object.cd]; }
-    int& runsOf(u8 named) const { return mainframe.own<Moving>().count[object.cd][named]; }
-    int limit() const { return state().limitOn != 0 && state().limit > 0 ? int{state().limit} : VC_AMOUNT_MAX; }
-
-    unsigned componentsOf(u8 named) const
+    Transition(Mainframe& newMainframe, TCmdDestObj newObject)
+        : mainframe(newMainframe),
+          object(newObject),
+          moving(newMainframe.own<std::array<Moving, CD_HALF_ME + 1>>()[newObject.cd])
     {
-        return named != WHOLE ? 1u << named : state().nTB | (state().keyPriorityActive != 0 ? KEY_ORDER : 0u);
     }
 
-    // That of the first of them.
-    int progress(unsigned components) const
-    {
-        std::optional<int> found;
-        forEach(components, [&](u8 component) {
-            const int shown = amount(shownBy(component));
-            found = found.value_or(component == VC_BGND || isFadedIn(component) ? shown : VC_AMOUNT_MAX - shown);
-        });
-        return found.value_or(0);
-    }
+    void cut(u8 named);
+    void begin(u8 named);
+    void stop();
+    void moveLever(u32 panel, int position);
+    bool switchPreview(bool isOn);  // false: it can't be now
+    void settle();
 
-    void arrive(unsigned components, int progress)
-    {
-        if (progress < VC_AMOUNT_MAX)
-            return advance(components, progress);
-        finish(components);
-        if (!isPreview())
-            turnWipesRound(components);
-    }
-
-    void advance(unsigned components, int progress)
-    {
-        forEach(components, [&](u8 component) {
-            const bool grows = component == VC_BGND || isFadedIn(component);
-            setAmount(shownBy(component), grows ? progress : VC_AMOUNT_MAX - progress);
-        });
-        tellVisible();
-    }
-
-    void finish(unsigned components)
-    {
-        advance(components, VC_AMOUNT_MAX);
-        forEach(components, [&](u8 component) {
-            if (component == VC_BGND)
-                takeOver();
-            else
-                turnRound(component);
-        });
-        if ((components & KEY_ORDER) != 0 && !isPreview())
-            exchangeOrders();
-        tellVisible();
-    }
-
-    void count(u8 named, int frames)
-    {
-        mainframe.set(object, CTransi::Countdown, named, static_cast<s16>(frames));
-    }
-
-    int duration(u8 named) const { return state().autoTime[named]; }
-
-    void tellVisible()
-    {
-        unsigned visible = 0;
-        for (int component = VC_BGND; component < VID_COMP_COUNT; ++component)
-            visible |= static_cast<unsigned>(state().videoComponentAmount[component] > 0) << component;
-        if (mainframe.unit(object).value(CTransi::VisibleComponente) != visible)
-            mainframe.set(object, CTransi::VisibleComponente, static_cast<u16>(visible));
-    }
-
-    // The lamps beside the lever fill from its end to the other one.
-    void tellProgress(int progress)
-    {
-        const Stored<s16> shown = static_cast<s16>(progress < VC_AMOUNT_MAX ? progress : 0);
-        if (state().transition == shown)
-            return;
-        mainframe.unit(object).record<TTransi>().transition = shown;
-        mainframe.tell(object, CTransi::Transition, {reinterpret_cast<const u8*>(&shown), sizeof shown});
-    }
-
-    // The one that has moved last.
-    Lever& lever() const { return mainframe.own<Levers>(mainframe.own<Moving>().panel[object.cd])[object.cd]; }
-
-    // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end. Where one
-    // stands that hasn't moved yet isn't known.
-    void leaveLever()
-    {
-        settleLever();
-        const bool goesUp = lever().end == 0;
-        if (lever().hasMoved && lever().isAtEnd() && mainframe.unit(object).value(CTransi::FaderDirection) != goesUp)
-            mainframe.set(object, CTransi::FaderDirection, u8{goesUp});
-    }
-
-    // Answers whether the picture follows. What runs by itself, and what another lever or a recall has left half way,
-    // is taken over when this lever has come as far: so nothing jumps on air. The same holds where a limit has held it.
-    bool takeLever(u32 panel, int position)
-    {
-        mainframe.own<Moving>().panel[object.cd] = panel;
-        Lever& own = lever();
-        if (!std::exchange(own.hasMoved, true))
-            own.position = own.end = startOfLever(position, state().transition);
-        settleLever();
-        const int before = own.way();
-        own.position = position;
-        own.progress = std::min(own.way(), limit());
-        const unsigned itsRunning = running() & componentsOf(WHOLE);
-        const int reached = itsRunning != 0 ? progress(itsRunning) : int{state().transition};
-        return std::min(before, own.way()) <= reached && reached <= std::max(before, own.way());
-    }
-
-    // The preview begins with what is on air.
-    void beginPreview()
-    {
-        TTransi& now = mainframe.unit(object).record<TTransi>();
-        std::ranges::copy(now.transitionDirection, now.transPrevDir);
-        for (u8 component = VC_BGND; component < VID_COMP_COUNT; ++component)
-            mainframe.set(object, CTransi::SetPrev, component, s16{now.videoComponentAmount[component]});
-    }
+    // What follows from the amounts. Answers whether some had to be corrected.
+    bool follow();
 
 private:
-    // A lever works from the end where it stands, unless it has brought the transition to its limit there.
-    void settleLever()
+    const TTransi& state() const { return mainframe.unit(object).record<TTransi>(); }
+    TTransi& state() { return mainframe.unit(object).record<TTransi>(); }
+    int limit() const { return state().limitOn != 0 && state().limit > 0 ? int{state().limit} : FULL; }
+    unsigned componentsOf(u8 named) const
     {
-        Lever& own = lever();
-        if (own.isAtEnd() && own.progress != state().transition)
-            own = {own.hasMoved, own.position, own.position};
-    }
-
-    template <class Function>
-    static void forEach(unsigned components, Function function)
-    {
-        for (u8 component = VC_BGND; component < VID_COMP_COUNT; ++component)
-            if ((components >> component & 1) != 0 && component != VC_BGND_PST)
-                function(component);
+        return named != WHOLE ? 1u << named : state().nTB | unsigned{state().keyPriorityActive != 0} << KEY_ORDER;
     }
 
     // Fade to black has no preview of its own.
     bool isPreview(u8 component = VC_BGND) const { return state().transitionPvw != 0 && component != VC_FTB; }
-    static u8 shownBy(u8 component) { return component == VC_BGND ? u8{VC_BGND_PST} : component; }
-    bool isFadedIn(u8 component) const
+    auto& amounts(u8 component)
     {
-        return (isPreview(component) ? state().transPrevDir : state().transitionDirection)[component] == FADE_IN;
+        return isPreview(component) ? state().videoComponentPrev : state().videoComponentAmount;
     }
-    int amount(u8 component) const
-    {
-        return (isPreview(component) ? state().videoComponentPrev : state().videoComponentAmount)[component];
-    }
+    auto& directions(u8 component) { return isPreview(component) ? state().transPrevDir : state().transitionDirection; }
 
-    void setAmount(u8 component, int newAmount)
-    {
-        if (amount(component) != newAmount)
-            mainframe.set(object, isPreview(component) ? CTransi::SetPrev : CTransi::VCAmount, component,
-                          static_cast<s16>(newAmount));
-    }
+    int progress(u8 component);
+    int progress();  // of the transition
+    void show(u8 component, int amount);
+    void place(u8 component, int progress);
+    void arrive(u8 component);
+    void takeOver();
+    void exchangeOrders();
+    void turnWipesRound(unsigned components);
 
-    void turnRound(u8 component)
-    {
-        const u8 next = isFadedIn(component) ? FADE_OUT : FADE_IN;
-        if (isPreview(component))
-            mainframe.unit(object).record<TTransi>().transPrevDir[component] = next;
-        else
-            mainframe.set(object, CTransi::TransDir, component, next);
-    }
+    void countFrame();
+    void halt(u8 component);
+    void tellCountdown(u8 named);
 
-    void takeOver()
-    {
-        const TCmdDestObj crossbar{object.cd, CCrossbar::INSTANCE};
-        const TCrossbar before = mainframe.unit(crossbar).record<TCrossbar>();
-        if (!isPreview()) {
-            mainframe.set(crossbar, CCrossbar::SetProgram, before.preset);
-            mainframe.set(crossbar, CCrossbar::SetPreset, before.program);
-        }
-        setAmount(VC_BGND_PST, 0);
-    }
-
-    // The next wipe may go the other way: those of a Norvex mainframe have one direction for all.
-    void turnWipesRound(unsigned components)
-    {
-        if (object.cd == CD_HALF_ME)
-            return;  // it has none
-        const TTransi before = state();
-        bool isAny = false;
-        forEach(components, [&](u8 component) {
-            const u8 type = before.type[component];
-            if (type != T_WIPE_1 && type != T_WIPE_2)
-                return;
-            isAny = true;
-            const TCmdDestObj generator{object.cd, static_cast<u8>(FIRST_WIPE + type - T_WIPE_1)};
-            if (const TWipe& wipe = mainframe.unit(generator).record<TWipe>(); wipe.normalRev != 0)
-                mainframe.set(generator, CWipe::Reverse, u8{wipe.reverse == 0});
-        });
-        if (isAny && before.colorFlipFlop != 0)
-            mainframe.set(object, CTransi::ColorDirection, u8{before.colorDirection == 0});
-    }
-
-    void exchangeOrders()
-    {
-        const TTransi before = state();
-        for (u8 key = 0; key < std::size(before.keyPriority); ++key) {
-            mainframe.set(object, CTransi::KeyPriority, key, before.keyPriorityPrev[key]);
-            mainframe.set(object, CTransi::KeyPreviewPriority, key, before.keyPriority[key]);
-        }
-    }
+    void settle(Lever& lever);
 
     Mainframe& mainframe;
     const TCmdDestObj object;
+    Moving& moving;
 };
+
+template <class Function>
+void forEach(unsigned components, Function function)
+{
+    for (u8 component = KEY_ORDER; component < VID_COMP_COUNT; ++component)
+        if ((components >> component & 1) != 0 && component != VC_BGND_PST)
+            function(component);
+}
+
+// --- where a component stands ----------------------------------------------------------------------------------------
+
+// The two of the background as they are told at a place of their way. Added, the preset is there in full before the
+// other one goes.
+struct Background {
+    int leaving, coming;
+
+    static Background at(int progress, bool isAdded)
+    {
+        if (!isAdded)
+            return {FULL - progress, progress};
+        return {std::min(2 * (FULL - progress), FULL), std::min(2 * progress, FULL)};
+    }
+    int progress() const { return leaving + coming == FULL ? coming : coming < FULL ? coming / 2 : FULL - leaving / 2; }
+};
+
+int Transition::progress(u8 component)
+{
+    if (component == KEY_ORDER)
+        return moving.order;
+    const auto& amount = amounts(component);
+    const bool isComing = directions(component)[component] == FADE_IN;
+    if (component != VC_BGND)
+        return isComing ? int{amount[component]} : FULL - amount[component];
+    return isComing ? Background{amount[VC_BGND_PST], amount[VC_BGND]}.progress()
+                    : Background{amount[VC_BGND], amount[VC_BGND_PST]}.progress();
+}
+
+// That of what changes next, or else of what the last one has left half way.
+int Transition::progress()
+{
+    int found = 0;
+    for (const unsigned components : {componentsOf(WHOLE), moving.begun})
+        forEach(components, [&](u8 component) { found = found != 0 ? found : progress(component); });
+    return found;
+}
+
+void Transition::show(u8 component, int amount)
+{
+    const Stored<s16> shown = static_cast<s16>(amount);
+    Stored<s16>& before = amounts(component)[component];
+    if (before == shown)
+        return;
+    before = shown;
+    if (component == VC_FTB)
+        state().videoComponentPrev[component] = shown;
+    std::array<u8, 1 + sizeof shown> bytes;
+    Writer data(bytes);
+    data.put(component);
+    data.put(shown);
+    mainframe.tell(object, isPreview(component) ? CTransi::SetPrev : CTransi::VCAmount, data.written());
+}
+
+void Transition::place(u8 component, int progress)
+{
+    const bool isComing = directions(component)[component] == FADE_IN;
+    if (component == KEY_ORDER) {
+        moving.order = progress;
+    } else if (component == VC_BGND) {
+        const bool isAdded = state().type[VC_BGND] == T_ADD;
+        const auto [leaving, coming] = Background::at(progress, isAdded);
+        show(isComing ? VC_BGND_PST : VC_BGND, leaving);
+        show(isComing ? VC_BGND : VC_BGND_PST, coming);
+        show(VC_ADD_RATIO, isAdded ? progress : 0);
+    } else {
+        show(component, isComing ? progress : FULL - progress);
+    }
+}
+
+// What is there goes next, and comes back after that.
+void Transition::arrive(u8 component)
+{
+    if (component == KEY_ORDER)
+        return exchangeOrders();
+    if (component == VC_BGND && !isPreview())
+        return takeOver();
+    place(component, FULL);
+    u8& direction = directions(component)[component];
+    const u8 next = direction == FADE_IN ? FADE_OUT : FADE_IN;
+    if (!isPreview(component))
+        return mainframe.set(object, CTransi::TransDir, component, next);
+    if (component == VC_BGND)
+        directions(component)[VC_BGND_PST] = direction;
+    direction = next;
+}
+
+void Transition::takeOver()
+{
+    const TCmdDestObj crossbar{object.cd, CCrossbar::INSTANCE};
+    const TCrossbar before = mainframe.unit(crossbar).record<TCrossbar>();
+    mainframe.set(crossbar, CCrossbar::SetProgram, before.preset);
+    mainframe.set(crossbar, CCrossbar::SetPreset, before.program);
+    place(VC_BGND, 0);
+}
+
+void Transition::exchangeOrders()
+{
+    moving.order = 0;
+    const TTransi before = state();
+    for (u8 key = 0; !isPreview() && key < std::size(before.keyPriority); ++key) {
+        mainframe.set(object, CTransi::KeyPriority, key, before.keyPriorityPrev[key]);
+        mainframe.set(object, CTransi::KeyPreviewPriority, key, before.keyPriority[key]);
+    }
+}
+
+// The next wipe may go the other way: those of a Norvex mainframe have one direction for all.
+void Transition::turnWipesRound(unsigned components)
+{
+    if (object.cd == CD_HALF_ME || isPreview())
+        return;
+    const TTransi before = state();
+    unsigned wipes = 0;
+    forEach(components & ~(1u << KEY_ORDER), [&](u8 component) { wipes |= 1u << before.type[component]; });
+    for (const u8 type : {T_WIPE_1, T_WIPE_2}) {
+        const TCmdDestObj generator{object.cd, static_cast<u8>(FIRST_WIPE + type - T_WIPE_1)};
+        const bool isUsed = (wipes >> type & 1) != 0;
+        if (const TWipe& wipe = mainframe.unit(generator).record<TWipe>(); isUsed && wipe.normalRev != 0)
+            mainframe.set(generator, CWipe::Reverse, u8{wipe.reverse == 0});
+    }
+    if ((wipes & (1u << T_WIPE_1 | 1u << T_WIPE_2)) != 0 && before.colorFlipFlop != 0)
+        mainframe.set(object, CTransi::ColorDirection, u8{before.colorDirection == 0});
+}
+
+// --- what moves by itself --------------------------------------------------------------------------------------------
+
+void Transition::cut(u8 named)
+{
+    forEach(componentsOf(named), [&](u8 component) {
+        halt(component);
+        arrive(component);
+    });
+}
+
+void Transition::halt(u8 component)
+{
+    if (const auto run = std::exchange(moving.runs[component], {}); run.has_value())
+        tellCountdown(run->named);
+}
+
+// What runs already goes on to its end. What stands half way goes on from there; with a limit the whole goes up to it,
+// and from there back.
+void Transition::begin(u8 named)
+{
+    const int itsLimit = named == WHOLE ? limit() : FULL;
+    unsigned components = componentsOf(named);
+    bool isBelow = false;
+    forEach(components, [&](u8 component) {
+        if (moving.runs[component].has_value())
+            components &= ~(1u << component);
+        else
+            isBelow |= progress(component) < itsLimit;
+    });
+    forEach(components, [&](u8 component) {
+        const int from = progress(component), to = isBelow ? itsLimit : 0;
+        const s64 frames = s64{state().autoTime[named]} * std::abs(to - from) / FULL;
+        moving.runs[component] = {named, from, to, static_cast<int>(frames)};
+    });
+    if (named == WHOLE)
+        moving.begun |= components;
+    if (!std::exchange(moving.isCounting, true))
+        countFrame();
+}
+
+void Transition::countFrame()
+{
+    constexpr int TICKS = 8;
+    unsigned arrived = 0;
+    std::array<bool, VID_COMP_COUNT> isNamed{};
+    for (u8 component = 0; component < VID_COMP_COUNT; ++component) {
+        std::optional<Run>& run = moving.runs[component];
+        if (!run.has_value())
+            continue;
+        const auto [named, from, to, frames, passed] = *run;
+        const bool isOver = passed >= frames;
+        const int progress = isOver ? to : from + static_cast<int>(s64{to - from} * passed / frames);
+        isNamed[named] = true;
+        ++run->passed;
+        if (isOver)
+            run.reset();
+        if (isOver && progress == FULL) {
+            arrived |= 1u << component;
+            arrive(component);
+        } else {
+            place(component, progress);
+        }
+    }
+    turnWipesRound(arrived);
+    for (u8 named = 0; named < VID_COMP_COUNT; ++named)
+        if (isNamed[named])
+            tellCountdown(named);
+    moving.isCounting = std::ranges::any_of(moving.runs, [](auto& run) { return run.has_value(); });
+    if (moving.isCounting)
+        mainframe.after(TICKS,
+                        [&mainframe = mainframe, object = object] { Transition(mainframe, object).countFrame(); });
+}
+
+void Transition::tellCountdown(u8 named)
+{
+    int left = 0;
+    for (const std::optional<Run>& run : moving.runs)
+        if (run.has_value() && run->named == named)
+            left = std::max(left, run->frames - std::max(run->passed - 1, 0));
+    const Stored<s16> shown = static_cast<s16>(left);
+    if (std::exchange(state().countdown[named], shown) == shown)
+        return;
+    std::array<u8, 1 + sizeof shown> bytes;
+    Writer data(bytes);
+    data.put(named);
+    data.put(shown);
+    mainframe.tell(object, CTransi::Countdown, data.written());
+}
+
+void Transition::stop()
+{
+    moving.runs = {};
+    for (u8 named = WHOLE; named < VID_COMP_COUNT; ++named)
+        tellCountdown(named);
+}
+
+// What was under way when another state came has ended.
+void Transition::settle()
+{
+    stop();
+    moving.begun = 0;
+    moving.order = 0;
+}
+
+// --- the lever -------------------------------------------------------------------------------------------------------
+
+// With a limit the transition goes no further, and comes back with the lever. What is beyond it only comes back.
+void Transition::moveLever(u32 panel, int position)
+{
+    moving.panel = panel;
+    Lever& lever = leverOf(mainframe, panel, object);
+    settle(lever);
+    const unsigned components = componentsOf(WHOLE) | moving.begun;
+    int reached = 0;  // by the component that is nearest to it
+    forEach(components, [&](u8 component) {
+        const int its = progress(component);
+        if (Lever::distance(position, its) < Lever::distance(position, reached))
+            reached = its;
+    });
+    const Lever::Way way = lever.move(position, reached);
+    unsigned arrived = 0;
+    forEach(components, [&](u8 component) {
+        const int before = progress(component), most = std::max(limit(), before);
+        const Lever::Way itsWay{std::min(way.from, most), std::min(way.to, most)};
+        if (!itsWay.passes(before))
+            return;
+        moving.begun |= 1u << component;
+        halt(component);
+        if (itsWay.to < FULL)
+            return place(component, itsWay.to);
+        arrived |= 1u << component;
+        arrive(component);
+    });
+    turnWipesRound(arrived);
+    settle(lever);
+}
+
+// At an end it begins anew, unless it still leads something: at a limit that is further back.
+void Transition::settle(Lever& lever)
+{
+    bool isLeading = false;
+    forEach(componentsOf(WHOLE) | moving.begun, [&](u8 component) {
+        const int its = progress(component);
+        isLeading |= its != 0 && (lever.way() == its || (lever.way() > its && its >= limit()));
+    });
+    if (!isLeading)
+        lever.beginHere();
+}
+
+// --- the preview -----------------------------------------------------------------------------------------------------
+
+// It begins with what is on air, between two transitions, and has no layers. Where it ends, nothing on air follows a
+// lever that is half way.
+bool Transition::switchPreview(bool isOn)
+{
+    constexpr unsigned WITH_PREVIEW = 0xFFFF & ~(1u << VC_FTB);
+    bool isUnderWay = progress(VC_BGND) != 0;
+    forEach(WITH_PREVIEW, [&](u8 component) { isUnderWay |= moving.runs[component].has_value(); });
+    if (isOn && (state().layered != 0 || isUnderWay))
+        return false;
+    forEach(WITH_PREVIEW, [this](u8 component) { halt(component); });
+    moving.begun = 0;
+    if (isOn) {
+        std::ranges::copy(state().transitionDirection, state().transPrevDir);
+        std::ranges::copy(state().videoComponentAmount, state().videoComponentPrev);
+        mainframe.tell(object, CTransi::SetPrev);
+    }
+    return true;
+}
+
+// --- what follows from the amounts -----------------------------------------------------------------------------------
+
+bool Transition::follow()
+{
+    // A recall, another type of transition or a coupled M/E may have brought amounts that don't belong together.
+    const auto before = std::to_array(state().videoComponentAmount);
+    place(VC_BGND, progress(VC_BGND));
+    const bool isCorrected = !std::ranges::equal(before, state().videoComponentAmount);
+
+    unsigned visible = 0;
+    for (int component = VC_BGND; component < VID_COMP_COUNT; ++component)
+        visible |= static_cast<unsigned>(state().videoComponentAmount[component] > 0) << component;
+    if (mainframe.unit(object).value(CTransi::VisibleComponente) != visible)
+        mainframe.set(object, CTransi::VisibleComponente, static_cast<u16>(visible));
+
+    // The lamps beside the lever fill from its end to the other one.
+    const Stored<s16> shown = static_cast<s16>(progress());
+    if (std::exchange(state().transition, shown) != shown)
+        mainframe.tell(object, CTransi::Transition, {reinterpret_cast<const u8*>(&shown), sizeof shown});
+
+    // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end. Where
+    // one stands that hasn't moved yet isn't known.
+    Lever& lever = leverOf(mainframe, moving.panel, object);
+    settle(lever);
+    if (lever.isAtEnd() && mainframe.unit(object).value(CTransi::FaderDirection) != lever.goesUp())
+        mainframe.set(object, CTransi::FaderDirection, u8{lever.goesUp()});
+    return isCorrected;
+}
+
+bool followAll(Mainframe& mainframe)
+{
+    bool hasChanged = false;
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        hasChanged |= Transition(mainframe, {me, CTransi::INSTANCE}).follow();
+    return hasChanged;
+}
+const Beginning beginning([](Mainframe& mainframe) { followAll(mainframe); });
+const Follower follower(followAll);
+
+// Files bring panels the amounts, but no preview and no countdown.
+const Greeting greeting([](const Mainframe& mainframe) {
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        for (const u8 kw : {CTransi::VCAmount, CTransi::SetPrev, CTransi::TransPVW, CTransi::Countdown})
+            mainframe.tell({me, CTransi::INSTANCE}, kw);
+});
+
+// --- commands --------------------------------------------------------------------------------------------------------
 
 u8 componentOf(const CVideoObjectMsg& msg)
 {
@@ -257,235 +450,36 @@ u8 componentOf(const CVideoObjectMsg& msg)
 
 bool cut(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    Transition transition(mainframe, msg.destination);
-    const unsigned components = transition.componentsOf(componentOf(msg));
-    transition.running() &= ~components;
-    transition.finish(components);
-    if (componentOf(msg) == WHOLE) {
-        transition.tellProgress(0);
-        transition.leaveLever();
-    }
+    Transition(mainframe, msg.destination).cut(componentOf(msg));
     return true;
 }
 
-// --- automatic ones ------------------------------------------------------------------------------------------------
-
-struct Run {
-    u8 named;
-    unsigned components;
-    int from, to;  // how far the transition is
-    int frames;
-    int count;
-};
-
-// A frame at a time, with what was not cut or stopped meanwhile.
-void goOn(Mainframe& mainframe, TCmdDestObj object, Run run, int passed)
-{
-    constexpr int TICKS_OF_FRAME = 8;
-    Transition transition(mainframe, object);
-    if (run.count != transition.runsOf(run.named))
-        return;  // it was cut, and has begun anew
-    run.components &= transition.running();
-    if (run.components == 0)
-        return transition.count(run.named, 0);
-    const bool isOver = passed >= run.frames, isWhole = run.named == WHOLE;
-    const int progress = isOver ? run.to : run.from + static_cast<int>(s64{run.to - run.from} * passed / run.frames);
-    transition.arrive(run.components, progress);
-    transition.count(run.named, run.frames - passed);
-    if (isWhole)
-        transition.tellProgress(progress);
-    if (!isOver)
-        return mainframe.after(TICKS_OF_FRAME,
-                               [&mainframe, object, run, passed] { goOn(mainframe, object, run, passed + 1); });
-    transition.running() &= ~run.components;
-    if (isWhole)
-        transition.leaveLever();
-}
-
-// What stands half way goes on from there. With a limit the whole goes up to it, and from there back.
 bool startAuto(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    const Transition transition(mainframe, msg.destination);
-    const u8 named = componentOf(msg);
-    const unsigned components = transition.componentsOf(named);
-    if ((transition.running() & components) != 0)
-        return true;
-    const int from = transition.progress(components), limit = named == WHOLE ? transition.limit() : VC_AMOUNT_MAX;
-    const int to = from < limit ? limit : 0;
-    const int frames = static_cast<int>(s64{transition.duration(named)} * std::abs(to - from) / VC_AMOUNT_MAX);
-    transition.running() |= components;
-    goOn(mainframe, msg.destination, {named, components, from, to, frames, ++transition.runsOf(named)}, 0);
+    Transition(mainframe, msg.destination).begin(componentOf(msg));
     return true;
 }
 
 bool stopAll(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    Transition(mainframe, msg.destination).running() = 0;
+    Transition(mainframe, msg.destination).stop();
     return true;
 }
 
-// --- the lever -----------------------------------------------------------------------------------------------------
-
-// It works from either end. With a limit the transition goes no further, and comes back with the lever.
 bool moveLever(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
-    Transition transition(mainframe, msg.destination);
-    if (transition.takeLever(msg.sender, static_cast<int>(mainframe.unit(msg.destination).value(msg.kw)))) {
-        const unsigned components = transition.componentsOf(WHOLE);
-        const int progress = transition.lever().progress;
-        transition.running() &= ~components;
-        transition.arrive(components, progress);
-        transition.tellProgress(progress);
-    }
-    transition.leaveLever();
+    const Number position = mainframe.unit(msg.destination).value(msg.kw);
+    Transition(mainframe, msg.destination).moveLever(msg.sender, static_cast<int>(position));
     return true;
 }
 
-// --- the preview ---------------------------------------------------------------------------------------------------
-
-// It begins between two transitions, and has no layers. Where it ends, nothing on air follows a lever that is half way.
 bool switchPreview(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    Transition transition(mainframe, msg.destination);
-    const bool wasOn = transition.state().transitionPvw != 0;
-    constexpr unsigned BACKGROUND = 1 << VC_BGND;
-    if (!wasOn &&
-        (transition.state().layered != 0 || transition.running() != 0 || transition.progress(BACKGROUND) != 0))
-        return keepOld(mainframe, msg);
-    if (!wasOn) {
-        transition.beginPreview();
-    } else {
-        transition.tellProgress(0);
-        transition.leaveLever();
-    }
-    transition.running() &= 1u << VC_FTB;
-    return false;
+    const bool wasOn = mainframe.unit(msg.destination).value(msg.kw) != 0;
+    const bool isOn = msg.isStep() ? !wasOn : !msg.data.empty() && msg.data[0] != 0;
+    return isOn != wasOn && !Transition(mainframe, msg.destination).switchPreview(isOn) && keepOld(mainframe, msg);
 }
-
-// --- the order of keys and layers ----------------------------------------------------------------------------------
-
-// Who takes a new place leaves the others in their order.
-template <auto places>
-bool moveInOrder(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    const auto placesNow = [&] { return std::to_array(mainframe.unit(msg.destination).record<TTransi>().*places); };
-    const auto before = placesNow();
-    if (!msg.hasValue() || msg.data.empty() || msg.data[0] >= before.size())
-        return false;
-    const u8 moved = msg.data[0];
-    mainframe.carryOut(msg);
-    std::vector<u8> order{0, 1, 2, 3};
-    std::ranges::stable_sort(order, {}, [&](u8 each) { return before[each]; });
-    std::erase(order, moved);
-    order.insert(order.begin() + placesNow()[moved], moved);
-    for (u8 place = 0; place < order.size(); ++place)
-        if (placesNow()[order[place]] != place)
-            mainframe.set(msg.destination, msg.kw, order[place], place);
-    return true;
-}
-
-// Layers have no DVE. Without them background and preset change together: they have one type, or one of them the DVE
-// and the other none.
-void settleTypes(Mainframe& mainframe, TCmdDestObj object, u8 changed)
-{
-    const TTransi& state = mainframe.unit(object).record<TTransi>();
-    const auto give = [&](u8 component, u8 type) {
-        if (state.type[component] != type)
-            mainframe.set(object, CTransi::TransitionType, component, type);
-    };
-    const bool isPreset = changed == VC_BGND_PST;
-    const u8 type = state.type[isPreset ? VC_BGND_PST : VC_BGND], other = isPreset ? VC_BGND : VC_BGND_PST;
-    if (state.layered != 0) {
-        for (u8 component = WHOLE; component <= VC_KEY_4; ++component)
-            if (state.type[component] == T_DVE || (component != WHOLE && state.type[component] == T_UNDEFINED))
-                give(component, T_MIX);
-    } else if (type != T_UNDEFINED || state.type[other] != T_DVE)
-        give(other, type == T_DVE ? u8{T_UNDEFINED} : type);
-}
-
-// Layers have no loop either, whichever came first.
-bool switchLoop(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    mainframe.carryOut(msg);
-    const TTransi& state = mainframe.unit(msg.destination).record<TTransi>();
-    if (state.layered != 0 && state.loop != 0)
-        mainframe.set(msg.destination, CTransi::Loop, u8{0});
-    return true;
-}
-
-bool switchLayers(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    switchLoop(mainframe, msg);
-    settleTypes(mainframe, msg.destination, VC_BGND);
-    return true;
-}
-
-// The whole transition gives its type to all that change next, and has theirs when they have the same.
-bool setType(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    mainframe.carryOut(msg);
-    const TTransi& state = mainframe.unit(msg.destination).record<TTransi>();
-    const u8 type = state.type[WHOLE];
-    if (componentOf(msg) == WHOLE && type != T_UNDEFINED)
-        for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
-            if ((state.nTB >> component & 1) != 0)
-                mainframe.set(msg.destination, CTransi::TransitionType, component, type);
-    settleTypes(mainframe, msg.destination, componentOf(msg));
-    return true;
-}
-
-void tellTypeOfNext(Mainframe& mainframe, TCmdDestObj object)
-{
-    const TTransi& state = mainframe.unit(object).record<TTransi>();
-    std::optional<u8> common;
-    for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
-        if ((state.nTB >> component & 1) != 0 && state.type[component] != T_UNDEFINED)
-            common = !common || *common == state.type[component] ? state.type[component] : u8{T_UNDEFINED};
-    if (common && *common != state.type[WHOLE])
-        mainframe.set(object, CTransi::TransitionType, WHOLE, *common);
-}
-
-// Which components change next, however they were chosen.
-bool chooseNext(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    Unit& transition = mainframe.unit(msg.destination);
-    transition.take(msg);
-    transition.takeNews();
-    mainframe.tell(msg.destination, CTransi::NextTransBits);
-    tellTypeOfNext(mainframe, msg.destination);
-    return true;
-}
-
-// A panel names the functions of one of the two miscellaneous elements, and is told those of both.
-bool chooseFunctions(Mainframe& mainframe, const CVideoObjectMsg& msg)
-{
-    constexpr std::size_t SLOTS = 6;
-    if (msg.data.size() != 1 + SLOTS || msg.data[0] > 1)
-        return false;
-    Unit& transition = mainframe.unit(msg.destination);
-    TTransi& state = transition.record<TTransi>();
-    Reader functions(msg.data.subspan(1));
-    const u8 changed = msg.data[0];
-    state.miscFct[changed] = functions.take<u8>();
-    std::ranges::copy(functions.takeBytes(3), state.miscFctExt[changed]);
-    std::ranges::copy(functions.takeBytes(2), state.miscFctExt2[changed]);
-    mainframe.tell(msg.destination, CTransi::CompMiscFuncExt);
-    return true;
-}
-
-void showVisible(Mainframe& mainframe)
-{
-    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
-        Transition(mainframe, {me, CTransi::INSTANCE}).tellVisible();
-}
-const Beginning visible(showVisible);
-
-// A recall or a loaded application brings amounts too.
-const Follower visibleSince([](Mainframe& mainframe) {
-    showVisible(mainframe);
-    return false;
-});
 
 constexpr Behaviour rows[] = {
     {first, last, CTransi::Cut, cut},
@@ -493,15 +487,6 @@ constexpr Behaviour rows[] = {
     {first, last, CTransi::AllStop, stopAll},
     {first, last, CTransi::Fader, moveLever},
     {first, last, CTransi::TransPVW, switchPreview},
-    {first, last, CTransi::LayerPriority, moveInOrder<&TTransi::layerPriority>},
-    {first, last, CTransi::KeyPriority, moveInOrder<&TTransi::keyPriority>},
-    {first, last, CTransi::KeyPreviewPriority, moveInOrder<&TTransi::keyPriorityPrev>},
-    {first, last, CTransi::NextTrans, chooseNext},
-    {first, last, CTransi::NextTransBits, chooseNext},
-    {first, last, CTransi::Layered, switchLayers},
-    {first, last, CTransi::Loop, switchLoop},
-    {first, last, CTransi::TransitionType, setType},
-    {first, last, CTransi::CompMiscFuncExt, chooseFunctions},
 };
 const Behaviours transitions(rows);
 
@@ -509,14 +494,8 @@ const Behaviours transitions(rows);
 
 void settleTransition(Mainframe& mainframe, TCmdDestObj object)
 {
-    if (object.cd > CD_HALF_ME || object.co != CTransi::INSTANCE)
-        return;
-    Transition transition(mainframe, object);
-    transition.running() = 0;
-    for (u8 named = WHOLE; named < VID_COMP_COUNT; ++named)
-        if (transition.state().countdown[named] != 0)
-            transition.count(named, 0);
-    transition.leaveLever();
+    if (object.cd <= CD_HALF_ME && object.co == CTransi::INSTANCE)
+        Transition(mainframe, object).settle();
 }
 
 }  // namespace peer

@@ -43,12 +43,38 @@ struct Said {
     std::vector<u8> data;
 };
 
+int& leverPlace(u32 panel, TCmdDestObj object)
+{
+    static std::map<std::pair<u32, unsigned>, int> all;
+    return all[{panel, object.word()}];
+}
+
+// A hand leads a lever through all places: these are those that a panel tells on the way from where it is.
+std::vector<Stored<s16>> placesTo(u32 panel, TCmdDestObj object, int position)
+{
+    constexpr int ON_THE_WAY = VC_AMOUNT_MAX / 16;
+    int& place = leverPlace(panel, object);
+    std::vector<Stored<s16>> all;
+    do {
+        place = std::clamp(position, place - ON_THE_WAY, place + ON_THE_WAY);
+        all.emplace_back(static_cast<s16>(place));
+    } while (place != position);
+    return all;
+}
+
 void say(const Said& said)
 {
-    {
+    const bool isLever = said.kw == CTransi::Fader && said.object.co == CTransi::INSTANCE;
+    const bool isOfMemory = said.kw == CMemo::TBar && said.object.co == CMemo::INSTANCE;
+    const auto send = [&](const auto& data) {
         const ModelLock model;
-        CCommandSender().Send(TO_MAINFRAME, said.argumentClass, said.object, said.kw, std::span<const u8>(said.data));
-    }
+        CCommandSender().Send(TO_MAINFRAME, said.argumentClass, said.object, said.kw, data);
+    };
+    if (isLever || isOfMemory)
+        for (const Stored<s16>& place : placesTo(0, said.object, said.data[0] | said.data[1] << 8))
+            send(place);
+    else
+        send(std::span<const u8>(said.data));
     taskDelay(8);
 }
 
@@ -79,14 +105,16 @@ void ask(const Asked& asked)
 // As it comes from one of several panels.
 void moveLever(peer::Mainframe& mainframe, u32 panel, TCmdDestObj object, u8 kw, int position)
 {
-    const std::array<u8, 2> data{static_cast<u8>(position), static_cast<u8>(position >> 8)};
-    CVideoObjectMsg msg;
-    msg.destination = object;
-    msg.kw = kw;
-    msg.argumentClass = SET;
-    msg.sender = panel;
-    msg.data = data;
-    peer::obey(mainframe, msg);
+    for (const Stored<s16>& place : placesTo(panel, object, position))
+        mainframe.after(0, [&mainframe, panel, object, kw, place] {
+            CVideoObjectMsg msg;
+            msg.destination = object;
+            msg.kw = kw;
+            msg.argumentClass = SET;
+            msg.sender = panel;
+            msg.data = {reinterpret_cast<const u8*>(&place), sizeof place};
+            peer::obey(mainframe, msg);
+        });
     taskDelay(8);
 }
 
@@ -461,6 +489,7 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             {FOURTH, END, 0, 7, 0},
         };
         say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
+        leverPlace(THIRD, TRANSITION) = leverPlace(FOURTH, TRANSITION) = END;
         for (const auto& [panel, position, amount, program, direction] : moves) {
             moveLever(mainframe, panel, TRANSITION, CTransi::Fader, position);
             EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), amount) << panel << " at " << position;
@@ -468,10 +497,11 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
             EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), direction) << panel << " at " << position;
         }
 
-        // A panel that starts again has forgotten where its lever stood, and so has the mainframe.
+        // Nobody hears that a lever moves while its panel is off.
         ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 0});
         CInitPhase::GetInstance()->RestartPanelRequest();
         taskDelay(1000);
+        leverPlace(0, TRANSITION) = 0;
         say({TRANSITION, CTransi::Cut, EVENT, {0}});
         EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), 0) << "no lever has moved";
         ask({TRANSITION, CTransi::Fader, SET, {0, 0x10}, TRANSITION, CTransi::VCAmount, 0x1000, VC_BGND_PST});
