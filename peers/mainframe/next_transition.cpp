@@ -72,7 +72,8 @@ bool switchLayers(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// The whole transition gives its type to all that change next, and has theirs when they have the same.
+// The whole transition gives its type to all that change next, and has theirs when they have the same. Of the background
+// it is the picture that comes which flies in by the DVE.
 bool setType(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     mainframe.carryOut(msg);
@@ -83,7 +84,7 @@ bool setType(Mainframe& mainframe, const CVideoObjectMsg& msg)
         for (u8 component = VC_BGND; component <= VC_KEY_4; ++component)
             if ((state.nTB >> component & 1) != 0)
                 mainframe.set(msg.destination, CTransi::TransitionType, component, type);
-    settleTypes(mainframe, msg.destination, named);
+    settleTypes(mainframe, msg.destination, named == WHOLE ? u8{VC_BGND_PST} : named);
     return true;
 }
 

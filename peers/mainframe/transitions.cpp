@@ -13,7 +13,6 @@
 #include "peers/mainframe/levers.h"
 #include "peers/mainframe/whole_objects.h"
 
-#include <bit>
 #include <optional>
 
 namespace peer {
@@ -25,7 +24,8 @@ constexpr u8 KEY_ORDER = 0;  // among components: it has no amount, and comes at
 constexpr int FULL = VC_AMOUNT_MAX;
 constexpr TCmdDestObj first{CD_PP, CTransi::INSTANCE}, last{CD_HALF_ME, CTransi::INSTANCE};
 
-struct Run {   // of a component that moves by itself
+// Of a component that moves by itself.
+struct Run {
     u8 named;  // in the command that has begun it
     int from, to, frames, passed = 0;
 };
@@ -76,6 +76,8 @@ private:
 
     int progress(u8 component);
     int progress();  // of the transition
+    unsigned underWay();
+    void tell(u8 kw, u8 component, Stored<s16> value) const;
     void show(u8 component, int amount);
     void place(u8 component, int progress);
     void arrive(u8 component);
@@ -130,7 +132,14 @@ int Transition::progress(u8 component)
                     : Background{amount[VC_BGND], amount[VC_BGND_PST]}.progress();
 }
 
-// That of what changes next, or else of what the last one has left half way.
+// What changes next, and what the last transition has left half way.
+unsigned Transition::underWay()
+{
+    unsigned all = componentsOf(WHOLE);
+    forEach(moving.begun, [&](u8 component) { all |= unsigned{progress(component) != 0} << component; });
+    return all;
+}
+
 int Transition::progress()
 {
     int found = 0;
@@ -139,20 +148,23 @@ int Transition::progress()
     return found;
 }
 
+void Transition::tell(u8 kw, u8 component, Stored<s16> value) const
+{
+    std::array<u8, sizeof component + sizeof value> bytes;
+    Writer data(bytes);
+    data.put(component);
+    data.put(value);
+    mainframe.tell(object, kw, data.written());
+}
+
 void Transition::show(u8 component, int amount)
 {
     const Stored<s16> shown = static_cast<s16>(amount);
-    Stored<s16>& before = amounts(component)[component];
-    if (before == shown)
+    if (std::exchange(amounts(component)[component], shown) == shown)
         return;
-    before = shown;
     if (component == VC_FTB)
         state().videoComponentPrev[component] = shown;
-    std::array<u8, 1 + sizeof shown> bytes;
-    Writer data(bytes);
-    data.put(component);
-    data.put(shown);
-    mainframe.tell(object, isPreview(component) ? CTransi::SetPrev : CTransi::VCAmount, data.written());
+    tell(isPreview(component) ? CTransi::SetPrev : CTransi::VCAmount, component, shown);
 }
 
 void Transition::place(u8 component, int progress)
@@ -305,13 +317,8 @@ void Transition::tellCountdown(u8 named)
         if (run.has_value() && run->named == named)
             left = std::max(left, run->frames - std::max(run->passed - 1, 0));
     const Stored<s16> shown = static_cast<s16>(left);
-    if (std::exchange(state().countdown[named], shown) == shown)
-        return;
-    std::array<u8, 1 + sizeof shown> bytes;
-    Writer data(bytes);
-    data.put(named);
-    data.put(shown);
-    mainframe.tell(object, CTransi::Countdown, data.written());
+    if (std::exchange(state().countdown[named], shown) != shown)
+        tell(CTransi::Countdown, named, shown);
 }
 
 void Transition::stop()
@@ -337,7 +344,7 @@ void Transition::moveLever(u32 panel, int position)
     moving.panel = panel;
     Lever& lever = leverOf(mainframe, panel, object);
     settle(lever);
-    const unsigned components = componentsOf(WHOLE) | moving.begun;
+    const unsigned components = underWay();
     int reached = 0;  // by the component that is nearest to it
     forEach(components, [&](u8 component) {
         const int its = progress(component);
@@ -366,7 +373,7 @@ void Transition::moveLever(u32 panel, int position)
 void Transition::settle(Lever& lever)
 {
     bool isLeading = false;
-    forEach(componentsOf(WHOLE) | moving.begun, [&](u8 component) {
+    forEach(underWay(), [&](u8 component) {
         const int its = progress(component);
         isLeading |= its != 0 && (lever.way() == its || (lever.way() > its && its >= limit()));
     });

@@ -252,6 +252,13 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::Fader, SET, {0xFF, 0x6F}, TRANSITION, T::VCAmount, 0x1000, VC_BGND_PST},
             {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
 
+            // It leads what is chosen now, and nothing that it led before.
+            {TRANSITION, T::NextTransBits, SET, {1 << VC_KEY_1, 0}, TRANSITION, T::NextTransBits, 1 << VC_KEY_1},
+            {TRANSITION, T::Fader, SET, {0xFF, 0x7F}, TRANSITION, T::VCAmount, FULL, VC_KEY_1},
+            {TRANSITION, T::Fader, SET, {0, 0x40}, TRANSITION, T::VCAmount, 0, VC_BGND_PST},
+            {TRANSITION, T::Fader, SET, {0, 0}, CROSSBAR, CCrossbar::SetProgram, 0},
+            {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0}, TRANSITION, T::VCAmount, 0, VC_KEY_1},
+
             // What runs by itself goes on until the lever has come as far.
             {TRANSITION, T::AutoTime, SET, {0, 4, 0}, TRANSITION, T::AutoTime, 4},
             {TRANSITION, T::StartAuto, EVENT, {0}, CROSSBAR, CCrossbar::SetProgram, 0},
@@ -279,9 +286,9 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::StartAuto, EVENT, {0}, TRANSITION, T::ColorDirection, 0},
 
             // Background and preset have one type, or one of them the DVE; layers have neither DVE nor loop.
-            {TRANSITION, T::TransitionType, SET, {0, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND_PST},
+            {TRANSITION, T::TransitionType, SET, {0, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND},
             {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0, 0}, TRANSITION, T::TransitionType, T_DVE},
-            {TRANSITION, T::TransitionType, SET, {VC_BGND_PST, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND},
+            {TRANSITION, T::TransitionType, SET, {VC_BGND, T_DVE}, TRANSITION, T::TransitionType, T_UNDEFINED, VC_BGND_PST},
             {TRANSITION, T::Loop, SET, {1}, TRANSITION, T::Loop, 1},
             {TRANSITION, T::Layered, SET, {1}, TRANSITION, T::TransitionType, T_MIX, VC_BGND_PST},
             {TRANSITION, T::Loop, SET, {1}, TRANSITION, T::Loop, 0},

@@ -42,6 +42,7 @@ protected:
 
     void begin();
     void step();
+    void comeBack(bool withMainframe);  // in the middle of all
     void expectLamps();
     void expectSound();  // nobody touches anything any more, and all works as it does on the first day
     bool oneOf(unsigned many) { return chance() % many == 0; }
@@ -137,6 +138,10 @@ void RandomMixing::expectLamps()
             EXPECT_EQ(its.videoComponentAmount[component], state(me).videoComponentAmount[component])
                 << "M/E " << int{me} << ", component " << component;
         EXPECT_EQ(its.transitionPvw, state(me).transitionPvw) << "M/E " << int{me};
+        const TCmdDestObj buses{me, CCrossbar::INSTANCE};
+        for (const u8 kw : {CCrossbar::SetProgram, CCrossbar::SetPreset})
+            EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(buses)->value(kw), mainframe->unit(buses).value(kw))
+                << "M/E " << int{me};
     }
     const u8 me = CTransiGroup::GetInstance(0)->GetMyCD();
     const bool isPreview = state(me).transitionPvw != 0 && mainframeKind() == OTHER_MF;  // others tell what is visible
@@ -275,6 +280,26 @@ void RandomMixing::step()
         taskDelay(10);
 }
 
+void RandomMixing::comeBack(bool withMainframe)
+{
+    constexpr int LONGEST = 8000;
+    if (withMainframe)
+        mainframe->restart();
+    else
+        CInitPhase::GetInstance()->RestartPanelRequest();
+    ASSERT_TRUE(waitFor(LONGEST, [] { return operationPhase != OP_NORMAL; }));
+    ASSERT_TRUE(waitFor(LONGEST, [] { return operationPhase == OP_NORMAL; }));
+    if (withMainframe) {
+        begin();
+        forget();
+    }
+    taskDelay(TOUCH_TICKS);
+    expectLamps();
+    for (const int led : {FULL, 0, 0})  // what has moved in the meantime counts no more
+        look(led);
+    lead(frontPanel().position(LEVER) / 2 + electronics::FADER_MIDDLE / 2);  // it may have stood half way
+}
+
 void RandomMixing::expectSound()
 {
     const u8 me = CTransiGroup::GetInstance(0)->GetMyCD();
@@ -328,13 +353,8 @@ TEST_P(RandomMixing, JumpsNeverAndAlwaysWorks)
             step();
             if (i % BETWEEN_LOOKS != BETWEEN_LOOKS - 1)
                 continue;
-            if (oneOf(2)) {  // a panel that comes in the middle
-                CInitPhase::GetInstance()->RestartPanelRequest();
-                taskDelay(TOUCH_TICKS);
-                ASSERT_TRUE(waitFor(4000, [] { return operationPhase == OP_NORMAL; }));
-                taskDelay(TOUCH_TICKS);
-                expectLamps();
-            }
+            if (oneOf(2))
+                comeBack(oneOf(4));
             expectSound();
         }
     });
