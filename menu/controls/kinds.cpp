@@ -516,8 +516,8 @@ void LinesTable::LookAgain()
         SetMaxOffset(last);
     if (!selected && HasSelected())
         selected = At(GetSelection()).value;
-    else if (selected && !(HasSelected() && At(GetSelection()).value == *selected))
-        MoveSelection(RowOf(*selected));
+    if (selected)
+        MoveSelection(HasSelected() && At(GetSelection()).value == *selected ? GetSelection() : RowOf(*selected));
     Repopulate(-1);
 }
 

@@ -113,7 +113,14 @@ private:
     void receiveAd(EPublisherType, unsigned) override { Update(); }
 
     int LineOf(int row) const { return isToRAM ? serverFiles::lineAt(images, row) : row; }
-    int SelectedLine() const { return list->HasSelected() ? LineOf(list->GetSelection()) : -1; }
+    int RowOf(int line) const
+    {
+        int row = Count() - 1;
+        while (row >= 0 && LineOf(row) != line)
+            --row;
+        return row;
+    }
+    int SelectedLine() const { return list->HasSelected() ? LineOf(list->GetSelection()) : NO_LINE; }
     bool IsMarked(int line) const { return marked.contains(line); }
     bool HasPositions() const { return isToRAM && (images.areStills || isHDMainframe()); }
     const std::vector<ServerFile>& files() const { return serverFiles::of(images); }
@@ -121,6 +128,8 @@ private:
     int ChosenFor(int line) const;
 
     void MarkRange(int first, int last, bool isOn = true);
+    void MarkFromHere();
+    void MarkToHere();
     void Toggle();
     void ChoosePosition();
     void Rename();
@@ -138,7 +147,8 @@ private:
 
     std::set<int> marked, conflicts;     // lines; a conflict is marked and would have the name of another one
     std::map<int, int> chosen, targets;  // positions, by line
-    int rangeStart = 0, rangeEnd = -1, start = 0;
+    std::set<int> range;  // lines that were marked, or not, in a row: from this one to that
+    int rangeStart = NO_LINE, rangeEnd = NO_LINE, start = 0;
     bool isIndividual = true, isPossible = false;
     ETransferMode mode = TM_OVERWRITE;
 };
@@ -200,11 +210,10 @@ void CYMStillClipMultiSelectDlg::AddButtons()
     };
     using enum CYMButton::EButtonSize;
     const auto last = [this] { return Count() - 1; };
-    const auto here = [this] { return list->GetSelection(); };
     add(10, 68, "Select\nAll", SIZE_90, [=, this] { MarkRange(0, last()); });
     add(10, 146, "Deselect\nAll", SIZE_90, [=, this] { MarkRange(0, last(), false); });
-    add(10, 224, "Start\nSelection", SIZE_90, [=, this] { MarkRange(here(), rangeEnd < here() ? last() : rangeEnd); });
-    add(10, 302, "End\nSelection", SIZE_90, [=, this] { MarkRange(here() < rangeStart ? 0 : rangeStart, here()); });
+    add(10, 224, "Start\nSelection", SIZE_90, [this] { MarkFromHere(); });
+    add(10, 302, "End\nSelection", SIZE_90, [this] { MarkToHere(); });
     add(10, 380, "Toggle\nSelected", SIZE_90, [this] { Toggle(); });
     add(110, 380, "Rename", isToRAM ? SIZE_70 : SIZE_90, [this] { Rename(); });
     if (HasPositions()) {
@@ -366,16 +375,33 @@ void CYMStillClipMultiSelectDlg::FindTargets()
 // In place of the range that was marked last. What was marked by itself stays.
 void CYMStillClipMultiSelectDlg::MarkRange(int first, int last, bool isOn)
 {
-    for (int row = std::max(rangeStart, 0); row <= std::min(rangeEnd, Count() - 1); ++row)
-        marked.erase(LineOf(row));
-    rangeStart = first;
-    rangeEnd = last;
-    for (int row = std::max(first, 0); row <= std::min(last, Count() - 1); ++row)
-        if (const int line = LineOf(row); !isOn)
+    for (const int line : std::exchange(range, {}))
+        marked.erase(line);
+    rangeStart = LineOf(first);
+    rangeEnd = LineOf(last);
+    for (int row = first; row <= last; ++row) {
+        const int line = LineOf(row);
+        range.insert(line);
+        if (!isOn)
             marked.erase(line);
         else if (isToRAM || images.has(line))
             marked.insert(line);
+    }
     Update();
+}
+
+// The list may have been sorted since the other end was chosen.
+void CYMStillClipMultiSelectDlg::MarkFromHere()
+{
+    const int here = list->GetSelection(), end = RowOf(rangeEnd);
+    if (list->HasSelected())
+        MarkRange(here, end < here ? Count() - 1 : end);
+}
+void CYMStillClipMultiSelectDlg::MarkToHere()
+{
+    const int here = list->GetSelection(), begin = RowOf(rangeStart);
+    if (list->HasSelected())
+        MarkRange(begin > here ? 0 : std::max(begin, 0), here);
 }
 
 void CYMStillClipMultiSelectDlg::Toggle()
