@@ -145,17 +145,33 @@ TEST_F(Sequences, KeepTheirTimesBetweenOtherSteps)
             const DrawnSequence drawn = drawnSequence();
             EXPECT_EQ(drawn.cursor, drawn.parts[static_cast<std::size_t>(step)].start) << step;
         }
-        EXPECT_EQ(std::bit_cast<TBinaryTime>(memoryNow()->record<TMemoState>().totalTime + 0).Fields(),
-                  2 * (30 + TWICE * (25 + 50) + 50));
+        const TMemoState& state = memoryNow()->record<TMemoState>();
+        const auto frames = [](u32 time) { return std::bit_cast<TBinaryTime>(time).Fields() / 2; };
+        const int whole = 30 + TWICE * (25 + 50) + 50;
+        EXPECT_EQ(frames(state.totalTime), whole);
 
-        // It runs as long, and what comes after it on program has no steps.
+        // It runs as long, to and fro, and goes on from a pause within the loop.
         hand::touch("Save\nRecall");
         hand::touch("Save /\nDiscard");
         hand::touch("Save\nChanges");
-        hand::touch("Cut");
-        const u32 begin = static_cast<u32>(tickGet());
-        EXPECT_TRUE(waitFor(9999, [] { return memoryNow()->record<TMemoState>().operationMode == CMemo::STOP; }));
-        EXPECT_NEAR((static_cast<u32>(tickGet()) - begin) / 8.0, 30 + TWICE * (25 + 50) + 50, 20);
+        for (const u8 isReverse : {0, 1}) {
+            constexpr int TICKS_OF_FRAME = 8, IN_LOOP = 80, PAUSE = 10;
+            tellMemory(AC_SET_ABSOLUTE, CMemo::Reverse, isReverse);
+            tellMemory(AC_EVENT, CMemo::RecallSnapshot, 3, 0xFE, 0xFF);
+            for (int frame = 1; frame < whole; ++frame) {
+                taskDelay(TICKS_OF_FRAME);
+                ASSERT_NEAR(frames(state.cursorTime), isReverse != 0 ? whole - frame : frame, 12) << frame;
+                if (frame != IN_LOOP)
+                    continue;
+                tellMemory(AC_SET_ABSOLUTE, CMemo::TapeMotion, PAUSE);
+                taskDelay(200);
+                tellMemory(AC_SET_ABSOLUTE, CMemo::TapeMotion, PAUSE);
+            }
+            taskDelay(12 * TICKS_OF_FRAME);
+            EXPECT_EQ(state.operationMode, CMemo::STOP);
+        }
+
+        // What comes after it on program has no steps.
         hand::touch(" 5");
         hand::touch("Store");
         hand::touch("OK");
