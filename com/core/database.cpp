@@ -79,7 +79,7 @@ bool CDataBase::InitAllObjects()
 
 void CDataBase::traceSearch(unsigned importance, const char* asker, TCmdDestObj address, const char* result) const
 {
-    if (traces(0x8, importance))
+    if (tracesFlood(0x8, importance))
         DebugPrint("%s Cd=0x%x Co=0x%x%s\n", asker, address.cd, address.co, result);
 }
 

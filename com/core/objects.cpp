@@ -35,7 +35,7 @@ void* CObject::operator new(std::size_t size) noexcept
 
 void CObject::traceFrom(u32 level, const char* format, ...) const
 {
-    if (debugLevel < level || (debugMask & TRACE_STEPS) == 0)
+    if (!traces(TRACE_STEPS, level))
         return;
     std::va_list arguments;
     va_start(arguments, format);

@@ -35,19 +35,24 @@ public:
     static constexpr char STARS[] = "****************************************\n";
     virtual void DispatchCallback(std::span<const u8> /*messages*/) {}  // answers to what this object had dispatched
 
-    // Traces are told apart by categories, the bits of the mask, and by importance: 1 chatty, 2 normal, 3 important.
-    // Level 1 shows all of them, level 3 only the important ones, level 0 none.
+    // A trace belongs to a category, a bit of the mask, and appears from a level on: the higher the level, the more is
+    // told. Most are of one category.
     void SetDebug(u32 mask) { debugMask = mask; }
     void SetDebugLevel(u32 level) { debugLevel = level; }
-    bool traces(u32 category, unsigned importance) const
-    {
-        return debugLevel != 0 && (debugMask & category) != 0 && (debugLevel & 3) <= importance;
-    }
     u32 GetDebugLevel() const { return debugLevel; }
-
-    // Most traces are of one category and appear from a level on: the higher the level, the more is told.
+    bool traces(u32 category, u32 fromLevel = 1) const
+    {
+        return debugLevel >= fromLevel && (debugMask & category) != 0;
+    }
     static constexpr u32 TRACE_STEPS = 0x10;
     [[gnu::format(printf, 3, 4)]] void traceFrom(u32 level, const char* format, ...) const;
+
+    // What each message and each look-up tells would drown the rest. There level 1 shows all, 2 leaves out the chatty
+    // ones (importance 1), and 3 shows the important ones alone (3).
+    bool tracesFlood(u32 category, unsigned importance) const
+    {
+        return traces(category) && (debugLevel & 3) <= importance;
+    }
 
 private:
     static CObject *s_pcFirstObject, *s_pcLastObject;

@@ -48,7 +48,7 @@ void CActuate::trace(const CMessageTarget& object, const Keyword& row, const CVi
                      s64 now) const
 {
     const u32 category = row.rule.kind == Rule::input && row.field.size == 1 ? TRACE_INPUTS : TRACE_VALUES;
-    if (traces(category, 1))
+    if (tracesFlood(category, 1))
         DebugPrint("%s: %02x,%02x kw=%02x ac=%d argument=%lld value=%lld\n", GetName(), object.GetCmdDestObj().cd,
                    object.GetCmdDestObj().co, row.kw, msg.argumentClass, static_cast<long long>(sent),
                    static_cast<long long>(now));
@@ -70,7 +70,7 @@ bool CActuate::interpolate(TCmdDestObj address, u8 kw, int index, const CVideoOb
     const s64 total = msg.isStep() ? change->total + sent : sent - now;
     change->total = static_cast<int>(std::clamp<s64>(total, -0x7FFF, 0x7FFF));
     change->plan();
-    if (traces(TRACE_CHANGES, 1))
+    if (tracesFlood(TRACE_CHANGES, 1))
         io::printf("+++ Dest=%x  mInc=%x  mSign=%x  mDelta=%x  mRest=%x\n\r", static_cast<unsigned>(now),
                    static_cast<unsigned>(change->total), static_cast<unsigned>(change->sign()),
                    static_cast<unsigned>(change->step), static_cast<unsigned>(change->rest));
@@ -108,7 +108,7 @@ void CActuate::PeriodicActuate(Arg, Arg, Arg)
         if (change.index >= 0)
             step.put(static_cast<u8>(change.index));
         step.put(static_cast<s16>(change.next()));
-        if (traces(TRACE_CHANGES, 1))
+        if (tracesFlood(TRACE_CHANGES, 1))
             io::printf("--- xx  mInc=%x  mSign=%x mDelta=%x mRest=%x \n\r", static_cast<unsigned>(change.total),
                        static_cast<unsigned>(change.sign()), static_cast<unsigned>(change.step),
                        static_cast<unsigned>(change.rest));

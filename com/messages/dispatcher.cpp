@@ -152,7 +152,7 @@ void CMsgDispatcher::traceSent(std::span<const u8> messages) const
     constexpr u32 SENT = 0x8;
     static constexpr const char* CLASSES[] = {"RESERVED", "SET ABSOLUTE", "INCREMENT",      "READ",
                                               "ANSWER",   "SET ABS INTP", "INCREMENT INTP", "EVENT"};
-    if (!traces(SENT, 1))
+    if (!tracesFlood(SENT, 1))
         return;
     for (CVideoObjectMsg msg; takeMessage(messages, msg);) {
         if (isConfidential(msg.destination, msg.kw))

@@ -132,7 +132,7 @@ void CMsgBox::RecvMsgFromSocket()
     if (length <= 0)
         return;
     ++receivedCount;
-    if (const unsigned port = ntohs(from.sin_port); port != MESSAGE_PORT && traces(TRACE_DATAGRAMS, 3)) {
+    if (const unsigned port = ntohs(from.sin_port); port != MESSAGE_PORT && traces(TRACE_DATAGRAMS)) {
         const auto octet = std::bit_cast<std::array<u8, 4>>(from.sin_addr.s_addr);
         io::printf("RecvMsgFromSocket() : port=0x%-4.4x addr=<%d,%d,%d,%d>\n", port, octet[0], octet[1], octet[2],
                    octet[3]);
@@ -214,7 +214,7 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
     if ((simulcastMode != 2 && simulcastMode <= 3) || isOfAttachment(messages))
         isSent = transmit(messages, to);
     if (hasSecond && (simulcastMode == 2 || (simulcastMode == 3 && simulcastAddress != mainframe))) {
-        if (traces(TRACE_DATAGRAMS, 3))
+        if (traces(TRACE_DATAGRAMS))
             io::printf("SAddr=%08x", static_cast<unsigned>(ntohl(simulcastAddress)));
         isSent |= transmit(messages, socketAddress(simulcastAddress));
     }
@@ -310,7 +310,7 @@ void CMsgBox::SendFeedback()
 // Who has spoken last, and the panel itself.
 void CMsgBox::traceAddresses() const
 {
-    if (!traces(TRACE_DATAGRAMS, 3))
+    if (!traces(TRACE_DATAGRAMS))
         return;
     sockaddr_in own{};
     socklen_t size = sizeof own;
@@ -324,7 +324,7 @@ void CMsgBox::traceAddresses() const
 
 void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const
 {
-    if (!traces(category, 3))
+    if (!traces(category))
         return;
     char address[18];
     inet_ntoa_b(peer.sin_addr, address);

@@ -15,10 +15,9 @@ static void print(const char* title, const Value (&values)[VID_COMP_COUNT])
 bool CTransi::OnShowState()
 {
     constexpr u32 ADDRESSES = 0x8000;
-    constexpr unsigned ALWAYS = 3;
     const TTransi& t = record<TTransi>();
     io::printf("\n----------------- Transition state ----------------------");
-    if (traces(ADDRESSES, ALWAYS))
+    if (traces(ADDRESSES))
         io::printf(
             "\nCTransi :: OnShowState : this=%p\nCTransiBase :: OnShowState : m_ptTransi->videoComponentAmount=%p\n"
             "CTransiBase :: OnShowState : m_ptTransi->videoComponentPrev=%p\n",

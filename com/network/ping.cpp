@@ -175,7 +175,7 @@ void CDeviceTable::pingSome()
 
 void CDeviceTable::sendITry(EMsgBoxAddrKind kind, u32 device)
 {
-    if (traces(0x20, 3) && GetDebugLevel() > 1)
+    if (traces(0x20, 2))
         DebugPrint("\n%s SendITry to %x", __FILE_NAME__, static_cast<unsigned>(ntohl(device)));
     if (!CITry::GetInstance()->SendITry(kind, device, AC_EVENT))
         iTryErrno = errno;

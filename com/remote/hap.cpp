@@ -70,7 +70,7 @@ bool CHAPconv::send(HapHeader header, std::span<const u8> parameters)
     header.size = static_cast<u16>(parameters.size());
     if (!writer.put(header) || !writer.putBytes(parameters))
         return false;
-    if (traces(0x10, 1))
+    if (traces(0x10))
         DebugPrint("CHAPconv::BuildHAP MsgID %d \n\r", static_cast<int>(header.id));
     if (msgQCpRseID == nullptr)
         return true;
@@ -222,7 +222,7 @@ bool CHAPconv::PollReceiveQueue()
         const bool isWhole = header.length == sizeof header && header.size <= MOST_DATA &&
                              header.size <= reader.rest().size();
         if (!isWhole) {
-            if (traces(0x10, 1))
+            if (traces(0x10))
                 DebugPrint("\n CHAPconv :: ReceiveMessage msg parsing error (header size check)");
             break;
         }
@@ -285,7 +285,7 @@ CHAPconv::Request CHAPconv::take(u32 id)
     for (Request& request : requests)
         if (request.asker != nullptr && request.id == (id & ID_MASK))
             return std::exchange(request, {});
-    if (traces(0x10, 1))
+    if (traces(0x10))
         DebugPrint("CHAPconv::GetPosMsgID failed \n\r");
     return {};
 }

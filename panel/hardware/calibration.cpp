@@ -51,7 +51,7 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     const int index = static_cast<int>(std::ranges::find(FADERS, fader) - FADERS);
     if (index == static_cast<int>(std::size(FADERS)))
         return;
-    if (traces(TRACE_EVENTS, 2))
+    if (traces(TRACE_EVENTS))
         io::printf("CEvaluateHwDevice : eval fader=0x%-4.4x %s value=0x%-4.4x remote=%d\n", fader,
                    textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str(), value, satellite != nullptr);
     const bool isAxis = index >= LEVERS;
@@ -67,7 +67,7 @@ void CEvaluateHwDevice::EvaluateFader(unsigned fader, int value, const TDelegati
     const int last = std::exchange(faders[index].last, place);
     if (place == last && !isAxis)  // the joystick hasn't told where it rests
         return;
-    if (traces(TRACE_EVENTS, 2))
+    if (traces(TRACE_EVENTS))
         io::printf("fader corrValue=0x%-4.4x\n", place);
     section->touch(electronics::Kind::fader, static_cast<int>(fader & 0xFF), place);
     if (!isAxis)

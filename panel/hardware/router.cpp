@@ -81,7 +81,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
         contact.isReleaseRefused = true;
         return;
     }
-    if (traces(TRACE_EVENTS, 2))
+    if (traces(TRACE_EVENTS))
         io::printf("CEvaluateHwDevice : button=0x%-4.4x press=%d remote=%d %s\n", key, isPressed, satellite != nullptr,
                    textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str());
     if (satellite == nullptr && isPressed && panelState().personal->keyClickEnabled != 0)
@@ -118,7 +118,7 @@ void CEvaluateHwDevice::learn(electronics::Kind control, unsigned address, int v
     if (learner == nullptr)
         return;
     const TDelegation object = worksOn(control, address);
-    if (traces(TRACE_EVENTS, 2))
+    if (traces(TRACE_EVENTS))
         io::printf("CEvaluateHwDevice : learn %s=0x%-4.4x %s\n",
                    control == electronics::Kind::key       ? "button"
                    : control == electronics::Kind::digipot ? "digipot"

@@ -60,6 +60,7 @@ static void writeFile()
     }
     if (!isGood || io::replace(DRAFT, FILE_NAME) != OK)
         box.WriteToLogFile("%s: ERROR with %s no RENAME\n", WHERE, DRAFT);
+    public_pthePanel->traceFrom(10, "%s done\n", WHERE);
 }
 
 // --- the task ----------------------------------------------------------------------------------------------------

@@ -34,7 +34,7 @@ static void CmdFunc_Deleg(CMEDelegationGroup& section, const Touch& touch)
     if (system.IsNorvexMF() && system.MEAvailable(CD_ME3) && system.MEAvailable(CD_HALF_ME) &&
         panelState().chosen.meDelegation[row] == me)
         me = CD_HALF_ME;
-    if (section.traces(CMEDelegationGroup::TRACE_KEYS, 2))
+    if (section.traces(CMEDelegationGroup::TRACE_KEYS))
         DebugPrint("Medel : cpidx=%d mfme=%d\n", row, me);
     const CMpControlPanel* const panel = CMpControlPanel::find();
     if (panel == nullptr || !panel->mayShow(row, me))
