@@ -18,9 +18,6 @@ struct VideoStandard {
     EVideoStandard code;
     u16 pixels, lines;  // that are seen
     u8 rate;            // in hertz: 47 stands for 47.95, 59 for 59.94
-    u8 fieldsPerFrame;
-    u16 totalPixels, totalLines;
-    u16 lineValues[5];
     u8 timecodeFields;  // a second
     std::string_view name;
 };

@@ -51,7 +51,6 @@ public:
 
     // --- inputs, buses and channels, counted from 0 ---
 
-    u8 GetSysOptionNoOfInputs() const { return sysOptions[NUM_INPUT]; }
     bool GetSysOptionInput(u8 n) const { return n < sysOptions[NUM_INPUT]; }
     u8 GetSysOptionMaxAux() const { return sysOptions[MAX_AUX] < 48 ? sysOptions[MAX_AUX] : u8{48}; }
     bool GetSysOptionAuxBus(u8 n) const { return n < 40 ? has(AUX_1_8 + n / 8, n) : has(AUX_41_48 + n / 8 - 5, n); }

@@ -71,7 +71,18 @@ struct CYMParameterDef {
     }
     // clang-format on
 };
-using Definitions = std::span<const CYMParameterDef>;  // in the order of the keywords
+
+// The rows of a type, or the parts of a record, in the order of their keywords: one that stands elsewhere would not be
+// found, and doesn't compile.
+struct Definitions : std::span<const CYMParameterDef> {
+    template <class Rows>
+    constexpr Definitions(const Rows& rows) : span(rows)
+    {
+        for (std::size_t i = 1; i < size(); ++i)
+            if ((*this)[i].kw <= (*this)[i - 1].kw)
+                throw "a keyword is out of order";
+    }
+};
 
 struct CYMMOTypeEntry {
     EMOType type;

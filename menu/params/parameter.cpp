@@ -21,7 +21,7 @@
 
 namespace {
 
-const CYMParameterDef* find(Definitions table, u16 number)
+const CYMParameterDef* find(std::span<const CYMParameterDef> table, u16 number)
 {
     const auto found = std::ranges::lower_bound(table, number, {}, &CYMParameterDef::kw);
     return found != table.end() && found->kw == number ? &*found : nullptr;

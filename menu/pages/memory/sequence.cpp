@@ -207,10 +207,10 @@ static void send(u16 index, u8 operation, const SequenceStep& step)
     changes.Send(TO_MAINFRAME_AND_MACRO);
 }
 
-void insertStep(const SequenceStep& step, Place place)
+void insertStep(const SequenceStep& step, Side side)
 {
     if (const SequenceStep* const current = currentStep())
-        send(current->seqObjIndex, place == AFTER ? INSERT_AFTER : INSERT_STEP, step);
+        send(current->seqObjIndex, side == AFTER ? INSERT_AFTER : INSERT_STEP, step);
 }
 
 void changeStep(const SequenceStep& step, StepOperation how) { send(step.seqObjIndex, how, step); }
@@ -237,12 +237,12 @@ void useClipboard(StepOperation how, u16 index)
 // --- macros --------------------------------------------------------------------------------------------------------
 
 // The mainframe sends the command back: to the panel itself, or to where all other commands arrive.
-static void insertCommand(std::span<const u8> message, bool isForPanel, u16 index, Place place)
+static void insertCommand(std::span<const u8> message, bool isForPanel, u16 index, Side side)
 {
     constexpr u32 LOOPBACK = 0x0100007F;
     enum Destination : u8 { TO_ADDRESS, TO_PANEL = 2 };
     const auto length = static_cast<u16>(message.size());
-    CYMCommand step = command(AC_EVENT, index, place == AFTER ? INSERT_AFTER : INSERT_STEP);
+    CYMCommand step = command(AC_EVENT, index, side == AFTER ? INSERT_AFTER : INSERT_STEP);
     step.put(u8{COMMAND_STEP}).appendString("Event");
     step.put(isForPanel ? u32{0} : LOOPBACK).put(isForPanel ? u16{0} : MESSAGE_PORT);
     step.put(isForPanel ? TO_PANEL : TO_ADDRESS).put(static_cast<u16>(length + sizeof length)).put(length);
@@ -252,19 +252,19 @@ static void insertCommand(std::span<const u8> message, bool isForPanel, u16 inde
 }
 
 // A pause of the macro becomes a hold.
-static void insertRecorded(std::span<const u8> message, const SequenceStep& current, Place place)
+static void insertRecorded(std::span<const u8> message, const SequenceStep& current, Side side)
 {
     const CYMCommand recorded(message);
     if (recorded.GetDestination() != CMpMaKEMemo::ADDRESS || recorded.GetKw() != CMpMaKEMemo::RecordPause)
-        return insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current.seqObjIndex, place);
+        return insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current.seqObjIndex, side);
     constexpr int TENTHS = 10;
     SequenceStep hold{};
     hold.seqObjType = HOLD_STEP;
     hold.duration = static_cast<u32>((framesPerSecond() * recorded.read().take<u8>() + TENTHS / 2) / TENTHS);
-    insertStep(hold, place);
+    insertStep(hold, side);
 }
 
-void insertMacro(int macro, Place place)
+void insertMacro(int macro, Side side)
 {
     constexpr int ANSWER_TICKS = 10;
     CMaKEMemo& macros = *CMaKEMemo::GetInstance();
@@ -275,7 +275,7 @@ void insertMacro(int macro, Place place)
         const SequenceStep* const current = currentStep();
         if (!current)
             return;
-        insertRecorded(message, *current, place);
+        insertRecorded(message, *current, side);
         taskDelay(ANSWER_TICKS);
     }
 }

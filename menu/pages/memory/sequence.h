@@ -44,10 +44,10 @@ const SequenceStep& keyframeOf(const SequenceStep& transition);
 
 // --- changes ---
 
-enum Place : bool { BEFORE, AFTER };  // the step at the cursor
-void insertStep(const SequenceStep& step, Place place);
+enum Side : bool { BEFORE, AFTER };  // of the step at the cursor
+void insertStep(const SequenceStep& step, Side side);
 // Each command of the macro becomes a step. The operator is told when there is no such macro.
-void insertMacro(int macro, Place place);
+void insertMacro(int macro, Side side);
 // `step` is a changed copy. Its keyframe stays as it was recorded, unless it is changed as a whole: CHANGE_STEP.
 void changeStep(const SequenceStep& step, StepOperation how = CHANGE_STEP_VALUE);
 // The time of the transition that belongs to the step at the cursor.

@@ -84,7 +84,7 @@ void askPlace(const Control& touched, bool isTrigger, const Insert& insert)
         return insert(BEFORE);
     const List places = isTrigger ? List{"Insert on ...", s_popupInsertThisNext}
                                   : List{"Insert ...", s_popupInsertBeforeAfter};
-    askWhich(touched, places, [insert](int place) { insert(static_cast<Place>(place)); });
+    askWhich(touched, places, [insert](int side) { insert(static_cast<Side>(side)); });
 }
 
 void insertNew(const Control& touched, int chosen)
@@ -95,7 +95,7 @@ void insertNew(const Control& touched, int chosen)
         if (type == WAIT_FOR_USER || type == WAIT_FOR_TIME)
             return insertStep(step, BEFORE);
         const bool isTrigger = type == TRANSPORT_STEP || type == PBUS_STEP || type == GPO_STEP || type == MACRO_STEP;
-        askPlace(touched, isTrigger, [step](Place place) { insertStep(step, place); });
+        askPlace(touched, isTrigger, [step](Side side) { insertStep(step, side); });
     };
     Draft draft{touched, Draft::NEW, {}, finish};
     draft.step.seqObjType = type;
@@ -108,7 +108,7 @@ void insertCommands(const Control& touched)
     const auto finish = [&touched](const SequenceStep& step) {
         constexpr bool IS_TRIGGER = true;
         const int macro = step.objectIdentity;
-        askPlace(touched, IS_TRIGGER, [macro](Place place) { insertMacro(macro, place); });
+        askPlace(touched, IS_TRIGGER, [macro](Side side) { insertMacro(macro, side); });
     };
     askMacro({touched, Draft::NEW, {}, finish}, "Insert macro number");
 }

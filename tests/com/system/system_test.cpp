@@ -19,7 +19,7 @@ TEST(HardwareOptions, AreReadFromTheirBits)
     const Options unknown, small = Options().set(28, 0x72).set(25, 0), large = Options().set(28, 0x84).set(27, 0);
     const auto standard = [](int code) { return static_cast<EVideoStandard>(code); };
     const std::pair<bool, bool> cases[] = {
-        {unknown.GetSysOptionNoOfInputs() == 90 && unknown.GetSysOptionMaxAux() == 48, true},
+        {unknown.GetSysOptionInput(89) && !unknown.GetSysOptionInput(90) && unknown.GetSysOptionMaxAux() == 48, true},
         {unknown.IsNorvexMF(), false},
         {unknown.MEAvailable(3), true},
         {unknown.MEAvailable(5), false},
@@ -68,10 +68,10 @@ TEST_F(System, TakesWhatTheMainframeTells)
         options[28] = 0x72;
         options[29] = 32;
         mainframe.send(SYSTEM, CSystem::HWOptions, options, AC_ANSWER);
-        EXPECT_EQ(system.GetSysOptionNoOfInputs(), 32);
+        EXPECT_TRUE(system.GetSysOptionInput(31) && !system.GetSysOptionInput(32));
         EXPECT_TRUE(system.IsNorvexMF_SD());
         mainframe.send(SYSTEM, CSystem::HWOptions, std::vector<u8>(130, 9), AC_READ);
-        EXPECT_EQ(system.GetSysOptionNoOfInputs(), 32);
+        EXPECT_TRUE(system.GetSysOptionInput(31) && !system.GetSysOptionInput(32));
 
         mainframe.send(SYSTEM, CSystem::BoardSerialNumber, {0x34, 0x12, 1, 0, 2, 0});
         mainframe.send(SYSTEM, CSystem::SetAmericanizedKey, {1});

@@ -40,14 +40,12 @@ std::string valuesOf(int types)
 
 }  // namespace
 
-// Every row of every table can be found, and every list of choices names each value once.
+// Every list of choices names each value once.
 TEST(Params, TablesAreSound)
 {
-    const auto check = [](Definitions table) {
+    const auto check = [](const Definitions& table) {
         ASSERT_FALSE(table.empty());
-        for (std::size_t row = 0; row < table.size(); ++row) {
-            const CYMParameterDef& each = table[row];
-            EXPECT_TRUE(row == 0 || table[row - 1].kw < each.kw) << int(each.kw);
+        for (const CYMParameterDef& each : table) {
             std::set<int> values;
             for (const CYMPopupElement* element = each.choices; element && element->text; ++element) {
                 EXPECT_TRUE(values.insert(element->value).second) << element->text;
