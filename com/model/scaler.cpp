@@ -93,7 +93,7 @@ std::span<const TextLine> CScaler::applicationLines(std::string_view file) const
 {
     using A = TScalerApplication;
     static constexpr Field carried[] = {AT(A, inputVideoStandard), AT(A, outputVideoStandard), AT(A, bypass)};
-    static constexpr TextLine lines[] = {{"AppSettings = %i", carried}};
+    static constexpr TextLine lines[] = {{"AppSettings = %i", carried, {.tooMany = "unknown keycode"}}};
     return file == "appli.ini" ? std::span(lines) : std::span<const TextLine>();
 }
 

@@ -62,7 +62,9 @@ std::span<const TextLine> CScalerSettings::applicationLines(std::string_view fil
     };
     // clang-format on
     static constexpr TextLine lines[] = {
-        {"Set## = %i", values, {.repeated = {T::COUNT, sizeof *T::sets}}},
+        {"Set## = %i",
+         values,
+         {.repeated = {T::COUNT, sizeof *T::sets}, .tooMany = "CScalerSettings::OnEntryInt unknown parameterIndex\n"}},
         {"Comment## = \"%s\"", TEXT(T, comments[0]), {.repeated = {T::COUNT, sizeof *T::comments}}},
     };
     return file == "appli.ini" ? std::span(lines) : std::span<const TextLine>();

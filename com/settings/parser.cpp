@@ -1,6 +1,7 @@
 #include "com/settings/parser.h"
 
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -159,6 +160,7 @@ static bool isEnd(std::string_view text)
     return text.empty() || text[0] == ';' || text[0] == '\r' || text[0] == '\n';
 }
 
+static constexpr std::size_t LONGEST_NUMBER = 20, LONGEST_TEXT = 109;
 static constexpr std::string_view DIGITS = "0123456789",
                                   NAME = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_";
 
@@ -177,7 +179,7 @@ static bool takeNumber(std::string_view& text, int& number)
     const bool isNegative = rest.starts_with('-');
     rest.remove_prefix(isNegative);
     const auto digits = takeSome(rest, DIGITS);
-    if (digits.empty() || digits.size() > 20)
+    if (digits.empty() || isNegative + digits.size() > LONGEST_NUMBER)
         return false;
     const auto value = std::strtoll((isNegative ? '-' + std::string(digits) : std::string(digits)).c_str(), nullptr, 0);
     number = static_cast<int>(std::clamp<long long>(value, INT32_MIN, INT32_MAX));
@@ -218,11 +220,20 @@ static bool takeNumbers(std::string_view& text, int& first, int& last)
 static bool takeQuoted(std::string_view& text, std::string_view& quoted)
 {
     auto rest = text;
-    if (!takeCharacter(rest, '"') || rest.find('"') == rest.npos)
+    if (!takeCharacter(rest, '"') || rest.find('"') == rest.npos || rest.find('"') > LONGEST_TEXT)
         return false;
     quoted = rest.substr(0, rest.find('"'));
     text = rest.substr(quoted.size() + 1);
     return true;
+}
+
+// Why a value that should follow is none. Null: there is nothing like a value.
+static const char* tooLong(std::string_view text)
+{
+    if (takeCharacter(text, '"'))
+        return text.find('"') > LONGEST_TEXT && text.find('"') != text.npos ? "String too long" : nullptr;
+    const std::size_t sign = takeCharacter(text, '-');
+    return sign + takeSome(text, DIGITS).size() > LONGEST_NUMBER ? "Integer too long" : nullptr;
 }
 
 // Behind the next comma that is in no quotation marks.
@@ -316,6 +327,8 @@ void CParser::takeValues(std::string_view text)
         if (isHex)
             last = first;
         if (!isNumber && !takeQuoted(text, quoted)) {
+            if (const char* const reason = tooLong(text))
+                Error(reason);
             skipValue(text);
             continue;
         }
@@ -368,7 +381,10 @@ bool CParser::takeInt(int value)
         return false;
     }
     OnEntryInt(*entry, keyNumber, index, value);
-    return entry->place(0).size == 0 || entry->place(index).size != 0;
+    const bool hasPlace = entry->place(0).size == 0 || entry->place(index).size != 0;
+    if (!hasPlace && entry->special.tooMany != nullptr)
+        SYSTEM_ERROR("%s", entry->special.tooMany);
+    return hasPlace;
 }
 
 void CParser::takeString(std::string_view text)

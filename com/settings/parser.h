@@ -36,6 +36,7 @@ struct TextSpecial {
     // Whether there is anything to write. Without it, the line always stands in the file.
     bool (*isWritten)(std::span<const u8> record) = nullptr;
     bool isTerminated = false;  // the text in the record ends with a zero, and has no length in front
+    const char* tooMany = nullptr;  // the system error when there are more values than places
 };
 
 struct TextLine {
