@@ -86,8 +86,8 @@ void DevicePort::printProtocols() const
 void DevicePort::printOptions(u32 hostMask, u32 chosen, u8 version) const
 {
     io::printf("\nProtocol Option Stuff:\nInterface Version  : %02d\nOptions Version    : %02d\n"
-               "Host Option Mask   : %08x\nSelected Options   : %08x\n",
-               1, version, hostMask, chosen);
+               "Host Option Mask   : %08x\n%sSelected Options   : %08x\n",
+               1, version, hostMask, hostMask == 0 ? "Overall Option Mask: 00000000\n" : "", chosen);
     for (int i = 0; const auto& [bit, name] : options)
         io::printf("  Option %02d: bit: %02d, name: %s\n", i++, bit, name.c_str());
 }

@@ -23,6 +23,7 @@ public:
 protected:
     ~DevicePort() = default;
     void printProtocols() const;
+    // Without a mask of its own the host tells the one of all devices, which has nothing in it.
     void printOptions(u32 hostMask, u32 chosen, u8 version) const;
 
 private:

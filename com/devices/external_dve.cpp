@@ -26,7 +26,7 @@ const KeywordTable& CExtDve::keywords()
         {FillFar,       AT(T, fillFar),       input(),         0, {stays}},
         {KeyFar,        AT(T, keyFar),        input(),         0, {stays}},
         {EffectIdent,   TEXT(A, effects[0].identifier).each(EFFECTS, DISTANCE), text(), "", {.manner = unmarked, .check = call<&CExtDve::checkNames>}},
-        {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, EFFECTS - 1).keptUpTo(0xFFFF), {0, 1}, {.manner = unmarked, .actuate = call<&CExtDve::setAssignment>, .answer = call<&CExtDve::answerAssignments>}},
+        {EffectAssign,  AT(A, effects[0].assignment).each(EFFECTS, DISTANCE), range(0, 0xFFFF).keptUpTo(EFFECTS - 1), {0, 1}, {.manner = unmarked, .actuate = call<&CExtDve::setAssignment>, .answer = call<&CExtDve::answerAssignments>}},
         {EffectReverse, AT(A, effects[0].reverse).each(EFFECTS, DISTANCE), onOff, 0, {unmarked}},
         {VideoIn,       AT(E, videoInput),    anyInput},
         {KeyIn,         AT(E, keyInput),      anyInput},

@@ -218,7 +218,8 @@ bool CMpVideoStore::OnShowState()
 {
     const TMpVideoStore& s = record<TMpVideoStore>();
     io::printf("CMpVideoStore : OnShowState()\n-----------------------------\nState :\n  freezeIndex=%d\n"
-               "  freezeOn=%d %d %d\n  outputMode=%d\n  grab=%d\n  positionOn=%s\n  position=%d\n  source.input=%d\n"
+               "  freezeOn[i]=%d\n  freezeOn[i]=%d\n  freezeOn[i]=%d\n  outputMode=%d\n  grab=%d\n"
+               "  positionOn=%s\n  position=%d\n  source.input=%d\n"
                "-----------------------------\n",
                s.freezeIndex, s.freezeOn[0], s.freezeOn[1], s.freezeOn[2], s.outputMode, s.grab,
                s.positionOn != 0 ? "true" : "false", s.position + 0, s.source.input);

@@ -282,11 +282,14 @@ bool CRamRecCommon::OnShowState()
     io::printf("******* CRamRecCommon *******\n");
     bytes("outputCrossbar", c.outputCrossbar);
     bytes("architectureGroup", c.architectureGroup);
-    io::printf("pixTransferChannel=%d\npixTransferReadClip=%d\npixTransferWriteClip=%s length=%x\n"
-               "pixTransferWriteStill=%s id=%#x\nfreeMem = %#x\n"
+    constexpr int UNTOLD = 0;  // reading a still is a command, which leaves no value
+    const CRamRecChannel* const first = CDataBase::GetInstance()->GetEntry({CD_RECORDER, CRamRecChannel::FIRST_INSTANCE});
+    io::printf("pixTransferChannel=%d\npixTransferReadClip=%d\npixTransferReadStill=%d\n"
+               "pixTransferWriteClip=%s length=%x\npixTransferWriteStill=%s id=%#x\nrecordMaxLen = %#x\nfreeMem = %#x\n"
                "videoKeyMode1 = %#x  videoKeyMode2 = %#x videoKeyMode3 = %#x\n",
-               c.pixTransferChannel, live.readClip + 0, text(live.clipName).c_str(), live.clipLength + 0u,
+               c.pixTransferChannel, live.readClip + 0, UNTOLD, text(live.clipName).c_str(), live.clipLength + 0u,
                text(live.stillName).c_str(), live.writeId + 0u,
+               first != nullptr ? static_cast<unsigned>(first->GetMaxRecordLen()) : 0,
                static_cast<unsigned>(TBinaryTime::of(live.freeMemory).Fields()), c.videoKeyMode[0], c.videoKeyMode[1],
                c.videoKeyMode[2]);
     const auto& ip = record<TRamRecCommonEnvironment>().ipAddress;

@@ -3,7 +3,6 @@
 #include "com/core/event_manager.h"
 #include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
-#include "com/messages/command.h"
 #include "com/settings/mainframe_environment.h"
 #include "platform/io/io.h"
 
@@ -58,7 +57,7 @@ const KeywordTable& CRamRecChannel::keywords()
         {Bounce,                 AT(T, bounce),            onOff},
         {BreakOutPreSelect,      AT(T, breakOutPreselect), range(0, 3),          0, {.check = call<&CRamRecChannel::checkPreselect>}},
         {BreakOut,               {.actuate = call<&CRamRecChannel::breakOut>, .at = AT(C, breakOut)}},
-        {StaticKey,              AT(T, staticKey),         onOff,                0, {.then = call<&CRamRecChannel::tellNextChannel>}},
+        {StaticKey,              AT(T, staticKey),         onOff},
         {AudioRecordEnable,      AT(T, audioRecordEnable), range(0, 15),         0, audioGroup},
         {AudioPlayMute,          AT(T, audioPlayMute),     range(0, 15),         0, audioGroup},
         {AudioPlayGroupAssign,   AT(T, audioGroupAssignment), range(0, 3),       {0, 1}, {.actuate = call<&CRamRecChannel::assignAudio>, .answer = untold}},
@@ -252,16 +251,6 @@ void CRamRecChannel::checkPreselect(CVideoObjectMsg& msg, const Keyword& row)
 {
     changing.breakOut = 0;
     msg.returnValue = check(row, msg.bfd.andInit);
-}
-
-// Without a still as key, the next channel records the key for as long as this one its video.
-void CRamRecChannel::tellNextChannel(CVideoObjectMsg& msg, const Keyword&)
-{
-    const T& channel = record<T>();
-    const bool hasNext = address.co + 1 < FIRST_INSTANCE + COUNT;
-    if (channel.staticKey == 0 && hasNext && msg.bfd.feedback)
-        CCommandSender().Send(TO_REQUESTER, AC_SET_ABSOLUTE, {address.cd, static_cast<u8>(address.co + 1)}, RecordLen,
-                              channel.recordLength);
 }
 
 void CRamRecChannel::setAudioGroup(CVideoObjectMsg& msg, const Keyword& row)

@@ -67,7 +67,6 @@ private:
     void checkArea(CVideoObjectMsg& msg, const Keyword& row);
     void breakOut(CVideoObjectMsg& msg, const Keyword&);
     void checkPreselect(CVideoObjectMsg& msg, const Keyword& row);
-    void tellNextChannel(CVideoObjectMsg& msg, const Keyword&);
     void setAudioGroup(CVideoObjectMsg& msg, const Keyword& row);
     void checkAudioGroups(CVideoObjectMsg& msg, const Keyword& row);
     void assignAudio(CVideoObjectMsg& msg, const Keyword&);

@@ -95,7 +95,8 @@ void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
     copyNames(data, audioNames.names);
 }
 
-// The same names for several buses, a bit for each. A router without levels has the same ones on all buses.
+// The same names for several buses, a bit for each. They take the place of the operator's, which a router without levels
+// has on all buses.
 void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
@@ -103,10 +104,15 @@ void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
     const std::size_t first = data.take<u16>(), count = data.take<u16>();
     if (data.rest().empty() || first >= ROUTER_SOURCES)
         return;
+    const auto copyTo = [=](TExtAuxBusApplication& all) {
+        copyNames(data, std::span(all.names).subspan(first, std::min(count, ROUTER_SOURCES - first)));
+    };
     names.resize(ROUTER_BUSES);
     for (std::size_t bus = 0; bus < names.size(); ++bus)
-        if (counts.levels == 0 || (buses >> bus & 1) != 0)
-            copyNames(data, std::span(names[bus].names).subspan(first, std::min(count, ROUTER_SOURCES - first)));
+        if ((buses >> bus & 1) != 0)
+            copyTo(names[bus]);
+    if (CExtAuxBusName* const common = CDataBase::GetInstance()->GetEntry(CExtAuxBusName::ADDRESS))
+        copyTo(common->record<TExtAuxBusApplication>());
 }
 
 const TExtAuxBusApplication* CExtAuxBus::namesOf(int bus) const
@@ -115,7 +121,7 @@ const TExtAuxBusApplication* CExtAuxBus::namesOf(int bus) const
         return nullptr;
     if (counts.isAudioOn != 0 && std::ranges::count(counts.audioBuses, FIRST_ROUTER_BUS + bus) != 0)
         return &audioNames;
-    return names.empty() ? nullptr : &names[static_cast<std::size_t>(bus)];
+    return counts.levels == 0 || names.empty() ? nullptr : &names[static_cast<std::size_t>(bus)];
 }
 
 static void printNames(const TExtAuxBusApplication& all)
@@ -275,6 +281,11 @@ bool CXBar::OnShowState()
     io::printf("\n----------------- XBar state ----------------------\n name = '%s', type = '%.*s', port = %d", GetName(),
                static_cast<int>(type.size()), type.data(), e.port);
     printOptions(0, e.options, e.optionsVersion);
+    constexpr int INPUTS = 96;
+    io::printf("\n----------------- Inputs -----------------------");
+    for (int input = 0; input < INPUTS; ++input)  // which of them come from this router, the mainframe alone knows
+        io::printf("\n VideoInput internal");
+    io::printf("\n");
     printProtocols();
     return true;
 }

@@ -19,7 +19,9 @@ static_assert(sizeof(TDVxChannel) == 152 && offsetof(TDVxChannel, back) == 116 &
 
 // What a keyframe does to the picture.
 struct TDVxFrame {
-    u8 reserved1[8];
+    u8 reserved1[4];
+    Stored<u16> effect;
+    u8 reserved3[2];
     Stored<u16> number, count;
     u8 reserved2[36];
     Stored<float> geometry[48];
@@ -49,6 +51,7 @@ public:
     void ParseMessage(CVideoObjectMsg& msg) override;
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     using CVideoObject::RecallExtra;
+    bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
 
 protected:

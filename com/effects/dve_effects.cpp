@@ -280,8 +280,12 @@ std::string CDVxCommon::GetArchitectureGroupName(int channel) const
 bool CDVxCommon::OnShowState()
 {
     const TDVxCommon& state = record<TDVxCommon>();
-    io::printf("******* CDVxCommon *******\nlastEffectPlay=%d lastEffectEdit=%d\nslaveMask=0x%-4.4xchannels :\n",
-               state.lastPlay, state.lastEdit, own.slaveMask + 0u);
+    constexpr u32 NO_TASK = 0xFFFFFFFF;  // the mainframe loads and saves
+    constexpr int SAVE_MODE = 1;
+    io::printf("******* CDVxCommon %p *******\nlastEffectPlay=%d lastEffectEdit=%d\n"
+               "loadTaskID=0x%-8.8x saveTaskID=0x%-8.8x\ndvxSaveEffectMode=%d\nslaveMask=0x%-4.4xchannels :\n",
+               static_cast<const void*>(this), state.lastPlay, state.lastEdit, NO_TASK, NO_TASK, SAVE_MODE,
+               own.slaveMask + 0u);
     for (int i = 0; i < CDVxEffect::LINES; ++i) {
         const u8 instance = i + 1 < CDVxEffect::LINES ? static_cast<u8>(CDVxChannel::FIRST + i) : CDVxChannel::GLOBAL;
         const CVideoObject* const channel = CDataBase::GetInstance()->GetEntryVideoObject({CD_DVE, instance});

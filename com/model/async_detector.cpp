@@ -1,6 +1,5 @@
 #include "com/model/async_detector.h"
 
-#include "com/messages/command.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -31,9 +30,11 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
     std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), busState.size()})), busState.begin());
 }
 
-void CAsyncDetector::tell(CVideoObjectMsg&, const Keyword&)
+void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)
 {
-    CCommandSender().Send(TO_REQUESTER, AC_SET_ABSOLUTE, address, AsyncInfo, u8{BUSES}, busState);
+    std::array<u8, 1 + BUSES> data{BUSES};
+    std::ranges::copy(busState, data.begin() + 1);
+    answer(msg, data);
 }
 
 // A third keyer that is the mask bus has no lamp of its own: the one of the mask bus stands for it.

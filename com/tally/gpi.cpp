@@ -41,6 +41,8 @@ static constexpr auto functions = [] {
 CGPI::Message CGPI::messageOf(u16 function, u8 application)
 {
     const auto header = [](EArgClass argumentClass) { return static_cast<u8>(argumentClass << 5 | 4); };
+    if (!std::ranges::binary_search(functions, u32{function}))
+        return {};
     if (function == APPLICATION_RUNS)
         return {header(AC_SET_ABSOLUTE), CD_MASTER_MEMORY, application, CMemo::Operation, CMemo::AUTO};
     if (function >= MEMORY_RUNS)
@@ -166,8 +168,10 @@ void CGPI::trigger()
 {
     CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_GPI, address.word());
     const TGPIApplication& own = record<TGPIApplication>();
-    if (own.function != 0)
-        return send(messageOf(own.function, static_cast<u8>(GetApplication())));
+    if (own.function != 0) {
+        const Message message = messageOf(own.function, static_cast<u8>(GetApplication()));
+        return send(std::span(message).first(lengthOf(message)));
+    }
 
     std::array<u8, sizeof own.command> command;
     std::ranges::copy(own.command, command.begin());

@@ -30,7 +30,7 @@ public:
     static void checkAll();  // looks at the panel's six contacts; every tick
 
     using Message = std::array<u8, 5>;
-    static Message messageOf(u16 function, u8 application);  // what a function other than 0 sends
+    static Message messageOf(u16 function, u8 application);  // what it sends; all 0 for 0 and what is no function
 
 private:
     enum InputState : s8 { UNKNOWN = -1, OPEN, CLOSED };

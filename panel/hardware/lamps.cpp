@@ -184,12 +184,14 @@ void CLamp::drawBrightness()
 
 bool CLamp::OnShowState()
 {
+    constexpr unsigned ALL_DELEGATIONS = 0xFFF0;
     io::printf("CLamp\n%s", STARS);
     showOnAirState();
     io::printf("Blinking lamps :\n");
     for (unsigned lamp = 0; lamp < states.size(); ++lamp)
         if (states[lamp] >= Slow)
-            io::printf("  logAddr=0x%-4.4x speed=%s\n", lamp, states[lamp] == Fast ? "double" : "single");
+            io::printf("  logAddr=0x%-4.4x deleg=0x%-4.4x speed=%s\n", lamp, ALL_DELEGATIONS,
+                       states[lamp] == Fast ? "double" : "single");
     io::printf("%s", STARS);
     return true;
 }

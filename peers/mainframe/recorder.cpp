@@ -341,6 +341,17 @@ bool recordStill(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// Without a still as key, the next channel records the key for as long as this one its video.
+bool setStaticKey(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.carryOut(msg);
+    const auto& channel = mainframe.unit(msg.destination).record<TRamRecChannel>();
+    if (channel.staticKey == 0 && msg.destination.co < LAST_CHANNEL.co)
+        mainframe.set({CD_RECORDER, static_cast<u8>(msg.destination.co + 1)}, CRamRecChannel::RecordLen,
+                      channel.recordLength);
+    return true;
+}
+
 bool deleteStill(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const u16 id = stillIn(msg);
@@ -610,6 +621,7 @@ constexpr Behaviour rows[] = {
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::LoadStill, load<stillIn>},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::RecordClip, chooseClip},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::RecordStill, recordStill},
+    {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::StaticKey, setStaticKey},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::StillDelete, deleteStill},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::BreakOut, leaveLoop},
     {FIRST_CHANNEL, LAST_CHANNEL, CRamRecChannel::SavePlayPosition, savePlaying},

@@ -271,7 +271,8 @@ bool Unit::isInNoFile(u8 kw) const
     const auto addressOf = [](std::span<const u8> bytes) { return reinterpret_cast<std::uintptr_t>(bytes.data()); };
     const std::size_t inSettings = addressOf(object->allBytes(place)) - addressOf(settings);
     const bool isAmongSettings = place.state == State::application && inSettings < settings.size();
-    return place.state == State::own || (isAmongSettings && !isInApplicationText(inSettings));
+    return place.state == State::own || (place.state == State::application && letter(kw) == '-') ||
+           (isAmongSettings && !isInApplicationText(inSettings));
 }
 
 // --- for the reader of a test ------------------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/memory/registers.h"
+#include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"
 #include "com/model/crossbar.h"
@@ -727,7 +728,7 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
     });
 }
 
-// Some settings of the application have no place in its file.
+// Some settings of the application have no place in its file, and what the mainframe watches stands in none.
 TEST_F(RunningPanel, IsToldWhatNoFileHas)
 {
     live([&](peer::Mainframe& mainframe) {
@@ -735,8 +736,15 @@ TEST_F(RunningPanel, IsToldWhatNoFileHas)
         mainframe.restart();
         EXPECT_EQ(mainframe.unit(FIRST).value(CDVxChannel::KeyBusCoupled), 1) << "the default of its class";
         mainframe.set(SECOND, CDVxChannel::KeyBusCoupled, u8{0});
+        mainframe.set(CAsyncDetector::ADDRESS, CAsyncDetector::AsyncInfo, u8{2}, u8{0}, u8{CAsyncDetector::ASYNC});
+        mainframe.set(SCALER, CScaler::VRefOffset, Stored<s16>(100));
         EXPECT_TRUE(mainframe.waitForPanel(12'000));
         taskDelay(20);
+        const CAsyncDetector* const detector = CDataBase::GetInstance()->GetEntry(CAsyncDetector::ADDRESS);
+        EXPECT_EQ(detector->GetBusState()[1], CAsyncDetector::ASYNC);
+        EXPECT_EQ(shown(SCALER, CScaler::VRefOffset), 100);
+        const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(FIRST);
+        EXPECT_NE(channel->record<TDVxChannel>().transport.vtrState.connected, 0) << "a part of the switcher is there";
         EXPECT_EQ(shown(FIRST, CDVxChannel::KeyBusCoupled), 1);
         EXPECT_EQ(shown(SECOND, CDVxChannel::KeyBusCoupled), 0);
     });

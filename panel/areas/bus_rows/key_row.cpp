@@ -253,6 +253,6 @@ void CXBarPPGroup::draw() const
 bool CXBarPPGroup::OnShowState()
 {
     io::printf("CXBarPPGroup\n%sBgndDelegation = %d\nKeyDelegation  = %d\nMaKEMemo Aux   = 0x%-2.2x\n%s", STARS,
-               GetDisplayDelegation(0), GetKeyDelegation(), GetMaKEMemoAuxDelegation(), STARS);
+               GetDisplayDelegation(0), GetKeyDelegation() - KEYERS, GetMaKEMemoAuxDelegation(), STARS);
     return CXBarGroup::OnShowState();
 }

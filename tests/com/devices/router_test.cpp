@@ -37,6 +37,7 @@ TEST_F(OutsideTest, ARouterSourceHasANameFromOneOfThreeOrigins)
         EXPECT_NE(saved.find("ExtAuxSourceName1 = \"Came\"\r\n"), saved.npos);
         EXPECT_NE(saved.find("ExtAuxSourceName96 = \"EX95\"\r\n"), saved.npos);
 
+        send(ROUTER, CExtAuxBus::AuxName, AC_ANSWER, after({0}, namesFrom("")));
         send(ROUTER, CExtAuxBus::AuxName, AC_ANSWER, after({3}, namesFrom("VTR1")));
         send(ROUTER, CExtAuxBus::AuxAudio, AC_ANSWER, after({FIRST_ROUTER_BUS, 0}, namesFrom("Mic")));
         EXPECT_EQ(names.GetInputName(3, 0), "VTR1");
@@ -45,6 +46,8 @@ TEST_F(OutsideTest, ARouterSourceHasANameFromOneOfThreeOrigins)
         EXPECT_EQ(names.GetInputName(0, 0), "Mic");
         EXPECT_EQ(names.GetInputName(3, 96), "");
         EXPECT_EQ(section(NAMES), saved) << "the operator's names are kept";
+        send(ROUTER, CExtAuxBus::LevelCount, AC_ANSWER, {0});
+        EXPECT_EQ(names.GetInputName(3, 0), "Came") << "and count again when the router has none for each bus";
     });
 }
 
