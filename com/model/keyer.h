@@ -86,6 +86,9 @@ public:
     enum Mode : u8 {
         CHROMA_KEY = 1, LUMINANCE_KEY = 2, ADDITIVE_KEY = 3, PATTERN_KEY_1 = 4, PATTERN_KEY_2 = 5, MASK_KEY = 6,
     };
+    // What a mask is cut from. On Norvex mainframes that may also be a wipe of the M/E, which is named by its instance.
+    enum Mask : u8 { MASK_BUS, MASK_BOX, MASK_PATTERN_1, MASK_PATTERN_2, MASK_STORE };
+    enum MaskOfNorvex : u8 { NORVEX_KEY_WIPE = 4, NORVEX_BUS_1 = 5, NORVEX_BUS_2 = 6, NORVEX_BOX = 15 };
     // clang-format on
     CKey() : CVideoObject(keywords()) {}
 

@@ -257,7 +257,6 @@ bool CAutoDelegation::DelegateToExtKeyers(TCmdDestObj keyer, Menus menus)
 
 bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
 {
-    enum MaskType { BOX = 1, PATTERN_1, PATTERN_2, STORE };
     constexpr int PAINTS = 3;
     if (keyer.co >= FIRST_MASK)
         keyer.co -= FIRST_MASK - FIRST_KEYER;
@@ -271,11 +270,11 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
             DelegateToPositioner(box);
     } else if (isOn || mode == CKey::MASK_KEY || valueOf(keyer, CKey::SelDuoOn) != 0) {
         const TCmdDestObj store{keyer.cd, CMaskStore::INSTANCE};
-        if (type == BOX)
+        if (type == CKey::MASK_BOX)
             takePositioner(box);
-        else if (type == PATTERN_1 || type == PATTERN_2)
-            DelegateToWipe({keyer.cd, static_cast<u8>(FIRST_WIPE + type - PATTERN_1)});
-        else if (type == STORE && valueOf(store, CMaskStore::PaintMode) == PAINTS)
+        else if (type == CKey::MASK_PATTERN_1 || type == CKey::MASK_PATTERN_2)
+            DelegateToWipe({keyer.cd, static_cast<u8>(FIRST_WIPE + type - CKey::MASK_PATTERN_1)});
+        else if (type == CKey::MASK_STORE && valueOf(store, CMaskStore::PaintMode) == PAINTS)
             takePositioner(TDelegation{store, CMaskStore::PositionH});
     }
     if (menus == openMenus && (isOn || mode == CKey::MASK_KEY) && !isNorvexMainframe())

@@ -68,7 +68,10 @@ u8 GetBusME(int row)
 
 bool isSplitKeyHeld(int row)
 {
-    return panelRouter().IsButtonPressed(electronics::addressOf(electronics::KEYER, CKeyGroup::SPLIT, row));
+    if (!panelRouter().IsButtonPressed(electronics::addressOf(electronics::KEYER, CKeyGroup::SPLIT, row)))
+        return false;
+    const CKeyGroup* const keyers = CKeyGroup::GetInstance(row);
+    return keyers != nullptr && keyers->isSplitting;
 }
 
 void swapProgramPreset(u8 me)

@@ -12,6 +12,7 @@ void DriveMEDelegation();         // switches all sections on and off again by w
 // The M/E whose buses the row shows: that of the row, unless it is the half M/E and coupled to another one.
 u8 GetBusME(int row);
 
-bool isSplitKeyHeld(int row);  // while this key of the row's keyer section is held, source keys select key signals
+// While this key of the row's keyer section is held, source keys select key signals, until KEY BUS ends it.
+bool isSplitKeyHeld(int row);
 
 void swapProgramPreset(u8 me);  // after a cut the shift levels change places with the buses, if the operator likes that

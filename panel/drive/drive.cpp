@@ -3,17 +3,24 @@
 #include "com/core/event_manager.h"
 #include "com/devices/external_dve.h"
 #include "com/devices/montage_processor.h"
+#include "com/devices/ram_recorder_channel.h"
+#include "com/devices/router.h"
+#include "com/devices/video_store.h"
 #include "com/effects/dve_channel.h"
 #include "com/effects/dve_effects.h"
 #include "com/memory/memory.h"
 #include "com/model/async_detector.h"
+#include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"
 #include "com/model/color_background.h"
 #include "com/model/keyer.h"
 #include "com/model/mainframe.h"
+#include "com/model/mask_bus.h"
+#include "com/model/special_bus.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/tally/tally.h"
+#include "panel/areas/aux/aux_section.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/matte/matte.h"
 #include "panel/areas/on_air.h"
@@ -27,19 +34,19 @@ namespace {
 
 // --- on air: it lights the lamps beside the buses, and the logo ------------------------------------------------------
 
-struct Place {
+struct SourceBits {
     int source, first, last;  // on air when one of these bits is set
 };
 
 // In each M/E, counted from the first bit of its block.
-constexpr Place OF_MES[] = {
+constexpr SourceBits OF_MES[] = {
     {0x65, 0x00, 0x01}, {0x01, 0x04, 0x04}, {0x02, 0x05, 0x05}, {0x03, 0x0A, 0x0B}, {0x5E, 0x06, 0x06},
     {0x04, 0x0C, 0x0D}, {0x5F, 0x07, 0x07}, {0x05, 0x0E, 0x0F}, {0x60, 0x08, 0x08}, {0x06, 0x10, 0x11},
     {0x61, 0x09, 0x09},
 };
 constexpr int FURTHER_OUTPUTS[] = {0x14, 0x15, 0x16, 0x19};  // they count for the M/E as a whole, too
 
-constexpr Place OF_PROGRAM[] = {
+constexpr SourceBits OF_PROGRAM[] = {
     {0x08, 0x48, 0x49}, {0x62, 0x48, 0x49}, {0x09, 0x4B, 0x4C}, {0x63, 0x4B, 0x4C}, {0x0A, 0x4E, 0x4F},
     {0x64, 0x4E, 0x4F},
 };
@@ -160,6 +167,10 @@ void drive(const CTransi& transition, u8 kw)
         CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PANEL_LAYERED, me, now.layered, now.nonLayeredKey3);
 }
 
+// --- the aux section turns to the M/E whose signal one of its buses has got ------------------------------------------
+
+void drive(const CVideoObject& bus, u8 kw) { followSource(bus.GetCmdDestObj(), kw); }
+
 // --- keyers ----------------------------------------------------------------------------------------------------------
 
 void drive(const CKey& keyer, u8 kw)
@@ -173,6 +184,9 @@ void drive(const CKey& keyer, u8 kw)
 
     if (kw == 0 || kw == CKey::ColFillFloat || kw == CKey::ColBorderFloat)
         followMatteType(address, kw);
+    if (kw == 0 || kw == CKey::KeyMode)
+        followKeyMode(address);
+    followSource(address, kw);
 
     // The on-air lamps tell whether it uses its key signal: a pattern or a mask filled with a colour does without.
     const TKey& key = keyer.record<TKey>();
@@ -194,6 +208,7 @@ void drive(const CMpMontProc& processor, u8 kw)
 {
     if (kw == 0 || kw == CMpMontProc::ColGenFloat)
         followMatteType(processor.GetCmdDestObj(), kw);
+    followSource(processor.GetCmdDestObj(), kw);
 }
 
 // --- the tricks of the wipe section turn to the pattern or effect that is chosen -------------------------------------
@@ -241,5 +256,6 @@ void driveByClass(const CMessageTarget& object, u8 kw)
 void driveFrom(const CMessageTarget& object, u8 kw)
 {
     driveByClass<CTally, CAsyncDetector, CBusCorrection, CAuxBusCorrection, CRgbBusCorrection, CTransi, CKey,
-                 CColorBackground, CMpMontProc, CWipe, CExtDve, CDVxCommon, CMemo>(object, kw);
+                 CColorBackground, CMpMontProc, CWipe, CExtDve, CDVxCommon, CMemo, CAuxCrosspoint, CDVxChannel, CMaskBus,
+                 CSpecBus, CMpVideoStore, CVideoStoreChannel, CRamRecChannel, CExtAuxBus>(object, kw);
 }

@@ -178,16 +178,19 @@ bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
     return signal.isExtended() && hasSource(bus, [=](TVideoInputNumber source) { return source == signal; });
 }
 
+// Only these buses take such signals; 0: the object is none of them.
+u8 keywordOfSignals(TCmdDestObj object)
+{
+    return object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux} : object.cd == CD_DVE ? u8{CDVxChannel::SourceExt} : u8{0};
+}
+
 // All that are held go out together.
 template <auto signalOf>
 void sendSignals(const Section& section, const Touch& touch)
 {
     constexpr int MOST = 7;
-    constexpr u8 NONE = 0;
     const TCmdDestObj object = Section::busAt(section.target()).object;
-    const u8 kw = object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux}
-                  : object.cd == CD_DVE   ? u8{CDVxChannel::SourceExt}
-                                          : NONE;
+    const u8 kw = keywordOfSignals(object);
     CCommandSender sender;
     u8 count = 0;
     std::array<TVideoInputNumber, MOST> held;
@@ -196,7 +199,7 @@ void sendSignals(const Section& section, const Touch& touch)
         if (section.IsButtonPressed(touch.number - touch.index + key.index))
             if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended())
                 held[count++] = signal;
-    if (kw == NONE || count == 0 || !isInside(section))
+    if (kw == 0 || count == 0 || !isInside(section))
         return;
     sender.New(AC_SET_ABSOLUTE, object, kw);
     sender.Append(count);
@@ -221,11 +224,9 @@ bool isSignalOfMemoryKey(const Section& section, const Place& place)
     return carries(Section::busAt(section.target()), signalOfMemoryKey(section, place));
 }
 
-// Only these buses take such signals.
 bool takesSignals(const Section& section)
 {
-    const u8 cd = Section::busAt(section.target()).object.cd;
-    return isInside(section) && (cd == CD_AUX_BUS || cd == CD_DVE);
+    return isInside(section) && keywordOfSignals(Section::busAt(section.target()).object) != 0;
 }
 
 std::string nameOf(TVideoInputNumber signal)
@@ -264,25 +265,39 @@ bool isSignalME(const Section& section, const Place& place)
 
 }  // namespace
 
-// The source's M/E, until the operator chooses another one.
-bool CAUXGroup::hasSignalME() const
-{
-    const TVideoInputNumber source = sourceOf(busAt(target()));
-    return source.isExtended() || (signalChoice.target == target() && signalChoice.source == source);
-}
+// The M/E whose signal the bus has, until the operator chooses another one.
+bool CAUXGroup::hasSignalME() const { return signalChoice == target() || sourceOf(busAt(target())).isExtended(); }
 
 u8 CAUXGroup::signalME() const
 {
     const TVideoInputNumber source = sourceOf(busAt(target()));
-    const bool isChosen = signalChoice.target == target() && signalChoice.source == source;
-    const u8 me = source.isExtended() && !isChosen ? source.me : panelState().chosen.auxDVEDelegation;
+    const u8 me = source.isExtended() && signalChoice != target() ? source.me : panelState().chosen.auxDVEDelegation;
     return me <= CD_HALF_ME ? me : u8{CD_PP};
 }
 
 void CAUXGroup::chooseSignalME(u8 me)
 {
-    signalChoice = {target(), sourceOf(busAt(target()))};
+    signalChoice = target();
     panelState().chosen.auxDVEDelegation = me;
+}
+
+void CAUXGroup::followSource(TCmdDestObj object, u8 kw)
+{
+    for (int bus = AUX_1; bus < MENU_1; ++bus) {
+        const Bus one = busAt(bus);
+        if (one.object != object || (kw != 0 && kw != one.kw && kw != keywordOfSignals(object)))
+            continue;
+        if (signalChoice == bus)
+            signalChoice = NO_CHOICE;
+        if (const TVideoInputNumber source = sourceOf(one); source.isExtended() && source.me <= CD_HALF_ME)
+            panelState().chosen.auxDVEDelegation = source.me;
+    }
+}
+
+void followSource(TCmdDestObj object, u8 kw)
+{
+    if (CAUXGroup* const section = CAUXGroup::GetInstance())
+        section->followSource(object, kw);
 }
 
 // --- which bus -------------------------------------------------------------------------------------------------------
@@ -345,10 +360,12 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
             section.choose(now - 1, level);
         return;
     }
-    const int target = section.chosenBy(touch.argument + touch.index, section.pageOf(now));
+    const int function = touch.argument + touch.index, page = section.pageOf(now),
+              target = section.chosenBy(function, page);
+    if (const int bus = std::max(target, section.auxOf(function, page)); bus >= 0)  // also one that isn't fitted
+        attachMacroKeys(bus);
     if (target < 0)
         return;
-    attachMacroKeys(target);
     if (opensMenu(section, target)) {
         section.choose(menuOf(target), level);
         return;

@@ -250,6 +250,18 @@ int CAUXGroup::firstOf(int page) const
     return layout == MIXED && page == lastPage() ? STORE_CHANNEL_1 + page : page * auxes;
 }
 
+int CAUXGroup::auxOf(int function, int page) const
+{
+    const int auxes = static_cast<int>(auxKeys().size()), aux = function - CHOOSE;
+    if (aux < 0 || aux >= auxes)
+        return -1;
+    const bool isOutside = page >= FIRST_OUTSIDE;
+    const int first = isOutside ? int{EXTERNAL_1} : int{AUX_1},
+              last = isOutside ? MENU_1 - 1 : layout == EXTENDED ? 37 : VIDEO_STORE - 1,
+              bus = first + aux + (isOutside ? page - FIRST_OUTSIDE : page) * auxes;
+    return bus <= last ? bus : -1;
+}
+
 // Where a device is missing, its key may stand for a montage processor.
 int CAUXGroup::chosenBy(int function, int page) const
 {
@@ -264,15 +276,8 @@ int CAUXGroup::chosenBy(int function, int page) const
         return dve(n) < 0 && hasMontage ? MONTAGE_1 + n : dve(n);
     };
 
-    const int auxes = static_cast<int>(auxKeys().size()), aux = function - CHOOSE;
-    if (aux >= 0 && aux < auxes && page >= FIRST_OUTSIDE) {
-        const int outside = aux + (page - FIRST_OUTSIDE) * auxes;
-        return fitted(outside < MENU_1 - EXTERNAL_1, EXTERNAL_1 + outside);
-    }
-    if (aux >= 0 && aux < auxes) {
-        const int bus = aux + page * auxes, last = layout == EXTENDED ? 37 : VIDEO_STORE - 1;
-        return fitted(bus <= last && system.GetSysOptionAuxBus(static_cast<u8>(bus)), bus);
-    }
+    if (const int bus = auxOf(function, page); bus >= 0)
+        return fitted(bus >= EXTERNAL_1 || system.GetSysOptionAuxBus(static_cast<u8>(bus)), bus);
     if (Range(ME_KEYS, ME_KEYS + 3).has(function))
         return busOfME((function - ME_KEYS + 1) % 4, page);
     if (function == STORE_KEY) {

@@ -2,10 +2,6 @@
 // input of a device, a bus of an M/E that has no keys of its own. In place of sources the keys can show the functions
 // of a device (soft_keys.h).
 //
-//     0x00  sources, and the outputs of M/Es     0x48  what may work by itself
-//     0x29  key signals of an M/E                0x60  registers, macros and signals (extended panels)
-//     0x32  which bus                            0xE7  pages of buses, shift levels
-//
 // There are three panels. They differ in which keys choose the buses, and by pages. The extended one has names for
 // these keys, and sixteen memory keys.
 //
@@ -86,6 +82,7 @@ public:
     int pageOf(int target) const;  // of the keys that choose buses: four, and two of buses outside the switcher
     int firstOf(int page) const;   // -1: there is no such page
     int chosenBy(int function, int page) const;  // -1: nothing
+    int auxOf(int function, int page) const;     // the aux bus of the key, fitted or not; -1: it has none
     int keyOf(int target) const;                 // the other way round: a function, whatever the page; -1: none
     static int macroNumberOf(int target);        // as a Destination::Number
 
@@ -94,6 +91,7 @@ public:
     u8 signalME() const;  // whose signals the keys stand for
     bool hasSignalME() const;
     void chooseSignalME(u8 me);
+    void followSource(TCmdDestObj object, u8 kw);
 
     // --- memory keys ---
 
@@ -116,13 +114,14 @@ private:
 
     const Layout layout;  // as the panel was built when it started
 
-    struct {  // holds until the bus has another source
-        int target = -1;
-        TVideoInputNumber source;
-    } signalChoice;
+    static constexpr int NO_CHOICE = -1;
+    int signalChoice = NO_CHOICE;  // the bus for which the operator has chosen an M/E since it got its source
 };
 
 TVideoInputNumber sourceOf(const CXBarGroup::Bus& bus);  // the first one
+
+// The object has told the source of a bus. A signal brings its M/E along, and an M/E that was chosen before is over.
+void followSource(TCmdDestObj object, u8 kw);
 
 // --- for the rows of tables: the memory keys -------------------------------------------------------------------------
 

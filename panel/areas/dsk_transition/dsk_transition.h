@@ -1,9 +1,5 @@
 // The keys that bring up to eight keyers on air, each by itself: those of the program/preset M/E and the downstream
-// keyers after it. Coupled ones go together. The panel has four columns for them, and a key that leads to the others:
-//
-//     0x00  coupling     0x18  cut       0x1E  the other four, or what else the keys do
-//     0x03  duration     0x1B  auto
-//     (0x20, 0x21, 0x28, 0x29 in the fourth column)
+// keyers after it. Coupled ones go together. The panel has four columns for them, and a key that leads to the others.
 
 #pragma once
 

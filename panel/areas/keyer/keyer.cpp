@@ -225,6 +225,13 @@ bool CKeyGroup::selectsChroma(const Place& place) const
            valueOf(place.object.address(), CKey::KeyMode) == CKey::CHROMA_KEY;
 }
 
+void followKeyMode(TCmdDestObj keyer)
+{
+    for (int row = 0; row < PANEL_ROWS && valueOf(keyer, CKey::KeyMode) != CKey::CHROMA_KEY; ++row)
+        if (CKeyGroup* const section = CKeyGroup::GetInstance(row))
+            section->selectChroma(section->GetDelegationFromCdCo({keyer.cd, keyer.co}), false);
+}
+
 CKeyGroup::DigipotMode CKeyGroup::digipotMode(const Place& place) const
 {
     const TCmdDestObj keyer = place.object.address();
@@ -240,7 +247,7 @@ CKeyGroup::DigipotMode CKeyGroup::digipotMode(const Place& place) const
     case CKey::PATTERN_KEY_2:
         return PATTERN_SIZE;
     case CKey::MASK_KEY: {
-        constexpr Range patterns{2, 3};
+        constexpr Range patterns{CKey::MASK_PATTERN_1, CKey::MASK_PATTERN_2};
         const bool hasPattern = patterns.has(valueOf(keyer, CKey::MaskType));
         return hasPattern || CSystem::GetInstance()->IsNorvexMF() ? PATTERN_SIZE : OPACITY;
     }

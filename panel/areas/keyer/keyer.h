@@ -1,10 +1,5 @@
 // The keyer section of a row: it works on one keyer at a time, most often one of the M/E that the row shows.
 //
-//     0x00  border, alignment, fades, priority     0x0F  what the keyer cuts with
-//     0x07  masks                                  0x14  which keyer the section works on
-//     0x09  preview                                0x1D  masks, freezes, effect (newer panels)
-//     0x0A  fill and key sources
-//
 // A delegation is one of the keyers: seven of each M/E, the last three downstream and outside the switcher.
 
 #pragma once
@@ -54,6 +49,8 @@ public:
     TCmdDestObj keyerOn(int button) const;
     bool isOnLevel(TCmdDestObj keyer) const;  // of the two that the first row's keys may have
 
+    bool isSplitting = false;  // the split key counts as held
+
     // --- preview ---
 
     static void SwitchPreview(TCmdDestObj keyer, int kind);
@@ -79,6 +76,8 @@ private:
 };
 
 void createKeyers();
+
+void followKeyMode(TCmdDestObj keyer);  // which it was told: only with the chroma key its digipots can select a colour
 
 inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > LAST_KEYER; }
 int componentOf(TCmdDestObj keyer);  // of its M/E's transition

@@ -69,15 +69,10 @@ SidePanelMenu maskMenu() { return isNorvex() ? SidePanelMenu::KEYER : SidePanelM
 
 // --- plain switches --------------------------------------------------------------------------------------------------
 
-static Command toggleOfSwitcher(const Place& place)  // argument: the keyword; the keyers outside don't know it
-{
-    return isExternal(place) ? Command{} : toggle(static_cast<u8>(place.argument));
-}
-
 static Command CmdFunc_BordOn(const Place& place)
 {
-    const bool hasBorder = !isExternal(place) && CSystem::GetInstance()->GetSysOptionKeyFullblown(
-                                                     place.object.cd, static_cast<u8>(numberOf(place)));
+    const bool hasBorder =
+        CSystem::GetInstance()->GetSysOptionKeyFullblown(place.object.cd, static_cast<u8>(numberOf(place)));
     return hasBorder && (!isNorvex() || valueAt(place, CKey::KeyMode) == CKey::MASK_KEY) ? toggle(CKey::BorderOn)
                                                                                          : Command{};
 }
@@ -93,7 +88,7 @@ static void showBorder(const Touch& touch)
 
 static Command CmdFunc_Cursor(const Place& place)
 {
-    const bool isReady = !isExternal(place) && valueAt(place, CKey::KeyMode) == CKey::CHROMA_KEY;
+    const bool isReady = valueAt(place, CKey::KeyMode) == CKey::CHROMA_KEY;
     return isReady && valueAt(place, CKey::AutoAlign) <= 1 ? toggle(CKey::AutoAlign) : Command{};
 }
 static void showCursor(const Touch& touch)
@@ -109,13 +104,13 @@ static void CmdFunc_Auto(const Touch& touch)
     const TCmdDestObj keyer = touch.object.address();
     const bool isThere = isKeyerInUse(keyer) || (keyer.co == KEYER_3 && isKeyerInUse({keyer.cd, LAST_KEYER}));
     const int now = valueAt(touch, CKey::AutoAlign);
-    if (!isExternal(touch) && isThere)
+    if (isThere)
         send(set(CKey::AutoAlign, now <= 1 ? now + 2 : 0).to(keyer), 1);
 }
 
 static void CmdFunc_ChrSel(Section& section, const Touch& touch)
 {
-    if (!isExternal(touch) && valueAt(touch, CKey::KeyMode) == CKey::CHROMA_KEY)
+    if (valueAt(touch, CKey::KeyMode) == CKey::CHROMA_KEY)
         section.selectChroma(touch.delegation, !section.selectsChroma(touch));
 }
 
@@ -191,14 +186,14 @@ static void showMask(const Touch& touch)
 // The positioner moves the pattern that the key is cut with.
 static void showMaskKey(const Touch& touch)
 {
-    constexpr int OWN_WIPE = 4, FROM_KEYER_TO_WIPE = 8;
+    constexpr int FROM_KEYER_TO_WIPE = 8;
     const auto [me, co] = touch.object.address();
     CAutoDelegation().DelegateToMask({me, co});
     const int pattern = valueAt(touch, CKey::PresetPatternType);
     if (!isNorvex()) {
         moveMask(touch);
-    } else if (pattern == OWN_WIPE || isTransitionWipe(pattern)) {
-        const u8 wipe = static_cast<u8>(pattern == OWN_WIPE ? co - FROM_KEYER_TO_WIPE : pattern);
+    } else if (pattern == CKey::NORVEX_KEY_WIPE || isTransitionWipe(pattern)) {
+        const u8 wipe = static_cast<u8>(pattern == CKey::NORVEX_KEY_WIPE ? co - FROM_KEYER_TO_WIPE : pattern);
         CAutoDelegation::DelegateToPositioner({me, wipe, CWipe::PositionH});
         CAutoDelegation().AutoDelegation({me, wipe});
     }
@@ -207,13 +202,10 @@ static void showMaskKey(const Touch& touch)
 
 static void toggleMask(const Touch& touch)  // argument: its keyword
 {
-    constexpr int BOX = 15;
-    if (isExternal(touch))
-        return;
     const bool isInhibiting = touch.argument == CKey::InhibitMaskOn;
     send(toggle(static_cast<u8>(touch.argument)).to(touch.object.address()), 1);
     open(touch, SidePanelMenu::NORVEX_MASK, MID_KEY_MASK, isInhibiting ? 4 : 0);
-    if (valueAt(touch, isInhibiting ? CKey::InhibitMaskType : CKey::MaskType) == BOX)
+    if (valueAt(touch, isInhibiting ? CKey::InhibitMaskType : CKey::MaskType) == CKey::NORVEX_BOX)
         moveMask(touch);
 }
 
@@ -233,12 +225,6 @@ static void showMatte(const Touch& touch)
         CAutoDelegation().DelegateToMatte(touch.object.address(), CAutoDelegation::fill, openMenus);
 }
 
-static void CmdFunc_KeyBus(const Touch& touch)
-{
-    const bool isBack = isAmericanized() && valueAt(touch, CKey::CoupledMode) == KEY_SOURCE;
-    send(set(CKey::CoupledMode, isBack ? FILL_IS_KEY : KEY_SOURCE).to(touch.object.address()), 1);
-}
-
 // The aux section serves keyers 3, fill or key.
 static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
 {
@@ -250,8 +236,9 @@ static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
 }
 
 // Bus rows and displays look at the key themselves.
-static void CmdFunc_CouplSplit(const Touch& touch)
+static void CmdFunc_CouplSplit(Section& section, const Touch& touch)
 {
+    section.isSplitting = touch.value != 0;
     if (touch.object.co == KEYER_3 && touch.object.cd != CD_PP)
         leadAuxSection(touch.object.address(), touch.value != 0);
     if (touch.value != 0 && !isAmericanized() && valueAt(touch, CKey::CoupledMode) == KEY_SOURCE)
@@ -259,6 +246,19 @@ static void CmdFunc_CouplSplit(const Touch& touch)
     for (int row = 0; touch.value == 0 && row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row))
             keys->unlatchShift();
+}
+
+// In one style the key bus is the fill again when it is pressed once more. In the other one it ends the splitting, also
+// while that key is still held.
+static void CmdFunc_KeyBus(Section& section, const Touch& touch)
+{
+    const bool isBack = isAmericanized() && valueAt(touch, CKey::CoupledMode) == KEY_SOURCE;
+    if (!isAmericanized()) {
+        Touch release = touch;
+        release.value = 0;
+        CmdFunc_CouplSplit(section, release);
+    }
+    send(set(CKey::CoupledMode, isBack ? FILL_IS_KEY : KEY_SOURCE).to(touch.object.address()), 1);
 }
 
 // --- key modes -------------------------------------------------------------------------------------------------------
@@ -274,17 +274,9 @@ static Command linearKey(const Section& section, const Place& place)
     return set(CKey::KeyMode, isAmericanized() ? int{FIXED_LINEAR_KEY} : int{CKey::ADDITIVE_KEY});
 }
 
-static Command CmdFunc_ChrKey(const Place& place)
-{
-    return isExternal(place) ? Command{} : set(CKey::KeyMode, CKey::CHROMA_KEY);
-}
-
-static void SwitchOffChrSel(Section& section, const Touch& touch) { section.selectChroma(touch.delegation, false); }
-
-// The keyers outside don't cut with the switcher's patterns and masks.
 static Command patternKey(const Place& place)  // argument: the mode of the first key
 {
-    return isExternal(place) ? Command{} : set(CKey::KeyMode, place.argument + place.index);
+    return set(CKey::KeyMode, place.argument + place.index);
 }
 static void showPattern(const Touch& touch)
 {
@@ -297,7 +289,7 @@ static void showPattern(const Touch& touch)
 
 static Command CmdFunc_DPM(const Place& place)
 {
-    return isExternal(place) || place.object.cd > CD_ME3 ? Command{} : toggle(CKey::DpmOn);
+    return place.object.cd > CD_ME3 ? Command{} : toggle(CKey::DpmOn);
 }
 static void showEffect(const Touch& touch)
 {
@@ -317,7 +309,7 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
     const bool isPress = touch.value != 0;
     const TCmdDestObj keyer = touch.object.address(), settings{keyer.cd, CMeMisc::INSTANCE};
     const int now = valueAt(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
-    if (section.traces(Section::TRACE_KEYS, 2))
+    if (section.traces(Section::TRACE_KEYS))
         DebugPrint("CKeyGroup::CmdFunc_KeyPVW() : pvwMode=%d\n", mode);
     if (MagicButtonsPressed(MAGIC_ARROWS)) {
         if (isPress)
@@ -351,7 +343,7 @@ static void CopyKey(Section& section, int key, TCmdDestObj target)
     }
     const auto found = onlyHeld(others);
     const CopyEnd source = found.value_or(CopyEnd{});
-    if (section.traces(Section::TRACE_KEYS, 2))
+    if (section.traces(Section::TRACE_KEYS))
         DebugPrint("CKeyGroup::CopyKey() : ok=%d src=(0x%-2.2x,0x%-2.2x) srcB=0x%-4.4x dst=(0x%-2.2x,0x%-2.2x) "
                    "dstB=0x%-4.4x\n",
                    found.has_value(), source.object.cd, source.object.co, source.key, target.cd, target.co,
@@ -469,7 +461,7 @@ static Command CmdFunc_Cut(const Place& place)
 
 static const char* fadeName(const Place& place)
 {
-    return isFadeKey(place) ? "FGD FADE" : isAmericanized() ? "FADE PRIO" : "KEY OVER";
+    return isFadeKey(place) ? "FGD FADE" : isAmericanized() ? "FADE PRIO" : isExternal(place) ? "" : "KEY OVER";
 }
 
 // The last key of an M/E without a fourth keyer starts the transition of the keyer that is chosen.
@@ -483,10 +475,18 @@ static std::string choiceName(const Section& section, const Place& place)
     return section.row != 0 && button == LAST && !hasKeyer4(keyer.cd) ? "AUTO" : "";
 }
 
+// The keyers outside know nothing of the switcher's borders, patterns, masks and effects.
+static constexpr Range outside{LAST_KEYER + 1 - FIRST_KEYER, KEYERS_OF_ME - 1};
+
 Rows CKeyGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CKeyGroup>({
+        {{BORDER, ALIGN}, outside},
+        {CHROMA_SELECT, outside},
+        {MASK_KEY, outside},
+        {{CHROMA, PATTERN_2}, outside},
+        {{INHIBIT_MASK, FREEZE_FILL}, outside},
         {BORDER,          "BORDER", sends<CmdFunc_BordOn>, delegates<showBorder>},
         {CURSOR,          "CURSOR", sends<CmdFunc_Cursor>, delegates<showCursor>},
         {ALIGN,           "AUTO ALIGN", calls<CmdFunc_Auto>},
@@ -495,25 +495,24 @@ Rows CKeyGroup::keys() const
         {KEY_OVER,        names<fadeName>, first<CmdFunc_KeyOver>, sends<toggleFade>},
         {INVERT,          "INV", calls<CmdFunc_KeyInv>},
         {MASK_ON,         "MASK ON", first<refuseMask>, calls<CmdFunc_MaskOn>, delegates<showMask>},
-        {MASK_KEY,        "MASK KEY", first<refuseMask>, sends<patternKey>, calls<SwitchOffChrSel>, delegates<showMaskKey>,
-                          CKey::MASK_KEY},
+        {MASK_KEY,        "MASK KEY", first<refuseMask>, set(CKey::KeyMode, CKey::MASK_KEY), delegates<showMaskKey>},
         {PREVIEW,         "KEY PVW", calls<CmdFunc_KeyPVW>, onRelease},
         {MATTE,           "MATTE", sends<CmdFunc_Matte>, delegates<showMatte>},
         {FILL_BUS,        "FILL BUS", set(CKey::FillMatte, 0)},
         {COUPLED},
         {KEY_BUS,         "KEY BUS", calls<CmdFunc_KeyBus>},
         {SPLIT,           "SPLIT", calls<CmdFunc_CouplSplit>, onRelease},
-        {{ADDITIVE, LUMINANCE}, "ADD KEY|LUM KEY", sends<linearKey>, calls<SwitchOffChrSel>, delegates<showLinearKey>},
-        {CHROMA,          "CHR KEY", sends<CmdFunc_ChrKey>, delegates<showChromaKey>},
-        {{PATTERN_1, PATTERN_2}, "PATT 1|PATT 2", sends<patternKey>, calls<SwitchOffChrSel>, delegates<showPattern>, CKey::PATTERN_KEY_1},
+        {{ADDITIVE, LUMINANCE}, "ADD KEY|LUM KEY", sends<linearKey>, delegates<showLinearKey>},
+        {CHROMA,          "CHR KEY", set(CKey::KeyMode, CKey::CHROMA_KEY), delegates<showChromaKey>},
+        {{PATTERN_1, PATTERN_2}, "PATT 1|PATT 2", sends<patternKey>, delegates<showPattern>, CKey::PATTERN_KEY_1},
         {{FIRST_CHOICE, LAST_CHOICE}},  // by row and installation
         {{MEMORY, PRIORITY - 1}},
         {PRIORITY,        "KEY PRIO", calls<CmdFunc_KeyPrio>},
         {INHIBIT_MASK,    "MASK INH", calls<toggleMask>, CKey::InhibitMaskOn},
         {FORCE_MASK,      "MASK FRC", calls<toggleMask>, CKey::MaskOn},
-        {FREEZE_KEY,      "FREEZE KEY", sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel2},
+        {FREEZE_KEY,      "FREEZE KEY", toggle(CKey::ColorCancel2), delegates<showFreeze>},
         {EFFECT,          "DPM", sends<CmdFunc_DPM>, calls<showEffect>},
-        {FREEZE_FILL,     "FREEZE FILL", sends<toggleOfSwitcher>, delegates<showFreeze>, CKey::ColorCancel1},
+        {FREEZE_FILL,     "FREEZE FILL", toggle(CKey::ColorCancel1), delegates<showFreeze>},
         {FUNCTIONS + CUT,          "CUT", sends<CmdFunc_Cut>},
         {FUNCTIONS + SECOND_LEVEL, "2ND", calls<CmdFunc_2nd>},
         {FUNCTIONS + CHOOSE_KEYER, names<choiceName>, first<useOtherwise>, calls<CmdFunc_Key>},

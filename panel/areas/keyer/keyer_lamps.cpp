@@ -11,6 +11,7 @@
 
 using Section = CKeyGroup;
 
+static bool isExternal(const Place& place) { return isExternalKeyer(place.object.address()); }
 static bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
 
 // --- lamps that say more than what their key sends -------------------------------------------------------------------
@@ -37,7 +38,7 @@ static bool isFading(const Place& place)
 static bool isOnTop(const Place& place)
 {
     const TCmdDestObj keyer = place.object.address(), transition{keyer.cd, CTransi::INSTANCE};
-    if (isExternalKeyer(keyer))
+    if (isExternal(place))
         return false;
     const auto [kw, own, places] = orderOf(keyer);
     int highest = 0;
@@ -58,35 +59,41 @@ static bool isInverted(const Place& place)
 
 static bool isMasked(const Place& place)  // argument: which mask
 {
-    const bool hasMask = isExternalKeyer(place.object.address()) ||
+    const bool hasMask = isExternal(place) ||
                          Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(place, CKey::KeyMode));
     return hasMask && valueAt(place, static_cast<u8>(place.argument)) != 0;
 }
 
 static bool isMode(const Place& place) { return valueAt(place, CKey::KeyMode) == place.argument; }
 
+// The styles make a difference for the switcher's own keyers alone.
 static bool isAdditive(const Place& place)
 {
     constexpr Range withAdditive{0x22, 0x23};
-    return isMode(place) || (!isAmericanized() && valueAt(place, CKey::KeyMode) == CKey::LUMINANCE_KEY &&
-                             withAdditive.has(valueAt(place, CKey::KeyModeDisplay)));
+    const int display = valueAt(place, CKey::KeyModeDisplay);
+    const bool isWith = isExternal(place) ? display == withAdditive.first
+                                          : !isAmericanized() && withAdditive.has(display);
+    return isMode(place) || (isWith && valueAt(place, CKey::KeyMode) == CKey::LUMINANCE_KEY);
 }
 static bool isLuminance(const Place& place)
 {
     constexpr Range withLuminance{0x30, 0x31};
-    return isMode(place) || (isAmericanized() && valueAt(place, CKey::KeyMode) == CKey::ADDITIVE_KEY &&
-                             withLuminance.has(valueAt(place, CKey::KeyModeDisplay)));
+    return isMode(place) ||
+           (isAmericanized() && !isExternal(place) && valueAt(place, CKey::KeyMode) == CKey::ADDITIVE_KEY &&
+            withLuminance.has(valueAt(place, CKey::KeyModeDisplay)));
 }
 
 static bool isKeyBus(const Place& place)
 {
     const int coupling = valueAt(place, CKey::CoupledMode);
-    return coupling == KEY_SOURCE || (coupling == FILL_IS_KEY && isNorvexPanel() && !isAmericanized());
+    const bool isWith = isNorvexPanel() && !isAmericanized() && !isExternal(place);
+    return coupling == KEY_SOURCE || (coupling == FILL_IS_KEY && isWith);
 }
 static bool isSplit(const Place& place)
 {
     const int coupling = valueAt(place, CKey::CoupledMode);
-    return coupling == SEPARATE || (coupling == FILL_IS_KEY && !(isNorvexPanel() && isAmericanized()));
+    const bool isWithout = isNorvexPanel() && isAmericanized() && !isExternal(place);
+    return coupling == SEPARATE || (coupling == FILL_IS_KEY && !isWithout);
 }
 
 // The keyer itself, or what the M/E's preview shows.
@@ -96,8 +103,8 @@ static bool isInPreview(const Place& place)
     const TCmdDestObj keyer = place.object.address();
     const int number = keyer.co - FIRST_KEYER, shown = valueOf({keyer.cd, CTransi::INSTANCE}, CTransi::PVWMode);
     const bool isOwn = valueAt(place, CKey::KeyPreview) != 0;
-    if (isExternalKeyer(keyer) || !isKeyerInUse(keyer))
-        return isExternalKeyer(keyer) && isOwn;
+    if (isExternal(place) || !isKeyerInUse(keyer))
+        return isExternal(place) && isOwn;
     const auto shows = [shown](int which) { return shown == 4 * which + 3 || shown == 4 * which + 4; };
     if (defaultPreviewOf(keyer.cd) == 0)
         return isOwn || shows(number);
@@ -201,12 +208,11 @@ static Command CmdFunc_Gain(const Section& section, const Place& place)
 // The size belongs to the pattern's generator. The half M/E has none.
 static Command patternSize(const Place& place)
 {
-    constexpr int FIRST_MASK_PATTERN = 2;
     const int mode = valueAt(place, CKey::KeyMode);
     if (mode == CKey::MASK_KEY && CSystem::GetInstance()->IsNorvexMF())
         return increment(CKey::PresetPatternSize);
     const int pattern =
-        mode == CKey::MASK_KEY ? valueAt(place, CKey::MaskType) - FIRST_MASK_PATTERN : mode - CKey::PATTERN_KEY_1;
+        mode == CKey::MASK_KEY ? valueAt(place, CKey::MaskType) - CKey::MASK_PATTERN_1 : mode - CKey::PATTERN_KEY_1;
     const u8 me = place.object.cd;
     return me != CD_HALF_ME ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
 }

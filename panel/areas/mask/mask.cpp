@@ -18,10 +18,12 @@ using Section = CMaskGroup;
 
 namespace {
 
-enum Type : int { BUS, BOX, PATTERN_1, PATTERN_2, STORE };
 constexpr u8 FIRST_MASK = 0x80, LAST_MASK = 0x86;
 
-int typeOf(const Place& mask) { return Section::externals.has(mask.delegation) ? BOX : valueAt(mask, CKey::MaskType); }
+int typeOf(const Place& mask)
+{
+    return Section::externals.has(mask.delegation) ? int{CKey::MASK_BOX} : valueAt(mask, CKey::MaskType);
+}
 
 }  // namespace
 
@@ -90,7 +92,7 @@ static void followBus(const Touch& touch)
 static void followPreview(const Touch& touch)
 {
     showMenu(touch);
-    if (typeOf(touch) == BOX)
+    if (typeOf(touch) == CKey::MASK_BOX)
         movePositioner(touch);
 }
 
@@ -114,7 +116,8 @@ static void followStore(const Touch& touch)
 static void followPattern(const Touch& touch)
 {
     showMenu(touch);
-    CAutoDelegation().DelegateToWipe({touch.object.cd, static_cast<u8>(FIRST_WIPE + touch.argument - PATTERN_1)});
+    const int pattern = touch.argument - CKey::MASK_PATTERN_1;
+    CAutoDelegation().DelegateToWipe({touch.object.cd, static_cast<u8>(FIRST_WIPE + pattern)});
 }
 
 // --- keys ------------------------------------------------------------------------------------------------------------
@@ -149,7 +152,7 @@ static void followMask(Section& section, const Touch& touch)
 static Command CmdFunc_Bus(const Place& place)
 {
     const CTransi* const transition = CDataBase::GetInstance()->GetEntry({place.object.cd, CTransi::INSTANCE});
-    return transition != nullptr && transition->MaskBusActive() ? set(CKey::MaskType, BUS) : Command{};
+    return transition != nullptr && transition->MaskBusActive() ? set(CKey::MaskType, CKey::MASK_BUS) : Command{};
 }
 
 static void flash(Section& section, const Touch& touch) { panelLamps().Flash(section.address(touch.number)); }
@@ -165,10 +168,10 @@ Rows CMaskGroup::keys() const
         {0x04, "BUS", sends<CmdFunc_Bus>, delegates<followBus>, 1},
         {0x05, externals, "PVW", set(CKey::MaskPreview, 1), delegates<followPreview>},
         {0x05, "PVW", toggle(CKey::MaskPreview), delegates<followPreview>},
-        {0x06, "BOX", set(CKey::MaskType, BOX), delegates<followBox>, 4},
-        {0x07, "STORE", set(CKey::MaskType, STORE), delegates<followStore>},
-        {0x08, "PATT 1", set(CKey::MaskType, PATTERN_1), delegates<followPattern>, 2},
-        {0x09, "PATT 2", set(CKey::MaskType, PATTERN_2), delegates<followPattern>, 3},
+        {0x06, "BOX", set(CKey::MaskType, CKey::MASK_BOX), delegates<followBox>, 4},
+        {0x07, "STORE", set(CKey::MaskType, CKey::MASK_STORE), delegates<followStore>},
+        {0x08, "PATT 1", set(CKey::MaskType, CKey::MASK_PATTERN_1), delegates<followPattern>, 2},
+        {0x09, "PATT 2", set(CKey::MaskType, CKey::MASK_PATTERN_2), delegates<followPattern>, 3},
         {0x0A, "RESET", event(CKey::MaskBoxReset), calls<flash>},
     });
     return all;
@@ -179,8 +182,8 @@ static bool isType(const Place& place) { return typeOf(place) == place.argument;
 Rows CMaskGroup::lamps() const
 {
     static constexpr auto all = rows<CMaskGroup>({
-        {0x04, lit<isType>, BUS},
-        {0x06, lit<isType>, BOX},
+        {0x04, lit<isType>, CKey::MASK_BUS},
+        {0x06, lit<isType>, CKey::MASK_BOX},
     });
     return all;
 }
@@ -194,13 +197,14 @@ static Command turnMask(const Place& place)
     constexpr u8 EDGES[] = {CKey::MaskTop, CKey::MaskLeft, CKey::MaskRight, CKey::MaskBottom};
     const u8 me = place.object.cd;
     const int type = typeOf(place);
-    if (type == BOX)
+    if (type == CKey::MASK_BOX)
         return increment(EDGES[place.index]);
-    if (type == BUS && (place.index == TOP || place.index == BOTTOM))
+    if (type == CKey::MASK_BUS && (place.index == TOP || place.index == BOTTOM))
         return increment(place.index == TOP ? CMaskBus::Gain : CMaskBus::Clip).to({me, CMaskBus::INSTANCE});
-    if (place.index != LEFT || type < PATTERN_1 || type > STORE)
+    if (place.index != LEFT || type < CKey::MASK_PATTERN_1 || type > CKey::MASK_STORE)
         return {};
-    const int pattern = type == STORE ? valueOf({me, CMaskStore::INSTANCE}, CMaskStore::StoreSource) : type - PATTERN_1;
+    const int pattern = type == CKey::MASK_STORE ? valueOf({me, CMaskStore::INSTANCE}, CMaskStore::StoreSource)
+                                                 : type - CKey::MASK_PATTERN_1;
     return pattern <= 1 ? increment(CWipe::Size).to({me, static_cast<u8>(FIRST_WIPE + pattern)}) : Command{};
 }
 
@@ -210,7 +214,7 @@ static const char* digipotName(const Place& place)
     if (!turnMask(place))
         return "";
     const int type = typeOf(place);
-    return type == BOX ? EDGES[place.index] : type == BUS ? OF_BUS[place.index] : "SIZE";
+    return type == CKey::MASK_BOX ? EDGES[place.index] : type == CKey::MASK_BUS ? OF_BUS[place.index] : "SIZE";
 }
 
 Rows CMaskGroup::digipots() const

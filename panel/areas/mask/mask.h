@@ -1,8 +1,4 @@
 // The mask of one keyer at a time: what it is cut from, and how far it reaches.
-//
-//     0x00  next and previous mask     0x04  bus      0x08  first and second pattern
-//     0x02  forced foreground          0x05  preview  0x0A  reset
-//     0x03  invert                     0x06  box      0x07  store
 
 #pragma once
 

@@ -1,9 +1,6 @@
 // The colours of the switcher: backgrounds, the fills and borders of keyers, the borders of wipes. Each is one colour,
 // or a wash between two. The section edits one matte at a time, with three digipots for a colour or for the wash.
 //
-//     0x00  next and previous matte     0x04  flat     0x07  a colour that can't be broadcast
-//     0x02  first and second colour     0x05  wash     0x10  the section stays where it is
-//
 // Both arrows, held together, change what keys of several sections do (`MagicButtonsPressed`).
 
 #pragma once

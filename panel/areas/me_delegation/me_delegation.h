@@ -1,8 +1,5 @@
 // The keys that choose which M/E each row of the panel shows, and which one the menu panel works on. What a key stands
 // for, the installation says.
-//
-//     0x00  four keys for each row: the program/preset row first, the others from the highest M/E down
-//     0x20  four keys for the menu panel
 
 #pragma once
 

@@ -113,15 +113,15 @@ static int levelOf(const CVideoObject& object, u8 keyword, int shown)
         const auto* const dve = dynamic_cast<const CExtDve*>(&object);
         return dve != nullptr ? static_cast<int>(dve->value(CExtDve::EffectNo)) / Section::TRICKS : -1;
     }
-    const TWipe& state = wipe->record<TWipe>();
-    if (keyword != CWipe::PatternNo && state.patNoUser != 0)
+    const int pattern = wipe->record<TWipe>().patNo;
+    if (wipe->userWipe() != 0)
         return Section::USER_WIPES;
     if (keyword == CWipe::PatternNoUser)
         return -1;
-    if (isOnLevel(state.patNo, shown))
+    if (isOnLevel(pattern, shown))
         return shown;
     for (int level = 0; level < Section::USER_WIPES; ++level)
-        if (isOnLevel(state.patNo, level))
+        if (isOnLevel(pattern, level))
             return level;
     return -1;
 }
@@ -140,28 +140,38 @@ void followPattern(TCmdDestObj object, u8 keyword)
 static int trickOf(const Place& place) { return 6 * (place.index % 5) + place.index / 5; }
 static int effectOn(const Place& place) { return Section::TRICKS * place.object.level + trickOf(place); }
 
+static const CWipe* wipeOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
+
 static Command CmdFunc_Trick(const Section&, const Place& place)
 {
-    constexpr int EFFECTS = 99;  // of an external DVE
+    constexpr int OF_EXTERNAL_DVE = std::size(TAppSetDve{}.effects);
     const int trick = trickOf(place), level = place.object.level, number = effectOn(place);
     switch (kindOf(place.object.address())) {
     case EXTERNAL_DVE:
-        return number < EFFECTS ? set(CExtDve::EffectNo, number) : Command{};
+        return number < OF_EXTERNAL_DVE ? set(CExtDve::EffectNo, number) : Command{};
     case DVE_CHANNEL:
         return set(CDVxCommon::LoadPlay, number).to(CDVxCommon::ADDRESS);
     case DPM:
-        return set(CTEMaster::RecallRegister, number);
+        return number < CTEMaster::EFFECTS ? set(CTEMaster::RecallRegister, number) : Command{};
     default:
         return level == Section::USER_WIPES ? set(CWipe::PatternNoUser, trick + 1)
                                             : set(CWipe::PatternNo, GetPatternIndex(level, trick));
     }
 }
 
-// An effect may run on some channels alone.
-static Lamp runsOnChannel(const Place& place)
+// An effect may run on some channels alone, and a user wipe is over when a plain pattern follows.
+static Lamp isTrick(const Section& section, const Place& place)
 {
-    const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(place.object.address());
-    return Lamp(channel != nullptr && effectOf(*channel) == effectOn(place));
+    const TCmdDestObj object = place.object.address();
+    if (kindOf(object) == DVE_CHANNEL) {
+        const CDVxChannel* const channel = CDataBase::GetInstance()->GetEntry(object);
+        return Lamp(channel != nullptr && effectOf(*channel) == effectOn(place));
+    }
+    if (kindOf(object) == GENERATOR && place.object.level == Section::USER_WIPES) {
+        const CWipe* const wipe = wipeOf(place);
+        return Lamp(wipe != nullptr && wipe->userWipe() == trickOf(place) + 1);
+    }
+    return Lamp(isSet(CmdFunc_Trick(section, place).to(object)));
 }
 
 static void CmdFunc_2ndRotUser(Section&, const Touch& touch)
@@ -176,8 +186,6 @@ static void showLevel(Section&, const Touch&)
 static Lamp isLevel(const Place& place) { return Lamp(panelState().chosen.wipeTrickLevel == place.argument); }
 
 // --- modifiers -------------------------------------------------------------------------------------------------------
-
-static const CWipe* wipeOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
 
 static Command modify(const Place& place)
 {
@@ -304,8 +312,7 @@ Rows CWipeGroup::keys() const
 
 Rows CWipeGroup::lamps() const
 {
-    static constexpr Range channels{FIRST_DVE_CHANNEL * LEVELS, OBJECTS * LEVELS - 1};
-    static constexpr auto all = rows<CWipeGroup>({{{0x00, 0x1D}, channels, lit<runsOnChannel>}});
+    static constexpr auto all = rows<CWipeGroup>({{{0x00, 0x1D}, lit<isTrick>}});
     return all;
 }
 

@@ -25,6 +25,5 @@ public:
 
 u16 GetPatternIndex(int level, int trick);  // 0: there is none
 
-// The keys show the level on which the object's pattern stands, if they show this object. A wipe generator keeps the user
-// wipe that was chosen before a plain pattern: the keyword that was told says which of them counts.
+// The keys show the level on which the object's pattern stands, if they show this object.
 void followPattern(TCmdDestObj object, u8 keyword = 0);

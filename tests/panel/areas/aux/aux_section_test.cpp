@@ -330,6 +330,42 @@ TEST_F(StandardAux, ReturnsToTheLevelOfItsSource)
     });
 }
 
+// The keys for signals stand for the M/E whose signal a bus has got last, or for the one that the operator has chosen
+// since. On a plain source no M/E is lit.
+TEST_F(StandardAux, TurnsToTheMeWhoseSignalABusHas)
+{
+    constexpr Address PROGRAM = 0x402A, ME1 = 0x402E, ME2 = 0x402F, ME3 = 0x4030;
+    constexpr TCmdDestObj BUS{CD_AUX_BUS, 1};
+    work([&](peer::Mainframe& mainframe) {
+        const auto source1 = [&] {
+            const CAuxCrosspoint* const bus = CDataBase::GetInstance()->GetEntry(BUS);
+            return bus->sources()[0].number();
+        };
+        press(AUX_1);
+        press(source(5));
+        mainframe.set(BUS, CAuxCrosspoint::SetExtAux, u8{1}, TVideoInputNumber(0xFF, CD_ME2, 1, 1));
+        look();
+        EXPECT_TRUE(isLit(ME2) && isLit(PROGRAM));
+        press(source(6));
+        look();
+        EXPECT_FALSE(isLit(ME2));
+        press(PROGRAM);
+        look();
+        EXPECT_EQ(source1(), TVideoInputNumber(0xFF, CD_ME2, 1, 1).number());
+
+        press(source(5));
+        look();
+        press(ME3);
+        look();
+        EXPECT_TRUE(isLit(ME3));
+        for (const int other : {6, 5}) {
+            press(source(other));
+            look();
+            EXPECT_FALSE(isLit(ME1) || isLit(ME2) || isLit(ME3)) << "source " << other;
+        }
+    });
+}
+
 // Standard panels have keys for the signals inside an M/E. All that are held go out together.
 TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
 {

@@ -62,6 +62,52 @@ TEST_P(Keyers, CutWithTheModeThatIsPressed)
     });
 }
 
+// Whoever chooses another mode, the digipots are through with the colour.
+TEST_P(Keyers, SelectAColourUntilTheModeChanges)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        press(ROW_3 + Section::CHROMA);
+        look();
+        press(ROW_3 + Section::CHROMA_SELECT);
+        look();
+        EXPECT_EQ(text(ROW_3 + 1), "SELL");
+        for (const u8 mode : {CKey::LUMINANCE_KEY, CKey::CHROMA_KEY}) {
+            mainframe.set(KEYER, CKey::KeyMode, mode);
+            look();
+        }
+        EXPECT_FALSE(isLit(ROW_3 + Section::CHROMA_SELECT));
+        EXPECT_EQ(text(ROW_3 + 1), "DENS");
+    });
+}
+
+// The key bus ends the splitting, although its key is still held.
+struct KeyersOfARow : PanelStory {
+    KeyersOfARow() : PanelStory(16) {}
+};
+
+TEST_F(KeyersOfARow, LeaveTheKeySignalForTheKeyBus)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address ROW = 0x1200, SOURCE = 0x1087;
+        const auto selects = [&](u8 kw) {
+            mainframe.takeCommands();
+            press(SOURCE);
+            return mainframe.takeCommands().find("set ME1_KEY1 " + std::to_string(kw)) != std::string::npos;
+        };
+        hold(ROW + Section::SPLIT);
+        EXPECT_TRUE(selects(CKey::KeySource));
+        press(ROW + Section::KEY_BUS);
+        look();
+        EXPECT_TRUE(selects(CKey::FillSource));
+        look();
+        EXPECT_TRUE(isLit(ROW + Section::KEY_BUS));
+        release(ROW + Section::SPLIT);
+        hold(ROW + Section::SPLIT);
+        EXPECT_TRUE(selects(CKey::KeySource));
+        release(ROW + Section::SPLIT);
+    });
+}
+
 TEST_P(Keyers, LeaveThePreviewWhenAnotherOneIsChosen)
 {
     begin([&](peer::Mainframe&) {

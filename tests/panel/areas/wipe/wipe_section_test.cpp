@@ -44,6 +44,20 @@ TEST_P(Wipes, AreChosenOnFourLevels)
         press(USER_LEVEL);
         press(TRICK);
         EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_WIPE1 3 = 1\n"));
+        look();
+        EXPECT_TRUE(isLit(TRICK) && isLit(USER_LEVEL));
+
+        // A plain pattern follows: the user wipe is over, also when the section comes back.
+        press(USER_LEVEL);
+        press(TRICK + 1);
+        look();
+        press(USER_LEVEL);
+        look();
+        EXPECT_FALSE(isLit(TRICK));
+        press(ME1_WIPE_1);
+        press(PP_WIPE_1);
+        look();
+        EXPECT_TRUE(isLit(TRICK + 1) && !isLit(USER_LEVEL));
     });
 }
 
