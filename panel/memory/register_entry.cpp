@@ -116,6 +116,10 @@ void RegisterEntry::press(Key key, int number)
     const State before = state();
     if (before != last)
         go(before);
+    if (key == ENTER || key == EDIT) {
+        pressedAt = tickGet();
+        isUsed = true;
+    }
     if (isShift && (key == STORE || key == CUT))
         return key == STORE ? protect() : toggleEffectDissolve();
     if (before == MEMORY_SPACE && (key != AUTO || !isAmericanized()))  // any key but a shift ends what is only shown

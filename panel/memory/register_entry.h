@@ -210,7 +210,7 @@ private:
     u8 clipboard = NO_CLIPBOARD;  // that is held
     u32 pressedAt = 0;
     bool isUsed = false;          // another key was pressed while a bank was held
-    u32 shortPress = 100;         // its mean length
+    u32 shortPress = 100;         // the mean length of one
     int value = 0;
     bool isTyped = false;         // the first digit begins a new value
     u8 stepOperation = 0, stepType = 0;

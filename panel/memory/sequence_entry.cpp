@@ -215,20 +215,23 @@ void RegisterEntry::setView()
 void RegisterEntry::holdClipboard(int number)
 {
     clipboard = static_cast<u8>(number);
-    pressedAt = static_cast<u32>(tickGet());
+    pressedAt = tickGet();
     isUsed = false;
 }
 
-// A bank that was pressed shortly, and for nothing else, inserts a step instead.
+// Enter and Edit tell how long a press of this operator is. A bank that was held no longer than three, and for nothing
+// else, inserts a step.
 void RegisterEntry::release(Key key, int number)
 {
-    if (std::exchange(clipboard, NO_CLIPBOARD) == NO_CLIPBOARD)
+    const u32 ticks = tickGet() - pressedAt;
+    if (key == ENTER || key == EDIT) {
+        if (ticks < 10 * shortPress)
+            shortPress = (shortPress + ticks) / 2;
         return;
-    const u32 ticks = static_cast<u32>(tickGet()) - pressedAt;
-    if (key == BANK_NUMBER && !isUsed && ticks <= 3 * shortPress && state() == EDITING)
+    }
+    const bool wasHeld = std::exchange(clipboard, NO_CLIPBOARD) != NO_CLIPBOARD;
+    if (wasHeld && key == BANK_NUMBER && !isUsed && ticks <= 3 * shortPress && state() == EDITING)
         beginInsert(number);
-    if (ticks < 10 * shortPress)
-        shortPress = (shortPress + ticks) / 2;
 }
 
 void RegisterEntry::beginInsert(int number)
@@ -296,18 +299,23 @@ void RegisterEntry::clearValue(int)
     time = {};
 }
 
+// Without such a step at the cursor there is nothing to type.
 void RegisterEntry::beginHold()
 {
     const auto& frame = memory().stepAt(keyframe());
+    if (frame.seqObjType == NO_STEP)
+        return;
     beginValue(HOLD_TIME, 4, static_cast<int>(frame.seqObjType == HOLD_STEP ? frame.duration : frame.holdTime));
 }
 void RegisterEntry::beginStepDuration()
 {
-    beginValue(STEP_DURATION, 4, static_cast<int>(memory().stepAt(transition()).duration));
+    if (transition() >= 0)
+        beginValue(STEP_DURATION, 4, static_cast<int>(memory().stepAt(transition()).duration));
 }
 void RegisterEntry::beginType()
 {
-    beginValue(STEP_TYPE, 0, std::max<int>(memory().stepAt(transition()).seqObjType, LINEAR_STEP));
+    if (transition() >= 0)
+        beginValue(STEP_TYPE, 0, std::max<int>(memory().stepAt(transition()).seqObjType, LINEAR_STEP));
 }
 
 void RegisterEntry::takeStep(int)

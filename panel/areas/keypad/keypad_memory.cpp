@@ -33,8 +33,10 @@ static TCmdDestObj memoryOf(const Pad& keypad)
 
 static void pressKey(const Touch& touch)
 {
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->press(static_cast<Entry::Key>(touch.argument), touch.index);
+    RegisterEntry* const entry = entryOf(touch);
+    const auto key = static_cast<Entry::Key>(touch.argument);
+    if (entry != nullptr)
+        touch.value != 0 ? entry->press(key, touch.index) : entry->release(key);
 }
 
 static void typeDigit(Pad& keypad, const Touch& touch)
@@ -49,6 +51,8 @@ static void enter(const Touch& touch)
     RegisterEntry* const entry = entryOf(touch);
     if (entry == nullptr)
         return;
+    if (touch.value == 0)
+        return entry->release(Entry::ENTER);
     const bool isForEdit = Range{Entry::EDIT_CONFIRM, Entry::EDIT_ASKED}.has(entry->state());
     entry->press(Entry::ENTER);
     if (isForEdit)
@@ -84,7 +88,7 @@ static Press copyMemory(Pad& keypad, const Touch& touch)
     const auto end = [&](const Pad& pad, TCmdDestObj memory) {
         return CopyEnd{memory, pad.address(touch.number), isStore ? registerEntry(memory)->current() : CopyEnd::ALL};
     };
-    if (entryOf(touch) == nullptr)
+    if (entryOf(touch) == nullptr || touch.value == 0)
         return goesOn;
     std::vector<CopyEnd> others;
     for (const Pad* const other : Pad::all())
@@ -296,10 +300,10 @@ KeypadMode memoryMode()
     static constexpr auto keys = rows<CExtraGroup>({
         {{0, 9},                  DIGITS,              calls<typeDigit>,        lit<isDigitLit>},
         {Pad::CLEAR,              "CLEAR",             calls<pressKey>,         lit<isAsking>,     Entry::CLEAR},
-        {Pad::ENTER,              "ENTER",             calls<enter>,            lit<waitsForOperator>},
+        {Pad::ENTER,              "ENTER",             calls<enter>,            lit<waitsForOperator>, onRelease},
         {Pad::STORE,              "STORE",             calls<pressKey>,         lit<isAsking>,     Entry::STORE, first<copyMemory>},
         {Pad::BANK,               "BANK",              calls<pressBank>,        lit<isBankLit>,    onRelease},
-        {Pad::EDIT,               "EDIT",              calls<pressKey>,         lit<isEditing>,    Entry::EDIT, first<copyMemory>},
+        {Pad::EDIT,               "EDIT",              calls<pressKey>,         lit<isEditing>,    onRelease, Entry::EDIT, first<copyMemory>},
         {Pad::RELOCATE,           names<relocateName>, calls<relocate>,         lit<isRelocating>},
         {{Pad::BANK_0, Pad::BANK_2}, "BANK 0|BANK 1|BANK 2", calls<pressBank>,  lit<isBankLit>,    onRelease, 0},
         {{Pad::BANK_3, Pad::BANK_7}, "BANK 3|BANK 4|BANK 5|BANK 6|BANK 7", calls<pressBank>, lit<isBankLit>, onRelease, 3},

@@ -279,6 +279,34 @@ TEST_F(KeypadCells, TakeAShiftedCutInEachState)
     });
 }
 
+// Only presses of Enter and Edit tell what a short press is.
+TEST_F(KeypadCells, InsertNothingWithABankThatWasHeldLong)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::EDITING, STANDARD);
+        for (const int ticks : {900, 1000}) {
+            entry().press(Entry::BANK_NUMBER, 1);
+            taskDelay(ticks);
+            entry().release(Entry::BANK_NUMBER, 1);
+            EXPECT_EQ(entry().state(), Entry::EDITING);
+        }
+    });
+}
+
+TEST_F(KeypadCells, TakeNoValueForAStepThatIsNotThere)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        for (const int digit : {4, 5, 6}) {
+            bring(Entry::EDITING, STANDARD);
+            setMode(CMemo::EDIT, 7);  // at the end
+            entry().press(Entry::DIGIT, digit);
+            EXPECT_EQ(entry().state(), Entry::EDITING) << digit;
+        }
+    });
+}
+
 TEST_F(KeypadCells, BeginANewNumberAfterAnEdit)
 {
     work([&](peer::Mainframe& mainframe) {
