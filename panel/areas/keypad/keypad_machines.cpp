@@ -322,8 +322,9 @@ static std::string numberOf(int still) { return printed(isSD() ? "%02d" : "%04d"
 static std::string loadedLine(const Pad& keypad)
 {
     const int channel = keypad.stills.channel + 1, still = stillNow(keypad);
+    const int clip = valueOf(channelOf(keypad), Channel::LoadClip) & 0xFFFF;
     if (!isSD() && (loadedOn(channelOf(keypad)) & STILL) == 0)
-        return printed("C%d (clip %d)", channel, valueOf(channelOf(keypad), Channel::LoadClip) & 0xFFFF);
+        return clip == TRamRecTables::NONE ? printed("C%d", channel) : printed("C%d (clip %d)", channel, clip);
     return printed("C%d ", channel) + numberOf(still) + ' ' + nameOf(still, isSD() ? 10 : 8);
 }
 

@@ -166,5 +166,7 @@ TEST_P(KeypadTransport, RecallsAStill)
         EXPECT_TRUE(line().starts_with("CLEAR? ")) << line();
         press(padKey(Pad::CLEAR));
         EXPECT_TRUE(line().starts_with("C1 "));
+        type({Pad::STORE, 7, Pad::ENTER, Pad::CLEAR, Pad::ENTER});
+        EXPECT_EQ(line(), "C1") << "there is nothing on the channel";
     });
 }
