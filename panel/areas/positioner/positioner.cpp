@@ -121,11 +121,11 @@ static bool isLocked(int axis)
 
 // --- moving ----------------------------------------------------------------------------------------------------------
 
-// The place for all moves the global object of the first channel that is edited.
+// The place for all moves the global object of the first channel that the effect has.
 static u8 editedObject(TCmdDestObj object)
 {
     const bool isGlobal = object.co == CTECommonVidObj::FIRST_GLOBAL;
-    const int mask = isGlobal ? valueOf({object.cd, CTEMaster::INSTANCE}, CTEMaster::GangEditMask) : 0;
+    const int mask = isGlobal ? valueOf({object.cd, CTEMaster::INSTANCE}, CTEMaster::Enable) : 0;
     for (int number = 0; number < CTEChannelVidObj::COUNT; ++number)
         if ((mask >> number & 0x11) != 0)
             return static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + number);

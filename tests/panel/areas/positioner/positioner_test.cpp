@@ -114,13 +114,13 @@ TEST_P(Positioner, ReturnsFromAKeyersCursor)
     });
 }
 
-// The common channel moves what is edited; the joystick's depth grows away from the viewer.
+// The common channel moves the first one that the effect has; the joystick's depth grows away from the viewer.
 TEST_P(Positioner, MovesEffects)
 {
     work([&](peer::Mainframe& mainframe) {
         constexpr int SOURCE_OF_PP_1 = 142, POST_TRANSFORM_OF_PP = 239;
         CVideoObject* const master = CDataBase::GetInstance()->GetEntryVideoObject({CD_PP, CTEMaster::INSTANCE});
-        master->store(master->row(CTEMaster::GangEditMask)->place(), 0, 2);
+        master->store(master->row(CTEMaster::Enable)->place(), 0, 2);
         choose(POST_TRANSFORM_OF_PP);
         CTrackballGroup::GetInstance()->move(AXIS_X, 3);
         choose(SOURCE_OF_PP_1);
