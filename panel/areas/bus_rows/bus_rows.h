@@ -101,7 +101,7 @@ public:
 
     // --- a keyer's memory takes its settings when its source is pressed once more, and held for two seconds ---
 
-    void beginKeyMemory(const Touch& touch, TCmdDestObj keyer);
+    void beginKeyMemory(const Touch& touch, TCmdDestObj keyer, u8 source);
     void endKeyMemory(EBusRow bus);
     static void confirmKeyMemory();  // the mainframe has done it: the operator hears and sees it
 
@@ -116,7 +116,7 @@ private:
     bool hasKeyBusMode() const;
     void setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2);
     int splitRow() const;
-    void saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite);
+    void saveKeyMemory(Arg keyerAndSource, Arg key, Arg isOfSatellite);
 
     std::array<Shift, 6> shifts;      // by row; the first one of all together
     std::array<u8, 2> keyerLevels{};  // before these rows became further ones of the main buses

@@ -75,18 +75,19 @@ void holdSource(CXBarGroup& section, const Touch& touch)
     const CXBarGroup::Bus bus = section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation);
     if (touch.value != 0 && bus.isKeyer() && bus.kw == CKey::FillSource && touch.index < CXBarGroup::KEYS &&
         bus.GetInput(touch) == bus.GetCurrentInput())
-        section.beginKeyMemory(touch, bus.object);
+        section.beginKeyMemory(touch, bus.object, bus.GetCurrentInput());
 }
 
 // Unless the mainframe keeps it up to date by itself.
-void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer)
+void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer, u8 source)
 {
     constexpr unsigned SECONDS = 2;
     const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
     if (settings == nullptr || settings->appSet().keyMemoryAutoSave == 0)
         CTickScheduler::GetInstance()->ScheduleAfter(
             SECONDS * static_cast<unsigned>(sysClkRateGet()), &keyMemoryJobs[rowOf(touch.number) - PROGRAM_ROW],
-            {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word()), touch.number, touch.isSatellite);
+            {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word() | unsigned{source} << 16), touch.number,
+            touch.isSatellite);
 }
 
 void CXBarGroup::endKeyMemory(EBusRow bus)
@@ -97,14 +98,17 @@ void CXBarGroup::endKeyMemory(EBusRow bus)
     job = 0;
 }
 
-// The key may have been let go while it stood for something else.
-void CXBarGroup::saveKeyMemory(Arg keyer, Arg key, Arg isOfSatellite)
+// The key may have been let go while it stood for something else, and the keyer may have got another source, which has
+// a memory of its own.
+void CXBarGroup::saveKeyMemory(Arg keyerAndSource, Arg key, Arg isOfSatellite)
 {
     const int number = static_cast<int>(key);
+    const TCmdDestObj keyer{static_cast<u8>(keyerAndSource), static_cast<u8>(keyerAndSource >> 8)};
     keyMemoryJobs[rowOf(number) - PROGRAM_ROW] = 0;
-    if (!IsGroupEnabled() || (isOfSatellite == 0 && !IsButtonPressed(number)))
+    if (!IsGroupEnabled() || (isOfSatellite == 0 && !IsButtonPressed(number)) ||
+        static_cast<u8>(valueOf(keyer, CKey::FillSource)) != static_cast<u8>(keyerAndSource >> 16))
         return;
-    send(event(CKey::KeyMemorySave).to({static_cast<u8>(keyer), static_cast<u8>(keyer >> 8)}).by(TO_MAINFRAME), 1);
+    send(event(CKey::KeyMemorySave).to(keyer).by(TO_MAINFRAME), 1);
     panelState().now.keyMemSaveButton = static_cast<u16>(address(number));
 }
 

@@ -258,6 +258,13 @@ TEST_P(BusRows, SaveAKeyerWhoseSourceIsHeld)
         release(key(KEYER_1, 18));
         taskDelay(TWO_SECONDS);
         EXPECT_EQ(mainframe.takeCommands(), "") << "released too early";
+        hold(key(KEYER_1, 18));
+        mainframe.set({me(), 0x20}, CKey::FillSource, u32(input(19)));
+        taskDelay(TWO_SECONDS);
+        release(key(KEYER_1, 18));
+        EXPECT_EQ(mainframe.takeCommands(), "") << "another panel has given the keyer another source";
+        mainframe.set({me(), 0x20}, CKey::FillSource, u32(input(18)));
+        look();
         bool isSaved = false;
         mainframe.on({me(), 0x20}, CKey::KeyMemorySave, [&](const CVideoObjectMsg&) { return !isSaved; });
         hold(key(KEYER_1, 18));
