@@ -48,6 +48,7 @@ struct Pair {
     unsigned target = 0, other = 0;  // the other key is the macro's, or deletes
     bool deletes = false;
     bool isAfter = false;  // the target was pressed first
+    u8 macro = 0;
 };
 
 }  // namespace
@@ -59,7 +60,15 @@ static bool playsMacros(int row)
     return hasKeyRow(row) && objectOf((static_cast<unsigned>(row) << 12) + 0x9F).address() == CMpMaKEMemo::ADDRESS;
 }
 
-// --- two seconds later ----------------------------------------------------------------------------------------------
+// --- which macro -----------------------------------------------------------------------------------------------------
+
+static std::array<u8, 4> onKeypads;  // from 1 on
+
+void noteMacros()
+{
+    for (const CExtraGroup* const keypad : CExtraGroup::all())
+        onKeypads.at(keypad->row) = keypad->macros.number;
+}
 
 static bool isOf(electronics::Section section, unsigned key)
 {
@@ -68,14 +77,15 @@ static bool isOf(electronics::Section section, unsigned key)
 
 static int placeInRow(unsigned key) { return static_cast<int>(key & 0x1F); }
 
-static int macroOf(unsigned key)
+static u8 macroOf(unsigned key)
 {
-    if (isOf(electronics::KEYPAD, key)) {
-        const CExtraGroup* const keypad = CExtraGroup::GetInstance(static_cast<int>(key >> 12));
-        return keypad != nullptr ? keypad->macros.number - 1 : 0;
-    }
-    return objectOf(key).level * CXBarPPGroup::macroPageSize() + CXBarPPGroup::placeOfKey(placeInRow(key));
+    if (isOf(electronics::KEYPAD, key))
+        return static_cast<u8>(onKeypads.at(key >> 12) - 1);
+    const int page = objectOf(key).level * CXBarPPGroup::macroPageSize();
+    return static_cast<u8>(page + CXBarPPGroup::placeOfKey(placeInRow(key)));
 }
+
+// --- two seconds later ----------------------------------------------------------------------------------------------
 
 // A key of the row that shifts it stands for no macro.
 static bool isShiftKey(unsigned key)
@@ -90,13 +100,13 @@ static bool change(const Pair& pair)
     const auto when = pair.isAfter ? CMaKEMemoAttachment::AFTER : CMaKEMemoAttachment::BEFORE;
     if (pair.deletes)
         return attachments.DeleteAttachment(pair.target, object, when);
-    return !isShiftKey(pair.other) && attachments.InsertAttachment(pair.target, object, macroOf(pair.other), when);
+    return !isShiftKey(pair.other) && attachments.InsertAttachment(pair.target, object, pair.macro, when);
 }
 
 static Arg packed(const Pair& pair)
 {
     return static_cast<Arg>(pair.target) | static_cast<Arg>(pair.other) << 16 | Arg{pair.deletes} << 32 |
-           Arg{pair.isAfter} << 33;
+           Arg{pair.isAfter} << 33 | Arg{macroOf(pair.other)} << 40;
 }
 
 // Unless one of them was released meanwhile.
@@ -104,7 +114,7 @@ static void changeIfHeld(Arg keys, Arg targetActions, Arg otherActions)
 {
     constexpr int CONFIRM_MS = 250;
     const Pair pair{static_cast<unsigned>(keys & 0xFFFF), static_cast<unsigned>(keys >> 16 & 0xFFFF),
-                    (keys >> 32 & 1) != 0, (keys >> 33 & 1) != 0};
+                    (keys >> 32 & 1) != 0, (keys >> 33 & 1) != 0, static_cast<u8>(keys >> 40)};
     const CEvaluateHwDevice& router = panelRouter();
     if (router.GetNumberOfPressActions(pair.target) != targetActions ||
         router.GetNumberOfPressActions(pair.other) != otherActions || !change(pair))

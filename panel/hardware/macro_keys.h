@@ -3,4 +3,5 @@
 
 #pragma once
 
+void noteMacros();  // before the first of two keys does its work: it may play another one, which the keypad then shows
 void checkMacroKeys(unsigned firstPressed, unsigned secondPressed);  // both held now

@@ -93,6 +93,8 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
         ++state.actions;
     }
     ++touches;
+    if (satellite == nullptr && isPressed && lastPressed == NONE)
+        noteMacros();
     if (section != nullptr)
         section->touch(electronics::Kind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
     if (satellite == nullptr) {

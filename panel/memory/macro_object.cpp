@@ -104,13 +104,16 @@ void CMpMaKEMemo::answerSize(CVideoObjectMsg& msg, const Keyword&)
     tell(Size, static_cast<u8>(macro + 1), Stored<u32>(static_cast<u32>(macros().GetMacroSize(macro))));
 }
 
+// When a recording can't begin, as while another macro is being recorded, pauses still go where they went before.
 void CMpMaKEMemo::record(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    u8 isOn = 0;
-    if (!data.take(editor.macro) || !data.take(isOn))
+    u8 macro = 0, isOn = 0;
+    if (!data.take(macro) || !data.take(isOn))
         return msg.refuse();
-    macros().ActivateRecorder(static_cast<u8>(editor.macro - 1), isOn != 0 ? CMaKEMemo::BEGIN : CMaKEMemo::END);
+    const auto wanted = isOn != 0 ? CMaKEMemo::BEGIN : CMaKEMemo::END;
+    if (macros().ActivateRecorder(static_cast<u8>(macro - 1), wanted) == 1 || wanted == CMaKEMemo::END)
+        editor.macro = macro;
 }
 
 void CMpMaKEMemo::answerRecorder(CVideoObjectMsg&, const Keyword&)

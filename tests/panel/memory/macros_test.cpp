@@ -189,6 +189,41 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
     });
 }
 
+// A key plays another macro, and another one can't be recorded: what the operator has chosen before still counts.
+TEST_P(Macros, StayThoseThatTheOperatorHasChosen)
+{
+    constexpr int TWO_SECONDS = 400;
+    const auto say = [](u8 kw, auto... values) {
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, CMpMaKEMemo::ADDRESS, kw, static_cast<u8>(values)...);
+    };
+    work([&](peer::Mainframe&) {
+        record(1, [] { press(programKey(2)); });
+        record(2, [] { press(programKey(3)); });
+        const int size = macros().GetMacroSize(1);
+        say(CMpMaKEMemo::Record, 1, 1);
+        say(CMpMaKEMemo::Record, 2, 1);
+        say(CMpMaKEMemo::RecordPause, 10);
+        EXPECT_EQ(macros().GetMacroSize(1), size) << "the pause belongs to the one that is being recorded";
+        say(CMpMaKEMemo::Record, 1, 0);
+
+        const TDelegation object = panelRouter().worksOn(electronics::Kind::key, programKey(7));
+        CMaKEMemoAttachment& attachments = *CMaKEMemoAttachment::GetInstance();
+        attachments.InsertAttachment(programKey(7), object, 0, CMaKEMemoAttachment::BEFORE);
+        panelState().personal->maKEMemoAttachmentPlayMode = 1;
+        type({0, 2});
+        panelRouter().EvaluateButton(padKey(Pad::MACROS_KEY), true);  // also where it isn't fitted
+        hold(programKey(7));
+        EXPECT_EQ(line(), "Macro 01");
+        taskDelay(TWO_SECONDS);
+        release(programKey(7));
+        panelRouter().EvaluateButton(padKey(Pad::MACROS_KEY), false);
+        taskDelay(TWO_SECONDS);
+        panelState().personal->maKEMemoAttachmentPlayMode = 2;
+        press(programKey(7));
+        EXPECT_EQ(macros().GetLastPlayButtonNo(), 1);
+    });
+}
+
 TEST_P(Macros, WaitAndAreStoppedHalfway)
 {
     work([&](peer::Mainframe& mainframe) {
