@@ -325,17 +325,22 @@ constexpr Entry::Own FADERS{
 };
 }  // namespace calibration
 
-constexpr int FIRST_ADDRESS = 1, LAST_ADDRESS = 254;
+constexpr int FIRST_ADDRESS = 1, LAST_ADDRESS = 254, NOT_SET = 1000;  // which nobody can type
+constexpr bool isAddress(int value) { return FIRST_ADDRESS <= value && value <= LAST_ADDRESS; }
 constexpr Entry::Own SIMULCAST_ADDRESS{
-    .typed = [](int value) { return value % 1000; },
-    .text = [](int, int value) -> std::string {
-        return value < FIRST_ADDRESS || value > LAST_ADDRESS ? "Err" : padded(value, 3);
-    },
-    .send =
-        [](int, int value) {
-            if (FIRST_ADDRESS <= value && value <= LAST_ADDRESS)
-                tell(AC_SET_ABSOLUTE, ENVIRONMENT, CMpCpEnvironment::SimulcastAddress, static_cast<u8>(value));
+    .value =
+        [](int) {
+            const int stored = valueOf(ENVIRONMENT, CMpCpEnvironment::SimulcastAddress);
+            return stored != 0 ? stored : NOT_SET;
         },
+    .next =
+        [](int, int value, int step) {
+            const int next = value == NOT_SET ? step : value + step;
+            return isAddress(next) ? next : step > 0 ? FIRST_ADDRESS : LAST_ADDRESS;
+        },
+    .typed = [](int value) { return value % NOT_SET; },
+    .accepts = isAddress,
+    .text = [](int, int value) { return value == NOT_SET ? "000" : isAddress(value) ? padded(value, 3) : "Err"; },
 };
 
 // Without a fourth keyer of program/preset, the downstream keyers outside begin one number earlier.
@@ -369,7 +374,7 @@ constexpr Entry INSTALL_ENTRIES[] = {
     {ACTION, "FaderAdj:$",     ENVIRONMENT, E::FaderAdjust,           {}, calibration::FADERS},
     {STEP,   "GangModeSel:$",  ENVIRONMENT, E::GangModeSelectionMode, "A|B"},
     {STEP,   "Simulcast:$",    ENVIRONMENT, E::SimulcastMode,         "DEF   |MASTER|SLAVE |BOTH  "},
-    {NUMBER, "SimulcastAdr:$", ENVIRONMENT, E::SimulcastAddress,      "   ", SIMULCAST_ADDRESS, FIRST_ADDRESS, LAST_ADDRESS},
+    {NUMBER, "SimulcastAdr:$", ENVIRONMENT, E::SimulcastAddress,      "   ", SIMULCAST_ADDRESS},
     {STEP,   "DSKDelEnable:$", ENVIRONMENT, E::EnableDskDelegation,   "no |yes"},
     {STEP,   "DSK#Dele:$",     ENVIRONMENT, E::DskDelegation,         {}, DSK_KEYS, 0, 23},
     {STEP,   "KeyDelOrder:$",  ENVIRONMENT, E::KeyDel1234,            "BA12|1234"},

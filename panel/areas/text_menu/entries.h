@@ -27,6 +27,7 @@ struct Entry {
         int (*value)(int number) = nullptr;                     // in place of what the object holds
         int (*next)(int number, int value, int step) = nullptr; // the steps aren't even
         int (*typed)(int value) = nullptr;                      // what remains of a number that is too long
+        bool (*accepts)(int value) = nullptr;                   // what Enter doesn't take stays shown as it is
         std::string (*text)(int number, int value) = nullptr;   // in place of the value's name
         void (*send)(int number, int value) = nullptr;          // in place of setting the object's keyword
         void (*enter)() = nullptr, (*leave)() = nullptr;        // it is shown, and not any more

@@ -178,6 +178,11 @@ static void enter(Pad&, const Touch&)
     const Shown entry = shown();
     const Entry& row = *entry.row;
     const int value = row.kind == LOCK || row.kind == DIRECTORY ? 0 : valueOf(entry);
+    if (row.own.accepts != nullptr && !row.own.accepts(value)) {
+        edited = row.own.typed(value);
+        isCleared = false;
+        return;
+    }
     switch (row.kind) {
     case LOCK:
         return turnLock();
