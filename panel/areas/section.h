@@ -72,9 +72,9 @@ protected:
     // Satellite panels and macros name the object of a row's control as if the row showed its own M/E. This is that M/E.
     virtual u8 nameCD() const { return 0; }
     void press(Touch touch);  // does what a key does on a press or release, with the macros that are attached to it
+    int find(const TDelegation& object, u8 me) const;
 
 private:
-    int find(const TDelegation& object, u8 me) const;
     const Row* find(Rows rows, Place& place, int number) const;
     const Row* findKey(Rows rows, Place& place) const { return find(rows, place, programmed(place.number)); }
     void act(electronics::Kind control, Touch touch);

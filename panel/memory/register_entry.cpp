@@ -179,21 +179,59 @@ const CMemo& RegisterEntry::memory() const
     return *found;
 }
 
-// What runs leads the keypad; so does what is edited.
+// A number is about what its register holds. In a sequence, a value is about the step at the cursor.
+std::string RegisterEntry::about() const
+{
+    const auto content = [this](int number) {
+        const TRegisterListEntry& entry = memory().registerAt(number);
+        return std::to_string(entry.registerType) + std::string(nameOf(entry));
+    };
+    switch (state()) {
+    case IDLE:
+    case EDITING:
+    case ATL_EDITING:
+    case MEMORY_SPACE:
+        return "";
+    case STEP:
+    case HOLD_TIME:
+    case STEP_DURATION:
+    case STEP_TYPE:
+    case LOOP_COUNT:
+        return printed("step %d of %d", cursor(), now().numSeqObjects + 0);
+    case CANCEL_CONFIRM:
+    case LEAVE_CONFIRM:
+    case EFFECT_DURATION:
+        return "sequence";
+    case DURATION:  // what was typed is shown a moment later
+        return now().autoTime == duration || now().autoTime == replaced ? "own" : std::to_string(now().autoTime + 0);
+    case GET:
+    case PUT:
+        return content(index) + '/' + content(copied);
+    default:
+        return content(index);
+    }
+}
+
+void RegisterEntry::end()
+{
+    go(rest());
+    isShift = isDelete = false;
+    beginNumber();
+}
+
+// A register runs now, or is edited, that didn't before. A number that was typed to be recalled may be just that one.
+bool RegisterEntry::isLedAnew()
+{
+    const u8 leads = memory().isRunning() ? now().pgmRegisterIndex : rest() != IDLE ? now().prstRegisterIndex : NOBODY;
+    return std::exchange(leader, leads) != leads && (leads != NOBODY || isInSequence()) &&
+           (last != TYPED || leads != index);
+}
+
 void RegisterEntry::follow(u8 kw)
 {
-    const TMemoState& state = now();
-    if (kw == 0 || kw == CMemo::Select || kw == CMemo::Operation) {
-        const bool isEdited = state.operationMode == CMemo::EDIT || state.operationMode == CMemo::ATL;
-        if (memory().isRunning())
-            index = state.pgmRegisterIndex;
-        else if (isEdited || (isBankMode && index / 10 != chosenBank))
-            index = state.prstRegisterIndex;
-        else if (kw == 0)
-            index = state.pgmRegisterIndex;
-        if (isBankMode)
-            chosenBank = index / 10;
-    }
+    const bool isOfLeader = kw == 0 || kw == CMemo::Select || kw == CMemo::Operation;
+    if (isOfLeader && (isLedAnew() || kw == 0))
+        takeBack();
     if (kw == CMemo::Space)
         isSpaceKnown = true;
     const bool isEmpty = shown().registerType == EMPTY_REGISTER;
@@ -205,17 +243,37 @@ void RegisterEntry::follow(u8 kw)
         go(IDLE);
     }
     followEdit(kw);
+    if (isOfLeader && about().empty())
+        showLeader(kw);
+}
+
+// What runs leads the keypad; so does what is edited.
+void RegisterEntry::showLeader(u8 kw)
+{
+    if (leader != NOBODY)
+        index = leader;
+    else if (isBankMode && index / 10 != chosenBank)
+        index = now().prstRegisterIndex;
+    else if (kw == 0)
+        index = now().pgmRegisterIndex;
+    if (isBankMode)
+        chosenBank = index / 10;
 }
 
 void RegisterEntry::select() const
 {
     send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, index);
 }
-void RegisterEntry::recall() const
+void RegisterEntry::recall()
 {
+    answer();
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::RecallSnapshot, index, u8{0xFE}, u8{0xFF});
 }
-void RegisterEntry::operate(u8 mode) const { send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode); }
+void RegisterEntry::operate(u8 mode)
+{
+    answer();
+    send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode);
+}
 void RegisterEntry::goOn() const { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
 
 void RegisterEntry::notify(std::string text, int line, u32 ticks)
@@ -402,7 +460,11 @@ void RegisterEntry::goOnWith()
     operate(CMemo::CUT);
 }
 
-void RegisterEntry::clear(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, index); }
+void RegisterEntry::clear(int)
+{
+    answer();
+    send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, index);
+}
 
 void RegisterEntry::store(int)
 {
@@ -413,6 +475,7 @@ void RegisterEntry::store(int)
         return go(IDLE);
     }
     go(STORING);
+    answer();
     send(TO_MAINFRAME, AC_EVENT, CMemo::StoreSnapshot, index, u8{0xFE}, u8{0xFF}, u8{0});
 }
 
@@ -512,12 +575,13 @@ bool RegisterEntry::mayTime() const { return isStopped() || now().operationMode 
 
 void RegisterEntry::beginDuration(int)
 {
-    duration = durationBefore = now().autoTime;
+    duration = durationBefore = replaced = now().autoTime;
     digitsLeft = 4;
 }
 
 void RegisterEntry::typeDuration(int digit)
 {
+    replaced = now().autoTime;
     duration = (digitsLeft == 4 ? 0 : duration) * 10 + digit;
     if (--digitsLeft == 0)
         return press(ENTER);
@@ -526,6 +590,7 @@ void RegisterEntry::typeDuration(int digit)
 
 void RegisterEntry::clearDuration(int)
 {
+    replaced = now().autoTime;
     digitsLeft = 4;
     duration = 0;
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, u16{0});

@@ -9,13 +9,12 @@
 
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
-
-#include <string>
+#include "panel/areas/keypad/entry.h"
 
 template <class Entry>
 struct KeypadStep;
 
-class RegisterEntry {
+class RegisterEntry final : public KeypadEntry {
 public:
     // clang-format off
     enum State : u8 {
@@ -32,7 +31,10 @@ public:
     // clang-format on
 
     void press(Key key, int number = 0);    // a digit, or the number of a bank
-    void release(Key key, int number = 0);  // of Bank and the banks
+    void release(Key key, int number = 0);  // of Enter, Edit, Bank and the banks
+
+    std::string about() const override;
+    void end() override;
 
     // --- keys that do the same in each state ---
 
@@ -124,7 +126,8 @@ private:
     void askToLeave(int);
     void discardEdit(int) { setMode(DISCARD); }
     void cutFromEdit(int);
-    void setMode(u8 mode) const;
+    void setMode(u8 mode);
+    bool isInSequence() const;
     void followEdit(u8 kw);
 
     void editStep(int digit);
@@ -180,9 +183,11 @@ private:
     std::string stepText(int step, int direction) const;
     std::string editLine(State state) const;
 
+    bool isLedAnew();
+    void showLeader(u8 kw);
     void select() const;
-    void recall() const;
-    void operate(u8 mode) const;
+    void recall();
+    void operate(u8 mode);
     void goOn() const;
     bool addProgram();
     int find(int from, int type) const;
@@ -201,10 +206,12 @@ private:
     u32 since = 0;  // the tick at which it came into this state
     Notice notice;
     u8 index = 0, tens = 0, units = 0, digitsLeft = 0;
+    static constexpr u8 NOBODY = 0xFF;
+    u8 leader = NOBODY;  // the register that runs, or is edited
     bool isBankMode = false, isShift = false, isDelete = false, isSpaceKnown = false;
     u8 chosenBank = 0;
     u8 copied = 0;  // the register from which a copy began
-    int duration = 0, durationBefore = 0;
+    int duration = 0, durationBefore = 0, replaced = 0;  // as it is typed, at first, and before the last digit
 
     static constexpr u8 NO_CLIPBOARD = 0xFF, DISCARD = 3;
     u8 clipboard = NO_CLIPBOARD;  // that is held

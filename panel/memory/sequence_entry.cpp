@@ -44,7 +44,11 @@ void RegisterEntry::editStep(int digit)
 
 // --- into the sequence and out of it -------------------------------------------------------------------------------
 
-void RegisterEntry::setMode(u8 mode) const { send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::Operation, mode); }
+void RegisterEntry::setMode(u8 mode)
+{
+    answer();
+    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::Operation, mode);
+}
 
 void RegisterEntry::beginEdit(int)
 {
@@ -61,11 +65,16 @@ void RegisterEntry::askToLeave(int) { leavesAtOnce() ? setMode(CMemo::STOP) : go
 
 void RegisterEntry::cutFromEdit(int) { cut(0); }
 
+bool RegisterEntry::isInSequence() const
+{
+    return (last >= EDITING && last <= ATL_EDITING) || last == CANCEL_CONFIRM || last >= LEAVE_CONFIRM;
+}
+
 // The keypad edits as long as the mainframe does.
 void RegisterEntry::followEdit(u8 kw)
 {
     constexpr int AROUND_CURSOR = 4;
-    const bool wasEditing = (last >= EDITING && last <= ATL_EDITING) || last == CANCEL_CONFIRM || last >= LEAVE_CONFIRM;
+    const bool wasEditing = isInSequence();
     if (kw == 0 || kw == CMemo::Operation) {
         const State next = rest();
         if (next != IDLE || wasEditing) {

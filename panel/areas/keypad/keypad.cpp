@@ -161,11 +161,13 @@ void CExtraGroup::forgetEntry() const
         chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NO_TIMECODE;
 }
 
-void CExtraGroup::takeFor(Mode entry)
+void CExtraGroup::takeFor(Mode next)
 {
     if (mode() <= MACROS)
         lastingMode = mode();
-    enter(entry, staysAlone);
+    enter(next, staysAlone);
+    if (KeypadEntry* const open = entry(next))
+        open->begin();
 }
 
 // The menu may have gone to the half M/E meanwhile, which has no effects.
@@ -265,26 +267,48 @@ Rows CExtraGroup::lamps() const
     return all;
 }
 
-// With the duration key held, Store opens the text menu on the keypad of the first row.
+KeypadEntry* CExtraGroup::entry(int inMode)
+{
+    const auto entryIn = inMode >= 0 ? modeOf(inMode).entry : nullptr;
+    return entryIn != nullptr ? entryIn(*this, inMode) : nullptr;
+}
+
+void CExtraGroup::watch(KeypadEntry* open)
+{
+    if (open != nullptr && open->endIfExchanged())
+        ended = open;
+}
+
+// With the duration key held, Store opens the text menu on the keypad of the first row. The keys that choose the mode
+// are meant for no entry.
 void CExtraGroup::touch(electronics::Kind control, int number, int value, const TDelegation* satellite)
 {
     if (row == 0 && control == electronics::Kind::key && number == STORE && value != 0 && !isMenuOpen &&
         IsButtonPressed(DURATION_KEY))
         return ShowExtraMenu(true);
+    KeypadEntry* const open = entry(satellite != nullptr ? find(*satellite, nameCD()) : mode());
+    watch(open);
+    if (value != 0 && ended != nullptr && !Range(EFFECTS_KEY, MACROS_KEY).has(number) && ended->isMissed())
+        return;
+    if (value != 0) {
+        ended = nullptr;
+        if (open != nullptr)
+            open->begin();
+    }
     CMEControlAreaGroup::touch(control, number, value, satellite);
+    if (open != nullptr)
+        open->note();
 }
 
+// An entry goes on after the menu, unless its machine was left meanwhile.
 void CExtraGroup::ShowExtraMenu(bool on)
 {
     if (row != 0 || on == isMenuOpen)
         return;
-    if (on) {
-        endEntries();
-        openTextMenu();
-    } else {
-        closeTextMenu();
-    }
+    on ? openTextMenu() : closeTextMenu();
     isMenuOpen = on;
+    if (mode() == TIMECODE && panelState().chosen.timecodeDelegation == NO_TIMECODE)
+        giveBack();
 }
 
 // --- displays --------------------------------------------------------------------------------------------------------
@@ -305,6 +329,8 @@ Rows CExtraGroup::displays() const
 
 void CExtraGroup::draw() const
 {
+    CExtraGroup& self = *GetInstance(row);
+    self.watch(self.entry(mode()));
     CMEControlAreaGroup::draw();
     const auto [red, green, blue] = modeOf(mode()).colour;
     if (IsGroupEnabled())

@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include "panel/areas/keypad/entry.h"
 #include "panel/areas/section.h"
 
 #include <string>
@@ -44,7 +45,7 @@ public:
     static constexpr u8 NO_DURATION = 0xFF;
     static u8 durationOf(u8 me, int component);
     static int componentOf(u8 duration);
-    void SetTransDur(u8 duration);
+    void SetTransDur(u8 timed);
 
     void SetMaKEMemoPause(bool on);  // how long a macro that is being recorded shall wait
     void SetSPNumericKeypad(bool on);
@@ -59,8 +60,8 @@ public:
 
     // --- for the modes ---
 
-    void takeFor(Mode entry);  // a temporary mode, after all others have ended
-    void giveBack();           // to the lasting mode
+    void takeFor(Mode next);  // a temporary mode, after all others have ended
+    void giveBack();          // to the lasting mode
     void endEntries();
     void endSidePanelTyping() const;  // the first row's keypad is needed for something else
 
@@ -68,7 +69,8 @@ public:
     // is pressed opens its entry on this keypad. Null: none is held.
     static CExtraGroup* thatAsks();
 
-    u8 macroPause = 0;  // as it is entered, in tenths of a second
+    int duration = 0;   // as it is entered
+    u8 macroPause = 0;  // likewise, in tenths of a second
 
     // In the macro mode the keypad has one of the macros in hand, and may ask what shall become of it.
     struct Macros {
@@ -102,7 +104,10 @@ public:
 private:
     static constexpr u8 NO_TIMECODE = 0xFF;
     void forgetEntry() const;
+    KeypadEntry* entry(int inMode);  // null: there each key works at once
+    void watch(KeypadEntry* open);
 
+    KeypadEntry* ended = nullptr;  // the last one that somebody else has ended
     Mode lastingMode = APP_MEMORY;
     bool isMenuOpen = false;
 };
@@ -118,8 +123,24 @@ struct KeypadMode {
     std::string (*line)(const CExtraGroup&, int number) = nullptr;  // 0 or 1
     void (*leadMenus)(CExtraGroup&) = nullptr;
     void (*again)(CExtraGroup&) = nullptr;  // its own key is pressed in this mode
+    KeypadEntry* (*entry)(CExtraGroup&, int mode) = nullptr;  // what is typed or asked in it
     std::array<u8, 3> colour = {};  // red, green, blue, where the keys have colours
 };
+
+// The entry of a mode that keeps elsewhere what is typed. Each keypad has one.
+template <std::string (*aboutOf)(const CExtraGroup&), void (*endOf)(CExtraGroup&)>
+KeypadEntry* plainEntry(CExtraGroup& keypad, int)
+{
+    struct Entry final : KeypadEntry {
+        std::string about() const override { return aboutOf(*owner); }
+        void end() override { endOf(*owner); }
+        CExtraGroup* owner = nullptr;
+    };
+    static std::array<Entry, 4> all;
+    all.at(keypad.row).owner = &keypad;
+    return &all.at(keypad.row);
+}
+
 KeypadMode memoryMode();
 KeypadMode recorderMode();
 KeypadMode playerMode();

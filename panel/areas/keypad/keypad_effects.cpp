@@ -26,7 +26,7 @@ namespace {
 using Pad = CExtraGroup;
 using Kw = CTEMaster::Kw;
 
-class EffectEntry {
+class EffectEntry final : public KeypadEntry {
 public:
     // clang-format off
     enum State : u8 {
@@ -38,6 +38,8 @@ public:
 
     explicit EffectEntry(const Pad& newPad) : pad(newPad) {}
 
+    std::string about() const override;
+    void end() override { entered = IDLE; }
     void follow();
     void press(Key key, int digit = 0);
 
@@ -98,6 +100,10 @@ private:
     void beginTime(State next, double ticks);
     float ticks() const;
     bool refuseLocked(int effect);
+    std::string nameOf(int effect, std::size_t length = 32) const
+    {
+        return std::string(terminatedIn(master().effect(effect).mName).substr(0, length));
+    }
 
     const Pad& pad;
     State entered = IDLE;
@@ -163,14 +169,26 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     // clang-format on
 };
 
+// Whatever is open is about the effect that is recalled, and about the registers that it names; the duration of a
+// keyframe also about the place of the cursor.
+std::string EffectEntry::about() const
+{
+    if (entered == IDLE || entered == EDITING)
+        return "";
+    const float cursor = entered == KEYFRAME_DURATION ? master().editing().editCursorTime + 0 : 0;
+    return printed("%d %d %g ", current(), master().editing().editMode, double{cursor}) + nameOf(chosen) +
+           (entered == GET || entered == PUT ? nameOf(other) : "");
+}
+
 // The effects of another M/E begin anew, and the operator works on the effect that he sees, whoever has recalled it. The
-// mainframe begins and ends the edit; an entry that belongs to it goes on until the operator ends it.
+// mainframe begins and ends the edit.
 void EffectEntry::follow()
 {
     const bool isOtherMe = std::exchange(me, pad.effectsMe()) != pad.effectsMe();
     const bool isOtherEffect = std::exchange(recalled, current()) != current();
     if (isOtherMe)
         entered = IDLE;
+    endIfExchanged();
     if (isOtherMe || (isOtherEffect && entered == IDLE && !isBankMode))
         chosen = current();
     if (master().editing().editMode == 0)
@@ -323,6 +341,7 @@ void EffectEntry::beginEdit(int)
 {
     if (refuseLocked(chosen))
         return;
+    go(IDLE);
     const bool runsAtOnce = master().record<TEffectMaster>().autoRun != 0;
     if (runsAtOnce)
         set(Kw::AutoRun, u8{0});
@@ -450,28 +469,25 @@ std::string EffectEntry::line(int number) const
 {
     constexpr u32 LOCKED_TICKS = 400;
     constexpr std::size_t SHORT = 9, WHOLE = 16;
-    const auto name = [this](int effect, std::size_t length) {
-        return std::string(terminatedIn(master().effect(effect).mName).substr(0, length));
-    };
     const State now = state();
     if (number == 1 && showsLocked && tickGet() - lockedAt < LOCKED_TICKS)
         return "LOCKED";
     if (now == STORING || now == CLEARING || now == EDIT_SELECT) {
         const char* const question = now == STORING ? "STOR? %02d" : now == CLEARING ? "CLEAR? %02d" : "EDIT? %02d";
-        return number == 0 ? printed(question, chosen) : now == STORING ? "" : name(chosen, WHOLE);
+        return number == 0 ? printed(question, chosen) : now == STORING ? "" : nameOf(chosen, WHOLE);
     }
     if (now == LEAVE_EDIT)
         return number == 0 ? "Enter to save or" : isAmericanized() ? "Undo to discard" : "Clear to discard";
     if (number == 0) {
         const u8 effect = isBankMode && !isEditing() && now != RECALL ? chosen : current();
-        return printed("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + name(effect, SHORT);
+        return printed("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + nameOf(effect, SHORT);
     }
     const auto duration = [this](const char* what) {
         return printed("%s dur %d%d:%d%d:%d%d", what, time[0], time[1], time[2], time[3], time[4], time[5]);
     };
     switch (now) {
     case RECALL:
-        return printed("Rcl %02d ", chosen) + name(chosen, SHORT);
+        return printed("Rcl %02d ", chosen) + nameOf(chosen, SHORT);
     case EDITING:
         return "editing";
     case KEYFRAME_DURATION:
@@ -571,5 +587,6 @@ KeypadMode effectsMode()
                 [](Pad& pad) {
                     CAutoDelegation::DelegateToYMenu({pad.effectsMe(), 0xFF, MID_DPM_TIMELINE});
                 },
+            .entry = [](Pad& pad, int) -> KeypadEntry* { return hasEffects(pad) ? &entryOf(pad) : nullptr; },
             .colour = {0, 32, 32}};
 }

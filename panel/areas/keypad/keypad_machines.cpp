@@ -366,6 +366,13 @@ static const char* storeName(const Pad& keypad, const Place&)
     return keypad.stills.what == What::TRANSPORT ? "REC" : "STORE";
 }
 
+static std::string askedAbout(const Pad& keypad)
+{
+    const auto& [what, channel, still] = keypad.stills;
+    return what == What::STATUS || what == What::TRANSPORT ? "" : numberOf(still) + ' ' + nameOf(still, 32);
+}
+static void endQuestion(Pad& keypad) { keypad.stills.what = What::STATUS; }
+
 KeypadMode recorderMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
@@ -377,5 +384,10 @@ KeypadMode recorderMode()
         {Pad::EDIT, "GO TO", calls<goToChannelTime>},
         {Pad::CUT, names<stillKeyName>, calls<pressCut>},
     });
-    return {.keys = keys, .line = recorderLine, .leadMenus = leadToChannel, .again = nextChannel, .colour = {32, 0, 0}};
+    return {.keys = keys,
+            .line = recorderLine,
+            .leadMenus = leadToChannel,
+            .again = nextChannel,
+            .entry = plainEntry<askedAbout, endQuestion>,
+            .colour = {32, 0, 0}};
 }

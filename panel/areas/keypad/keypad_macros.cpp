@@ -134,6 +134,14 @@ static std::string macroLine(const Pad& keypad, int number)
     return printed(format, macros.number);
 }
 
+// A key may play another macro meanwhile, which the keypad then shows.
+static std::string askedAbout(const Pad& keypad)
+{
+    const auto& [question, number, isBankMode, bank] = keypad.macros;
+    return question != Macros::NONE ? printed("%d of %d bytes", number, recorder().GetMacroSize(number - 1)) : "";
+}
+static void endQuestion(Pad& keypad) { keypad.macros.question = Macros::NONE; }
+
 KeypadMode macroMode()
 {
     // clang-format off
@@ -146,5 +154,5 @@ KeypadMode macroMode()
         {Pad::CUT,   "PLAY",  calls<CmdFunc_Cut>,   lit<playLamp>},
     });
     // clang-format on
-    return {.keys = keys, .line = macroLine, .colour = {0, 32, 0}};
+    return {.keys = keys, .line = macroLine, .entry = plainEntry<askedAbout, endQuestion>, .colour = {0, 32, 0}};
 }

@@ -285,6 +285,11 @@ static std::string memoryLine(const Pad& keypad, int number)
     return entry != nullptr ? entry->line(number) : "";
 }
 
+static KeypadEntry* entryIn(Pad& keypad, int mode)
+{
+    return registerEntry(keypad.GetCdCoFromDelegation(mode, keypad.GetMyCD()).address());
+}
+
 static void leadMenus(Pad& keypad)
 {
     const TCmdDestObj memory = memoryOf(keypad);
@@ -322,5 +327,10 @@ KeypadMode memoryMode()
     });
     static constexpr auto lamps = rows<CExtraGroup>({{Pad::MISC_EXTERNAL + 1, lit<runLamp>}});
     // clang-format on
-    return {.keys = keys, .lamps = lamps, .line = memoryLine, .leadMenus = leadMenus, .colour = {32, 32, 0}};
+    return {.keys = keys,
+            .lamps = lamps,
+            .line = memoryLine,
+            .leadMenus = leadMenus,
+            .entry = entryIn,
+            .colour = {32, 32, 0}};
 }

@@ -10,6 +10,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/memory/macro_object.h"
+#include "panel/memory/macros.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
@@ -60,15 +61,15 @@ static void closeDuration(Pad& keypad, const Touch&)
         each->SetTransDur(Pad::NO_DURATION);
 }
 
-void CExtraGroup::SetTransDur(u8 duration)
+void CExtraGroup::SetTransDur(u8 timed)
 {
     if (!IsGroupEnabled() || isMenuOpen)
         return;
     u8& shown = panelState().chosen.transDuration[row];
-    const bool closes = duration == NO_DURATION || duration == shown;
+    const bool closes = timed == NO_DURATION || timed == shown;
     if (!closes)
         endEntries();
-    shown = closes ? NO_DURATION : duration;
+    shown = closes ? NO_DURATION : timed;
     if (closes && mode() != DURATION)
         return;
     endSidePanelTyping();
@@ -76,11 +77,12 @@ void CExtraGroup::SetTransDur(u8 duration)
         return giveBack();
     takeFor(DURATION);
     TControlPanel::NumPad& entry = entryOf(*this);
-    entry = {entry.selected, static_cast<u8>(duration >> 4), CTransi::INSTANCE, CTransi::AutoTime,
-             static_cast<u8>(componentOf(duration)), 0, {}};
+    entry = {entry.selected, static_cast<u8>(timed >> 4), CTransi::INSTANCE, CTransi::AutoTime,
+             static_cast<u8>(componentOf(timed)), 0, {}};
     for (const Pad* const other : sharing(*this))
         if (other != this) {
             entry.counter = entryOf(*other).counter;
+            duration = other->duration;
             break;
         }
 }
@@ -100,17 +102,20 @@ static void sendDuration(const Pad& keypad, int duration, int digits)
     if (entry.cd > CD_HALF_ME || entry.componentIndex >= VID_COMP_COUNT)
         return;
     send(set(CTransi::AutoTime, entry.componentIndex, static_cast<s16>(duration)).to({entry.cd, CTransi::INSTANCE}), 1);
-    for (const Pad* const each : sharing(keypad))
+    for (Pad* const each : sharing(keypad)) {
         entryOf(*each).counter = static_cast<u8>(digits);
+        each->duration = duration;
+    }
 }
 
+// A digit counts on from those before it, whatever another panel has set meanwhile.
 static void typeDuration(Pad& keypad, const Touch& touch)
 {
     constexpr int MOST_DIGITS = 4, LONGEST = 9999;
     const int digits = entryOf(keypad).counter;
     if (digits >= MOST_DIGITS)
         return closeDuration(keypad, touch);
-    const int before = digits > 0 ? 10 * durationNow(keypad) : 0;
+    const int before = digits > 0 ? 10 * keypad.duration : 0;
     sendDuration(keypad, std::min(before + touch.index, LONGEST), digits + 1);
 }
 
@@ -184,6 +189,13 @@ static void takePause(Pad& keypad, const Touch&)
     keypad.SetMaKEMemoPause(false);
 }
 
+// The macro that is being recorded.
+static std::string aboutPause(const Pad& keypad)
+{
+    return keypad.mode() == Pad::MACRO_PAUSE ? printed("macro %d", CMaKEMemo::GetInstance()->GetRecordButtonNo()) : "";
+}
+static void closePause(Pad& keypad) { keypad.SetMaKEMemoPause(false); }
+
 static std::string pauseLine(const Pad& keypad, int number)
 {
     return number == 0 ? printed("Ins Pause: %02d.%ds", keypad.macroPause / 10, keypad.macroPause % 10) : "";
@@ -196,7 +208,7 @@ KeypadMode pauseMode()
         {Pad::CLEAR, "CLEAR", calls<clearPause>, lit<isEntryKey>},
         {Pad::ENTER, "ENTER", calls<takePause>, lit<isEntryKey>},
     });
-    return {.keys = keys, .line = pauseLine};
+    return {.keys = keys, .line = pauseLine, .entry = plainEntry<aboutPause, closePause>};
 }
 
 // --- typing for the side panel ---------------------------------------------------------------------------------------

@@ -2,7 +2,9 @@
 
 #include "com/core/printed.h"
 #include "com/core/timecode.h"
+#include "com/devices/ram_recorder_channel.h"
 #include "com/effects/master.h"
+#include "com/memory/memory.h"
 #include "com/settings/mainframe_environment.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
@@ -109,6 +111,24 @@ static void takeTimecode(Pad&, const Touch&)
     Pad::closeTimecode();
 }
 
+// A time belongs to what is on the machine.
+static std::string aboutTime(const Pad&)
+{
+    const TCmdDestObj machine = machineNow();
+    const CVqVtrDev* const transport = transportOf(machine);
+    if (transport == nullptr)
+        return "";
+    if (machine.cd == CD_RECORDER && machine.co >= CRamRecChannel::FIRST_INSTANCE)
+        return printed("clip %d still %d", valueOf(machine, CRamRecChannel::LoadClip),
+                       valueOf(machine, CRamRecChannel::LoadStill));
+    if (machine.co == CTEMaster::INSTANCE)
+        return printed("effect %d", valueOf(machine, CTEMaster::RecallRegister));
+    if (const auto* const memory = dynamic_cast<const CMemo*>(transport))
+        return printed("register %d", memory->record<TMemoState>().pgmRegisterIndex);
+    return "file " + transport->GetActiveFileID();
+}
+static void closeEntry(Pad&) { Pad::closeTimecode(); }
+
 static std::string timecodeLine(const Pad&, int number)
 {
     constexpr char LETTERS[] = {'I', 'O', 'G'};
@@ -135,5 +155,5 @@ KeypadMode timecodeMode()
         {Pad::CLEAR, "CLEAR", calls<clearTimecode>, lit<isEntryKey>},
         {Pad::ENTER, "ENTER", calls<takeTimecode>, lit<isEntryKey>},
     });
-    return {.keys = keys, .line = timecodeLine};
+    return {.keys = keys, .line = timecodeLine, .entry = plainEntry<aboutTime, closeEntry>};
 }

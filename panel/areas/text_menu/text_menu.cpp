@@ -258,6 +258,14 @@ static std::string menuLine(const Pad&, int number)
     return line;
 }
 
+// What was chosen or typed belongs to the line that shows it.
+static std::string aboutTyped(const Pad& keypad) { return edited || isCleared ? menuLine(keypad, 0) : ""; }
+static void dropTyped(Pad&)
+{
+    edited.reset();
+    isCleared = false;
+}
+
 KeypadMode textMenuMode()
 {
     static constexpr auto keys = rows<CExtraGroup>({
@@ -270,5 +278,5 @@ KeypadMode textMenuMode()
         {Pad::DURATION_KEY, "+", calls<step>, lit<isUsable>, 1},
         {Pad::KEY_INHIBIT, "-", calls<step>, lit<isUsable>, -1},
     });
-    return {.keys = keys, .line = menuLine};
+    return {.keys = keys, .line = menuLine, .entry = plainEntry<aboutTyped, dropTyped>};
 }

@@ -50,6 +50,17 @@ TEST_P(Keypad, EntersADurationDigitByDigit)
     });
 }
 
+TEST_P(Keypad, CountsOnFromTheDigitsThatWereTyped)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(DSK_1_DURATION);
+        type({2});
+        mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::AutoTime, u8{VC_KEY_1}, s16(50));  // by another panel
+        type({5});
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[3] = 2\nset PP_TRANSI 10[3] = 25\n");
+    });
+}
+
 TEST_P(Keypad, TypesAPauseOfUpTo25SecondsAndAHalf)
 {
     work([&](peer::Mainframe&) {

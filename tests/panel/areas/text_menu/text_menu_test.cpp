@@ -2,6 +2,7 @@
 
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/text_menu/entries.h"
+#include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -83,6 +84,53 @@ TEST_P(TextMenu, ChangesSettingsOfThePanel)
         EXPECT_EQ(line(), "Upk-PP-Reloc:DEF");
         press(Pad::KEY_INHIBIT);
         EXPECT_EQ(line(), "Upk-PP-Reloc:RLC") << "the keypad's functions alone fit";
+    });
+}
+
+TEST_P(TextMenu, LocksNothingThatWasLockedMeanwhile)
+{
+    work([&](peer::Mainframe&) {
+        board::set("lock", "321");
+        open();
+        type({3, 2, 1});
+        CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::PanelLock, u8{1});
+        taskDelay(2);
+        type({Pad::ENTER});
+        EXPECT_EQ(line(), "UnlockPanel:");
+    });
+}
+
+TEST_P(TextMenu, LeavesAnEntryAsItWas)
+{
+    work([&](peer::Mainframe& mainframe) {
+        Pad::GetInstance(0)->SetTransDur(Pad::durationOf(CD_PP, 0));
+        type({2});
+        open();
+        type({Pad::EDIT, 5});
+        EXPECT_TRUE(mainframe.takeCommands().ends_with(" = 25\n"));
+    });
+}
+
+TEST_P(TextMenu, TakesTheAddressForSimulcasts)
+{
+    work([&](peer::Mainframe&) {
+        open();
+        press(Pad::BANK, 3);
+        press(Pad::ENTER);
+        while (!line().starts_with("SimulcastAdr"))
+            press(Pad::BANK);
+        EXPECT_EQ(line(), "SimulcastAdr:000");
+        press(Pad::CLEAR);
+        EXPECT_EQ(line(), "SimulcastAdr:");
+        press(Pad::ENTER);
+        EXPECT_EQ(line(), "SimulcastAdr:Err");
+        type({2, 5, 5});
+        EXPECT_EQ(line(), "SimulcastAdr:Err");
+        press(Pad::DURATION_KEY);
+        EXPECT_EQ(line(), "SimulcastAdr:001");
+        type({2, Pad::ENTER});
+        EXPECT_EQ(panelState().environment->simulcastAddr, 12);
+        EXPECT_EQ(line(), "SimulcastAdr:012");
     });
 }
 

@@ -1,0 +1,34 @@
+// What an operator types on a keypad, or is asked there, is about something: a register, an effect, the clip on a
+// channel. Other panels work with the same mainframe, and may exchange it before he has finished. Then the entry ends:
+// no key works on something that he hasn't seen.
+//
+// He may not have seen either that his entry is gone. What he goes on pressing was meant for it, so it does nothing
+// until he has stopped for a moment to look.
+
+#pragma once
+
+#include "com/core/types.h"
+
+#include <string>
+
+class KeypadEntry {
+public:
+    virtual ~KeypadEntry() = default;
+
+    virtual std::string about() const = 0;  // "" while nothing is open. Only the operator's own keys may change it
+    virtual void end() = 0;
+
+    void begin();           // it is opened, or the next key comes
+    void note();            // that key has done its work
+    bool endIfExchanged();  // before anything is shown or done; true: it has ended so
+    bool isMissed();        // by an operator who presses a key now: he still means this entry
+
+protected:
+    void answer();    // this key asks the mainframe for a change, which comes a moment later
+    void takeBack();  // somebody else has begun something that the entry doesn't suit
+
+private:
+    std::string subject;
+    u32 endedAt = 0, answeredAt = 0;
+    bool isTakenBack = false, isAnswered = false;
+};

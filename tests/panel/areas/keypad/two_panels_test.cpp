@@ -1,0 +1,198 @@
+// Two panels work on one mainframe. While something is asked or typed on a keypad, the other panel exchanges what that is
+// about, or another section of this panel does. The operator's next key was meant for what he has seen: it does nothing.
+
+#include "com/core/database.h"
+#include "com/core/tasks.h"
+#include "com/devices/ram_recorder.h"
+#include "com/effects/master.h"
+#include "com/memory/memory.h"
+#include "com/model/transition.h"
+#include "com/system/system.h"
+#include "panel/areas/keypad/keypad.h"
+#include "panel/memory/macro_object.h"
+#include "panel/memory/macros.h"
+#include "panel/settings/control_panel.h"
+#include "panel/state/panel_state.h"
+#include "tests/panel/story.h"
+#include "tests/studio/second_panel.h"
+
+#include <random>
+#include <regex>
+
+namespace {
+
+using Pad = CExtraGroup;
+
+constexpr TCmdDestObj EFFECTS{CD_PP, CTEMaster::INSTANCE}, CHANNEL_1{CD_RECORDER, 0x10}, CHANNEL_2{CD_RECORDER, 0x11};
+
+Pad& keypad() { return *Pad::GetInstance(0); }
+CMaKEMemo& macros() { return *CMaKEMemo::GetInstance(); }
+
+template <class... Values>
+void sayHere(TCmdDestObj object, u8 kw, const Values&... values)
+{
+    const ModelLock model;
+    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, object, kw, values...);
+}
+void record(int macro, bool isOn) { sayHere(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Record, static_cast<u8>(macro), u8{isOn}); }
+
+// --- what becomes another one --------------------------------------------------------------------------------------------
+
+// Two sequences are edited by turns, and sometimes none.
+template <TCmdDestObj object>
+void editAnother(SecondPanel& colleague, const std::string&)
+{
+    const CMemo* const memory = CDataBase::GetInstance()->GetEntry(object);
+    const TMemoState& now = memory->record<TMemoState>();
+    const auto operate = [&](u8 mode) { colleague.say(AC_SET_ABSOLUTE, object, CMemo::Operation, mode); };
+    const u8 other = now.prstRegisterIndex == 41 ? 42 : 41;
+    operate(CMemo::STOP);
+    colleague.say(AC_SET_ABSOLUTE, object, CMemo::Select, u8{CMemo::PRESET}, other);
+    operate(CMemo::EDIT);
+    taskDelay(10);
+    if (memory->countSteps() < 4)
+        for (int i = 0; i < 3; ++i)
+            colleague.say(AC_SET_ABSOLUTE, object, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP}, u8{KEYFRAME}, u32{0}, u16{0});
+    else if (other == 41)
+        operate(CMemo::STOP);
+}
+
+void recallAnother(SecondPanel& colleague, const std::string&)
+{
+    const auto now = CDataBase::GetInstance()->GetEntryMsgTarget(EFFECTS)->value(CTEMaster::RecallRegister);
+    colleague.say(AC_SET_ABSOLUTE, EFFECTS, CTEMaster::RecallRegister, u8{now == 41 ? u8{42} : u8{41}});
+}
+
+void storeAnother(SecondPanel& colleague, const std::string& shown)
+{
+    static int stills = 0;
+    const auto number = static_cast<u16>(std::stoi(shown.substr(shown.find_last_of("?l") + 2)));
+    colleague.say(AC_SET_ABSOLUTE, CHANNEL_2, CRamRecChannel::RecordStill, number);
+    colleague.say(AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, CRamRecCommon::RenameStill, number,
+                  "Other " + std::to_string(++stills));
+}
+
+void loadAnother(SecondPanel& colleague, const std::string&)
+{
+    const auto now = CDataBase::GetInstance()->GetEntryMsgTarget(CHANNEL_1)->value(CRamRecChannel::LoadClip);
+    colleague.say(AC_SET_ABSOLUTE, CHANNEL_1, CRamRecChannel::LoadClip, u16{now == 1 ? u16{2} : u16{1}});
+}
+
+void playAnother(SecondPanel&, const std::string&)
+{
+    const ModelLock model;
+    macros().StopPlay();
+    macros().Play(keypad().macros.number == 1 ? 1 : 0);
+}
+
+void recordAnother(SecondPanel&, const std::string&)
+{
+    const int now = macros().GetRecordButtonNo() + 1;
+    record(now, false);
+    record(now == 1 ? 2 : 1, true);
+}
+
+// --- all modes -----------------------------------------------------------------------------------------------------------
+
+struct Mode {
+    Pad::Mode number;
+    const char* atRest;  // the two lines while nothing is open
+    void (*exchange)(SecondPanel& colleague, const std::string& shown) = nullptr;
+    void (*open)() = nullptr;  // from another section
+};
+constexpr char OF_MEMORY[] = R"(((SNAP|REG |TL  |ATL )[L ][B ]\d|E \d|ATL edit|Free|No free|GET MEM|DISSOLVE).*\|(LOCKED)?)";
+constexpr char ALWAYS[] = ".*", NEVER[] = "-";
+const Mode MODES[] = {
+    {Pad::APP_MEMORY, OF_MEMORY, editAnother<CMemo::MASTER>},
+    {Pad::ME_MEMORY, OF_MEMORY, editAnother<TCmdDestObj{CD_PP, CMemo::INSTANCE}>},
+    {Pad::EFFECTS, R"(EFF.*\|(editing|LOCKED)?)", recallAnother},
+    {Pad::RECORDER, R"(C1.*\||CH 1.*)", storeAnother},
+    {Pad::PLAYERS, ALWAYS},
+    {Pad::MACROS, R"((Macro|Recording).*)", playAnother},
+    {Pad::TEXT_MENU, ALWAYS},  // its own settings; the lock has a story below
+    {Pad::MACRO_PAUSE, NEVER, recordAnother,
+     [] {
+         record(1, true);
+         keypad().SetMaKEMemoPause(true);
+     }},
+    {Pad::DURATION, ALWAYS},  // a number that stands for itself, with a story below
+    {Pad::SIDE_PANEL_KEYS, ALWAYS},
+    {Pad::TIMECODE, NEVER, loadAnother, [] { keypad().SetTimecode(CHANNEL_1, Pad::IN_POINT); }},
+};
+static_assert(std::size(MODES) == Pad::MODES, "what may be exchanged while the new mode asks or takes something?");
+
+class TwoPanels : public PanelStory {
+protected:
+    TwoPanels() : PanelStory(31) { setup.type = 0x84; }  // two lines, and a recorder
+
+    void work(const std::function<void(peer::Mainframe&, SecondPanel&)>& story)
+    {
+        PanelStory::work([&](peer::Mainframe& mainframe) {
+            SecondPanel colleague(setup.address);
+            look();
+            story(mainframe, colleague);
+        });
+    }
+    static std::string lines()
+    {
+        const std::string first = line();
+        std::string second;
+        for (Address display = padKey(4); display < padKey(8); ++display)
+            second += text(display);
+        return first + '|' + second.substr(0, second.find_last_not_of(' ') + 1);
+    }
+    // What the mainframe was told, and what became of the macros.
+    static std::string done(peer::Mainframe& mainframe)
+    {
+        std::string all = mainframe.takeCommands() + (macros().IsRecordOn() ? "recording" : "");
+        for (int macro = 0; macro < CMaKEMemo::MACROS; ++macro)
+            all += ' ' + std::to_string(macros().GetMacroSize(macro));
+        return all;
+    }
+};
+class Keypads : public TwoPanels, public testing::WithParamInterface<Mode> {};
+INSTANTIATE_TEST_SUITE_P(In, Keypads, testing::ValuesIn(MODES),
+                         [](const auto& mode) { return std::to_string(mode.param.number); });
+
+}  // namespace
+
+TEST_P(Keypads, DoNothingToWhatAnotherHasExchanged)
+{
+    constexpr int KEYS[] = {0,         1,          4,         5,         6,         8,         Pad::CLEAR,       Pad::ENTER,
+                            Pad::STORE, Pad::EDIT, Pad::UNDO, Pad::AUTO, Pad::BANK, Pad::BANK_1, Pad::DURATION_KEY},
+                  ANSWERS[] = {Pad::ENTER, Pad::CLEAR, Pad::CUT, Pad::UNDO, 5};
+    constexpr int ROUNDS = 400;
+    const Mode& mode = GetParam();
+    if (mode.exchange == nullptr)
+        return;
+    work([&](peer::Mainframe& mainframe, SecondPanel& colleague) {
+        std::mt19937 chance(1);
+        panelState().personal->askEditModeLeaveAMM = 1;
+        for (const int macro : {1, 2}) {
+            record(macro, true);
+            sayHere(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::RecordPause, u8{1});
+            record(macro, false);
+        }
+        keypad().enter(mode.number);
+        int asked = 0;
+        for (int round = 0; round < ROUNDS && !HasFailure(); ++round) {
+            CSystem::GetInstance()->record<TSystemEnvironment>().americanizedTMem = round > ROUNDS / 2;
+            if (mode.open != nullptr && keypad().mode() != mode.number)
+                mode.open();
+            type({KEYS[chance() % std::size(KEYS)]});
+            const std::string shown = lines();
+            if (keypad().mode() != mode.number || std::regex_match(shown, std::regex(mode.atRest)) || chance() % 4 == 0)
+                continue;
+            ++asked;
+            mode.exchange(colleague, shown);
+            taskDelay(25);
+            mainframe.takeCommands();
+            const std::string before = done(mainframe);
+            const int answer = ANSWERS[chance() % std::size(ANSWERS)];
+            type({answer});
+            EXPECT_EQ(done(mainframe), before) << "key " << answer << " after " << shown << ", then " << lines();
+            taskDelay(100);
+        }
+        EXPECT_GT(asked, 10);
+    });
+}
