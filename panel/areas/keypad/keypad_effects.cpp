@@ -169,15 +169,15 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     // clang-format on
 };
 
-// Whatever is open is about the effect that is recalled, and about the registers that it names; the duration of a
-// keyframe also about the place of the cursor.
+// Whatever is open is about the effect that is recalled, and about the registers that it shows by name; the duration of
+// a keyframe also about the place of the cursor.
 std::string EffectEntry::about() const
 {
     if (entered == IDLE || entered == EDITING)
         return "";
     const float cursor = entered == KEYFRAME_DURATION ? master().editing().editCursorTime + 0 : 0;
-    return printed("%d %d %g ", current(), master().editing().editMode, double{cursor}) + nameOf(chosen) +
-           (entered == GET || entered == PUT ? nameOf(other) : "");
+    return printed("%d %d %g ", current(), master().editing().editMode, double{cursor}) +
+           (entered == STORING ? "" : nameOf(chosen)) + (entered == GET || entered == PUT ? nameOf(other) : "");
 }
 
 // The effects of another M/E begin anew, and the operator works on the effect that he sees, whoever has recalled it. The

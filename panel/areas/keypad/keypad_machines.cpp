@@ -366,10 +366,11 @@ static const char* storeName(const Pad& keypad, const Place&)
     return keypad.stills.what == What::TRANSPORT ? "REC" : "STORE";
 }
 
+// A still is stored by its number alone: the name of the last one may come while the next one is stored.
 static std::string askedAbout(const Pad& keypad)
 {
     const auto& [what, channel, still] = keypad.stills;
-    return what == What::STATUS || what == What::TRANSPORT ? "" : numberOf(still) + ' ' + nameOf(still, 32);
+    return what == What::RECALL || what == What::DELETE ? "still " + nameOf(still, 32) : "";
 }
 static void endQuestion(Pad& keypad) { keypad.stills.what = What::STATUS; }
 

@@ -106,7 +106,7 @@ const Mode MODES[] = {
     {Pad::APP_MEMORY, OF_MEMORY, editAnother<CMemo::MASTER>},
     {Pad::ME_MEMORY, OF_MEMORY, editAnother<TCmdDestObj{CD_PP, CMemo::INSTANCE}>},
     {Pad::EFFECTS, R"(EFF.*\|(editing|LOCKED)?)", recallAnother},
-    {Pad::RECORDER, R"(C1.*\||CH 1.*)", storeAnother},
+    {Pad::RECORDER, R"(C1.*\||CH 1.*|STOR.*)", storeAnother},
     {Pad::PLAYERS, ALWAYS},
     {Pad::MACROS, R"((Macro|Recording).*)", playAnother},
     {Pad::TEXT_MENU, ALWAYS},  // its own settings; the lock has a story below
