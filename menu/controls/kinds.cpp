@@ -131,6 +131,8 @@ public:
     // The text follows when the switcher answers; what is chosen in the menu alone shows at once.
     void SetNumValue(int value) override
     {
+        if (page.MeansAnother())
+            return;  // since the last look
         choose(control, value);
         page.updateDisplay();
     }

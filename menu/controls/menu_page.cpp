@@ -52,6 +52,11 @@ std::array<u8, 6> gangOf(const Page& page)
     return page.gang ? page.gang() : page.base ? gangOf(*page.base) : std::array<u8, 6>{};
 }
 
+std::string aboutNow(const Page& page)
+{
+    return page.about ? page.about() : page.base ? aboutNow(*page.base) : std::string();
+}
+
 // --- a page or sub-menu, with its own groups and tables ---
 
 namespace {
@@ -222,7 +227,8 @@ void CYMMOMenu::Part::Put(ZafWindowObject* widget, ZafWindow& window)
 // --- the page on the screen ---
 
 CYMMOMenu::CYMMOMenu(const Page& page, int group)
-    : m_page(page), m_layout(page.layout ? page.layout() : 0), m_workedOn(ObjectsNow()), m_positions(Positions())
+    : m_page(page), m_layout(page.layout ? page.layout() : 0), m_workedOn(ObjectsNow()), m_about(aboutNow(page)),
+      m_positions(Positions())
 {
     m_parts.push_back(std::make_unique<Part>(*this, page));
     m_parts.front()->Build(*this, group);
@@ -319,6 +325,8 @@ bool CYMMOMenu::WorksOnAnother()
     return now != m_workedOn;
 }
 
+bool CYMMOMenu::MeansAnother() { return WorksOnAnother() || aboutNow(m_page) != m_about; }
+
 std::array<TDelegation, 2> CYMMOMenu::Positions() const
 {
     std::array<TDelegation, 2> all;
@@ -331,17 +339,17 @@ std::array<TDelegation, 2> CYMMOMenu::Positions() const
 void CYMMOMenu::Follow()
 {
     const bool isAnother = WorksOnAnother();
+    // What was about to be chosen or typed is not meant for the new object. A question ends by itself when the page is
+    // about something else.
+    if (std::string about = aboutNow(m_page); std::exchange(m_about, about) != about || isAnother)
+        ClosePopups();
     Lead(isAnother);
     const auto before = std::exchange(m_positions, Positions());
     if (isAnother) {
         m_workedOn = ObjectsNow();
-        // What was about to be typed or chosen is not meant for the new object.
         TakeBackQuestion();
-        for (Shown* each : m_shown) {
-            if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each))
-                client->ClosePopup();
+        for (Shown* each : m_shown)
             each->Ask();
-        }
         AskSwitcher();
         return updateDisplay();
     }
@@ -349,6 +357,13 @@ void CYMMOMenu::Follow()
     for (std::size_t each = 0; each < before.size(); ++each)
         if (m_positions[each] != before[each] && m_positions[each].IsValid())
             delegatePositioner(m_positions[each]);
+}
+
+void CYMMOMenu::ClosePopups()
+{
+    for (Shown* each : m_shown)
+        if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each))
+            client->ClosePopup();
 }
 
 void CYMMOMenu::AskSwitcher() const
@@ -394,6 +409,8 @@ void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
 Question& CYMMOMenu::AskOperator(std::function<bool()> makesSense)
 {
     TakeBackQuestion();
+    if (!makesSense)
+        makesSense = [this, about = aboutNow(m_page)] { return aboutNow(m_page) == about; };
     m_question = std::make_unique<Question>(*this, std::move(makesSense));
     return *m_question;
 }

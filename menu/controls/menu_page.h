@@ -68,6 +68,8 @@ public:
     bool Outdated() const;
     // The operator has gone on to another object that the page is about, since the last call of `Follow`.
     bool WorksOnAnother();
+    // The same, or somebody has changed what the page's buttons mean: no answer that comes now was meant so.
+    bool MeansAnother();
     // Shows the objects that are worked on now. The positioner moves what has been switched on.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
@@ -79,7 +81,8 @@ public:
     void Led() { Tell(&Page::led); }
     // Lets the operator type the control's value, beginning with this text if there is one.
     void Type(const Control& control, const char* text = nullptr);
-    // A new question takes the place of the last one.
+    // A new question takes the place of the last one. It makes sense as long as the page is about the same, unless it
+    // knows better.
     Question& AskOperator(std::function<bool()> makesSense = {});
     void TakeBackQuestion();
     // Null: the control is none of the page's buttons.
@@ -93,6 +96,7 @@ private:
     using Objects = std::array<u8, 16>;
     static Objects ObjectsNow();
     std::array<TDelegation, 2> Positions() const;
+    void ClosePopups();
     void Lead(bool isNew);
     void Tell(void (*Page::*event)());
     std::string Title() const;
@@ -102,6 +106,7 @@ private:
     const Page& m_page;
     const int m_layout;
     Objects m_workedOn;
+    std::string m_about;
     std::array<TDelegation, 2> m_positions;
     std::string m_title;
     std::unique_ptr<Question> m_question;
@@ -113,6 +118,8 @@ private:
 
 // What the page's digipots turn together.
 std::array<u8, 6> gangOf(const Page& page);
+// What the page is about, beside the objects that are worked on.
+std::string aboutNow(const Page& page);
 
 // What a row of a table stands for.
 Line lineOf(const Control& table, int row);

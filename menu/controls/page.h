@@ -48,6 +48,9 @@
 // one, the page shows that; it is not built anew, and nothing has to be done for it. `Parm::co` names a fixed instance.
 // Of several values with the same keyword, `Parm::index` names a fixed one, and `Parm::element` the one chosen now.
 //
+// What an object holds can change as well: `Page::about` tells it. The operator answers a question, a popup or a keypad
+// for what he has seen, so they end when he would mean something else.
+//
 // LAYOUTS. `Page::layout` answers a bit for each condition that decides which controls there are. When the answer
 // changes, the page is built anew and comes back as it was left. It may ask which group is open (openGroup).
 //
@@ -284,6 +287,9 @@ struct Page {
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each
     int (*instead)() = nullptr;           // the page that is shown while this one makes no sense; 0: none
+    // What the buttons mean beside the objects that are worked on: the effect that is recalled there, the clip that is
+    // loaded. When another panel has changed it, whatever is open here ends. A page without it is about what its base is.
+    std::string (*about)() = nullptr;
     // The panel's positioner turns to what `positions` answer when that changes, or to nothing. With `leadsPositioner` it
     // also does so when the operator opens the page, or a group that is open already.
     bool leadsPositioner = false;

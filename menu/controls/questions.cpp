@@ -21,7 +21,7 @@ Question::~Question()
 
 void Question::receiveAd(EPublisherType, unsigned)
 {
-    if (makesSense && !makesSense())
+    if (!makesSense())
         page.TakeBackQuestion();
 }
 
@@ -32,7 +32,7 @@ void Question::Answer(Next next, Value value)
     const MakesSense stillMakesSense = makesSense;
     CYMMOMenu& shown = page;
     shown.TakeBackQuestion();
-    if (!stillMakesSense || stillMakesSense())
+    if (stillMakesSense())
         next(value);
     shown.updateDisplay();  // what is chosen in the menu alone shows at once
 }

@@ -27,7 +27,7 @@ class Question : CYMPopupWindowClient, CYMTCNumpadClient, CYMKeyboardClient, CYM
 public:
     using Then = std::function<void(double)>;  // gets the value chosen, the number, or the time as a word of BCD bytes
     using ThenText = std::function<void(const char*)>;
-    using MakesSense = std::function<bool()>;  // looked at after every change; none: always
+    using MakesSense = std::function<bool()>;  // looked at after every change, and before the answer is carried out
 
     Question(CYMMOMenu& newPage, MakesSense newMakesSense);
     ~Question() override;
@@ -58,7 +58,7 @@ private:
     ZafReference<CYMButtonBase> button;  // looks pressed while its popup is open
 };
 
-// On the page that is shown. Its controls are there as long as its question: who asks on may name them again.
+// On the page that is shown; without a condition of its own each makes sense while that is about the same. Its controls are there as long as its question: who asks on may name them again.
 void askChoice(const Control& touched, Offer offer, Question::Then then, Question::MakesSense makesSense = {});
 void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,
                Question::MakesSense makesSense = {});

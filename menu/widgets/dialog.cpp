@@ -58,6 +58,12 @@ CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const cha
     SetRegion({left, newTop, left + width - 1, newTop + height + m_extraHeight - 1});
 }
 
+ZafEventType CYMDialogBase::Control(unsigned flags)
+{
+    const ZafEventType answer = ZafDialogWindow::Control(flags);
+    return CYMMenuHost::s_host && CYMMenuHost::s_host->MeansAnother() ? ZafEventType{S_DLG_CANCEL} : answer;
+}
+
 ZafEventType CYMDialogBase::Event(const ZafEventStruct& event)
 {
     if ((event.type >= S_DIALOG_USER && event.type <= S_DIALOG_LAST) || Navigate(event.type))

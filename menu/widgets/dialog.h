@@ -9,6 +9,8 @@ class CYMDialogBase : public ZafDialogWindow {
 public:
     CYMDialogBase(int left, int top, int width, int height, const char* text);
 
+    // S_DLG_CANCEL also when what the page is about has changed before the answer.
+    ZafEventType Control(unsigned flags = 0) override;
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 

@@ -18,6 +18,8 @@ public:
     virtual void GotoLastMenu() = 0;
     virtual void ToggleLiveMode() = 0;
     virtual EWarning Warning() = 0;
+    // The page that is shown is about something else than what the operator has seen when he touched it last.
+    virtual bool MeansAnother() = 0;
     virtual void ShowDiagnosis() = 0;
 
     static CYMMenuHost* s_host;

@@ -31,6 +31,7 @@ constexpr Parm dpmOn(u8 key) { return {MOT_KEY, CKey::DpmOn, key}; }
 
 const Page CYMenuEditTETabs{
     .titleNow = [] { return std::string(nameOfME()) + " DPM - "; },
+    .about = recalledEffect,
     .controls = {
         tab({2, 408}, "Trans-\nform", MID_DPM_TRANSFORM),
         tab({92, 408}, "Timeline", MID_DPM_TIMELINE),
@@ -59,6 +60,8 @@ const CTEMaster* masterNow()
 {
     return CDataBase::GetInstance()->GetEntry(CYMParameter(master(CTEMaster::RecallRegister)).GetAddress());
 }
+
+std::string recalledEffect() { return CYMParameter(master(CTEMaster::RecallRegister)).GetTextValue(); }
 
 int keyNow()
 {

@@ -9,6 +9,7 @@
 constexpr Parm channel(CTECommonVidObj::Kw kw, u16 part = 0) { return {.type = MOT_TECHAN, .kw = kw, .index = part}; }
 constexpr Parm master(CTEMaster::Kw kw, u16 part = 0) { return {.type = MOT_TEMASTER, .kw = kw, .index = part}; }
 const CTEMaster* masterNow();  // null: there is none
+std::string recalledEffect();  // by its number: whatever is changed is changed there
 
 inline constexpr u8 FIRST_CHANNEL = CTEChannelVidObj::FIRST_INSTANCE, CHANNELS = CTEChannelVidObj::COUNT,
                     FIRST_GLOBAL = CTECommonVidObj::FIRST_GLOBAL;

@@ -2,12 +2,15 @@
 
 #include "com/core/database.h"
 #include "com/effects/timelines.h"
+#include "menu/controls/menu_page.h"
 #include "menu/controls/questions.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 
+#include <algorithm>
 #include <optional>
+#include <utility>
 
 using Kw = CTEMaster::Kw;
 
@@ -33,10 +36,25 @@ void unlessLocked(Look& look, const Control&)
     look.disabled |= effects && effects->recalledEffect().lock != 0;
 }
 
-template <void (*act)(int)>
-void chosen(const Control&, double value)
+// The effect is the one that the operator has seen, and so is the keyframe at its cursor, unless that runs past them.
+Question::MakesSense whileAtKeyframe()
 {
-    act(static_cast<int>(value));
+    const auto seen = [] {
+        using enum CTEMaster::Motion;
+        constexpr u8 STANDS[]{STOP, PAUSE, STILL, REWIND, FAST_FORWARD};
+        const CTEMaster* const effects = masterNow();
+        const bool stands = effects && std::ranges::count(STANDS, effects->editing().tapeMotion) > 0;
+        return std::pair{recalledEffect(), stands ? effects->editing().editCursorTime + 0.F : -1.F};
+    };
+    return [seen, before = seen()] { return seen() == before; };
+}
+
+template <const auto& list, void (*act)(int)>
+void offer(const Control& touched)
+{
+    const char* const title = *touched.title ? touched.title : touched.text;
+    askChoice(touched, {.title = title, .choices = Choices(list), .withheld = lookOf(touched).withheld},
+              [](double chosen) { act(static_cast<int>(chosen)); }, whileAtKeyframe());
 }
 
 // --- go to, modify, insert ---
@@ -124,15 +142,17 @@ void edit(int which)
 
 // --- times ---
 
-void askTimeOf(Kw kw, const char* title, double present)
+void askTimeOf(Kw kw, const char* title, double present, Question::MakesSense makesSense = {})
 {
-    askEffectTime(title, present, [kw](double ticks) { send(AC_SET_ABSOLUTE, kw, static_cast<float>(ticks)); });
+    const auto set = [kw](double ticks) { send(AC_SET_ABSOLUTE, kw, static_cast<float>(ticks)); };
+    askEffectTime(title, present, set, std::move(makesSense));
 }
 
 void askKeyframeDuration()
 {
     if (const CTEMaster* const effects = masterNow())
-        askTimeOf(Kw::KeyframeDuration, "Set keyframe duration", effects->editing().keyframeDuration);
+        askTimeOf(Kw::KeyframeDuration, "Set keyframe duration", effects->editing().keyframeDuration,
+                  whileAtKeyframe());
 }
 
 enum Time { OF_KEYFRAME, OF_TIMELINE, START };
@@ -150,6 +170,27 @@ void setTime(int which)
         askTimeOf(Kw::StartTime, "Set timeline offset", isEmpty ? 0 : line->front());
 }
 
+// clang-format off
+constexpr CYMPopupElement s_popupModify[]{
+    {"Modify\nKeyframe", "Mod. KF", 0, THIS}, {"Modify\nAll Abs.", "Mod. All A", 0, ALL},
+    {"Modify\nRange A.", "Mod. Rng A", 0, RANGE}, {"Modify\nAll Rel.", "Mod. All R", 0, ALL_RELATIVE},
+    {"Modify\nRange R.", "Mod. Rng R", 0, RANGE_RELATIVE}, {},
+};
+constexpr CYMPopupElement s_popupInsert[]{
+    {"Insert\nBefore", "Ins. Bef", 0, BEFORE}, {"Insert\nAfter", "Ins. Aft", 0, AFTER},
+    {"Insert\nHold", "Ins. Hold", 0, HOLD}, {"Insert\nPause", "Ins. Ps", 0, WAIT}, {},
+};
+constexpr CYMPopupElement s_popupDelete[]{
+    {"Delete\nKeyframe", "Del. KF", 0, DELETE}, {"Delete\nAll", "Del. All", 0, DELETE_ALL},
+    {"Delete\nPause", "Del. Ps", 0, DELETE_WAIT}, {"Cut", "Cut", 1, CUT}, {"Copy", "Copy", 1, COPY},
+    {"Paste\nBefore", "Pst Bef", 1, PASTE_BEFORE}, {"Paste\nAfter", "Pst Aft", 1, PASTE_AFTER}, {},
+};
+constexpr CYMPopupElement s_popupDuration[]{
+    {"Keyfrm\nDuration", "KF Dur", 0, OF_KEYFRAME}, {"Timeline\nDuration", "TL Dur", 0, OF_TIMELINE},
+    {"Start\nTime", "StTime", 0, START}, {},
+};
+// clang-format on
+
 }  // namespace
 
 // clang-format off
@@ -157,36 +198,18 @@ const CYMPopupElement s_popupGoto[]{
     {"Previous\nKeyframe", "Prev KF", 0, PREVIOUS}, {"Next\nKeyframe", "Next KF", 0, NEXT},
     {"Keyframe\nNo.", "KF No.", 0, NUMBER}, {},
 };
-const CYMPopupElement s_popupModify[]{
-    {"Modify\nKeyframe", "Mod. KF", 0, THIS}, {"Modify\nAll Abs.", "Mod. All A", 0, ALL},
-    {"Modify\nRange A.", "Mod. Rng A", 0, RANGE}, {"Modify\nAll Rel.", "Mod. All R", 0, ALL_RELATIVE},
-    {"Modify\nRange R.", "Mod. Rng R", 0, RANGE_RELATIVE}, {},
-};
-const CYMPopupElement s_popupInsert[]{
-    {"Insert\nBefore", "Ins. Bef", 0, BEFORE}, {"Insert\nAfter", "Ins. Aft", 0, AFTER},
-    {"Insert\nHold", "Ins. Hold", 0, HOLD}, {"Insert\nPause", "Ins. Ps", 0, WAIT}, {},
-};
-const CYMPopupElement s_popupDelete[]{
-    {"Delete\nKeyframe", "Del. KF", 0, DELETE}, {"Delete\nAll", "Del. All", 0, DELETE_ALL},
-    {"Delete\nPause", "Del. Ps", 0, DELETE_WAIT}, {"Cut", "Cut", 1, CUT}, {"Copy", "Copy", 1, COPY},
-    {"Paste\nBefore", "Pst Bef", 1, PASTE_BEFORE}, {"Paste\nAfter", "Pst Aft", 1, PASTE_AFTER}, {},
-};
-const CYMPopupElement s_popupDuration[]{
-    {"Keyfrm\nDuration", "KF Dur", 0, OF_KEYFRAME}, {"Timeline\nDuration", "TL Dur", 0, OF_TIMELINE},
-    {"Start\nTime", "StTime", 0, START}, {},
-};
 // clang-format on
 
-const Behaviour goesToKeyframe{.choose = chosen<goTo>};
-const Behaviour modifiesKeyframes{.show = unlessLocked, .choose = chosen<modify>};
+const Behaviour goesToKeyframe{.choose = [](const Control&, double where) { goTo(static_cast<int>(where)); }};
+const Behaviour modifiesKeyframes{.show = unlessLocked, .press = offer<s_popupModify, modify>};
 const Behaviour insertsKeyframes{
     .show =
         [](Look& menu, const Control& control) {
             unlessLocked(menu, control);
             menu.withheld = {HOLD};  // the mainframe has none
         },
-    .choose = chosen<insert>,
+    .press = offer<s_popupInsert, insert>,
 };
-const Behaviour editsKeyframes{.show = unlessLocked, .choose = chosen<edit>};
-const Behaviour setsTimes{.show = unlessLocked, .choose = chosen<setTime>};
+const Behaviour editsKeyframes{.show = unlessLocked, .press = offer<s_popupDelete, edit>};
+const Behaviour setsTimes{.show = unlessLocked, .press = offer<s_popupDuration, setTime>};
 const Behaviour setsKeyframeDuration{.press = [](const Control&) { askKeyframeDuration(); }};

@@ -3,9 +3,7 @@
 
 #include "menu/controls/page.h"
 
-extern const CYMPopupElement s_popupGoto[], s_popupModify[], s_popupInsert[], s_popupDelete[], s_popupDuration[];
-
-// Of buttons that offer these lists,
-extern const Behaviour goesToKeyframe, modifiesKeyframes, insertsKeyframes, editsKeyframes, setsTimes;
-// and of a plain one.
+extern const CYMPopupElement s_popupGoto[];
+extern const Behaviour goesToKeyframe;  // of a button that offers these
+extern const Behaviour modifiesKeyframes, insertsKeyframes, editsKeyframes, setsTimes;  // of a `list`
 extern const Behaviour setsKeyframeDuration;

@@ -54,6 +54,7 @@ constexpr Behaviour runsFirst = runs<firstChannelInEffect>;
 const Page CYMenuDPM{
     .id = MID_DPM_TRANSFORM,
     .titleNow = [] { return std::string(nameOfME()) + " DPM"; },
+    .about = recalledEffect,
     .controls = {
         choice({5, 10}, "0 - 19", 0).as(showsBank),
         choice({5, 80}, "20 - 39", 20).as(showsBank),

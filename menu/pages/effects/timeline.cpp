@@ -164,10 +164,10 @@ const Page CYMenuEditTETimelinePopup{
     .id = MID_DPM_SHOW_TIMELINE_NORMAL,
     .base = &s_timeline,
     .controls = {
-        actions({20, 325}, "Modify", s_popupModify).as(modifiesKeyframes),
-        actions({120, 325}, "Insert", s_popupInsert).as(insertsKeyframes),
-        actions({220, 325}, "Edit Misc", s_popupDelete).as(editsKeyframes),
-        actions({320, 325}, "Duration/\nStartTime", s_popupDuration).titled("Duration / Start Time").as(setsTimes),
+        list({20, 325}, "Modify", "Modify", {}).as(modifiesKeyframes),
+        list({120, 325}, "Insert", "Insert", {}).as(insertsKeyframes),
+        list({220, 325}, "Edit Misc", "Edit Misc", {}).as(editsKeyframes),
+        list({320, 325}, "Duration/\nStartTime", "Duration / Start Time", {}).as(setsTimes),
         toggle({365, 408}, "Direct\nMode", {}).as(opensOther<MID_DPM_SHOW_TIMELINE_DIRECT, false>),
     },
 };

@@ -231,6 +231,12 @@ CYMMenuHost::EWarning CYMenuHome::Warning()
     return diagnosis->GetFatalErrors() + diagnosis->GetPartnerFatalErrors() > 0 ? FATAL_ERRORS : ERRORS;
 }
 
+bool CYMenuHome::MeansAnother()
+{
+    CYMMOMenu* const page = GetPage();
+    return page && page->MeansAnother();
+}
+
 CYMMOMenu* CYMenuHome::GetPage() const { return dynamic_cast<CYMMOMenu*>(m_page.get()); }
 
 // --- from page to page ---
@@ -250,9 +256,9 @@ void CYMenuHome::Look()
     FollowPanel();
     CYMMOMenu* const page = GetPage();
     if (windowManager->ModalDialog()) {
-        // Its answer is no longer wanted when the operator goes elsewhere, or on to another object; a page that only
-        // needs other controls waits.
-        if (m_pending.id >= 0 || (page && page->WorksOnAnother()))
+        // Its answer is no longer wanted when the operator goes elsewhere, or when the page is about something else; one
+        // that only needs other controls waits.
+        if (m_pending.id >= 0 || MeansAnother())
             eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
         return;
     }

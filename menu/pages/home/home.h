@@ -37,6 +37,7 @@ public:
     void ToggleLiveMode() override;
     void ToggleMenuLock();
     EWarning Warning() override;
+    bool MeansAnother() override;
     void ShowDiagnosis() override { GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1); }
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }

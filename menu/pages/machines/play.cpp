@@ -40,6 +40,17 @@ constexpr Behaviour clipName{.show = [](Look& label, const Control&) {
         label.text.clear();
 }};
 
+// What the players have loaded that run together.
+std::string clipsNow()
+{
+    const Parm loaded = player(Kw::ActiveFilename);
+    std::string all = CYMParameter(loaded).GetTextValue();
+    for (const u8 instance : playersTogether())
+        if (instance != 0)
+            all += '\n' + CYMParameter({.type = loaded.type, .kw = loaded.kw, .co = instance}).GetTextValue();
+    return all;
+}
+
 // --- motion ----------------------------------------------------------------------------------------------------------
 
 constexpr Behaviour moves{.show = whileConnected.show, .choose = chooseForPlayers};
@@ -115,6 +126,7 @@ const Page CYMenuMPPlay{
     .id = MID_MP_CLIPS_PLAY,
     .base = &CYMenuMPBase,
     .title = "Clips Play",
+    .about = clipsNow,
     .gang = playersTogether,
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {own<CYMMPDelegateButton>({10, 4})}},

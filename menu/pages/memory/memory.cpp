@@ -16,6 +16,14 @@ bool isEdited()
     const CMemo* const memory = memoryNow();
     return memory && memory->record<TMemoState>().operationMode == CMemo::EDIT;
 }
+int shownSequence()
+{
+    const CMemo* const memory = memoryNow();
+    if (!memory)
+        return -1;
+    const TMemoState& state = memory->record<TMemoState>();
+    return isEdited() ? state.prstRegisterIndex : state.pgmRegisterIndex;
+}
 int showProgramRegister()
 {
     const CMemo* const memory = memoryNow();

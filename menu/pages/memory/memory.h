@@ -14,6 +14,7 @@ const CMemo* memoryNow();  // null: there is none
 bool isAmericanMemory();   // the operator edits sequences in the americanized way
 bool isStandardMemory();
 bool isEdited();           // a register
+int shownSequence();       // the register whose steps are shown: the one that is edited, or else the one on program
 // The operator wants to see the register on program, unless he edits another one. Answers the one that he sees.
 int showProgramRegister();
 template <class... Bytes>

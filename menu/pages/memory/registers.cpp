@@ -184,8 +184,10 @@ void rename(Name which)
         putText(data, text);
         operation().Send(AC_SET_ABSOLUTE, CMemo::Name, data);
     };
-    which == SHORT ? askText("Enter new 4 character name", shortName(entry), 4, store)
-                   : askText("Enter new 8 character name", name(entry), 8, store);
+    // The keyboard stays open while others work with the memory.
+    const auto isStillThere = [=] { return nameOf(entryOf(number)) == nameOf(entry); };
+    which == SHORT ? askText("Enter new 4 character name", shortName(entry), 4, store, isStillThere)
+                   : askText("Enter new 8 character name", name(entry), 8, store, isStillThere);
 }
 
 enum Change { RENAME_SHORT, RENAME, DELETE, CUT, COPY, PASTE };
@@ -250,6 +252,7 @@ const Page CYMenuEditEMemTimeline{
     .id = MID_EMEM_SAVE_RECALL,
     .base = &CYMenuEditEMemTimelineTabs,
     .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
+    .about = [] { return std::to_string(registerNow()); },
     .asks = [] { registerNow() = showProgramRegister(); },
     .controls = {
         {frame({10, 42, 620, 280}, ""), {

@@ -165,10 +165,7 @@ const SequenceStep* currentStep()
 bool isSequenceLocked()
 {
     const CMemo* const memory = memoryNow();
-    if (!memory)
-        return true;
-    const TMemoState& state = memory->record<TMemoState>();
-    return memory->registerAt(isEdited() ? state.prstRegisterIndex : state.pgmRegisterIndex).deleteProtection != 0;
+    return !memory || memory->registerAt(shownSequence()).deleteProtection != 0;
 }
 
 const SequenceStep* transitionOf(const SequenceStep& step)

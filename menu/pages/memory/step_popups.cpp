@@ -309,7 +309,8 @@ constexpr void (*SET_DURATION[])() = {setKeyframeDuration, setHoldTime, setEffec
 
 // --- deleting, and the clipboard -----------------------------------------------------------------------------------
 
-// The last one first, so that the others keep their numbers. The mainframe needs pauses.
+// The last one first, so that the others keep their numbers. The mainframe needs pauses, in which somebody may go on to
+// another register.
 void deleteAll()
 {
     constexpr int MOST = 4095, TOGETHER = 16, PAUSE_TICKS = 80;
@@ -317,7 +318,8 @@ void deleteAll()
     int end = 1;
     while (all && end < MOST && all->stepAt(end).seqObjType != END_STEP && all->stepAt(end).seqObjType != NO_STEP)
         ++end;
-    for (int index = end - 1; index > 0; --index) {
+    const auto isTheSame = [before = shownSequence()] { return shownSequence() == before; };
+    for (int index = end - 1; index > 0 && isTheSame(); --index) {
         deleteStep(index);
         if (index % TOGETHER == 0)
             taskDelay(PAUSE_TICKS);

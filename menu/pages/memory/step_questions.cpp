@@ -12,7 +12,7 @@ Question::MakesSense whileAtCursor()
 {
     const auto seen = [] {
         const SequenceStep* const step = currentStep();
-        return step ? std::pair{step->seqObjIndex + 0, step->seqObjType} : std::pair{-1, u8{NO_STEP}};
+        return step ? std::array{shownSequence(), step->seqObjIndex + 0, step->seqObjType + 0} : std::array<int, 3>{};
     };
     return [seen, before = seen()] { return seen() == before; };
 }

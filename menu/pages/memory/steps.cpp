@@ -130,6 +130,7 @@ int layout() { return isDirect ? int{direct} : int{offering}; }
 // clang-format off
 const Page editing{
     .base = &CYMenuEditEMemTimelineTabs,
+    .about = [] { return std::to_string(shownSequence()); },
     .receive = {{memory(CMemo::Select), askForSteps}},
     .controls = {
         toggle({275, 408}, "Direct\nMode", {}).as(switchesMode),

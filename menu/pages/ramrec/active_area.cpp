@@ -68,6 +68,7 @@ const Page CYMenuEditRamRecActiveArea{
     .id = MID_RR_ACTIVE_AREA,
     .base = &CYMenuEditRamRecBase,
     .title = "Active Area",
+    .about = loadedTogether,
     .opened = placePicture,
     .led = placeOtherPicture,
     .receive = {{MOTION, leaveRecordArea}},

@@ -8,6 +8,7 @@ const Page CYMenuEditRamRecClipSelect{
     .id = MID_RR_CLIP_SELECT,
     .base = &CYMenuEditRamRecBase,
     .title = "Clip Select",
+    .about = loadedTogether,
     .opened = selectLoaded,
     .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}},
     .controls = {

@@ -25,6 +25,21 @@ constexpr Behaviour onlyWithClip{.show = [](Look& tab, const Control&) { tab.dis
 
 }  // namespace
 
+std::string loadedTogether()
+{
+    std::string all;
+    const auto add = [&](u8 channel) {
+        const Images images{IsStillMode(channel)};
+        const int number = images.loaded(channel);
+        all += images.word() + (' ' + std::to_string(number)) + ' ' + images.name(number) + '\n';
+    };
+    add(recorderChannel().co);
+    for (const u8 channel : turnedTogether())
+        if (channel != 0)
+            add(channel);
+    return all;
+}
+
 const Page CYMenuEditRamRecBase{
     .title = "RAM Recorder - ",
     .receive = {clip(0x10), clip(0x11), clip(0x12), clip(0x13), clip(0x14), clip(0x15),
@@ -42,6 +57,7 @@ const Page CYMenuEditRamRecBase{
 
 const Page CYMenuEditRamRecTransport{
     .base = &CYMenuEditRamRecBase,
+    .about = loadedTogether,
     .controls = {
         motion({5, 330}, "Begin", TAPE_REWIND),
         motion({95, 330}, "<", TAPE_REVERSE),

@@ -139,6 +139,7 @@ unsigned GetGang();
 void SetGang(unsigned channels);
 void CheckGang();  // who shows a still leaves it: when he loads one, and before the others are asked for anything
 std::array<u8, 6> turnedTogether();  // its instances, for the digipots
+std::string loadedTogether();        // the clip or still on each of them, by number and name
 
 // To each channel of the gang, or to the one that is shown.
 void sendToGang(const CYMCommand& command);

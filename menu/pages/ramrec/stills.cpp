@@ -49,6 +49,7 @@ const Page CYMenuEditRamRecStills{
     .base = &CYMenuEditRamRecBase,
     .title = "Stills",
     .layout = shownNow,
+    .about = loadedTogether,
     .opened = selectLoaded,
     .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}},
     .controls = {

@@ -86,6 +86,8 @@ void PanelMenu::show(const Page& rows, int group)
 
 void PanelMenu::tap(int x, int y)
 {
+    if (sample)
+        sample->Follow();  // as the menu has its own pages do
     screen::tap(x, y);
     settle(application);
 }

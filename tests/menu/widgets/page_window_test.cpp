@@ -18,6 +18,7 @@ struct Host : CYMMenuHost {
     void GotoLastMenu() override { asked += "last "; }
     void ToggleLiveMode() override { asked += "live "; }
     EWarning Warning() override { return warning; }
+    bool MeansAnother() override { return false; }
     void ShowDiagnosis() override { asked += "diagnosis "; }
     std::string take() { return std::exchange(asked, ""); }
 
