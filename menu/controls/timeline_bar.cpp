@@ -14,11 +14,10 @@ CYMTimelineBar::CYMTimelineBar(int left, int top, int width, int height, u8 barC
     SetBackgroundColor(barColor);
 }
 
-double CYMTimelineBar::FollowCursor(const Timeline& timeline)
+double CYMTimelineBar::FollowCursor(const Timeline& timeline, double& lastCursor)
 {
-    static double last = -2;
     const double cursor = timeline.cursor, visible = timeline.visible(), margin = visible / 10;
-    if (std::exchange(last, cursor) == cursor)
+    if (std::exchange(lastCursor, cursor) == cursor)
         return timeline.offset;
     double offset = timeline.offset;
     if (cursor < offset + margin)
@@ -168,8 +167,9 @@ private:
 
 ZafEventType CYMTimelineBar::Draw(const ZafEventStruct&, ZafEventType code)
 {
+    static double lastCursor = NOWHERE;
     Timeline timeline = Now();
-    if (const double offset = FollowCursor(timeline); offset != timeline.offset) {
+    if (const double offset = FollowCursor(timeline, lastCursor); offset != timeline.offset) {
         SetOffset(offset);
         timeline.offset = offset;
     }

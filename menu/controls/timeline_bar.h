@@ -42,8 +42,9 @@ public:
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
     // The offset that keeps a moved cursor in view, a tenth of the bar away from its ends. While the cursor stands
-    // still the operator may look elsewhere, also on another page's bar.
-    static double FollowCursor(const Timeline& timeline);
+    // still the operator may look elsewhere. Each kind of timeline remembers where its own cursor was last.
+    static double FollowCursor(const Timeline& timeline, double& lastCursor);
+    static constexpr double NOWHERE = -2;
 
 protected:
     // Asked at each drawing.

@@ -315,10 +315,11 @@ CYMEMemDisplay::CYMEMemDisplay(const Control& newControl, CYMMOMenu& newPage)
 
 void CYMEMemDisplay::update()
 {
+    static double lastCursor = CYMTimelineBar::NOWHERE;
     DrawnSequence now = drawnSequence();
     const Timeline axis{.start = now.start + 0.0, .end = now.end + 0.0, .cursor = now.cursor + 0.0, .zoom = now.zoom,
                         .offset = now.offset};
-    if (const double followed = CYMTimelineBar::FollowCursor(axis); followed != now.offset) {
+    if (const double followed = CYMTimelineBar::FollowCursor(axis, lastCursor); followed != now.offset) {
         now.offset = followed;
         CYMParameter(placeInView).SetFloatValue(followed * ticksOfFrame());
     }

@@ -57,10 +57,11 @@ TEST(TimelineBar, FollowsTheCursorOnlyWhenItMoves)
         {3.99 * SECOND, SECOND, 3 * SECOND},
         {0, SECOND, 0},
     };
+    double last = CYMTimelineBar::NOWHERE;
     for (const auto& [cursor, offset, follows] : steps) {
         timeline.cursor = cursor;
         timeline.offset = offset;
-        EXPECT_NEAR(CYMTimelineBar::FollowCursor(timeline), follows, 1e-6) << cursor;
+        EXPECT_NEAR(CYMTimelineBar::FollowCursor(timeline, last), follows, 1e-6) << cursor;
     }
 }
 
