@@ -46,6 +46,7 @@ bool receives(const Page* page)
 }  // namespace
 
 int openGroup(const Page& page) { return memory[&page].group; }
+void setOpenGroup(const Page& page, int group) { memory[&page].group = group; }
 
 std::array<u8, 6> gangOf(const Page& page)
 {
@@ -111,6 +112,8 @@ private:
 void CYMMOMenu::Part::Build(ZafWindow& window, int group)
 {
     Add(rows, window);
+    if (groups.empty())
+        remembered.group = -1;  // the next layout with groups begins with its first one
     if (std::ranges::any_of(groups, [&](const Group& each) { return each.item->control.number == group; }))
         remembered.group = group;
     open = ToOpen();
@@ -372,10 +375,14 @@ void CYMMOMenu::AskSwitcher() const
         m_page.asks();
 }
 
-void CYMMOMenu::Opened(bool byOperator)
+void CYMMOMenu::TakePositioner()
 {
-    if (byOperator && m_page.leadsPositioner)
+    if (m_page.leadsPositioner)
         m_positions = {};
+}
+
+void CYMMOMenu::Opened()
+{
     Lead(true);
     Tell(&Page::opened);
 }
@@ -401,8 +408,7 @@ void CYMMOMenu::Lead(bool isNew)
 
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
 {
-    if (m_page.leadsPositioner)
-        m_positions = {};
+    TakePositioner();
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 

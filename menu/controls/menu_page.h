@@ -75,8 +75,10 @@ public:
     void OpenGroup(Remembered& remembered, int group);
     // Asks for what the switcher tells of these objects only on request.
     void AskSwitcher() const;
+    // The operator has asked for the page, if only for the one that is shown again.
+    void TakePositioner();
     // It has just replaced another page.
-    void Opened(bool byOperator);
+    void Opened();
     // The panel has gone on to another object, or to the same one again, and the page stays.
     void Led() { Tell(&Page::led); }
     // Lets the operator type the control's value, beginning with this text if there is one.

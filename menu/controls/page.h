@@ -314,3 +314,4 @@ struct Page {
 std::string titleOf(const Page& page);
 // The number of the group that is open in a page or sub-menu, or was when it was left.
 int openGroup(const Page& page);
+void setOpenGroup(const Page& page, int group);  // also of one that is shown

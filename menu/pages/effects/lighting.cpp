@@ -4,6 +4,8 @@
 #include "menu/pages/pages.h"
 #include "menu/widgets/popup.h"
 
+#include <utility>
+
 using enum CTECommonVidObj::Kw;
 using LightPart = CTECommonVidObj::LightPart;
 using enum CTECommonVidObj::LightPart;
@@ -24,16 +26,25 @@ constexpr u8 numbered(CTECommonVidObj::Kw first, int light) { return static_cast
 
 enum Group { AMBIENT, POSITION, ROTATION, APPEARANCE, FLARE, LIGHT_COLOUR, FLARE_COLOUR, CURVE };
 
-// The path is that of the values that were opened last.
+int s_values = AMBIENT;  // that were opened last
+void closeCurve()
+{
+    if (openGroup(CYMenuEditTEFXLighting) == CURVE)
+        setOpenGroup(CYMenuEditTEFXLighting, s_values);
+}
+
+// The path is that of the values that were opened last. Its curve is open only as long as the light is the same.
 int lightNow()
 {
-    static int last = AMBIENT;
     if (const int open = openGroup(CYMenuEditTEFXLighting); open >= 0 && open != CURVE)
-        last = open;
+        s_values = open;
     const int type =
         CYMParameter({.type = MOT_TECHAN, .kw = numbered(Light1, s_light), .index = LIGHT_TYPE}).GetIntValue();
-    const int path = last == AMBIENT ? shading : (last <= ROTATION ? ofPosition : ofAttributes) << s_light;
-    return of(s_light, type > 0 && type < TYPES ? 1 << type : off) | path;
+    const int light = of(s_light, type > 0 && type < TYPES ? 1 << type : off);
+    static int before = light;
+    if (std::exchange(before, light) != light)
+        closeCurve();
+    return light | (s_values == AMBIENT ? shading : (s_values <= ROTATION ? ofPosition : ofAttributes) << s_light);
 }
 
 constexpr CYMPopupElement s_popupLights[]{
@@ -124,6 +135,7 @@ const Page CYMenuEditTEFXLighting{
     .layout = lightNow,
     .leadsPositioner = true,
     .positions = {lightPosition},
+    .closed = closeCurve,
     .controls = {
         {frame({10, 113, 110, 100}, "Source"), {popup({10, 4}, "Source").of(s_popupLights).as(choosesLight)}},
         {frame({230, 113, 165, 108}, "Ambient Shading"), {

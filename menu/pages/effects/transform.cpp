@@ -93,7 +93,9 @@ int groupNow()
 {
     static int last = SOURCE_LOCATE;
     if (const int open = openGroup(CYMenuEditTETransform); open >= 0 && open < CURVE) {
-        last = s_last[partOf(open)] = open;
+        const bool isNew = std::exchange(last, open) != open;
+        if (isNew && (keyNow() != 0 || open < SKEW))  // a global object may have opened it for want of another
+            s_last[partOf(open)] = open;
         if (open < SKEW)
             s_last[locate] = open;
     }
@@ -137,6 +139,8 @@ constexpr Behaviour showsCrop{
     .press = show<crop>,
 };
 
+constexpr Behaviour isWanted{.press = [](const Control& group) { s_last[partOf(group.number)] = group.number; }};
+
 int partNow()
 {
     const int path = s_groups[groupNow()].path;
@@ -157,7 +161,12 @@ constexpr CYMPopupElement s_popupApplyTo[]{
 };
 constexpr Behaviour choosesAxis{
     .show = [](Look& look, const Control&) { look.value = s_axis, look.text = s_popupApplyTo[s_axis].text; },
-    .choose = [](const Control&, double axis) { s_axis = static_cast<int>(axis); },
+    .choose =
+        [](const Control&, double axis) {
+            s_axis = static_cast<int>(axis);
+            if (const TDelegation moved = position(); moved.IsValid())
+                delegatePositioner(moved);
+        },
 };
 
 std::string titleNow()
@@ -231,6 +240,7 @@ const Page CYMenuEditTETransform{
     .leadsPositioner = true,
     .positions = {position},
     .toOpen = open,
+    .closed = [] { setOpenGroup(CYMenuEditTETransform, groupNow()); },  // a curve doesn't stay open
     .controls = {
         {frame(TOP_LEFT, "Locate").on(source), PLACE<SourceParams, SOURCE_LOCATE, SOURCE_LOCATE_X>},
         {frame(TOP_RIGHT, "Locate Axis").on(source), THREE<SourceParams, SOURCE_AXIS, SOURCE_AXIS_X>},
@@ -260,7 +270,7 @@ const Page CYMenuEditTETransform{
             }},
         }},
         {frame(BOTTOM_LEFT, "Perspective").on(skew), {
-            {group({60, 15}, PERSPECTIVE), {
+            {group({60, 15}, PERSPECTIVE).as(isWanted), {
                 line({5, 18, 50}, "X", channel(TargetParams, PERSPECTIVE_X)),
                 line({5, 36, 50}, "Y", channel(TargetParams, PERSPECTIVE_Y)),
                 line({5, 54, 50}, "1/d", channel(TargetParams, PERSPECTIVE_1_BY_D)),

@@ -356,8 +356,10 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
         visited.insert(visited.begin(), id);
     }
     windowManager->Add(m_page.get());
+    if (page && user)
+        page->TakePositioner();
     if (page && isNew)
-        page->Opened(user != 0);
+        page->Opened();
 }
 
 void CYMenuHome::ToggleLiveMode()

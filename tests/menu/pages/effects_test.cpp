@@ -157,6 +157,60 @@ TEST_F(Effects, LieOnTheKnobs)
     });
 }
 
+// What was open for want of anything else, or only for a moment, isn't what the operator comes back to.
+TEST_F(Effects, ComeBackWithTheValuesThatWereChosen)
+{
+    using Kw = CTECommonVidObj::Kw;
+    const auto isTurned = [](Kw kw, int index) {
+        return panelState().now.digipots.kw[0] == kw && panelState().now.digipots.fifth[0] == index;
+    };
+    const auto openPart = [](int page, int group) {
+        home().GotoDialogDelayed(page, 1, group);
+        look();
+    };
+    operate([&](peer::Mainframe& mainframe) {
+        constexpr int CURVE_OF_LIGHTS = 7, POSITION_OF_RIPPLE = 16;
+        constexpr u8 KEY_1 = 0xA1, GLOBAL = 0xB1, OFF = 0, RIPPLE = 5;
+        workOnME1();
+        workOn(Last::TRANSFORM_CHANNEL, KEY_1);
+        open(MID_DPM_LIGHTING);
+        openPart(MID_DPM_LIGHTING, CURVE_OF_LIGHTS);
+        EXPECT_TRUE(isTurned(Kw::AmbientShadingPath, 1));
+        hand::touch("Light 1");
+        hand::touch("Light 2");
+        EXPECT_TRUE(isTurned(Kw::AmbientHueSatBrightIntensity, 1)) << "another light";
+        openPart(MID_DPM_LIGHTING, CURVE_OF_LIGHTS);
+        open(MID_DPM_TRANSFORM);
+        screen::tap(310 + 140 + 30, 50 + 180 + 30);  // the curve
+        look();
+        EXPECT_TRUE(isTurned(Kw::LocatePath, 1));
+        open(MID_DPM_LIGHTING);
+        EXPECT_TRUE(isTurned(Kw::AmbientHueSatBrightIntensity, 1));
+        open(MID_DPM_TRANSFORM);
+        EXPECT_TRUE(isTurned(Kw::SourceParams, CTECommonVidObj::SOURCE_LOCATE_X));
+
+        workOn(Last::TRANSFORM_CHANNEL, GLOBAL);
+        look();
+        hand::touch("Skew\n+ ...");
+        EXPECT_TRUE(isTurned(Kw::TargetParams, CTECommonVidObj::PERSPECTIVE_X)) << "a global object has nothing else there";
+        workOn(Last::TRANSFORM_CHANNEL, KEY_1);
+        look();
+        hand::touch("Locate\n+ ...");
+        hand::touch("Skew\n+ ...");
+        EXPECT_TRUE(isTurned(Kw::FrameParams, CTECommonVidObj::SKEW_X));
+
+        mainframe.set({CD_ME1, KEY_1}, Kw::WarpMode, RIPPLE);
+        open(MID_DPM_YURL);
+        openPart(home().GetCurrentDlgID(), POSITION_OF_RIPPLE);
+        EXPECT_FALSE(hand::sees("Ripple Pattern"));
+        for (const u8 mode : {OFF, RIPPLE}) {
+            mainframe.set({CD_ME1, KEY_1}, Kw::WarpMode, mode);
+            look();
+        }
+        EXPECT_TRUE(hand::sees("Ripple Pattern")) << hand::screen();
+    });
+}
+
 TEST_F(Effects, ComeToTheKnobsWithThePositioner)
 {
     constexpr int FIRST_OF_ME1 = 240, PARAMETERS = 14;  // the lights are off
@@ -189,6 +243,25 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
         look();
         EXPECT_EQ(moved(POSITION), "ME1 DPM1 Lig1Pos");
         EXPECT_EQ(moved(ROTATION), "ME1 DPM1 Lig1Rot");
+
+        // Somebody leads it elsewhere, and the page that is shown takes it back.
+        constexpr int SPIN = 6;
+        const auto leadAway = [] {
+            CAutoDelegation::DelegateToPositioner({CD_ME1, 0xA3, CTECommonVidObj::TargetParams});
+            look();
+            return positioner::target(panelState().chosen.positionerDelegation).object;
+        };
+        const auto now = [] { return positioner::target(panelState().chosen.positionerDelegation).object; };
+        home().GotoDialogDelayed(MID_DPM_LOCATE_SOURCE, 1, SPIN);
+        look();
+        EXPECT_EQ(now(), (TCmdDestObj{CD_ME1, 0xA1}));
+        EXPECT_EQ(leadAway(), (TCmdDestObj{CD_ME1, 0xA3}));
+        hand::touch("Locate\n+ ...");
+        EXPECT_EQ(now(), (TCmdDestObj{CD_ME1, 0xA1}));
+        leadAway();
+        screen::tap(310 + 10 + 30, 50 + 100 + 30);  // which axes of the spin a path is for
+        hand::touch("Z");
+        EXPECT_EQ(now(), (TCmdDestObj{CD_ME1, 0xA1}));
     });
 }
 
