@@ -7,7 +7,6 @@
 #include "menu/widgets/dialog.h"
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
-#include "platform/kernel/kernel.h"
 
 // --- as the operator reads it --------------------------------------------------------------------------------------
 
@@ -204,10 +203,14 @@ static void send(u16 index, u8 operation, const SequenceStep& step)
     changes.Send(TO_MAINFRAME_AND_MACRO);
 }
 
+static void insertAt(u16 index, const SequenceStep& step, Side side)
+{
+    send(index, side == AFTER ? INSERT_AFTER : INSERT_STEP, step);
+}
 void insertStep(const SequenceStep& step, Side side)
 {
     if (const SequenceStep* const current = currentStep())
-        send(current->seqObjIndex, side == AFTER ? INSERT_AFTER : INSERT_STEP, step);
+        insertAt(current->seqObjIndex, step, side);
 }
 
 void changeStep(const SequenceStep& step, StepOperation how) { send(step.seqObjIndex, how, step); }
@@ -249,30 +252,27 @@ static void insertCommand(std::span<const u8> message, bool isForPanel, u16 inde
 }
 
 // A pause of the macro becomes a hold.
-static void insertRecorded(std::span<const u8> message, const SequenceStep& current, Side side)
+static void insertRecorded(std::span<const u8> message, u16 index, Side side)
 {
     const CYMCommand recorded(message);
     if (recorded.GetDestination() != CMpMaKEMemo::ADDRESS || recorded.GetKw() != CMpMaKEMemo::RecordPause)
-        return insertCommand(message, recorded.GetDestination().cd == CD_PANEL, current.seqObjIndex, side);
+        return insertCommand(message, recorded.GetDestination().cd == CD_PANEL, index, side);
     constexpr int TENTHS = 10;
     SequenceStep hold{};
     hold.seqObjType = HOLD_STEP;
     hold.duration = static_cast<u32>((framesPerSecond() * recorded.read().take<u8>() + TENTHS / 2) / TENTHS);
-    insertStep(hold, side);
+    insertAt(index, hold, side);
 }
 
 void insertMacro(int macro, Side side)
 {
-    constexpr int ANSWER_TICKS = 10;
     CMaKEMemo& macros = *CMaKEMemo::GetInstance();
     if (!macros.OpenMacroForExtraction(macro))
         return tell("Macro not found");
-    // Each step goes next to the cursor, which moves with the one before: the mainframe has to tell where it is now.
-    for (auto message = macros.GetNextMacroCommand(); !message.empty(); message = macros.GetNextMacroCommand()) {
-        const SequenceStep* const current = currentStep();
-        if (!current)
-            return;
-        insertRecorded(message, *current, side);
-        taskDelay(ANSWER_TICKS);
-    }
+    const SequenceStep* const current = currentStep();
+    // Each step goes next to the cursor, which has moved on with the one before.
+    u16 index = current ? u16{current->seqObjIndex} : u16{0};
+    for (auto message = macros.GetNextMacroCommand(); !message.empty(); message = macros.GetNextMacroCommand())
+        if (current)
+            insertRecorded(message, index++, side);
 }

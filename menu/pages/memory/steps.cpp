@@ -24,7 +24,7 @@ constexpr Behaviour switchesMode{
 // Their texts name the step.
 constexpr Behaviour ofStep{.show = [](Look& button, const Control& control) {
     const SequenceStep* const step = currentStep();
-    button.text = std::string(control.text) + "\n" + (step ? nameOfStep(step->seqObjType) : "");
+    button.text = std::string(control.text) + "\n" + nameOfStep(step ? step->seqObjType : u8{NO_STEP});
     button.disabled |= isSequenceLocked();
 }};
 constexpr Behaviour modifies{.show = ofStep.show, .press = modifyStep};
