@@ -186,6 +186,10 @@ TEST(Stories, UserWipe)
         menu.report(WIPE_1, CWipe::PatternNoUser, {3});
         menu.tap("Recall");
         EXPECT_EQ(menu.sent(), "1/10.3(1) 03") << "what was touched before is forgotten";
+        menu.tap(305 + 10 + 85 + 30, 40 + 5 + 21 + 5 + 30);
+        menu.report(WIPE_1, CWipe::PatternNoUser, {3});
+        menu.tap("Recall");
+        EXPECT_EQ(menu.sent(), "1/10.3(1) 03") << "the same one again, which somebody has recalled";
         menu.report(WIPE_1, CWipe::PatternNoUser, {7});
 
         menu.home().ToggleLiveMode();
