@@ -2,8 +2,8 @@
 // panel has changed that meanwhile, the answer works on what was shown, or it does nothing.
 //
 // The test finds by itself what there is to answer. It touches whatever opens something, on all pages and in all that
-// opens there, while the mainframe refuses each command. So it learns which object an answer goes to; HELD tells what that
-// holds, and how another panel exchanges it. An object without a row fails.
+// opens there, while the mainframe refuses each command. So it learns which object an answer goes to; HELD tells what
+// that holds, and how another panel exchanges it. An object without a row fails.
 #include "com/devices/machine_port.h"
 #include "com/devices/ram_recorder.h"
 #include "com/effects/master.h"
@@ -14,6 +14,7 @@
 #include "menu/widgets/numpad.h"
 #include "menu/widgets/table.h"
 #include "platform/graphics/screen.h"
+#include "tests/menu/pages/rows.h"
 #include "tests/menu/pages/running_menu.h"
 #include "tests/studio/second_panel.h"
 
@@ -87,7 +88,7 @@ struct Command {
 struct Held {
     Objects by;
     void (*exchange)(SecondPanel&, Content);
-    // They don't mind which one it is, or name the one that they mean. So they may come late, if they are still the same.
+    // They don't mind which one it is, or name the one that they mean. So they may come late, as long as they are equal.
     std::vector<Command> clear = {};
 };
 constexpr int ALL_KEYFRAMES = 3;
@@ -183,11 +184,13 @@ protected:
         else if (isAsked() && !lines.empty())
             before.push_back(lines.back());
         std::vector<Answer> all;
-        for (const Spot& button : buttons)
-            if (isTyped ? button.text == "OK" : button.text != "Cancel" && button.text != "Close" && button.text != "No") {
-                all.push_back(before);
-                all.back().push_back(button);
-            }
+        for (const Spot& button : buttons) {
+            const bool refuses = button.text == "Cancel" || button.text == "Close" || button.text == "No";
+            if (refuses || (isTyped && button.text != "OK"))
+                continue;
+            all.push_back(before);
+            all.back().push_back(button);
+        }
         return all;
     }
     static void give(const Answer& answer)
@@ -204,7 +207,8 @@ protected:
         workOn(Last::MEMORY, MEMORY.co);
         workOn(Last::MACHINE, PLAYER.co);
         workOn(Last::RECORDER_CHANNEL, CHANNEL.co);
-        open(page);
+        home().GotoDialogDelayed(page, 1, group);
+        look();
         takeConsole();
         for (const Answer& answer : way) {
             if (&answer != way.data() && !isAsked())
@@ -260,7 +264,8 @@ protected:
             colleague->say(AC_SET_ABSOLUTE, MEMORY, CMemo::Operation, u8{CMemo::EDIT});
             for (int keyframe = 0; keyframe < 3; ++keyframe) {
                 colleague->say(AC_EVENT, EFFECTS, Effects::InsertAfter);
-                colleague->say(AC_EVENT, MEMORY, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP}, std::array<u8, 7>{KEYFRAME});
+                colleague->say(AC_EVENT, MEMORY, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP},
+                               std::array<u8, 7>{KEYFRAME});
             }
             colleague->say(AC_SET_ABSOLUTE, EFFECTS, Effects::EditMode, u8{0});
             colleague->say(AC_SET_ABSOLUTE, MEMORY, CMemo::Operation, u8{CMemo::STOP});
@@ -331,8 +336,31 @@ protected:
             expectMeant(page, way, commands);
     }
 
+    // With each group open in turn.
+    void exploreAll(int page)
+    {
+        std::set<int> groups{-1};
+        forEachRow(home().GetPage()->GetPage(), [&](const Control& row) {
+            if (row.kind == Kind::group)
+                groups.insert(row.number);
+        });
+        std::set<std::string> openers;
+        known.clear();
+        for (const int each : groups) {
+            group = each;
+            go(page, {});
+            for (const Answer& opener : answers()) {
+                const Spot& spot = opener.back();
+                if (openers.insert(std::to_string(spot.x) + ',' + std::to_string(spot.y) + ' ' + spot.text).second)
+                    explore(page, {opener});
+            }
+        }
+        group = -1;
+    }
+
     peer::Mainframe* mainframe = nullptr;
     SecondPanel* colleague = nullptr;
+    int group = -1;               // that is open on the page
     std::set<std::string> known;  // questions of a page
     int checked = 0;
 };
@@ -358,11 +386,9 @@ TEST_F(TwoPanels, AnswersAreForWhatTheOperatorHasSeen)
                 if (only && std::string_view(only) != number)
                     continue;
                 SCOPED_TRACE("PAGE=" + std::string(number) + " repeats it: " + title());
-                known.clear();
-                for (const Answer& opener : answers())
-                    explore(page->id, {opener});
+                exploreAll(page->id);
             }
         }
-        EXPECT_GT(checked, 100);
+        EXPECT_GT(checked, only ? 0 : 100);
     });
 }
