@@ -22,6 +22,7 @@ public:
     void note();            // that key has done its work
     bool endIfExchanged();  // before anything is shown or done; true: it has ended so
     bool isMissed();        // by an operator who presses a key now: he still means this entry
+    bool hasEnded() const { return isTakenBack; }  // so, and no key has come since
 
 protected:
     void answer();    // this key asks the mainframe for a change, which comes a moment later

@@ -93,7 +93,8 @@ static Press copyMemory(Pad& keypad, const Touch& touch)
     std::vector<CopyEnd> others;
     for (const Pad* const other : Pad::all())
         if (const TCmdDestObj memory = memoryOf(*other);
-            other->mode() <= Pad::ME_MEMORY && memory != touch.object.address() && registerEntry(memory) != nullptr)
+            other->mode() <= Pad::ME_MEMORY && memory != touch.object.address() && registerEntry(memory) != nullptr &&
+            !registerEntry(memory)->hasEnded())
             others.push_back(end(*other, memory));
     const auto source = onlyHeld(others);
     if (!source)

@@ -156,6 +156,30 @@ INSTANTIATE_TEST_SUITE_P(In, Keypads, testing::ValuesIn(MODES),
 
 }  // namespace
 
+// Store is held on the keypads of two rows, to copy a register.
+TEST_F(TwoPanels, CopyWhatTheOperatorSaw)
+{
+    constexpr Address OTHER_STORE = 0x230C;
+    constexpr int TWO_SECONDS = 400;
+    work([&](peer::Mainframe& mainframe, SecondPanel& colleague) {
+        panelState().personal->fastCopyEnabled = 1;
+        for (const int row : {0, 2})
+            Pad::GetInstance(row)->enter(Pad::ME_MEMORY);
+        for (const bool isExchanged : {false, true}) {
+            hold(padKey(Pad::STORE));
+            if (isExchanged)
+                editAnother<TCmdDestObj{CD_PP, CMemo::INSTANCE}>(colleague, "");
+            taskDelay(25);
+            mainframe.takeCommands();
+            hold(OTHER_STORE);
+            taskDelay(TWO_SECONDS + 2);
+            EXPECT_EQ(mainframe.takeCommands().empty(), isExchanged);
+            release(OTHER_STORE);
+            release(padKey(Pad::STORE));
+        }
+    });
+}
+
 TEST_P(Keypads, DoNothingToWhatAnotherHasExchanged)
 {
     constexpr int KEYS[] = {0,         1,          4,         5,         6,         8,         Pad::CLEAR,       Pad::ENTER,
