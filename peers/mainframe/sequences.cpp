@@ -683,8 +683,9 @@ void Memory::play(std::size_t step)
         break;
     case TIMELINE_STEP:
     case PBUS_STEP:
-        io::printf("mainframe: can't do this: \"%s\" of register %d\n", SeqObjTypeName(one.step).c_str(),
-                   state().pgmRegisterIndex);
+        io::printf("mainframe: can't do this: step %d of register %d, %s %d\n", static_cast<int>(step),
+                   state().pgmRegisterIndex, one.step.seqObjType == TIMELINE_STEP ? "timeline" : "P-Bus register",
+                   one.step.objectIdentity + 0);
         break;
     case GPI_STEP:
     case WAIT_FOR_USER:
