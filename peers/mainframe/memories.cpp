@@ -184,8 +184,8 @@ void Memory::setMode(u8 mode, u8 motion)
     mainframe.tell(object, CMemo::TapeMotion, std::array{motion});
 }
 
-// A keypad stays with its register until it hears of a run. So a cut is a run as well, though it ends at once: what is on
-// air has one name everywhere.
+// A keypad stays with its register until it hears of a run. So a cut is a run as well, though it ends at once: what is
+// on air has one name everywhere.
 void Memory::name(u8 number)
 {
     const auto tellMode = [&](u8 mode) { mainframe.tell(object, CMemo::Operation, std::array{mode}); };
@@ -689,6 +689,14 @@ bool moveCursor(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// Switched on, it brings back the keyframe at the cursor, whatever has been changed since.
+bool switchView(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.carryOut(msg);
+    Memory(mainframe, msg.destination).view();
+    return true;
+}
+
 bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     Memory(mainframe, msg.destination).undoEdit();
@@ -776,6 +784,7 @@ constexpr auto ROWS = [] {
         {CMemo::SeqObjectRequest, tellSteps},
         {CMemo::UndoEdit, undoEdit},
         {CMemo::CursorIndex, moveCursor},
+        {CMemo::View, switchView},
         {CMemo::ModifyAllKeyframes, changeAll},
         {CMemo::TapeMotion, wind},
         {CMemo::TBar, moveLever},

@@ -232,7 +232,7 @@ TEST_P(Registers, DissolveInTheTimeThatWasTyped)
 TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
-        constexpr int LOOP = 0, BACK = 1, FORTH = 3, HOLD = 4, INSERT = 7, REMOVE = 9;
+        constexpr int LOOP = 0, BACK = 1, VIEW = 2, FORTH = 3, HOLD = 4, INSERT = 7, REMOVE = 9;
         type({Pad::EDIT, 6});
         EXPECT_EQ(line(), "EDIT? 06");
         type({Pad::ENTER});
@@ -246,6 +246,9 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         type({BACK, BACK});
         EXPECT_EQ(line(), "E 06 Start KF  1");
         EXPECT_TRUE(isLit(programKey(2)));
+        press(programKey(3));
+        type({VIEW, VIEW});
+        EXPECT_TRUE(isLit(programKey(2))) << "the keyframe is back";
         type({FORTH});
         EXPECT_EQ(line(), "E 06 KF  1 KF  2");
         EXPECT_TRUE(isLit(programKey(5)));
