@@ -6,6 +6,7 @@
 #include "com/messages/warning_dialog.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/addresses.h"
+#include "panel/start/mixer.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/job.h"
@@ -13,8 +14,7 @@
 
 #include <string>
 
-static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/envir_cp.ini",
-                      IN_FLASH[] = "/flash/envir_cp.ini";
+static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/envir_cp.ini";
 
 namespace {
 
@@ -70,11 +70,12 @@ bool copyFile(const Request& request, const char* command, int file)
 
 // --- to another device -------------------------------------------------------------------------------------------
 
-static const char* storeFile(const Request& request)  // what went wrong, or null
+// What went wrong, or null. The file is written anew, since the operator may have changed a setting a moment ago.
+static const char* storeFile(const Request& request)
 {
-    io::Descriptor file(io::open(ON_RAM_DISK, O_RDONLY));
-    if (file < 0)
-        file = io::Descriptor(io::open(IN_FLASH, O_RDONLY));
+    if (!writeEnvironment())
+        return "Unknown Error";
+    const io::Descriptor file(io::open(ON_RAM_DISK, O_RDONLY));
     if (file < 0) {
         SYSTEM_ERROR("open environment file failed!");
         return "Environment file not found";

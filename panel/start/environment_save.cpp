@@ -13,12 +13,14 @@
 static constexpr char FILE_NAME[] = "/ramdisk/envir_cp.ini", DRAFT[] = "/ramdisk/environ.tmp";
 
 SEM_ID global_semEnvSave = nullptr;
+static SEM_ID oneAtATime = nullptr;  // the task writes the file, and who brings it to another device
 
 static void requestSave(Arg, Arg, Arg) { semGive(global_semEnvSave); }
 
 void subscribeEnvironmentSave()
 {
     global_semEnvSave = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
+    oneAtATime = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_SAVE_ENVIRONMENT, requestSave);
 }
 
@@ -44,23 +46,33 @@ static bool writeSections(std::FILE* file)
     return isGood;
 }
 
-static void writeFile()
+static bool writeFile()
 {
     CErrorBox& box = *CErrorBox::GetInstance();
     std::FILE* const file = io::fopen(DRAFT, "w");
     if (file == nullptr) {
         SYSTEM_ERROR("Error creating /ramdisk/environ.ini\n");
         box.WriteToLogFile("%s: Error creating %s\n", WHERE, FILE_NAME);
-        return;
+        return false;
     }
     bool isGood = writeSections(file);
     if (std::fclose(file) != 0) {
         isGood = false;
         box.WriteToLogFile("%s: EOF on fclose %s \n", WHERE, DRAFT);
     }
-    if (!isGood || io::replace(DRAFT, FILE_NAME) != OK)
+    const bool isPlaced = isGood && io::replace(DRAFT, FILE_NAME) == OK;
+    if (!isPlaced)
         box.WriteToLogFile("%s: ERROR with %s no RENAME\n", WHERE, DRAFT);
     public_pthePanel->traceFrom(10, "%s done\n", WHERE);
+    return isPlaced;
+}
+
+bool writeEnvironment()
+{
+    semTake(oneAtATime, WAIT_FOREVER);
+    const bool isWritten = writeFile();
+    semGive(oneAtATime);
+    return isWritten;
 }
 
 // --- the task ----------------------------------------------------------------------------------------------------
@@ -88,6 +100,6 @@ void saveEnvironmentTask()
     while (semTake(global_semEnvSave, WAIT_FOREVER) == OK) {
         while (semTake(global_semEnvSave, sysClkRateGet()) == OK) {
         }
-        writeFile();
+        writeEnvironment();
     }
 }

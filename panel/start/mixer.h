@@ -40,3 +40,4 @@ void endTasks();
 extern SEM_ID global_semEnvSave;  // given by each change of the installation's settings
 void subscribeEnvironmentSave();
 void saveEnvironmentTask();
+bool writeEnvironment();  // at once; false when the file is still the one before
