@@ -434,6 +434,9 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
     }
     from.isLogicUpdated = value == 0;
     if (value == 0) {
+        // The operator has agreed before the restart. On this board, the menu has to leave the hardware alone first.
+        if (!from.isLocal)
+            request(slot, Y2Y_CONTINUE);
         from.events |= SLAVE_LOGIC_UPDATE_BEGINS;
         return notifySlot(slot);
     }

@@ -27,13 +27,18 @@ void CSlave::tellLogic(Y2YCommand what, s32 value, s32 failure, const std::strin
 // False: nobody let it go on, and the device works as it is.
 bool CSlave::updateLogicAfterRestart()
 {
-    constexpr int PANEL = 2, PATIENCE_SECONDS = 30;
+    constexpr int PANEL = 2, CALLS = 6, CALL_SECONDS = 5;
     const bool isForced = (sysGPRGet() & IS_FORCED) != 0;
     bool isWanted = true;
     tellLogic(Y2Y_LOGIC_STATE, 0);
     if ((sysDeviceGroupGet() & 0xFF) == PANEL) {
         io::printf("Waiting for GUI ...\n");
-        isWanted = semTake(goOn, PATIENCE_SECONDS * sysClkRateGet()) == OK;
+        // After a long restart the master has forgotten the panel, and only asks who it is when it is first called.
+        isWanted = semTake(goOn, CALL_SECONDS * sysClkRateGet()) == OK;
+        for (int calls = 1; calls < CALLS && !isWanted; ++calls) {
+            tellLogic(Y2Y_LOGIC_STATE, 0);
+            isWanted = semTake(goOn, CALL_SECONDS * sysClkRateGet()) == OK;
+        }
         io::printf(isWanted ? "GUI up and running.\n" : "ERROR: timeout waiting for GUI.\n");
     }
     sysGPRSet(sysGPRGet() & ~(RESTARTED_FOR_LOGIC | IS_FORCED));
@@ -43,6 +48,8 @@ bool CSlave::updateLogicAfterRestart()
     tell(Y2Y_COMMON_STATUS);
     io::printf("Y2YSlave: starting CPLD update ...\n");
     const int failure = updateLogic(isForced);
+    status &= ~SLAVE_UPDATES_LOGIC;  // it may be switched off again
+    tell(Y2Y_COMMON_STATUS);
     tellLogic(Y2Y_LOGIC_STATE, failure == LOGIC_NO_FAILURE ? 1 : -1, failure);
     return true;
 }

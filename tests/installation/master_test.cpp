@@ -182,6 +182,22 @@ TEST_F(InstallationTest, AnAbortThatComesTooLateHidesNothing)
     });
 }
 
+// A panel waits for the word after its restart. Who asked for the update gives it, whatever page is shown meanwhile.
+TEST_F(InstallationTest, AnotherDeviceIsToldToGoOnWithItsLogic)
+{
+    liveOnLan([&] {
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        Device device(1);
+        menu.master.RescanSlaves();
+        ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
+        device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(0), u32(0), u32(0), u8{0}));
+        EXPECT_TRUE(menu.isTold(0, SLAVE_LOGIC_UPDATE_BEGINS));
+        taskDelay(SECOND);
+        EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 1u);
+    });
+}
+
 // Each ends with a text for the operator, an end of the installation for the device, and a master that goes on.
 TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
 {
