@@ -103,7 +103,7 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return request(slot, Y2Y_CONTINUE);
     if (source.empty())
         return false;
-    if (to->isCopying || isFinishing(*to))
+    if (to->isPrepared || to->isCopying || isFinishing(*to))
         return fail(error(ERR_MASTER_INSTALLATION, "already in installation state"));
 
     const int id = to->about.applicationId;
@@ -162,6 +162,7 @@ bool CMaster::prepareInstallation(int slot, const std::string& package, u16 vers
         return false;
     to->package = package;
     to->isPrepared = true;
+    to->roundsPrepared = 0;
     return request(slot, Y2Y_PREPARE_INSTALLATION, u32(partition), u16(version), patch);
 }
 
@@ -172,6 +173,7 @@ bool CMaster::startCopy(int slot, const std::string& destination)
     Slave& to = *slave(slot);
     const std::string host = hostOf(slot);
     hostAdd(host.c_str(), dotted(to.address).c_str());
+    to.partition = destination == CIMPartitionNames[PARTITION_2] ? PARTITION_2 : PARTITION_1;
     to.isViaFtp = installViaFtp;
     to.destination = to.isViaFtp ? destination : text("%s/Slave%02d", destination.c_str(), slot);
     // Few devices are open to NFS, and by now the partition is empty. So the copy goes by FTP then.
@@ -327,7 +329,25 @@ bool CMaster::finishInstallation(int slot, ECCIMMasterInstResult result)
     if (slave(slot) == nullptr)
         return false;
     finishCopy(slot);
+    slave(slot)->copyResult = result;
     return request(slot, Y2Y_FINISH_INSTALLATION, u8{result});
+}
+
+// Either the device hasn't heard that the copy has ended, or its last word was lost. Then the partition tells how it went.
+void CMaster::repeatFinish(int slot, const Y2YAliveRecord& now)
+{
+    Slave& from = *slave(slot);
+    if ((now.commonStatus & SLAVE_INSTALLS) != 0) {
+        request(slot, Y2Y_FINISH_INSTALLATION, u8{from.copyResult});
+        return;
+    }
+    const u16 status = now.partition[from.partition - PARTITION_1].status;
+    const bool isInstalled = from.copyResult == MASTER_COPY_DONE && (status & PARTITION_INSTALLED) != 0;
+    if (!isInstalled && from.copyResult == MASTER_COPY_DONE) {
+        from.error = {ERR_INSTALLATION, LastError{ERR_INSTALLATION}.text()};
+        from.events |= SLAVE_ERROR;
+    }
+    endInstallation(slot, isInstalled ? SLAVE_INSTALLED : SLAVE_FAILED);
 }
 
 void CMaster::endInstallation(int slot, u8 result)

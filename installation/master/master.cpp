@@ -249,8 +249,8 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         from.aliveCounter = ALIVE_ROUNDS;
         data.take(news);
         learnAddress(from, datagram.sourceAddress);
-        if (isFinishing(from) && (news.commonStatus & SLAVE_INSTALLS) == 0)  // its last word was lost
-            endInstallation(slot, SLAVE_FAILED);
+        if (isFinishing(from))
+            repeatFinish(slot, news);
         break;
     case Y2Y_IP_ADDRESS:
         if (Stored<u32> address; data.take(address))
@@ -297,7 +297,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         if (!std::exchange(from.isPrepared, false) || !io::pathOk(directory)) {
             logMsg("CMaster::ProcessMessage: no installation for slave %d\n", slot);
         } else if (!startCopy(slot, directory)) {
-            fail(error(ERR_MASTER_INSTALLATION, "start of installation failed"));
+            failStart();
             AbortInstallation(slot);
         }
         break;
@@ -364,6 +364,7 @@ void CMaster::takeError(int slot, const Y2YDatagram& datagram)
     if (isAboutInstallation && !slave(slot)->isCopying) {
         slave(slot)->isPrepared = false;
         endInstallation(slot, SLAVE_FAILED);
+        RequestSlaveData(slot);  // it may still be installing, for another master
     }
 }
 
@@ -482,6 +483,8 @@ bool CMaster::fail(const LastError& newError)
     return false;
 }
 
+void CMaster::failStart() { fail(error(ERR_MASTER_INSTALLATION, "start of installation failed")); }
+
 void CMaster::aliveCheckTask()
 {
     constexpr int INTERVAL_SECONDS = 5;
@@ -505,8 +508,17 @@ void CMaster::checkSlave(int slot)
             logMsg("CMaster::AliveCheckTask(): SendAliveRequest failed.\n");
         if (isFinishing(*checked))
             RequestSlaveData(slot);
+        // Devices do one thing after the other. This one has answered a later request, so it won't tell any more that it
+        // has got ready.
+        const bool isHeard = checked->aliveCounter == ALIVE_ROUNDS - 1;
+        if (checked->isPrepared && isHeard && ++checked->roundsPrepared > 1) {
+            failStart();
+            AbortInstallation(slot);
+        }
         return;
     }
+    if (checked->isPrepared)
+        failStart();
     if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->isCopying) {
         stopCopy(slot, NO_WAIT);
         finishCopy(slot);

@@ -97,6 +97,9 @@ private:
         std::string package, destination;
         bool isViaFtp = true;     // else the destination is a mount of the device's partition
         bool isPrepared = false;  // asked to get ready, and hasn't answered yet
+        int roundsPrepared = 0;   // in which it has answered something else
+        int partition = PARTITION_1;
+        ECCIMMasterInstResult copyResult = MASTER_COPY_DONE;
         bool isAborted = false;
         bool isCopying = false;
         bool isCopyStopped = false;  // asks the copy to end
@@ -157,6 +160,7 @@ private:
     void notifySlot(int slot);
     void setProgress(int slot, int progress, const std::string& text = {}, u32 moreEvents = 0);
     bool fail(const LastError& newError);  // answers false
+    void failStart();
 
     // --- installation ---
 
@@ -174,6 +178,7 @@ private:
     void finishCopy(int slot);
     static bool isFinishing(const Slave& device);  // the copy is whole, and the device does the rest
     bool finishInstallation(int slot, ECCIMMasterInstResult result);
+    void repeatFinish(int slot, const Y2YAliveRecord& now);
     void endInstallation(int slot, u8 result);
     void endActivation(int slot, bool isDone);
 

@@ -18,8 +18,6 @@
 #include "platform/io/io.h"
 #include "platform/net/transfer.h"
 
-enum PartitionStatus : u16 { BEING_INSTALLED = 1, INSTALLED = 2, FAILED = 4 };
-
 static constexpr const char* BOOT_TASK = "tY2YBootInst";
 
 static bool allowsNfs() { return board::settings().number("install.nfs") != 0; }
@@ -76,8 +74,8 @@ void failUnfinishedInstallations()
 {
     for (const int partition : {PARTITION_1, PARTITION_2}) {
         u16 found = 0;
-        if (sysPartitionStatusGet(CIMPartitionNames[partition], &found) == OK && (found & BEING_INSTALLED) != 0)
-            sysPartitionStatusSet(CIMPartitionNames[partition], FAILED);
+        if (sysPartitionStatusGet(CIMPartitionNames[partition], &found) == OK && (found & PARTITION_BEING_INSTALLED) != 0)
+            sysPartitionStatusSet(CIMPartitionNames[partition], PARTITION_FAILED);
     }
 }
 
@@ -98,7 +96,7 @@ static void keepStartable(int emptied)
     const int other = otherThan(emptied);
     u16 found = 0;
     sysPartitionStatusGet(CIMPartitionNames[other], &found);
-    if (other == runningPartition() || (found & INSTALLED) != 0)
+    if (other == runningPartition() || (found & PARTITION_INSTALLED) != 0)
         sysPartitionActivate(CIMPartitionNames[other]);
 }
 
@@ -117,7 +115,7 @@ Fault CSlave::emptyPartition(int partition, int version, u8 patch, u32 master)
         io::printf("CSlave::PrepareInstallation: preparing %s\n", directory);
     keepStartable(partition);
     // It says so before it is emptied, in case the power fails meanwhile.
-    if (sysPartitionStatusSet(directory, BEING_INSTALLED) != OK ||
+    if (sysPartitionStatusSet(directory, PARTITION_BEING_INSTALLED) != OK ||
         sysApplicationVersionSet(directory, static_cast<u16>(version), patch) != OK)
         return error(ERR_INSTALLATION, "access to partition failed");
     io::printf("formating %s ... ", directory);
@@ -201,10 +199,10 @@ void CSlave::endInstallation(ECCIMSlaveInstResult result, const Fault& fault)
     const int partition = std::exchange(installing, -1);
     Fault ended = fault;
     if (result != SLAVE_FAILED &&
-        (sysPartitionStatusSet(CIMPartitionNames[partition], INSTALLED) != OK || activate(partition)))
+        (sysPartitionStatusSet(CIMPartitionNames[partition], PARTITION_INSTALLED) != OK || activate(partition)))
         ended = error(ERR_INSTALLATION, "access to partition failed");  // the master waits for an error of this kind
     if (result == SLAVE_FAILED || ended)
-        sysPartitionStatusSet(CIMPartitionNames[partition], FAILED);
+        sysPartitionStatusSet(CIMPartitionNames[partition], PARTITION_FAILED);
     environment.reset();
     tell(Y2Y_PARTITION_STATUS);
     status &= ~SLAVE_INSTALLS;
@@ -238,7 +236,7 @@ Fault CSlave::activateOnRequest(const Y2YDatagram& request)
         return LastError{ERR_INSTALLING};
     u16 found = 0;
     if (!isApplication(partition) || sysPartitionStatusGet(CIMPartitionNames[partition], &found) != OK ||
-        (found & INSTALLED) == 0)
+        (found & PARTITION_INSTALLED) == 0)
         return error(ERR_PARTITION_STATUS, "no valid installation");
     if (Fault fault = checkBootFiles(partition))
         return fault;

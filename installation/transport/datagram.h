@@ -60,6 +60,7 @@ inline constexpr u8 Y2Y_ANSWERED = 0x80;
 
 enum ECCIMSlaveStatus : u16 { SLAVE_RUNS_APPLICATION = 1, SLAVE_INSTALLS = 2, SLAVE_UPDATES_LOGIC = 4 };
 enum ECCIMFlashPartition : u8 { PARTITION_SYSTEM = 0, PARTITION_1 = 1, PARTITION_2 = 2 };
+enum PartitionStatus : u16 { PARTITION_BEING_INSTALLED = 1, PARTITION_INSTALLED = 2, PARTITION_FAILED = 4 };
 constexpr bool isApplication(int partition) { return partition == PARTITION_1 || partition == PARTITION_2; }
 enum ECCIMMasterInstResult : u8 { MASTER_COPY_FAILED = 0, MASTER_ABORTED = 1, MASTER_COPY_DONE = 2 };
 // clang-format off

@@ -182,6 +182,49 @@ TEST_F(InstallationTest, AnAbortThatComesTooLateHidesNothing)
     });
 }
 
+// Whichever is lost, and how many with it: the operator reads how it has ended, and the next try works.
+TEST_F(InstallationTest, LostDatagramsLeaveNoDeviceInstalling)
+{
+    packageWrite(stick);
+    liveOnLan([&] {
+        Device device(1);
+        device.partitionAdd(folder / "disk");
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        plug();
+        ASSERT_TRUE(comes([&] { return menu.master.InstallationSourcePresent() && isInSlot(menu, 0); }));
+        const auto install = [&](int first, int last) {
+            int count = 0;
+            net::lanSimulate({.loses = [&, first, last](const sockaddr_in& from, const sockaddr_in& to) {
+                const auto isOurs = [](const sockaddr_in& end) {
+                    return ntohs(end.sin_port) == Y2Y_MASTER_PORT || ntohs(end.sin_port) == Y2Y_SLAVE_PORT;
+                };
+                return (isOurs(from) || isOurs(to)) && ++count >= first && count <= last;
+            }});
+            u32 told = 0, errors = 0;
+            EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2)) << menu.masterError();
+            const bool isFinished = comes([&] {
+                u32 events = 0;
+                eventReceive(MASTER_ERROR, EVENTS_ANY, NO_WAIT, &events);
+                told |= menu.master.GetSlaveEvents(0);
+                errors |= events | (told & SLAVE_ERROR);
+                return (told & SLAVE_INSTALLATION_FINISHED) != 0;
+            }, 40);
+            EXPECT_TRUE(isFinished || errors != 0);
+            taskDelay(20 * SECOND);
+            EXPECT_EQ(menu.progress(0), -1);
+            EXPECT_EQ(device.about.commonStatus + 0, 0);
+            return isFinished;
+        };
+        for (int first = 1; first < 8; ++first)
+            for (const int more : {0, 1}) {
+                SCOPED_TRACE(std::to_string(first) + " and " + std::to_string(more) + " more");
+                install(first, first + more);
+                EXPECT_TRUE(install(0, 0));
+            }
+    });
+}
+
 // A panel waits for the word after its restart. Who asked for the update gives it, whatever page is shown meanwhile.
 TEST_F(InstallationTest, AnotherDeviceIsToldToGoOnWithItsLogic)
 {

@@ -116,8 +116,15 @@ void Device::partitionAdd(const std::filesystem::path& folder, s64 capacity) con
     });
 }
 
-void Device::answer(const Y2YDatagram& request) const
+void Device::answer(const Y2YDatagram& request)
 {
+    const auto refuse = [&](const LastError& reason) {
+        std::vector<u8> data = bytes(u32(reason.code));
+        std::ranges::copy(bytes(reason.text()), std::back_inserter(data));
+        send(dotted(request.sourceAddress), Y2Y_ERROR, 0, data);
+    };
+    const bool isInstalling = (about.commonStatus & SLAVE_INSTALLS) != 0;
+    Stored<u16>& partition = about.partition[1].status;
     const auto reply = [&](const std::vector<u8>& parameters) {
         send(dotted(request.sourceAddress), Y2Y_REPLY, request.command | Y2Y_ANSWERED, parameters);
     };
@@ -127,19 +134,21 @@ void Device::answer(const Y2YDatagram& request) const
     case Y2Y_FULL_ALIVE:
         return reply(bytes(about));
     case Y2Y_PREPARE_INSTALLATION:
+        if (isInstalling)
+            return refuse(error(ERR_INSTALLATION, "already in installation state"));
+        about.commonStatus = SLAVE_INSTALLS;
+        partition = PARTITION_BEING_INSTALLED;
         return reply(bytes(prepared));
     case Y2Y_FINISH_INSTALLATION:
-        if (request.parameters[0] != MASTER_COPY_DONE)
-            return reply({SLAVE_FAILED});
+        if (!isInstalling)
+            return;
+        about.commonStatus = 0;
+        partition = request.parameters[0] == MASTER_COPY_DONE && !refusal ? PARTITION_INSTALLED : PARTITION_FAILED;
         if (losesItsEnd)
             return;
-        if (!refusal)
-            return reply({SLAVE_INSTALLED});
-        return send(dotted(request.sourceAddress), Y2Y_ERROR, 0, [&] {
-            std::vector<u8> data = bytes(u32(refusal->code));
-            std::ranges::copy(bytes(refusal->text()), std::back_inserter(data));
-            return data;
-        }());
+        if (refusal)
+            return refuse(*refusal);
+        return reply({partition == PARTITION_INSTALLED ? SLAVE_INSTALLED : SLAVE_FAILED});
     default:
         return;
     }

@@ -71,7 +71,7 @@ public:
 
 private:
     void live();
-    void answer(const Y2YDatagram& request) const;
+    void answer(const Y2YDatagram& request);
 };
 
 // The real slave's.
