@@ -10,6 +10,7 @@
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
+#include "com/system/system.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
@@ -55,10 +56,8 @@ void CAppLoad::LoaderTask()
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
         isActive = false;
         semGive(semMAppModify);
-        if (const auto next = std::exchange(whenIdle, nullptr)) {
-            const ModelLock model;
-            next();
-        }
+        const ModelLock model;
+        CSystem::GetInstance()->beginWaitingCopies();
     }
 }
 

@@ -5,7 +5,6 @@
 
 #include "com/messages/keywords.h"
 
-#include <functional>
 #include <string>
 
 struct TAppLoad {
@@ -30,7 +29,6 @@ public:
     bool StartLoading();  // false: it is loading already
     bool AppLoadActive() const { return isActive; }
     const TAppLoad& GetLoadStructure() const { return job; }  // the last one that was taken
-    void CallWhenIdle(std::function<void()> call) { whenIdle = std::move(call); }  // the last of several, once
     void LoaderTask();  // never ends
 
     const char* GetName() const override { return "APPLOAD"; }
@@ -50,7 +48,6 @@ private:
     void report(u8 kw, std::string_view text, std::span<const u8> counter = {});
 
     TAppLoad job;
-    std::function<void()> whenIdle;
     bool isActive = false;
     u16 progress = 0;
 };

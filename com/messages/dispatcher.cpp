@@ -29,8 +29,8 @@ void CMsgDispatcher::DeleteInstance() { delete std::exchange(instance, nullptr);
 
 // --- incoming ----------------------------------------------------------------------------------------------------
 
-// Until the panel runs normally it listens only to what serves its attachment, and to who calibrates its levers: they do
-// nothing until that is done or given up.
+// Until the panel runs normally it listens only to what serves its attachment, to who calibrates its levers, which do
+// nothing until that is done or given up, and to who wants something of its own store of applications, which waits.
 static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
 {
     constexpr u8 ANY = 0xFF;
@@ -50,7 +50,7 @@ static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
         {OP_INIT, PanelCalibration::ADDRESS, PanelCalibration::FaderAdjust, PanelCalibration::FaderAdjust},
         {OP_INIT, PanelCalibration::ADDRESS, PanelCalibration::JoystickAdjust, PanelCalibration::JoystickAdjust},
     };
-    if (operationPhase == OP_NORMAL)
+    if (operationPhase == OP_NORMAL || msg.destination.cd == CD_STORE)
         return true;
     for (const Admitted& row : ADMITTED)
         if (row.phase == operationPhase && row.object.cd == msg.destination.cd &&

@@ -85,6 +85,7 @@ bool CInitPhase::beginOperation()
     CITry::GetInstance()->SendIAmReady();  // whoever has asked since the acknowledge has heard of no partners
     CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
     dispatcher.DispatchMsg(dispatcher.TakeMissedFeedback(), nullptr, addresses.MyMFAddress());
+    CSystem::GetInstance()->beginWaitingCopies();
     return true;
 }
 

@@ -164,14 +164,23 @@ static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe
 
 static bool isAcceptable(const CObject& system, const TAppLoad& job, u32 mainframe)
 {
-    if (operationPhase != OP_NORMAL)
-        return refuse(system, "operationPhase = %i", operationPhase);
     if (job.mode == TAppLoad::STORE && !isStorable(system, job, mainframe))
         return false;
     if (mainframe == 0)
         SYSTEM_ERROR("New mainframe address == 0!");
     return mainframe != 0;
 }
+
+namespace {
+
+struct Copy {
+    u32 mainframe;
+    TAppLoad job;
+    u32 askedAt;  // tick
+};
+std::vector<Copy> waiting;  // the oldest first
+
+}  // namespace
 
 void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
 {
@@ -190,22 +199,35 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
               mainframe, job.report, job.server);
     traceFrom(1, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
               job.storageLocation.c_str(), job.name.c_str());
-    beginCopy(mainframe, job);
+    const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
+    if (!asserted(loader != nullptr, "pcAppLoad != NULL"))
+        return;
+    const bool isBusy = loader->AppLoadActive() || operationPhase != OP_NORMAL;
+    if ((isBusy && job == loader->GetLoadStructure()) || std::ranges::count(waiting, job, &Copy::job) != 0)
+        return;  // the network may bring a command twice
+    waiting.push_back({mainframe, job, tickGet()});
+    beginWaitingCopies();
 }
 
-// Stores what the panel adds to the application, or attaches to the mainframe again and loads it. While the panel still
-// stores for another one, which may just have gone, the request waits for its turn.
+// Several panels may save and load at the same moment. This one does its part for one after the other, while it works
+// with its mainframe. Who asked gives up after half a minute of silence: a load that came later would surprise on air.
+void CSystem::beginWaitingCopies()
+{
+    constexpr u32 PATIENCE_SECONDS = 30;
+    CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
+    while (operationPhase == OP_NORMAL && !waiting.empty() && !loader->AppLoadActive()) {
+        const Copy next = waiting.front();
+        waiting.erase(waiting.begin());
+        if (tickGet() - next.askedAt < PATIENCE_SECONDS * static_cast<u32>(sysClkRateGet()) &&
+            isAcceptable(*this, next.job, next.mainframe))
+            beginCopy(next.mainframe, next.job);
+    }
+}
+
+// Stores what the panel adds to the application, or attaches to the mainframe again and loads it.
 void CSystem::beginCopy(u32 mainframe, const TAppLoad& job)
 {
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
-    if (!asserted(loader != nullptr, "pcAppLoad != NULL") || !isAcceptable(*this, job, mainframe))
-        return;
-    if (loader->AppLoadActive()) {
-        traceFrom(1, "loader already active!\n");
-        if (job != loader->GetLoadStructure())  // the network may bring a command twice
-            loader->CallWhenIdle([=, this] { beginCopy(mainframe, job); });
-        return;
-    }
     if (semTake(semMAppModify, NO_WAIT) != OK) {
         traceFrom(1, "semTake(semMAppModify) failed!\n");
         return;

@@ -4,8 +4,10 @@
 //     SEEDS=1000 ./test -R KeptApplications
 
 #include "com/core/tasks.h"
+#include "com/files/application_archives.h"
 #include "com/files/application_control.h"
 #include "com/model/keyer.h"
+#include "com/network/attach.h"
 #include "com/network/device_table.h"
 #include "com/system/system.h"
 #include "panel/settings/application_store.h"
@@ -247,6 +249,54 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         connect();
         EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED) << "one that was never heard of may be slow";
+    });
+}
+
+// Another panel has loaded an application, so this one attaches to the mainframe again.
+TEST_F(KeptApplications, AreSavedAsSoonAsThePanelWorksAgain)
+{
+    live([&](peer::Mainframe&) {
+        plug({});
+        for (const Store::Kw kw : {Store::StoreApplication, Store::LoadApplication}) {
+            {
+                const ModelLock lock;
+                CInitPhase::GetInstance()->RestartPanelRequest();
+            }
+            EXPECT_EQ(carryOut(kw), kw == Store::StoreApplication ? STORED : LOADED);
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        }
+    });
+}
+
+// Three others ask at the same moment.
+TEST_F(KeptApplications, AreSavedAndLoadedOneAfterTheOther)
+{
+    live([&](peer::Mainframe& mainframe) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const u32 own = CIPAddress::GetInstance()->MyAddress();
+        const Neighbour others(2, "10.1.2.77");
+        const auto ask = [&](CSystem::Kw kw, std::string_view name) {
+            others.say(AC_EVENT, CSystem::ADDRESS, kw, mainframe.address, own, own, u8{0}, u8{1},
+                       std::string_view("/bd/appli/show"), name);
+        };
+        const auto count = [](std::string_view text) {
+            int found = 0;
+            for (int age = control().GetAppLoadMessageCount(); age-- > 0;)
+                found += control().GetAppLoadMessage(age) == text;
+            return found;
+        };
+        SetApplicationDir("/bd/appli/show");
+        control().ClearAppLoadMessages();
+        for (int repeats = 0; repeats < 2; ++repeats) {  // the network brings each twice
+            ask(CSystem::StorePanelApplication, "first");
+            ask(CSystem::LoadPanelApplication, "show");
+            ask(CSystem::StorePanelApplication, "last");
+        }
+        EXPECT_TRUE(waitFor(MINUTE, [&] { return count(STORED) == 2; }));
+        taskDelay(MINUTE);
+        EXPECT_EQ(count(STORED), 2);
+        EXPECT_EQ(count(LOADED), 1);
     });
 }
 
