@@ -88,10 +88,13 @@ void CSatPanel::RefreshMacroList()
     std::ranges::sort(scriptFiles);
 }
 
-// Only what is listed can be loaded.
+// Only a script of the two directories can be loaded. It may have come there since they were listed.
 bool CSatPanel::LoadLearned(std::string_view path)
 {
-    const bool isThere = std::ranges::find(scriptFiles, path) != scriptFiles.end();
+    const auto isListed = [&] { return std::ranges::count(scriptFiles, path) != 0; };
+    if (!isListed())
+        RefreshMacroList();
+    const bool isThere = isListed();
     if (isThere)
         waitingScript = path;
     return isThere;

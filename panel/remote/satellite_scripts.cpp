@@ -177,13 +177,14 @@ static constexpr const char *BUTTON_HEAD = "# buttons     groups  SPid  CPid    
 // One line for each element of these pages that has learned something.
 static void printLearned(std::string& to, const char* command, CSatProtIfc& map, SatKind kind, int first, int last)
 {
+    const char* const blank = kind == SAT_DIGIPOTS && first == 0 ? " " : "";
     for (int page = first; page < last; ++page) {
         for (int number = 0; number < map.count(kind); ++number) {
             const SatElement* const element = map.at(kind, page, number);
             if (element == nullptr || !element->hasLearned())
                 continue;
-            to += printed("SatPanel%s0x%-2.2x,0x%-2.2x, 0x%-4.4x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x", command,
-                          page, number, element->address, element->object.cd, element->object.co,
+            to += printed("SatPanel%s0x%-2.2x,%s0x%-2.2x, 0x%-4.4x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x, 0x%-2.2x", command,
+                          page, blank, number, element->address, element->object.cd, element->object.co,
                           element->object.keyword, element->object.level);
             if (kind == SAT_BUTTONS) {
                 int written = 0;  // the links of all lists stand in groups of four
@@ -203,13 +204,16 @@ static void printLearned(std::string& to, const char* command, CSatProtIfc& map,
 static void printTexts(std::string& to, CSatProtIfc& map, std::string_view title)
 {
     const int pages = map.groups() + map.extensions();
-    for (int page = 0; page < pages; ++page)
+    for (int page = 0; page < pages; ++page) {
         for (int number = 0; number < map.count(SAT_DISPLAYS); ++number)
             if (const SatElement* const display = map.at(SAT_DISPLAYS, page, number);
                 display != nullptr && !display->hasLearned() && display->text != Cell{} && display->text != BLANK)
                 to += printed("SatPanelWrite%s0x%-2.2x,0x%-2.2x, \"%-4.4s\"\n",
                               page < map.groups() ? "Display " : "ExtDisplay ", page, number,
                               std::string(display->text.data(), display->text.size()).c_str());
+        if (page < map.groups())
+            to += page + 1 < map.groups() ? "#\n#\n" : "#\n#\n#\n";
+    }
     if (pages != 0)
         return;
     std::string padded(title.substr(0, 16));

@@ -145,7 +145,6 @@ TEST_F(SatelliteStory, LearnsAKeyAndTakesItsSourceToAir)
         // A file without end is no script.
         const std::string endless = "SatPanelUnLearnAll\n" + std::string(2'000'000, '#');
         EXPECT_EQ(io::writeWhole("/appdisk/satpanel/x.sat", endless), OK);
-        CSatPanel::find()->RefreshMacroList();
         EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/x.sat\""), "1 (0x1)");
         taskDelay(2 * CYCLE);
         satellite.press(0, 3);
