@@ -233,7 +233,7 @@ void CCmdTrace::ReplayTrace(int start, int count)
     for (int i = start; i < start + count && GetBufferIndex(i) >= 0; ++i) {
         const TCmdTraceEntry entry = record<TCmdTrace>().entries[GetBufferIndex(i)];
         printEntry(io::standard(1), entry, true);
-        char answer[9] = "";
+        char answer[256] = "";  // a whole line: what is left of it would run as a command
         const bool isAnswered = std::fgets(answer, sizeof answer, io::standard(0)) != nullptr;
         if (isAnswered && answer[0] == '\n') {
             execEntry(entry);
