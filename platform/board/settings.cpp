@@ -290,6 +290,12 @@ void Settings::enter(std::string_view line)
 {
     const Entry entry = entryIn(line);
     check(entry);
+    // A line of the machine leads to one port: with two, each device would hear only a part.
+    const auto isPort = [](std::string_view name) { return name.starts_with("port"); };
+    for (const Key& other : KEYS)
+        if (isPort(entry.key) && isPort(other.name) && other.name != entry.key && !entry.value.empty() &&
+            text(other.name) == entry.value)
+            store(other.name, "");
     if (store(entry.key, entry.value) != OK)
         throw std::runtime_error("can't write " + path + ": " + std::strerror(errno));
 }

@@ -1,5 +1,6 @@
 #include "tests/platform/board/life.h"
 
+#include "platform/board/settings.h"
 #include "platform/board/snmp.h"
 #include "platform/io/device.h"
 #include "platform/kernel/shell.h"
@@ -92,6 +93,18 @@ TEST_F(BoardTest, TwoPanelsHaveTwoEthernetAddresses)
     EXPECT_EQ(mac("first", {}), (std::vector{2, 0, 0, 0, 0, 1}));
     EXPECT_EQ(mac("second", {"address=127.0.1.3"}), (std::vector{2, 0, 127, 0, 1, 3}));
     EXPECT_EQ(mac("second", {"address=127.0.1.4"}), (std::vector{2, 0, 127, 0, 1, 3})) << "it has it for good";
+}
+
+TEST_F(BoardTest, ALineLeadsToOnePort)
+{
+    live([] { EXPECT_EQ(board::settings().text("port2"), "/dev/pts/7"); }, {"port2=/dev/pts/7", "port3=/dev/pts/8"});
+    live(
+        [] {
+            EXPECT_EQ(board::settings().text("port1"), "/dev/pts/7");
+            EXPECT_EQ(board::settings().text("port2"), "");
+            EXPECT_EQ(board::settings().text("port3"), "/dev/pts/8");
+        },
+        {"port1=/dev/pts/7"});
 }
 
 TEST_F(BoardTest, DateIsTheBoardsOwn)
