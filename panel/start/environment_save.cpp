@@ -69,6 +69,8 @@ static bool writeFile()
 
 bool writeEnvironment()
 {
+    if (public_pthePanel == nullptr)
+        return false;
     semTake(oneAtATime, WAIT_FOREVER);
     const bool isWritten = writeFile();
     semGive(oneAtATime);
