@@ -461,6 +461,35 @@ TEST_F(RunningPanel, SeesAnotherTransitionBeginWhenOneIsCut)
     });
 }
 
+TEST_F(RunningPanel, SeesEachTransitionComeToItsEnd)
+{
+    live([](peer::Mainframe&) {
+        constexpr int PART_OF_IT = 200, LONGER_THAN_IT = 1000;
+        constexpr u8 WHOLE = 0, BACKGROUND = 1 << VC_BGND, KEY = 1 << VC_KEY_1;
+        const struct {
+            const char* what;
+            u8 first, second, named;  // what is chosen for each of two automatic ones, and what the first one is for
+            Number program, key;
+        } cases[] = {
+            {"a key comes while the background mixes", BACKGROUND, KEY, WHOLE, 7, VC_AMOUNT_MAX},
+            {"the background goes along with a key that runs already", BACKGROUND, BACKGROUND | KEY, VC_KEY_1, 0, 0},
+            {"both at once, and once more", BACKGROUND | KEY, BACKGROUND | KEY, WHOLE, 7, VC_AMOUNT_MAX},
+        };
+        say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
+        for (const auto& [what, first, second, named, program, key] : cases) {
+            say({TRANSITION, CTransi::NextTransBits, SET, {first, 0}});
+            say({TRANSITION, CTransi::StartAuto, EVENT, {named}});
+            taskDelay(PART_OF_IT);
+            say({TRANSITION, CTransi::NextTransBits, SET, {second, 0}});
+            say({TRANSITION, CTransi::StartAuto, EVENT, {WHOLE}});
+            taskDelay(LONGER_THAN_IT);
+            EXPECT_EQ(shown(CROSSBAR, CCrossbar::SetProgram), program) << what;
+            EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_KEY_1), key) << what;
+            EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), 0) << what;
+        }
+    });
+}
+
 // Each works from the end where it stands, and what the other one has left half way stays until it has come as far.
 TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
 {
