@@ -156,6 +156,14 @@ TEST(Pages, AreOpenedFromHomeAndByTheOperatorsKeys)
             menu.report({me, 32}, CKey::KeyModeDisplay, {keyMode});
             if (me != CD_HALF_ME)
                 menu.report({me, 0xA1}, CTECommonVidObj::ORMode, {recursion});
+            for (const auto& [family, text] : FAMILIES) {
+                const bool isThere = me != CD_HALF_ME || (family != MID_DPM && family != MID_WIPES);
+                menu.open(MID_HOME);
+                EXPECT_EQ(hand::canTouch(text), isThere) << text;
+                if (isThere)
+                    menu.touch(text);
+                EXPECT_EQ(home.GetCurrentDlgID() & MID_FAMILY, isThere ? family : int{MID_HOME}) << text;
+            }
             menu.open(MID_EMEM_ME);  // which memory these pages are about, their identifiers don't say
             std::vector<std::pair<u32, std::string>> stored;
             for (int id = MID_AUX; id <= MID_WIPES; ++id)
@@ -172,16 +180,8 @@ TEST(Pages, AreOpenedFromHomeAndByTheOperatorsKeys)
                 tell(PanelObject::YMenuButton);
                 EXPECT_EQ(shown(), was) << std::hex << id;
             }
-            for (const auto& [family, text] : FAMILIES) {
-                const bool isThere = std::ranges::any_of(stored, [&](const auto& each) {
-                    return (each.first & MID_FAMILY) == static_cast<u32>(family);
-                });
-                menu.open(MID_HOME);
-                EXPECT_EQ(hand::canTouch(text), isThere) << text;
-                if (isThere)
-                    menu.touch(text);
-                EXPECT_EQ(home.GetCurrentDlgID() & MID_FAMILY, isThere ? family : int{MID_HOME}) << text;
-            }
+            for (const int shownLast : {MID_KEY_MASK, MID_ME_WIPE_TRANS, MID_RGB_CORR_BUS})
+                menu.open(shownLast);  // not every switcher has it
         }
     });
 }
