@@ -67,6 +67,7 @@ const Page CYMenuMatte{
     .titleNow = nameOfShown,
     .layout = shownNow,
     .leadsTo = groupOfOutput,
+    .receive = {{colour(Colour::ColGenFloat), [] { setOpenGroup(CYMenuMatte, groupOfOutput()); }}},  // also the same again
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation").when(isOwnPage), {
             popup({10, 4}, "Select Color BGD").of(s_popupColBGDDel_YSD).as(worksOn<Last::COLOR_BACKGROUND>).when(isSDMainframe),

@@ -316,6 +316,10 @@ TEST(Stories, ColourBackground)
         EXPECT_EQ(menu.title(), "Color BGD 1 - Matte 2") << "to be adjusted next";
         menu.report(BACKGROUND, CColorBackground::ColGenFloat, {1});
         EXPECT_EQ(menu.title(), "Color BGD 1 - Wash");
+        menu.tap(115, 210);  // the first matte
+        EXPECT_EQ(menu.title(), "Color BGD 1 - Matte 1");
+        menu.report(BACKGROUND, CColorBackground::ColGenFloat, {1});
+        EXPECT_EQ(menu.title(), "Color BGD 1 - Wash") << "also when the output is chosen once more";
         menu.report(BACKGROUND, CColorBackground::ColGenFloat, {2});
         EXPECT_EQ(menu.title(), "Color BGD 1 - Wash") << "a special one";
         menu.tap("Reset");
