@@ -58,8 +58,8 @@ private:
     ZafReference<CYMButtonBase> button;  // looks pressed while its popup is open
 };
 
-// On the page that is shown. Without a condition of its own a question makes sense while the page is about the same. The
-// page's controls are there as long as its question: who asks on may name them again.
+// On the page that is shown. Without a condition of its own a question makes sense while the page is about the same.
+// Its controls are there as long as its question: who asks on may name them again.
 void askChoice(const Control& touched, Offer offer, Question::Then then, Question::MakesSense makesSense = {});
 void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,
                Question::MakesSense makesSense = {});

@@ -88,7 +88,7 @@ struct Command {
 struct Held {
     Objects by;
     void (*exchange)(SecondPanel&, Content);
-    // They don't mind which one it is, or name the one that they mean. So they may come late, as long as they are equal.
+    // They don't mind which one it is, or name the one that they mean. So they may come late, if they are still equal.
     std::vector<Command> clear = {};
 };
 constexpr int ALL_KEYFRAMES = 3;
@@ -110,7 +110,7 @@ const Held HELD[]{
 };
 // They hold nothing but their own values.
 constexpr Objects PLAIN[]{
-    {CD_PP, CD_HALF_ME, 0, 0x0D}, {CD_PP, CD_HALF_ME, 0x10, 0x40}, {CD_AUX_BUS, CD_INPUT, 0, 0xFF},
+    {CD_PP, CD_HALF_ME, 0, 0x0D}, {CD_PP, CD_HALF_ME, 0x10, 0x40}, {CD_AUX_BUS, CD_COLOR_BACKGROUND, 0, 0xFF},
     {CD_GPI, CD_ROUTER, 0, 0xFF}, {CD_DISK_RECORDER, CD_DISK_RECORDER, 0, 0xFF},
     {CD_MAINFRAME, CD_APPLICATION, 0, 0xFF}, {CD_AUX_CORRECTION, CD_AUX_CORRECTION, 0, 0xFF},
     {CD_SYSTEM, CD_SYSTEM, 0, 0xFF}, {CD_SUBSTITUTION, CD_PBUS, 0, 0xFF},
@@ -163,8 +163,10 @@ void find(ZafWindow& window, Answer& buttons, Answer& lines)
     }
 }
 
-class TwoPanels : public RunningMenu {
+class TwoPanels : public RunningMenu, public testing::WithParamInterface<int> {
 protected:
+    TwoPanels() : RunningMenu(static_cast<Mainframe>(GetParam())) {}
+
     static ZafWindow* front() { return dynamic_cast<ZafWindow*>(ZafWindowObject::windowManager->Last()); }
     // Something lies above the page.
     static bool isAsked() { return front() != home().GetWindow() && front() != &home(); }
@@ -204,6 +206,7 @@ protected:
     {
         open(MID_HOME);
         workOn(Last::ME, CD_ME1);
+        workOn(Last::COLOR_BACKGROUND, 1);
         workOn(Last::MEMORY, MEMORY.co);
         workOn(Last::MACHINE, PLAYER.co);
         workOn(Last::RECORDER_CHANNEL, CHANNEL.co);
@@ -365,9 +368,11 @@ protected:
     int checked = 0;
 };
 
+INSTANTIATE_TEST_SUITE_P(On, TwoPanels, testing::Values(0x74, 0x84));
+
 }  // namespace
 
-TEST_F(TwoPanels, AnswersAreForWhatTheOperatorHasSeen)
+TEST_P(TwoPanels, AnswersAreForWhatTheOperatorHasSeen)
 {
     operate([&](peer::Mainframe& newMainframe) {
         SecondPanel newColleague(setup.address);
