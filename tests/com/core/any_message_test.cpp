@@ -61,8 +61,11 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 const int kw = msg.kw;
                 object.ParseMessage(msg);
                 const Keyword* const row = object.row(msg.kw);
-                if (row != nullptr && row->rule.kind == Rule::parts && !data.empty() && data[0] == 0)
-                    wrongValues(object);  // a whole record is as the mainframe tells it
+                // A whole record is as the mainframe tells it, and so are numbers that only a check limits.
+                const bool isAsTold = row != nullptr && (row->rule.kind == Rule::parts ? !data.empty() && data[0] == 0
+                                                                                       : row->rule.keptHigh < row->rule.high);
+                if (isAsTold)
+                    wrongValues(object);
 
                 const std::vector<u8> before = lastingValues(object);
                 ASSERT_TRUE(wrongValues(object).empty() && lastingValues(object) == before)
