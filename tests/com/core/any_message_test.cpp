@@ -62,9 +62,8 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 object.ParseMessage(msg);
                 const Keyword* const row = object.row(msg.kw);
                 // A whole record is as the mainframe tells it, and so are numbers that only a check limits.
-                const bool isAsTold = row != nullptr && (row->rule.kind == Rule::parts ? !data.empty() && data[0] == 0
-                                                                                       : row->rule.keptHigh < row->rule.high);
-                if (isAsTold)
+                const bool isWhole = !data.empty() && data[0] == 0;
+                if (row != nullptr && (row->rule.kind == Rule::parts ? isWhole : row->rule.keptHigh < row->rule.high))
                     wrongValues(object);
 
                 const std::vector<u8> before = lastingValues(object);
