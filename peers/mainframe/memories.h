@@ -76,7 +76,7 @@ public:
     bool stands() const;  // though the lever may be half way
     bool isDissolving() const { return own.run.left.has_value(); }
     void stop();
-    void settle();  // when its record has been replaced
+    void settle();  // when its record or its registers have been replaced
     void dissolve();
     void run(Direction direction);  // what is on preset
     void moveLever(Lever& lever, int position);

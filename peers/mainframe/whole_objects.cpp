@@ -7,6 +7,7 @@
 #include "com/system/mainframe_misc.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/machines.h"
+#include "peers/mainframe/memories.h"
 
 #include <utility>
 
@@ -53,6 +54,8 @@ static void replace(Mainframe& mainframe, TCmdDestObj object, const Bytes& conte
     mainframe.carryOut(msg);
     if (Machine::isOne(object))
         Machine(mainframe, object).settle();
+    if (isMemory(object))
+        Memory(mainframe, object).settle();
     settleTransition(mainframe, object);
 }
 
