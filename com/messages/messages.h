@@ -67,7 +67,6 @@ struct CVideoObjectMsg {
         bool andInit : 1 = false;            // with check: set the default
         bool fromMemo : 1 = false;           // the whole record was recalled
         bool inMemory : 1 = false;           // with check: the record lies in a memory
-        bool passedOn : 1 = false;           // from an effect's common object to its channels
         bool inMainframe : 1 = false;        // the object is no mirror, but the one that the value comes from
     } bfd = {};
     bool changed = false;  // the actuation made a difference

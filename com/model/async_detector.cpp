@@ -16,9 +16,15 @@ const KeywordTable& CAsyncDetector::keywords()
                                         {.manner = unmarked | answered,
                                          .actuate = call<&CAsyncDetector::take>,
                                          .check = sound,
-                                         .answer = call<&CAsyncDetector::tell>}}};
-    static constexpr KeywordTable table(records<>(), rows, AsyncInfo);
+                                         .answer = call<&CAsyncDetector::tell>,
+                                         .at = TEXT(Own, busState)}}};
+    static constexpr KeywordTable table(records<Own>(), rows, AsyncInfo);
     return table;
+}
+
+CAsyncDetector::CAsyncDetector() : CVideoObject(keywords())
+{
+    bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
 }
 
 void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
@@ -27,21 +33,22 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
         return msg.refuse();
     Reader data(msg.data);
     const std::size_t count = data.take<u8>();
-    std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), busState.size()})), busState.begin());
+    std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)})),
+                      own.busState);
 }
 
 void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)
 {
     std::array<u8, 1 + BUSES> data{BUSES};
-    std::ranges::copy(busState, data.begin() + 1);
+    std::ranges::copy(own.busState, data.begin() + 1);
     answer(msg, data);
 }
 
 // A third keyer that is the mask bus has no lamp of its own: the one of the mask bus stands for it.
 bool CAsyncDetector::isFaulty(int me, int source) const
 {
-    const auto isBad = [this](int bus) { return (busState[static_cast<std::size_t>(bus)] & (ASYNC | NO_SIGNAL)) != 0; };
-    const auto isMask = [this](int bus) { return (busState[static_cast<std::size_t>(bus)] & MASK_BUS) != 0; };
+    const auto isBad = [this](int bus) { return (own.busState[bus] & (ASYNC | NO_SIGNAL)) != 0; };
+    const auto isMask = [this](int bus) { return (own.busState[bus] & MASK_BUS) != 0; };
     const auto isWithin = [source](int first, int last) { return source >= first && source <= last; };
     constexpr int KEY3 = 6, SPECIAL = 10, FOR_ALL = 4;  // the sources of all M/Es are those of the last one
     if (me < 0 || me > 4)
@@ -92,7 +99,7 @@ bool CAsyncDetector::OnShowState()
 {
     io::printf("CAsyncDetector\n******************\nAsync busses :\n");
     for (int bus = 0; bus < BUSES; ++bus) {
-        const u8 state = busState[static_cast<std::size_t>(bus)];
+        const u8 state = own.busState[bus];
         if (state == 0)
             continue;
         io::printf("  %-15.15s %s: ", nameOf(bus).c_str(), (state & MASK_BUS) != 0 ? "(MaskBus) " : "");

@@ -767,6 +767,12 @@ TEST_F(RunningPanel, IsToldWhatNoFileHas)
         mainframe.set(SECOND, CDVxChannel::KeyBusCoupled, u8{0});
         mainframe.set(CAsyncDetector::ADDRESS, CAsyncDetector::AsyncInfo, u8{2}, u8{0}, u8{CAsyncDetector::ASYNC});
         mainframe.set(SCALER, CScaler::VRefOffset, Stored<s16>(100));
+        taskDelay(5);
+        for (const auto& [object, kw] : {std::pair{CAsyncDetector::ADDRESS, u8{CAsyncDetector::AsyncInfo}},
+                                         {SCALER, u8{CScaler::VRefOffset}}}) {  // as with a panel that starts later
+            const CMessageTarget& target = *CDataBase::GetInstance()->GetEntryMsgTarget(object);
+            std::ranges::fill(target.bytes(target.row(kw)->place()), u8{0});
+        }
         EXPECT_TRUE(mainframe.waitForPanel(12'000));
         taskDelay(20);
         const CAsyncDetector* const detector = CDataBase::GetInstance()->GetEntry(CAsyncDetector::ADDRESS);
