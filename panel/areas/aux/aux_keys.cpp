@@ -181,7 +181,9 @@ bool carries(const CXBarGroup::Bus& bus, TVideoInputNumber signal)
 // Only these buses take such signals; 0: the object is none of them.
 u8 keywordOfSignals(TCmdDestObj object)
 {
-    return object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux} : object.cd == CD_DVE ? u8{CDVxChannel::SourceExt} : u8{0};
+    return object.cd == CD_AUX_BUS ? u8{CAuxCrosspoint::SetExtAux}
+           : object.cd == CD_DVE   ? u8{CDVxChannel::SourceExt}
+                                   : u8{0};
 }
 
 // All that are held go out together.
