@@ -261,7 +261,7 @@ void loadSettings(Mainframe& mainframe, u32 server, const std::string& file)
             continue;
         std::ranges::copy(stored, now.begin());
         for (int kw = 1; kw < 0xFF; ++kw)
-            if (unit.letter(static_cast<u8>(kw)) == 'E')
+            if (unit.isOfInstallation(static_cast<u8>(kw)))
                 mainframe.tell(object, static_cast<u8>(kw));
     }
 }

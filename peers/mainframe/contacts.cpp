@@ -18,20 +18,29 @@ void setOutput(Mainframe& mainframe, TCmdDestObj output, bool isClosed)
     mainframe.tell(output, CGPO::Status, std::array{u8{isClosed}});
 }
 
-// For a level until the next time, or for a pulse of some fields.
-static bool switchOutput(Mainframe& mainframe, const CVideoObjectMsg& msg)
+bool isPulse(Mainframe& mainframe, TCmdDestObj output)
+{
+    return mainframe.unit(output).record<TGPOEnvironment>().shape == 0;
+}
+
+void pulse(Mainframe& mainframe, TCmdDestObj output)
 {
     constexpr int TICKS_A_FIELD = 4;
-    const TCmdDestObj output = msg.destination;
-    const Unit& unit = mainframe.unit(output);
-    const TGPOEnvironment& settings = unit.record<TGPOEnvironment>();
-    const bool isPulse = settings.shape == 0, isClosedAtRest = settings.idleState != 0;
-    if (msg.argumentClass != AC_EVENT || unit.record<TGPO>().enabled == 0)
+    const TGPOEnvironment& settings = mainframe.unit(output).record<TGPOEnvironment>();
+    const bool isClosedAtRest = settings.idleState != 0;
+    setOutput(mainframe, output, !isClosedAtRest);
+    mainframe.after(settings.pulseDuration * TICKS_A_FIELD,
+                    [&mainframe, output, isClosedAtRest] { setOutput(mainframe, output, isClosedAtRest); });
+}
+
+// For a pulse, or until the next time.
+static bool switchOutput(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    const TGPO& output = mainframe.unit(msg.destination).record<TGPO>();
+    if (msg.argumentClass != AC_EVENT || output.enabled == 0)
         return true;
-    setOutput(mainframe, output, isPulse ? !isClosedAtRest : unit.record<TGPO>().status == 0);
-    if (isPulse)
-        mainframe.after(settings.pulseDuration * TICKS_A_FIELD,
-                        [&mainframe, output, isClosedAtRest] { setOutput(mainframe, output, isClosedAtRest); });
+    isPulse(mainframe, msg.destination) ? pulse(mainframe, msg.destination)
+                                        : setOutput(mainframe, msg.destination, output.status == 0);
     return true;
 }
 

@@ -16,18 +16,37 @@ u8 flagsOf(const TYuvCorrection& now)
     const bool isChanged = now.brightness != 0 || now.contrast != 0 || now.saturation != 0 || now.balance != 0;
     return isChanged || now.colorOff != 0 ? UNCALIBRATED : CALIBRATED;
 }
+// A typed "100 %" is one more than what a reset leaves.
 u8 flagsOf(const TRgbCorrection& now, int color)
 {
     constexpr int WHITE = 1023, GAIN = 2047;
-    const bool isChanged =
-        now.black[color] != 0 || now.white[color] != WHITE || now.gain[color] != GAIN || now.gamma[color] != 0;
+    const auto isFull = [](int value, int full) { return value == full || value == full + 1; };
+    const bool isChanged = now.black[color] != 0 || !isFull(now.white[color], WHITE) || !isFull(now.gain[color], GAIN) ||
+                           now.gamma[color] != 0;
     return isChanged && now.isOn[color] != 0 ? UNCALIBRATED : CALIBRATED;
+}
+
+// What is done to a colour is done to those that go along with it.
+void changeColours(Mainframe& mainframe, const CVideoObjectMsg& msg, u8 firstKw, u8 goAlong)
+{
+    constexpr int A_COLOUR = CRgbBusCorrection::GreenReset - CRgbBusCorrection::RedReset;
+    mainframe.carryOut(msg);
+    const int colour = (msg.kw - firstKw) / A_COLOUR;
+    for (int other = 0; other < 3; ++other)
+        if (other != colour && (goAlong >> other & 1) != 0) {
+            CVideoObjectMsg same = msg;
+            same.kw = static_cast<u8>(msg.kw + (other - colour) * A_COLOUR);
+            mainframe.carryOut(same);
+        }
 }
 
 bool correctInput(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    mainframe.carryOut(msg);
     const TVideoInput& input = mainframe.unit(msg.destination).record<TVideoInput>();
+    if (msg.kw >= CVideoInput::RgbCorrRedReset)
+        changeColours(mainframe, msg, CVideoInput::RgbCorrRedReset, input.rgb.colorSyncMask);
+    else
+        mainframe.carryOut(msg);
     if (const u8 isUncalibrated = flagsOf(input.yuv) != 0; isUncalibrated != input.yuv.uncalibrated)
         mainframe.set(msg.destination, CVideoInput::Uncalibrate, isUncalibrated);
     for (int color = 0; color < 3; ++color)
@@ -57,8 +76,9 @@ bool correctBuses(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 bool correctBusesInRgb(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    mainframe.carryOut(msg);
     const auto& buses = mainframe.unit(msg.destination).record<TRgbBusCorrection>().buses;
+    const std::size_t changed = msg.data.empty() ? std::size(buses) : msg.data[0];
+    changeColours(mainframe, msg, CRgbBusCorrection::RedReset, changed < std::size(buses) ? buses[changed].colorSyncMask : u8{0});
     for (u8 bus = 0; bus < BUSES; ++bus)
         for (int color = 0; color < 3; ++color)
             if (const u8 flags = flagsOf(buses[bus], color); flags != buses[bus].uncalibrated[color])

@@ -35,6 +35,17 @@ struct Keyframe {
 };
 using Effect = std::vector<Keyframe>;
 
+// What one command of the operator has replaced, on one M/E or two.
+struct Replaced {
+    struct Register {
+        u8 me;
+        int number;
+        Effect effect;
+        CTEMasterRegHdr header;
+    };
+    std::vector<Register> registers;
+};
+
 struct Effects {  // of an M/E
     std::array<Effect, CTEMaster::EFFECTS> stored;
     Effect now;
@@ -42,7 +53,7 @@ struct Effects {  // of an M/E
     double position = 0;
     int run = 0;  // counted, so that what runs notices that it was stopped
     bool isBackwards = false;
-    std::map<int, std::pair<Effect, CTEMasterRegHdr>> beforeChange;
+    std::shared_ptr<Replaced> replaced;  // by the last change
 };
 struct AllEffects {
     std::array<Effects, 4> ofMe;
@@ -124,7 +135,6 @@ public:
     void put(int number, const Effect& effect, const CTEMasterRegHdr& header)
     {
         const auto i = static_cast<std::size_t>(number);
-        own.beforeChange[number] = {own.stored.at(i), editing().registers[i]};
         own.stored.at(i) = effect;
         const Stored<u16> place = editing().registers[i].mRegNum;
         editing().registers[i] = header;
@@ -136,6 +146,13 @@ public:
         }
     }
     void remove(int number) { put(number, {}, {}); }
+    // Goes before put and remove, once for each register that a command of the operator replaces.
+    void remember(const std::shared_ptr<Replaced>& by, int number)
+    {
+        const auto i = static_cast<std::size_t>(number);
+        by->registers.push_back({me, number, own.stored.at(i), editing().registers[i]});
+        own.replaced = by;
+    }
     // What changes the recalled effect begins to edit it. Who ends that keeps the changes, unless he has loaded the
     // effect again before.
     void beginEdit() const
@@ -150,11 +167,21 @@ public:
         mainframe.set(address(), Kw::EditMode, u8{0});
     }
     const Effect& stored(int number) const { return own.stored.at(static_cast<std::size_t>(number)); }
+    // The last change as a whole, or nothing: the other M/E may have gone on since.
     void undo()
     {
-        for (const auto& [number, before] : std::exchange(own.beforeChange, {}))
-            put(number, before.first, before.second);
-        own.beforeChange.clear();
+        const auto last = own.replaced;
+        const auto masterOf = [this](const Replaced::Register& each) {
+            return Master(mainframe, {each.me, CTEMaster::INSTANCE});
+        };
+        if (last == nullptr || !std::ranges::all_of(last->registers, [&](const Replaced::Register& each) {
+                return masterOf(each).own.replaced == last;
+            }))
+            return;
+        for (const Replaced::Register& before : last->registers)
+            masterOf(before).put(before.number, before.effect, before.header);
+        for (const Replaced::Register& before : last->registers)
+            masterOf(before).own.replaced = nullptr;
     }
     void tellHeader(int number)
     {
@@ -193,7 +220,7 @@ public:
             });
         };
         own.stored = {};
-        own.beforeChange.clear();
+        own.replaced = nullptr;
         TEffectEditing empty;
         reset(empty);
         std::ranges::copy(empty.registers, editing().registers);
@@ -523,8 +550,11 @@ void edit(Master& master, Reader& data, const CVideoObjectMsg&)
 
 void removeEffect(Master& master, Reader& data, const CVideoObjectMsg&)
 {
-    if (const u8 number = data.take<u8>(); number < CTEMaster::EFFECTS && master.editing().registers[number].lock == 0)
-        master.remove(int{number});
+    const u8 number = data.take<u8>();
+    if (number >= CTEMaster::EFFECTS || master.editing().registers[number].lock != 0)
+        return;
+    master.remember(std::make_shared<Replaced>(), number);
+    master.remove(int{number});
 }
 
 template <bool isBefore>
@@ -611,16 +641,23 @@ bool copyEffect(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const auto contents = [](Master& master, u8 number) {
         return std::pair(master.stored(number), master.editing().registers[number]);
     };
+    const auto replaced = std::make_shared<Replaced>();
     if ((what & UNDO) != 0)
         target.undo();
     if ((what & (COPY | CUT)) != 0 && isRegister(fromMe, from))
         clipboard = contents(source, from);
-    if ((what & CUT) != 0 && isRegister(fromMe, from))
+    if ((what & CUT) != 0 && isRegister(fromMe, from)) {
+        source.remember(replaced, from);
         source.remove(int{from});
-    if ((what & PASTE) != 0 && clipboard && isRegister(toMe, to) && target.editing().registers[to].lock == 0)
+    }
+    if ((what & PASTE) != 0 && clipboard && isRegister(toMe, to) && target.editing().registers[to].lock == 0) {
+        target.remember(replaced, to);
         target.put(to, clipboard->first, clipboard->second);
+    }
     if ((what & SWAP) != 0 && isRegister(fromMe, from) && isRegister(toMe, to)) {
         const auto first = contents(source, from), second = contents(target, to);
+        source.remember(replaced, from);
+        target.remember(replaced, to);
         source.put(from, second.first, second.second);
         target.put(to, first.first, first.second);
     }

@@ -3,6 +3,8 @@
 #include "com/devices/ram_recorder_channel.h"
 #include "com/core/text.h"
 #include "com/core/timecode.h"
+#include "com/core/video_standard.h"
+#include "com/settings/mainframe_environment.h"
 #include "peers/mainframe/behaviour.h"
 
 #include <algorithm>
@@ -10,21 +12,29 @@
 namespace peer {
 
 constexpr s32 NORMAL_SPEED = 0x10000, WINDING = 32 * NORMAL_SPEED;
-constexpr int TICKS = 8, FIELDS = 2;  // a frame at a time
-constexpr u8 RATE = 50;
+constexpr int TICKS = 8, FIELDS = 2;  // a frame
+
+// Of the standard in which the mainframe runs.
+static int fieldsASecond(const Mainframe& mainframe)
+{
+    constexpr int USUAL = 50;
+    const u32 code = mainframe.unit(CMfEnvironment::ADDRESS).value(CMfEnvironment::CurrentStandard);
+    const VideoStandard* const standard = findVideoStandard(static_cast<EVideoStandard>(code));
+    return standard != nullptr && standard->code != VS_AUTOMATIC ? standard->timecodeFields : USUAL;
+}
 
 // --- positions -----------------------------------------------------------------------------------------------------
 
-static Machine::Timecode timecodeOf(int fields)
+static Machine::Timecode timecodeOf(const Mainframe& mainframe, int fields)
 {
-    const int all = std::max(fields, 0), seconds = all / RATE;
-    return TBinaryTime(seconds / 3600 % 24, seconds / 60 % 60, seconds % 60, all % RATE).bcd();
+    const int rate = fieldsASecond(mainframe), all = std::max(fields, 0), seconds = all / rate;
+    return TBinaryTime(seconds / 3600 % 24, seconds / 60 % 60, seconds % 60, all % rate).bcd();
 }
 
-static int fieldsOf(const Machine::Timecode& time)
+static int fieldsOf(const Mainframe& mainframe, const Machine::Timecode& time)
 {
     const TBinaryTime parts = TBinaryTime::of(time);
-    return ((parts.hours * 60 + parts.minutes) * 60 + parts.seconds) * RATE + parts.fields;
+    return ((parts.hours * 60 + parts.minutes) * 60 + parts.seconds) * fieldsASecond(mainframe) + parts.fields;
 }
 
 Machine::Machine(Mainframe& newMainframe, TCmdDestObj newObject)
@@ -44,7 +54,7 @@ int Machine::markOf(u8 kw) const
 {
     const TVtrCtlOperational& tape = record();
     const bool isIn = kw == CVqVtrDev::InMark;
-    return (isIn ? tape.hasInMark : tape.hasOutMark) != 0 ? fieldsOf(isIn ? tape.inMark : tape.outMark) : -1;
+    return (isIn ? tape.hasInMark : tape.hasOutMark) != 0 ? fieldsOf(mainframe, isIn ? tape.inMark : tape.outMark) : -1;
 }
 
 void Machine::setMark(u8 kw, int field)
@@ -52,7 +62,7 @@ void Machine::setMark(u8 kw, int field)
     TVtrCtlOperational& tape = record();
     const bool isIn = kw == CVqVtrDev::InMark;
     const u8 isSet = field >= 0;
-    const Timecode time = timecodeOf(field);
+    const Timecode time = timecodeOf(mainframe, field);
     (isIn ? tape.hasInMark : tape.hasOutMark) = isSet;
     (isIn ? tape.inMark : tape.outMark) = time;
     mainframe.tell(object, kw, std::array<u8, 5>{isSet, time[0], time[1], time[2], time[3]});
@@ -61,7 +71,7 @@ void Machine::setMark(u8 kw, int field)
 void Machine::report()
 {
     TVtrCtlOperational::TState& state = record().vtrState;
-    state.position = state.vitc = timecodeOf(own.position);
+    state.position = state.vitc = timecodeOf(mainframe, own.position);
     state.speed = state.setSpeed = own.speed;
     state.connected = state.sessionActive = state.locked = 1;
     state.endOfTape = own.position >= own.first + own.length;
@@ -119,11 +129,11 @@ void Machine::vary(s32 speed)
 // That the channel is set to, if there is so much room; a player records as long as it likes.
 int Machine::recordLength() const
 {
-    constexpr int A_MINUTE = 60 * RATE;
+    const int aMinute = 60 * fieldsASecond(mainframe);
     const Unit& unit = mainframe.unit(object);
     return unit.has<TRamRecChannel>()
-               ? std::min(fieldsOf(unit.record<TRamRecChannel>().recordLength), roomToRecord(mainframe))
-               : A_MINUTE;
+               ? std::min(fieldsOf(mainframe, unit.record<TRamRecChannel>().recordLength), roomToRecord(mainframe))
+               : aMinute;
 }
 
 void Machine::step(int fields)
@@ -136,7 +146,7 @@ void Machine::step(int fields)
 
 void Machine::goTo(int field)
 {
-    const Timecode time = timecodeOf(field);
+    const Timecode time = timecodeOf(mainframe, field);
     record().cueUpMark = time;
     record().vtrState.cueUpDone = 0;
     mainframe.tell(object, CVqVtrDev::Goto, std::array<u8, 5>{1, time[0], time[1], time[2], time[3]});
@@ -146,7 +156,7 @@ void Machine::goTo(int field)
 
 void Machine::settle()
 {
-    const int field = fieldsOf(record().vtrState.position);
+    const int field = fieldsOf(mainframe, record().vtrState.position);
     if (object.co >= FIRST_CHANNEL.co)
         own.length = lengthShown(mainframe, object);
     goTo(field);
@@ -169,7 +179,7 @@ void Machine::advance(int count)
         Run& now = machine.own;
         if (now.count != count || now.speed == 0)
             return;
-        const s64 way = s64{now.speed} * FIELDS + now.rest;
+        const s64 way = s64{now.speed} * fieldsASecond(*to) * TICKS / sysClkRateGet() + now.rest;
         const int before = now.position, next = before + static_cast<int>(way / NORMAL_SPEED);
         now.rest = static_cast<s32>(way % NORMAL_SPEED);
         const bool hasArrived = now.target >= 0 && (now.target - before) * s64{next - now.target} >= 0;
@@ -263,14 +273,15 @@ bool jog(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// The tape's own position, or a time that follows. Five zeros: there is no mark any more.
 bool mark(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
+    enum What : u8 { HERE, AT_TIME, NOWHERE };
     Machine machine(mainframe, msg.destination);
     Reader data(msg.data);
-    const bool isSet = msg.data.size() != 5 || data.take<u8>() != 0;
+    const u8 what = data.take<u8>();
     Machine::Timecode time;
-    machine.setMark(msg.kw, !isSet ? -1 : data.take(time) ? fieldsOf(time) : machine.position());
+    const bool hasTime = data.take(time), isHere = what == HERE && !hasTime, isThere = what == AT_TIME && hasTime;
+    machine.setMark(msg.kw, isHere ? machine.position() : isThere ? fieldsOf(mainframe, time) : -1);
     return true;
 }
 
@@ -281,7 +292,7 @@ bool goTo(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Reader data(msg.data);
     const u8 where = data.take<u8>();
     Machine::Timecode time;
-    const int field = where == TIME  ? data.take(time) ? fieldsOf(time) : -1
+    const int field = where == TIME  ? data.take(time) ? fieldsOf(mainframe, time) : -1
                       : where == OUT ? machine.markOf(CVqVtrDev::OutMark)
                                      : machine.markOf(CVqVtrDev::InMark);
     if (field >= 0)
@@ -324,7 +335,7 @@ void tellFiles(const Mainframe& mainframe)
         const auto some = std::span(files).subspan(first, std::min(A_MESSAGE, files.size() - first));
         Bytes data{static_cast<u8>(some.size()), static_cast<u8>(first + some.size() < files.size())};
         for (const File& file : some) {
-            const Machine::Timecode length = timecodeOf(file.fields);
+            const Machine::Timecode length = timecodeOf(mainframe, file.fields);
             putText(data, file.name);
             data.insert(data.end(), length.begin(), length.end());
         }
@@ -367,12 +378,21 @@ bool openFolder(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return listFiles(mainframe, msg);
 }
 
+}  // namespace
+
+void loadTape(Mainframe& mainframe)
+{
+    const int anHour = 3600 * fieldsASecond(mainframe);
+    Machine(mainframe, TAPE).load(anHour, 10 * anHour);
+}
+
+namespace {
+
 // --- panels --------------------------------------------------------------------------------------------------------
 
 void switchOn(Mainframe& mainframe)
 {
-    constexpr int AN_HOUR = 3600 * RATE;
-    Machine(mainframe, TAPE).load(AN_HOUR, 10 * AN_HOUR);
+    loadTape(mainframe);
     PlayerFiles& own = mainframe.own<PlayerFiles>();
     own.active = "Opener";
     Machine(mainframe, PLAYER).load(750);

@@ -61,6 +61,8 @@ private:
     Run& own;
 };
 
+void loadTape(Mainframe& mainframe);  // an hour long, from ten o'clock on
+
 // In fields, of what the recorder shows on a channel.
 int lengthShown(Mainframe& mainframe, TCmdDestObj channel);
 int roomToRecord(Mainframe& mainframe);  // in fields too, for all channels

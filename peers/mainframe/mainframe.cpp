@@ -71,6 +71,9 @@ std::array<u8, 130> Mainframe::hardwareOf(u8 type)
     all[HardwareOptions::MF_TYPE] = type;
     if (type >> 4 < DEV_NORVEX_SD)
         all[HardwareOptions::RAMREC_CHANNEL] = 0;
+    constexpr std::array<u8, 3> SD_STANDARDS{0b111, 0, 0b100000};
+    if (type >> 4 == DEV_NORVEX_SD)
+        std::ranges::copy(SD_STANDARDS, &all[HardwareOptions::VID_STAND_1]);
     return all;
 }
 

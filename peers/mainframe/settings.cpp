@@ -8,6 +8,7 @@
 #include "com/tally/gpo.h"
 #include "peers/mainframe/areas.h"
 #include "peers/mainframe/behaviour.h"
+#include "peers/mainframe/machines.h"
 #include "peers/mainframe/mainframe.h"
 
 namespace peer {
@@ -48,6 +49,7 @@ static bool changeStandard(Mainframe& mainframe, const CVideoObjectMsg& msg)
         return false;
     mainframe.set(msg.destination, CMfEnvironment::CurrentStandard, standard);
     showWholePictures(mainframe);
+    loadTape(mainframe);  // the times of the old one had other fields
     return false;
 }
 

@@ -259,6 +259,13 @@ std::vector<Bytes> Unit::answers(u8 kw, std::span<const u8> question) const
 
 char Unit::letter(u8 kw) const { return kw <= object->keywordTable().last ? object->KeywordType(kw) : '\0'; }
 
+// The panels' system has a table of its own here, without letters.
+bool Unit::isOfInstallation(u8 kw) const
+{
+    const Keyword* const row = kw <= object->keywordTable().last ? object->row(kw) : nullptr;
+    return letter(kw) == 'E' || (row != nullptr && row->place().size != 0 && row->place().state == State::environment);
+}
+
 // Lists have files of their own.
 bool Unit::isInNoFile(u8 kw) const
 {

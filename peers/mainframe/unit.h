@@ -60,6 +60,8 @@ public:
 
     char letter(u8 kw) const;  // where the object keeps the value, as CMessageTarget::KeywordType. 0: nowhere
 
+    bool isOfInstallation(u8 kw) const;
+
     // Whether a panel that comes later finds the value in none of its files.
     bool isInNoFile(u8 kw) const;
 

@@ -34,7 +34,8 @@ namespace {
 
 constexpr TCmdDestObj KEYER{CD_ME1, 0x20}, CROSSBAR{CD_ME1, 1}, TRANSITION{CD_ME1, CTransi::INSTANCE},
     WIPE{CD_ME1, FIRST_WIPE}, MISC{CD_MAINFRAME, 0x10}, SETTINGS{CD_ME1, 0x40}, SUBSTITUTION{CD_SUBSTITUTION, 2},
-    APPLICATION{CD_APPLICATION, 0}, AUX_PANEL{CD_AUX_PANEL, 1}, AUX{CD_AUX_BUS, 1}, SCALER{CD_INPUT_SCALER, 1};
+    APPLICATION{CD_APPLICATION, 0}, AUX_PANEL{CD_AUX_PANEL, 1}, AUX{CD_AUX_BUS, 1}, SCALER{CD_INPUT_SCALER, 1},
+    FIRST_INPUT{CD_INPUT, 1};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, STEP = AC_INCREMENT, EVENT = AC_EVENT;
 
 struct Said {
@@ -182,6 +183,13 @@ TEST_F(RunningPanel, SeesAllCarriedOut)
             {AUX, CAuxCrosspoint::TitleDefault, EVENT, {}, AUX, CAuxCrosspoint::TitleLeft, 0},
             {SCALER, CScaler::CropLeft, SET, {7, 0}, SCALER, CScaler::CropLeft, 7},
             {SCALER, CScaler::DefaultSetting, EVENT, {0xFF, 0}, SCALER, CScaler::CropLeft, 0},
+
+            // A typed 100 % is as good as a reset, and colours go along with each other.
+            {FIRST_INPUT, CVideoInput::RgbCorrGreenOn, SET, {1}, FIRST_INPUT, CVideoInput::RgbCorrGreenUncalibrate, 0},
+            {FIRST_INPUT, CVideoInput::RgbCorrGreenGain, SET, {0, 8}, FIRST_INPUT, CVideoInput::RgbCorrGreenUncalibrate, 0},
+            {FIRST_INPUT, CVideoInput::RgbCorrSyncMask, SET, {0b100}, FIRST_INPUT, CVideoInput::RgbCorrSyncMask, 0b100},
+            {FIRST_INPUT, CVideoInput::RgbCorrGreenGain, SET, {9, 0}, FIRST_INPUT, CVideoInput::RgbCorrBlueGain, 9},
+            {FIRST_INPUT, CVideoInput::RgbCorrGreenGain, AC_READ, {}, FIRST_INPUT, CVideoInput::RgbCorrRedGain, 2047},
 
             // What it can't do is never shown as on.
             {WIPE, CWipe::PatternMemoryOn, SET, {1}, WIPE, CWipe::PatternMemoryOn, 0},
@@ -700,6 +708,34 @@ TEST_F(RunningPanel, SeesEffectsMoveTheirChannels)
         resize(WHOLE);
         EXPECT_EQ(place(CHANNEL), now);
         EXPECT_EQ(place(OTHER), now);
+    });
+}
+
+// The last change of registers is taken back as a whole, also when it was one of two M/Es, and no older one with it.
+TEST_F(RunningPanel, SeesChangesOfEffectsUndone)
+{
+    setup.type = 0x84;
+    live([](peer::Mainframe& mainframe) {
+        static constexpr TCmdDestObj ME1{CD_ME1, CTEMaster::INSTANCE}, ME2{CD_ME2, CTEMaster::INSTANCE};
+        constexpr u8 NO = 0xFF;
+        const auto edit = [&](u8 what, u8 from, u8 to, TCmdDestObj target) {
+            say({ME1, CTEMaster::EffectCutCopyPasteSwap, EVENT, {what, ME1.cd, from, target.cd, to}});
+        };
+        const auto isThere = [&](TCmdDestObj me, int number) {
+            return !mainframe.unit(me).record<TEffectEditing>().registers[number].isEmpty();
+        };
+        say({ME1, CTEMaster::Store, SET, {5}});
+        edit(CTEMaster::EDIT_COPY, 5, NO, ME1);
+        edit(CTEMaster::EDIT_PASTE, NO, 6, ME1);
+        edit(CTEMaster::EDIT_CUT, 5, NO, ME1);
+        EXPECT_FALSE(isThere(ME1, 5));
+        edit(CTEMaster::EDIT_UNDO, NO, NO, ME1);
+        EXPECT_TRUE(isThere(ME1, 5) && isThere(ME1, 6));
+
+        edit(CTEMaster::EDIT_SWAP, 5, 7, ME2);
+        EXPECT_TRUE(!isThere(ME1, 5) && isThere(ME2, 7));
+        edit(CTEMaster::EDIT_UNDO, NO, NO, ME1);
+        EXPECT_TRUE(isThere(ME1, 5) && !isThere(ME2, 7));
     });
 }
 

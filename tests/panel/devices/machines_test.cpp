@@ -4,10 +4,12 @@
 #include "com/core/database.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/core/video_standard.h"
 #include "com/devices/machine_port.h"
 #include "com/devices/ram_recorder.h"
 #include "com/devices/router.h"
 #include "com/messages/command.h"
+#include "com/settings/mainframe_environment.h"
 #include "platform/io/io.h"
 #include "platform/net/transfer.h"
 #include "tests/panel/running_panel.h"
@@ -55,6 +57,28 @@ TEST_F(Machines, ATapePlaysAndIsFoundAgainAtItsMark)
         EXPECT_TRUE(waitFor(5 * SECOND, [&] { return !tape.isGoingTo(); }));
         EXPECT_EQ(tape.statusText(), "TC 10:00:30:12  ");
         EXPECT_EQ(tape.GetCurrentTMCStatus(), VTR_STILL);
+    });
+}
+
+TEST_F(Machines, AMarkKeepsItsTimeInEachStandardAndCanBeCleared)
+{
+    setup.type = 0x84;
+    live([](peer::Mainframe&) {
+        constexpr u8 THERE = 1, NOWHERE = 2;
+        const auto& tape = get<CVtrCtl>(TAPE);
+        for (const u16 standard : {u16{VS_625}, u16{VS_525}}) {
+            const Time time{0x10, 0x00, 0x30, standard == VS_625 ? u8{0x24} : u8{0x28}};
+            ask(CMfEnvironment::ADDRESS, CMfEnvironment::Standard, standard);
+            taskDelay(SECOND / 10);
+            ask(TAPE, Kw::InMark, THERE, time);
+            ask(TAPE, Kw::Goto, u8{0});
+            taskDelay(SECOND / 10);
+            EXPECT_TRUE(tape.hasInMark() && waitFor(5 * SECOND, [&] { return !tape.isGoingTo(); }));
+            EXPECT_EQ(tape.statusText(), standard == VS_625 ? "TC 10:00:30:24  " : "TC 10:00:30:28  ");
+            ask(TAPE, Kw::InMark, NOWHERE);
+            taskDelay(SECOND / 10);
+            EXPECT_FALSE(tape.hasInMark());
+        }
     });
 }
 

@@ -109,6 +109,7 @@ TEST_F(OnAir, ContactsFollowAndLead)
             CCommandSender().Send(to, AC_SET_ABSOLUTE, object, kw, values...);
         };
         const CGPO* const output = CDataBase::GetInstance()->GetEntry(OUTPUT);
+        ask(TO_MAINFRAME, OUTPUT, CGPO::Shape, u8{1});
         ask(TO_MAINFRAME, OUTPUT, CGPO::TriggerEvent, FOLLOWS_TALLY, u8{CD_TALLY}, u8{0}, u16{CTally::RED},
             static_cast<u16>(tallyBlockOf(CD_ME2) + TALLY_OUTPUT_A));
         look();
@@ -116,6 +117,15 @@ TEST_F(OnAir, ContactsFollowAndLead)
         mainframe.set({CD_PP, 1}, CCrossbar::SetProgram, u32{ME2_ON_AIR});
         look();
         EXPECT_EQ(output->record<TGPO>().status, 1);
+
+        // A pulse tells that the picture is seen now, and ends by itself.
+        ask(TO_MAINFRAME, OUTPUT, CGPO::Shape, u8{0});
+        ask(TO_MAINFRAME, OUTPUT, CGPO::PulseDuration, u8{50});
+        for (const u32 source : {u32{1}, u32{ME2_ON_AIR}})
+            mainframe.set({CD_PP, 1}, CCrossbar::SetProgram, source), taskDelay(20);
+        EXPECT_EQ(output->record<TGPO>().status, 1);
+        taskDelay(200);
+        EXPECT_EQ(output->record<TGPO>().status, 0);
 
         // An automatic transition of the second M/E, when the second contact closes.
         constexpr u16 AUTO_OF_ME1 = 0x200;
