@@ -63,7 +63,8 @@ static bool writeFile()
     const bool isPlaced = isGood && io::replace(DRAFT, FILE_NAME) == OK;
     if (!isPlaced)
         box.WriteToLogFile("%s: ERROR with %s no RENAME\n", WHERE, DRAFT);
-    public_pthePanel->traceFrom(10, "%s done\n", WHERE);
+    if (public_pthePanel != nullptr)
+        public_pthePanel->traceFrom(10, "%s done\n", WHERE);
     return isPlaced;
 }
 
