@@ -202,8 +202,8 @@ std::string RegisterEntry::about() const
     case LEAVE_CONFIRM:
     case EFFECT_DURATION:
         return "sequence";
-    case DURATION:  // what was typed is shown a moment later
-        return now().autoTime == duration || now().autoTime == replaced ? "own" : std::to_string(now().autoTime + 0);
+    case DURATION:  // what was typed is shown a moment later, one digit after the other
+        return std::ranges::count(ownDurations, now().autoTime + 0) > 0 ? "own" : std::to_string(now().autoTime + 0);
     case GET:
     case PUT:
         return content(index) + '/' + content(copied);
@@ -266,12 +266,12 @@ void RegisterEntry::select() const
 }
 void RegisterEntry::recall()
 {
-    answer();
+    expectAnswer();
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::RecallSnapshot, index, u8{0xFE}, u8{0xFF});
 }
 void RegisterEntry::operate(u8 mode)
 {
-    answer();
+    expectAnswer();
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode);
 }
 void RegisterEntry::goOn() const { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
@@ -462,7 +462,7 @@ void RegisterEntry::goOnWith()
 
 void RegisterEntry::clear(int)
 {
-    answer();
+    expectAnswer();
     send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, index);
 }
 
@@ -475,7 +475,7 @@ void RegisterEntry::store(int)
         return go(IDLE);
     }
     go(STORING);
-    answer();
+    expectAnswer();
     send(TO_MAINFRAME, AC_EVENT, CMemo::StoreSnapshot, index, u8{0xFE}, u8{0xFF}, u8{0});
 }
 
@@ -502,9 +502,14 @@ bool RegisterEntry::mayAsk() const
 void RegisterEntry::undo(int)
 {
     beginNumber();
+    expectAnswer();
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Undo);
 }
-void RegisterEntry::undoEdit(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit); }
+void RegisterEntry::undoEdit(int)
+{
+    expectAnswer();
+    send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit);
+}
 
 // --- copies --------------------------------------------------------------------------------------------------------
 
@@ -575,24 +580,25 @@ bool RegisterEntry::mayTime() const { return isStopped() || now().operationMode 
 
 void RegisterEntry::beginDuration(int)
 {
-    duration = durationBefore = replaced = now().autoTime;
+    duration = durationBefore = now().autoTime;
+    ownDurations = {duration};
     digitsLeft = 4;
 }
 
 void RegisterEntry::typeDuration(int digit)
 {
-    replaced = now().autoTime;
     duration = (digitsLeft == 4 ? 0 : duration) * 10 + digit;
     if (--digitsLeft == 0)
         return press(ENTER);
+    ownDurations.push_back(duration);
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
 }
 
 void RegisterEntry::clearDuration(int)
 {
-    replaced = now().autoTime;
     digitsLeft = 4;
     duration = 0;
+    ownDurations.push_back(duration);
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, u16{0});
 }
 

@@ -11,6 +11,8 @@
 #include "com/messages/command.h"
 #include "panel/areas/keypad/entry.h"
 
+#include <vector>
+
 template <class Entry>
 struct KeypadStep;
 
@@ -173,13 +175,13 @@ private:
 
     int cursor() const { return now().seqObjectIndex; }
     bool isBeforeEnd() const { return cursor() < now().numSeqObjects - 1; }
-    void moveTo(int step) const;
+    void moveTo(int step);
     int transition() const;  // the step at the cursor or beside it; -1: there is none
     int keyframe() const;
     void beginValue(State next, int digits, int value = 0);
     void typeValue(int digit, int wrapsAt);
     template <class... Values>
-    void tellStep(int step, u8 operation, const Values&... values) const;
+    void tellStep(int step, u8 operation, const Values&... values);
     std::string stepText(int step, int direction) const;
     std::string editLine(State state) const;
 
@@ -211,7 +213,8 @@ private:
     bool isBankMode = false, isShift = false, isDelete = false, isSpaceKnown = false;
     u8 chosenBank = 0;
     u8 copied = 0;  // the register from which a copy began
-    int duration = 0, durationBefore = 0, replaced = 0;  // as it is typed, at first, and before the last digit
+    int duration = 0, durationBefore = 0;  // as it is typed, and at first
+    std::vector<int> ownDurations;         // that the mainframe may tell while it is typed
 
     static constexpr u8 NO_CLIPBOARD = 0xFF, DISCARD = 3;
     u8 clipboard = NO_CLIPBOARD;  // that is held

@@ -46,7 +46,7 @@ void RegisterEntry::editStep(int digit)
 
 void RegisterEntry::setMode(u8 mode)
 {
-    answer();
+    expectAnswer();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::Operation, mode);
 }
 
@@ -91,13 +91,15 @@ void RegisterEntry::followEdit(u8 kw)
 // --- the cursor ----------------------------------------------------------------------------------------------------
 
 template <class... Values>
-void RegisterEntry::tellStep(int step, u8 operation, const Values&... values) const
+void RegisterEntry::tellStep(int step, u8 operation, const Values&... values)
 {
+    expectAnswer();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::SequenceObject, static_cast<u16>(step), operation, values...);
 }
 
-void RegisterEntry::moveTo(int step) const
+void RegisterEntry::moveTo(int step)
 {
+    expectAnswer();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::CursorIndex, static_cast<u16>(step));
 }
 void RegisterEntry::toPrevious()

@@ -4,17 +4,14 @@
 
 void KeypadEntry::begin()
 {
-    isTakenBack = isAnswered = false;
+    isTakenBack = false;
     note();
 }
 
 bool KeypadEntry::endIfExchanged()
 {
-    constexpr u32 TICKS_TO_ANSWER = 200;  // of the mainframe
     const std::string now = about();
-    const bool isOther = !subject.empty() && !now.empty() && now != subject;
-    isAnswered = isAnswered && tickGet() - answeredAt < TICKS_TO_ANSWER;
-    if (isOther && !isAnswered)
+    if (!subject.empty() && !now.empty() && now != subject && !isAnswerDue())
         takeBack();
     else
         subject = now;
@@ -23,7 +20,7 @@ bool KeypadEntry::endIfExchanged()
 
 void KeypadEntry::takeBack()
 {
-    if (isAnswered || about().empty())
+    if (isAnswerDue() || about().empty())
         return;
     end();
     subject.clear();
@@ -31,10 +28,24 @@ void KeypadEntry::takeBack()
     isTakenBack = true;
 }
 
-void KeypadEntry::answer()
+void KeypadEntry::expectAnswer()
 {
-    answeredAt = tickGet();
-    isAnswered = true;
+    askedAt = tickGet();
+    hasAsked = true;
+}
+
+// Other keys may follow before it comes.
+bool KeypadEntry::isAnswerDue()
+{
+    constexpr u32 TICKS_TO_ANSWER = 100;  // of the slowest mainframe
+    hasAsked = hasAsked && tickGet() - askedAt < TICKS_TO_ANSWER;
+    return hasAsked;
+}
+
+void KeypadEntry::comeBack()
+{
+    endIfExchanged();
+    begin();
 }
 
 bool KeypadEntry::isMissed()

@@ -20,16 +20,19 @@ public:
 
     void begin();           // it is opened, or the next key comes
     void note();            // that key has done its work
+    void comeBack();        // the keypad shows it again: nobody misses what has ended meanwhile
     bool endIfExchanged();  // before anything is shown or done; true: it has ended so
     bool isMissed();        // by an operator who presses a key now: he still means this entry
     bool hasEnded() const { return isTakenBack; }  // so, and no key has come since
 
 protected:
-    void answer();    // this key asks the mainframe for a change, which comes a moment later
-    void takeBack();  // somebody else has begun something that the entry doesn't suit
+    void expectAnswer();  // this key asks the mainframe for a change, which comes a moment later
+    void takeBack();      // somebody else has begun something that the entry doesn't suit
 
 private:
+    bool isAnswerDue();
+
     std::string subject;
-    u32 endedAt = 0, answeredAt = 0;
-    bool isTakenBack = false, isAnswered = false;
+    u32 endedAt = 0, askedAt = 0;
+    bool isTakenBack = false, hasAsked = false;
 };

@@ -123,11 +123,14 @@ bool CExtraGroup::enter(Mode next, Following following)
     if (!IsGroupEnabled() || next >= MODES || (next == EFFECTS && effectsMe() == CD_HALF_ME))
         return false;
     TControlPanel& chosen = panelState().chosen;
+    const Mode before = mode();
     if (next <= MACROS)
         forgetEntry();
     chosen.numPad[row].selected = MODE_LIST[next].selector;
     if (next <= ME_MEMORY)
         chosen.memoDelegation[row] = next;
+    if (KeypadEntry* const open = entry(next); open != nullptr && next != before && next <= MACROS)
+        open->comeBack();
     if (following == leadsMenus && modeOf(next).leadMenus != nullptr)
         modeOf(next).leadMenus(*this);
     return true;

@@ -56,12 +56,13 @@ private:
     u8 current() const { return master().record<TEffectMaster>().mEffectNumber; }
     TCmdDestObj address() const { return {pad.effectsMe(), CTEMaster::INSTANCE}; }
     template <class... Values>
-    void send(EArgClass how, Kw kw, const Values&... values) const
+    void send(EArgClass how, Kw kw, const Values&... values)
     {
+        expectAnswer();
         CCommandSender().Send(TO_MAINFRAME_AND_MACRO, how, address(), kw, values...);
     }
     template <class... Values>
-    void set(Kw kw, const Values&... values) const
+    void set(Kw kw, const Values&... values)
     {
         send(AC_SET_ABSOLUTE, kw, values...);
     }

@@ -180,6 +180,37 @@ TEST_F(TwoPanels, CopyWhatTheOperatorSaw)
     });
 }
 
+// What the operator has asked for himself comes while he types on, and exchanges nothing under his fingers.
+TEST_F(TwoPanels, LoseNoKeyWhileTheMainframeIsLate)
+{
+    constexpr int LATE = 15, QUICK = 5, SECOND = 200;  // ticks
+    struct Story {
+        Pad::Mode mode;
+        std::vector<int> keys;
+        const char* done;  // the last command
+    };
+    const Story ALL[] = {
+        {Pad::ME_MEMORY, {Pad::DURATION_KEY, 1, 2, 3, Pad::ENTER}, "set PP_MEMO 24 = 123\nset PP_MEMO 24 = 123\n"},
+        {Pad::ME_MEMORY, {1, Pad::CLEAR, Pad::UNDO, 2}, "set PP_MEMO 1 = 01 02\n"},
+        {Pad::ME_MEMORY, {Pad::BANK, 4, 5, Pad::STORE, 6, Pad::ENTER}, "event PP_MEMO 4: 06 fe ff 00\n"},
+        {Pad::EFFECTS, {0, 6, Pad::CUT, 0, 7, Pad::CUT}, "set TE_MASTER1 1 = 6\nset TE_MASTER1 1 = 7\n"},
+    };
+    work([&](peer::Mainframe& mainframe, SecondPanel&) {
+        lan.leastDelayTicks = lan.mostDelayTicks = LATE;
+        net::lanSimulate(lan);
+        for (const Story& story : ALL) {
+            keypad().enter(story.mode);
+            for (const int key : story.keys) {
+                type({key});
+                taskDelay(QUICK);
+            }
+            taskDelay(SECOND);
+            const std::string commands = mainframe.takeCommands();
+            EXPECT_TRUE(commands.ends_with(story.done)) << commands << "and then " << lines();
+        }
+    });
+}
+
 TEST_P(Keypads, DoNothingToWhatAnotherHasExchanged)
 {
     constexpr int KEYS[] = {0,         1,          4,         5,         6,         8,         Pad::CLEAR,       Pad::ENTER,
