@@ -100,13 +100,13 @@ void HostMta::SetupService()
 void HostMta::EventLoop()
 {
     logPrintf("\nThe Host I/F MTA is ready.");
-    for (u32 lastPoll = tickGet();;) {
+    for (s64 lastPoll = ticksUp();;) {
         for (CsmMsg* msg = mailbox.TakeMsgWithin(POLL_TICKS); msg; msg = mailbox.GetNextMsg()) {
             HandleCsmMsg(*msg);
             msg->Release();
         }
-        if (std::abs(s32(tickGet() - lastPoll)) >= POLL_TICKS) {
-            lastPoll = tickGet();
+        if (ticksSince(lastPoll) >= POLL_TICKS) {
+            lastPoll = ticksUp();
             poll();
         }
     }

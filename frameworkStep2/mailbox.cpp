@@ -55,9 +55,9 @@ auto isFrom(const CsmAddr& addr, const CsmAddr& mask = {0xFF, 0xFF, 0xFFFF})
 template <class Question>
 bool waitFor(const CsmMsgQueue& queue, SEM_ID arrived, s32 ticks, Question&& isWanted)
 {
-    const u32 end = tickGet() + u32(ticks);
+    const s64 begin = ticksUp();
     while (!queue.find(isWanted)) {
-        const s32 left = ticks == WAIT_FOREVER ? WAIT_FOREVER : std::max(s32(end - tickGet()), 0);
+        const s32 left = ticks == WAIT_FOREVER ? WAIT_FOREVER : std::max(ticks - s32(ticksSince(begin)), 0);
         if (left == 0 || semTake(arrived, left) != OK)
             return queue.find(isWanted) != nullptr;
     }

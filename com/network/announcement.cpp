@@ -110,12 +110,12 @@ bool CITry::ITryStart()
 void CITry::ExecuteITryPhase()
 {
     constexpr int MOST_DATAGRAMS = 5000;
-    const u32 start = tickGet(), window = static_cast<u32>(sysClkRateGet() / 5);
+    const s64 start = ticksUp(), window = sysClkRateGet() / 5;
     {
         const ModelLock model;
         SendITry(ADDR_SYSTEM);
     }
-    for (int pass = 0; pass < MOST_DATAGRAMS && tickGet() - start < window; ++pass)
+    for (int pass = 0; pass < MOST_DATAGRAMS && ticksSince(start) < window; ++pass)
         CMsgBox::GetInstance()->HandleNext(1);
     if (hasConflict) {
         SYSTEM_ERROR("Address conflict. LAN Interface disabled!\n");

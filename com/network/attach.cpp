@@ -170,9 +170,9 @@ void CInitPhase::loadApplication()
 template <class Condition>
 bool CInitPhase::handleMessagesUntil(Condition isDone, int ticks)
 {
-    const u32 start = tickGet();
+    const s64 start = ticksUp();
     while (!isDone()) {
-        if (ticks != WAIT_FOREVER && tickGet() - start >= static_cast<u32>(ticks))
+        if (ticks != WAIT_FOREVER && ticksSince(start) >= ticks)
             return false;
         CMsgBox::GetInstance()->HandleNext(1);
         if (msgQRseCpID != nullptr) {

@@ -77,7 +77,7 @@ private:
         TDEVICE_INFO info;
         u32 sentPings = 0, rcvdPongs = 0, lostPongs = 0;
         bool isWaiting = false;  // for a pong
-        u32 sentAt = 0;          // tick of the last ping
+        s64 sentAt = 0;          // tick of the last ping
         int waitTime = 0;        // ticks that the last answer took
         u16 sequence = 0;        // of the last ping
         int lastErrno = 0;
@@ -126,7 +126,7 @@ private:
     int pongThreshold = 6;
     bool isPaused = false;
     bool isLoopback = false;  // the self-test answers its pings itself
-    u32 lastCycle = 0;
+    s64 lastCycle = 0;
     u32 addressBefore = 0;  // in the last cycle
     u16 lastSequence = 0;
     int triesWithoutDevices = 0;

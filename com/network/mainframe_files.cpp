@@ -26,9 +26,9 @@ static void trace(u32 level, const char* format, Values... values)
 
 // --- one file ----------------------------------------------------------------------------------------------------
 
-static void printDuration(const char* format, u32 since)
+static void printDuration(const char* format, s64 since)
 {
-    const u32 ticks = tickGet() - since;
+    const s64 ticks = ticksSince(since);
     io::printf(format, static_cast<int>(ticks / 200), static_cast<int>(ticks % 200 / 2));
 }
 
@@ -53,13 +53,13 @@ static bool fetchDirectly(const char* path, const bool& isGivenUp)
         return false;
     }
     io::printf("\nget File: %s", path);
-    u32 start = tickGet();
+    s64 start = ticksUp();
     if (!fetch(path, file, isGivenUp)) {
         io::ioctl(file, FIODISCARD);
         return false;
     }
     printDuration(" COPIED in %i.%02isec", start);
-    start = tickGet();
+    start = ticksUp();
     const bool isTaken = file.close() == OK;
     printDuration(" / DRV in %i.%02isec", start);
     return isTaken;
@@ -81,7 +81,7 @@ static bool fetchBuffered(const char* path, const bool& isGivenUp)
     };
     freeBytes();
     io::printf("\nget buffered File: %s", path);
-    u32 start = tickGet();
+    s64 start = ticksUp();
     if (!fetch(path, buffer, isGivenUp)) {
         const int error = errno;
         const bool isFull = freeBytes() == 0;
@@ -94,7 +94,7 @@ static bool fetchBuffered(const char* path, const bool& isGivenUp)
     }
     buffer.close();
     printDuration(" CPY in %i.%02isec", start);
-    start = tickGet();
+    start = ticksUp();
     const bool isTaken = copy(BUFFER, path) == OK;
     printDuration(" / DRV in %i.%02isec", start);
     io::remove(BUFFER);

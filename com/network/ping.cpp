@@ -100,12 +100,12 @@ void CDeviceTable::pingTask()
 int CDeviceTable::ticksToNextCycle() const
 {
     const int rate = sysClkRateGet(), cycle = std::max(pingInterval / 10 * rate, 1);
-    return pingInterval > 0 ? cycle - static_cast<int>(tickGet() - lastCycle) : rate;
+    return pingInterval > 0 ? cycle - static_cast<int>(ticksSince(lastCycle)) : rate;
 }
 
 void CDeviceTable::runCycle()
 {
-    lastCycle = tickGet();
+    lastCycle = ticksUp();
     followAddress();
     if (!isPaused) {
         removeSilentDevices();
@@ -132,10 +132,10 @@ void CDeviceTable::followAddress()
 
 void CDeviceTable::removeSilentDevices()
 {
-    const u32 timeout = static_cast<u32>(sysClkRateGet());
+    const int timeout = sysClkRateGet();
     std::vector<u32> silent;
     for (Entry& entry : entries) {
-        const u32 waited = lastCycle - entry.sentAt;
+        const s64 waited = lastCycle - entry.sentAt;
         if (!entry.isWaiting || waited < timeout)
             continue;
         entry.isWaiting = false;
@@ -165,7 +165,7 @@ void CDeviceTable::pingSome()
     Entry* next = nullptr;
     for (Entry& entry : entries)
         if (canBePinged(entry) && entry.info.ipAddr != mainframe && entry.info.ipAddr != sidePanel &&
-            (!next || static_cast<int>(entry.sentAt - next->sentAt) < 0))
+            (!next || entry.sentAt < next->sentAt))
             next = &entry;
     traceFrom(1, "\n%s %s %d", __FILE_NAME__, "FindNextToPing =",
               next ? static_cast<int>(next - entries.data()) : 0xFFFF);
@@ -246,7 +246,7 @@ void CDeviceTable::takePong(u32 address, u16 sequence)
     if (!entry->isWaiting || entry->sequence != sequence)
         return;
     entry->isWaiting = false;
-    entry->waitTime = static_cast<int>(tickGet() - entry->sentAt);
+    entry->waitTime = static_cast<int>(ticksSince(entry->sentAt));
 }
 
 // --- answering ---------------------------------------------------------------------------------------------------

@@ -232,7 +232,7 @@ void CRseSession::request()
     starting = this;
     hasStarted = true;
     isAborted = isOperators = false;
-    deadline = tickGet() + ANSWER_TICKS;
+    deadline = ticksUp() + ANSWER_TICKS;
     if (CHAPconv::GetInstance()->RequestSession(fullName(), ports, application, *this, REQUEST))
         return checkLine();
     io::printf("\n\rerror during session start process");
@@ -324,7 +324,7 @@ void CRseSession::stop()
     }
     stage = STOPPING;
     stopsLater = false;
-    deadline = tickGet() + ANSWER_TICKS;
+    deadline = ticksUp() + ANSWER_TICKS;
     tellStatus(port());
     CHAPconv::GetInstance()->StopSession(session, *this, STOP);
     trace(PROGRESS, "\n\r%s session %d stop", GetName(), session);
@@ -388,7 +388,7 @@ void CRseSession::completeRequest(u8 newSession, std::span<const u8> reply)
         session = newSession;
         startStatus = STARTED;
         stage = ACTIVATING;
-        deadline = tickGet() + ANSWER_TICKS;
+        deadline = ticksUp() + ANSWER_TICKS;
         CHAPconv::GetInstance()->SetSessionCallback(session, *this, DATA);
         CHAPconv::GetInstance()->ActivateSession(session, *this, ACTIVATE);
         return;
@@ -449,7 +449,7 @@ void CRseSession::watch(Arg, Arg, Arg)
 
 void CRseSession::watchAnswers()
 {
-    const auto isOver = [](u32 end) { return static_cast<s32>(tickGet() - end) > 0; };
+    const auto isOver = [](s64 end) { return ticksUp() > end; };
     const auto giveUp = [this](int type) {
         CHAPconv::GetInstance()->GiveUp(*this, type);
         Callback(type, 0, {});
@@ -486,7 +486,7 @@ void CRseSession::GetPortProtocols(const CVideoObjectMsg& msg)
 
 void CRseSession::askForProtocols()
 {
-    listDeadline = tickGet() + LIST_TICKS;
+    listDeadline = ticksUp() + LIST_TICKS;
     isListAsked = true;
     if (isServed)
         CHAPconv::GetInstance()->GetPortProtocols(*this, LIST);

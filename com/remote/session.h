@@ -120,11 +120,12 @@ private:
     bool stopsLater = false;    // after the start
     bool isOperators = false;   // the start was asked for by a message
     bool isAsking = false;      // the operator, whether the other device may lose its port
-    u32 deadline = 0;           // for the answer, in ticks
+    s64 deadline = 0;           // for the answer, in ticks
     u32 requester = 0;          // network address of who wants to hear how it went, 0: nobody
     std::vector<u8> command;    // that started the session
 
     bool isListAsked = false;
-    u32 listDeadline = 0, listRequester = 0;
+    s64 listDeadline = 0;
+    u32 listRequester = 0;
     std::vector<std::string> protocolList;
 };

@@ -153,8 +153,7 @@ static Y2YDate later(const Y2YDate& date, std::chrono::seconds elapsed)
 bool CMaster::GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second)
 {
     return read(slot, [&](const Slave& of) {
-        const u32 elapsedTicks = tickGet() - of.dateTick;
-        const Y2YDate now = later(of.date, std::chrono::seconds(elapsedTicks / static_cast<u32>(sysClkRateGet())));
+        const Y2YDate now = later(of.date, std::chrono::seconds(ticksSince(of.dateTick) / sysClkRateGet()));
         *year = now.year;
         *month = now.month;
         *day = now.day;

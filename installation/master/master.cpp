@@ -264,7 +264,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         break;
     case Y2Y_DATE:
         data.take(from.date);
-        from.dateTick = tickGet();
+        from.dateTick = ticksUp();
         from.events |= SLAVE_DATE;
         break;
     case Y2Y_DEVICE_NAME:

@@ -79,7 +79,7 @@ private:
         u32 address = 0;
         Y2YAliveRecord about;
         Y2YDate date;
-        u32 dateTick = 0;  // when the device told it
+        s64 dateTick = 0;  // when the device told it
         u32 emergency = 0;
         LastError error;
         u32 events = 0;        // that no listener has heard of yet

@@ -40,7 +40,7 @@ private:
 };
 
 FILE* logFile = nullptr;
-u32 lastTick = 0;
+s64 lastAt = 0;
 bool stopped = false;
 
 }  // namespace
@@ -59,7 +59,7 @@ void YMLogMouseStart()
     YMLogMouseStop();
     const Lock lock;
     logFile = ZafFOpen(LOG, "w");
-    lastTick = 0;
+    lastAt = 0;
     io::printf("mouse logging to \"%s\" started.\n", LOG);
 }
 
@@ -70,15 +70,14 @@ void EventSpy(const ZafEventStruct& event)
     const Lock lock;
     if (!logFile)
         return;
-    const u32 now = tickGet();
     Record record{};
-    record.delay = lastTick ? now - lastTick : 0;
+    record.delay = lastAt ? static_cast<u32>(ticksSince(lastAt)) : 0;
     record.rawCode = event.rawCode;
     record.modifiers = event.modifiers;
     record.column = event.position.column;
     record.line = event.position.line;
     std::memcpy(record.input.data(), event.data, record.input.size());
-    lastTick = now;
+    lastAt = ticksUp();
     fwrite(&record, sizeof record, 1, logFile);
 }
 

@@ -173,9 +173,9 @@ struct Screen {
 
 void CYMWindowBase::UpdateGraphics()
 {
-    constexpr u32 PAUSE_TICKS = 5;
+    constexpr int PAUSE_TICKS = 5;
     static std::unique_ptr<Screen> screen;
-    static u32 lastTick = 0;
+    static s64 lastCopy = 0;
     if (!screen) {
         auto* real = dynamic_cast<ZafScreenDisplay*>(display);
         if (!real)
@@ -183,8 +183,8 @@ void CYMWindowBase::UpdateGraphics()
         screen = std::make_unique<Screen>(*real);
         m_bmpBuffer = screen->page.get();
     }
-    if (tickGet() - lastTick <= PAUSE_TICKS)
+    if (ticksSince(lastCopy) <= PAUSE_TICKS)
         return;
     screen->Copy();
-    lastTick = tickGet();
+    lastCopy = ticksUp();
 }

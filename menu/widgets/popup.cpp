@@ -219,8 +219,8 @@ CYMPopupWindow* CYMPopupButton::CreatePopupWindow(int left, int top)
 void CYMPopupButton::ButtonPressed()
 {
     // The touch that closed the window by hitting this button doesn't open it again.
-    constexpr u32 GUARD_TICKS = 40;
-    if (tickGet() - m_lastClose > GUARD_TICKS)
+    constexpr int GUARD_TICKS = 40;
+    if (ticksSince(m_lastClose) > GUARD_TICKS)
         OpenPopup();
 }
 
@@ -239,5 +239,5 @@ void CYMPopupButton::OpenPopup()
 void CYMPopupButton::PreCloseWindow()
 {
     SetPressedState(RELEASED);
-    m_lastClose = tickGet();
+    m_lastClose = ticksUp();
 }

@@ -104,7 +104,7 @@ protected:
     std::vector<unsigned char> m_enabled, m_highlight;
 
 private:
-    u32 m_lastClose = 0;
+    s64 m_lastClose = 0;
     CYMPopupWindow::EPopupMode m_mode;
     EFont m_popupFont;
 };

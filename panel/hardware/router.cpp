@@ -45,8 +45,7 @@ bool CEvaluateHwDevice::isHeard(unsigned address)
 bool CEvaluateHwDevice::Contact::accepts(bool isPress)
 {
     constexpr int BOUNCE_TICKS = 6;
-    const int elapsed = tickGet() - lastTick;
-    lastTick += elapsed;
+    const s64 elapsed = ticksSince(std::exchange(lastEvent, ticksUp()));
     if (!isPress)
         return !std::exchange(isReleaseRefused, false);
     isReleaseRefused = elapsed < BOUNCE_TICKS;
@@ -170,13 +169,13 @@ static bool isNew(const Record& now, Record& last)
 // What time alone changes, such as a notice that goes, is seen an eighth of a second later at the latest.
 bool CEvaluateHwDevice::hasNews()
 {
-    constexpr u32 LATEST_TICKS = 25;
+    constexpr int LATEST_TICKS = 25;
     static std::array<u32, 3> lastCounts;
     static TControlPanel lastChosen;
     static TPanelStatic lastNow;
     static TCpPersonalSettings lastPersonal;
     const std::array<u32, 3> counts{CMsgDispatcher::GetInstance()->handledMessages(), touches,
-                                    static_cast<u32>(tickGet()) / LATEST_TICKS};
+                                    static_cast<u32>(ticksUp() / LATEST_TICKS)};
     const CControlpanelState& panel = panelState();
     const bool isMemoryNew =
         isNew(panel.chosen, lastChosen) | isNew(panel.now, lastNow) | isNew(*panel.personal, lastPersonal);
@@ -199,10 +198,10 @@ void CEvaluateHwDevice::drawSections()
     drawOnAirLamps();
 
     // Names may be a little late, and cost as much as the lamps.
-    constexpr u32 NAMES_TICKS = 40;
-    static u32 lastNames = 0;
-    if (tickGet() - lastNames >= NAMES_TICKS) {
-        lastNames = tickGet();
+    constexpr int NAMES_TICKS = 40;
+    static s64 lastNames = 0;
+    if (ticksSince(lastNames) >= NAMES_TICKS) {
+        lastNames = ticksUp();
         drawNames();
     }
 }

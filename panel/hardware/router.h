@@ -61,7 +61,7 @@ private:
     CEvaluateHwDevice() = default;
 
     struct Contact {
-        int lastTick = 0;
+        s64 lastEvent = 0;
         bool isReleaseRefused = false;
 
         bool accepts(bool isPress);

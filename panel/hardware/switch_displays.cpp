@@ -25,7 +25,7 @@ bool SwitchHardware::isReady(int display)
 {
     constexpr int MOST_POLLS = 1000, MESSAGE_TICKS = 1000, CREDIT = 5;
     constexpr u8 BUSY = 0x80;
-    static int lastMessage = 0;
+    static s64 lastMessage = 0;
     Display& shown = displays[display];
     select(display, COMMANDS);
     sysUSecDelay(1);
@@ -36,8 +36,8 @@ bool SwitchHardware::isReady(int display)
         }
         sysUSecDelay(10);
     }
-    if (static_cast<int>(tickGet()) - lastMessage > MESSAGE_TICKS) {
-        lastMessage = static_cast<int>(tickGet());
+    if (ticksSince(lastMessage) > MESSAGE_TICKS) {
+        lastMessage = ticksUp();
         SYSTEM_ERROR("Timeout while writing to display %d\n", display);
     }
     if (--shown.credit == 0) {

@@ -236,19 +236,20 @@ int CMaKEMemo::Play(int macro)
 // A macro may recall a sequence that plays it again. No operator and no sound sequence is as quick as that.
 bool CMaKEMemo::countsAsEndless()
 {
-    constexpr u32 PAUSE_TICKS = 10;
+    constexpr int PAUSE_TICKS = 10;
     constexpr int MOST = 100;
-    withoutPause = static_cast<u32>(tickGet()) - ended < PAUSE_TICKS ? withoutPause + 1 : 0;
+    withoutPause = ticksSince(ended) < PAUSE_TICKS ? withoutPause + 1 : 0;
     if (withoutPause < MOST)
         return false;
     SYSTEM_ERROR("macro %d ends here: macros start each other without end\n", lastPlayed + 1);
-    ended = withoutPause = 0;
+    ended = 0;
+    withoutPause = 0;
     return true;
 }
 
 void CMaKEMemo::endPlay(const char* reason)
 {
-    ended = static_cast<u32>(tickGet());
+    ended = ticksUp();
     lastPlayed = std::exchange(played, NONE);
     player = {};
     CTickScheduler::GetInstance()->StopBlink(&nextStep);

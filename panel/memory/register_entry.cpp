@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-static constexpr u32 SECOND = 200;
+static constexpr int SECOND = 200;
 static constexpr int ANY_TYPE = -1;
 static constexpr const char* TYPES[] = {"REG ", "SNAP", "TL  ", "ATL "};
 
@@ -147,12 +147,12 @@ RegisterEntry::State RegisterEntry::rest() const
 void RegisterEntry::go(State next)
 {
     last = next;
-    since = static_cast<u32>(tickGet());
+    since = ticksUp();
 }
 
 RegisterEntry::State RegisterEntry::state() const
 {
-    const u32 ticks = static_cast<u32>(tickGet()) - since;
+    const s64 ticks = ticksSince(since);
     if (last == CLEARING && ticks >= SECOND)
         return CLEAR_CONFIRM;
     if (last == STORING && ticks >= SECOND)
@@ -236,7 +236,7 @@ void RegisterEntry::follow(u8 kw)
         isSpaceKnown = true;
     const bool isEmpty = shown().registerType == EMPTY_REGISTER;
     if (kw == CMemo::Dir && this->state() == (isEmpty ? CLEARING : STORING)) {
-        constexpr u32 SHORTLY = SECOND / 4;
+        constexpr int SHORTLY = SECOND / 4;
         notify(printed(isEmpty ? "%s %c%02d DELETED" : "%s %c%02d  STORED",
                        TYPES[std::min<u8>(shown().registerType, ATL_REGISTER)], bankLetter(), index),
                0, SHORTLY);
@@ -276,9 +276,9 @@ void RegisterEntry::operate(u8 mode)
 }
 void RegisterEntry::goOn() const { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
 
-void RegisterEntry::notify(std::string text, int line, u32 ticks)
+void RegisterEntry::notify(std::string text, int line, int ticks)
 {
-    notice = {std::move(text), line, static_cast<u32>(tickGet()), ticks};
+    notice = {std::move(text), line, ticksUp() + ticks};
 }
 
 // --- numbers -------------------------------------------------------------------------------------------------------
@@ -701,8 +701,7 @@ std::string RegisterEntry::line(int number) const
         "", "", "REG ????", "CLR? ", "CLR ????", "CLR? ", "STOR?", "STOR?", "STOR????", "STOR?",
         "EDIT?", "EDIT?", "EDIT????", "", "", "", "", "", "", "", "", "", "CNCL?",
     };
-    const auto ticks = static_cast<u32>(tickGet());
-    if (ticks - notice.begin < notice.ticks && notice.line == number)
+    if (ticksUp() < notice.end && notice.line == number)
         return notice.text;
     const State state = this->state();
     if (number != 0)
@@ -711,7 +710,8 @@ std::string RegisterEntry::line(int number) const
                : state != GET ? ""
                : isDelete     ? printed("DELETE %02d", copied)
                               : printed("GET %02d from %02d", copied, index);
-    if ((last == STORING || last == CLEARING) && ticks - since >= SECOND && ticks - since < 2 * SECOND)
+    const s64 ticks = ticksSince(since);
+    if ((last == STORING || last == CLEARING) && ticks >= SECOND && ticks < 2 * SECOND)
         return printed(last == STORING ? "STORE %02d   ERROR" : "CLEAR %02d   ERROR", index);
     if (state == DURATION)
         return printed("Transition  %4d", std::clamp(now().autoTime + 0, 0, 9999));

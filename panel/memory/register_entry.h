@@ -193,19 +193,19 @@ private:
     void goOn() const;
     bool addProgram();
     int find(int from, int type) const;
-    void notify(std::string text, int line, u32 ticks);
+    void notify(std::string text, int line, int ticks);
     std::string registerLine() const;
     char bankLetter() const { return isBankMode ? 'B' : ' '; }
 
     struct Notice {
         std::string text;
         int line = 0;
-        u32 begin = 0, ticks = 0;
+        s64 end = 0;
     };
 
     TCmdDestObj address{};
     State last = IDLE;
-    u32 since = 0;  // the tick at which it came into this state
+    s64 since = 0;  // the tick at which it came into this state
     Notice notice;
     u8 index = 0, tens = 0, units = 0, digitsLeft = 0;
     static constexpr u8 NOBODY = 0xFF;
@@ -218,9 +218,9 @@ private:
 
     static constexpr u8 NO_CLIPBOARD = 0xFF, DISCARD = 3;
     u8 clipboard = NO_CLIPBOARD;  // that is held
-    u32 pressedAt = 0;
+    s64 pressedAt = 0;
     bool isUsed = false;          // another key was pressed while a bank was held
-    u32 shortPress = 100;         // the mean length of one
+    s64 shortPress = 100;         // the mean length of one
     int value = 0;
     bool isTyped = false;         // the first digit begins a new value
     u8 stepOperation = 0, stepType = 0;

@@ -226,7 +226,7 @@ void RegisterEntry::setView()
 void RegisterEntry::holdClipboard(int number)
 {
     clipboard = static_cast<u8>(number);
-    pressedAt = tickGet();
+    pressedAt = ticksUp();
     isUsed = false;
 }
 
@@ -234,7 +234,7 @@ void RegisterEntry::holdClipboard(int number)
 // else, inserts a step.
 void RegisterEntry::release(Key key, int number)
 {
-    const u32 ticks = tickGet() - pressedAt;
+    const s64 ticks = ticksSince(pressedAt);
     if (key == ENTER || key == EDIT) {
         if (ticks < 10 * shortPress)
             shortPress = (shortPress + ticks) / 2;

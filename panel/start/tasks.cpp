@@ -41,11 +41,11 @@ static SEM_ID semBNews = nullptr;
 // The demon draws once before the lamps are written, so that what is new doesn't wait for the next time.
 static void wakeDriveDemon()
 {
-    static u32 lastTick = 0;
-    if (operationPhase != OP_NORMAL || !CControlpanelHardware::GetInstance()->ScansNextTick() || lastTick == tickGet())
+    static s64 lastTick = 0;
+    if (operationPhase != OP_NORMAL || !CControlpanelHardware::GetInstance()->ScansNextTick() || lastTick == ticksUp())
         return;
     if (panelRouter().hasNews() || cObjectsToDriveList != TBitArray_E_MAX_VID_OBJECTS()) {
-        lastTick = tickGet();
+        lastTick = ticksUp();
         semGive(semBNews);
     }
 }

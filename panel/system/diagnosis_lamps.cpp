@@ -14,9 +14,9 @@ constexpr unsigned FIRST_LAMP = electronics::addressOf(electronics::DIAGNOSIS, 0
 // Both lamps as a test has set them, for a second.
 static struct {
     std::array<Lamp, LAMPS> lamps{};
-    int ticksAtEnd = 0;
+    s64 end = 0;
 
-    bool isOn() const { return ticksAtEnd != 0 && ticksAtEnd - static_cast<int>(tickGet()) > 0; }
+    bool isOn() const { return ticksUp() < end; }
 } test;
 
 Lamp CDiagnosisGroup::GetLamp(int lamp, const TDelegation&) const
@@ -48,6 +48,6 @@ static void DiagLampTest(int connection, int diagnosis)
 {
     test.lamps[CONNECTION] = Lamp(connection > 0);
     test.lamps[DIAGNOSIS] = Lamp(diagnosis > 0);
-    test.ticksAtEnd = static_cast<int>(tickGet()) + sysClkRateGet();
+    test.end = ticksUp() + sysClkRateGet();
 }
 SHELL_COMMAND(DiagLampTest);

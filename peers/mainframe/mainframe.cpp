@@ -512,14 +512,14 @@ std::vector<TCmdDestObj> Mainframe::objects() const
 
 void Mainframe::after(int ticks, std::function<void()> job)
 {
-    jobs.emplace(tickGet() + static_cast<u32>(ticks), std::move(job));
+    jobs.emplace(ticksUp() + ticks, std::move(job));
     semGive(newJob);
 }
 
 void Mainframe::runJobs()
 {
     while (true) {
-        const int wait = jobs.empty() ? 0 : static_cast<int>(jobs.begin()->first - tickGet());  // negative when it is late
+        const int wait = jobs.empty() ? 0 : static_cast<int>(jobs.begin()->first - ticksUp());  // negative when it is late
         if (jobs.empty() || wait > 0) {
             semTake(newJob, jobs.empty() ? WAIT_FOREVER : wait);
             continue;

@@ -169,7 +169,7 @@ private:
     std::map<std::pair<unsigned, u8>, Handler> handlers;
     std::map<std::pair<u32, std::type_index>, std::shared_ptr<void>> owned;  // by panel
     std::string commands;
-    std::multimap<u32, std::function<void()>> jobs;  // by the tick at which they are due
+    std::multimap<s64, std::function<void()>> jobs;  // by the tick at which they are due
     const SEM_ID newJob;
 
     mutable Bytes feedback;  // for all panels, collected while a datagram is handled

@@ -30,9 +30,9 @@ struct Waiter {
     template <class Ready>
     bool wait(int ticks, Ready ready)
     {
-        const u32 begin = tickGet();
+        const s64 begin = ticksUp();
         while (!ready()) {
-            const int left = ticks < 0 ? ticks : std::max(0, ticks - int(tickGet() - begin));
+            const int left = ticks < 0 ? ticks : std::max(0, ticks - int(ticksSince(begin)));
             if (left == 0 || semTake(semaphore, left) != OK)
                 return ready();
         }

@@ -119,6 +119,10 @@ int wdCancel(WDOG_ID id)
 
 // --- the tick -----------------------------------------------------------------------------------------------------
 
+s64 ticksUp() { return static_cast<s64>(processor().ticks); }
+
+s64 ticksSince(s64 moment) { return std::max<s64>(ticksUp() - moment, 0); }
+
 u32 tickGet()
 {
     const Processor& cpu = processor();

@@ -36,6 +36,9 @@ void interrupt(std::function<void()> handler, int ticks = 0);
 bool atInterrupt();
 bool simulated();
 
+// The next runs begin as if the board had been up for so many ticks.
+void startAt(s64 ticksUp);
+
 // Starts a thread that is no task. It may run on all cores, while tasks keep to one.
 std::thread hostThread(std::function<void()> body);
 

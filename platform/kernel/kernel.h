@@ -206,7 +206,12 @@ int wdCancel(WDOG_ID timer);
 
 // --- clock and locks ----------------------------------------------------------------------------------------------
 
-u32 tickGet();  // wraps: subtract in 32 bits and look at the sign
+// What is kept of a moment is ticksUp. It counts from the board's start, neither wraps nor is set, and so compares as
+// numbers do. The tick itself is for who is told it, such as a device or a trace.
+s64 ticksUp();
+s64 ticksSince(s64 moment);  // how long ago that was; never negative
+
+u32 tickGet();
 void tickSet(u32 ticks);
 int sysClkRateGet();  // ticks per second
 int sysClkRateSet(int rate);

@@ -719,7 +719,7 @@ void Processor::reset()
     }
     active = stopping = false;
     own = nullptr;
-    ticks = anchorTick = 0;
+    ticks = anchorTick = firstTick;
     anchorTime = 0;
     tickOffset = 0;
     rate = 200;
@@ -795,6 +795,8 @@ bool atInterrupt()
 }
 
 bool simulated() { return processorForAll().simulated; }
+
+void startAt(s64 ticksUp) { processor().startAt(static_cast<u64>(ticksUp)); }
 
 void settle() { processor().settle(); }
 

@@ -197,6 +197,7 @@ public:
     void start(Timer& timer, int ticks);
     void cancel(Timer& timer);
     void setRate(int ticksPerSecond);
+    void startAt(u64 tick) { firstTick = ticks = anchorTick = tick; }
     s64 timeOf(u64 tick) const;  // since the start of the run
 
     void post(std::function<void()> handler, int ticks, int host);
@@ -271,6 +272,7 @@ private:
 
     std::set<Timer*, Earlier> timers;
     u64 timerOrder = 0;
+    u64 firstTick = 0;   // of each run
     u64 anchorTick = 0;  // where the present rate began
     s64 anchorTime = 0;
     int interruptHost = 0;

@@ -56,7 +56,7 @@ struct Carriage {
     std::string file;
     std::unique_ptr<io::Draft> draft;  // of a file that is stored
     io::Descriptor fd;
-    u32 movedTick = tickGet();
+    s64 movedAt = ticksUp();
     bool givenUp = false;
     bool done = false;
 
@@ -94,7 +94,7 @@ struct Carriage {
                 return count == 0 && !givenUp;
             if ((draft ? io::write(fd, piece, count) : data->write(piece, count)) != count)
                 return false;
-            movedTick = tickGet();
+            movedAt = ticksUp();
         }
     }
 
@@ -152,8 +152,7 @@ public:
     // A client that has not logged in is the first to go.
     auto silence() const
     {
-        const u32 now = tickGet(), sinceHeard = now - heardTick;
-        return std::pair(!loggedIn, busy() ? std::min(sinceHeard, now - carriage->movedTick) : sinceHeard);
+        return std::pair(!loggedIn, ticksSince(busy() ? std::max(heardAt, carriage->movedAt) : heardAt));
     }
 
     void run()
@@ -170,7 +169,7 @@ public:
                 open &= say(*control, reply);
             // Whoever has no password neither keeps his place by many commands nor the processor from others.
             if (loggedIn)
-                heardTick = tickGet();
+                heardAt = ticksUp();
             taskDelay(loggedIn ? 0 : 1);
         }
     }
@@ -345,7 +344,7 @@ private:
     bool loggedIn = false;
     bool open = true;
     int refusals = 0;
-    u32 heardTick = tickGet();
+    s64 heardAt = ticksUp();
 };
 
 // clang-format off
@@ -382,7 +381,7 @@ bool makePlace()
     if (sessions.size() < MOST_SESSIONS)
         return true;
     Session& silent = **std::ranges::max_element(sessions, {}, &Session::silence);
-    if (silent.silence() < std::pair(false, static_cast<u32>(patience())))
+    if (silent.silence() < std::pair(false, s64{patience()}))
         return false;
     silent.end();
     return true;

@@ -28,7 +28,7 @@ int nextPort = FIRST_FREE_PORT;
 
 // From one board to another: the tick of the last arrival, and the bytes that arrive in it.
 struct Way {
-    u32 last = 0;
+    s64 last = 0;
     std::size_t bytes = 0;
 };
 std::map<std::pair<int, int>, Way> ways;
@@ -65,15 +65,13 @@ bool unreachable(u32 address)
 int inOrder(int from, int to, int delay, std::size_t size)
 {
     Way& way = ways[{from, to}];
-    u32 arrival = tickGet() + static_cast<u32>(delay);
-    if (static_cast<int>(way.last - arrival) > 0)
-        arrival = way.last;
+    s64 arrival = std::max(ticksUp() + delay, way.last);
     if (arrival == way.last && way.bytes + size > MOST_IN_TICK)
         ++arrival;
     if (arrival != way.last)
         way = {arrival, 0};
     way.bytes += size;
-    return static_cast<int>(arrival - tickGet());
+    return static_cast<int>(arrival - ticksUp());
 }
 
 void carry(const Board& by, const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)

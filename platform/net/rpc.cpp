@@ -95,8 +95,8 @@ std::optional<std::string> call(u32 address, int port, Program program, int vers
         if ((code = socket->send(sent, server)))
             break;
         code = ETIMEDOUT;
-        const u32 begin = tickGet();
-        for (int left; (left = repeatTicks - static_cast<int>(tickGet() - begin)) > 0 && socket->waitReadable(left);) {
+        const s64 begin = ticksUp();
+        for (int left; (left = repeatTicks - static_cast<int>(ticksSince(begin))) > 0 && socket->waitReadable(left);) {
             Datagram datagram;
             if (socket->receive(datagram, MSG_DONTWAIT) != 0 || datagram.from.sin_addr.s_addr != address ||
                 Reader(datagram.bytes).number() != id)

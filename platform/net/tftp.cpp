@@ -122,8 +122,8 @@ bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
     for (int round = 0; round < SILENCE_SECONDS * REPEATS_A_SECOND; ++round) {
         if (int refused = socket->send(last, other))
             return fail(refused, "the network does not take it");
-        const u32 begin = tickGet();
-        for (int left; (left = repeatTicks - static_cast<int>(tickGet() - begin)) > 0 && socket->waitReadable(left);) {
+        const s64 begin = ticksUp();
+        for (int left; (left = repeatTicks - static_cast<int>(ticksSince(begin))) > 0 && socket->waitReadable(left);) {
             Datagram datagram;
             if (socket->receive(datagram, MSG_DONTWAIT) == 0 && take(datagram, wanted, wantedNumber))
                 return true;

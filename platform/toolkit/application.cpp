@@ -46,13 +46,13 @@ ZafTimer::ZafTimer(ZafEventType state, int ms) : ZafDevice(0, state) { SetInterv
 void ZafTimer::SetInterval(int ms)
 {
     m_interval = std::max(ticksOf(ms), 1);
-    m_due = tickGet() + static_cast<u32>(m_interval);
+    m_due = ticksUp() + m_interval;
 }
 
 ZafEventType ZafTimer::SetDeviceState(ZafEventType state)
 {
     if (state == D_ON && DeviceState() != D_ON)
-        m_due = tickGet() + static_cast<u32>(m_interval);
+        m_due = ticksUp() + m_interval;
     return ZafDevice::SetDeviceState(state);
 }
 
@@ -61,7 +61,7 @@ void ZafTimer::Poll()
     ZafEventManager& events = *ZafWindowObject::eventManager;
     if (DeviceState() != D_ON || !m_target)
         return;
-    if (static_cast<s32>(m_due - tickGet()) <= 0) {
+    if (m_due <= ticksUp()) {
         const bool waiting = !events.m_queue.empty() && events.m_queue.front().number <= m_posted;
         if (!waiting) {
             m_posted = events.m_next;
@@ -70,11 +70,11 @@ void ZafTimer::Poll()
             events.Put(event);
         }
         // After a long handler the missed ones are left out.
-        m_due += static_cast<u32>(m_interval);
-        if (static_cast<s32>(m_due - tickGet()) <= 0)
-            m_due = tickGet() + static_cast<u32>(m_interval);
+        m_due += m_interval;
+        if (m_due <= ticksUp())
+            m_due = ticksUp() + m_interval;
     }
-    events.m_sleep = std::min(events.m_sleep, static_cast<int>(m_due - tickGet()));
+    events.m_sleep = std::min(events.m_sleep, static_cast<int>(m_due - ticksUp()));
 }
 
 ZafRepeater::ZafRepeater(ZafWindowObject* held) : ZafTimer(D_ON, ZafWindowObject::InitialDelay())

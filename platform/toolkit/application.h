@@ -61,7 +61,7 @@ private:
     ZafReference<> m_target;
     long m_message = 0;
     int m_interval;       // ticks
-    u32 m_due;  // tick of the next message
+    s64 m_due;  // when the next message is
     u64 m_posted = 0;
 };
 

@@ -316,6 +316,7 @@ TEST_F(RemoteServicesKernel, TheTraceShowsTheNewestMessages)
         trace.InfoFormat(1, "a long title", " <%d>");
         EXPECT_EQ(trace.Write("off", {}, {}), RV_FAILED);
         trace.Enable();
+        tickSet(0);
         for (int number = 0; number < 25; number++)
             trace.Write("in", {0x10, number}, bytesTo(number == 24 ? 20 : 3));
         takePrinted();

@@ -161,7 +161,7 @@ void CYMRamTransferHandler::processNextItem()
 {
     while (!items.empty()) {
         ++m_currentItem;
-        items.front().since = tickGet();
+        items.front().since = ticksUp();
         if (operationPhase == OP_NORMAL && Start(items.front()))
             break;
         --m_currentItem;
@@ -334,10 +334,10 @@ void CYMRamTransferHandler::receiveAd(EPublisherType, unsigned)
 // question.
 void CYMRamTransferHandler::Poll()
 {
-    constexpr u32 PATIENCE_SECONDS = 10;
+    constexpr int PATIENCE_SECONDS = 10;
     if (panelMode() == IDLE || panelMode() == ABORT)
         Happens(panelMode() == IDLE ? PANEL_IDLE : PANEL_ABORTS);
-    if (!items.empty() && tickGet() - items.front().since >= PATIENCE_SECONDS * static_cast<u32>(sysClkRateGet()))
+    if (!items.empty() && ticksSince(items.front().since) >= PATIENCE_SECONDS * sysClkRateGet())
         Happens(SILENCE);
 }
 

@@ -89,7 +89,7 @@ private:
         FileServer server = {};
         CYMRamTransferHandlerClient* client = nullptr;
         State state = ASKED;
-        u32 since = 0;  // tick of its begin
+        s64 since = 0;  // tick of its begin
 
         bool isToRAM() const { return type <= ITEM_STILL_TO_RAM; }
         Images images() const { return {type == ITEM_STILL_TO_RAM || type == ITEM_STILL_TO_USB}; }

@@ -113,7 +113,7 @@ private:
     u8 chosen = 0, other = 0, bank = 0;
     bool isBankMode = false, isShift = false, isDeleting = false, isTransport = false, isTimeFresh = false;
     std::array<u8, 6> time{};  // digits: minutes, seconds and frames
-    u32 lockedAt = 0;
+    s64 lockedAt = 0;
     bool showsLocked = false;
 };
 
@@ -333,7 +333,7 @@ void EffectEntry::run(int)
 bool EffectEntry::refuseLocked(int effect)
 {
     showsLocked = master().effect(effect).lock != 0;
-    lockedAt = tickGet();
+    lockedAt = ticksUp();
     return showsLocked;
 }
 
@@ -468,10 +468,10 @@ void EffectEntry::takeKeyframeTime(int)
 
 std::string EffectEntry::line(int number) const
 {
-    constexpr u32 LOCKED_TICKS = 400;
+    constexpr int LOCKED_TICKS = 400;
     constexpr std::size_t SHORT = 9, WHOLE = 16;
     const State now = state();
-    if (number == 1 && showsLocked && tickGet() - lockedAt < LOCKED_TICKS)
+    if (number == 1 && showsLocked && ticksSince(lockedAt) < LOCKED_TICKS)
         return "LOCKED";
     if (now == STORING || now == CLEARING || now == EDIT_SELECT) {
         const char* const question = now == STORING ? "STOR? %02d" : now == CLEARING ? "CLEAR? %02d" : "EDIT? %02d";

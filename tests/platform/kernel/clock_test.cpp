@@ -28,7 +28,7 @@ TEST(KernelClock, WaitsEndOnTheirTick)
         });
         taskDelay(7);
         EXPECT_EQ(semTake(gate, 13), ERROR);
-        EXPECT_EQ(tickGet(), 20u);
+        EXPECT_EQ(ticksPassed(), 20);
 
         // A semaphore given by a timer reaches a task whose time-out falls on the same tick.
         static SEM_ID given;
@@ -43,9 +43,12 @@ TEST(KernelClock, WaitsEndOnTheirTick)
         taskDelete(everyTick);
         EXPECT_EQ(seen, 26);
 
+        const s64 begin = ticksUp();
         tickSet(0xfffffffe);
         taskDelay(4);
         EXPECT_EQ(tickGet(), 2u);
+        EXPECT_EQ(ticksSince(begin), 4) << "whatever the tick is set to";
+        EXPECT_EQ(ticksSince(ticksUp() + 5), 0);
         EXPECT_EQ(kernel::now(), 30 * 5'000'000);
         sysClkRateSet(1000);
         taskDelay(10);
@@ -107,9 +110,9 @@ TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)
     using Clock = std::chrono::steady_clock;
     const Clock::time_point begin = Clock::now();
     const int ticks = kernel::run({}, [] {
-        u32 last = 0;
-        start("everyTick", 0, [&] {
-            for (last = tickGet(); taskDelay(1) == OK;)
+        const s64 first = ticksUp();
+        start("everyTick", 0, [] {
+            for (u32 last = tickGet(); taskDelay(1) == OK;)
                 EXPECT_EQ(tickGet(), ++last);  // also when they come late: nothing goes before it
         });
         const SEM_ID done = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
@@ -130,8 +133,8 @@ TEST(KernelClock, RealTicksPassWhileATaskWorksForTheHost)
         EXPECT_STREQ(status, "PEND");
         copied.release();
         semTake(done, WAIT_FOREVER);
-        EXPECT_GE(last, 50u);
-        return static_cast<int>(last);
+        return static_cast<int>(ticksSince(first));
     });
+    EXPECT_GE(ticks, 50);
     EXPECT_GE(Clock::now() - begin, ticks * std::chrono::milliseconds(5));
 }

@@ -60,7 +60,7 @@ TEST(KernelEvents, AreCollectedUntilReceived)
         });
         EXPECT_EQ(eventReceive(1 | 4, EVENTS_ALL, WAIT_FOREVER, &events), OK);
         EXPECT_EQ(events, 5u);
-        EXPECT_EQ(tickGet(), 3u);
+        EXPECT_EQ(ticksPassed(), 3);
         EXPECT_EQ(eventReceive(1, EVENTS_ANY, 2, &events), ERROR);
         EXPECT_EQ(eventReceive(~0u, EVENTS_ANY, NO_WAIT, &events), OK);
         EXPECT_EQ(events, 10u);

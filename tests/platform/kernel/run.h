@@ -15,6 +15,9 @@ inline int simulate(const std::function<void()>& body)
     });
 }
 
+// Since the run began.
+inline s64 ticksPassed() { return kernel::now() / 5'000'000; }
+
 // A task from a function object.
 inline int start(const char* name, int priority, std::function<void()> body)
 {

@@ -46,7 +46,7 @@ TEST(KernelRun, EndsTheNewestFirst)
             });
             taskDelay(0);
             taskPrioritySet(0, 150);
-            EXPECT_EQ(tickGet(), 0u);
+            EXPECT_EQ(ticksPassed(), 0);
             start("resets", 100, [&] {
                 kernel::stop(7);
                 trace += '!';

@@ -52,7 +52,7 @@ TEST(KernelSemaphore, AMutexIsHandedToTheWaiter)
             EXPECT_EQ(errno, KERNEL_NOT_OWNER);
             EXPECT_EQ(semTake(model, 3), ERROR);
             EXPECT_EQ(errno, KERNEL_TIMEOUT);
-            EXPECT_EQ(tickGet(), 3u);
+            EXPECT_EQ(ticksPassed(), 3);
             EXPECT_EQ(semTake(model, WAIT_FOREVER), OK);
             trace += 'b';
             taskDelay(2);

@@ -117,7 +117,7 @@ TEST(KernelTask, IsDeletedInEachKindOfWait)
             EXPECT_EQ(trace, "d") << one.name;
             EXPECT_EQ(taskIdVerify(task), ERROR);
             EXPECT_EQ(taskNameToId(one.name), ERROR);
-            EXPECT_EQ(tickGet(), 0u);
+            EXPECT_EQ(ticksPassed(), 0);
         }
         const int unborn = start("unborn", 100, [] { ADD_FAILURE() << "it was deleted before it ran"; });
         EXPECT_EQ(taskDelete(unborn), OK);
@@ -141,7 +141,7 @@ TEST(KernelTask, KeepsWhatMustNotBeCutShort)
         kernel::settle();
         taskDelete(owner);
         EXPECT_EQ(trace, "ab");
-        EXPECT_EQ(tickGet(), 5u);
+        EXPECT_EQ(ticksPassed(), 5);
 
         struct Closing {
             ~Closing()
