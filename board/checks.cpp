@@ -3,52 +3,95 @@
 #include "board/options.h"
 #include "board/socket_name.h"
 #include "com/network/addresses.h"
+#include "platform/board/kept.h"
+#include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/electronics/wiring.h"
+#include "platform/io/io.h"
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
 #include "platform/net/servers.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
+#include <filesystem>
+#include <random>
 #include <stdexcept>
+#include <string_view>
 #include <unistd.h>
 
 namespace board {
 
 namespace {
 
-// A name is kept as long as the process lives, since a panel that starts takes its ports late. The port tells of a panel
-// that has moved here while it ran.
-bool claim(const std::string& address)
+// The name belongs to this process as long as it lives.
+bool claim(std::string_view what, const std::string& address)
 {
     const int keeper = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    const SocketName name("board", address);
-    if (bind(keeper, name.address(), name.size()) == 0 &&
-        net::hostAddressCheck(net::inet_addr(address.c_str()), MESSAGE_PORT) != EADDRINUSE)
+    const SocketName name(what, address);
+    if (bind(keeper, name.address(), name.size()) == 0 || errno != EADDRINUSE)
         return true;
     close(keeper);
     return false;
 }
 
-// Its family, and the number of M/Es; 0 means all four.
-bool isMainframe(int type)
+// A panel that starts takes its ports late, so its address has a name from the beginning. The port tells of a panel that
+// has moved here while it ran.
+bool claimNetworkAddress(const std::string& address)
 {
-    constexpr int FAMILIES[] = {0, 5, 6, 7, 8}, MOST_MES = 4;
-    return std::ranges::count(FAMILIES, type >> 4) != 0 && (type & 15) <= MOST_MES;
+    return claim("board", address) &&
+           net::hostAddressCheck(net::inet_addr(address.c_str()), MESSAGE_PORT) != EADDRINUSE;
 }
 
-}  // namespace
+std::string freeAddress()
+{
+    std::string address;
+    for (int last = 3; last < 255; last++)
+        if (claimNetworkAddress(address = "127.0.1." + std::to_string(last)))
+            break;
+    return address;
+}
 
-void checkAddress(const Options& options)
+void checkFolder(const std::string& folder)
+{
+    if (std::filesystem::exists(folder + "/kept.bin") && !keptLock(folder))
+        throw std::runtime_error("another board runs in " + folder +
+                                 "; another one needs a --folder of its own, and --address " + freeAddress());
+}
+
+// At an address that this machine doesn't have, the board would hear nobody. One that was stored is another matter: the
+// board says so, and lives at its usual one.
+void checkAddress(const Options& options, bool isClaimed)
 {
     constexpr std::string_view KEY = "address=";
+    net::boardAddressSet(settings().text("address").c_str());
     for (const std::string& line : options.settings)
         if (line.starts_with(KEY) && net::boardAddressSet(line.c_str() + KEY.size()) != OK && errno == EADDRNOTAVAIL)
             throw std::runtime_error("this machine has no address " + line.substr(KEY.size()));
+    char own[18];
+    ifAddrGet(sysNetworkIfcGet(), own);
+    if (isClaimed && !claimNetworkAddress(own))
+        throw std::runtime_error(std::string(own) + " is in use by another board; try --address " + freeAddress());
 }
 
+void checkMainframe(const std::string& address)
+{
+    in_addr checked;
+    if (!address.empty() && !net::inet_aton(address.c_str(), &checked))
+        throw std::runtime_error("--mainframe " + address + ": this is no address");
+}
+
+// Its family, and the number of M/Es.
+bool isMainframe(int type)
+{
+    constexpr int FAMILIES[] = {0, 5, 6, 7, 8}, MOST_MES = 4;
+    const int mes = type & 15;
+    return std::ranges::count(FAMILIES, type >> 4) != 0 && mes >= 1 && mes <= MOST_MES;
+}
+
+// A panel or mainframe of a type that nobody has built would be another one than its partner takes it for.
 void checkTypes(const Options& options)
 {
     constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
@@ -64,23 +107,44 @@ void checkTypes(const Options& options)
         if (key != "type" || electronics::panelModel(model).model == model)
             continue;
         std::string types;
-        for (const electronics::PanelModel& known : electronics::panelModels())
-            types += ' ' + std::to_string(known.model == LAST ? LAST : known.model - PANEL);
+        for (const electronics::PanelModel& known : electronics::panelModels()) {
+            char number[8];
+            std::snprintf(number, sizeof number, " 0x%02X", known.model == LAST ? LAST : known.model - PANEL);
+            types += number;
+        }
         throw std::runtime_error(line + " makes no panel; these types do:" + types);
     }
 }
 
-void claimAddress()
+}  // namespace
+
+void checkStart(const Options& options, const std::vector<std::string>& modules)
 {
-    char own[18];
-    ifAddrGet(sysNetworkIfcGet(), own);
-    if (claim(own))
+    settings().open(options.folder + "/board.ini");
+    for (const std::string& line : options.settings)
+        settings().tryOut(line);
+    if (std::ranges::count(modules, "panelcore"))
+        checkTypes(options);
+    checkMainframe(options.mainframe);
+    checkFolder(options.folder);
+    checkAddress(options, !modules.empty());
+}
+
+void claimEthernetAddress()
+{
+    const std::string known = settings().has("mac") ? settings().text("mac") : "";
+    if (!known.empty() && claim("ethernet", known))
         return;
-    std::string other;
-    for (int last = 3; last < 255; last++)
-        if (claim(other = "127.0.1." + std::to_string(last)))
-            break;
-    throw std::runtime_error(std::string(own) + " is in use by another board; try --address " + other);
+    std::random_device chance;
+    char own[18];
+    do {
+        const unsigned number = chance();
+        std::snprintf(own, sizeof own, "02:00:%02x:%02x:%02x:%02x", number >> 24, number >> 16 & 0xFF,
+                      number >> 8 & 0xFF, number & 0xFF);
+    } while (!claim("ethernet", own));
+    if (!known.empty())
+        printErr("another board has the Ethernet address %s, this one takes %s\n", known.c_str(), own);
+    settings().store("mac", own);
 }
 
 }  // namespace board

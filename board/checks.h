@@ -1,17 +1,20 @@
-// What is refused before the board starts, each with one clear line: they throw std::runtime_error.
+// What has to hold before the board starts. Whoever is refused gets one clear line, by std::runtime_error.
 #pragma once
+
+#include <string>
+#include <vector>
 
 namespace board {
 
 struct Options;
 
-// At an address that this machine doesn't have, the board would hear nobody. Before the address is stored.
-void checkAddress(const Options& options);
+// Refuses a start that can't succeed, or would disturb another board, before anything is written. Keeps the board's
+// network address for this process: only one panel can hear what is sent there.
+void checkStart(const Options& options, const std::vector<std::string>& modules);
 
-// A panel or mainframe of a type that nobody has built would be another one than its partner takes it for.
-void checkTypes(const Options& options);
-
-// Only one panel can hear what is sent to an address: keeps the board's own for this process.
-void claimAddress();
+// Two boards with one Ethernet address take each other for a fault of the network. So each gets its own by chance at
+// its first start, and keeps it, whatever becomes of its network address. Where a folder was copied, the board that
+// starts second gets another one.
+void claimEthernetAddress();
 
 }  // namespace board

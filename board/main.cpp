@@ -10,6 +10,7 @@
 #include "com/core/phases.h"
 #include "platform/board/outside.h"
 #include "platform/board/settings.h"
+#include "platform/board/sys.h"
 #include "platform/electronics/front_panel.h"
 #include "platform/io/device.h"
 #include "platform/kernel/host.h"
@@ -65,9 +66,6 @@ void watchSignals(const sigset_t& signals)
 
 void writeMainframe(const std::string& address)
 {
-    in_addr checked;
-    if (!net::inet_aton(address.c_str(), &checked))
-        throw std::runtime_error("--mainframe " + address + ": this is no address");
     std::string known;
     if (io::readWhole(board::MAINFRAME_FILE, known) == OK && known == address)
         return;  // also when the disk is full
@@ -92,6 +90,18 @@ const EOpPhase* panelPhase()
                                                                              : nullptr;
 }
 
+std::string whyIsolated()
+{
+    constexpr u32 ADDRESS_CONFLICT = 0x2;
+    if (sysErrorBitsGet() & ADDRESS_CONFLICT)
+        return "Another device has this panel's network or Ethernet address, so the panel has left the network. Start it "
+               "with another --address; --set mac= gives it another Ethernet address";
+    const std::string mainframe = board::knownMainframe();
+    return "The panel has found no mainframe " + (mainframe.empty() ? "" : "at " + mainframe + ' ') +
+           "yet, so its keys do nothing" +
+           (mainframe.starts_with("127.") ? "" : std::string("; --mainframe ") + board::STAND_IN + " is a stand-in");
+}
+
 // The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
 // stands below what the panel tells while it starts. Without a mainframe they begin after a while.
 void waitForPanel()
@@ -103,9 +113,10 @@ void waitForPanel()
     if (!phase)
         return;
     taskDelay(LAMP_TICKS);
-    printErr(*phase == OP_NORMAL
-                 ? "\nThe panel is ready. Try \"panel\", \"press 0x0010\" and \"panel\" again; \"help\" names all commands.\n"
-                 : "\nThe panel has found no mainframe yet, so its keys do nothing. \"help\" names all commands.\n");
+    if (*phase == OP_NORMAL)
+        printErr("\nThe panel is ready. Try \"panel\", \"press 0x0010\" and \"panel\" again; \"help\" names all commands.\n");
+    else
+        printErr("\n%s. \"help\" names all commands.\n", whyIsolated().c_str());
 }
 
 int live(board::Options& options, const std::vector<std::string>& modules)
@@ -168,12 +179,9 @@ int main(int count, char** arguments)
         }
         modules = board::chooseModules(options.modules);
         moveServices(options);
-        board::checkAddress(options);
-        if (std::ranges::count(modules, "panelcore"))
-            board::checkTypes(options);
+        board::checkStart(options, modules);
         board::start(options.folder, options.settings);
-        if (!modules.empty())
-            board::claimAddress();
+        board::claimEthernetAddress();
         electronics::frontPanel();
         board::layOutPackages();
         if (!options.mainframe.empty())

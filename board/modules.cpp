@@ -117,9 +117,12 @@ std::vector<std::string> chooseModules(const std::vector<std::string>& named)
     for (const Module& module : MODULES)
         if (named.empty() ? isBuilt(module.name) : has(named, module.name) || comesAlong(module.name))
             chosen.push_back(module.name);
+    std::string all;
+    for (const Module& module : MODULES)
+        all += (all.empty() ? "" : ", ") + std::string(module.name);
     for (const std::string& name : named) {
         if (!has(chosen, name.c_str()))
-            throw std::runtime_error("unknown module " + name);
+            throw std::runtime_error("unknown module " + name + "; there are " + all);
         if (!isBuilt(name))
             throw std::runtime_error("module " + name + " is not built: there is no " +
                                      (moduleFolder() / fileOf(name)).string());

@@ -10,7 +10,7 @@ const char* const usage = R"(The processor board of a video switcher's control p
 
   --folder DIR            the board's folder, made when it is missing (board-folder)
   --address 127.0.1.3     the board's network address, kept in its folder (127.0.0.2)
-  --mainframe ADDRESS     the mainframe that the panel works with
+  --mainframe ADDRESS     the panel's mainframe, kept in its folder (127.0.0.100, the stand-in)
   --no-peer               start no stand-in for the mainframe
   --set KEY=VALUE         a line of the folder's board.ini; may be repeated
   --headless              without windows for touch screen and keys

@@ -21,15 +21,7 @@ namespace board {
 
 namespace {
 
-constexpr const char* ADDRESS = "127.0.0.100";
 constexpr int DOOR = 3;  // its place among the stand-in's descriptors
-
-std::string knownAddress()
-{
-    std::string address;
-    io::readWhole(MAINFRAME_FILE, address);
-    return address;
-}
 
 // False when nobody is behind the door, or leaves at this moment.
 bool comeIn(const SocketName& door)
@@ -68,14 +60,21 @@ bool comeIn(const SocketName& door)
 
 }  // namespace
 
+std::string knownMainframe()
+{
+    std::string address;
+    io::readWhole(MAINFRAME_FILE, address);
+    return address;
+}
+
 void startPeer(bool isWanted, const std::string& folder)
 {
     constexpr int TRIES = 3, PAUSE_MS = 20;
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mainframe";
     const bool isStarted = isWanted && std::filesystem::exists(program);
-    if (isStarted && knownAddress().empty())
-        io::writeWhole(MAINFRAME_FILE, ADDRESS);
-    const std::string address = knownAddress();
+    if (isStarted && knownMainframe().empty())
+        io::writeWhole(MAINFRAME_FILE, STAND_IN);
+    const std::string address = knownMainframe();
     char own[18];
     ifAddrGet(sysNetworkIfcGet(), own);
     const auto isHere = [](std::string_view place) { return place.starts_with("127."); };

@@ -8,10 +8,12 @@ namespace board {
 
 // Holds the address of the mainframe that the panel looks for.
 inline constexpr const char* MAINFRAME_FILE = "/flash/mymf.txt";
+std::string knownMainframe();  // "": none yet
 
-// Finds or starts it when it is built and the panel's mainframe is to be on this machine. A panel that knows no
-// mainframe yet is given its address. Not wanted: the one that is there already, or comes later, serves as well. What
-// the stand-in prints goes into the board's folder.
+inline constexpr const char* STAND_IN = "127.0.0.100";  // a panel that knows no mainframe is given this one
+
+// Finds or starts it when it is built and the panel's mainframe is to be on this machine. Not wanted: the one that is
+// there already, or comes later, serves as well. What the stand-in prints goes into the board's folder.
 void startPeer(bool isWanted, const std::string& folder);
 
 }  // namespace board

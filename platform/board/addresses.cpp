@@ -64,28 +64,10 @@ int macGet(int interface, u8* mac)
     return OK;
 }
 
-// Two panels on one LAN need two Ethernet addresses. A new board that was given a network address of its own gets the
-// other from it, and keeps it from then on, as a real one does.
-void chooseMac()
-{
-    if (settings().has("mac"))
-        return;
-    std::string mac = settings().text("mac");
-    if (settings().has("address")) {
-        const u32 address = ntohl(net::inet_addr(settings().text("address").c_str()));
-        char text[18];
-        std::snprintf(text, sizeof text, "02:00:%02x:%02x:%02x:%02x", address >> 24, address >> 16 & 0xFF,
-                      address >> 8 & 0xFF, address & 0xFF);
-        mac = text;
-    }
-    settings().store("mac", mac);
-}
-
 }  // namespace
 
 void board::addressesStart()
 {
-    chooseMac();
     net::cableSet(true);
     const std::string address = settings().text("address");
     if (net::boardAddressSet(address.c_str()) == OK)

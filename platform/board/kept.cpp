@@ -61,21 +61,25 @@ void settleCause()
 
 Kept& kept() { return *reinterpret_cast<Kept*>(memory + OWN); }
 
-void keptOpen(const std::string& folder, int type)
+bool keptLock(const std::string& folder)
 {
-    std::string file = folder + "/kept.bin";
+    const std::string file = folder + "/kept.bin";
     if (lock >= 0)
         close(lock);
-    if (memory != unmapped)
-        munmap(memory, SIZE);
-    memory = unmapped;
     lock = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
     if (lock < 0)
         refuse("can't write " + file);
     struct flock whole {};  // of the process, so that it goes over to the one that takes its place after a reset
     whole.l_type = F_WRLCK;
-    if (fcntl(lock, F_SETLK, &whole))
-        throw std::runtime_error(file + " is in use: another board runs in this folder");
+    return fcntl(lock, F_SETLK, &whole) == 0;
+}
+
+void keptOpen(const std::string& folder, int type)
+{
+    if (memory != unmapped)
+        munmap(memory, SIZE);
+    memory = unmapped;
+    std::string file = folder + "/kept.bin";
     int mapped = lock;
     if (type != 0) {
         file = folder + "/kept." + std::to_string(type) + ".bin";

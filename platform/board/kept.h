@@ -33,7 +33,11 @@ Kept& kept();
 // For what other threads change.
 inline std::atomic_ref<s32> shared(s32& word) { return std::atomic_ref(word); }
 
-// Maps kept.bin in the board's folder and settles why the board starts. Throws std::runtime_error when the file or its
+// A folder belongs to one board, as long as that lives: false when another one has it. Throws std::runtime_error when
+// nothing can be written there.
+bool keptLock(const std::string& folder);
+
+// Maps kept.bin in the board's folder, which is locked, and settles why the board starts. Throws std::runtime_error when the file or its
 // address is not to be had.
 //
 // A board that is made another type of panel has other keys, and remembers what belongs to them in a file of that type:

@@ -211,8 +211,7 @@ std::vector<std::string> Settings::open(const std::string& file)
     FILE* const stream = std::fopen(file.c_str(), "re");
     if (!stream && errno == ENOENT) {
         written = newFile();
-        if (write(written) == OK)
-            return {};
+        return {};
     }
     if (!stream)
         throw std::runtime_error("can't open " + file + ": " + std::strerror(errno));
@@ -298,6 +297,13 @@ void Settings::enter(std::string_view line)
             store(other.name, "");
     if (store(entry.key, entry.value) != OK)
         throw std::runtime_error("can't write " + path + ": " + std::strerror(errno));
+}
+
+void Settings::tryOut(std::string_view line)
+{
+    const Entry entry = entryIn(line);
+    check(entry);
+    set(entry.key, entry.value);
 }
 
 int Settings::write(const std::vector<std::string>& lines) const

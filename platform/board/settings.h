@@ -14,8 +14,8 @@ namespace board {
 
 class Settings {
 public:
-    // Reads `file`, a missing one as an empty one, and answers what is wrong with the lines that can't be used. Throws
-    // std::runtime_error when the file can't be read.
+    // Reads `file`, and answers what is wrong with the lines that can't be used. A missing one is as a new one, which is
+    // written with the first value that is stored. Throws std::runtime_error when the file can't be read.
     std::vector<std::string> open(const std::string& file);
 
     // The value in force, or the key's default.
@@ -31,8 +31,10 @@ public:
     int store(std::string_view key, std::string_view value);
     int store(std::string_view key, s64 value) { return store(key, std::to_string(value)); }
 
-    // A line of the file, from outside: in force and written down. Throws std::runtime_error when that fails.
+    // A line of the file, from outside: in force and written down, or tried for the time being. Throws
+    // std::runtime_error when that fails.
     void enter(std::string_view line);
+    void tryOut(std::string_view line);
 
 private:
     int write(const std::vector<std::string>& lines) const;

@@ -78,6 +78,8 @@ void board::start(const std::string& folder, const std::vector<std::string>& lin
     while (boardFolder.ends_with('/'))
         boardFolder.pop_back();
 
+    if (!keptLock(boardFolder))
+        throw std::runtime_error("another board runs in " + boardFolder);
     for (const std::string& wrong : settings().open(boardFolder + "/board.ini"))
         printErr("%s; this line is left alone\n", wrong.c_str());
     for (const std::string& line : lines)

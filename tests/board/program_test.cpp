@@ -128,6 +128,50 @@ TEST_F(MachineLanPanel, AnAddressBelongsToOneBoardAndTheMainframeToAll)
     EXPECT_NE(second->rest().find("1\n"), std::string::npos) << "the mainframe has kept its values";
 }
 
+TEST_F(MachineLanPanel, ASecondAndAThirdOneWorkAfterEverySlip)
+{
+    const int number = getpid();
+    const std::string net = "127." + std::to_string(30 + number % 200) + '.' + std::to_string(number / 200 % 250) + '.';
+    const auto start = [&](const char* name, const char* host, const char* setting = "type=0") {
+        return std::make_unique<Program>(folder / name,
+                                         std::vector<std::string>{"--headless", "--address", net + host, "--mainframe",
+                                                                  net + "100", "--set", setting});
+    };
+    const auto works = [](Program& panel) {
+        const std::string said = panel.until("\"help\" names all commands");
+        EXPECT_NE(said.find("The panel is ready"), said.npos) << said;
+    };
+    const auto settings = [&] {
+        std::ostringstream text;
+        text << std::ifstream(folder / "first" / "board.ini").rdbuf();
+        return text.str();
+    };
+    const auto first = start("first", "2");
+    works(*first);
+    const std::string before = settings();
+    struct Slip {
+        const char *folder, *host, *setting, *advice;
+    };
+    for (const Slip& slip : {Slip{"first", "2", "type=4", "; another one needs a --folder of its own, and --address 127."},
+                             {"first", "3", "type=4", "; another one needs a --folder of its own, and --address 127."},
+                             {"second", "2", "type=4", ".2 is in use by another board; try --address 127."},
+                             {"second", "3", "tpye=4", "unknown setting \"tpye\""}}) {
+        const std::string said = start(slip.folder, slip.host, slip.setting)->rest();
+        EXPECT_TRUE(said.starts_with("board: ") && said.find(slip.advice) != said.npos) << said;
+        EXPECT_FALSE(fs::exists(folder / "second"));
+    }
+    EXPECT_EQ(settings(), before) << "who is refused changes nothing for the one that runs";
+
+    auto second = start("second", "3", "type=0x1F");
+    works(*second);
+    fs::copy(folder / "second", folder / "third", fs::copy_options::recursive);
+    const auto third = start("third", "4", "type=4");
+    works(*third);
+    second.reset();
+    second = start("second", "5", "type=0x1F");
+    works(*second);
+}
+
 TEST_F(MachineLanPanel, ACommandThatAsksIsAnsweredByTheNextLine)
 {
     const int number = getpid();
@@ -202,10 +246,11 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
         {{"--hedless"}, "unknown option --hedless"},
         {{"--folder"}, "--folder needs a value"},
         {{"--folder", (folder / "file").string()}, "can't"},
-        {{"--modules", "menuap"}, "unknown module menuap"},
+        {{"--modules", "menuap"}, "unknown module menuap; there are instmaster, "},
         {{"--set", "tpye=3"}, "unknown setting \"tpye\""},
-        {{"--modules", "panelcore", "--set", "type=11"}, "type=11 makes no panel; these types do: 0 1 2"},
+        {{"--modules", "panelcore", "--set", "type=11"}, "type=11 makes no panel; these types do: 0x00 0x01 0x02"},
         {{"--modules", "panelcore", "--set", "mainframe=0x33"}, "mainframe=0x33 makes no mainframe; these do"},
+        {{"--modules", "panelcore", "--set", "mainframe=0x80"}, "mainframe=0x80 makes no mainframe; these do"},
         {{"--set", "type"}, "\"type\" is not \"key = value\""},
         {{"--address", "300.1.1.1"}, "\"address\" can't be \"300.1.1.1\""},
         {{"--address", "192.0.2.1"}, "this machine has no address 192.0.2.1"},

@@ -76,7 +76,7 @@ private:
 
 // The real slave's.
 inline const std::string DEVICE = "127.0.0.2";
-inline constexpr Mac DEVICE_MAC{2, 0, 127, 0, 0, 2};
+inline constexpr Mac DEVICE_MAC{2, 0, 0, 0, 0, 1};
 
 // A master that asks one thing after the other.
 class Master : public Peer {

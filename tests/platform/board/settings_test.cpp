@@ -82,19 +82,6 @@ TEST_F(BoardTest, SettingsComeBackAfterARestart)
     });
 }
 
-TEST_F(BoardTest, TwoPanelsHaveTwoEthernetAddresses)
-{
-    const auto mac = [this](const char* name, const std::vector<std::string>& settings) {
-        board::start((folder / name).string(), settings);
-        u8 bytes[6] = {};
-        EXPECT_EQ(sysEnetAddrGet(0, bytes), OK);
-        return std::vector<int>(bytes, bytes + 6);
-    };
-    EXPECT_EQ(mac("first", {}), (std::vector{2, 0, 0, 0, 0, 1}));
-    EXPECT_EQ(mac("second", {"address=127.0.1.3"}), (std::vector{2, 0, 127, 0, 1, 3}));
-    EXPECT_EQ(mac("second", {"address=127.0.1.4"}), (std::vector{2, 0, 127, 0, 1, 3})) << "it has it for good";
-}
-
 TEST_F(BoardTest, ALineLeadsToOnePort)
 {
     live([] { EXPECT_EQ(board::settings().text("port2"), "/dev/pts/7"); }, {"port2=/dev/pts/7", "port3=/dev/pts/8"});
