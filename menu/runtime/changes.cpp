@@ -6,6 +6,7 @@
 #include "com/core/tasks.h"
 #include "menu/runtime/menu.h"
 #include "menu/runtime/touch_log.h"
+#include "platform/graphics/screen.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -107,7 +108,7 @@ void mtrigger(u8 cd, u8 co, u8 kw) { trigger = {true, {cd, co}, kw}; }
 void home()
 {
     trigger = {true, PanelObject::ADDRESS, PanelObject::RightClick};
-    taskDelay(10);  // the next command finds the Home page, as after a touch
+    screen::settle();  // the next command finds the Home page, as after a touch
 }
 void mtrace_help()
 {

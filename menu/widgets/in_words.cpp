@@ -107,6 +107,7 @@ std::string quoted(std::string_view text)
 
 void page()
 {
+    screen::settle();
     std::vector<Told> all;
     std::string lines = "title " + quoted(read(all)) + '\n';
     for (const auto& [object, middle, words, isDisabled, canBeTouched] : all) {
@@ -122,6 +123,7 @@ void page()
 void touchText(const char* text)
 {
     const std::string wanted = fromShell(text);
+    screen::settle();
     std::vector<Told> all;
     read(all);
     const Told* found = nullptr;

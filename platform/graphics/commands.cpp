@@ -32,7 +32,7 @@ void save(const char* command, const char* file, Write write)
 {
     if (!*file)
         printErr("%s: can't write without a file name, like %s \"panel.png\"\n", command, command);
-    else if (!write())
+    else if (screen::settle(); !write())
         printErr("%s: can't write %s\n", command, file);
 }
 

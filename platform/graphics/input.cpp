@@ -15,12 +15,18 @@ struct ugl_event_q {
     ugl_event_q(ugl_input_service* source, int entries) : service(source), room(static_cast<std::size_t>(entries)) {}
     ugl_event_q(const ugl_event_q&) = delete;
     ugl_event_q& operator=(const ugl_event_q&) = delete;
-    ~ugl_event_q() { semDelete(arrived); }
+    ~ugl_event_q()
+    {
+        semDelete(arrived);
+        semDelete(idle);
+    }
 
     ugl_input_service* service;
     std::size_t room;
     std::deque<ugl_event> events;
     SEM_ID arrived = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+    SEM_ID idle = semBCreate(SEM_Q_FIFO, SEM_EMPTY);  // its reader has nothing to do
+    bool hasReader = false;
 };
 
 namespace {
@@ -233,6 +239,9 @@ int uglEventQDestroy(ugl_event_q* queue)
 
 bool uglEventWait(ugl_event_q* queue, int ticks)
 {
+    queue->hasReader = true;
+    if (queue->events.empty())
+        semGive(queue->idle);
     // The semaphore is still full when an event was taken without waiting: then it waits once more.
     while (queue->events.empty())
         if (semTake(queue->arrived, ticks) != OK)
@@ -335,3 +344,23 @@ int keyboardControl(ugl_input_dev* device, int request, void*)
 
 const ugl_input_driver uglUsbPtrDriver{openPort, closePort, usbPointerControl};
 const ugl_input_driver uglPcKbdDriver{openPort, closePort, keyboardControl};
+
+// --- from outside ---
+
+// A pass that has already begun may have missed what was done last, the one after it hasn't.
+void screen::settle()
+{
+    constexpr int PASSES = 2, PATIENCE_TICKS = 1000;
+    ugl_input_service* service = nullptr;
+    if (uglDriverFind(UGL_INPUT_SERVICE, 0, &service) != 0)
+        return;
+    std::vector<SEM_ID> readers;
+    for (const auto& queue : service->queues)
+        if (queue->hasReader)
+            readers.push_back(queue->idle);
+    for (const SEM_ID reader : readers) {
+        semTake(reader, NO_WAIT);
+        for (int pass = 0; pass < PASSES; ++pass)
+            semTake(reader, PATIENCE_TICKS);
+    }
+}

@@ -87,6 +87,8 @@ private:
     {
         for (int number = some.first; number <= some.last; number += some.step)
             if (fitted[some.kind].contains(addressOf(number)) && !isBesideLever(some.kind, number)) {
+                if (some.kind == Kind::display && withoutRow(plate.section) == TRANSITION)
+                    x = left + columnAboveKey(number) * CELL;
                 const Box box{x, y, widthOf(some.kind) - GAP, heightOf(some.kind)};
                 plate.controls.push_back({some.kind, addressOf(number), box, displayOf(some.kind, number)});
                 x += widthOf(some.kind);
@@ -95,6 +97,9 @@ private:
                     firstKey = some.first;
             }
     }
+
+    // Of the displays above what changes next, panels with a menu lack the second one. Their last one has another number.
+    static int columnAboveKey(int display) { return std::min(display & 0xF, 5); }
 
     // The key row has names of its own, the other rows share theirs.
     Address displayOf(Kind kind, int number) const

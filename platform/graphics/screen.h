@@ -20,8 +20,10 @@ void close();
 void touch(int x, int y);
 void lift();
 void rightClick();
-// Touches for 4 ticks, and waits 10 more for what follows. To be called in a task.
+// Touches for 4 ticks, and waits for what follows. To be called in a task.
 void tap(int x, int y);
+// Returns when the menu has drawn all that it knows of, and waits for input again. To be called in a task.
+void settle();
 
 struct Picture {
     int width = 0, height = 0;

@@ -55,7 +55,7 @@ struct Places {
 // other where there is room. Panels with neighbouring addresses, which their titles tell, stand a step apart.
 Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
 {
-    constexpr int FRAME = 40, STEP = 30, STEPS = 8;
+    constexpr int FRAME = 36, STEP = 30, STEPS = 8;
     constexpr double LEGIBLE = 0.85;
     const panel::Layout layout = panel::layOut(electronics::frontPanel());
     const auto fitting = [&](int width) {
@@ -113,6 +113,8 @@ bool Window::create(const char* title)
     // With it, the other window would hear of a drag and its end. The display itself stays with the window that was
     // clicked.
     SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
+    // The first click in the other window counts too: an operator's hands change between keys and touch screen.
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
     SDL_DisplayMode desktop{};
     SDL_GetDesktopDisplayMode(0, &desktop);
     const Places places = placesOn(desktop, title);
@@ -252,6 +254,7 @@ void tap(int x, int y)
     taskDelay(4);
     lift();
     taskDelay(10);
+    settle();
 }
 
 }  // namespace screen
