@@ -55,6 +55,8 @@ int sysTimeGet(int* hour, int* minute, int* second)
 
 int sysDateAndTimeSet(int year, int month, int day, int hour, int minute, int second)
 {
+    if (year < 1900 || month < 1 || month > 12)
+        return ERROR;
     tm wanted{};
     wanted.tm_year = year - 1900;
     wanted.tm_mon = month - 1;

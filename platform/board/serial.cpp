@@ -89,20 +89,27 @@ speed_t speedOf(int baud)
     return B921600;
 }
 
-// A pseudo terminal that has ended leaves its name to the next one, which may be where somebody works.
+// A pseudo terminal that has ended leaves its name to the next one, which may be where somebody works. A container has
+// terminals of its own with the same numbers, in another file system.
 bool isSomebodysTerminal(int device)
 {
     struct stat status;
     if (fstat(device, &status))
         return false;
     std::error_code fault;
+    const std::string name = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(device), fault).string();
+    const auto sees = [&](const std::filesystem::path& process) {
+        struct stat its;
+        return stat((process.string() + "/root" + name).c_str(), &its) == 0 && its.st_dev == status.st_dev;
+    };
     for (const auto& process : std::filesystem::directory_iterator("/proc", fault)) {
         std::string line;
         std::getline(std::ifstream(process.path() / "stat"), line);
         const std::size_t nameEnd = line.rfind(')');  // the name may hold anything
         unsigned terminal = 0;
         if (nameEnd != line.npos && std::sscanf(line.c_str() + nameEnd, ") %*c %*d %*d %*d %u", &terminal) == 1 &&
-            makedev(terminal >> 8 & 0xFFF, (terminal & 0xFF) | (terminal >> 12 & 0xFFF00)) == status.st_rdev)
+            makedev(terminal >> 8 & 0xFFF, (terminal & 0xFF) | (terminal >> 12 & 0xFFF00)) == status.st_rdev &&
+            sees(process))
             return true;
     }
     return false;
