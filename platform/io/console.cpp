@@ -268,18 +268,6 @@ int printf(const char* text, ...)
 
 int vprintf(const char* text, va_list arguments) { return format(1, text, arguments); }
 
-int putchar(int character)
-{
-    const char byte = char(character);
-    return io::write(1, &byte, 1) == 1 ? (unsigned char)byte : EOF;
-}
-
-void perror(const char* text)
-{
-    const char* reason = std::strerror(errno);
-    printErr("%s%s%s\n", text ? text : "", text && *text ? ": " : "", reason);
-}
-
 int taskStdGet(int number)
 {
     const auto own = board().standardOfTask.find(taskIdSelf());

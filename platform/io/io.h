@@ -113,13 +113,11 @@ struct DIR;
 // Entries come sorted by name, without "." and "..".
 DIR* opendir(const char* path);
 dirent* readdir(DIR* directory);
-void rewinddir(DIR* directory);
 int closedir(DIR* directory);
 
 int stat(const char* path, struct stat* result);
 // Multiply f_bsize and f_bavail in 64 bits; a negative f_bavail means unknown.
 int statfs(const char* path, struct statfs* result);
-char* getcwd(char* text, int size);
 // "+R" and the like: answers 0 and changes nothing.
 int attributesSet(const char* path, const char* change);
 
@@ -138,9 +136,6 @@ gzFile_s* gzopen(const char* path, const char* mode);
 // The text of one call stays together, appears at once, and never holds the task up.
 [[gnu::format(printf, 1, 2)]] int printf(const char* format, ...);
 [[gnu::format(printf, 1, 0)]] int vprintf(const char* format, va_list arguments);
-int putchar(int character);
-// To standard error, with the reason of the last failure.
-void perror(const char* text);
 // Standard input, output or error as a stream, for what takes a FILE*. Not to be closed.
 FILE* standard(int number);
 

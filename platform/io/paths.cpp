@@ -149,16 +149,6 @@ int statfs(const char* path, struct statfs* result)
     });
 }
 
-char* getcwd(char* text, int size)
-{
-    const std::string& directory = board().directory;
-    if (size <= int(directory.size())) {
-        errno = ERANGE;
-        return nullptr;
-    }
-    return std::strcpy(text, directory.c_str());
-}
-
 int attributesSet(const char* path, const char*)
 {
     struct stat found;
@@ -192,8 +182,6 @@ dirent* readdir(DIR* directory)
     entry.d_name[name.copy(entry.d_name, sizeof entry.d_name - 1)] = 0;
     return &entry;
 }
-
-void rewinddir(DIR* directory) { directory->next = 0; }
 
 int closedir(DIR* directory)
 {

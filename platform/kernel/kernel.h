@@ -260,4 +260,3 @@ extern PART_ID memSysPartId;
 void memShow(int);
 
 [[gnu::format(printf, 1, 2)]] int logMsg(const char* format, ...);  // never waits
-int wvEvent(unsigned event, const void* bytes, unsigned length);    // does nothing: no tracer is attached

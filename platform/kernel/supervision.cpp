@@ -240,5 +240,3 @@ int logMsg(const char* format, ...)
         kernel::print(2, text);
     return length;
 }
-
-int wvEvent(unsigned, const void*, unsigned) { return OK; }

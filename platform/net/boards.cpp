@@ -202,6 +202,5 @@ int hostDelete(const char* name, const char*)
     return name && net::board().hosts.erase(name) ? 0 : net::result(ENOENT);
 }
 
-int routeAdd(const char*, const char*) { return 0; }
 int routeNetAdd(const char*, const char*) { return 0; }
 void arpFlush() {}

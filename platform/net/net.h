@@ -81,7 +81,6 @@ int ifAddrGet(const char* interfaceName, char* text);
 int hostAdd(const char* name, const char* address);
 int hostDelete(const char* name, const char* address);
 
-// Routes and the address cache are the machine's: these answer 0 and change nothing.
-int routeAdd(const char* destination, const char* gateway);
+// Routes and the address cache are the machine's: these change nothing.
 int routeNetAdd(const char* destination, const char* gateway);
 void arpFlush();

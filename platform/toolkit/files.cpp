@@ -31,5 +31,3 @@ int ZafDiskFile::Read(void* bytes, int count)
 }
 
 FILE* ZafFOpen(const char* name, const char* mode) { return name ? io::fopen(name, mode) : nullptr; }
-
-int strnicmp(const char* a, const char* b, int n) { return n > 0 ? strncasecmp(a, b, static_cast<std::size_t>(n)) : 0; }

@@ -27,6 +27,3 @@ private:
 
 // Null on failure.
 FILE* ZafFOpen(const char* name, const char* mode);
-
-// Compares n characters regardless of case; 0 equal.
-int strnicmp(const char* a, const char* b, int n);

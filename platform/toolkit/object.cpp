@@ -32,10 +32,8 @@ ZafWindowObject::ZafWindowObject(const ZafWindowObject& other)
       m_number(++s_made),
       m_region(other.m_region),
       m_stringID(other.m_stringID),
-      m_numberID(other.m_numberID),
       m_regionType(other.m_regionType),
-      m_selectionType(other.m_selectionType),
-      m_flags(other.m_flags),
+      m_isDestroyable(other.m_isDestroyable),
       m_visible(other.m_visible),
       m_disabled(other.m_disabled),
       m_noncurrent(other.m_noncurrent),
@@ -177,10 +175,6 @@ ZafRegionStruct ZafWindowObject::MaxRegion(ZafWindowObject*, int, int)
     const ZafRegionStruct client = ClientOnScreen();
     return {0, 0, client.Width() - 1, client.Height() - 1};
 }
-
-void* ZafWindowObject::OSScreenID() const { return OnScreen() ? const_cast<ZafWindowObject*>(this) : nullptr; }
-
-void ZafWindowObject::OSSize() { Redraw(); }
 
 // --- events ---
 
@@ -424,13 +418,7 @@ ZafPaletteStruct ZafWindowObject::MapClassPalette(int type, int state)
     return palette ? *palette : ZafPaletteStruct{};
 }
 
-// --- identity, and what is only kept ---
-
-bool ZafWindowObject::SetFlag(Flags flag, bool value)
-{
-    m_flags = (m_flags & ~(1u << flag)) | static_cast<u32>(value) << flag;
-    return value;
-}
+// --- identity ---
 
 int ZafWindowObject::ClassID() const { return 1; }
 const char* ZafWindowObject::ClassName() const { return "ZafWindowObject"; }
@@ -439,21 +427,4 @@ bool ZafWindowObject::IsA(const char* className) const
 {
     return className && std::strcmp(className, ZafWindowObject::ClassName()) == 0;
 }
-int ZafWindowObject::DefaultImage() { return -3200; }
 
-bool ZafWindowObject::SetAcceptDrop(bool value) { return SetFlag(ACCEPT_DROP, value); }
-bool ZafWindowObject::SetParentPalette(bool value) { return SetFlag(PARENT_PALETTE, value); }
-bool ZafWindowObject::SetDestroyable(bool value) { return SetFlag(DESTROYABLE, value); }
-bool ZafWindowObject::SetLocked(bool value) { return SetFlag(LOCKED, value); }
-bool ZafWindowObject::SetMaximized(bool value) { return SetFlag(MAXIMIZED, value); }
-bool ZafWindowObject::SetMinimized(bool value) { return SetFlag(MINIMIZED, value); }
-bool ZafWindowObject::SetModal(bool value) { return SetFlag(MODAL, value); }
-bool ZafWindowObject::SetMoveable(bool value) { return SetFlag(MOVEABLE, value); }
-bool ZafWindowObject::SetNormalHotKeys(bool value) { return SetFlag(NORMAL_HOT_KEYS, value); }
-bool ZafWindowObject::SetSizeable(bool value) { return SetFlag(SIZEABLE, value); }
-bool ZafWindowObject::SetTemporary(bool value) { return SetFlag(TEMPORARY, value); }
-bool ZafWindowObject::SetOSDraw(bool value) { return SetFlag(OS_DRAW, value); }
-bool ZafWindowObject::SetAutoSize(bool value) { return SetFlag(AUTO_SIZE, value); }
-int ZafWindowObject::SetCoordinateType(int type) { return m_region.coordinateType = type; }
-ZafWindowObject* ZafWindowObject::SetOwner(ZafWindowObject* owner) { return m_owner = owner; }
-int ZafWindowObject::SetSelectionType(int type) { return m_selectionType = type; }

@@ -35,7 +35,6 @@ public:
     ZafWindowObject* Parent() const { return m_parent; }
     // The outermost window, also before it is shown; an object without parent is its own root.
     ZafWindowObject* RootObject();
-    ZafWindowManager* WindowManager() const { return windowManager; }
     ZafWindowObject* Next() const { return static_cast<ZafWindowObject*>(ZafElement::Next()); }
     ZafWindowObject* Previous() const { return static_cast<ZafWindowObject*>(ZafElement::Previous()); }
 
@@ -49,9 +48,6 @@ public:
 
     // On the screen: its window has been added to the manager, hidden or not.
     bool OnScreen() const { return m_stage != OFF; }
-    virtual void* OSScreenID() const;  // not null while on the screen
-    // The region has changed: paints the old and the new place.
-    virtual void OSSize();
 
     // --- events ---
 
@@ -99,7 +95,6 @@ public:
     virtual bool SetFocus(bool focus);
     bool Focus() const;                           // it or something in it has the focus
     virtual bool SetNoncurrent(bool noncurrent);  // takes no focus when pressed
-    bool Noncurrent() const { return m_noncurrent; }
 
     // --- look ---
 
@@ -144,37 +139,16 @@ public:
 
     // --- identity ---
 
-    void SetNumberID(int id) { m_numberID = id; }
-    int NumberID() const { return m_numberID; }
     void SetStringID(const char* id) { m_stringID = id ? id : ""; }
     const char* StringID() const { return m_stringID.c_str(); }
     virtual int ClassID() const;
     virtual const char* ClassName() const;
     virtual bool IsA(int classID) const;
     virtual bool IsA(const char* className) const;
-    virtual int DefaultImage();
 
-    // --- kept, without effect; except that S_CLOSE does not destroy a window that is not destroyable ---
-
-    virtual bool SetAcceptDrop(bool value);
-    virtual bool SetParentPalette(bool value);
-    virtual bool SetDestroyable(bool value);
-    virtual bool SetLocked(bool value);
-    virtual bool SetMaximized(bool value);
-    virtual bool SetMinimized(bool value);
-    virtual bool SetModal(bool value);
-    virtual bool SetMoveable(bool value);
-    virtual bool SetNormalHotKeys(bool value);
-    virtual bool SetSizeable(bool value);
-    virtual bool SetTemporary(bool value);
-    virtual ZafWindowObject* SetOwner(ZafWindowObject* owner);
-    virtual int SetSelectionType(int type);
-    bool SetOSDraw(bool value);
-    int SetCoordinateType(int type);
-    bool SetAutoSize(bool value);
-    bool Destroyable() const { return Flag(DESTROYABLE); }
-    bool Maximized() const { return Flag(MAXIMIZED); }
-    bool Sizeable() const { return Flag(SIZEABLE); }
+    // S_CLOSE destroys a window that is destroyable.
+    virtual bool SetDestroyable(bool value) { return m_isDestroyable = value; }
+    bool Destroyable() const { return m_isDestroyable; }
 
 protected:
     // Corner of the client area within the region.
@@ -200,34 +174,15 @@ private:
     ZafRegionStruct ScreenRegion() const;  // border and title included
     ZafRegionStruct ClientOnScreen() const;
 
-    enum Flags {
-        ACCEPT_DROP,
-        PARENT_PALETTE,
-        DESTROYABLE,
-        LOCKED,
-        MAXIMIZED,
-        MINIMIZED,
-        MODAL,
-        MOVEABLE,
-        NORMAL_HOT_KEYS,
-        SIZEABLE,
-        TEMPORARY,
-        OS_DRAW,
-        AUTO_SIZE
-    };
-    bool Flag(Flags flag) const { return m_flags >> flag & 1; }
-    bool SetFlag(Flags flag, bool value);
-
     static u64 s_made;
     const u64 m_number;                      // the higher, the later it was made
     mutable std::shared_ptr<ZafWindowObject*> m_life;  // shared with the references; null from the end on
     ZafWindow* m_asWindow = nullptr;                   // this, while it has children
     ZafWindowObject* m_parent = nullptr;
-    ZafWindowObject* m_owner = nullptr;
     ZafRegionStruct m_region;
     std::string m_stringID;
-    int m_numberID = 0, m_regionType = 0, m_selectionType = 0;
-    u32 m_flags = 1u << DESTROYABLE;
+    int m_regionType = 0;
+    bool m_isDestroyable = true;
     Stage m_stage = OFF;
     bool m_wasPainted = false;  // has had S_PAINT since S_CREATE
     bool m_wantsFocus = false;  // asked for it before it had a window on the screen
