@@ -1,7 +1,10 @@
 #include "tests/platform/net/lives.h"
 
+#include "com/network/addresses.h"
+
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <net/if.h>
 #include <sched.h>
@@ -10,10 +13,21 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+static bool isPanelOpen()
+{
+    char port[8];
+    std::snprintf(port, sizeof port, ":%04X ", unsigned{MESSAGE_PORT});
+    std::ifstream sockets("/proc/net/udp");
+    return std::string(std::istreambuf_iterator<char>(sockets), {}).find(port) != std::string::npos;
+}
+
 void networkSeparate()
 {
-    if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
+    if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) {
+        if (isPanelOpen())
+            GTEST_SKIP() << "a panel is open on this machine, where this test can't have a network of its own: close it first";
         return;
+    }
     const int fd = ::socket(AF_INET, SOCK_DGRAM, 0);
     ifreq loopback{};
     std::strcpy(loopback.ifr_name, "lo");

@@ -16,7 +16,7 @@ std::string live(Lan lan, const net::LanRules& rules, const std::function<std::s
 void live(Lan lan, const std::function<void()>& scene);
 
 // Gives the calling process, and those that it starts, a loopback of their own, where the machine allows that: nothing
-// else that runs here is heard or in the way.
+// else that runs here is heard or in the way. Otherwise an open panel would be, and the test is skipped.
 void networkSeparate();
 
 // Where the process of a scene may keep files. It is gone when the scene ends.
