@@ -103,6 +103,25 @@ TEST_F(MachineLanPanel, APressedKeyIsLitByTheMainframe)
     EXPECT_EQ(board.end(), 0);
 }
 
+TEST_F(MachineLanPanel, APictureShowsThePageThatWasTouched)
+{
+    const int number = getpid();
+    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
+    Program board(folder, {"--headless", "--address", net + "6", "--mainframe", net + "102"});
+    const auto save = [&](const char* name) { return "screen \"" + (folder / name).string() + "\"\n"; };
+    board.type(save("home") + "touch \"Wipes\"\n" + save("at once") + "wait 400\n" + save("later") + "home\n" +
+               save("home again") + "exit\n");
+    board.rest();
+    const auto picture = [&](const char* name) {
+        std::ostringstream text;
+        text << std::ifstream(folder / name).rdbuf();
+        return text.str();
+    };
+    EXPECT_TRUE(picture("at once") == picture("later"));
+    EXPECT_TRUE(picture("home again") == picture("home"));
+    EXPECT_FALSE(picture("later") == picture("home"));
+}
+
 TEST_F(MachineLanPanel, AnAddressBelongsToOneBoardAndTheMainframeToAll)
 {
     const int number = getpid();
