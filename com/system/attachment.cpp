@@ -176,7 +176,7 @@ namespace {
 struct Copy {
     u32 mainframe;
     TAppLoad job;
-    u32 askedAt;  // tick
+    s64 askedAt;  // tick
 };
 std::vector<Copy> waiting;  // the oldest first
 
@@ -205,7 +205,7 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
     const bool isBusy = loader->AppLoadActive() || operationPhase != OP_NORMAL;
     if ((isBusy && job == loader->GetLoadStructure()) || std::ranges::count(waiting, job, &Copy::job) != 0)
         return;  // the network may bring a command twice
-    waiting.push_back({mainframe, job, tickGet()});
+    waiting.push_back({mainframe, job, ticksUp()});
     beginWaitingCopies();
 }
 
@@ -213,12 +213,12 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
 // with its mainframe. Who asked gives up after half a minute of silence: a load that came later would surprise on air.
 void CSystem::beginWaitingCopies()
 {
-    constexpr u32 PATIENCE_SECONDS = 30;
+    constexpr int PATIENCE_SECONDS = 30;
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     while (operationPhase == OP_NORMAL && !waiting.empty() && !loader->AppLoadActive()) {
         const Copy next = waiting.front();
         waiting.erase(waiting.begin());
-        if (tickGet() - next.askedAt < PATIENCE_SECONDS * static_cast<u32>(sysClkRateGet()) &&
+        if (ticksSince(next.askedAt) < PATIENCE_SECONDS * sysClkRateGet() &&
             isAcceptable(*this, next.job, next.mainframe))
             beginCopy(next.mainframe, next.job);
     }

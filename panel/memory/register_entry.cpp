@@ -117,7 +117,7 @@ void RegisterEntry::press(Key key, int number)
     if (before != last)
         go(before);
     if (key == ENTER || key == EDIT) {
-        pressedAt = tickGet();
+        pressedAt = ticksUp();
         isUsed = true;
     }
     if (isShift && (key == STORE || key == CUT))

@@ -24,21 +24,21 @@ void KeypadEntry::takeBack()
         return;
     end();
     subject.clear();
-    endedAt = tickGet();
+    endedAt = ticksUp();
     isTakenBack = true;
 }
 
 void KeypadEntry::expectAnswer()
 {
-    askedAt = tickGet();
+    askedAt = ticksUp();
     hasAsked = true;
 }
 
 // Other keys may follow before it comes.
 bool KeypadEntry::isAnswerDue()
 {
-    constexpr u32 TICKS_TO_ANSWER = 100;  // of the slowest mainframe
-    hasAsked = hasAsked && tickGet() - askedAt < TICKS_TO_ANSWER;
+    constexpr int TICKS_TO_ANSWER = 100;  // of the slowest mainframe
+    hasAsked = hasAsked && ticksSince(askedAt) < TICKS_TO_ANSWER;
     return hasAsked;
 }
 
@@ -50,9 +50,9 @@ void KeypadEntry::comeBack()
 
 bool KeypadEntry::isMissed()
 {
-    constexpr u32 TICKS_TO_LOOK = 100;
-    isTakenBack = isTakenBack && tickGet() - endedAt < TICKS_TO_LOOK;
-    endedAt = tickGet();
+    constexpr int TICKS_TO_LOOK = 100;
+    isTakenBack = isTakenBack && ticksSince(endedAt) < TICKS_TO_LOOK;
+    endedAt = ticksUp();
     return isTakenBack;
 }
 

@@ -33,6 +33,6 @@ private:
     bool isAnswerDue();
 
     std::string subject;
-    u32 endedAt = 0, askedAt = 0;
+    s64 endedAt = 0, askedAt = 0;
     bool isTakenBack = false, hasAsked = false;
 };
