@@ -1,6 +1,7 @@
 // User wipes are settings of a wipe generator that the mainframe keeps under a name. All generators share them.
 #include "menu/controls/behaviours.h"
 #include "menu/controls/chosen.h"
+#include "menu/controls/questions.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/wipes/wipes.h"
 #include "menu/widgets/dialog.h"
@@ -25,16 +26,16 @@ void send(u8 kw, int selected)
     CYMParameter(wipe(CWipe::PatternNoUser)).Send(AC_SET_ABSOLUTE, kw, {&slot, 1});
 }
 
-std::string nameOf(const Control& slot)
+CYMParameter nameOf(int slot)
 {
-    return CYMParameter({.type = MOT_WIPE, .kw = CWipe::UserWipeName, .index = static_cast<u16>(slot.number)}).GetTextValue();
+    return CYMParameter({.type = MOT_WIPE, .kw = CWipe::UserWipeName, .index = static_cast<u16>(slot)});
 }
 
-constexpr Behaviour isRecalled{.show = [](Look& button, const Control& control) { button.text = nameOf(control); }};
+constexpr Behaviour isRecalled{.show = [](Look& button, const Control& control) { button.text = nameOf(control.number).GetTextValue(); }};
 constexpr Behaviour isSelected{
     .show =
         [](Look& button, const Control& control) {
-            button.text = nameOf(control);
+            button.text = nameOf(control.number).GetTextValue();
             button.pressed = control.number == slotNow();
         },
     .press = [](const Control& control) { slotNow() = control.number; },
@@ -80,24 +81,31 @@ void selectOwnSlot() { chosenSlot = {}; }
 
 const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, slotNow()); }};
 const Behaviour renames{.show = needSlot};
+// The slot is meant, even if another one is recalled before the answer, but only as long as nobody else stores there.
 const Behaviour stores{
     .show = needSlot,
-    .name =
-        [](const Control& control, const char* name) {
-            constexpr int STORING_TICKS = 50;  // nobody tells when it can be named
-            const CYMParameter slot(control.parm);
-            const u8 number = static_cast<u8>(slot.GetParm().index);
-            slot.Send(AC_SET_ABSOLUTE, CWipe::StoreUserWipe, {&number, 1});
-            taskDelay(STORING_TICKS);
-            slot.SetTextValue(name);
+    .press =
+        [](const Control&) {
+            constexpr int LONGEST = 20;
+            const int slot = slotNow();
+            const std::string present = nameOf(slot).GetTextValue();
+            const auto store = [=](const char* name) {
+                constexpr int STORING_TICKS = 50;  // nobody tells when it can be named
+                send(CWipe::StoreUserWipe, slot);
+                taskDelay(STORING_TICKS);
+                nameOf(slot).SetTextValue(name);
+            };
+            askText(("Store User Wipe " + std::to_string(slot)).c_str(), present, LONGEST, store,
+                    [=] { return nameOf(slot).GetTextValue() == present; });
         },
 };
 const Behaviour deletes{
     .show = needSlot,
     .press =
         [](const Control&) {
-            const int slot = slotNow();  // that is meant, even if another one is recalled before the answer
-            if (confirm("Do you really want to delete this UserWipe?"))
+            const int slot = slotNow();
+            const std::string name = nameOf(slot).GetTextValue();
+            if (confirm("Do you really want to delete this UserWipe?") && nameOf(slot).GetTextValue() == name)
                 send(CWipe::DeleteUserWipe, slot);
         },
 };

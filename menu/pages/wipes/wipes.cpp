@@ -91,7 +91,7 @@ const Page CYMenuEditWipe{
 
         event({270, 400}, "Recall", {}).as(recalls).on(userWipes),
         text({360, 400}, "Rename", "Rename User Wipe %d", selected).upTo(20).as(renames).on(userWipes),
-        text({450, 400}, "Store", "Store User Wipe %d", selected).upTo(20).as(stores).on(userWipes),
+        event({450, 400}, "Store", {}).as(stores).on(userWipes),
         event({540, 400}, "Delete", {}).as(deletes).on(userWipes),
     },
 };
