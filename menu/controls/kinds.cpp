@@ -516,8 +516,8 @@ void LinesTable::LookAgain()
 {
     if (const long last = linesOf(rows.control) - 1; last != MaxOffset())
         SetMaxOffset(last);
-    if (!selected && HasSelected())
-        selected = At(GetSelection()).value;
+    if (selected.value_or(NO_LINE) == NO_LINE && HasSelected())
+        selected = At(GetSelection()).value;  // also of the first line that comes into an empty table
     if (selected)
         MoveSelection(HasSelected() && At(GetSelection()).value == *selected ? GetSelection() : RowOf(*selected));
     Repopulate(-1);

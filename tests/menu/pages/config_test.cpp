@@ -51,6 +51,7 @@ TEST_F(Configuration, SubstitutionTableIsSortedByItsInputs)
             choose(substitute);
         };
         add("IN05", "IN02");
+        EXPECT_TRUE(hand::canTouch("Modify\nSubst.")) << "the first entry is selected";
         add("IN01", "IN09");
         EXPECT_GT(placeOf("IN01"), placeOf("IN05")) << "the screen is read from its end";
         hand::touch("IN01");
