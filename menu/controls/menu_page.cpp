@@ -362,10 +362,11 @@ void CYMMOMenu::Follow()
             delegatePositioner(m_positions[each]);
 }
 
+// But for those that lead to other pages: they are about nothing.
 void CYMMOMenu::ClosePopups()
 {
     for (Shown* each : m_shown)
-        if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each))
+        if (auto* client = dynamic_cast<CYMPopupWindowClient*>(each); client && each->control.kind != Kind::tabs)
             client->ClosePopup();
 }
 

@@ -93,19 +93,22 @@ struct Held {
 };
 constexpr int ALL_KEYFRAMES = 3;
 const Held HELD[]{
-    {{CD_PP, CD_HALF_ME, 0xA0, 0xB4}, recallEffect},
+    {{CD_PP, CD_HALF_ME, 0xA0, 0xB4}, recallEffect,
+     {{Effects::EffectName}, {Effects::SavedHoldmarkMode}, {Effects::PlaybackMode}, {Effects::DeleteEffect},
+      {Effects::EffectCutCopyPasteSwap}}},
     {{CD_PP, CD_HALF_ME, 0xA0, 0xA0}, goToKeyframe,
      {{Effects::GoToKeyframe}, {Effects::EditCursorTime}, {Effects::SavedHoldmarkMode}, {Effects::PlaybackMode},
       {Effects::HoldmarkMode}, {Effects::EffectName}, {Effects::EditMode}, {Effects::DeleteEffect},
       {Effects::EffectCutCopyPasteSwap}, {Effects::GangEditMask}, {Effects::Delegate},
       {Effects::DeleteKeyframe, ALL_KEYFRAMES}}},
-    {{CD_PP, CD_HALF_ME, CMemo::INSTANCE, CMemo::INSTANCE}, recallRegister, {{CMemo::Name}}},
+    {{CD_PP, CD_HALF_ME, CMemo::INSTANCE, CMemo::INSTANCE}, recallRegister, {{CMemo::Name}, {CMemo::AutoTime}}},
     {{CD_PP, CD_HALF_ME, CMemo::INSTANCE, CMemo::INSTANCE}, goToStep,
      {{CMemo::SequenceObject}, {CMemo::ModifyAllKeyframes}, {CMemo::StoreSnapshot}, {CMemo::Name}, {CMemo::Delete},
       {CMemo::AutoTime}, {CMemo::EffectDuration}}},
     {{CD_RECORDER, CD_RECORDER, 1, 4}, loadFile,
      {{Player::Port}, {Player::Type}, {Player::SetOption}, {Player::WorkingFolder}}},
-    {{CD_RECORDER, CD_RECORDER, 0x10, 0x15}, loadClip},
+    {{CD_RECORDER, CD_RECORDER, 0x10, 0x15}, loadClip,
+     {{CRamRecChannel::ReadOutStill}, {CRamRecChannel::ReadOutPlay}, {CRamRecChannel::StillDelete}}},
     {{CD_RECORDER, CD_RECORDER, 0x20, 0x20}, movePictures, {{Recorder::DeleteSection}}},
 };
 // They hold nothing but their own values.
@@ -395,5 +398,38 @@ TEST_P(TwoPanels, AnswersAreForWhatTheOperatorHasSeen)
             }
         }
         EXPECT_GT(checked, only ? 0 : 100);
+    });
+}
+
+TEST_P(TwoPanels, WhatIsAboutSomethingElseStaysOpen)
+{
+    const struct {
+        int page;
+        std::vector<const char*> way;
+        void (*exchange)(SecondPanel&, Content);
+    } cases[]{
+        {MID_DPM_SAVE_RECALL, {"Modify", "Rename"}, recallEffect},
+        {MID_DPM_SAVE_RECALL, {"Modify"}, recallEffect},
+        {MID_DPM_TRANSFORM, {"SpecFX"}, recallEffect},
+        {MID_EMEM_SAVE_RECALL, {"Modify", "Rename\nNormal"}, recallRegister},
+        {MID_EMEM_SAVE_RECALL, {"Auto\nTime"}, recallRegister},
+        {MID_RR_CLIP_SELECT, {"Rename\nClip"}, loadClip},
+        {MID_RR_STILLS, {"Rename\nStill"}, loadClip},
+        {MID_RR_CLIPS_PLAY, {"Transfer"}, loadClip},
+    };
+    operate([&](peer::Mainframe& newMainframe) {
+        SecondPanel newColleague(setup.address);
+        prepare(newMainframe, newColleague);
+        for (const auto& [page, way, exchangeIt] : cases) {
+            SCOPED_TRACE(way.back());
+            go(page, {});
+            for (const char* const text : way)
+                hand::touch(text);
+            ASSERT_TRUE(isAsked());
+            const ZafWindow* const open = front();
+            exchange({{}, exchangeIt}, ANOTHER);
+            EXPECT_EQ(front(), open) << hand::screen();
+            exchange({{}, exchangeIt}, USUAL);
+        }
     });
 }

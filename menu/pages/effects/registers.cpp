@@ -2,6 +2,7 @@
 #include "menu/controls/behaviours.h"
 #include "menu/controls/chosen.h"
 #include "menu/controls/menu_page.h"
+#include "menu/controls/questions.h"
 #include "menu/pages/effects/channels.h"
 #include "menu/pages/effects/effects.h"
 #include "menu/pages/home/home.h"
@@ -32,6 +33,11 @@ int& effectNow()
 {
     static Chosen effect;
     return effect.in(recalled().GetAddress().word(), recalled().GetIntValue());
+}
+// It stays the same while others recall effects.
+std::string chosenEffect()
+{
+    return std::to_string(effectNow()) + ' ' + CYMParameter(master(CTEMaster::EffectName, effectNow())).GetTextValue();
 }
 bool isEmpty() { return effectAt(effectNow()).isEmpty(); }
 bool isLocked() { return effectAt(effectNow()).lock != 0; }
@@ -84,11 +90,17 @@ constexpr CYMPopupElement s_popupEndEdit[]{
 };
 constexpr Behaviour endsEdit{
     .show = [](Look& button, const Control&) { button.disabled |= !editing().GetBoolValue(); },
-    .choose =
-        [](const Control&, double how) {
-            if (static_cast<int>(how) == DISCARD)
-                send(AC_SET_ABSOLUTE, CTEMaster::Load, recalled().GetIntValue());
-            editing().SetBoolValue(false);
+    .press =
+        [](const Control& touched) {
+            const auto end = [](double how) {
+                if (static_cast<int>(how) == DISCARD)
+                    send(AC_SET_ABSOLUTE, CTEMaster::Load, recalled().GetIntValue());
+                editing().SetBoolValue(false);
+            };
+            const auto isStillEdited = [effect = recalledEffect()] {
+                return editing().GetBoolValue() && recalledEffect() == effect;
+            };
+            askChoice(touched, {.title = "Save / Discard", .choices = Choices(s_popupEndEdit)}, end, isStillEdited);
         },
 };
 
@@ -167,6 +179,7 @@ constexpr Behaviour modifies{
 const Page CYMenuEditTERegisters{
     .id = MID_DPM_SAVE_RECALL,
     .base = &CYMenuEditTETimelineTabs,
+    .about = chosenEffect,
     .opened = [] { effectNow() = recalled().GetIntValue(); },
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
@@ -185,7 +198,7 @@ const Page CYMenuEditTERegisters{
                 label({410, 0, 80}, "").as(column<loopOf>),
                 label({490, 0, 35}, "").as(column<lockOf>),
             }},
-            actions({10, 280}, "Save /\nDiscard", s_popupEndEdit).titled("Save / Discard").as(endsEdit),
+            list({10, 280}, "Save /\nDiscard", "Save / Discard", {}).as(endsEdit),
             event({100, 280}, "Recall", master(CTEMaster::RecallRegister)).as(recalls),
             actions({190, 280}, "Modify", s_popupModifyEffect).as(modifies),
             toggle({280, 280, 70}, "Use\nPrio.", master(CTEMaster::UsePriorities)).ofLine().as(unlessLocked),

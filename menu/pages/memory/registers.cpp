@@ -8,6 +8,7 @@
 #include "menu/widgets/dialog.h"
 #include "panel/state/panel_state.h"
 
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -241,7 +242,13 @@ constexpr Behaviour modifies{
         },
 };
 
-constexpr Behaviour keepsItsText{.show = [](Look& button, const Control&) { button.text = "Auto\nTime"; }};
+// All registers share it, so it can be typed whichever is chosen meanwhile.
+constexpr Behaviour setsAutoTime{.press = [](const Control& touched) {
+    const CYMParameter time(touched.parm);
+    const auto always = [] { return true; };
+    askNumber("Set auto time", time.GetIntValue(), 0, time.GetRangeText(),
+              [=](double frames) { time.SetFloatValue(std::trunc(frames)); }, always);
+}};
 
 enum Layout { editing = 1, leaving = 2 };
 
@@ -275,7 +282,7 @@ const Page CYMenuEditEMemTimeline{
             actions({10, 193}, "Modify", s_popupModifyReg).as(modifies),
             toggle({110, 193}, "Lock\nRegister", memory(CMemo::DeleteProtect)).as(protects),
         }},
-        number({10, 330, 70}, "Set auto time", memory(CMemo::AutoTime)).as(keepsItsText),
+        event({10, 330, 70}, "Auto\nTime", memory(CMemo::AutoTime)).as(setsAutoTime),
         toggle({80, 330}, "Normal\nReverse", memory(CMemo::FlipFlop)),
         toggle({170, 330}, "Reverse", memory(CMemo::Reverse)),
         toggle({260, 330, 70}, "View", memory(CMemo::View)),

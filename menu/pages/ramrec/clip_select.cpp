@@ -8,7 +8,7 @@ const Page CYMenuEditRamRecClipSelect{
     .id = MID_RR_CLIP_SELECT,
     .base = &CYMenuEditRamRecBase,
     .title = "Clip Select",
-    .about = loadedTogether,
+    .about = selectedOne<clips>,
     .opened = selectLoaded,
     .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}},
     .controls = {
@@ -30,7 +30,7 @@ const Page CYMenuEditRamRecClipSelect{
         event({20, 280}, "Delete\nClip", {}).when(isSDMainframe).as(does<deleteImage, clips>),
         event({20, 115}, "Load\nClip", {}).when(isHDMainframe).as(does<loadImage, clips>),
         event({20, 185}, "Rename\nClip", {}).when(isHDMainframe).as(does<renameImage, clips>),
-        actions({20, 255}, "Modify / Delete", s_popupDeleteClips).when(isHDMainframe).as(modifiesClips),
+        list({20, 255}, "Modify / Delete", "Modify / Delete", {}).when(isHDMainframe).as(modifiesClips),
         pairModeButton({20, 325}).when(isHDMainframe),
     },
 };

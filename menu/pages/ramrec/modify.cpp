@@ -197,30 +197,40 @@ void withhold(Look& button, Images images)
             button.withheld.push_back(change);
 }
 
-template <const Images& images>
-constexpr Behaviour modifies{
-    .show = [](Look& button, const Control&) { withhold(button, images); },
-    .choose = [](const Control&, double change) { modify(images, static_cast<int>(change)); },
-};
-
-}  // namespace
-
-const Behaviour modifiesClips = modifies<clips>, modifiesStills = modifies<stills>;
-
 // clang-format off
-const CYMPopupElement s_popupDeleteClips[]{
+constexpr CYMPopupElement s_popupDeleteClips[]{
     {"Delete\nClip", "Delete\nClip", 0, DELETE}, {"Delete\nall Clips", "Delete\nall Clips", 0, DELETE_ALL},
     {"Move to...", "Move to...", 1, MOVE}, {"Move to Stills", "Move to Stills", 1, MOVE_TO_OTHERS},
     {"Split\nVid/Key", "Split\nVid/Key", 2, SPLIT}, {"Join\nVid/Key", "Join\nVid/Key", 2, JOIN},
     {"Save\nmeta data", "Save\nmeta data", 3, SAVE}, {},
 };
-const CYMPopupElement s_popupDeleteStills[]{
+constexpr CYMPopupElement s_popupDeleteStills[]{
     {"Delete\nStill", "Delete\nStill", 0, DELETE}, {"Delete\nall Stills", "Delete\nall Stills", 0, DELETE_ALL},
     {"Move to...", "Move to...", 1, MOVE}, {"Move to Clips", "Move to Clips", 1, MOVE_TO_OTHERS},
     {"Split\nVid/Key", "Split\nVid/Key", 2, SPLIT}, {"Join\nVid/Key", "Join\nVid/Key", 2, JOIN},
     {"Save\nmeta data", "Save\nmeta data", 3, SAVE}, {},
 };
 // clang-format on
+
+// All but the meta data are those of the selected one, whatever is loaded meanwhile.
+template <const Images& images>
+constexpr Behaviour modifies{
+    .show = [](Look& button, const Control&) { withhold(button, images); },
+    .press =
+        [](const Control& touched) {
+            const auto carryOut = [loaded = loadedTogether()](double change) {
+                if (static_cast<int>(change) != SAVE || loadedTogether() == loaded)
+                    modify(images, static_cast<int>(change));
+            };
+            const CYMPopupElement* const offered = images.areStills ? s_popupDeleteStills : s_popupDeleteClips;
+            askChoice(touched, {.title = touched.title, .choices = Choices(offered), .withheld = lookOf(touched).withheld},
+                      carryOut);
+        },
+};
+
+}  // namespace
+
+const Behaviour modifiesClips = modifies<clips>, modifiesStills = modifies<stills>;
 
 // --- what the mainframe answers --------------------------------------------------------------------------------------
 

@@ -109,6 +109,13 @@ inline constexpr Behaviour selects{
     .show = [](Look& table, const Control&) { table.value = selected(images); },
     .choose = [](const Control&, double number) { select(images, static_cast<int>(number)); },
 };
+// Of the page, whatever is loaded meanwhile: .about = selectedOne<clips>.
+template <const Images& images>
+std::string selectedOne()
+{
+    const int number = selected(images);
+    return std::to_string(number) + ' ' + images.name(number);
+}
 // Of a button, while there is something to do it with: .as(does<loadImage, clips>).
 bool canBeLoaded(Images images);
 template <void (*act)(Images), const Images& images>
@@ -117,9 +124,8 @@ inline constexpr Behaviour does{
     .press = [](const Control&) { act(images); },
 };
 
-// The popup "Modify / Delete" of the HD mainframe, which also moves, splits and joins. What the mainframe answers comes to
+// The `list` "Modify / Delete" of the HD mainframe, which also moves, splits and joins. What the mainframe answers comes to
 // the page: .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}}.
-extern const CYMPopupElement s_popupDeleteClips[], s_popupDeleteStills[];
 extern const Behaviour modifiesClips, modifiesStills;
 inline constexpr Parm MOVED{MOT_RAMRECCOM, CRamRecCommon::MoveImage}, JOINED{MOT_RAMRECCOM, CRamRecCommon::JoinSplitKey};
 void takeMoved();

@@ -49,7 +49,7 @@ const Page CYMenuEditRamRecStills{
     .base = &CYMenuEditRamRecBase,
     .title = "Stills",
     .layout = shownNow,
-    .about = loadedTogether,
+    .about = selectedOne<stills>,
     .opened = selectLoaded,
     .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}},
     .controls = {
@@ -78,7 +78,7 @@ const Page CYMenuEditRamRecStills{
         event({275, 333}, "Rename\nStill", {}).as(renames),
         toggle({365, 333}, "E/E", MOTION).as(between<TAPE_STILL, TAPE_STOP>),
         event({455, 333}, "Delete\nStill", {}).when(isSDMainframe).as(does<deleteImage, stills>),
-        actions({455, 333}, "Modify / Delete", s_popupDeleteStills).when(isHDMainframe).as(modifiesStills),
+        list({455, 333}, "Modify / Delete", "Modify / Delete", {}).when(isHDMainframe).as(modifiesStills),
         event({545, 333}, "Record\nStill", {}).as(recordsStill),
     },
 };

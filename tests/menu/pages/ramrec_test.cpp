@@ -116,6 +116,9 @@ TEST_F(HDRecorder, DoesNothingToAClipThatNobodyHasChosen)
         open(MID_RR_CLIP_SELECT);
         hand::touch("Bumper");
         hand::touch("Modify / Delete");
+        toChannel(CRamRecChannel::LoadClip).put(clips.id(other)).Send(TO_MAINFRAME);
+        look();
+        EXPECT_TRUE(hand::canTouch("Delete\nClip")) << "this isn't about the clip that is loaded";
         hand::touch("Delete\nClip");
         moveTo(away, place);
         moveTo(place, other);
