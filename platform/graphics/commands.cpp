@@ -22,7 +22,10 @@ const char* displayName()
 
 void screenOpen(const char* title)
 {
-    if (!screen::open(*title ? title : "Panel"))
+    static std::string last = "Panel";
+    if (*title)
+        last = title;
+    if (!screen::open(last.c_str()))
         printErr("can't open the display %s; the panel goes on without a window\n", displayName());
 }
 

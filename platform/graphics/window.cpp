@@ -52,7 +52,8 @@ struct Places {
 };
 
 // The touch screen stands in the upper right corner, the keys in the lower left one: side by side or one above the
-// other where there is room. Panels with neighbouring addresses, which their titles tell, stand a step apart.
+// other where there is room. Panels with neighbouring addresses, which their titles tell, stand a step apart; the first
+// one stands in the corners themselves, so that its windows hide as little as possible of each other.
 Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
 {
     constexpr int FRAME = 36, STEP = 30, STEPS = 8;
@@ -67,7 +68,8 @@ Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
     const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
 
     // Both move towards the middle, but not over each other.
-    const int apart = std::accumulate(title.begin(), title.end(), 0) % STEPS * STEP;
+    const auto sum = [](std::string_view text) { return std::accumulate(text.begin(), text.end(), 0u); };
+    const int apart = int((sum(title) - sum("Panel 127.0.0.2")) % STEPS) * STEP;
     const auto within = [=](int room) { return room < 0 ? apart : std::min(apart, room / 2); };
     const int between = desktop.w - keysWidth - WIDTH * scale, aside = within(between);
     const int down = between < 0 ? within(desktop.h - keysHeight - HEIGHT * scale - 3 * FRAME) : apart;
