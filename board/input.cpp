@@ -1,12 +1,15 @@
 #include "board/input.h"
 
 #include "platform/io/device.h"
+#include "platform/kernel/host.h"
 #include "platform/kernel/shell.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string_view>
 #include <unistd.h>
+#include <utility>
 
 #include <readline/history.h>
 #include <readline/readline.h>
@@ -44,6 +47,63 @@ public:
 
 // --- a terminal ---
 
+// While the shell waits for a key, what others tell takes the line of its prompt. The prompt comes back below, with what
+// was typed so far, as soon as they are silent.
+class Prompt {
+public:
+    int key()
+    {
+        isWaiting = true;
+        const int character = typed(nullptr);
+        isWaiting = false;
+        show();
+        return character;
+    }
+
+    void giveWay(std::string_view text)
+    {
+        if (!isWaiting || text.empty())
+            return;
+        if (!std::exchange(isHidden, true)) {
+            (void)!write(1, ERASE.data(), ERASE.size());
+            showSoon();
+        }
+        isSilent = false;
+        isLineOpen = text.back() != '\n';
+    }
+
+private:
+    static constexpr std::string_view ERASE = "\r\033[K";
+    static constexpr int SILENCE_TICKS = 20;
+
+    void showSoon()
+    {
+        kernel::interrupt(
+            [this] {
+                if (!std::exchange(isSilent, true))
+                    showSoon();
+                else if (isWaiting)
+                    show();
+            },
+            SILENCE_TICKS);
+    }
+
+    void show()
+    {
+        if (!std::exchange(isHidden, false))
+            return;
+        if (isLineOpen)
+            (void)!write(1, "\n", 1);
+        rl_forced_update_display();
+    }
+
+    bool isWaiting = false, isHidden = false, isSilent = false, isLineOpen = false;
+};
+
+Prompt prompt;
+
+int key(FILE*) { return prompt.key(); }
+
 int isWaiting()
 {
     int count = 0;
@@ -71,7 +131,7 @@ public:
         rl_readline_name = "board";
         rl_catch_signals = 0;
         rl_catch_sigwinch = 0;
-        rl_getc_function = typed;
+        rl_getc_function = key;
         rl_input_available_hook = isWaiting;
         rl_variable_bind("keyseq-timeout", "0");
         rl_variable_bind("enable-bracketed-paste", "off");
@@ -79,6 +139,7 @@ public:
         using_history();
         stifle_history(MOST_HISTORY);
         read_history(file.c_str());
+        io::consoleWatch([](std::string_view text) { prompt.giveWay(text); });
     }
 
     bool isTerminal() const override { return true; }
@@ -110,8 +171,10 @@ std::unique_ptr<Input> openInput(const std::string& folder)
 
 void closeInput()
 {
-    if (rl_readline_state & RL_STATE_TERMPREPPED)
-        rl_deprep_terminal();
+    if (!(rl_readline_state & RL_STATE_TERMPREPPED))
+        return;
+    rl_deprep_terminal();
+    (void)!write(1, "\n", 1);  // whoever comes next begins below the prompt
 }
 
 }  // namespace board

@@ -322,6 +322,9 @@ TEST_F(ProgramTest, TerminalCompletesAndRemembers)
     board.until("\r\n-> ");
     board.type("\x1B[A\x1B[A\n");  // two lines back, over the reset
     board.until("1 (0x1)\r\n-> ");
+    board.type("sp help\n");
+    board.until("commas between them.\r\n");
+    board.until("-> ");  // comes back below what another task tells
     board.type("nonsense\nexit\n");
     board.until("unknown command");
     EXPECT_EQ(board.end(), 0) << "a slip of the fingers is no failure";
