@@ -26,9 +26,17 @@ void plugStick(const char* folder)
 
 void leave() { kernel::stop(0); }
 
+// What is worked by hand comes last: the names before it fill more than a screen.
 void help()
 {
-    io::printf("wait TICKS                    200 are a second\n"
+    std::size_t column = 0;
+    for (const std::string& name : shellNames()) {
+        column = column + name.size() + 2 > 120 ? 0 : column;
+        io::printf("%s%s", column ? "  " : "\n", name.c_str());
+        column += name.size() + 2;
+    }
+    io::printf("\n\n"
+               "wait TICKS                    200 are a second\n"
                "press KEY                     by its address, as press 0x0005; also hold KEY and release KEY\n"
                "turn DIGIPOT,CLICKS           to the right; negative to the left. The first one each way is lost, as by hand\n"
                "move FADER,POSITION           0 to 4095\n"
@@ -50,14 +58,7 @@ void help()
                "sp COMMAND                    carries a command out as a task of its own\n"
                "NAME = VALUE                  sets a variable; its name alone shows it\n"
                "exit\n\n"
-               "Arguments are numbers, 'characters' and \"texts\" with commas between them. The others:\n");
-    std::size_t column = 0;
-    for (const std::string& name : shellNames()) {
-        column = column + name.size() + 2 > 120 ? 0 : column;
-        io::printf("%s%s", column ? "  " : "\n", name.c_str());
-        column += name.size() + 2;
-    }
-    io::printf("\n");
+               "Arguments are numbers, 'characters' and \"texts\" with commas between them.\n");
 }
 
 SHELL_COMMAND(wait);
