@@ -412,11 +412,13 @@ constexpr Page rows{
 };
 // clang-format on
 
+void selectFirst() { std::ranges::fill(s_selected, 0); }
+
 template <bool isRemote>
 void opened()
 {
     queue().server = {isRemote};
-    std::ranges::fill(s_selected, 0);
+    selectFirst();
     serverFiles::visit();
     // The address to copy from and to has to be that of today.
     if (isHDMainframe())
@@ -426,7 +428,8 @@ void opened()
 template <EParmGroup group, bool isRemote>
 constexpr Page transferPage(int id, const char* title)
 {
-    return {.id = id, .base = &rows, .title = title, .layout = [] { return int{group}; }, .opened = opened<isRemote>};
+    return {.id = id, .base = &rows, .title = title, .layout = [] { return int{group}; },
+            .stickChanged = isRemote ? nullptr : selectFirst, .opened = opened<isRemote>};
 }
 
 }  // namespace

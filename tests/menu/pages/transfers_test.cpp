@@ -1,6 +1,8 @@
 // Clips and stills between the recorder and the stick, as the operator moves them. What arrives is compared byte for byte.
 // TRANSFER_SEED=7 TRANSFER_TURNS=5000 test_menu --gtest_filter=*GoOnWhateverHappens
+#include "installation/master/config_master.h"
 #include "menu/controls/menu_page.h"
+#include "menu/device_control/slave_events.h"
 #include "menu/pages/ramrec/transfer.h"
 #include "tests/menu/pages/running_menu.h"
 
@@ -100,6 +102,15 @@ TEST_F(Transfers, AClipGoesToTheStickAndBackUnderAnotherName)
         EXPECT_TRUE(file == peer::readPicture(mainframe, "/clips/Opener.Quelto"));
 
         open(MID_RR_CLIPS_USB_TO_RAM);
+        ASSERT_TRUE(hand::waitFor("News")) << hand::screen();
+        constexpr unsigned STICK_HAS_CHANGED = std::countr_zero(u32{MASTER_MASS_STORAGE});
+        for (const fs::path& plugged : {fs::path(), stick}) {
+            board::stick(plugged);
+            taskLock();
+            CYMSlaveEventDispatcher::GetInstance()->receiveEvent(STICK_HAS_CHANGED, CYMSlaveEventDispatcher::WHOLE);
+            taskUnlock();
+            EXPECT_TRUE(waitFor(SECOND, [&] { return hand::canTouch("Start\nTransfer") != plugged.empty(); })) << hand::screen();
+        }
         ASSERT_TRUE(hand::waitFor("News")) << hand::screen();
         hand::touch("Start\nTransfer");
         hand::touch("OK");  // the same name
