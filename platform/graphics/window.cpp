@@ -67,15 +67,17 @@ Places placesOn(const SDL_DisplayMode& desktop, std::string_view title)
     const int keysWidth = int(layout.width * keysScale), keysHeight = int(layout.height * keysScale);
     const int scale = std::clamp(std::min((desktop.w - keysWidth) / WIDTH, (desktop.h - 2 * FRAME) / HEIGHT), 1, 2);
 
-    // Both move towards the middle, but not over each other.
+    // Both move towards the middle, but not over each other. Where they must overlap, the touch screen stays at the top,
+    // so that the keys leave it in sight when they come to the front.
     const auto sum = [](std::string_view text) { return std::accumulate(text.begin(), text.end(), 0u); };
     const int apart = int((sum(title) - sum("Panel 127.0.0.2")) % STEPS) * STEP;
     const auto within = [=](int room) { return room < 0 ? apart : std::min(apart, room / 2); };
     const int between = desktop.w - keysWidth - WIDTH * scale, aside = within(between);
-    const int down = between < 0 ? within(desktop.h - keysHeight - HEIGHT * scale - 3 * FRAME) : apart;
+    const int above = desktop.h - keysHeight - HEIGHT * scale - 3 * FRAME;
+    const int up = between < 0 ? within(above) : apart, down = between < 0 && above < 0 ? 0 : up;
     return {.screen = {std::max(0, desktop.w - WIDTH * scale - aside), FRAME + down},
             .keys = {std::clamp(aside, 0, std::max(0, desktop.w - keysWidth)),
-                     std::max(FRAME, desktop.h - keysHeight - FRAME - down)},
+                     std::max(FRAME, desktop.h - keysHeight - FRAME - up)},
             .screenScale = scale,
             .keysScale = keysScale};
 }
