@@ -267,7 +267,11 @@ bool CYMMOMenu::Exists(const Control& control)
 
 bool CYMMOMenu::Outdated() const
 {
-    return m_rebuild || (m_page.layout && m_page.layout() != m_layout) || (m_page.instead && m_page.instead() != 0) ||
+    if (m_page.instead && m_page.instead() != 0)
+        return true;
+    if (m_waits && m_question && m_question->IsOpen())
+        return false;
+    return m_rebuild || (m_page.layout && m_page.layout() != m_layout) ||
            std::ranges::any_of(m_conditions, [](const auto& each) { return each.first() != each.second; }) ||
            std::ranges::any_of(m_parts, [](const auto& part) { return part->IsOutdated(); });
 }
@@ -413,11 +417,18 @@ void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 
+std::function<bool()> CYMMOMenu::WhileAboutTheSame() const
+{
+    return [this, about = aboutNow(m_page)] { return aboutNow(m_page) == about; };
+}
+
+// A number may mean something else when its control goes. A name doesn't, nor does what has a condition of its own.
 Question& CYMMOMenu::AskOperator(std::function<bool()> makesSense)
 {
     TakeBackQuestion();
+    m_waits = makesSense != nullptr;
     if (!makesSense)
-        makesSense = [this, about = aboutNow(m_page)] { return aboutNow(m_page) == about; };
+        makesSense = WhileAboutTheSame();
     m_question = std::make_unique<Question>(*this, std::move(makesSense));
     return *m_question;
 }

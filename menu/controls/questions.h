@@ -39,11 +39,23 @@ public:
     void TypeEffectTime(const char* title, double present, Then newThen);
     void TypeText(const char* title, const char* present, int longest, ThenText newThen);
 
+    bool IsOpen() const { return m_window != nullptr || isTyped; }
+
 private:
     void SetNumValue(int choice) override;
     void SetNumValue(double number) override { Answer(then, number); }
     void SetTCValue(unsigned timecode) override { Answer(then, timecode); }
     void SetTextValue(const char* text) override { Answer(thenText, text); }
+    void SetNumpad(CYMNumpad* numpad) override
+    {
+        isTyped = numpad != nullptr;
+        CYMTCNumpadClient::SetNumpad(numpad);
+    }
+    void SetKeyboard(CYMKeyboard* keyboard) override
+    {
+        isTyped = keyboard != nullptr;
+        CYMKeyboardClient::SetKeyboard(keyboard);
+    }
     void PreCloseWindow() override;
     void receiveAd(EPublisherType, unsigned) override;
     template <class Next, class Value>
@@ -53,12 +65,14 @@ private:
     const MakesSense makesSense;
     Then then;
     ThenText thenText;
+    bool isTyped = false;
     Offer offer;
     std::vector<unsigned char> enabled;
     ZafReference<CYMButtonBase> button;  // looks pressed while its popup is open
 };
 
-// On the page that is shown. Without a condition of its own a question makes sense while the page is about the same.
+// On the page that is shown. Without a condition of its own a question makes sense while the page is about the same and
+// has the same controls.
 // Its controls are there as long as its question: who asks on may name them again.
 void askChoice(const Control& touched, Offer offer, Question::Then then, Question::MakesSense makesSense = {});
 void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,

@@ -50,6 +50,10 @@ void recallRegister(SecondPanel& colleague, Content content)
     colleague.say(AC_SET_ABSOLUTE, MEMORY, CMemo::Select, u8{CMemo::PRESET}, number);
     colleague.say(AC_EVENT, MEMORY, CMemo::RecallSnapshot, number, ALL_OBJECTS);
 }
+void editRegister(SecondPanel& colleague, Content content)
+{
+    colleague.say(AC_SET_ABSOLUTE, MEMORY, CMemo::Operation, u8{content == ANOTHER ? CMemo::EDIT : CMemo::STOP});
+}
 void goToStep(SecondPanel& colleague, Content content)
 {
     colleague.say(AC_SET_ABSOLUTE, MEMORY, CMemo::CursorIndex, static_cast<u16>(1 + 2 * content));
@@ -57,6 +61,11 @@ void goToStep(SecondPanel& colleague, Content content)
 void loadClip(SecondPanel& colleague, Content content)
 {
     colleague.say(AC_SET_ABSOLUTE, CHANNEL, CRamRecChannel::LoadClip, static_cast<u16>(1 + content));
+}
+void stopChannel(SecondPanel& colleague, Content content)
+{
+    const TapeMotion motion = content == ANOTHER ? TAPE_STOP : TAPE_STILL;
+    colleague.say(AC_SET_ABSOLUTE, CHANNEL, CRamRecChannel::TapeMotion, static_cast<u8>(motion));
 }
 void loadFile(SecondPanel& colleague, Content content)
 {
@@ -412,9 +421,11 @@ TEST_P(TwoPanels, WhatIsAboutSomethingElseStaysOpen)
         {MID_DPM_SAVE_RECALL, {"Modify"}, recallEffect},
         {MID_DPM_TRANSFORM, {"SpecFX"}, recallEffect},
         {MID_EMEM_SAVE_RECALL, {"Modify", "Rename\nNormal"}, recallRegister},
+        {MID_EMEM_SAVE_RECALL, {"Modify", "Rename\nNormal"}, editRegister},
         {MID_EMEM_SAVE_RECALL, {"Auto\nTime"}, recallRegister},
         {MID_RR_CLIP_SELECT, {"Rename\nClip"}, loadClip},
         {MID_RR_STILLS, {"Rename\nStill"}, loadClip},
+        {MID_RR_STILLS, {"Rename\nStill"}, stopChannel},
         {MID_RR_CLIPS_PLAY, {"Transfer"}, loadClip},
     };
     operate([&](peer::Mainframe& newMainframe) {
