@@ -219,12 +219,14 @@ void RegisterEntry::end()
     beginNumber();
 }
 
-// A register runs now, or is edited, that didn't before. A number that was typed to be recalled may be just that one.
+// A register runs now, or is edited, that didn't before. A number that was typed to be recalled may be just that one. A
+// question about a register goes on while others run, and a snapshot runs for a moment when it is recalled or stored.
 bool RegisterEntry::isLedAnew()
 {
-    const u8 leads = memory().isRunning() ? now().pgmRegisterIndex : rest() != IDLE ? now().prstRegisterIndex : NOBODY;
-    return std::exchange(leader, leads) != leads && (leads != NOBODY || isInSequence()) &&
-           (last != TYPED || leads != index);
+    const bool isRun = memory().isRunning();
+    const u8 leads = isRun ? now().pgmRegisterIndex : rest() != IDLE ? now().prstRegisterIndex : NOBODY;
+    const bool isAnew = std::exchange(leader, leads) != leads && (leads != NOBODY || isInSequence());
+    return isAnew && (last == TYPED ? leads != index : !isRun || (leads == index && last != DURATION));
 }
 
 void RegisterEntry::follow(u8 kw)

@@ -180,6 +180,24 @@ TEST_F(TwoPanels, CopyWhatTheOperatorSaw)
     });
 }
 
+// A snapshot runs for a moment, and the question isn't about that one.
+TEST_F(TwoPanels, GoOnAskingWhileAnotherRegisterIsStoredOrRecalled)
+{
+    constexpr TCmdDestObj MEMORY{CD_PP, CMemo::INSTANCE};
+    constexpr u8 OTHER = 9, ALL = 0xFF;
+    work([&](peer::Mainframe& mainframe, SecondPanel& colleague) {
+        keypad().enter(Pad::ME_MEMORY);
+        type({Pad::STORE, 0, 5});
+        colleague.say(AC_EVENT, MEMORY, CMemo::StoreSnapshot, OTHER, u8{0xFE}, ALL, u8{0});
+        look();
+        colleague.say(AC_EVENT, MEMORY, CMemo::RecallSnapshot, OTHER, u8{0xFE}, ALL);
+        EXPECT_EQ(line(), "STOR? 05");
+        mainframe.takeCommands();
+        type({Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 4: 05 fe ff 00\n");
+    });
+}
+
 // What the operator has asked for himself comes while he types on, and exchanges nothing under his fingers.
 TEST_F(TwoPanels, LoseNoKeyWhileTheMainframeIsLate)
 {
