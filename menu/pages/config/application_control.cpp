@@ -220,7 +220,8 @@ constexpr Behaviour renames{
             const std::string renamed = selectedName();
             askName("Enter new application name", renamed, [=](const std::string& newName) {
                 send(Store::RenameApplication, renamed, newName);
-                selected = newName;  // it is the same application
+                if (std::ranges::count(applications, newName) == 0)  // else that is another one, and keeps its name
+                    selected = newName;
             });
         },
 };

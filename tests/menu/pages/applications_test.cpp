@@ -111,13 +111,15 @@ TEST_F(Applications, EndAlsoWhenTheMainframeSaysNothing)
 TEST_F(Applications, AreRenamedAndDeletedOnTheStick)
 {
     operate([&](peer::Mainframe&) {
-        put("News"), put("Show");
+        put("News"), put("Show"), put("GAMES");
         open(MID_CONFIG_APPLI_CONTROL);
         plug(true);
         hand::touch("Show");
         hand::touch("Rename");
+        hand::type("GAMES");  // as another one is named
+        hand::touch("Rename");
         hand::type("GALA");
-        EXPECT_TRUE(hand::sees("GALA")) << hand::screen();
+        EXPECT_TRUE(hand::sees("GALA") && hand::sees("GAMES") && !hand::sees("Show")) << hand::screen();
         EXPECT_EQ(devicesOf("GALA"), DEVICES);
         hand::touch("Delete");  // it is still selected, although it stands elsewhere now
         hand::touch("OK");
