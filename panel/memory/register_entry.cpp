@@ -191,6 +191,8 @@ std::string RegisterEntry::about() const
     case EDITING:
     case ATL_EDITING:
     case MEMORY_SPACE:
+    case CLEARING:
+    case STORING:
         return "";
     case STEP:
     case HOLD_TIME:
@@ -202,8 +204,8 @@ std::string RegisterEntry::about() const
     case LEAVE_CONFIRM:
     case EFFECT_DURATION:
         return "sequence";
-    case DURATION:  // what was typed is shown a moment later, one digit after the other
-        return std::ranges::count(ownDurations, now().autoTime + 0) > 0 ? "own" : std::to_string(now().autoTime + 0);
+    case DURATION:  // what was typed stands for itself
+        return isTyped ? "typed" : std::to_string(now().autoTime + 0);
     case GET:
     case PUT:
         return content(index) + '/' + content(copied);
@@ -262,21 +264,16 @@ void RegisterEntry::showLeader(u8 kw)
         chosenBank = index / 10;
 }
 
-void RegisterEntry::select() const
+void RegisterEntry::select()
 {
     send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, index);
 }
 void RegisterEntry::recall()
 {
-    expectAnswer();
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::RecallSnapshot, index, u8{0xFE}, u8{0xFF});
 }
-void RegisterEntry::operate(u8 mode)
-{
-    expectAnswer();
-    send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode);
-}
-void RegisterEntry::goOn() const { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
+void RegisterEntry::operate(u8 mode) { send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode); }
+void RegisterEntry::goOn() { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
 
 void RegisterEntry::notify(std::string text, int line, int ticks)
 {
@@ -462,11 +459,7 @@ void RegisterEntry::goOnWith()
     operate(CMemo::CUT);
 }
 
-void RegisterEntry::clear(int)
-{
-    expectAnswer();
-    send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, index);
-}
+void RegisterEntry::clear(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::Delete, index); }
 
 void RegisterEntry::store(int)
 {
@@ -477,7 +470,6 @@ void RegisterEntry::store(int)
         return go(IDLE);
     }
     go(STORING);
-    expectAnswer();
     send(TO_MAINFRAME, AC_EVENT, CMemo::StoreSnapshot, index, u8{0xFE}, u8{0xFF}, u8{0});
 }
 
@@ -504,14 +496,9 @@ bool RegisterEntry::mayAsk() const
 void RegisterEntry::undo(int)
 {
     beginNumber();
-    expectAnswer();
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Undo);
 }
-void RegisterEntry::undoEdit(int)
-{
-    expectAnswer();
-    send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit);
-}
+void RegisterEntry::undoEdit(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit); }
 
 // --- copies --------------------------------------------------------------------------------------------------------
 
@@ -583,24 +570,24 @@ bool RegisterEntry::mayTime() const { return isStopped() || now().operationMode 
 void RegisterEntry::beginDuration(int)
 {
     duration = durationBefore = now().autoTime;
-    ownDurations = {duration};
     digitsLeft = 4;
+    isTyped = false;
 }
 
 void RegisterEntry::typeDuration(int digit)
 {
+    isTyped = true;
     duration = (digitsLeft == 4 ? 0 : duration) * 10 + digit;
     if (--digitsLeft == 0)
         return press(ENTER);
-    ownDurations.push_back(duration);
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, static_cast<u16>(duration));
 }
 
 void RegisterEntry::clearDuration(int)
 {
+    isTyped = true;
     digitsLeft = 4;
     duration = 0;
-    ownDurations.push_back(duration);
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::AutoTime, u16{0});
 }
 

@@ -11,8 +11,6 @@
 #include "com/messages/command.h"
 #include "panel/areas/keypad/entry.h"
 
-#include <vector>
-
 template <class Entry>
 struct KeypadStep;
 
@@ -68,8 +66,10 @@ private:
     const TMemoState& now() const { return memory().record<TMemoState>(); }
     const TRegisterListEntry& shown() const { return memory().registerAt(index); }
     template <class... Values>
-    void send(SendOptions way, EArgClass how, u8 kw, const Values&... values) const
+    void send(SendOptions way, EArgClass how, u8 kw, const Values&... values)
     {
+        if (kw != CMemo::Select && kw != CMemo::AutoTime)  // which go out with each digit, and change nothing else
+            expectAnswer();
         CCommandSender().Send(way, how, address, kw, values...);
     }
 
@@ -187,10 +187,10 @@ private:
 
     bool isLedAnew();
     void showLeader(u8 kw);
-    void select() const;
+    void select();
     void recall();
     void operate(u8 mode);
-    void goOn() const;
+    void goOn();
     bool addProgram();
     int find(int from, int type) const;
     void notify(std::string text, int line, int ticks);
@@ -214,7 +214,6 @@ private:
     u8 chosenBank = 0;
     u8 copied = 0;  // the register from which a copy began
     int duration = 0, durationBefore = 0;  // as it is typed, and at first
-    std::vector<int> ownDurations;         // that the mainframe may tell while it is typed
 
     static constexpr u8 NO_CLIPBOARD = 0xFF, DISCARD = 3;
     u8 clipboard = NO_CLIPBOARD;  // that is held

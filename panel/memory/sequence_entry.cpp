@@ -46,7 +46,6 @@ void RegisterEntry::editStep(int digit)
 
 void RegisterEntry::setMode(u8 mode)
 {
-    expectAnswer();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::Operation, mode);
 }
 
@@ -93,13 +92,11 @@ void RegisterEntry::followEdit(u8 kw)
 template <class... Values>
 void RegisterEntry::tellStep(int step, u8 operation, const Values&... values)
 {
-    expectAnswer();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::SequenceObject, static_cast<u16>(step), operation, values...);
 }
 
 void RegisterEntry::moveTo(int step)
 {
-    expectAnswer();
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::CursorIndex, static_cast<u16>(step));
 }
 void RegisterEntry::toPrevious()

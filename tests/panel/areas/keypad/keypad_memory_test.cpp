@@ -119,6 +119,21 @@ TEST_P(Registers, AreStoredWhenTheMainframeSaysSo)
     });
 }
 
+TEST_P(Registers, AreStoredWhileTheOperatorWaits)
+{
+    constexpr int TICKS_EACH_WAY = 75;
+    work(standard, [&](peer::Mainframe& mainframe) {
+        lan.leastDelayTicks = lan.mostDelayTicks = TICKS_EACH_WAY;
+        net::lanSimulate(lan);
+        type({Pad::STORE, 5, Pad::ENTER});
+        EXPECT_TRUE(waitFor(200, [] { return line().ends_with("05  STORED"); })) << line();
+        mainframe.takeCommands();
+        type({7});
+        taskDelay(2 * TICKS_EACH_WAY);
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_MEMO 1 = 01 07\n");
+    });
+}
+
 TEST_P(Registers, AreRecalledByTheirBank)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
