@@ -99,7 +99,7 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
     Slave* const to = slave(slot);
     if (to == nullptr)
         return false;
-    if (std::exchange(to->isLogicUpdated, false))
+    if (std::exchange(to->isMenuAwaited, false))
         return request(slot, Y2Y_CONTINUE);
     if (source.empty())
         return false;

@@ -433,7 +433,8 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
         logMsg("CMaster::ProcessMessage: invalid info message (slvID: %d, cmd: %x\n", slot, datagram.command);
         return;
     }
-    from.isLogicUpdated = value == 0;
+    const bool isRepeated = std::exchange(from.logicState, value) == value;
+    from.isMenuAwaited = value == 0 && from.isLocal;
     if (value == 0) {
         // The operator has agreed before the restart. On this board, the menu has to leave the hardware alone first.
         if (!from.isLocal)
@@ -441,6 +442,8 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
         from.events |= SLAVE_LOGIC_UPDATE_BEGINS;
         return notifySlot(slot);
     }
+    if (isRepeated)
+        return;
     if (value != 1)
         from.error = {ERR_LOGIC, logicFailure(second)};
     setProgress(slot, -1, "", value == 1 ? SLAVE_LOGIC_UPDATE_ENDS : SLAVE_ERROR);

@@ -91,7 +91,8 @@ private:
 
         std::string progressText;
         int progress = -1;
-        bool isLogicUpdated = false;  // or waits for the update to go on
+        s32 logicState = 0;           // as it was told last: the update begins, or is done (1), or has failed (-1)
+        bool isMenuAwaited = false;   // by this board, before it goes on with that
 
         // An installation: where from, where to, and the copy between the two.
         std::string package, destination;

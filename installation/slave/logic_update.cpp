@@ -24,8 +24,8 @@ void CSlave::tellLogic(Y2YCommand what, s32 value, s32 failure, const std::strin
         send(Y2Y_INFORMATION, what, {.address = master}, std::span<const u8>(writer.written()));
 }
 
-// False: nobody let it go on, and the device works as it is.
-bool CSlave::updateLogicAfterRestart()
+// Returns when nobody lets it go on: then the device works as it is.
+void CSlave::updateLogicAfterRestart()
 {
     constexpr int PANEL = 2, CALLS = 6, CALL_SECONDS = 5;
     const bool isForced = (sysGPRGet() & IS_FORCED) != 0;
@@ -43,15 +43,18 @@ bool CSlave::updateLogicAfterRestart()
     }
     sysGPRSet(sysGPRGet() & ~(RESTARTED_FOR_LOGIC | IS_FORCED));
     if (!isWanted)
-        return false;
+        return;
     status |= SLAVE_UPDATES_LOGIC;
     tell(Y2Y_COMMON_STATUS);
     io::printf("Y2YSlave: starting CPLD update ...\n");
     const int failure = updateLogic(isForced);
     status &= ~SLAVE_UPDATES_LOGIC;  // it may be switched off again
     tell(Y2Y_COMMON_STATUS);
-    tellLogic(Y2Y_LOGIC_STATE, failure == LOGIC_NO_FAILURE ? 1 : -1, failure);
-    return true;
+    // Until it is reset it has nothing else to do, and the master may have missed the end.
+    while (true) {
+        tellLogic(Y2Y_LOGIC_STATE, failure == LOGIC_NO_FAILURE ? 1 : -1, failure);
+        taskDelay(CALL_SECONDS * sysClkRateGet());
+    }
 }
 
 int CSlave::updateLogic(bool isForced)

@@ -97,7 +97,7 @@ private:
 
     // --- programmable logic ---
 
-    bool updateLogicAfterRestart();
+    void updateLogicAfterRestart();
     int updateLogic(bool isForced);  // answers a LogicFailure, like the next
     int program(const std::string& image, const std::string& part);
     void logicProgressTask();

@@ -238,6 +238,32 @@ TEST_F(InstallationTest, AnotherDeviceIsToldToGoOnWithItsLogic)
         EXPECT_TRUE(menu.isTold(0, SLAVE_LOGIC_UPDATE_BEGINS));
         taskDelay(SECOND);
         EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 1u);
+
+        // It repeats how that has ended until it is reset, and the operator reads it once.
+        for (const u32 repeats : {1, 0, 0}) {
+            device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(1), u32(0), u32(0), u8{0}));
+            EXPECT_EQ(menu.isTold(0, SLAVE_LOGIC_UPDATE_ENDS, 1), repeats == 1);
+        }
+    });
+}
+
+// The device was switched off and on meanwhile, and has told nothing more.
+TEST_F(InstallationTest, SoftwareIsInstalledAfterAnUpdateOfTheLogicWithoutAnEnd)
+{
+    packageWrite(stick);
+    liveOnLan([&] {
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        Device device(1);
+        device.partitionAdd(folder / "device");
+        menu.master.RescanSlaves();
+        ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
+        plug();
+        device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(0), u32(0), u32(0), u8{0}));
+        EXPECT_TRUE(menu.isTold(0, SLAVE_LOGIC_UPDATE_BEGINS));
+        menu.master.StartInstallation(0, 0, 0);
+        taskDelay(SECOND);
+        EXPECT_EQ(device.heardOf(Y2Y_PREPARE_INSTALLATION).size(), 1u) << menu.masterError();
     });
 }
 
