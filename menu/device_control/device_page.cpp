@@ -279,14 +279,6 @@ std::string aboutDevice(int slot)
     return address.empty() ? "" : "Device " + address + ":\n";
 }
 
-template <class... Values>
-void tellError(const char* pattern, Values... values)
-{
-    char text[512];
-    std::snprintf(text, sizeof text, pattern, values...);
-    tell(text);
-}
-
 }  // namespace
 
 void CYMenuSlaveControl::InstallationFinished(int slot)
@@ -329,24 +321,37 @@ void CYMenuSlaveControl::LogicUpdateBegins(int slot)
     CConfigMasterIfc::GetInstance()->StartInstallation(slot, 0, 0);  // it waits for this to go on
 }
 
+// Until its reset the device does nothing else. So it is also reset when the operator goes to another page instead.
 void CYMenuSlaveControl::LogicUpdateEnds(int slot)
 {
     if (isThisBoard(slot))
         m_bBlockHardwareAccess = false;
-    if (acknowledge(slot, aboutDevice(slot) +
-                              "CPLD update is finished.\nAfter reset, the device will return\nto normal operation "
-                              "mode.\nPress OK to reset the device now."))
+    const DeviceId device = idOf(slot);
+    tell(aboutDevice(slot) +
+         "CPLD update is finished.\nAfter reset, the device will return\nto normal operation mode.\nPress OK to reset "
+         "the device now.");
+    if (idOf(slot) == device)
         SaveReset(slot, RESET);
+}
+
+void CYMenuSlaveControl::HearElsewhere(ZafWindowObject& home, unsigned key)
+{
+    const int slot = static_cast<int>(key >> 8);
+    u32 code = 0;
+    const std::string error = errorOf(slot, code);
+    if ((key & 0xFF) == bitOf(SLAVE_LOGIC_UPDATE_ENDS))
+        home.AfterDialog([slot] { LogicUpdateEnds(slot); });
+    else if ((key & 0xFF) == bitOf(SLAVE_ERROR) && code == LOGIC_UPDATE_FAILED)
+        home.AfterDialog([error] { tell(error); });
 }
 
 void CYMenuSlaveControl::MasterError()
 {
     u32 code = 0;
-    char text[256] = "";
-    CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
-    if (!master || !master->GetMasterError(&code, text))
+    const std::string text = errorOfMaster(code);
+    if (text.empty())
         return;
-    tellError("Error %08x:\n%s", code, text);
+    tell(text);
     if (code >= INSTALLATION_FAILED && code <= LAST_INSTALLATION_ERROR)
         m_installSlaveID = -1;
     updateDisplay();
@@ -354,17 +359,15 @@ void CYMenuSlaveControl::MasterError()
 
 void CYMenuSlaveControl::DeviceError(int slot)
 {
-    u32 code = 0;
-    char text[256] = "";
     if (idOf(slot) == m_checked)
         m_checked = {};
-    const std::string address = addressOf(slot);
-    CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
-    if (address.empty() || !master->GetSlaveError(slot, &code, text))
+    u32 code = 0;
+    const std::string text = errorOf(slot, code);
+    if (text.empty())
         return;
     if (code == LOGIC_UPDATE_FAILED && isThisBoard(slot))
         m_bBlockHardwareAccess = false;
-    tellError("Error %08x from device %s:\n%s", code, address.c_str(), text);
+    tell(text);
     if (m_installSlaveID == slot)
         m_installSlaveID = -1;
     updateDisplay();

@@ -27,6 +27,9 @@ public:
     // A device that this board is resets only when its stick is out: it would start from there.
     static void SaveReset(int slot, Reset kind);
     static bool IsMenuLockPressed();
+    // What a device tells while another page is shown, above `home`. An update of its logic was asked for here minutes
+    // ago, so its end is told there too; all else waits until somebody looks.
+    static void HearElsewhere(ZafWindowObject& home, unsigned key);
     // A device tells only of a check that fails. It answers one request after the other, so the check of this volume
     // has ended well when the device answers the next one.
     void AwaitCheck(const char* volume);
@@ -42,7 +45,7 @@ private:
     void Tell(unsigned key);
     void InstallationFinished(int slot);
     void LogicUpdateBegins(int slot);
-    void LogicUpdateEnds(int slot);
+    static void LogicUpdateEnds(int slot);
     void MasterError();
     void DeviceError(int slot);
     void Answered(int slot);

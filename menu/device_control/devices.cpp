@@ -206,6 +206,21 @@ std::string progressOf(int slot)
     return isInstalling ? format("%s (%d%%)", text, progress) : "";
 }
 
+std::string errorOf(int slot, u32& code)
+{
+    code = 0;
+    const std::string address = addressOf(slot);
+    const std::string text = textOf([&](auto& from, char* to) { return from.GetSlaveError(slot, &code, to); });
+    return address.empty() || code == 0 ? "" : format("Error %08x from device %s:\n", code, address.c_str()) + text;
+}
+
+std::string errorOfMaster(u32& code)
+{
+    code = 0;
+    const std::string text = textOf([&](auto& from, char* to) { return from.GetMasterError(&code, to); });
+    return code == 0 ? "" : format("Error %08x:\n", code) + text;
+}
+
 std::vector<int> devices()
 {
     std::vector<int> slots;

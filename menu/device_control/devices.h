@@ -33,6 +33,10 @@ std::string serialTitleOf(int slot);
 std::string serialNumberOf(int slot);
 std::string progressOf(int slot);
 
+// What was reported last, with its code.
+std::string errorOf(int slot, u32& code);
+std::string errorOfMaster(u32& code);
+
 // The slots in use, in their order.
 std::vector<int> devices();
 // Does the menu run on this device?

@@ -12,6 +12,7 @@
 #include "com/system/system.h"
 #include "installation/master/config_master.h"
 #include "menu/controls/menu_page.h"
+#include "menu/device_control/device_page.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/pages/home/mainframe_disk.h"
 #include "menu/pages/pages.h"
@@ -36,6 +37,7 @@ constexpr TCmdDestObj PANEL = PanelObject::ADDRESS, MAINFRAME_MISC = CMFMisc::AD
                       DIAGNOSIS = CDiagnoseBase::OF_PANEL;
 constexpr TCmdDestObj WARNINGS = CWarningTarget::ADDRESS;
 using enum CMpControlPanel::Kw;
+constexpr unsigned DEVICES = (1u << CConfigMasterIfc::SLOTS) - 1;
 constexpr u8 SERVED[]{PanelLock, YMenuButton, MenuDelegation, YMenuLongButton, RightClick};
 
 // Buttons of the menu panel. The other four open the pages that the operator has put on them.
@@ -185,6 +187,7 @@ CYMenuHome::CYMenuHome()
     for (const u8 kw : {CWarningTarget::WarningDialog, CWarningTarget::Reserved})
         changes.subscribe(this, CYMMsgDispatcher::key(WARNINGS, kw));
     CYMSlaveEventDispatcher::GetInstance()->subscribe(this, MASTER_MASS_STORAGE, 0);
+    CYMSlaveEventDispatcher::GetInstance()->subscribe(this, DEVICES, SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR);
     s_host = this;
     m_watch = std::make_unique<Watch>(*this);
     UpdateDlgTitle();
@@ -200,13 +203,19 @@ CYMenuHome::~CYMenuHome()
     for (const u8 kw : {CWarningTarget::WarningDialog, CWarningTarget::Reserved})
         changes.unsubscribe(this, CYMMsgDispatcher::key(WARNINGS, kw));
     CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, MASTER_MASS_STORAGE, 0);
+    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, DEVICES, SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR);
     s_host = nullptr;
 }
 
 void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
 {
-    if (publisher == PUBLISHER_SLAVE_EVENTS)
-        return StickChanged();
+    if (publisher == PUBLISHER_SLAVE_EVENTS) {
+        if ((key & 0xFF) == CYMSlaveEventDispatcher::WHOLE)
+            StickChanged();
+        else if (m_current != MID_DEVICE_CONTROL)
+            CYMenuSlaveControl::HearElsewhere(*this, key);
+        return;
+    }
     if (key >> 8 == CYMMsgDispatcher::key(WARNINGS, 0) >> 8)
         return WarningChanged(static_cast<u8>(key));
     if (key != CYMMsgDispatcher::ANY_CHANGE)

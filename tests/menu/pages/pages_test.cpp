@@ -13,6 +13,7 @@
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
 
+#include <bit>
 #include <ranges>
 
 namespace {
@@ -75,6 +76,46 @@ TEST(Pages, ShowOnlyWhatTheSwitcherAnswers)
         menu.sent();
         menu.tap("Select Aux PVW Bus");
         EXPECT_EQ(menu.sent(), "23/0.25(1) 03");
+    });
+}
+
+// The operator has asked for it on the Device Control page, and works on another one meanwhile.
+TEST(Pages, TellHowAnUpdateOfADevicesLogicHasEnded)
+{
+    onPanel([](PanelMenu& menu) {
+        Master master;
+        master.devices[3] = {CONTROL_PANEL, 14, 0, "Panel A", "10.0.0.31"};
+        s_master = &master;
+        const auto tell = [&](u32 change) {
+            CYMSlaveEventDispatcher::GetInstance()->receiveEvent(3, static_cast<unsigned>(std::countr_zero(change)));
+            settle(menu.application);
+        };
+        menu.open(MID_CONFIG_MISC);
+        tell(SLAVE_ERROR);  // any other one is told when he comes back
+
+        master.errorCode = 0xE0000008;
+        menu.meanwhile([] {
+            EXPECT_TRUE(hand::sees("Error e0000008 from device 10.0.0.31:")) << hand::screen();
+            hand::touch("OK");
+        });
+        tell(SLAVE_ERROR);
+        EXPECT_EQ(master.take(), "");
+
+        for (const bool isLeft : {false, true}) {
+            static bool leaves;
+            leaves = isLeft;
+            menu.meanwhile([] {
+                EXPECT_TRUE(hand::sees("Device 10.0.0.31:\nCPLD update is finished.")) << hand::screen();
+                if (leaves)
+                    CYMenuHome::GetInstance()->GotoDialogDelayed(MID_HOME, 1, -1);
+                else
+                    hand::touch("OK");
+            });
+            tell(SLAVE_LOGIC_UPDATE_ENDS);
+            EXPECT_EQ(master.take(), "reset 3 0") << "until then the panel does nothing else";
+            EXPECT_EQ(menu.home().GetCurrentDlgID(), isLeft ? MID_HOME : MID_CONFIG_MISC);
+        }
+        s_master = nullptr;
     });
 }
 
