@@ -1,6 +1,7 @@
 #include "com/core/phases.h"
 
 #include "platform/io/io.h"
+#include "platform/kernel/kernel.h"
 
 EOpPhase operationPhase = OP_START_MIXER;
 
@@ -54,6 +55,13 @@ void SetOperationPhase(EOpPhase phase)
 {
     operationPhase = phase;
     PrintOperationPhase(phase);
+}
+
+void awaitNormalOperation()
+{
+    constexpr int PATIENCE_SECONDS = 10, PARTS = 20;  // of a second
+    for (int left = PATIENCE_SECONDS * PARTS; left > 0 && operationPhase != OP_NORMAL; --left)
+        taskDelay(sysClkRateGet() / PARTS);
 }
 
 void PrintOperationPhase(EOpPhase phase)

@@ -38,3 +38,6 @@ extern EOpPhase operationPhase;
 
 void SetOperationPhase(EOpPhase phase);  // and prints it
 void PrintOperationPhase(EOpPhase phase);
+
+// Whatever another panel loads makes this one attach anew, which takes half a second. Gives up after ten seconds.
+void awaitNormalOperation();

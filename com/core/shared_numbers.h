@@ -19,10 +19,10 @@ struct PanelObject {
     // clang-format on
 };
 
-// The object "CPENVIR" calibrates levers and joystick, step by step.
-struct PanelCalibration {
+// The object "CPENVIR": how the panel is installed. It also calibrates levers and joystick, step by step.
+struct PanelEnvironment {
     static constexpr TCmdDestObj ADDRESS{CD_PANEL, 3};
-    enum Kw : u8 { FaderAdjust = 26, JoystickAdjust = 37 };
+    enum Kw : u8 { StoreEnvironment = 7, FaderAdjust = 26, JoystickAdjust = 37 };
 };
 
 // Whom `PanelObject::AutoDelegation` means: a section of the panel, or all that can work on the object.

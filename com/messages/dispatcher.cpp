@@ -30,7 +30,8 @@ void CMsgDispatcher::DeleteInstance() { delete std::exchange(instance, nullptr);
 // --- incoming ----------------------------------------------------------------------------------------------------
 
 // Until the panel runs normally it listens only to what serves its attachment, to who calibrates its levers, which do
-// nothing until that is done or given up, and to who wants something of its own store of applications, which waits.
+// nothing until that is done or given up, and to who saves settings or wants something of its store of applications,
+// which waits.
 static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
 {
     constexpr u8 ANY = 0xFF;
@@ -47,10 +48,12 @@ static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
         {OP_INIT, CAppControl::ADDRESS, CAppControl::LoadAppliReady, CAppControl::LoadAppliInProc},
         {OP_INIT, PanelObject::ADDRESS, PanelObject::YMenuButton, PanelObject::YMenuButton},
         {OP_INIT, PanelObject::ADDRESS, PanelObject::OperationPhase, PanelObject::OperationPhase},
-        {OP_INIT, PanelCalibration::ADDRESS, PanelCalibration::FaderAdjust, PanelCalibration::FaderAdjust},
-        {OP_INIT, PanelCalibration::ADDRESS, PanelCalibration::JoystickAdjust, PanelCalibration::JoystickAdjust},
+        {OP_INIT, {CD_STORE, ANY}, 0, ANY},
+        {OP_INIT, PanelEnvironment::ADDRESS, PanelEnvironment::StoreEnvironment, PanelEnvironment::StoreEnvironment},
+        {OP_INIT, PanelEnvironment::ADDRESS, PanelEnvironment::FaderAdjust, PanelEnvironment::FaderAdjust},
+        {OP_INIT, PanelEnvironment::ADDRESS, PanelEnvironment::JoystickAdjust, PanelEnvironment::JoystickAdjust},
     };
-    if (operationPhase == OP_NORMAL || msg.destination.cd == CD_STORE)
+    if (operationPhase == OP_NORMAL)
         return true;
     for (const Admitted& row : ADMITTED)
         if (row.phase == operationPhase && row.object.cd == msg.destination.cd &&

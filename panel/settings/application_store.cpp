@@ -150,14 +150,6 @@ void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
     semGive(news);
 }
 
-// Another panel that loads an application makes this one attach anew, which takes half a second.
-static void awaitNormalOperation()
-{
-    constexpr int PATIENCE_SECONDS = 10, PARTS = 20;  // of a second
-    for (int left = PATIENCE_SECONDS * PARTS; left > 0 && operationPhase != OP_NORMAL; --left)
-        taskDelay(sysClkRateGet() / PARTS);
-}
-
 // Sends the commands and waits for the end. Each message is sent once, and one may be lost: when nobody has told
 // anything for a while, nobody will.
 template <class Condition>

@@ -9,13 +9,14 @@
 
 class CMpCpEnvironment : public CVideoObject {
 public:
-    static constexpr TCmdDestObj ADDRESS = PanelCalibration::ADDRESS;
+    static constexpr TCmdDestObj ADDRESS = PanelEnvironment::ADDRESS;
     // clang-format off
     enum Kw : u8 {
-        PgmPstMode = 4, LoadEnvironment = 6, StoreEnvironment = 7, CutRight = 10, NumShiftButtons = 11,
-        SimulcastMode = 23, SimulcastAddress = 24, EnableXBarMemo = 25, FaderAdjust = PanelCalibration::FaderAdjust,
+        PgmPstMode = 4, LoadEnvironment = 6, StoreEnvironment = PanelEnvironment::StoreEnvironment, CutRight = 10,
+        NumShiftButtons = 11,
+        SimulcastMode = 23, SimulcastAddress = 24, EnableXBarMemo = 25, FaderAdjust = PanelEnvironment::FaderAdjust,
         PPDSKTransDelMode = 27, UserProgrammableKey = 28, GangModeSelectionMode = 32, DskDelegation = 33,
-        EnableDskDelegation = 34, NonMEUPK = 35, KeyDel1234 = 36, JoystickAdjust = PanelCalibration::JoystickAdjust,
+        EnableDskDelegation = 34, NonMEUPK = 35, KeyDel1234 = 36, JoystickAdjust = PanelEnvironment::JoystickAdjust,
         KeyDelPPShiftable = 38, MEDelAssignment = 39,
     };
     // clang-format on

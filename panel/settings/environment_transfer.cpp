@@ -2,6 +2,7 @@
 
 #include "com/logs/error_log.h"
 #include "com/core/panel.h"
+#include "com/core/phases.h"
 #include "com/core/text.h"
 #include "com/messages/warning_dialog.h"
 #include "com/files/tftp_copy.h"
@@ -85,6 +86,7 @@ static const char* storeFile(const Request& request)
 
 static void store(const Request& request)
 {
+    awaitNormalOperation();
     if (const char* const failure = storeFile(request))
         request.ask("Store Environment Error", "Store failed", failure, "retry", "retry to store");
 }

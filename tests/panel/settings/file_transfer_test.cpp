@@ -121,7 +121,10 @@ TEST_F(FileTransfer, TakesTheEnvironmentAlong)
         };
         for (const u8 side : {u8{1}, u8{0}}) {  // what was changed last goes along, also before there is a file
             send(ENVIRONMENT, AC_SET_ABSOLUTE, CMpCpEnvironment::CutRight, side);
+            SetOperationPhase(OP_INIT);  // another panel has just loaded an application
             send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::StoreEnvironment, server, path);
+            taskDelay(100);
+            SetOperationPhase(OP_NORMAL);
             taskDelay(100);
             const std::string expected = "CutRight=" + std::to_string(side) + "\r\n";
             onServer([&] { EXPECT_NE(contents("/apps/envir_cp.ini").find(expected), std::string::npos) << expected; });
