@@ -33,6 +33,7 @@ bool CAppLoad::Request(const TAppLoad& newJob)
         return false;
     }
     job = newJob;
+    isTaken = true;
     return job.mode == TAppLoad::LOAD || StartLoading();
 }
 
@@ -54,7 +55,7 @@ void CAppLoad::LoaderTask()
         const bool isGood = isStore ? store() : load();
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
-        isActive = false;
+        isActive = isTaken = false;
         semGive(semMAppModify);
         const ModelLock model;
         CSystem::GetInstance()->beginWaitingCopies();

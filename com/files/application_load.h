@@ -28,7 +28,7 @@ public:
     bool Request(const TAppLoad& newJob);
     bool StartLoading();  // false: it is loading already
     bool AppLoadActive() const { return isActive; }
-    const TAppLoad& GetLoadStructure() const { return job; }  // the last one that was taken
+    bool HasToDo(const TAppLoad& wanted) const { return isTaken && job == wanted; }
     void LoaderTask();  // never ends
 
     const char* GetName() const override { return "APPLOAD"; }
@@ -48,6 +48,7 @@ private:
     void report(u8 kw, std::string_view text, std::span<const u8> counter = {});
 
     TAppLoad job;
-    bool isActive = false;
+    bool isTaken = false;   // and not done yet
+    bool isActive = false;  // it is being done
     u16 progress = 0;
 };

@@ -202,8 +202,7 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
     const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     if (!asserted(loader != nullptr, "pcAppLoad != NULL"))
         return;
-    const bool isBusy = loader->AppLoadActive() || operationPhase != OP_NORMAL;
-    if ((isBusy && job == loader->GetLoadStructure()) || std::ranges::count(waiting, job, &Copy::job) != 0)
+    if (loader->HasToDo(job) || std::ranges::count(waiting, job, &Copy::job) != 0)
         return;  // the network may bring a command twice
     waiting.push_back({mainframe, job, ticksUp()});
     beginWaitingCopies();

@@ -297,6 +297,14 @@ TEST_F(KeptApplications, AreSavedAndLoadedOneAfterTheOther)
         taskDelay(MINUTE);
         EXPECT_EQ(count(STORED), 2);
         EXPECT_EQ(count(LOADED), 1);
+
+        // The last one is saved once more, while this panel attaches to the mainframe.
+        {
+            const ModelLock lock;
+            CInitPhase::GetInstance()->RestartPanelRequest();
+        }
+        ask(CSystem::StorePanelApplication, "last");
+        EXPECT_TRUE(waitFor(MINUTE, [&] { return count(STORED) == 3; }));
     });
 }
 
