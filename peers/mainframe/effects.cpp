@@ -126,6 +126,7 @@ public:
         if (own.now.empty())
             own.now.push_back(present());
         own.stored.at(number) = own.now;
+        own.replaced = nullptr;  // undone, an older change could take this effect with it
         CTEMasterRegHdr& header = editing().registers[number];
         if (header.isEmpty())
             storeTerminated(header.mName, "Effect " + std::to_string(number));

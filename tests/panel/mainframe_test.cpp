@@ -736,6 +736,11 @@ TEST_F(RunningPanel, SeesChangesOfEffectsUndone)
         EXPECT_TRUE(!isThere(ME1, 5) && isThere(ME2, 7));
         edit(CTEMaster::EDIT_UNDO, NO, NO, ME1);
         EXPECT_TRUE(isThere(ME1, 5) && !isThere(ME2, 7));
+
+        edit(CTEMaster::EDIT_PASTE, NO, 8, ME1);
+        say({ME1, CTEMaster::Store, SET, {8}});
+        edit(CTEMaster::EDIT_UNDO, NO, NO, ME1);
+        EXPECT_TRUE(isThere(ME1, 8)) << "it was stored since";
     });
 }
 
