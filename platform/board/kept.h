@@ -37,8 +37,8 @@ inline std::atomic_ref<s32> shared(s32& word) { return std::atomic_ref(word); }
 // nothing can be written there.
 bool keptLock(const std::string& folder);
 
-// Maps kept.bin in the board's folder, which is locked, and settles why the board starts. Throws std::runtime_error when the file or its
-// address is not to be had.
+// Maps kept.bin in the board's folder, which is locked, and settles why the board starts. Throws std::runtime_error when
+// the file or its address is not to be had.
 //
 // A board that is made another type of panel has other keys, and remembers what belongs to them in a file of that type:
 // when it becomes the first one again, it finds all as it was.
