@@ -222,13 +222,15 @@ void RegisterEntry::end()
 }
 
 // A register runs now, or is edited, that didn't before. A number that was typed to be recalled may be just that one. A
-// question about a register goes on while others run, and a snapshot runs for a moment when it is recalled or stored.
+// question about a register goes on while others run, and so does that number while a snapshot does: it runs for a moment
+// alone, when it is recalled or stored.
 bool RegisterEntry::isLedAnew()
 {
     const bool isRun = memory().isRunning();
     const u8 leads = isRun ? now().pgmRegisterIndex : rest() != IDLE ? now().prstRegisterIndex : NOBODY;
     const bool isAnew = std::exchange(leader, leads) != leads && (leads != NOBODY || isInSequence());
-    return isAnew && (last == TYPED ? leads != index : !isRun || (leads == index && last != DURATION));
+    const bool isCut = isRun && now().operationMode == CMemo::CUT;
+    return isAnew && (last == TYPED ? leads != index && !isCut : !isRun || (leads == index && last != DURATION));
 }
 
 void RegisterEntry::follow(u8 kw)
