@@ -25,8 +25,8 @@ private:
     std::mt19937 numbers;
 };
 
-// Nearly a datagram: of a known kind with any contents, sometimes damaged. What restarts the device is left out, since
-// it is right to obey.
+// Nearly a datagram: of a known kind with any contents, sometimes damaged. What restarts the device or gives it another
+// address is left out, since it is right to obey.
 std::string nonsense(Chance& chance, const Peer& peer)
 {
     constexpr u8 COMMANDS[] = {0,  1,  2,  3,  7,  34, 36, 37, 38, 39, 40, 49, 50, 52,  53,  54,
@@ -37,7 +37,7 @@ std::string nonsense(Chance& chance, const Peer& peer)
     if (made.type == Y2Y_REPLY || chance.below(8) == 0)
         made.command |= Y2Y_ANSWERED;
     made.sourceMac[5] = static_cast<u8>(chance.below(30));
-    if (chance.below(2) != 0)
+    if (chance.below(2) != 0 && made.command != Y2Y_IP_ADDRESS)
         made.destinationMac = DEVICE_MAC;
     for (u8& each : made.parameters)
         each = static_cast<u8>(chance.below(3) != 0 ? chance.below(4) : chance.below(256));
